@@ -1,0 +1,45 @@
+"""Reads a model file and says where each brick is. Plain Python; lengths are millimetres."""
+import json
+from pathlib import Path
+
+import parts
+from shapes import PITCH, PLATE
+
+MODELS = Path(__file__).resolve().parents[2] / 'server/bricks/data/models'
+
+
+def load(name):
+    """A model by its file or its id."""
+    path = Path(name)
+    return json.loads((path if path.suffix == '.json' else MODELS / f'{name}.json').read_text())
+
+
+def bricks(model):
+    """Every brick of the model with the number of its step, from 1."""
+    return [(brick, number) for number, step in enumerate(model['steps'], 1) for brick in step]
+
+
+def quarter(turns):
+    c, s = ((1, 0), (0, 1), (-1, 0), (0, -1))[turns % 4]
+    return [[c, -s, 0], [s, c, 0], [0, 0, 1]]
+
+
+def times(a, b):
+    return [[sum(a[i][k] * b[k][j] for k in range(3)) for j in range(3)] for i in range(3)]
+
+
+def place(brick):
+    """Rows of the turn, and where the middle of the brick's underside is."""
+    x, y, z = brick['at']
+    turn = quarter(brick.get('turn', 0))
+    top = brick.get('top')
+    if top:
+        # The part's back looks up; on a part that hangs upside down it stays where it was.
+        back = [0, 0, 1] if not top[2] else [0, 1, 0]
+        right = [back[1] * top[2] - back[2] * top[1], back[2] * top[0] - back[0] * top[2], back[0] * top[1] - back[1] * top[0]]
+        turn = times([[right[i], back[i], top[i]] for i in range(3)], turn)
+    else:
+        row = parts.parts[brick['part']]
+        width, depth = (row['width'], row['depth'])[::-1 if brick.get('turn', 0) % 2 else 1]
+        x, y = x + width / 2, y + depth / 2
+    return turn, (x * PITCH, y * PITCH, z * PLATE)
