@@ -1,0 +1,85 @@
+import { readData } from './data'
+
+export const partGroups = [
+  'Bricks',
+  'Plates',
+  'Technic',
+  'Transport',
+  'Functional',
+  'Building',
+  'Outdoor',
+  'Minifigs',
+] as const
+export type PartGroupName = (typeof partGroups)[number]
+
+export const colourFamilies = [
+  'Reds',
+  'Oranges',
+  'Yellows',
+  'Blues',
+  'Greens',
+  'Turquoises',
+  'Browns',
+  'Purples',
+  'Pinks',
+  'Blacks',
+  'Grays',
+  'Whites',
+] as const
+export type ColourFamily = (typeof colourFamilies)[number]
+
+export interface Part {
+  readonly number: string
+  readonly name: string
+  readonly category: string
+  readonly group: PartGroupName
+  /** Studs as they are shown, such as "2×4"; the height in bricks follows when it is more than one. */
+  readonly size: string
+  readonly picture: string
+}
+
+export interface Colour {
+  readonly name: string
+  readonly rgb: readonly [number, number, number]
+  readonly family: ColourFamily
+  readonly transparent: boolean
+}
+
+interface Catalogue {
+  parts: {
+    number: string
+    name: string
+    category: string
+    group: PartGroupName
+    width: number
+    depth: number
+    height: number
+  }[]
+  colours: { name: string; hex: string; transparent: boolean; family: ColourFamily }[]
+}
+
+export function readCatalogue(): { parts: Part[]; colours: Colour[] } {
+  const { parts, colours } = readData<Catalogue>('catalogue.json')
+  return {
+    parts: parts.map(({ number, name, category, group, width, depth, height }) => ({
+      number,
+      name,
+      category,
+      group,
+      size: sizeOf(width, depth, height),
+      picture: `parts/${number}.webp`,
+    })),
+    colours: colours.map(({ name, hex, transparent, family }) => ({
+      name,
+      rgb: [1, 3, 5].map((at) => parseInt(hex.slice(at, at + 2), 16)) as [number, number, number],
+      family,
+      transparent,
+    })),
+  }
+}
+
+function sizeOf(width: number, depth: number, platesHigh: number): string {
+  const studs = [depth, width].map((length) => Math.max(1, Math.round(length)))
+  const tall = platesHigh > 3 && platesHigh % 3 === 0
+  return (tall ? [...studs, platesHigh / 3] : studs).join('×')
+}

@@ -1,0 +1,149 @@
+import { readAllData, readData, stableId } from './data'
+
+export const genres = [
+  'Animals',
+  'Buildings',
+  'Cars',
+  'Characters',
+  'Monsters',
+  'Planes',
+  'Plants',
+  'Robots',
+  'Ships',
+] as const
+export type Genre = (typeof genres)[number]
+
+export type IdeaType = 'pom_set' | 'pom_moc' | 'pom_item'
+
+/** How many pieces of one part in one colour. */
+export interface PartCount {
+  readonly part: string
+  readonly colour: string
+  readonly quantity: number
+}
+
+export interface InstructionPage {
+  /** From 0. */
+  readonly number: number
+  readonly parts: readonly PartCount[]
+  readonly picture: string
+}
+
+/** Something to build. Sets belong to a theme, fans' designs (`pom_moc`) have an author, items have neither. */
+export interface Idea {
+  readonly id: string
+  readonly slug: string
+  readonly type: IdeaType
+  readonly title: string
+  readonly genre: Genre
+  /** What it is, such as "Lighthouse". */
+  readonly kind: string
+  /** A user's name. */
+  readonly author: string | null
+  readonly set: { readonly number: string; readonly year: number; readonly theme: string } | null
+  /** The id of the set that it is a part of. */
+  readonly parent: string | null
+  /** Ids of the ideas that make up the set. Its parts and pages are theirs. */
+  readonly children: readonly string[]
+  readonly partCount: number
+  readonly parts: readonly PartCount[]
+  readonly pages: readonly InstructionPage[]
+  readonly picture: string
+  readonly morePictures: readonly string[]
+  /** true: the answer of a puzzle. It stays out of the ideas feed and the search. */
+  readonly secret: boolean
+}
+
+/** A model as the studio builds and renders it: each step lists the bricks that it adds. */
+interface ModelFile {
+  id: string
+  name: string
+  genre: Genre
+  kind: string
+  author?: string
+  set?: Idea['set']
+  secret?: boolean
+  steps: { part: string; colour: string }[][]
+}
+
+interface SetFile {
+  id: string
+  name: string
+  genre: Genre
+  kind: string
+  set: NonNullable<Idea['set']>
+  children: string[]
+}
+
+export function readIdeas(): Idea[] {
+  const sets = readData<SetFile[]>('sets.json')
+  const parentOf = new Map(sets.flatMap((set) => set.children.map((child) => [child, ideaId(set.id)])))
+  const models = readAllData<ModelFile>('models').map((model) => fromModel(model, parentOf.get(model.id)))
+  const bySlug = new Map(models.map((model) => [model.slug, model]))
+  return [...sets.map((set) => fromChildren(set, bySlug)), ...models]
+}
+
+export function ideaId(slug: string): string {
+  return stableId(`idea/${slug}`)
+}
+
+function fromModel(model: ModelFile, parent: string | undefined): Idea {
+  return {
+    id: ideaId(model.id),
+    slug: model.id,
+    type: model.set ? 'pom_set' : model.author ? 'pom_moc' : 'pom_item',
+    title: model.name,
+    genre: model.genre,
+    kind: model.kind,
+    author: model.author ?? null,
+    set: model.set ?? null,
+    parent: parent ?? null,
+    children: [],
+    partCount: model.steps.flat().length,
+    parts: count(model.steps.flat().map((brick) => ({ ...brick, quantity: 1 }))),
+    pages: model.steps.map((step, number) => ({
+      number,
+      parts: count(step.map((brick) => ({ ...brick, quantity: 1 }))),
+      picture: `steps/${model.id}/${String(number + 1).padStart(2, '0')}.webp`,
+    })),
+    picture: `ideas/${model.id}.webp`,
+    morePictures: [],
+    secret: model.secret ?? false,
+  }
+}
+
+function fromChildren(set: SetFile, models: Map<string, Idea>): Idea {
+  const children = set.children.map((slug) => {
+    const child = models.get(slug)
+    if (!child) throw new Error(`The set ${set.id} names a model that does not exist: ${slug}`)
+    return child
+  })
+  return {
+    id: ideaId(set.id),
+    slug: set.id,
+    type: 'pom_set',
+    title: set.name,
+    genre: set.genre,
+    kind: set.kind,
+    author: null,
+    set: set.set,
+    parent: null,
+    children: children.map((child) => child.id),
+    partCount: children.reduce((sum, child) => sum + child.partCount, 0),
+    parts: count(children.flatMap((child) => child.parts)),
+    pages: children.flatMap((child) => child.pages).map((page, number) => ({ ...page, number })),
+    picture: `ideas/${set.id}.webp`,
+    morePictures: children.map((child) => child.picture),
+    secret: false,
+  }
+}
+
+/** Adds up equal parts of equal colour. */
+export function count(pieces: readonly PartCount[]): PartCount[] {
+  const found = new Map<string, PartCount>()
+  for (const { part, colour, quantity } of pieces) {
+    const key = `${part}/${colour}`
+    found.set(key, { part, colour, quantity: (found.get(key)?.quantity ?? 0) + quantity })
+  }
+  return [...found.values()]
+}

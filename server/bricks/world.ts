@@ -1,0 +1,59 @@
+import { readCatalogue, type Colour, type Part } from './catalogue'
+import { readData } from './data'
+import { readIdeas, type Genre, type Idea } from './ideas'
+import { readPeople, readPosts, type Person, type Post } from './people'
+import { readDecks, type Deck } from './puzzles'
+
+export * from './catalogue'
+export type * from './ideas'
+export type * from './people'
+export type * from './puzzles'
+
+/** What sets are sold under. */
+export interface Theme {
+  readonly id: string
+  readonly name: string
+  readonly logo: string
+  readonly picture: string
+}
+
+/** A filter of the ideas feed. */
+export interface IdeaGroup {
+  readonly id: string
+  readonly genre: Genre
+  readonly picture: string
+}
+
+/** All pictures are paths below `server/pictures`. */
+export interface World {
+  readonly parts: ReadonlyMap<string, Part>
+  readonly colours: ReadonlyMap<string, Colour>
+  readonly ideas: ReadonlyMap<string, Idea>
+  readonly ideaGroups: readonly IdeaGroup[]
+  readonly themes: readonly Theme[]
+  readonly people: readonly Person[]
+  readonly posts: readonly Post[]
+  readonly decks: readonly Deck[]
+}
+
+let loaded: World | undefined
+
+/** Read at the first call. Parts go by number, colours by name, ideas by id. */
+export function world(): World {
+  loaded ??= read()
+  return loaded
+}
+
+function read(): World {
+  const { parts, colours } = readCatalogue()
+  return {
+    parts: new Map(parts.map((part) => [part.number, part])),
+    colours: new Map(colours.map((colour) => [colour.name, colour])),
+    ideas: new Map(readIdeas().map((idea) => [idea.id, idea])),
+    ideaGroups: readData<IdeaGroup[]>('idea-groups.json'),
+    themes: readData<Theme[]>('themes.json'),
+    people: readPeople(),
+    posts: readPosts(),
+    decks: readDecks(),
+  }
+}
