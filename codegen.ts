@@ -1,0 +1,48 @@
+// Types for both sides of the API, and the documents that the app sends. Run by `npm run generate`.
+import { readdirSync } from 'node:fs'
+import { dirname } from 'node:path'
+import type { CodegenConfig } from '@graphql-codegen/cli'
+
+const scalars = { ID: 'string', UUID: 'string', JSONString: 'string', DateTime: 'string' }
+const fragments = 'src/core/api/fragments.graphql'
+const documents = readdirSync('src', { recursive: true, encoding: 'utf8' }).filter((file) =>
+  file.endsWith('.graphql'),
+)
+const folders = new Set(documents.map((file) => `src/${dirname(file)}`))
+
+const config: CodegenConfig = {
+  schema: 'server/schema.graphql',
+  silent: true,
+  generates: {
+    'server/schema.generated.ts': {
+      plugins: ['typescript', 'typescript-resolvers'],
+      config: {
+        scalars,
+        enumsAsTypes: true,
+        useTypeImports: true,
+        contextType: './context#Context',
+        // A resolver answers a record of its own and lets field resolvers fill the rest.
+        defaultMapper: 'Partial<{T}>',
+      },
+    },
+    'src/core/api/types.generated.ts': {
+      documents: 'src/**/*.graphql',
+      plugins: ['typescript-operations'],
+      config: {
+        scalars,
+        enumsAsTypes: true,
+        useTypeImports: true,
+        skipTypename: false,
+        namingConvention: 'keep',
+      },
+    },
+  },
+}
+
+for (const folder of folders)
+  config.generates[`${folder}/operations.generated.ts`] = {
+    documents: [`${folder}/*.graphql`, fragments],
+    plugins: ['./tools/operation-documents.js'],
+  }
+
+export default config

@@ -1,0 +1,44 @@
+// Code generator plugin: writes each operation as a plain object with its name, its text and its types,
+// so that a screen loads the documents of its own folder only.
+import { relative, dirname } from 'node:path'
+import { print, stripIgnoredCharacters, visit } from 'graphql'
+
+export function plugin(schema, documents, config, { outputFile }) {
+  const definitions = documents.flatMap(({ document }) => document.definitions)
+  const fragments = new Map(
+    definitions.filter((d) => d.kind === 'FragmentDefinition').map((d) => [d.name.value, d]),
+  )
+  const operations = definitions.filter((d) => d.kind === 'OperationDefinition')
+  const api = relative(dirname(outputFile), 'src/core/api') || '.'
+  const from = api.startsWith('.') ? api : `./${api}`
+
+  const types = operations.flatMap(({ name, operation }) => {
+    const type = name.value + (operation === 'query' ? 'Query' : 'Mutation')
+    return [type, `${type}Variables`]
+  })
+  const texts = operations.map((definition) => {
+    const name = definition.name.value
+    const type = name + (definition.operation === 'query' ? 'Query' : 'Mutation')
+    const parts = [definition, ...usedFragments(definition, fragments)]
+    const text = stripIgnoredCharacters(parts.map(print).join('\n'))
+    return `export const ${name}: Operation<${type}, ${type}Variables> = {\n  name: '${name}',\n  text: ${JSON.stringify(text)},\n}`
+  })
+
+  return [
+    `import type { Operation } from '${from}/operation'`,
+    `import type { ${types.join(', ')} } from '${from}/types.generated'`,
+    ...texts,
+  ].join('\n\n')
+}
+
+function usedFragments(definition, fragments, found = new Set()) {
+  visit(definition, {
+    FragmentSpread({ name }) {
+      const fragment = fragments.get(name.value)
+      if (!fragment || found.has(fragment)) return
+      found.add(fragment)
+      usedFragments(fragment, fragments, found)
+    },
+  })
+  return found
+}
