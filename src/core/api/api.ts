@@ -1,0 +1,30 @@
+import type { Operation } from './operation'
+
+export interface RequestOptions {
+  /** Milliseconds until the call fails; 60 seconds when not given. */
+  timeout?: number
+  signal?: AbortSignal
+}
+
+/** Sends one operation. It gives the data or throws an `ApiError`. */
+export interface Api {
+  request<Answer, Variables>(
+    operation: Operation<Answer, Variables>,
+    variables: Variables,
+    options?: RequestOptions,
+  ): Promise<Answer>
+}
+
+export class ApiError extends Error {
+  override readonly name = 'ApiError'
+
+  constructor(
+    message: string,
+    /** `offline`: the server was not reached; `refused`: it answered with an error. */
+    readonly kind: 'offline' | 'timeout' | 'refused' | 'aborted',
+    /** The server's own code, such as "FIREBASE_TOKEN_EXPIRED". */
+    readonly code?: string,
+  ) {
+    super(message)
+  }
+}

@@ -1,0 +1,47 @@
+import type { ComponentType } from 'react'
+import type { StateHolder } from '../state-holder'
+
+/**
+ * What each page is opened with, by route name. A feature adds its own in its `index.ts`:
+ *
+ *     declare module '../../core/navigation/route' {
+ *       interface PageArguments { '/scanner': ScannerArguments }
+ *       interface PageResults { '/scanner': ScanOutcome }      // only when it gives one
+ *     }
+ */
+// eslint-disable-next-line typescript/no-empty-object-type
+export interface PageArguments {}
+// eslint-disable-next-line typescript/no-empty-object-type
+export interface PageResults {}
+
+export type PageName = keyof PageArguments
+export type PageResult<Name extends PageName> = Name extends keyof PageResults ? PageResults[Name] : void
+
+/** How a page comes in: from the right, from below, or at once. */
+export type PageTransition = 'slide' | 'slide-up' | 'none'
+
+export type Holders = Readonly<Record<string, StateHolder<object>>>
+
+export interface Route<Name extends PageName, Services, Made extends Holders> {
+  readonly name: Name
+  readonly transition?: PageTransition
+  /**
+   * Makes the page's state holders. They live as long as the page lies on its tab's stack, shown or not, and are
+   * closed with it. Reactions to events and to other holders are wired up here and undone through `onClose`.
+   */
+  readonly open: (services: Services, args: PageArguments[Name]) => Made
+  /** Gets the holders as props, and the arguments as `args`. */
+  readonly page: ComponentType<Made & { args: PageArguments[Name] }>
+  /**
+   * What the browser's history keeps of the arguments, to build the page anew after a reload: names and ids only.
+   * By default all that are texts, numbers and flags. `undefined`: the page can't be built anew.
+   */
+  readonly kept?: (args: PageArguments[Name]) => Partial<PageArguments[Name]> | undefined
+}
+
+export function route<Name extends PageName, Services, Made extends Holders>(
+  name: Name,
+  parts: Omit<Route<Name, Services, Made>, 'name'>,
+): Route<Name, Services, Made> {
+  return { name, ...parts }
+}

@@ -1,0 +1,62 @@
+/** A value kept on the phone. Features declare theirs in their own folder. */
+export interface Preference<Value> {
+  readonly key: string
+  /** Read when nothing is stored, or something that can't be read. */
+  readonly fallback: Value
+  readonly accepts: (stored: unknown) => stored is Value
+}
+
+export function flagPreference(key: string, fallback = false): Preference<boolean> {
+  return { key, fallback, accepts: (stored) => typeof stored === 'boolean' }
+}
+
+export function numberPreference(key: string, fallback = 0): Preference<number> {
+  return { key, fallback, accepts: (stored): stored is number => Number.isFinite(stored) }
+}
+
+export function textPreference(key: string, fallback = ''): Preference<string> {
+  return { key, fallback, accepts: (stored) => typeof stored === 'string' }
+}
+
+/** One of a few fixed texts. */
+export function choicePreference<const Value extends string>(
+  key: string,
+  values: readonly Value[],
+  fallback: NoInfer<Value>,
+): Preference<Value> {
+  return { key, fallback, accepts: (stored): stored is Value => values.includes(stored as Value) }
+}
+
+export class Preferences {
+  readonly #storage: Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>
+
+  constructor(storage: Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>) {
+    this.#storage = storage
+  }
+
+  get<Value>(preference: Preference<Value>): Value {
+    try {
+      const stored: unknown = JSON.parse(this.#storage.getItem(preference.key) ?? 'null')
+      return preference.accepts(stored) ? stored : preference.fallback
+    } catch {
+      return preference.fallback
+    }
+  }
+
+  has(preference: Preference<unknown>): boolean {
+    return this.#storage.getItem(preference.key) !== null
+  }
+
+  /** A full or forbidden storage costs the memory of the choice, not the choice itself. */
+  set<Value>(preference: Preference<Value>, value: Value): void {
+    try {
+      this.#storage.setItem(preference.key, JSON.stringify(value))
+    } catch (error) {
+      console.warn('A preference could not be kept:', preference.key, error)
+    }
+  }
+
+  remove(preference: Preference<unknown>): void {
+    this.#storage.removeItem(preference.key)
+  }
+}

@@ -1,0 +1,17 @@
+import { useRef, useSyncExternalStore } from 'react'
+import { isEqual } from './is-equal'
+import type { StateHolder } from './state-holder'
+
+/** Draws anew when the chosen part of the state changes: `useStateOf(scanner, (state) => state.partsCount)`. */
+export function useStateOf<State extends object, Part = State>(
+  holder: StateHolder<State>,
+  choose: (state: State) => Part = (state) => state as unknown as Part,
+): Part {
+  const last = useRef<{ part: Part } | null>(null)
+  return useSyncExternalStore(holder.subscribe, () => {
+    const part = choose(holder.state)
+    // An equal part keeps its identity, so `choose` may make lists and records.
+    if (!last.current || !isEqual(last.current.part, part)) last.current = { part }
+    return last.current.part
+  })
+}
