@@ -1,0 +1,42 @@
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { defineConfig } from '@playwright/test'
+import { findBrowser } from './tools/browser.js'
+
+const port = Number(process.env.TEST_PORT ?? 4290)
+
+export default defineConfig({
+  testDir: 'e2e',
+  outputDir: 'test-results/roads',
+  fullyParallel: true,
+  workers: process.env.WORKERS ? Number(process.env.WORKERS) : 4,
+  retries: process.env.CI ? 1 : 0,
+  timeout: 45_000,
+  expect: { timeout: 8_000 },
+  use: {
+    baseURL: `http://127.0.0.1:${port}`,
+    viewport: { width: 390, height: 844 },
+    deviceScaleFactor: 2,
+    hasTouch: true,
+    isMobile: true,
+    locale: 'en-US',
+    trace: 'retain-on-failure',
+    launchOptions: { executablePath: findBrowser() },
+  },
+  projects: [
+    { name: 'roads', testMatch: '**/*.road.ts' },
+    { name: 'screens', testMatch: '**/*.screens.ts' },
+    { name: 'bench', testMatch: '**/*.bench.ts' },
+  ],
+  webServer: {
+    command: 'node --import tsx server/main.ts',
+    url: `http://127.0.0.1:${port}/`,
+    reuseExistingServer: false,
+    stdout: 'ignore',
+    env: {
+      PORT: String(port),
+      DATA_DIR: join(tmpdir(), `stavlin-test-${port}-${process.pid}`),
+      TEST_SWITCHES: '1',
+    },
+  },
+})

@@ -1,0 +1,34 @@
+// A Chromium for the browser tests: an installed one first, then Debian's package, then the test tool's own.
+import { existsSync } from 'node:fs'
+import { delimiter, join } from 'node:path'
+import { run, root } from './prepare.js'
+
+const names = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable']
+const places = [
+  ...(process.env.PATH ?? '').split(delimiter),
+  '/Applications/Google Chrome.app/Contents/MacOS',
+]
+
+export function findBrowser() {
+  if (process.env.CHROMIUM) return process.env.CHROMIUM
+  return places
+    .flatMap((place) => [...names, 'Google Chrome'].map((name) => join(place, name)))
+    .find(existsSync)
+}
+
+/** Undefined stands for the test tool's own browser. */
+export function installBrowser() {
+  const found = findBrowser()
+  if (found) return found
+  console.log('Installing a browser …')
+  if (process.getuid?.() === 0 && run('apt-get', ['--version'], { stdio: 'ignore' }) === 0) {
+    run('apt-get', ['update', '-qq'])
+    if (
+      run('apt-get', ['install', '-y', '-qq', 'chromium'], { stdio: ['ignore', 'ignore', 'inherit'] }) === 0
+    )
+      return findBrowser()
+  }
+  if (run(join(root, 'node_modules/.bin/playwright'), ['install', 'chromium']) === 0) return undefined
+  console.error('No browser could be installed. Install Chromium, or set CHROMIUM to the path of one.')
+  process.exit(1)
+}

@@ -1,0 +1,25 @@
+// The app with hot reload on PORT, and its server, started anew when its code changes, behind it.
+import { spawn } from 'node:child_process'
+import { join } from 'node:path'
+import { install, root, run } from './prepare.js'
+
+const port = Number(process.env.PORT ?? 4173)
+const bin = (name) => join(root, 'node_modules', '.bin', name)
+
+install()
+run(bin('graphql-codegen'), ['--config', 'codegen.ts'])
+const children = [
+  spawn(bin('tsx'), ['watch', '--clear-screen=false', 'server/main.ts'], {
+    cwd: root,
+    stdio: 'inherit',
+    env: { ...process.env, PORT: String(port + 1) },
+  }),
+  spawn(bin('vite'), ['--port', String(port), '--strictPort'], {
+    cwd: root,
+    stdio: 'inherit',
+    env: { ...process.env, SERVER: `http://127.0.0.1:${port + 1}` },
+  }),
+]
+const stop = () => children.forEach((child) => child.kill())
+for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, stop)
+for (const child of children) child.on('exit', stop)

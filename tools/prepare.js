@@ -1,0 +1,86 @@
+// What `npm start`, `npm test` and `npm run dev` need before anything is installed: Node's own modules only.
+import { spawn, spawnSync } from 'node:child_process'
+import { createHash } from 'node:crypto'
+import { existsSync, mkdirSync, readFileSync, readdirSync, statSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+
+export const root = dirname(dirname(fileURLToPath(import.meta.url)))
+const bin = (name) => join(root, 'node_modules', '.bin', name)
+
+/** Runs a command to its end and gives its exit code; null when there is no such command. */
+export function run(command, args, options = {}) {
+  const { status, error } = spawnSync(command, args, { cwd: root, stdio: 'inherit', ...options })
+  return error ? null : status
+}
+
+function must(what, command, args, options) {
+  if (run(command, args, options) === 0) return
+  console.error(`\n${what} failed; the lines above say why.`)
+  process.exit(1)
+}
+
+/** Installs the packages when they are missing or older than the lock file. */
+export function install() {
+  const [major, minor] = process.versions.node.split('.').map(Number)
+  if (major < 20 || (major === 20 && minor < 19)) {
+    console.error(`This needs Node 20.19 or later; here is ${process.version}.`)
+    process.exit(1)
+  }
+  onceFor('node_modules/.installed', ['package.json', 'package-lock.json'], readFileSync, () => {
+    console.log('Installing packages …')
+    must('Installing', 'npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'])
+  })
+}
+
+/** Builds the app when its sources have changed since the last time. */
+export function build() {
+  const sources = [
+    'src',
+    'public',
+    'index.html',
+    'vite.config.ts',
+    'codegen.ts',
+    'server/schema.graphql',
+    'package-lock.json',
+  ]
+  const age = (file) => `${statSync(file).size} ${statSync(file).mtimeMs}`
+  onceFor('dist/.built', sources, age, () => {
+    console.log('Building the app …')
+    must('Building', bin('graphql-codegen'), ['--config', 'codegen.ts'])
+    must('Building', bin('vite'), ['build', '--logLevel', 'warn'])
+  })
+}
+
+/** Starts the server, which stays; it gets the same arguments and signals as this process. */
+export function serve(args = process.argv.slice(2), options = {}) {
+  const server = spawn(process.execPath, ['--import', 'tsx', 'server/main.ts', ...args], {
+    cwd: root,
+    stdio: 'inherit',
+    ...options,
+  })
+  for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => server.kill(signal))
+  server.on('exit', (code) => process.exit(code ?? 0))
+  return server
+}
+
+/** Does the work unless the stamp says that it was done for these very files. */
+function onceFor(stamp, names, read, work) {
+  const hash = createHash('sha256')
+  for (const file of names.flatMap((name) => filesIn(join(root, name)))) hash.update(file).update(read(file))
+  const now = hash.digest('hex')
+  const path = join(root, stamp)
+  if (existsSync(path) && readFileSync(path, 'utf8') === now) return
+  work()
+  mkdirSync(dirname(path), { recursive: true })
+  writeFileSync(path, now)
+}
+
+function filesIn(path) {
+  if (!existsSync(path)) return []
+  if (!statSync(path).isDirectory()) return [path]
+  return readdirSync(path, { recursive: true, withFileTypes: true })
+    .filter((entry) => entry.isFile() && !entry.name.includes('.generated.'))
+    .map((entry) => join(entry.parentPath, entry.name))
+    .sort()
+}

@@ -1,0 +1,5 @@
+import { build, install, serve } from './prepare.js'
+
+install()
+build()
+serve()

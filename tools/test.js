@@ -1,0 +1,66 @@
+// Types, lint and unit tests side by side, then the browser roads. Words after `npm test --` choose browser tests.
+import { spawn } from 'node:child_process'
+import { mkdirSync, readFileSync, rmSync } from 'node:fs'
+import { join } from 'node:path'
+import { installBrowser } from './browser.js'
+import { build, install, root, run } from './prepare.js'
+
+const bin = (name) => join(root, 'node_modules', '.bin', name)
+const results = join(root, 'test-results')
+
+install()
+const browser = installBrowser()
+if (run(bin('graphql-codegen'), ['--config', 'codegen.ts']) !== 0) process.exit(1)
+rmSync(results, { recursive: true, force: true })
+mkdirSync(results)
+
+const checks = await Promise.all([
+  check('Types', 'tsc', []),
+  check('Lint', 'oxlint', ['--quiet']),
+  check('Format', 'oxfmt', ['--check']),
+  check('Unit tests', 'vitest', [
+    'run',
+    '--reporter=default',
+    '--reporter=json',
+    `--outputFile=${results}/unit.json`,
+  ]),
+])
+build()
+const env = {
+  ...process.env,
+  ...(browser && { CHROMIUM: browser }),
+  PLAYWRIGHT_JSON_OUTPUT_FILE: `${results}/roads.json`,
+}
+const roads =
+  run(bin('playwright'), ['test', '--project=roads', '--reporter=list,json', ...process.argv.slice(2)], {
+    env,
+  }) === 0
+
+const unit = read('unit.json', (report) => [report.numPassedTests, report.numFailedTests])
+const road = read('roads.json', ({ stats }) => [stats.expected + stats.flaky, stats.unexpected])
+console.log(`\n${unit[0] + road[0]} passed, ${unit[1] + road[1]} failed`)
+process.exit(checks.every(Boolean) && roads ? 0 : 1)
+
+/** Runs quietly; what it printed is shown when it failed. */
+function check(name, command, args) {
+  const start = Date.now()
+  return new Promise((resolve) => {
+    const output = []
+    const child = spawn(bin(command), args, { cwd: root })
+    child.stdout.on('data', (data) => output.push(data))
+    child.stderr.on('data', (data) => output.push(data))
+    child.on('close', (code) => {
+      console.log(`${code === 0 ? '✓' : '✗'} ${name} (${((Date.now() - start) / 1000).toFixed(1)} s)`)
+      if (code !== 0) console.log(Buffer.concat(output).toString())
+      resolve(code === 0)
+    })
+  })
+}
+
+function read(file, count) {
+  try {
+    return count(JSON.parse(readFileSync(join(results, file), 'utf8')))
+  } catch {
+    return [0, 1]
+  }
+}
