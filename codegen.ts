@@ -23,6 +23,17 @@ const config: CodegenConfig = {
         contextType: './context#Context',
         // A resolver answers a record of its own and lets field resolvers fill the rest.
         defaultMapper: 'Partial<{T}>',
+        mappers: {
+          POMMedia: './media/pictures#PicturePath',
+          POMPart: './topics/parts/part#PartAmount',
+          POMBuildable: './topics/ideas/buildable#Buildable',
+          POMSet: './topics/ideas/buildable#Buildable',
+          POMMoc: './topics/ideas/buildable#Buildable',
+          POMItem: './topics/ideas/buildable#Buildable',
+          // A user is passed on by id.
+          UserBase: 'string',
+          User: 'string',
+        },
       },
     },
     'src/core/api/types.generated.ts': {

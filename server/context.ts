@@ -1,1 +1,9 @@
-export interface Context {}
+import type { Services } from './services'
+
+/** What a resolver works with. Every request is signed in: one without a valid token never gets here. */
+export interface Context extends Services {
+  /** The signed-in user. */
+  readonly userId: string
+  /** Where the client reaches this server, such as "http://127.0.0.1:4173". */
+  readonly origin: string
+}

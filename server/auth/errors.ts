@@ -1,0 +1,13 @@
+/** The two codes at which the app renews its token and asks again. */
+export type AuthErrorCode = 'FIREBASE_TOKEN_EXPIRED' | 'UNRECOGNIZED_USER_IDENTIFIER'
+
+const messages: Record<AuthErrorCode, string> = {
+  FIREBASE_TOKEN_EXPIRED: 'The token has expired',
+  UNRECOGNIZED_USER_IDENTIFIER: 'The token belongs to nobody',
+}
+
+export class AuthError extends Error {
+  constructor(readonly code: AuthErrorCode) {
+    super(messages[code])
+  }
+}

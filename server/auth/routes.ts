@@ -1,0 +1,27 @@
+import * as v from 'valibot'
+import { readJson } from '../http/body'
+import type { Route } from '../http/router'
+
+const refreshRequest = v.object({ refresh_token: v.string() })
+
+export const authRoutes: Route[] = [
+  {
+    method: 'POST',
+    path: '/auth/anonymous',
+    answer: (_request, { accounts }) => Response.json(accounts.signInAnonymously()),
+  },
+  {
+    method: 'POST',
+    path: '/auth/refresh',
+    answer: async (request, { accounts }) =>
+      Response.json(accounts.refresh((await readJson(request, refreshRequest)).refresh_token)),
+  },
+  {
+    method: 'DELETE',
+    path: '/auth/account',
+    answer: (request, { accounts }) => {
+      accounts.delete(accounts.check(request.headers.get('authorization')))
+      return new Response(null, { status: 204 })
+    },
+  },
+]

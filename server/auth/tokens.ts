@@ -1,0 +1,72 @@
+import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
+import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+
+export type TokenCheck = { readonly account: string } | 'expired' | 'invalid'
+
+interface Claims {
+  sub: string
+  iat: number
+  exp: number
+}
+
+const header = encode({ alg: 'HS256', typ: 'JWT' })
+
+/** Signs and checks the short-lived tokens that name an account. */
+export class Tokens {
+  readonly #secret: Buffer
+  /** In seconds. */
+  lifetime = 3600
+  /** Tokens from before this time, in milliseconds, count as expired. */
+  #validFrom = 0
+
+  constructor(folder: string) {
+    this.#secret = readSecret(join(folder, 'token.key'))
+  }
+
+  sign(account: string, now: Date): string {
+    const claims: Claims = {
+      sub: account,
+      iat: now.getTime() / 1000,
+      exp: now.getTime() / 1000 + this.lifetime,
+    }
+    const content = `${header}.${encode(claims)}`
+    return `${content}.${this.#signature(content)}`
+  }
+
+  check(token: string, now: Date): TokenCheck {
+    const end = token.lastIndexOf('.')
+    const content = token.slice(0, end)
+    if (end < 0 || !equal(token.slice(end + 1), this.#signature(content))) return 'invalid'
+    const { sub, iat, exp } = JSON.parse(
+      Buffer.from(content.split('.')[1]!, 'base64url').toString(),
+    ) as Claims
+    const time = now.getTime()
+    return exp * 1000 <= time || iat * 1000 < this.#validFrom ? 'expired' : { account: sub }
+  }
+
+  expireAll(now: Date): void {
+    this.#validFrom = now.getTime() + 1
+  }
+
+  #signature(content: string): string {
+    return createHmac('sha256', this.#secret).update(content).digest('base64url')
+  }
+}
+
+function encode(part: object): string {
+  return Buffer.from(JSON.stringify(part)).toString('base64url')
+}
+
+function equal(given: string, expected: string): boolean {
+  return given.length === expected.length && timingSafeEqual(Buffer.from(given), Buffer.from(expected))
+}
+
+/** Made at the first start. Renaming keeps a crash from leaving half a key. */
+function readSecret(file: string): Buffer {
+  if (!existsSync(file)) {
+    writeFileSync(`${file}.new`, randomBytes(32), { mode: 0o600 })
+    renameSync(`${file}.new`, file)
+  }
+  return readFileSync(file)
+}

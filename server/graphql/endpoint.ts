@@ -1,0 +1,77 @@
+import { readFileSync } from 'node:fs'
+import { GraphQLError, type DocumentNode } from 'graphql'
+import { createSchema, createYoga, type Plugin } from 'graphql-yoga'
+import { AuthError } from '../auth/errors'
+import type { Context } from '../context'
+import type { Route } from '../http/router'
+import type { Services } from '../services'
+import type { TestSwitches } from '../testing/switches'
+import type { Topic } from '../topics/topic'
+import { limitRule } from './limits'
+
+/** A photo of 20 MB, written in Base64. */
+const bodyLimit = 28 * 1024 * 1024
+
+export function graphqlRoute(services: Services, topics: readonly Topic[], switches?: TestSwitches): Route {
+  const yoga = createYoga<Context, object>({
+    schema: createSchema<Context>({
+      typeDefs: readFileSync(new URL('../schema.graphql', import.meta.url), 'utf8'),
+      resolvers: topics.flatMap((topic) => topic.resolvers ?? []),
+    }),
+    graphqlEndpoint: '/graphql',
+    graphiql: false,
+    landingPage: false,
+    cors: false,
+    logging: false,
+    maskedErrors: { maskError },
+    plugins: [limits, ...(switches ? [faults(switches)] : [])],
+  })
+
+  return {
+    method: 'POST',
+    path: '/graphql',
+    bodyLimit,
+    answer: (request) => {
+      const context = { ...services, origin: new URL(request.url).origin }
+      try {
+        const account = services.accounts.check(request.headers.get('authorization'))
+        return yoga.fetch(request, { ...context, userId: services.accounts.userOf(account) })
+      } catch (error) {
+        // The app looks for these codes among the errors of an ordinary answer.
+        if (error instanceof AuthError)
+          return Response.json({ errors: [{ message: error.message, extensions: { code: error.code } }] })
+        throw error
+      }
+    },
+  }
+}
+
+const limits: Plugin = {
+  onValidate: ({ addValidationRule }) => addValidationRule(limitRule),
+}
+
+function faults(switches: TestSwitches): Plugin {
+  return {
+    onExecute: async ({ args }) => switches.meet(operationName(args.document, args.operationName)),
+  }
+}
+
+function operationName(document: DocumentNode, chosen: string | null | undefined): string | undefined {
+  if (chosen) return chosen
+  const operation = document.definitions.find((definition) => definition.kind === 'OperationDefinition')
+  return operation?.name?.value
+}
+
+/** Errors that were meant for the client pass. Others are written down here, without what the client sent. */
+function maskError(error: unknown): Error {
+  const original = error instanceof GraphQLError ? error.originalError : error
+  if (error instanceof GraphQLError && (!original || original instanceof GraphQLError)) return error
+  const path = error instanceof GraphQLError ? error.path?.join('.') : undefined
+  if (original instanceof AuthError)
+    return new GraphQLError(original.message, { extensions: { code: original.code } })
+  console.error(`GraphQL${path ? ` at ${path}` : ''}:`, original)
+  return new GraphQLError('Something went wrong', {
+    path: error instanceof GraphQLError ? error.path : undefined,
+    extensions: { code: 'INTERNAL_SERVER_ERROR' },
+  })
+}

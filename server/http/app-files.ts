@@ -1,0 +1,115 @@
+import { createHash } from 'node:crypto'
+import { readFile, stat } from 'node:fs/promises'
+import { extname, join, normalize } from 'node:path'
+import { promisify } from 'node:util'
+import { brotliCompress, constants, gzip } from 'node:zlib'
+
+const types: Record<string, string> = {
+  '.html': 'text/html; charset=utf-8',
+  '.js': 'text/javascript; charset=utf-8',
+  '.css': 'text/css; charset=utf-8',
+  '.json': 'application/json',
+  '.webmanifest': 'application/manifest+json',
+  '.svg': 'image/svg+xml',
+  '.txt': 'text/plain; charset=utf-8',
+  '.wasm': 'application/wasm',
+  '.webp': 'image/webp',
+  '.png': 'image/png',
+  '.jpg': 'image/jpeg',
+  '.ico': 'image/x-icon',
+  '.woff2': 'font/woff2',
+  '.mp3': 'audio/mpeg',
+  '.m4a': 'audio/mp4',
+  '.ogg': 'audio/ogg',
+  '.wav': 'audio/wav',
+  '.webm': 'video/webm',
+  '.mp4': 'video/mp4',
+}
+const compressible = /^(text|application)\/|svg/
+
+interface AppFile {
+  readonly changed: number
+  readonly content: Buffer
+  readonly type: string
+  readonly tag: string
+  /** Made at the first request that takes them. */
+  readonly packed: Map<string, Promise<Buffer>>
+}
+
+/** The files of the built app, kept in memory and packed once. */
+export class AppFiles {
+  readonly #files = new Map<string, AppFile>()
+
+  constructor(private readonly folder: string) {}
+
+  /** undefined: the app has no such file. An address without a file ending is one of the app's own pages. */
+  async answer(request: Request, path: string): Promise<Response | undefined> {
+    const isPage = !extname(path)
+    const name = isPage ? '/index.html' : path
+    const file = await this.#read(name)
+    if (!file) return undefined
+
+    const headers = new Headers({
+      'Content-Type': file.type,
+      'Cache-Control': name.startsWith('/assets/') ? 'public, max-age=31536000, immutable' : 'no-cache',
+      ETag: file.tag,
+      Vary: 'Accept-Encoding',
+    })
+    if (request.headers.get('if-none-match') === file.tag) return new Response(null, { status: 304, headers })
+
+    const range = readRange(request.headers.get('range'), file.content.length)
+    if (range) {
+      headers.set('Content-Range', `bytes ${range.start}-${range.end}/${file.content.length}`)
+      const part = file.content.subarray(range.start, range.end + 1)
+      return new Response(new Uint8Array(part), { status: 206, headers })
+    }
+    if (!compressible.test(file.type)) {
+      headers.set('Accept-Ranges', 'bytes')
+      return new Response(new Uint8Array(file.content), { headers })
+    }
+    const accepted = request.headers.get('accept-encoding') ?? ''
+    const encoding = ['br', 'gzip'].find((name) => accepted.includes(name))
+    if (!encoding) return new Response(new Uint8Array(file.content), { headers })
+    headers.set('Content-Encoding', encoding)
+    return new Response(new Uint8Array(await pack(file, encoding)), { headers })
+  }
+
+  async #read(name: string): Promise<AppFile | undefined> {
+    const path = join(this.folder, normalize(name))
+    const found = await stat(path).catch(() => undefined)
+    if (!found?.isFile()) return undefined
+    const known = this.#files.get(name)
+    if (known?.changed === found.mtimeMs) return known
+    const content = await readFile(path)
+    const file = {
+      changed: found.mtimeMs,
+      content,
+      type: types[extname(name)] ?? 'application/octet-stream',
+      tag: `"${createHash('sha1').update(content).digest('base64url')}"`,
+      packed: new Map<string, Promise<Buffer>>(),
+    }
+    this.#files.set(name, file)
+    return file
+  }
+}
+
+function pack(file: AppFile, encoding: string): Promise<Buffer> {
+  let packed = file.packed.get(encoding)
+  if (!packed) {
+    packed =
+      encoding === 'br'
+        ? promisify(brotliCompress)(file.content, { params: { [constants.BROTLI_PARAM_QUALITY]: 9 } })
+        : promisify(gzip)(file.content)
+    file.packed.set(encoding, packed)
+  }
+  return packed
+}
+
+/** One range, as players of sounds and films ask for it. */
+function readRange(header: string | null, size: number): { start: number; end: number } | undefined {
+  const [, first, last] = /^bytes=(\d*)-(\d*)$/.exec(header ?? '') ?? []
+  if (first === undefined || (!first && !last)) return undefined
+  const start = first ? Number(first) : Math.max(0, size - Number(last))
+  const end = first && last ? Math.min(Number(last), size - 1) : size - 1
+  return start <= end ? { start, end } : undefined
+}

@@ -1,0 +1,24 @@
+import { AuthError } from '../auth/errors'
+
+/** An answer other than success to a request outside GraphQL. Its message is shown to the client. */
+export class HttpError extends Error {
+  constructor(
+    readonly status: number,
+    readonly code: string,
+    message: string,
+  ) {
+    super(message)
+  }
+}
+
+export function errorAnswer(error: unknown): Response {
+  if (error instanceof HttpError)
+    return Response.json({ error: { code: error.code, message: error.message } }, { status: error.status })
+  if (error instanceof AuthError)
+    return Response.json({ error: { code: error.code, message: error.message } }, { status: 401 })
+  console.error(error)
+  return Response.json(
+    { error: { code: 'INTERNAL_SERVER_ERROR', message: 'Something went wrong' } },
+    { status: 500 },
+  )
+}

@@ -1,0 +1,90 @@
+import { createServer as createHttp, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
+import { createServer as createHttps } from 'node:https'
+import type { AddressInfo } from 'node:net'
+import type { TLSSocket } from 'node:tls'
+import { readBody } from './body'
+import { errorAnswer, HttpError } from './errors'
+
+export interface Listener {
+  readonly port: number
+  close(): Promise<void>
+}
+
+export interface ListenOptions {
+  readonly host: string
+  readonly port: number
+  readonly certificate?: { readonly key: string; readonly cert: string }
+  readonly bodyLimit: (method: string, path: string) => number
+  readonly answer: (request: Request) => Promise<Response>
+}
+
+const ordinaryHeaders: [string, string][] = [
+  ['X-Content-Type-Options', 'nosniff'],
+  ['Referrer-Policy', 'strict-origin-when-cross-origin'],
+  // Our own pages are shown inside the app, no one else may frame them.
+  ['Content-Security-Policy', "frame-ancestors 'self'; object-src 'none'; base-uri 'self'"],
+]
+
+export async function listen(options: ListenOptions): Promise<Listener> {
+  const handle = (request: IncomingMessage, response: ServerResponse) => {
+    void serve(options, request, response)
+  }
+  const server: Server = options.certificate ? createHttps(options.certificate, handle) : createHttp(handle)
+  await new Promise<void>((resolve, reject) => {
+    server.once('error', reject).listen(options.port, options.host, resolve)
+  })
+  return {
+    port: (server.address() as AddressInfo).port,
+    close: () =>
+      new Promise((resolve) => {
+        server.close(() => resolve())
+        server.closeIdleConnections()
+      }),
+  }
+}
+
+async function serve(
+  options: ListenOptions,
+  incoming: IncomingMessage,
+  outgoing: ServerResponse,
+): Promise<void> {
+  let answer: Response
+  try {
+    answer = await options.answer(await toRequest(options, incoming))
+  } catch (error) {
+    if (incoming.destroyed && !incoming.complete) return
+    answer = errorAnswer(error)
+  }
+  try {
+    await send(answer, incoming, outgoing)
+  } catch (error) {
+    console.error(error)
+    outgoing.destroy()
+  }
+}
+
+async function toRequest(options: ListenOptions, incoming: IncomingMessage): Promise<Request> {
+  const method = incoming.method ?? 'GET'
+  const host = incoming.headers.host ?? ''
+  const scheme = (incoming.socket as TLSSocket).encrypted ? 'https' : 'http'
+  const address = `${scheme}://${/^[\w.:[\]-]+$/.test(host) ? host : 'localhost'}${incoming.url}`
+  if (!URL.canParse(address)) throw new HttpError(400, 'BAD_ADDRESS', 'The address is not well formed')
+  const url = new URL(address)
+  const headers = new Headers()
+  for (const [name, value] of Object.entries(incoming.headers))
+    if (value !== undefined) headers.set(name, Array.isArray(value) ? value.join(', ') : value)
+  const hasBody = method !== 'GET' && method !== 'HEAD'
+  const body = hasBody ? await readBody(incoming, options.bodyLimit(method, url.pathname)) : undefined
+  return new Request(url, { method, headers, body })
+}
+
+async function send(answer: Response, incoming: IncomingMessage, outgoing: ServerResponse): Promise<void> {
+  for (const [name, value] of ordinaryHeaders) outgoing.setHeader(name, value)
+  for (const [name, value] of answer.headers) outgoing.setHeader(name, value)
+  const content = Buffer.from(await answer.arrayBuffer())
+  if (answer.status !== 204 && answer.status !== 304) outgoing.setHeader('Content-Length', content.length)
+  // What is left of a body that was refused is not worth reading.
+  if (!incoming.complete) outgoing.setHeader('Connection', 'close')
+  outgoing.writeHead(answer.status)
+  outgoing.end(incoming.method === 'HEAD' ? undefined : content)
+}

@@ -1,0 +1,56 @@
+import type { Services } from '../services'
+import { HttpError } from './errors'
+
+export interface Route {
+  readonly method: 'GET' | 'POST' | 'DELETE'
+  /** `:name` stands for one step of the path, `*` at the end for all the rest. */
+  readonly path: string
+  /** In bytes; 64 KB unless given. */
+  readonly bodyLimit?: number
+  readonly answer: (
+    request: Request,
+    services: Services,
+    parameters: Parameters,
+  ) => Response | Promise<Response>
+}
+
+export type Parameters = Readonly<Record<string, string>>
+
+export interface Match {
+  readonly route: Route
+  readonly parameters: Parameters
+}
+
+export function createRouter(routes: readonly Route[]): (method: string, path: string) => Match | undefined {
+  const patterns = routes.map((route) => ({ route, pattern: toPattern(route.path) }))
+  return (method, path) => {
+    let known = false
+    for (const { route, pattern } of patterns) {
+      const found = pattern.exec(path)
+      if (!found) continue
+      if (route.method === method || (route.method === 'GET' && method === 'HEAD'))
+        return { route, parameters: decode(found.groups ?? {}) }
+      known = true
+    }
+    if (known) throw new HttpError(405, 'METHOD_NOT_ALLOWED', 'This address does not take this method')
+    return undefined
+  }
+}
+
+function toPattern(path: string): RegExp {
+  const source = path
+    .replace(/[.+?^${}()|[\]\\]/g, '\\$&')
+    .replace(/:(\w+)/g, '(?<$1>[^/]+)')
+    .replace(/\*$/, '(?<rest>.+)')
+  return new RegExp(`^${source}/?$`)
+}
+
+function decode(parameters: Record<string, string>): Parameters {
+  try {
+    return Object.fromEntries(
+      Object.entries(parameters).map(([name, value]) => [name, decodeURIComponent(value)]),
+    )
+  } catch {
+    throw new HttpError(400, 'BAD_ADDRESS', 'The address is not well formed')
+  }
+}

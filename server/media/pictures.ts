@@ -1,0 +1,166 @@
+import { randomBytes } from 'node:crypto'
+import { existsSync, mkdirSync } from 'node:fs'
+import { readFile, readdir, rename, rm, stat, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import sharp, { type Sharp } from 'sharp'
+import { badInput } from '../graphql/errors'
+
+/** The path of a picture: below `server/pictures`, or "photos/…" for what users sent. */
+export type PicturePath = string
+
+export interface SizedPicture {
+  readonly url: string
+  readonly width: number
+  readonly height: number
+}
+
+interface PictureFile {
+  readonly file: string
+  readonly width: number
+  readonly height: number
+  /** Changes with the file, so that an address never means two pictures. */
+  readonly version: string
+}
+
+/** Asked widths are rounded up to these: few sizes are made and kept. */
+const widths = [64, 96, 128, 192, 256, 384, 512, 768, 1024, 1536, 2048, 3072]
+const safePath = /^(?:[\w-]+\/){1,3}[\w-]+\.(?:webp|jpg|png|svg)$/
+const photoFormats = ['jpeg', 'png', 'webp']
+const longestSide = 4032
+const mostPixels = 70_000_000
+
+const worldFolder = fileURLToPath(new URL('../pictures/', import.meta.url))
+
+/** Gives out pictures in the width that was asked for, and keeps the photos of users. */
+export class Pictures {
+  readonly #photoFolder: string
+  readonly #cacheFolder: string
+  readonly #known = new Map<PicturePath, Promise<PictureFile>>()
+  readonly #inWork = new Map<string, Promise<Buffer>>()
+
+  constructor(dataFolder: string) {
+    this.#photoFolder = join(dataFolder, 'photos')
+    this.#cacheFolder = join(dataFolder, 'resized')
+    mkdirSync(this.#photoFolder, { recursive: true })
+    mkdirSync(this.#cacheFolder, { recursive: true })
+  }
+
+  async sized(origin: string, path: PicturePath, width?: number | null): Promise<SizedPicture> {
+    const picture = await this.#find(path)
+    const url = `${origin}/pictures/${path}?v=${picture.version}`
+    const resized = width && width > 0 ? widths.find((step) => step >= width) : undefined
+    if (!resized || resized >= picture.width) return { url, width: picture.width, height: picture.height }
+    const height = Math.round((picture.height * resized) / picture.width)
+    return { url: `${url}&width=${resized}`, width: resized, height }
+  }
+
+  /** undefined: there is no such picture. */
+  async read(path: PicturePath, width: number | undefined): Promise<Buffer | undefined> {
+    const picture = await this.#find(path).catch(() => undefined)
+    if (!picture) return undefined
+    const resized = width && widths.find((step) => step >= width)
+    if (!resized || resized >= picture.width) return readFile(picture.file)
+
+    const name = `${path.replaceAll('/', '_')}-${picture.version}-${resized}.webp`
+    let work = this.#inWork.get(name)
+    if (!work) {
+      work = this.#resize(picture.file, resized, join(this.#cacheFolder, name))
+      this.#inWork.set(name, work)
+      const end = () => this.#inWork.delete(name)
+      work.then(end, end)
+    }
+    return work
+  }
+
+  /** Keeps a photo that came as Base64, upright and without what the camera wrote into it. */
+  async keepPhoto(photo: Uint8Array): Promise<PicturePath> {
+    const image = await decode(photo)
+    const content = await image
+      .rotate()
+      .resize({ width: longestSide, height: longestSide, fit: 'inside', withoutEnlargement: true })
+      .jpeg({ quality: 90 })
+      .toBuffer()
+      .catch(() => {
+        throw badInput('The photo is damaged')
+      })
+    const name = `${randomBytes(20).toString('hex')}.jpg`
+    await writeWhole(join(this.#photoFolder, name), content)
+    return `photos/${name}`
+  }
+
+  async readPhoto(path: PicturePath): Promise<Buffer> {
+    return readFile(this.#fileOf(path))
+  }
+
+  async removePhoto(path: PicturePath): Promise<void> {
+    if (!path.startsWith('photos/')) return
+    this.#known.delete(path)
+    await rm(this.#fileOf(path), { force: true })
+    const prefix = path.replaceAll('/', '_')
+    const resized = (await readdir(this.#cacheFolder)).filter((name) => name.startsWith(prefix))
+    await Promise.all(resized.map((name) => rm(join(this.#cacheFolder, name), { force: true })))
+  }
+
+  /** Removes photos that nothing refers to any more. Those of the last hour may belong to work in progress. */
+  async removeUnused(used: ReadonlySet<PicturePath>, now: Date): Promise<void> {
+    for (const name of await readdir(this.#photoFolder)) {
+      const path = `photos/${name}`
+      if (used.has(path)) continue
+      const { mtimeMs } = await stat(join(this.#photoFolder, name))
+      if (now.getTime() - mtimeMs > 3_600_000) await this.removePhoto(path)
+    }
+  }
+
+  #find(path: PicturePath): Promise<PictureFile> {
+    let found = this.#known.get(path)
+    if (!found) {
+      found = this.#inspect(path)
+      this.#known.set(path, found)
+      found.catch(() => this.#known.delete(path))
+    }
+    return found
+  }
+
+  async #inspect(path: PicturePath): Promise<PictureFile> {
+    if (!safePath.test(path)) throw new Error(`This is no path of a picture: ${path}`)
+    const file = this.#fileOf(path)
+    const [{ width, height }, { mtimeMs, size }] = await Promise.all([sharp(file).metadata(), stat(file)])
+    return { file, width, height, version: (Math.round(mtimeMs) + size).toString(36) }
+  }
+
+  #fileOf(path: PicturePath): string {
+    return path.startsWith('photos/') ? join(this.#photoFolder, path.slice(7)) : join(worldFolder, path)
+  }
+
+  async #resize(file: string, width: number, target: string): Promise<Buffer> {
+    if (existsSync(target)) return readFile(target)
+    const content = await sharp(file).resize({ width }).webp({ quality: 82 }).toBuffer()
+    await writeWhole(target, content)
+    return content
+  }
+}
+
+/** The photo of an answered form, checked: Base64 of a picture that can be decoded. */
+export function readBase64(text: string): Buffer {
+  const photo = Buffer.from(text, 'base64')
+  if (!photo.length) throw badInput('There is no photo')
+  return photo
+}
+
+async function decode(photo: Uint8Array): Promise<Sharp> {
+  const image = sharp(photo, { limitInputPixels: false, failOn: 'error' })
+  const { format, width, height } = await image.metadata().catch(() => {
+    throw badInput('This is no photo')
+  })
+  if (!photoFormats.includes(format)) throw badInput('A photo must be a JPEG, PNG or WebP file')
+  if (width * height > mostPixels) throw badInput('The photo has too many pixels')
+  return image
+}
+
+/** A file with this name is never half written. */
+async function writeWhole(file: string, content: Buffer): Promise<void> {
+  const half = `${file}.${randomBytes(4).toString('hex')}`
+  await writeFile(half, content)
+  await rename(half, file)
+}

@@ -1,0 +1,31 @@
+import { extname } from 'node:path'
+import { HttpError } from '../http/errors'
+import type { Route } from '../http/router'
+
+const types: Record<string, string> = {
+  '.webp': 'image/webp',
+  '.jpg': 'image/jpeg',
+  '.png': 'image/png',
+  '.svg': 'image/svg+xml',
+}
+
+export const pictureRoutes: Route[] = [
+  {
+    method: 'GET',
+    path: '/pictures/*',
+    answer: async (request, { pictures }, { rest }) => {
+      const width = Number(new URL(request.url).searchParams.get('width')) || undefined
+      const content = await pictures.read(rest!, width)
+      if (!content) throw new HttpError(404, 'NOT_FOUND', 'There is no such picture')
+      const isWebp = content.subarray(8, 12).toString('latin1') === 'WEBP'
+      return new Response(new Uint8Array(content), {
+        headers: {
+          'Content-Type': isWebp ? 'image/webp' : types[extname(rest!)]!,
+          'Cache-Control': 'public, max-age=31536000, immutable',
+          'Access-Control-Allow-Origin': '*',
+          'Cross-Origin-Resource-Policy': 'cross-origin',
+        },
+      })
+    },
+  },
+]

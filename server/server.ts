@@ -1,0 +1,94 @@
+import { readFileSync, readdirSync } from 'node:fs'
+import { createHash } from 'node:crypto'
+import { Accounts } from './auth/accounts'
+import { authRoutes } from './auth/routes'
+import { Database } from './store/database'
+import { migrate, seed } from './store/migrate'
+import { graphqlRoute } from './graphql/endpoint'
+import { AppFiles } from './http/app-files'
+import { HttpError } from './http/errors'
+import { listen, type ListenOptions } from './http/listen'
+import { createRouter } from './http/router'
+import { Pictures } from './media/pictures'
+import { pictureRoutes } from './media/routes'
+import type { Recogniser } from './recogniser'
+import type { Services } from './services'
+import type { Settings } from './settings'
+import { TestSwitches } from './testing/switches'
+import { topics } from './topics'
+
+export interface RunningServer {
+  readonly port: number
+  readonly services: Services
+  close(): Promise<void>
+}
+
+export interface Replacements {
+  readonly recogniser?: Recogniser
+  readonly now?: () => Date
+  readonly certificate?: ListenOptions['certificate']
+}
+
+export async function startServer(
+  settings: Settings,
+  replacements: Replacements = {},
+): Promise<RunningServer> {
+  const now = replacements.now ?? (() => new Date())
+  const db = new Database(settings.dataFolder)
+  migrate(db, topics)
+  seed(db, topics, worldVersion(), now())
+
+  const services: Services = {
+    settings,
+    db,
+    accounts: new Accounts(db, settings.dataFolder, now),
+    pictures: new Pictures(settings.dataFolder),
+    recogniser: replacements.recogniser!,
+    now,
+  }
+  const switches = settings.testSwitches ? new TestSwitches() : undefined
+  const find = createRouter([
+    graphqlRoute(services, topics, switches),
+    ...authRoutes,
+    ...pictureRoutes,
+    ...topics.flatMap((topic) => topic.routes ?? []),
+    ...(switches?.routes ?? []),
+  ])
+  const app = new AppFiles(settings.appFolder)
+
+  const listener = await listen({
+    host: settings.host,
+    port: settings.port,
+    certificate: replacements.certificate,
+    bodyLimit: (method, path) => find(method, path)?.route.bodyLimit ?? 64 * 1024,
+    answer: async (request) => {
+      const { pathname } = new URL(request.url)
+      const match = find(request.method, pathname)
+      if (match) return match.route.answer(request, services, match.parameters)
+      const file =
+        request.method === 'GET' || request.method === 'HEAD'
+          ? await app.answer(request, pathname)
+          : undefined
+      if (!file) throw new HttpError(404, 'NOT_FOUND', 'There is nothing at this address')
+      return file
+    },
+  })
+
+  return {
+    port: listener.port,
+    services,
+    close: async () => {
+      await listener.close()
+      db.close()
+    },
+  }
+}
+
+/** Changes whenever a file of the brick world does. */
+function worldVersion(): string {
+  const folder = new URL('./bricks/data/', import.meta.url)
+  const hash = createHash('sha1')
+  for (const name of readdirSync(folder, { recursive: true, encoding: 'utf8' }).sort())
+    if (name.endsWith('.json')) hash.update(name).update(readFileSync(new URL(name, folder)))
+  return hash.digest('hex')
+}

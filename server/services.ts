@@ -1,0 +1,15 @@
+import type { Accounts } from './auth/accounts'
+import type { Database } from './store/database'
+import type { Pictures } from './media/pictures'
+import type { Recogniser } from './recogniser'
+import type { Settings } from './settings'
+
+/** What lives as long as the server. */
+export interface Services {
+  readonly settings: Settings
+  readonly db: Database
+  readonly accounts: Accounts
+  readonly pictures: Pictures
+  readonly recogniser: Recogniser
+  readonly now: () => Date
+}

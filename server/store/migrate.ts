@@ -1,0 +1,28 @@
+import type { Topic } from '../topics/topic'
+import type { Database } from './database'
+
+/** Brings the tables of every topic up to date. A migration that was released is never changed, only followed. */
+export function migrate(db: Database, topics: readonly Topic[]): void {
+  db.exec('create table if not exists migrations (topic text primary key, done integer not null) strict')
+  for (const { name, migrations = [] } of topics) {
+    const done = db.get<{ done: number }>('select done from migrations where topic = ?', name)?.done ?? 0
+    if (done > migrations.length)
+      throw new Error(`The data is newer than this server: ${name} has ${done} migrations`)
+    for (let number = done; number < migrations.length; number++)
+      db.transaction(() => {
+        db.exec(migrations[number]!)
+        db.run('insert or replace into migrations (topic, done) values (?, ?)', name, number + 1)
+      })
+  }
+}
+
+/** Runs after a change of the brick world as well, so a topic's seed only adds what is missing. */
+export function seed(db: Database, topics: readonly Topic[], version: string, now: Date): void {
+  db.exec('create table if not exists seeded (version text primary key) strict')
+  if (db.get('select 1 from seeded where version = ?', version)) return
+  db.transaction(() => {
+    for (const topic of topics) topic.seed?.(db, now)
+    db.run('delete from seeded')
+    db.run('insert into seeded (version) values (?)', version)
+  })
+}

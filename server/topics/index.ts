@@ -1,0 +1,7 @@
+import { accountsTopic } from '../auth/accounts'
+import { ideas } from './ideas'
+import { media } from './media'
+import type { Topic } from './topic'
+
+/** In the order in which their tables are made: a topic refers only to those above it. */
+export const topics: readonly Topic[] = [accountsTopic, media, ideas]

@@ -1,0 +1,162 @@
+import type { SiteTexts } from './texts'
+
+export const de: SiteTexts = {
+  articles: {
+    eula: {
+      title: 'Lizenzbestimmungen',
+      lead: 'Die Regeln für Stavlin, auf einer Seite.',
+      sections: [
+        [
+          'Du darfst',
+          'Die App benutzen, solange du willst: für dich, mit der Familie, in der Schule oder im Verein. Sie kostet nichts.',
+        ],
+        [
+          'Was dir gehört, bleibt deins',
+          'Deine Fotos, Modelle und Scans gehören dir. Wenn du ein Foto postest oder eine Idee einsendest, darf die App es allen zeigen, die sie auf diesem Rechner benutzen. Löschst du es, endet diese Erlaubnis.',
+        ],
+        [
+          'Bitte nicht',
+          'Nichts posten, was dir nicht gehört, niemanden stören und nicht an fremde Scans und Konten gehen. Mehr steht in den Community-Regeln. Wer diesen Rechner betreibt, darf solche Beiträge ausblenden und solche Konten sperren.',
+        ],
+        [
+          'Ohne Gewähr',
+          'Die App erkennt Steine gut, aber nicht fehlerfrei, und kommt so, wie sie ist. Prüfe die Teileliste, bevor du danach bestellst. Kleinteile können verschluckt werden: Halte sie von kleinen Kindern fern.',
+        ],
+        [
+          'Schluss machen',
+          'Du kannst jederzeit aufhören: Lösche dein Konto in den Einstellungen, und alle deine Daten sind weg.',
+        ],
+      ],
+    },
+    'privacy-policy': {
+      title: 'Datenschutzbestimmungen',
+      lead: 'Alles bleibt auf dem Rechner, auf dem diese App läuft. Nichts wird verkauft, nichts geht in eine Cloud.',
+      sections: [
+        [
+          'Was gespeichert wird',
+          'Fotos deiner Steine und die Teile darauf. Dein Name, dein Land und dein Profilbild. Deine Beiträge, Modelle, Likes, gelösten Rätsel und wem du folgst. Deine Antworten auf unsere Fragen.',
+          'Um Fehler zu finden, merkt sich die App auch, welche Seiten du öffnest und was schiefging. Das liegt auf demselben Rechner und wird nach einiger Zeit gelöscht.',
+        ],
+        [
+          'Wer es sieht',
+          'Andere, die die App auf diesem Rechner benutzen, sehen deinen Namen, dein Bild, dein Land, deine Beiträge und Modelle, wem du folgst, wie viele Teile du gesammelt hast und deine gelösten Rätsel.',
+          'Deine Scans siehst nur du, außer du übergibst sie oder teilst einen Vorschau-Link.',
+          'Wer den Rechner betreibt, kann alles lesen, was darauf liegt.',
+        ],
+        [
+          'Fotos',
+          'Bevor ein Foto gespeichert wird, verliert es versteckte Angaben, zum Beispiel den Ort der Aufnahme. Die Steine darauf werden gleich hier erkannt.',
+        ],
+        [
+          'Du entscheidest',
+          'Lösche einen Scan, ein Foto oder einen Beitrag, wann du willst, und er ist weg. „Konto → Konto löschen“ entfernt alles, was dir gehört.',
+        ],
+      ],
+    },
+    'community-guidelines': {
+      title: 'Community-Regeln',
+      lead: 'Hier bauen Menschen jeden Alters. Fünf Dinge sorgen dafür, dass es schön bleibt.',
+      sections: [
+        [
+          'Zeig, was du gebaut hast',
+          'Ein Foto gehört zu der Idee, nach der es gebaut ist. Unterwegs etwas geändert? Umso besser.',
+        ],
+        ['Mach das Foto selbst', 'Bilder aus dem Netz oder aus anderen Profilen gehören nicht hierher.'],
+        [
+          'Keine Menschen im Bild',
+          'Keine Gesichter, Adressen oder Schulnamen, auch nicht deine eigenen. Die Steine sind die Stars.',
+        ],
+        ['Sei nett', 'Nichts Hasserfülltes, Brutales, Sexuelles oder Gruseliges und keine Werbung.'],
+        [
+          'Melde, was nicht hierher gehört',
+          'Öffne das Menü des Beitrags und wähle „Melden“. Du siehst ihn nicht wieder, und wer diesen Rechner betreibt, kann ihn prüfen. Du kannst auch alles ausblenden, was jemand postet.',
+        ],
+      ],
+    },
+    about: {
+      title: 'Über Stavlin',
+      lead: 'Steine ausbreiten, Foto machen, etwas Neues bauen.',
+      sections: [
+        [
+          'So geht’s',
+          'Stavlin findet jeden Stein auf deinem Foto und zeigt, was du daraus bauen kannst, mit Anleitung Seite für Seite.',
+          'Bewahre sortierte Haufen als Pockets auf, dann zählen sie alle zusammen. Mehr Steine, mehr Ideen.',
+        ],
+        [
+          'Zu Hause auf deinem Rechner',
+          'Die App, ihr Katalog und das Erkennen der Steine laufen auf einem einzigen Computer, ohne Cloud. Auch ohne Internet.',
+        ],
+        [
+          'Stein für Stein',
+          'Jedes Modell ist Stein für Stein entworfen, und jedes Bild zeigt genau die Steine, die du brauchst.',
+        ],
+      ],
+    },
+    errors: {
+      title: 'Wenn ein Stein nicht stimmt',
+      lead: 'Das Erkennen klappt gut, aber nicht immer. Das hilft.',
+      sections: [
+        [
+          'Ein besseres Foto',
+          'Breite die Steine so aus, dass keiner auf einem anderen liegt. Nimm eine ruhige Fläche in einer Farbe, die deine Steine nicht haben.',
+          'Weiches, gleichmäßiges Licht ist am besten. Halte das Telefon waagerecht über den Haufen, mit allen Steinen im Bild.',
+        ],
+        [
+          'Falsches Teil, falsche Farbe',
+          'Tippe auf den Stein und wähle den richtigen. Die besten Vorschläge stehen vorn.',
+        ],
+        ['Ein Stein fehlt', 'Öffne die Prüfung des Scans und zieh einen Rahmen um ihn.'],
+        ['Das ist gar kein Stein', 'Entferne es aus dem Haufen. Dann zählt es für keine Idee mehr.'],
+        [
+          'Schwierige Fälle',
+          'Durchsichtige, bedruckte und sehr kleine Teile sind am schwersten. Dreh die Steine so, dass man die Noppen sieht: Auf der Seite liegend sieht ein Stein oft wie ein anderer aus.',
+        ],
+      ],
+    },
+  },
+  classes: { title: 'Teile, die die App kennt', lead: 'Diese Teile werden auf einem Foto erkannt.' },
+  submit: {
+    title: 'Idee einsenden',
+    lead: 'Zeig uns etwas, das du selbst entworfen hast. Es erscheint bei den Modellen in deinem Profil.',
+    name: 'Wie heißt es?',
+    photo: 'Foto deines Modells',
+    photoHint: 'Foto auswählen',
+    partCount: 'Aus wie vielen Teilen besteht es?',
+    notes: 'Was sollten andere dazu wissen?',
+    send: 'Einreichen',
+    thanks: 'Danke!',
+    thanksLead: 'Deine Idee steht jetzt bei deinen Modellen.',
+    another: 'Noch eine einsenden',
+    signIn:
+      'Öffne die App einmal auf diesem Gerät und komm dann wieder: Die Idee muss wissen, wem sie gehört.',
+    badPhoto: 'Dieses Foto lässt sich nicht lesen. Bitte wähle ein anderes.',
+    incomplete: 'Bitte gib einen Namen und ein Foto an.',
+    failed: 'Das hat nicht geklappt. Bitte versuch es noch einmal.',
+  },
+  survey: {
+    title: 'Wie gefällt dir Stavlin?',
+    lead: 'Zwei Fragen, eine Minute. Deine Antworten bleiben auf diesem Rechner.',
+    liking: 'Wie viel Spaß macht das Bauen damit?',
+    marks: ['Keinen', 'Wenig', 'Es geht', 'Viel', 'Riesig'],
+    missing: 'Was würde es besser machen?',
+    send: 'Senden',
+    thanks: 'Danke!',
+    thanksLead: 'Wir lesen jede Antwort.',
+  },
+  community: {
+    title: 'Community-Chat',
+    lead: 'Tausch Tricks aus, zeig Halbfertiges und frag nach dem einen Stein.',
+    join: 'Zum Chat',
+    closed:
+      'Hier gibt es noch keinen Chat. Bis dahin triffst du andere in der App: Like ihre Fotos und folge ihnen.',
+  },
+  offer: {
+    title: 'Scans zum Ansehen',
+    scans: 'Scans',
+    parts: 'Teile',
+    lead: 'Jemand zeigt dir seine Steine.',
+    gone: 'Hier ist nichts mehr',
+    goneLead: 'Diese Scans wurden übergeben oder zurückgenommen.',
+  },
+  openApp: 'App öffnen',
+}

@@ -1,0 +1,161 @@
+import type { SiteTexts } from './texts'
+
+export const en: SiteTexts = {
+  articles: {
+    eula: {
+      title: 'License agreement',
+      lead: 'The rules for using Stavlin, on one page.',
+      sections: [
+        [
+          'You may',
+          'Use the app for as long as you like, for yourself, with your family, at school or in a club. It costs nothing.',
+        ],
+        [
+          'What is yours stays yours',
+          'Your photos, designs and scans belong to you. By posting a photo or submitting an idea you allow this app to show it to everybody who uses it on this machine. Delete it, and that permission ends.',
+        ],
+        [
+          'Please don’t',
+          'Post what isn’t yours, disturb other builders, or try to get at their scans and accounts. The community guidelines say more. Whoever runs this machine may hide such posts and bar such accounts.',
+        ],
+        [
+          'No promises',
+          'The app recognises bricks well, but not perfectly, and comes as it is. Check the part list before you order parts by it. Small parts can be swallowed: keep them away from small children.',
+        ],
+        [
+          'The end',
+          'You can stop at any time: delete your account in the settings, and all your data goes with it.',
+        ],
+      ],
+    },
+    'privacy-policy': {
+      title: 'Privacy policy',
+      lead: 'Everything stays on the machine that runs this app. Nothing is sold, and nothing is sent to a cloud.',
+      sections: [
+        [
+          'What is kept',
+          'Photos of your bricks and the parts found in them. Your user name, country and profile picture. Your posts, designs, likes, follows and solved puzzles. Your answers to our questions.',
+          'To find mistakes, the app also notes which screens you open and what went wrong. These notes are kept on the same machine and deleted when they grow old.',
+        ],
+        [
+          'Who sees it',
+          'Other people who use the app on this machine see your name, picture, country, posts and designs, whom you follow, how many parts you have collected, and your solved puzzles.',
+          'Your scans are seen by you alone, unless you hand them over or share a preview link.',
+          'Whoever runs the machine can read everything that lies on it.',
+        ],
+        [
+          'Photos',
+          'Photos lose their hidden details, such as the place where they were taken, before they are stored. The bricks in them are recognised right here.',
+        ],
+        [
+          'Your choice',
+          'Delete a scan, a photo or a post at any time, and it is gone. Account → Delete account removes everything that belongs to you.',
+        ],
+      ],
+    },
+    'community-guidelines': {
+      title: 'Community guidelines',
+      lead: 'This is a place for builders of every age. Five things keep it a good one.',
+      sections: [
+        [
+          'Show what you built',
+          'A photo belongs to the idea that it was built from. Changed it on the way? Even better.',
+        ],
+        [
+          'Take the photo yourself',
+          'Pictures from the web or from somebody else’s profile don’t belong here.',
+        ],
+        [
+          'Keep people out of it',
+          'No faces, addresses or school names, your own included. Your bricks are the stars.',
+        ],
+        ['Be kind', 'Nothing hateful, violent, sexual or frightening, and no advertising.'],
+        [
+          'Report what doesn’t belong',
+          'Open the menu of the post and choose “Report”. You won’t see it again, and whoever runs this machine can look into it. You can also block everything that a person posts.',
+        ],
+      ],
+    },
+    about: {
+      title: 'About Stavlin',
+      lead: 'Spread your bricks, take a photo, build something new.',
+      sections: [
+        [
+          'How it works',
+          'Stavlin finds every brick in your photo and shows what you can build from them, with instructions page by page.',
+          'Keep sorted piles as pockets, and they all count together. More bricks, more ideas.',
+        ],
+        [
+          'At home on your machine',
+          'The app, its catalogue and the recognition of bricks run on one computer, without a cloud. It works without the internet, too.',
+        ],
+        [
+          'Made by builders',
+          'Every model was designed brick by brick, and every picture shows exactly the bricks you need.',
+        ],
+      ],
+    },
+    errors: {
+      title: 'When a brick is wrong',
+      lead: 'Recognition is good, but not perfect. This helps.',
+      sections: [
+        [
+          'A better photo',
+          'Spread the bricks so that none lies on another. Use a plain surface in a colour that your bricks don’t have.',
+          'Soft, even light is best. Hold the phone flat above the pile, with all bricks in the picture.',
+        ],
+        ['The wrong part or colour', 'Tap the brick and choose the right one. The best guesses come first.'],
+        ['A brick was missed', 'Open the review of the scan and draw a box around it.'],
+        ['That’s not a brick', 'Remove it from the pile. It no longer counts for any idea.'],
+        [
+          'Hard cases',
+          'Transparent, printed and very small parts are the hardest. Turn bricks so that their studs can be seen: a brick lying on its side often looks like another one.',
+        ],
+      ],
+    },
+  },
+  classes: { title: 'Parts the app knows', lead: 'These parts are recognised in a photo.' },
+  submit: {
+    title: 'Submit an idea',
+    lead: 'Show us something that you designed yourself. It appears among the designs in your profile.',
+    name: 'What is it called?',
+    photo: 'Photo of your design',
+    photoHint: 'Choose a photo',
+    partCount: 'How many parts does it have?',
+    notes: 'Anything that builders should know?',
+    send: 'Submit',
+    thanks: 'Thank you!',
+    thanksLead: 'Your idea is now among your designs.',
+    another: 'Submit another one',
+    signIn: 'Open the app once on this device, then come back: the idea needs to know whose it is.',
+    badPhoto: 'This photo can’t be read. Please choose another one.',
+    incomplete: 'Please add a name and a photo.',
+    failed: 'That didn’t work. Please try again.',
+  },
+  survey: {
+    title: 'How do you like Stavlin?',
+    lead: 'Two questions, one minute. Your answers stay on this machine.',
+    liking: 'How much fun is building with it?',
+    marks: ['None', 'A little', 'Okay', 'Good', 'Great'],
+    missing: 'What would make it better?',
+    send: 'Send',
+    thanks: 'Thank you!',
+    thanksLead: 'We read every answer.',
+  },
+  community: {
+    title: 'Community chat',
+    lead: 'Swap tricks, show half-finished things and ask for that one brick.',
+    join: 'Join the chat',
+    closed:
+      'There is no chat room here yet. Until there is, meet other builders in the app: like their photos and follow them.',
+  },
+  offer: {
+    title: 'Scans to look at',
+    scans: 'Scans',
+    parts: 'Parts',
+    lead: 'Somebody shows you their bricks.',
+    gone: 'Nothing here any more',
+    goneLead: 'These scans have been handed over or taken back.',
+  },
+  openApp: 'Open the app',
+}

@@ -1,0 +1,161 @@
+import type { SiteTexts } from './texts'
+
+export const es: SiteTexts = {
+  articles: {
+    eula: {
+      title: 'Licencia de uso',
+      lead: 'Las reglas para usar Stavlin, en una página.',
+      sections: [
+        [
+          'Puedes',
+          'Usar la app todo el tiempo que quieras: por tu cuenta, en familia, en la escuela o en un club. No cuesta nada.',
+        ],
+        [
+          'Lo tuyo sigue siendo tuyo',
+          'Tus fotos, diseños y escaneos te pertenecen. Al publicar una foto o enviar una idea permites que la app la muestre a quienes la usan en este equipo. Si la borras, ese permiso termina.',
+        ],
+        [
+          'Por favor, no',
+          'No publiques lo que no es tuyo, no molestes a nadie ni intentes acceder a escaneos y cuentas de otras personas. Las normas de la comunidad lo explican mejor. Quien administra este equipo puede ocultar esas publicaciones y bloquear esas cuentas.',
+        ],
+        [
+          'Sin garantías',
+          'La app reconoce bien las piezas, pero no a la perfección, y se ofrece tal como es. Revisa la lista antes de pedir piezas con ella. Las piezas pequeñas se pueden tragar: mantenlas lejos de los niños pequeños.',
+        ],
+        [
+          'El final',
+          'Puedes dejarlo cuando quieras: borra tu cuenta en los ajustes y todos tus datos se irán con ella.',
+        ],
+      ],
+    },
+    'privacy-policy': {
+      title: 'Política de privacidad',
+      lead: 'Todo se queda en el equipo que ejecuta esta app. No se vende nada ni se envía nada a la nube.',
+      sections: [
+        [
+          'Qué se guarda',
+          'Las fotos de tus piezas y lo que se encuentra en ellas. Tu nombre de usuario, tu país y tu foto de perfil. Tus publicaciones, diseños, me gusta, puzles resueltos y a quién sigues. Tus respuestas a nuestras preguntas.',
+          'Para encontrar errores, la app también anota qué pantallas abres y qué ha fallado. Esas notas se quedan en el mismo equipo y se borran con el tiempo.',
+        ],
+        [
+          'Quién lo ve',
+          'Las demás personas que usan la app en este equipo ven tu nombre, tu foto, tu país, tus publicaciones y diseños, a quién sigues, cuántas piezas has reunido y tus puzles resueltos.',
+          'Tus escaneos solo los ves tú, a menos que los transfieras o compartas un enlace de vista previa.',
+          'Quien administra el equipo puede leer todo lo que hay en él.',
+        ],
+        [
+          'Fotos',
+          'Antes de guardarse, las fotos pierden sus datos ocultos, como el lugar donde se hicieron. Las piezas se reconocen aquí mismo.',
+        ],
+        [
+          'Tú decides',
+          'Borra un escaneo, una foto o una publicación cuando quieras, y desaparecerá. «Cuenta → Borrar cuenta» elimina todo lo que es tuyo.',
+        ],
+      ],
+    },
+    'community-guidelines': {
+      title: 'Normas de la comunidad',
+      lead: 'Aquí construye gente de todas las edades. Cinco cosas hacen que siga siendo un buen lugar.',
+      sections: [
+        [
+          'Enseña lo que has construido',
+          'Cada foto va con la idea en la que se basa. ¿Cambiaste algo por el camino? Mejor todavía.',
+        ],
+        ['Haz tú la foto', 'Las imágenes de internet o de otros perfiles no van aquí.'],
+        [
+          'Sin personas',
+          'Nada de caras, direcciones ni nombres de escuelas, tampoco los tuyos. Las estrellas son tus piezas.',
+        ],
+        ['Sé amable', 'Nada de odio, violencia, sexo o miedo, y nada de publicidad.'],
+        [
+          'Denuncia lo que no encaje',
+          'Abre el menú de la publicación y elige «Denunciar». No volverás a verla y quien administra este equipo podrá revisarla. También puedes bloquear todo lo que publica una persona.',
+        ],
+      ],
+    },
+    about: {
+      title: 'Acerca de Stavlin',
+      lead: 'Extiende tus piezas, haz una foto y construye algo nuevo.',
+      sections: [
+        [
+          'Cómo funciona',
+          'Stavlin encuentra cada pieza de tu foto y te enseña qué puedes construir con ellas, con instrucciones página a página.',
+          'Guarda los montones ordenados como pockets y contarán todos juntos. Más piezas, más ideas.',
+        ],
+        [
+          'En casa, en tu equipo',
+          'La app, su catálogo y el reconocimiento de piezas funcionan en un solo ordenador, sin nube. También sin internet.',
+        ],
+        [
+          'Pieza a pieza',
+          'Cada modelo está diseñado pieza a pieza, y cada imagen muestra exactamente las piezas que necesitas.',
+        ],
+      ],
+    },
+    errors: {
+      title: 'Cuando una pieza no es la correcta',
+      lead: 'El reconocimiento es bueno, pero no perfecto. Esto ayuda.',
+      sections: [
+        [
+          'Una foto mejor',
+          'Extiende las piezas para que ninguna quede encima de otra. Usa una superficie lisa de un color que tus piezas no tengan.',
+          'Lo mejor es una luz suave y uniforme. Sujeta el teléfono en horizontal sobre el montón, con todas las piezas en la imagen.',
+        ],
+        [
+          'Pieza o color equivocados',
+          'Toca la pieza y elige la correcta. Las mejores opciones salen primero.',
+        ],
+        ['Falta una pieza', 'Abre la revisión del escaneo y dibuja un recuadro a su alrededor.'],
+        ['Eso no es una pieza', 'Quítalo del montón. Dejará de contar para las ideas.'],
+        [
+          'Casos difíciles',
+          'Las piezas transparentes, impresas o muy pequeñas son las más difíciles. Gíralas para que se vean los tetones: de lado, una pieza suele parecerse a otra.',
+        ],
+      ],
+    },
+  },
+  classes: { title: 'Piezas que conoce la app', lead: 'Estas piezas se reconocen en una foto.' },
+  submit: {
+    title: 'Enviar una idea',
+    lead: 'Enséñanos algo que hayas diseñado tú. Aparecerá entre los diseños de tu perfil.',
+    name: '¿Cómo se llama?',
+    photo: 'Foto de tu diseño',
+    photoHint: 'Elige una foto',
+    partCount: '¿Cuántas piezas tiene?',
+    notes: '¿Algo que deban saber quienes lo construyan?',
+    send: 'Enviar',
+    thanks: '¡Gracias!',
+    thanksLead: 'Tu idea ya está entre tus diseños.',
+    another: 'Enviar otra',
+    signIn: 'Abre la app una vez en este dispositivo y vuelve: la idea necesita saber de quién es.',
+    badPhoto: 'No se puede leer esta foto. Elige otra, por favor.',
+    incomplete: 'Añade un nombre y una foto, por favor.',
+    failed: 'No ha funcionado. Inténtalo otra vez.',
+  },
+  survey: {
+    title: '¿Te gusta Stavlin?',
+    lead: 'Dos preguntas, un minuto. Tus respuestas se quedan en este equipo.',
+    liking: '¿Cuánto te diviertes construyendo con la app?',
+    marks: ['Nada', 'Un poco', 'Normal', 'Bastante', 'Muchísimo'],
+    missing: '¿Qué la haría mejor?',
+    send: 'Enviar',
+    thanks: '¡Gracias!',
+    thanksLead: 'Leemos todas las respuestas.',
+  },
+  community: {
+    title: 'Chat de la comunidad',
+    lead: 'Intercambia trucos, enseña cosas a medias y pregunta por esa pieza que te falta.',
+    join: 'Entrar en el chat',
+    closed:
+      'Aquí todavía no hay chat. Mientras tanto, encuentra a otras personas en la app: dale me gusta a sus fotos y síguelas.',
+  },
+  offer: {
+    title: 'Escaneos para ver',
+    scans: 'Escaneos',
+    parts: 'Piezas',
+    lead: 'Alguien te enseña sus piezas.',
+    gone: 'Aquí ya no hay nada',
+    goneLead: 'Estos escaneos se han transferido o retirado.',
+  },
+  openApp: 'Abrir la app',
+}

@@ -1,0 +1,161 @@
+import type { SiteTexts } from './texts'
+
+export const fr: SiteTexts = {
+  articles: {
+    eula: {
+      title: 'Contrat de licence',
+      lead: 'Les règles de Stavlin, sur une page.',
+      sections: [
+        [
+          'Tu peux',
+          'Utiliser l’app aussi longtemps que tu veux : pour toi, en famille, à l’école ou dans un club. Elle ne coûte rien.',
+        ],
+        [
+          'Ce qui est à toi reste à toi',
+          'Tes photos, tes modèles et tes scans t’appartiennent. En publiant une photo ou en proposant une idée, tu permets à l’app de la montrer à toutes les personnes qui l’utilisent sur cette machine. Supprime-la, et cette permission prend fin.',
+        ],
+        [
+          'S’il te plaît, évite',
+          'De publier ce qui n’est pas à toi, de gêner les autres ou de toucher à leurs scans et à leurs comptes. Les règles de la communauté en disent plus. La personne qui gère cette machine peut masquer ces publications et bloquer ces comptes.',
+        ],
+        [
+          'Sans garantie',
+          'L’app reconnaît bien les briques, mais pas parfaitement, et elle est fournie telle quelle. Vérifie la liste avant de commander des pièces. Les petites pièces peuvent être avalées : garde-les loin des jeunes enfants.',
+        ],
+        [
+          'La fin',
+          'Tu peux arrêter quand tu veux : supprime ton compte dans les paramètres, et toutes tes données partent avec lui.',
+        ],
+      ],
+    },
+    'privacy-policy': {
+      title: 'Politique de confidentialité',
+      lead: 'Tout reste sur la machine qui fait tourner cette app. Rien n’est vendu, rien ne part dans un cloud.',
+      sections: [
+        [
+          'Ce qui est gardé',
+          'Les photos de tes briques et les pièces trouvées dessus. Ton nom d’utilisateur, ton pays et ta photo de profil. Tes publications, tes modèles, tes « j’aime », tes énigmes résolues et les personnes que tu suis. Tes réponses à nos questions.',
+          'Pour trouver les erreurs, l’app note aussi les écrans que tu ouvres et ce qui n’a pas marché. Ces notes restent sur la même machine et sont supprimées au bout d’un moment.',
+        ],
+        [
+          'Qui le voit',
+          'Les autres personnes qui utilisent l’app sur cette machine voient ton nom, ta photo, ton pays, tes publications et tes modèles, qui tu suis, combien de pièces tu as réunies et tes énigmes résolues.',
+          'Tes scans ne sont visibles que par toi, sauf si tu les transfères ou partages un lien d’aperçu.',
+          'La personne qui gère la machine peut lire tout ce qui s’y trouve.',
+        ],
+        [
+          'Les photos',
+          'Avant d’être enregistrées, les photos perdent leurs informations cachées, comme le lieu de la prise de vue. Les briques sont reconnues ici même.',
+        ],
+        [
+          'À toi de choisir',
+          'Supprime un scan, une photo ou une publication quand tu veux : c’est définitif. « Compte → Supprimer le compte » efface tout ce qui t’appartient.',
+        ],
+      ],
+    },
+    'community-guidelines': {
+      title: 'Règles de la communauté',
+      lead: 'Ici, on construit à tout âge. Cinq choses pour que l’endroit reste agréable.',
+      sections: [
+        [
+          'Montre ce que tu as construit',
+          'Une photo va avec l’idée dont elle vient. Tu as changé quelque chose en route ? Encore mieux.',
+        ],
+        ['Prends la photo toi-même', 'Les images du web ou d’un autre profil n’ont pas leur place ici.'],
+        [
+          'Pas de personnes',
+          'Pas de visages, d’adresses ni de noms d’école, même les tiens. Les stars, ce sont tes briques.',
+        ],
+        ['Sois sympa', 'Rien de haineux, de violent, de sexuel ou d’effrayant, et pas de publicité.'],
+        [
+          'Signale ce qui gêne',
+          'Ouvre le menu de la publication et choisis « Signaler ». Tu ne la verras plus, et la personne qui gère cette machine pourra la vérifier. Tu peux aussi bloquer tout ce que quelqu’un publie.',
+        ],
+      ],
+    },
+    about: {
+      title: 'À propos de Stavlin',
+      lead: 'Étale tes briques, prends une photo, construis quelque chose de nouveau.',
+      sections: [
+        [
+          'Comment ça marche',
+          'Stavlin trouve chaque brique sur ta photo et te montre ce que tu peux construire avec, instructions comprises, page après page.',
+          'Garde tes tas triés dans des poches, et ils comptent tous ensemble. Plus de briques, plus d’idées.',
+        ],
+        [
+          'Chez toi, sur ta machine',
+          'L’app, son catalogue et la reconnaissance des briques tournent sur un seul ordinateur, sans cloud. Et même sans internet.',
+        ],
+        [
+          'Brique par brique',
+          'Chaque modèle est conçu brique par brique, et chaque image montre exactement les briques qu’il te faut.',
+        ],
+      ],
+    },
+    errors: {
+      title: 'Quand une brique est fausse',
+      lead: 'La reconnaissance est bonne, mais pas parfaite. Voici ce qui aide.',
+      sections: [
+        [
+          'Une meilleure photo',
+          'Étale les briques pour qu’aucune n’en recouvre une autre. Choisis une surface unie, d’une couleur que tes briques n’ont pas.',
+          'Une lumière douce et régulière est idéale. Tiens le téléphone à plat au-dessus du tas, avec toutes les briques dans l’image.',
+        ],
+        [
+          'Mauvaise pièce ou mauvaise couleur',
+          'Touche la brique et choisis la bonne. Les meilleures propositions sont en tête.',
+        ],
+        ['Une brique manque', 'Ouvre la vérification du scan et trace un cadre autour d’elle.'],
+        ['Ce n’est pas une brique', 'Retire-la du tas. Elle ne compte plus pour aucune idée.'],
+        [
+          'Les cas difficiles',
+          'Les pièces transparentes, imprimées ou toutes petites sont les plus dures. Tourne les briques pour montrer leurs tenons : couchée sur le côté, une brique ressemble souvent à une autre.',
+        ],
+      ],
+    },
+  },
+  classes: { title: 'Les pièces que l’app connaît', lead: 'Ces pièces sont reconnues sur une photo.' },
+  submit: {
+    title: 'Proposer une idée',
+    lead: 'Montre-nous quelque chose que tu as conçu toi-même. Ce sera parmi les modèles de ton profil.',
+    name: 'Comment ça s’appelle ?',
+    photo: 'Photo de ton modèle',
+    photoHint: 'Choisis une photo',
+    partCount: 'Combien de pièces ?',
+    notes: 'Quelque chose à savoir pour le construire ?',
+    send: 'Envoyer',
+    thanks: 'Merci !',
+    thanksLead: 'Ton idée est maintenant parmi tes modèles.',
+    another: 'En proposer une autre',
+    signIn: 'Ouvre l’app une fois sur cet appareil, puis reviens : l’idée doit savoir à qui elle est.',
+    badPhoto: 'Impossible de lire cette photo. Choisis-en une autre.',
+    incomplete: 'Ajoute un nom et une photo.',
+    failed: 'Ça n’a pas marché. Réessaie.',
+  },
+  survey: {
+    title: 'Stavlin te plaît ?',
+    lead: 'Deux questions, une minute. Tes réponses restent sur cette machine.',
+    liking: 'Construire avec l’app, c’est amusant ?',
+    marks: ['Pas du tout', 'Un peu', 'Ça va', 'Bien', 'Génial'],
+    missing: 'Qu’est-ce qui la rendrait meilleure ?',
+    send: 'Envoyer',
+    thanks: 'Merci !',
+    thanksLead: 'On lit toutes les réponses.',
+  },
+  community: {
+    title: 'Chat de la communauté',
+    lead: 'Échange des astuces, montre tes projets en cours et demande la brique qui te manque.',
+    join: 'Rejoindre le chat',
+    closed:
+      'Il n’y a pas encore de chat ici. En attendant, retrouve les autres dans l’app : aime leurs photos et suis-les.',
+  },
+  offer: {
+    title: 'Des scans à regarder',
+    scans: 'Scans',
+    parts: 'Pièces',
+    lead: 'Quelqu’un te montre ses briques.',
+    gone: 'Il n’y a plus rien ici',
+    goneLead: 'Ces scans ont été transférés ou repris.',
+  },
+  openApp: 'Ouvrir l’app',
+}

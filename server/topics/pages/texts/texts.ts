@@ -1,0 +1,62 @@
+/** A heading with its paragraphs. */
+export type Section = readonly [heading: string, ...paragraphs: string[]]
+
+export interface Article {
+  readonly title: string
+  readonly lead: string
+  readonly sections: readonly Section[]
+}
+
+export interface SiteTexts {
+  readonly articles: {
+    readonly eula: Article
+    readonly 'privacy-policy': Article
+    readonly 'community-guidelines': Article
+    readonly about: Article
+    readonly errors: Article
+  }
+  readonly classes: { readonly title: string; readonly lead: string }
+  readonly submit: {
+    readonly title: string
+    readonly lead: string
+    readonly name: string
+    readonly photo: string
+    readonly photoHint: string
+    readonly partCount: string
+    readonly notes: string
+    readonly send: string
+    readonly thanks: string
+    readonly thanksLead: string
+    readonly another: string
+    readonly signIn: string
+    readonly badPhoto: string
+    readonly incomplete: string
+    readonly failed: string
+  }
+  readonly survey: {
+    readonly title: string
+    readonly lead: string
+    readonly liking: string
+    /** From worst to best. */
+    readonly marks: readonly [string, string, string, string, string]
+    readonly missing: string
+    readonly send: string
+    readonly thanks: string
+    readonly thanksLead: string
+  }
+  readonly community: {
+    readonly title: string
+    readonly lead: string
+    readonly join: string
+    readonly closed: string
+  }
+  readonly offer: {
+    readonly title: string
+    readonly scans: string
+    readonly parts: string
+    readonly lead: string
+    readonly gone: string
+    readonly goneLead: string
+  }
+  readonly openApp: string
+}

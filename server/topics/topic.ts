@@ -1,0 +1,15 @@
+import type { Database } from '../store/database'
+import type { Route } from '../http/router'
+import type { Resolvers } from '../schema.generated'
+
+/** One subject of the server: its tables, its resolvers and its SQL stand in one folder. */
+export interface Topic {
+  readonly name: string
+  readonly resolvers?: Resolvers
+  /** SQL texts, run once each and in this order. Later changes are added at the end. */
+  readonly migrations?: readonly string[]
+  /** Adds what the brick world brings and is not there yet. */
+  readonly seed?: (db: Database, now: Date) => void
+  /** What is asked without GraphQL. */
+  readonly routes?: readonly Route[]
+}
