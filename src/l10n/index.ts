@@ -1,0 +1,69 @@
+import { useSyncExternalStore } from 'react'
+import { inEnglish, type Language, languages, type Text } from './languages'
+import type { LanguageCode } from './locale'
+import type { Messages } from './messages/messages'
+
+export { isSupportedLanguage, type LanguageCode, resolveLocale, supportedLanguageCodes } from './locale'
+export type { Text }
+
+/**
+ * Gives a text in the chosen language: `t('Start building')`. The English text is the key. Messages with counts and
+ * names go by their own name: `t('bricksCount', { count: 3 })`.
+ */
+export interface Translate {
+  (text: Text): string
+  <Name extends keyof Messages>(message: Name, values: Parameters<Messages[Name]>[0]): string
+}
+
+let shown: LanguageCode = 'en'
+let wanted: LanguageCode = 'en'
+let translate = translator(inEnglish)
+const listeners = new Set<() => void>()
+
+/**
+ * Shows the whole app in another language as soon as its texts are there. When they can't be loaded this throws,
+ * and the language stays as it was.
+ */
+export async function showLanguage(code: LanguageCode): Promise<void> {
+  wanted = code
+  const language = await languages[code]()
+  if (wanted !== code || shown === code) return
+  shown = code
+  translate = translator(language)
+  for (const listener of listeners) listener()
+}
+
+export function shownLanguage(): LanguageCode {
+  return shown
+}
+
+/** For texts outside a view; views take `useText`, which draws them anew in another language. */
+export function text(): Translate {
+  return translate
+}
+
+export function useText(): Translate {
+  return useSyncExternalStore(subscribe, text)
+}
+
+export function useLanguage(): LanguageCode {
+  return useSyncExternalStore(subscribe, shownLanguage)
+}
+
+function subscribe(listener: () => void): () => void {
+  listeners.add(listener)
+  return () => void listeners.delete(listener)
+}
+
+function translator({ texts, messages }: Language): Translate {
+  function translate(text: Text): string
+  function translate<Name extends keyof Messages>(
+    message: Name,
+    values: Parameters<Messages[Name]>[0],
+  ): string
+  function translate(key: string, values?: unknown): string {
+    if (values) return (messages[key as keyof Messages] as (values: unknown) => string)(values)
+    return texts?.[key as Text] ?? key
+  }
+  return translate
+}

@@ -1,0 +1,86 @@
+import { afterEach, describe, expect, it } from 'vitest'
+import { type LanguageCode, resolveLocale, showLanguage, supportedLanguageCodes, text } from '.'
+import { languages } from './languages'
+import type { Messages } from './messages/messages'
+
+afterEach(() => showLanguage('en'))
+
+it.each<[string[], LanguageCode]>([
+  [[], 'en'],
+  [['de-AT'], 'de'],
+  [['fr-CA', 'en-GB'], 'fr'],
+  [['pt-BR'], 'en'],
+  [['it-IT', 'es-MX'], 'es'],
+  [['en-DE'], 'en'],
+  [['pl-DE'], 'de'],
+  [['zh-Hant-TW'], 'zh'],
+  [['de-CH', 'de-AT'], 'de'],
+  [['en-GB', 'en-IE', 'de-DE'], 'en'],
+  [['iw', 'mo-MD', 'not a locale'], 'en'],
+  [['ru_RU'], 'ru'],
+])('prefers %j: shows %s', (preferred, shown) => {
+  expect(resolveLocale(preferred)).toBe(shown)
+})
+
+describe('every language', async () => {
+  const loaded = await Promise.all(
+    supportedLanguageCodes.map(async (code) => ({ code, ...(await languages[code]()) })),
+  )
+  const keys = Object.keys(loaded.find(({ code }) => code === 'de')?.texts ?? {}).sort()
+
+  it.each(loaded.filter(({ texts }) => texts))('has all texts: $code', ({ texts = {} }) => {
+    expect(Object.keys(texts).sort()).toEqual(keys)
+    for (const [english, translation] of Object.entries(texts)) {
+      expect(translation.trim(), english).not.toBe('')
+      expect(translation.match(/%d/g), english).toEqual(english.match(/%d/g))
+    }
+  })
+
+  const values: { [Name in keyof Messages]: Parameters<Messages[Name]>[0] } = {
+    pocketNumberLabel: { count: 1234 },
+    userBlockedNotice: { name: 'bee' },
+    blockUserAction: { name: 'bee' },
+    newCollectibleInSet: { set: 'Zoo' },
+    puzzlesCountLead: { count: 1234 },
+    ideasCountTail: { count: 1234 },
+    morePuzzlesToGo: { count: 1234 },
+    reviewedOfTotal: { done: 3, total: 1234 },
+    bricksReviewedOfTotal: { done: 3, total: 1234 },
+    bricksReviewedPercent: { percent: 45 },
+    pickedOfTotal: { done: 3, total: 1234 },
+    pickPieces: { count: 1234 },
+    totalCount: { count: 1234 },
+    matchPercent: { percent: 45 },
+    daysAgo: { count: 1234 },
+    scansCount: { count: 1234 },
+    bricksCount: { count: 1234 },
+    partsCountPieces: { count: 1234 },
+    moreToReveal: { count: 1234 },
+    pocketsAndBricksCount: { pockets: 3, bricks: 1234 },
+  }
+
+  it.each(loaded)('puts every value into its messages: $code', ({ messages }) => {
+    for (const [name, given] of Object.entries(values)) {
+      const written = (messages[name as keyof Messages] as (values: unknown) => string)(given)
+      for (const value of Object.values(given)) expect(written, name).toContain(String(value))
+    }
+  })
+})
+
+it.each<[LanguageCode, keyof Pick<Messages, 'scansCount' | 'bricksCount' | 'moreToReveal'>, string[]]>([
+  ['en', 'bricksCount', ['0 bricks', '1 brick', '2 bricks', '5 bricks', '11 bricks', '21 bricks']],
+  ['de', 'scansCount', ['0 Scans', '1 Scan', '2 Scans', '5 Scans', '11 Scans', '21 Scans']],
+  ['es', 'scansCount', ['0 escaneos', '1 escaneo', '2 escaneos', '5 escaneos', '11 escaneos', '21 escaneos']],
+  ['fr', 'bricksCount', ['0 briques', '1 brique', '2 briques', '5 briques', '11 briques', '21 briques']],
+  ['ru', 'scansCount', ['0 сканов', '1 скан', '2 скана', '5 сканов', '11 сканов', '21 скан']],
+  ['zh', 'bricksCount', ['0 块积木', '1 块积木', '2 块积木', '5 块积木', '11 块积木', '21 块积木']],
+])('counts 0, 1, 2, 5, 11, 21 in %s: %s', async (code, name, forms) => {
+  await showLanguage(code)
+  expect([0, 1, 2, 5, 11, 21].map((count) => text()(name, { count }))).toEqual(forms)
+})
+
+it('shows the language that was chosen last, however late the others come', async () => {
+  await Promise.all([showLanguage('de'), showLanguage('fr'), showLanguage('ru')])
+  expect(text()('Next')).toBe('Далее')
+  expect(text()('pocketsAndBricksCount', { pockets: 2, bricks: 5 })).toBe('2 кармашка, 5 деталей')
+})

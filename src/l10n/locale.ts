@@ -1,0 +1,37 @@
+/** In the order of the language menu. The first one is the language of the keys. */
+export const supportedLanguageCodes = ['en', 'ru', 'de', 'zh', 'es', 'fr'] as const
+
+export type LanguageCode = (typeof supportedLanguageCodes)[number]
+
+const countries: Record<LanguageCode, string> = { en: 'US', ru: 'RU', de: 'DE', zh: 'CN', es: 'ES', fr: 'FR' }
+
+export function isSupportedLanguage(code: unknown): code is LanguageCode {
+  return supportedLanguageCodes.includes(code as LanguageCode)
+}
+
+/** The best language for what the user prefers, such as `navigator.languages`; English when nothing fits. */
+export function resolveLocale(preferred: readonly string[]): LanguageCode {
+  const locales = preferred.flatMap(parse)
+  let sameLanguage: LanguageCode | undefined
+  let sameCountry: LanguageCode | undefined
+
+  for (const [position, { language, region }] of locales.entries()) {
+    const known = isSupportedLanguage(language) ? language : undefined
+    if (known && countries[known] === region) return known
+    if (sameLanguage) return sameLanguage
+    // A second wish for the same language may still name a country that fits better.
+    if (known && position === 0 && locales[1]?.language !== language) return known
+    sameLanguage = known
+    sameCountry ??= supportedLanguageCodes.find((code) => countries[code] === region)
+  }
+  return sameLanguage ?? sameCountry ?? 'en'
+}
+
+/** Deprecated codes come back as their current ones; what is no locale at all is left out. */
+function parse(tag: string): Intl.Locale[] {
+  try {
+    return [new Intl.Locale(tag.replaceAll('_', '-'))]
+  } catch {
+    return []
+  }
+}

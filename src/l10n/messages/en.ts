@@ -1,0 +1,31 @@
+import type { Messages } from './messages'
+import { pluralFormsOf } from './plural'
+
+const plural = pluralFormsOf('en')
+
+const bricks = (count: number) => `${count} ${plural(count, { one: 'brick', other: 'bricks' })}`
+
+export const messages: Messages = {
+  pocketNumberLabel: ({ count }) => `Pocket #${count}`,
+  userBlockedNotice: ({ name }) => `@${name} was blocked`,
+  blockUserAction: ({ name }) => `Block @${name}`,
+  newCollectibleInSet: ({ set }) => `There is a new collectible in\u00a0the ${set} set!`,
+  puzzlesCountLead: ({ count }) => `${count} ${plural(count, { one: 'puzzle', other: 'puzzles' })}, `,
+  ideasCountTail: ({ count }) => `${count} ${plural(count, { one: 'idea', other: 'ideas' })}`,
+  morePuzzlesToGo: ({ count }) => `${count} more ${plural(count, { one: 'puzzle', other: 'puzzles' })} to go`,
+  reviewedOfTotal: ({ done, total }) => `${done}/${total} reviewed`,
+  bricksReviewedOfTotal: ({ done, total }) => `${done}/${total} bricks reviewed`,
+  bricksReviewedPercent: ({ percent }) => `${percent}% of bricks reviewed`,
+  pickedOfTotal: ({ done, total }) => `PIcked ${done} of ${total}`,
+  pickPieces: ({ count }) => `Pick ${count} ${plural(count, { one: 'piece', other: 'pieces' })}`,
+  totalCount: ({ count }) => `${count} in total`,
+  matchPercent: ({ percent }) => `${percent}% match`,
+  daysAgo: ({ count }) => `${count}d ago`,
+  scansCount: ({ count }) => `${count} ${plural(count, { one: 'scan', other: 'scans' })}`,
+  bricksCount: ({ count }) => bricks(count),
+  partsCountPieces: ({ count }) => bricks(count),
+  moreToReveal: ({ count }) => `${count} more to reveal`,
+  pocketsAndBricksCount: ({ pockets, bricks }) =>
+    `${pockets} ${plural(pockets, { one: 'pocket', other: 'pockets' })}, ` +
+    `${bricks} ${plural(bricks, { one: 'part', other: 'parts' })}`,
+}

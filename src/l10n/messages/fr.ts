@@ -1,0 +1,33 @@
+import type { Messages } from './messages'
+import { pluralFormsOf } from './plural'
+
+const plural = pluralFormsOf('fr')
+
+const bricks = (count: number) =>
+  `${count} ${plural(count, { zero: 'briques', one: 'brique', other: 'briques' })}`
+
+export const messages: Messages = {
+  pocketNumberLabel: ({ count }) => `Poche n°${count}`,
+  userBlockedNotice: ({ name }) => `@${name} a été bloqué`,
+  blockUserAction: ({ name }) => `Bloquer @${name}`,
+  newCollectibleInSet: ({ set }) => `Il y a un nouvel objet à collectionner dans l’ensemble ${set} !`,
+  puzzlesCountLead: ({ count }) => `${count} ${plural(count, { one: 'énigme', other: 'énigmes' })}, `,
+  ideasCountTail: ({ count }) => `${count} ${plural(count, { one: 'idée', other: 'idées' })}`,
+  morePuzzlesToGo: ({ count }) =>
+    `Encore ${count} ${plural(count, { one: 'énigme', other: 'énigmes' })} à résoudre`,
+  reviewedOfTotal: ({ done, total }) => `${done}/${total} vérifiées`,
+  bricksReviewedOfTotal: ({ done, total }) => `${done}/${total} briques vérifiées`,
+  bricksReviewedPercent: ({ percent }) => `${percent} % des briques vérifiées`,
+  pickedOfTotal: ({ done, total }) => `${done} sur ${total} pris`,
+  pickPieces: ({ count }) => `Prendre ${count} ${plural(count, { one: 'pièce', other: 'pièces' })}`,
+  totalCount: ({ count }) => `${count} au total`,
+  matchPercent: ({ percent }) => `${percent}% de correspondance`,
+  daysAgo: ({ count }) => `il y a ${count} j`,
+  scansCount: ({ count }) => `${count} ${plural(count, { zero: 'scans', one: 'scan', other: 'scans' })}`,
+  bricksCount: ({ count }) => bricks(count),
+  partsCountPieces: ({ count }) => bricks(count),
+  moreToReveal: ({ count }) =>
+    `${count} ${plural(count, { zero: 'autres', one: 'autre', other: 'autres' })} à révéler`,
+  pocketsAndBricksCount: ({ pockets, bricks: count }) =>
+    `${pockets} ${plural(pockets, { zero: 'pockets', one: 'pocket', other: 'pockets' })}, ${bricks(count)}`,
+}

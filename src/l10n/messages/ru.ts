@@ -1,0 +1,37 @@
+import type { Messages } from './messages'
+import { pluralFormsOf } from './plural'
+
+const plural = pluralFormsOf('ru')
+
+const bricks = (count: number) =>
+  `${count} ${plural(count, { one: 'деталь', few: 'детали', many: 'деталей', other: 'детали' })}`
+
+const puzzles = (count: number) =>
+  `${count} ${plural(count, { one: 'пазл', few: 'пазла', many: 'пазлов', other: 'пазла' })}`
+
+export const messages: Messages = {
+  pocketNumberLabel: ({ count }) => `Кармашек №${count}`,
+  userBlockedNotice: ({ name }) => `@${name} заблокирован`,
+  blockUserAction: ({ name }) => `Заблокировать @${name}`,
+  newCollectibleInSet: ({ set }) => `В наборе ${set} появилась новая фигурка!`,
+  puzzlesCountLead: ({ count }) => `${puzzles(count)}, `,
+  ideasCountTail: ({ count }) =>
+    `${count} ${plural(count, { one: 'идея', few: 'идеи', many: 'идей', other: 'идеи' })}`,
+  morePuzzlesToGo: ({ count }) => `${plural(count, { one: 'Остался', other: 'Осталось' })} ${puzzles(count)}`,
+  reviewedOfTotal: ({ done, total }) => `${done}/${total} проверено`,
+  bricksReviewedOfTotal: ({ done, total }) => `${done}/${total} деталей проверено`,
+  bricksReviewedPercent: ({ percent }) => `${percent}% деталей проверено`,
+  pickedOfTotal: ({ done, total }) => `Отобрано ${done} из ${total}`,
+  pickPieces: ({ count }) => `Отобрать ${count} шт.`,
+  totalCount: ({ count }) => `${count} всего`,
+  matchPercent: ({ percent }) => `${percent}% совпадения`,
+  daysAgo: ({ count }) => `${count} дн. назад`,
+  scansCount: ({ count }) =>
+    `${count} ${plural(count, { one: 'скан', few: 'скана', many: 'сканов', other: 'скана' })}`,
+  bricksCount: ({ count }) => bricks(count),
+  partsCountPieces: ({ count }) => bricks(count),
+  moreToReveal: ({ count }) => `осталось раскрыть еще ${count}`,
+  pocketsAndBricksCount: ({ pockets, bricks: count }) =>
+    `${pockets} ${plural(pockets, { one: 'кармашек', few: 'кармашка', many: 'кармашков', other: 'кармашка' })}, ` +
+    bricks(count),
+}

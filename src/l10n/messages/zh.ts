@@ -1,0 +1,24 @@
+import type { Messages } from './messages'
+
+export const messages: Messages = {
+  pocketNumberLabel: ({ count }) => `分组 #${count}`,
+  userBlockedNotice: ({ name }) => `@${name} 已被封锁`,
+  blockUserAction: ({ name }) => `屏蔽 @${name}`,
+  newCollectibleInSet: ({ set }) => `${set} 套装中有一个新的收藏品！`,
+  puzzlesCountLead: ({ count }) => `${count} 个拼图, `,
+  ideasCountTail: ({ count }) => `${count} 个创意`,
+  morePuzzlesToGo: ({ count }) => `还剩 ${count} 个谜题`,
+  reviewedOfTotal: ({ done, total }) => `已检查 ${done}/${total}`,
+  bricksReviewedOfTotal: ({ done, total }) => `已检查 ${done}/${total} 块积木`,
+  bricksReviewedPercent: ({ percent }) => `已检查 ${percent}% 的积木`,
+  pickedOfTotal: ({ done, total }) => `已挑选 ${done}/${total}`,
+  pickPieces: ({ count }) => `挑选 ${count} 个零件`,
+  totalCount: ({ count }) => `共 ${count} 个`,
+  matchPercent: ({ percent }) => `匹配度 ${percent}%`,
+  daysAgo: ({ count }) => `${count} 天前`,
+  scansCount: ({ count }) => `${count} 次扫描`,
+  bricksCount: ({ count }) => `${count} 块积木`,
+  partsCountPieces: ({ count }) => `${count} 块积木`,
+  moreToReveal: ({ count }) => `${count} 个待显示`,
+  pocketsAndBricksCount: ({ pockets, bricks }) => `${pockets} 个口袋，${bricks} 块积木`,
+}

@@ -1,0 +1,16 @@
+// npm run text -- "English" "German" "Spanish" "French" "Russian" "Chinese"
+import { readFileSync, writeFileSync } from 'node:fs'
+
+const languages = ['de', 'es', 'fr', 'ru', 'zh']
+const [english, ...translations] = process.argv.slice(2)
+
+if (!english || translations.length !== languages.length || translations.some((text) => !text)) {
+  console.error('Needed: the English text and its translations in', languages.join(', '))
+  process.exit(1)
+}
+
+for (const [index, language] of languages.entries()) {
+  const file = new URL(`../src/l10n/texts/${language}.json`, import.meta.url)
+  const texts = { ...JSON.parse(readFileSync(file, 'utf8')), [english]: translations[index] }
+  writeFileSync(file, `${JSON.stringify(texts, null, 2)}\n`)
+}
