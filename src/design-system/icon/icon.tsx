@@ -1,0 +1,73 @@
+import { useSyncExternalStore, type CSSProperties } from 'react'
+import { firstIcons } from './first-icons'
+import type { IconPicture } from './icon-picture'
+import styles from './icon.module.css'
+import type { moreIcons } from './more-icons'
+
+export type IconName = keyof typeof firstIcons | keyof typeof moreIcons
+
+interface IconProps {
+  name: IconName
+  /** The icon's own size when absent. */
+  size?: number
+  /** A token such as `var(--icon)`; the text's colour when absent. */
+  colour?: string
+  className?: string
+}
+
+/** A picture without a name of its own: what it means is said by the text beside it, or by its button's label. */
+export function Icon({ name, ...props }: IconProps) {
+  return name in firstIcons ? (
+    <Drawing icon={firstIcons[name as keyof typeof firstIcons]} {...props} />
+  ) : (
+    <LateIcon name={name as keyof typeof moreIcons} {...props} />
+  )
+}
+
+/** Keeps its place until the icons that the first screen doesn't need have come. */
+function LateIcon({ name, ...props }: IconProps & { name: keyof typeof moreIcons }) {
+  const icons = useSyncExternalStore(subscribe, () => loaded)
+  return <Drawing icon={icons?.[name] ?? { picture: '' }} {...props} />
+}
+
+function Drawing({ icon, size, colour, className }: { icon: IconPicture } & Omit<IconProps, 'name'>) {
+  const { picture: Picture, filled, colour: ownColour, size: ownSize = 24 } = icon
+  const [width, height] = size ? [size, size] : typeof ownSize === 'number' ? [ownSize, ownSize] : ownSize
+  const frame = {
+    'aria-hidden': true,
+    className: [styles.icon, filled && styles.filled, className].filter(Boolean).join(' '),
+    style: { width, height, color: colour ?? ownColour } satisfies CSSProperties,
+  }
+  return typeof Picture === 'string' ? (
+    <span {...frame} dangerouslySetInnerHTML={{ __html: Picture }} />
+  ) : (
+    <span {...frame}>
+      <Picture preserveAspectRatio="xMidYMid slice" />
+    </span>
+  )
+}
+
+let loaded: typeof moreIcons | undefined
+let loading: Promise<void> | undefined
+const waiting = new Set<() => void>()
+
+function subscribe(listener: () => void): () => void {
+  waiting.add(listener)
+  void load()
+  return () => void waiting.delete(listener)
+}
+
+function load(): Promise<void> {
+  loading ??= import('./more-icons').then(
+    (module) => {
+      loaded = module.moreIcons
+      for (const listener of [...waiting]) listener()
+    },
+    // The next icon that is shown tries again.
+    () => void (loading = undefined),
+  )
+  return loading
+}
+
+// Ahead of the first need, but after the first screen.
+globalThis.requestIdleCallback?.(() => void load())

@@ -1,0 +1,79 @@
+import { useState, type ComponentProps } from 'react'
+import styles from './app-image.module.css'
+
+interface AppImageProps extends Omit<ComponentProps<'img'>, 'src'> {
+  /** Without one the place stays empty. */
+  src: string | null | undefined
+  /** Empty for pictures that only repeat what stands beside them. */
+  alt: string
+  fit?: 'contain' | 'cover'
+  /** Shows a softly pulsing grey box until the picture is there, and a still one when it can't be loaded. */
+  placeholder?: boolean
+  /** Drawings (SVG) take this colour. */
+  colour?: string
+}
+
+export function AppImage(props: AppImageProps) {
+  // A new source is a new picture: it starts from its placeholder again.
+  return <Picture key={props.src} {...props} />
+}
+
+function Picture({
+  src,
+  alt,
+  fit = 'contain',
+  placeholder,
+  colour = 'var(--icon)',
+  className,
+  style,
+  ...props
+}: AppImageProps) {
+  const [state, setState] = useState<'loading' | 'there' | 'failed'>('loading')
+  const { width, height } = props
+  const classes = [styles.image, className].filter(Boolean).join(' ')
+  const box = { width, height, objectFit: fit, ...style }
+
+  if (src && isDrawing(src))
+    return (
+      <span
+        role={alt ? 'img' : undefined}
+        aria-label={alt || undefined}
+        className={`${classes} ${styles.drawing}`}
+        style={{ ...box, color: colour, maskImage: `url(${JSON.stringify(src)})`, maskSize: fit }}
+      />
+    )
+
+  if (!src || state === 'failed')
+    return (
+      <span
+        role={alt ? 'img' : undefined}
+        aria-label={alt || undefined}
+        className={classes}
+        data-state={placeholder && src ? 'failed' : undefined}
+        style={box}
+      />
+    )
+
+  return (
+    <img
+      decoding="async"
+      {...props}
+      src={src}
+      alt={alt}
+      className={classes}
+      style={box}
+      data-state={state === 'loading' ? (placeholder ? 'waiting' : 'loading') : 'there'}
+      // A picture from the cache is complete before React listens.
+      ref={(image) => {
+        if (image?.complete && image.naturalWidth) setState('there')
+      }}
+      onLoad={() => setState('there')}
+      onError={() => setState('failed')}
+    />
+  )
+}
+
+/** By the file's ending, so that an address that only mentions one elsewhere stays a photo. */
+function isDrawing(src: string): boolean {
+  return /^data:image\/svg|^[^?#]*\.svg([?#]|$)/.test(src)
+}

@@ -1,0 +1,10 @@
+import './styles.css'
+
+export * from './buttons/icon-button'
+export * from './buttons/primary-button'
+export * from './buttons/round-icon-button'
+export * from './icon/icon'
+export * from './image/app-image'
+export * from './pressable/pressable'
+export * from './tokens/motion-token'
+export * from './top-bar/top-bar'

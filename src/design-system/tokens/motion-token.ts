@@ -1,0 +1,22 @@
+/** Durations with their easing, for `element.animate(frames, MotionToken.short)`. In CSS: `var(--short)`. */
+const ease = 'cubic-bezier(.25, .1, .25, 1)'
+const easeOut = 'cubic-bezier(0, 0, .58, 1)'
+const easeInOut = 'cubic-bezier(.42, 0, .58, 1)'
+
+export const MotionToken = {
+  instant: { duration: 0, easing: easeOut },
+  fast: { duration: 100, easing: easeOut },
+  quick: { duration: 150, easing: easeOut },
+  short: { duration: 200, easing: ease },
+  medium: { duration: 300, easing: ease },
+  mediumInOut: { duration: 300, easing: easeInOut },
+  slow: { duration: 600, easing: ease },
+  long: { duration: 1000, easing: easeInOut },
+} as const
+
+export type MotionToken = (typeof MotionToken)[keyof typeof MotionToken]
+
+/** Motion that a script starts; `* { transition: none }` doesn't reach it. */
+export function prefersReducedMotion(): boolean {
+  return matchMedia('(prefers-reduced-motion: reduce)').matches
+}

@@ -1,0 +1,26 @@
+import type { ReactNode } from 'react'
+import { IconButton } from '../buttons/icon-button'
+import styles from './top-bar.module.css'
+
+interface TopBarProps {
+  title?: string
+  onBack?: () => void
+  /** Buttons at the right end, mostly `IconButton`s. */
+  children?: ReactNode
+  className?: string
+}
+
+/** The bar of second screens: 44 high below the phone's own status bar. */
+export function TopBar({ title, onBack, children, className }: TopBarProps) {
+  return (
+    <header className={className ? `${styles.bar} ${className}` : styles.bar}>
+      <div className={styles.side}>
+        {onBack && (
+          <IconButton icon="back-m" label="Back" data-testid="stavlinNavbarBackButton" onClick={onBack} />
+        )}
+      </div>
+      <h1 className={styles.title}>{title}</h1>
+      <div className={`${styles.side} ${styles.end}`}>{children}</div>
+    </header>
+  )
+}
