@@ -6,8 +6,14 @@ import { fileURLToPath } from 'node:url'
 import sharp, { type Sharp } from 'sharp'
 import { badInput } from '../graphql/errors'
 
-/** The path of a picture: below `server/pictures`, or "photos/…" for what users sent. */
+/** The path of a picture: below `server/pictures`, or "photos/…" and "scans/…" for what users sent. */
 export type PicturePath = string
+
+export interface KeptPhoto {
+  readonly path: PicturePath
+  readonly width: number
+  readonly height: number
+}
 
 export interface SizedPicture {
   readonly url: string
@@ -27,9 +33,10 @@ interface PictureFile {
 const widths = [64, 96, 128, 192, 256, 384, 512, 768, 1024, 1536, 2048, 3072]
 const safePath = /^(?:[\w-]+\/){1,3}[\w-]+\.(?:webp|jpg|png|svg)$/
 const photoFormats = ['jpeg', 'png', 'webp']
-const longestSide = 4032
+const longestSide = 3200
 const mostPixels = 70_000_000
 
+const photoPath = /^(photos|scans)\//
 const worldFolder = fileURLToPath(new URL('../pictures/', import.meta.url))
 
 /** Gives out pictures in the width that was asked for, and keeps the photos of users. */
@@ -40,9 +47,9 @@ export class Pictures {
   readonly #inWork = new Map<string, Promise<Buffer>>()
 
   constructor(dataFolder: string) {
-    this.#photoFolder = join(dataFolder, 'photos')
+    this.#photoFolder = join(dataFolder, 'pictures')
     this.#cacheFolder = join(dataFolder, 'resized')
-    mkdirSync(this.#photoFolder, { recursive: true })
+    for (const folder of ['photos', 'scans']) mkdirSync(join(this.#photoFolder, folder), { recursive: true })
     mkdirSync(this.#cacheFolder, { recursive: true })
   }
 
@@ -62,7 +69,9 @@ export class Pictures {
     const resized = width && widths.find((step) => step >= width)
     if (!resized || resized >= picture.width) return readFile(picture.file)
 
-    const name = `${path.replaceAll('/', '_')}-${picture.version}-${resized}.webp`
+    // Photos never change, so their name needs no version and can be found again to remove it.
+    const version = photoPath.test(path) ? '' : `-${picture.version}`
+    const name = `${path.replaceAll('/', '_')}${version}-${resized}.webp`
     let work = this.#inWork.get(name)
     if (!work) {
       work = this.#resize(picture.file, resized, join(this.#cacheFolder, name))
@@ -73,20 +82,18 @@ export class Pictures {
     return work
   }
 
-  /** Keeps a photo that came as Base64, upright and without what the camera wrote into it. */
+  /** Throws when this is no photo that we take. */
+  async check(photo: Uint8Array): Promise<void> {
+    await decode(photo)
+  }
+
+  /** Keeps a user's photo. The topic that does so lists its photos, see `Topic.photos`. */
   async keepPhoto(photo: Uint8Array): Promise<PicturePath> {
-    const image = await decode(photo)
-    const content = await image
-      .rotate()
-      .resize({ width: longestSide, height: longestSide, fit: 'inside', withoutEnlargement: true })
-      .jpeg({ quality: 90 })
-      .toBuffer()
-      .catch(() => {
-        throw badInput('The photo is damaged')
-      })
-    const name = `${randomBytes(20).toString('hex')}.jpg`
-    await writeWhole(join(this.#photoFolder, name), content)
-    return `photos/${name}`
+    return (await this.#keep(photo, 'photos')).path
+  }
+
+  async keepScan(photo: Uint8Array): Promise<KeptPhoto> {
+    return this.#keep(photo, 'scans')
   }
 
   async readPhoto(path: PicturePath): Promise<Buffer> {
@@ -94,22 +101,39 @@ export class Pictures {
   }
 
   async removePhoto(path: PicturePath): Promise<void> {
-    if (!path.startsWith('photos/')) return
+    if (!photoPath.test(path)) return
     this.#known.delete(path)
     await rm(this.#fileOf(path), { force: true })
-    const prefix = path.replaceAll('/', '_')
-    const resized = (await readdir(this.#cacheFolder)).filter((name) => name.startsWith(prefix))
-    await Promise.all(resized.map((name) => rm(join(this.#cacheFolder, name), { force: true })))
+    const name = path.replaceAll('/', '_')
+    const made = widths.map((width) => rm(join(this.#cacheFolder, `${name}-${width}.webp`), { force: true }))
+    await Promise.all(made)
   }
 
   /** Removes photos that nothing refers to any more. Those of the last hour may belong to work in progress. */
   async removeUnused(used: ReadonlySet<PicturePath>, now: Date): Promise<void> {
-    for (const name of await readdir(this.#photoFolder)) {
-      const path = `photos/${name}`
-      if (used.has(path)) continue
-      const { mtimeMs } = await stat(join(this.#photoFolder, name))
-      if (now.getTime() - mtimeMs > 3_600_000) await this.removePhoto(path)
-    }
+    for (const folder of ['photos', 'scans'])
+      for (const name of await readdir(join(this.#photoFolder, folder))) {
+        const path = `${folder}/${name}`
+        if (used.has(path)) continue
+        const found = await stat(this.#fileOf(path)).catch(() => undefined)
+        if (found && now.getTime() - found.mtimeMs > 3_600_000) await this.removePhoto(path)
+      }
+  }
+
+  /** Upright and without what the camera wrote into it, under a name that can't be guessed. */
+  async #keep(photo: Uint8Array, folder: 'photos' | 'scans'): Promise<KeptPhoto> {
+    const image = await decode(photo)
+    const { data, info } = await image
+      .rotate()
+      .resize({ width: longestSide, height: longestSide, fit: 'inside', withoutEnlargement: true })
+      .jpeg({ quality: 88 })
+      .toBuffer({ resolveWithObject: true })
+      .catch(() => {
+        throw badInput('The photo is damaged')
+      })
+    const path = `${folder}/${randomBytes(20).toString('hex')}.jpg`
+    await writeWhole(this.#fileOf(path), data)
+    return { path, width: info.width, height: info.height }
   }
 
   #find(path: PicturePath): Promise<PictureFile> {
@@ -130,7 +154,7 @@ export class Pictures {
   }
 
   #fileOf(path: PicturePath): string {
-    return path.startsWith('photos/') ? join(this.#photoFolder, path.slice(7)) : join(worldFolder, path)
+    return join(photoPath.test(path) ? this.#photoFolder : worldFolder, path)
   }
 
   async #resize(file: string, width: number, target: string): Promise<Buffer> {
@@ -141,7 +165,7 @@ export class Pictures {
   }
 }
 
-/** The photo of an answered form, checked: Base64 of a picture that can be decoded. */
+/** Photos travel as Base64. */
 export function readBase64(text: string): Buffer {
   const photo = Buffer.from(text, 'base64')
   if (!photo.length) throw badInput('There is no photo')

@@ -4,7 +4,9 @@ export const media: Topic = {
   name: 'media',
   resolvers: {
     POMMedia: {
-      main_image: (path, { width }, { pictures, origin }) => pictures.sized(origin, path, width),
+      // Boxes and crops are in the pixels of a scan's photo, so the app needs it as it is.
+      main_image: (path, { width }, { pictures, origin }) =>
+        pictures.sized(origin, path, path.startsWith('scans/') ? null : width),
       image_preview: (path, { width }, { pictures, origin }) => pictures.sized(origin, path, width),
     },
   },

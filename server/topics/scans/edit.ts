@@ -1,0 +1,126 @@
+import { randomUUID } from 'node:crypto'
+import type { Context } from '../../context'
+import { badInput, notFound } from '../../graphql/errors'
+import type { PoMScanPartInput, PomScanPartBboxInput } from '../../schema.generated'
+import type { Value } from '../../store/database'
+import { checkName, checkNumber } from './checks'
+import { addPiece, checkBox, readPieces, writeBox, type PhotoSize, type Piece } from './pieces'
+import { countParts, ownScan } from './scan'
+
+const longestPartNumber = 40
+
+interface ScanChange {
+  readonly name?: string | null
+  readonly number?: number | null
+  readonly verifiedParts?: number | null
+}
+
+export function updateScan(context: Context, id: string, { name, number, verifiedParts }: ScanChange): void {
+  const scan = ownScan(context, id)
+  context.db.run(
+    'update scans set name = ?, number = ?, verified_parts = ? where id = ?',
+    name == null ? scan.name : checkName(name),
+    number == null ? scan.number : checkNumber(number),
+    Math.max(0, verifiedParts ?? scan.verified_parts),
+    id,
+  )
+}
+
+export async function deleteScan(context: Context, id: string): Promise<void> {
+  const scan = ownScan(context, id)
+  context.db.run('delete from scans where id = ?', id)
+  await context.pictures.removePhoto(scan.photo)
+}
+
+/** Changes all of the parts or, when one of them can't be, none. */
+export function updatePieces(
+  context: Context,
+  scanId: string,
+  changes: readonly (PoMScanPartInput | null)[],
+): Piece[] {
+  const { db } = context
+  const scan = ownScan(context, scanId)
+  const photo = { width: scan.photo_width, height: scan.photo_height }
+  return db.transaction(() => {
+    const changed = changes.flatMap((change) => {
+      if (!change) return []
+      const columns = toColumns(change, photo)
+      const names = Object.keys(columns)
+      const assignments = ['id = id', ...names.map((name) => `${name} = ?`)].join(', ')
+      const found = db.run(
+        `update scan_parts set ${assignments} where scan_id = ? and id = ?`,
+        ...Object.values(columns),
+        scanId,
+        change.part_id,
+      )
+      if (!found) throw notFound('This part')
+      return readPieces(db, 'scan_id = ? and scan_parts.id = ?', scanId, change.part_id)
+    })
+    countParts(db, scanId)
+    return changed
+  })
+}
+
+/** Names what is in the box and adds it to the scan, in place of the part that has the id. */
+export async function addBox(
+  context: Context,
+  scanId: string,
+  given: PomScanPartBboxInput,
+  partId: string = randomUUID(),
+): Promise<Piece | undefined> {
+  const { db, pictures, recogniser } = context
+  const box = checkBox(given)
+  const scan = ownScan(context, scanId)
+  const found = await recogniser.recogniseBox(await pictures.readPhoto(scan.photo), box)
+  // Meanwhile the scan may have been deleted or given away.
+  ownScan(context, scanId)
+  db.transaction(() => {
+    const place = db.get<{ position: number }>(
+      'select position from scan_parts where scan_id = ? and id = ?',
+      scanId,
+      partId,
+    )
+    const position = place?.position ?? scan.all_parts
+    addPiece(db, scanId, partId, position, found, { width: scan.photo_width, height: scan.photo_height })
+    countParts(db, scanId)
+  })
+  return readPieces(db, 'scan_id = ? and scan_parts.id = ?', scanId, partId)[0]
+}
+
+export function deletePiece(context: Context, scanId: string, partId: string): void {
+  ownScan(context, scanId)
+  context.db.transaction(() => {
+    context.db.run('delete from scan_parts where scan_id = ? and id = ?', scanId, partId)
+    countParts(context.db, scanId)
+  })
+}
+
+/** Only what the app gave. */
+function toColumns(change: PoMScanPartInput, photo: PhotoSize): Record<string, Value> {
+  const columns: Record<string, Value> = {}
+  if (change.bbox) columns.bbox = writeBox(checkBox(change.bbox))
+  if (change.crop) columns.crop = writeBox(checkBox(change.crop, photo))
+  if (change.part_num != null) columns.part_num = checkPartNumber(change.part_num)
+  if (change.score != null) columns.score = change.score
+  if (change.color_name != null) columns.color_name = checkPartNumber(change.color_name)
+  if (change.color) columns.color = JSON.stringify(change.color.slice(0, 3).map((value) => checkByte(value)))
+  if (change.is_available != null) columns.is_available = change.is_available
+  if (change.is_transparent != null) columns.is_transparent = change.is_transparent
+  if (change.is_print != null) columns.is_print = change.is_print
+  if (change.suggest) {
+    const numbers = change.suggest
+      .slice(0, 20)
+      .flatMap((entry) => (entry ? [checkPartNumber(entry.part_num)] : []))
+    columns.suggested = JSON.stringify(numbers)
+  }
+  return columns
+}
+
+function checkPartNumber(text: string): string {
+  if (text.length > longestPartNumber) throw badInput('A part number or colour name is too long')
+  return text
+}
+
+function checkByte(value: number | null | undefined): number {
+  return Math.min(255, Math.max(0, value ?? 0))
+}

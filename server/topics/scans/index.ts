@@ -1,0 +1,58 @@
+import { badInput } from '../../graphql/errors'
+import type { Topic } from '../topic'
+import { saveDraft, useDraft } from './draft'
+import { addBox, deletePiece, deleteScan, updatePieces, updateScan } from './edit'
+import { readPieces } from './pieces'
+import { ownScan, scansOf, toScan } from './scan'
+import { migrations } from './tables'
+
+export const scans: Topic = {
+  name: 'scans',
+  migrations,
+  photos: 'select photo from scans',
+  resolvers: {
+    Query: {
+      user_scans_summary: (_root, _args, context) => scansOf(context, 'pocket').map(toScan),
+      scan_bboxes: (_root, { scan_id }, context) => {
+        const id = scan_id || scansOf(context, 'current')[0]?.id
+        return id ? readPieces(context.db, 'scan_id = ?', ownScan(context, id).id) : []
+      },
+      class_bboxes: (_root, { part_num }, { db, userId }) =>
+        readPieces(db, "user_id = ? and kind <> 'draft' and part_num = ?", userId, part_num),
+    },
+    Mutation: {
+      save_scan_draft: async (_root, { image, is_demo }, context) => {
+        const scan = await saveDraft(context, image, is_demo)
+        return { scan: toScan(scan), parts: readPieces(context.db, 'scan_id = ?', scan.id) }
+      },
+      use_scan_draft: async (_root, { scan_type, scan_number, scan_name }, context) => {
+        if (scan_type !== 'CURRENT' && scan_type !== 'POM')
+          throw badInput('A scan is kept for quick play or as a pocket')
+        const as = scan_type === 'POM' ? 'pocket' : 'current'
+        return { scan_id: await useDraft(context, { as, number: scan_number, name: scan_name }) }
+      },
+      update_pom_scan: (_root, { scan_id, scan_name, scan_number, verified_part_count }, context) => {
+        updateScan(context, scan_id, {
+          name: scan_name,
+          number: scan_number,
+          verifiedParts: verified_part_count,
+        })
+        return { success: true }
+      },
+      delete_pom_scan: async (_root, { scan_id }, context) => {
+        await deleteScan(context, scan_id)
+        return { success: true }
+      },
+      update_pom_part: (_root, { scan_id, parts }, context) => ({
+        parts: updatePieces(context, scan_id, parts),
+      }),
+      add_scan_part: async (_root, { scan_id, bbox, bbox_id }, context) => ({
+        part: await addBox(context, scan_id, bbox, bbox_id ?? undefined),
+      }),
+      delete_pom_part: (_root, { part_id, scan_id }, context) => {
+        deletePiece(context, scan_id, part_id)
+        return { success: true }
+      },
+    },
+  },
+}

@@ -1,0 +1,113 @@
+import type { Database, Value } from '../../store/database'
+import type { PomScanPart, PomScanPartBbox, PomScanPartBboxInput } from '../../schema.generated'
+import { badInput } from '../../graphql/errors'
+import type { Box, FoundPiece } from '../../recogniser'
+
+/** A piece in the photo of a scan, as the API names its fields. */
+export type Piece = Omit<PomScanPart, 'part' | '__typename'>
+
+interface PieceRow {
+  scan_id: string
+  id: string
+  part_num: string
+  score: number
+  is_available: number
+  color_name: string
+  color: string
+  is_transparent: number
+  is_print: number
+  suggested: string
+  bbox: string
+  crop: string
+}
+
+/** The condition speaks of the tables `scans` and `scan_parts`. */
+export function readPieces(db: Database, condition: string, ...values: Value[]): Piece[] {
+  const rows = db.all<PieceRow>(
+    `select scan_parts.* from scans join scan_parts on scan_id = scans.id
+     where ${condition} order by scans.number, scans.id, position`,
+    ...values,
+  )
+  return rows.map((row) => ({
+    part_id: row.id,
+    scan_id: row.scan_id,
+    part_num: row.part_num,
+    score: row.score,
+    is_available: row.is_available === 1,
+    is_locked: false,
+    color_name: row.color_name,
+    color: JSON.parse(row.color) as number[],
+    is_transparent: row.is_transparent === 1,
+    is_print: row.is_print === 1,
+    suggested_classes: JSON.parse(row.suggested) as string[],
+    bbox: readBox(row.bbox),
+    crop: readBox(row.crop),
+  }))
+}
+
+export interface PhotoSize {
+  readonly width: number
+  readonly height: number
+}
+
+export function addPiece(
+  db: Database,
+  scanId: string,
+  id: string,
+  position: number,
+  piece: FoundPiece,
+  photo: PhotoSize,
+): void {
+  db.run(
+    `insert or replace into scan_parts
+       (scan_id, id, position, part_num, score, color_name, color, is_transparent, suggested, bbox, crop)
+     values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+    scanId,
+    id,
+    position,
+    piece.part,
+    piece.score,
+    piece.family,
+    JSON.stringify(piece.colour),
+    piece.transparent,
+    JSON.stringify(piece.suggestions),
+    writeBox(piece.box),
+    writeBox(cropAround(piece.box, photo)),
+  )
+}
+
+/** What shows the piece: a square around its box with a little air, in the photo's pixels. */
+export function cropAround(box: Box, { width, height }: PhotoSize): Box {
+  const air = 20
+  const across = (box.right - box.left) * width
+  const down = (box.bottom - box.top) * height
+  const sideways = Math.max(0, (down - across) / 2) + air
+  const upwards = Math.max(0, (across - down) / 2) + air
+  return {
+    left: Math.max(0, box.left * width - sideways),
+    top: Math.max(0, box.top * height - upwards),
+    right: Math.min(width, box.right * width + sideways),
+    bottom: Math.min(height, box.bottom * height + upwards),
+  }
+}
+
+/** A box from the app, kept inside the photo. */
+export function checkBox(box: PomScanPartBboxInput, size: PhotoSize = { width: 1, height: 1 }): Box {
+  const inside = {
+    left: Math.max(0, box.left),
+    top: Math.max(0, box.top),
+    right: Math.min(size.width, box.right),
+    bottom: Math.min(size.height, box.bottom),
+  }
+  if (inside.left >= inside.right || inside.top >= inside.bottom) throw badInput('The box is empty')
+  return inside
+}
+
+export function writeBox({ left, top, right, bottom }: Box): string {
+  return JSON.stringify([left, top, right, bottom])
+}
+
+function readBox(text: string): PomScanPartBbox {
+  const [left, top, right, bottom] = JSON.parse(text) as number[]
+  return { left, top, right, bottom }
+}

@@ -1,0 +1,60 @@
+import type { Context } from '../../context'
+import { notFound } from '../../graphql/errors'
+import type { Database } from '../../store/database'
+
+export interface ScanRow {
+  readonly id: string
+  readonly user_id: string
+  readonly kind: 'draft' | 'current' | 'pocket'
+  readonly number: number
+  readonly name: string
+  readonly created_at: string
+  readonly photo: string
+  readonly photo_width: number
+  readonly photo_height: number
+  readonly is_demo: number
+  readonly verified_parts: number
+  readonly total_parts: number
+  readonly all_parts: number
+  readonly export_id: string | null
+}
+
+/** The scan, if it is the signed-in user's. To all others it does not exist. */
+export function ownScan({ db, userId }: Context, id: string): ScanRow {
+  const scan = db.get<ScanRow>('select * from scans where id = ? and user_id = ?', id, userId)
+  if (!scan) throw notFound('This scan')
+  return scan
+}
+
+export function scansOf({ db, userId }: Context, kind: ScanRow['kind']): ScanRow[] {
+  return db.all<ScanRow>(
+    'select * from scans where user_id = ? and kind = ? order by number desc, created_at desc',
+    userId,
+    kind,
+  )
+}
+
+export function countParts(db: Database, scanId: string): void {
+  db.run(
+    `update scans set
+       all_parts = (select count(*) from scan_parts where scan_id = scans.id),
+       total_parts = (select count(*) from scan_parts where scan_id = scans.id and is_available = 1)
+     where id = ?`,
+    scanId,
+  )
+}
+
+/** As the API shows a scan. */
+export function toScan(scan: ScanRow) {
+  return {
+    scan_id: scan.id,
+    scan_number: scan.number,
+    scan_name: scan.name,
+    scan_date: scan.created_at,
+    export_id: scan.export_id,
+    total_parts: scan.total_parts,
+    total_parts_all: scan.all_parts,
+    verified_part_count: Math.min(scan.verified_parts, scan.total_parts),
+    media: scan.photo,
+  }
+}

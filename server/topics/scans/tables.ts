@@ -1,0 +1,43 @@
+export const migrations = [
+  `-- kind: 'draft' just recognised, 'current' the quick-play scan, 'pocket' kept for good.
+  create table scans (
+    id text primary key,
+    user_id text not null references users on delete cascade,
+    kind text not null,
+    number integer not null,
+    name text not null,
+    created_at text not null,
+    kept_at text,
+    photo text not null,
+    photo_width integer not null,
+    photo_height integer not null,
+    is_demo integer not null,
+    verified_parts integer not null default 0,
+    -- Counted anew after every change of the parts; the first leaves out removed ones.
+    total_parts integer not null default 0,
+    all_parts integer not null default 0,
+    -- Set while the scan is offered to another user.
+    export_id text
+  ) strict;
+  create index scans_by_user on scans (user_id, kind);
+  create index scans_by_export on scans (export_id) where export_id is not null;
+
+  -- Boxes, colours and suggestions are JSON lists: nothing is ever searched by them.
+  create table scan_parts (
+    scan_id text not null references scans on delete cascade,
+    id text not null,
+    position integer not null,
+    part_num text not null,
+    score real not null,
+    is_available integer not null default 1,
+    color_name text not null,
+    color text not null,
+    is_transparent integer not null,
+    is_print integer not null default 0,
+    suggested text not null,
+    bbox text not null,
+    crop text not null,
+    primary key (scan_id, id)
+  ) strict;
+  create index scan_parts_by_number on scan_parts (scan_id, part_num, is_available);`,
+]
