@@ -13,10 +13,12 @@ export interface Navigator {
   ): Promise<PageResult<Name> | undefined>
   /** Puts a page in the place of the top one. */
   replace<Name extends PageName>(name: Name, args: PageArguments[Name]): Promise<PageResult<Name> | undefined>
-  /** Closes the top page, with its result if it has one. */
+  /** Closes the page that calls it, with its result if it has one. */
   pop(result?: unknown): void
   popToFirst(tab?: Tab): void
   selectTab(tab: Tab): void
+  /** Loads a page's code while the finger is still down, so that it stands at once. */
+  prefetch(name: PageName): void
 }
 
 export const NavigatorContext = createContext<Navigator | null>(null)

@@ -22,8 +22,12 @@ export class Overlays {
     }
   }
 
+  /** It no longer counts from now on, however long it takes to leave the screen. */
   closeNewest(): void {
-    this.#open.at(-1)?.()
+    const close = this.#open.pop()
+    if (!close) return
+    this.#changed()
+    close()
   }
 
   readonly subscribe = (listener: () => void): (() => void) => {

@@ -1,5 +1,6 @@
-import type { ComponentType } from 'react'
+import type { ReactNode } from 'react'
 import type { StateHolder } from '../state-holder'
+import type { Tab } from './navigator'
 
 /**
  * What each page is opened with, by route name. A feature adds its own in its `index.ts`:
@@ -17,21 +18,17 @@ export interface PageResults {}
 export type PageName = keyof PageArguments
 export type PageResult<Name extends PageName> = Name extends keyof PageResults ? PageResults[Name] : void
 
-/** How a page comes in: from the right, from below, or at once. */
-export type PageTransition = 'slide' | 'slide-up' | 'none'
-
 export type Holders = Readonly<Record<string, StateHolder<object>>>
 
 export interface Route<Name extends PageName, Services, Made extends Holders> {
   readonly name: Name
-  readonly transition?: PageTransition
   /**
    * Makes the page's state holders. They live as long as the page lies on its tab's stack, shown or not, and are
    * closed with it. Reactions to events and to other holders are wired up here and undone through `onClose`.
    */
   readonly open: (services: Services, args: PageArguments[Name]) => Made
   /** Gets the holders as props, and the arguments as `args`. */
-  readonly page: ComponentType<Made & { args: PageArguments[Name] }>
+  readonly page: (props: Made & { args: PageArguments[Name] }) => ReactNode
   /**
    * What the browser's history keeps of the arguments, to build the page anew after a reload: names and ids only.
    * By default all that are texts, numbers and flags. `undefined`: the page can't be built anew.
@@ -44,4 +41,36 @@ export function route<Name extends PageName, Services, Made extends Holders>(
   parts: Omit<Route<Name, Services, Made>, 'name'>,
 ): Route<Name, Services, Made> {
   return { name, ...parts }
+}
+
+/** How a page comes in: from the right, from below, or at once. */
+export type PageTransition = 'slide' | 'slide-up' | 'none'
+
+/** What is known of a page before its code has been loaded. */
+export interface RouteEntry<Name extends PageName, Services> extends AnyRouteEntry {
+  readonly load: () => Promise<LoadedRoute<Name, Services>>
+}
+
+export type RouteTable<Services> = { readonly [Name in PageName]: RouteEntry<Name, Services> }
+
+interface LoadedRoute<Name extends PageName, Services> extends AnyRoute {
+  readonly name: Name
+  readonly open: (services: Services, args: PageArguments[Name]) => Holders
+  readonly kept?: (args: PageArguments[Name]) => Partial<PageArguments[Name]> | undefined
+}
+
+/** A route and its entry where the name is only known at run time. Their types were checked in the table. */
+export interface AnyRoute {
+  readonly name: string
+  readonly open: (services: never, args: never) => Holders
+  readonly page: (props: never) => ReactNode
+  readonly kept?: (args: never) => object | undefined
+}
+
+export interface AnyRouteEntry {
+  readonly load: () => Promise<AnyRoute>
+  /** 'slide' when absent. */
+  readonly transition?: PageTransition
+  /** The tab that the page always opens on. */
+  readonly tab?: Tab
 }

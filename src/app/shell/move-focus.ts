@@ -1,0 +1,10 @@
+const left = new WeakMap<HTMLElement, Element>()
+
+/** A new page is read from its beginning; back on the old one, the focus is where it was. */
+export function moveFocus(from: HTMLElement, to: HTMLElement, forward: boolean): void {
+  const { activeElement } = document
+  if (forward && activeElement && from.contains(activeElement)) left.set(from, activeElement)
+  const last = left.get(to)
+  const target = !forward && last instanceof HTMLElement && last.isConnected ? last : to
+  target.focus({ preventScroll: true })
+}

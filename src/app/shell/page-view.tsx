@@ -1,0 +1,30 @@
+import { type FunctionComponent, memo, useMemo } from 'react'
+import { NavigatorContext } from '../../core/navigation/navigator'
+import type { OpenPage } from '../../core/navigation/open-page'
+import type { PageNavigator } from '../../core/navigation/page-navigator'
+import { useStateOf } from '../../core/use-state-of'
+import { PageBarrier } from './page-barrier'
+import { PageFailed, PageLoading } from './page-pending'
+
+interface PageViewProps {
+  page: OpenPage
+  navigator: PageNavigator
+}
+
+/** A page, or what stands in its place until its code has come. */
+export const PageView = memo(function PageView({ page, navigator }: PageViewProps) {
+  const { status, view, holders } = useStateOf(page)
+  const bound = useMemo(() => navigator.boundTo(page), [navigator, page])
+  const close = navigator.isFirst(page) ? undefined : () => bound.pop()
+
+  if (status === 'error') return <PageFailed onRetry={() => void page.load()} onBack={close} />
+  if (!view) return <PageLoading onBack={close} />
+  const Page = view as FunctionComponent<{ args: object }>
+  return (
+    <NavigatorContext value={bound}>
+      <PageBarrier onBack={close}>
+        <Page {...holders} args={page.place.args} />
+      </PageBarrier>
+    </NavigatorContext>
+  )
+})

@@ -1,0 +1,24 @@
+import { tabs } from '../../core/navigation/stacks'
+import type { PageNavigator } from '../../core/navigation/page-navigator'
+import type { TabsBloc } from '../../core/navigation/tabs-bloc'
+import styles from './shell.module.css'
+import { TabBar } from './tab-bar'
+import { TabStack } from './tab-stack'
+
+interface ShellProps {
+  navigator: PageNavigator
+  tabs: TabsBloc
+}
+
+export function Shell({ navigator, tabs: bar }: ShellProps) {
+  return (
+    <div className={styles.shell}>
+      <main>
+        {tabs.map((tab) => (
+          <TabStack key={tab} tab={tab} navigator={navigator} />
+        ))}
+      </main>
+      <TabBar navigator={navigator} tabs={bar} />
+    </div>
+  )
+}

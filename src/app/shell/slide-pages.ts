@@ -1,0 +1,32 @@
+import type { OpenPage } from '../../core/navigation/open-page'
+import { MotionToken, prefersReducedMotion } from '../../design-system/tokens/motion-token'
+
+interface Move {
+  readonly from: OpenPage
+  readonly to: OpenPage
+  readonly forward: boolean
+}
+
+/** A covered page steps aside a little, so that the two seem to lie on each other. */
+const places = {
+  slide: { away: '100% 0', covered: '-28% 0' },
+  'slide-up': { away: '0 100%', covered: '0 0' },
+  none: { away: '0 0', covered: '0 0' },
+}
+
+export function slidePages(from: HTMLElement, to: HTMLElement, { forward, ...pages }: Move): Animation[] {
+  const { away, covered } = places[(forward ? pages.to : pages.from).transition]
+  return forward
+    ? [slide(to, away, '0 0'), slide(from, '0 0', covered)]
+    : [slide(from, '0 0', away), slide(to, covered, '0 0')]
+}
+
+function slide(page: HTMLElement, start: string, end: string): Animation {
+  const isMoving = page.getAnimations().length > 0
+  const timing = prefersReducedMotion() ? MotionToken.instant : MotionToken.medium
+  return page.animate(
+    { translate: [isMoving ? getComputedStyle(page).translate : start, end] },
+    // A page that left stays out of sight until it is no longer drawn.
+    { ...timing, fill: 'forwards' },
+  )
+}

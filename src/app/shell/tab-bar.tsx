@@ -1,0 +1,69 @@
+import type { Tab } from '../../core/navigation/navigator'
+import type { PageNavigator } from '../../core/navigation/page-navigator'
+import { shownPage, tabs } from '../../core/navigation/stacks'
+import type { TabsBloc } from '../../core/navigation/tabs-bloc'
+import { useStateOf } from '../../core/use-state-of'
+import { Icon, type IconName } from '../../design-system/icon/icon'
+import { useText } from '../../l10n'
+import { scrollToTop } from './scroll-to-top'
+import styles from './tab-bar.module.css'
+import { tabNames } from './tab-names'
+
+const items: Record<Tab, { icon: IconName; selectedIcon: IconName; testId?: string }> = {
+  workshop: { icon: 'workshop-tab', selectedIcon: 'workshop-tab-selected' },
+  ideas: { icon: 'ideas-tab', selectedIcon: 'ideas-tab-selected' },
+  puzzles: { icon: 'puzzle-tab', selectedIcon: 'puzzle-tab-selected' },
+  network: { icon: 'planet-tab', selectedIcon: 'planet-tab-selected', testId: 'mediaTab' },
+  profile: { icon: 'face-tab', selectedIcon: 'face-tab-selected', testId: 'profileTab' },
+}
+
+/** Where a second tap on the tab's first page leads back to its top. */
+const feeds: readonly Tab[] = ['ideas', 'puzzles', 'network']
+
+export function TabBar({ navigator, tabs: bar }: { navigator: PageNavigator; tabs: TabsBloc }) {
+  const t = useText()
+  const { barShown, linkToast, profileDot } = useStateOf(bar)
+  const shownTab = useStateOf(navigator, (state) => state.tab)
+
+  function tapped(tab: Tab) {
+    const page = shownPage(navigator.state)
+    if (tab !== shownTab) navigator.selectTab(tab)
+    else if (!navigator.isFirst(page)) navigator.popToFirst()
+    else if (feeds.includes(tab)) scrollToTop(document.getElementById(page.place.id)!)
+  }
+
+  return (
+    <div className={styles.place}>
+      <output className={styles.toast} data-shown={linkToast || undefined}>
+        {linkToast && t('Link copied')}
+      </output>
+      <nav className={styles.bar} data-shown={barShown || undefined} inert={!barShown}>
+        {tabs.map((tab) => {
+          const { icon, selectedIcon, testId } = items[tab]
+          const isSelected = tab === shownTab
+          return (
+            <button
+              key={tab}
+              type="button"
+              className={styles.item}
+              aria-label={t(tabNames[tab])}
+              aria-current={isSelected ? 'page' : undefined}
+              data-testid={testId}
+              onPointerDown={() => void navigator.state.pages[tab].at(-1)?.load()}
+              onClick={() => tapped(tab)}
+            >
+              <Icon name={isSelected ? selectedIcon : icon} />
+              {tab === 'profile' && (
+                <span
+                  className={styles.dot}
+                  data-shown={profileDot || undefined}
+                  data-testid="tabDotNotification"
+                />
+              )}
+            </button>
+          )
+        })}
+      </nav>
+    </div>
+  )
+}

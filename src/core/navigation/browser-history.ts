@@ -1,0 +1,106 @@
+/** What the browser's Back and Forward move through. */
+export interface BackTarget {
+  /** How often Back can be pressed until the app is left. */
+  readonly backsLeft: number
+  back(): void
+  /** What the browser keeps of the app as it would stand after so many Backs. Plain data only. */
+  placeAfter(backs: number): unknown
+  /** Forward, or a reload, came to a place that was kept. */
+  restore(place: unknown): void
+}
+
+interface KeptEntry {
+  /** How many entries of the app lie below this one. */
+  readonly step: number
+  readonly place: unknown
+}
+
+/**
+ * Keeps as many entries in the browser's history as there are Backs until the app is left.
+ *
+ * A browser skips entries that a page has added without being touched since the last Back. So entries are only added
+ * after a tap; Back uses them up, and what is missing is made up for at the next tap.
+ */
+export class BrowserHistory {
+  #step = 0
+  /** Where our own `history.go` is on its way to. */
+  #goingTo: number | null = null
+  #touched = false
+  #settling = false
+
+  constructor(
+    private readonly app: BackTarget,
+    private readonly window: Window,
+  ) {}
+
+  /** Gives false when the browser has kept nothing: the app was opened anew. */
+  start(): boolean {
+    const kept = readEntry(this.window.history.state)
+    if (kept) {
+      this.#step = kept.step
+      this.app.restore(kept.place)
+    }
+    this.window.addEventListener('popstate', this.#moved)
+    // Everything that a browser takes for a touch ends in one of these.
+    for (const type of ['pointerup', 'click', 'keydown'])
+      this.window.addEventListener(type, this.#tapped, true)
+    this.changed()
+    return Boolean(kept)
+  }
+
+  stop(): void {
+    this.window.removeEventListener('popstate', this.#moved)
+    for (const type of ['pointerup', 'click', 'keydown'])
+      this.window.removeEventListener(type, this.#tapped, true)
+  }
+
+  /** Whatever changes in the same moment, such as a page that closes for another one, is one step. */
+  readonly changed = (): void => {
+    if (this.#settling) return
+    this.#settling = true
+    setTimeout(() => {
+      this.#settling = false
+      this.#settle()
+    })
+  }
+
+  readonly #tapped = (): void => {
+    this.#touched = true
+    if (this.app.backsLeft !== this.#step) this.changed()
+  }
+
+  readonly #moved = (event: PopStateEvent): void => {
+    const kept = readEntry(event.state)
+    const arrived = kept?.step ?? 0
+    const expected = this.#goingTo ?? this.#step
+    this.#goingTo = null
+    this.#step = arrived
+    if (arrived !== expected) this.#touched = false
+    if (kept && arrived > expected) this.app.restore(kept.place)
+    for (let step = arrived; step < expected; step++) this.app.back()
+    this.changed()
+  }
+
+  #settle(): void {
+    if (this.#goingTo !== null) return
+    const { history } = this.window
+    const wanted = this.app.backsLeft
+    if (wanted < this.#step) {
+      this.#goingTo = wanted
+      history.go(wanted - this.#step)
+      return
+    }
+    const entry = (step: number) => ({ step, place: this.app.placeAfter(wanted - step) }) satisfies KeptEntry
+    if (wanted === this.#step || !this.#touched) {
+      history.replaceState({ step: this.#step, place: this.app.placeAfter(0) } satisfies KeptEntry, '')
+      return
+    }
+    history.replaceState(entry(this.#step), '')
+    while (this.#step < wanted) history.pushState(entry(++this.#step), '')
+  }
+}
+
+function readEntry(state: unknown): KeptEntry | undefined {
+  if (typeof state !== 'object' || !state || !('step' in state) || !('place' in state)) return undefined
+  return typeof state.step === 'number' ? { step: state.step, place: state.place } : undefined
+}

@@ -1,0 +1,82 @@
+import { StateHolder } from '../state-holder'
+import type { AnyRoute, AnyRouteEntry, Holders, PageTransition } from './route'
+
+/** What history keeps of a page. */
+export interface PagePlace {
+  readonly id: string
+  readonly name: string
+  readonly args: object
+}
+
+interface OpenPageState {
+  readonly status: 'initial' | 'loading' | 'success' | 'error'
+  readonly view?: AnyRoute['page']
+  readonly holders?: Holders
+}
+
+const loaded = new WeakMap<AnyRouteEntry, AnyRoute>()
+
+/** Loads a page's code ahead of its need. */
+export async function loadRoute(entry: AnyRouteEntry): Promise<AnyRoute> {
+  const route = loaded.get(entry) ?? (await entry.load())
+  loaded.set(entry, route)
+  return route
+}
+
+/** One page on a tab's stack, from the tap that opens it until it has left the stack. */
+export class OpenPage extends StateHolder<OpenPageState> {
+  readonly transition: PageTransition
+  readonly result: Promise<unknown>
+  #finish!: (result: unknown) => void
+
+  constructor(
+    readonly place: PagePlace,
+    private readonly entry: AnyRouteEntry,
+    private readonly services: unknown,
+  ) {
+    super({ status: 'initial' })
+    this.transition = entry.transition ?? 'slide'
+    this.result = new Promise((resolve) => (this.#finish = resolve))
+    this.onClose(() => {
+      for (const holder of Object.values(this.state.holders ?? {})) holder.close()
+    })
+  }
+
+  /** Loads the page's code and makes its holders. May be called again after it failed. */
+  async load(): Promise<void> {
+    if (this.state.status === 'loading' || this.state.status === 'success') return
+    try {
+      const known = loaded.get(this.entry)
+      if (known) return this.#open(known)
+      this.emit({ status: 'loading' })
+      this.#open(await loadRoute(this.entry))
+    } catch (error) {
+      console.error('The page could not be opened:', this.place.name, error)
+      this.emit({ status: 'error' })
+    }
+  }
+
+  closeWith(result: unknown): void {
+    this.close()
+    this.#finish(result)
+  }
+
+  /** undefined: the page can't be built anew from what history may keep. */
+  get kept(): PagePlace | undefined {
+    const { args } = this.place
+    const route = loaded.get(this.entry)
+    const kept = route?.kept ? route.kept(args as never) : plainValues(args)
+    return kept && { ...this.place, args: kept }
+  }
+
+  #open(route: AnyRoute): void {
+    if (this.isClosed) return
+    const holders = route.open(this.services as never, this.place.args as never)
+    this.emit({ status: 'success', view: route.page, holders })
+  }
+}
+
+function plainValues(args: object): object {
+  const plain = ['string', 'number', 'boolean']
+  return Object.fromEntries(Object.entries(args).filter(([, value]) => plain.includes(typeof value)))
+}

@@ -1,0 +1,182 @@
+import { StateHolder } from '../state-holder'
+import type { BackTarget } from './browser-history'
+import type { Navigator, Tab } from './navigator'
+import { loadRoute, OpenPage, type PagePlace } from './open-page'
+import type { Overlays } from './overlays'
+import type { AnyRouteEntry, PageArguments, PageName, PageResult } from './route'
+import { afterBack, backsLeft, shownPage, type Stacks, tabs, withPages } from './stacks'
+
+type PageStacks = Stacks<OpenPage>
+
+interface PageNavigatorParts {
+  readonly routes: Readonly<Record<string, AnyRouteEntry>>
+  /** The first page of each tab. */
+  readonly roots: Readonly<Record<Tab, Omit<PagePlace, 'id'>>>
+  readonly services: unknown
+  readonly overlays: Overlays
+}
+
+// History outlives a reload, so the ids of one run must not meet those of another.
+const run = Date.now().toString(36)
+let lastId = 0
+
+/** The five tabs with the pages that are open on them. */
+export class PageNavigator extends StateHolder<PageStacks> implements Navigator, BackTarget {
+  readonly #parts: PageNavigatorParts
+  #started = false
+
+  constructor(parts: PageNavigatorParts, tab: Tab) {
+    const root = (of: Tab) => [openPage(parts, parts.roots[of])]
+    super({
+      tab,
+      pages: {
+        workshop: root('workshop'),
+        ideas: root('ideas'),
+        puzzles: root('puzzles'),
+        network: root('network'),
+        profile: root('profile'),
+      },
+    })
+    this.#parts = parts
+  }
+
+  /** Opens the shown page; the others are opened when they are first shown, or by `loadAll`. */
+  start(): void {
+    this.#started = true
+    void shownPage(this.state).load()
+  }
+
+  /** Opens the pages that aren't shown, one after the other. */
+  async loadAll(): Promise<void> {
+    for (const tab of tabs) await this.state.pages[tab].at(-1)!.load()
+  }
+
+  push<Name extends PageName>(
+    name: Name,
+    args: PageArguments[Name],
+    options: { tab?: Tab } = {},
+  ): Promise<PageResult<Name> | undefined> {
+    const tab = options.tab ?? this.#parts.routes[name]?.tab ?? this.state.tab
+    const page = openPage(this.#parts, { name, args })
+    this.#show({ ...withPages(this.state, tab, [...this.state.pages[tab], page]), tab })
+    return page.result as Promise<PageResult<Name> | undefined>
+  }
+
+  replace<Name extends PageName>(
+    name: Name,
+    args: PageArguments[Name],
+    replaced: OpenPage = shownPage(this.state),
+  ): Promise<PageResult<Name> | undefined> {
+    const page = openPage(this.#parts, { name, args })
+    const tab = this.#tabOf(replaced) ?? this.state.tab
+    const pages = this.state.pages[tab]
+    const at = pages.indexOf(replaced)
+    this.#show(withPages(this.state, tab, [...(at < 0 ? pages : pages.slice(0, at)), page]))
+    return page.result as Promise<PageResult<Name> | undefined>
+  }
+
+  /** Closes the page with all that lies on it. A tab's first page stays. */
+  pop(result?: unknown, closed: OpenPage = shownPage(this.state)): void {
+    const tab = this.#tabOf(closed)
+    if (!tab) return
+    const pages = this.state.pages[tab]
+    const at = pages.indexOf(closed)
+    if (at === 0) return
+    closed.closeWith(result)
+    this.#show(withPages(this.state, tab, pages.slice(0, at)))
+  }
+
+  popToFirst(tab: Tab = this.state.tab): void {
+    this.#show(withPages(this.state, tab, this.state.pages[tab].slice(0, 1)))
+  }
+
+  selectTab(tab: Tab): void {
+    this.#show({ ...this.state, tab })
+  }
+
+  prefetch(name: PageName): void {
+    const entry = this.#parts.routes[name]
+    // Opening the page will say what is wrong.
+    if (entry) loadRoute(entry).catch(() => undefined)
+  }
+
+  isFirst(page: OpenPage): boolean {
+    return tabs.some((tab) => this.state.pages[tab][0] === page)
+  }
+
+  /** For what a page does: a second tap on its back button, or an answer that comes late, closes no other page. */
+  boundTo(page: OpenPage): Navigator {
+    return {
+      push: this.push.bind(this),
+      replace: (name, args) => this.replace(name, args, page),
+      pop: (result) => this.pop(result, page),
+      popToFirst: this.popToFirst.bind(this),
+      selectTab: this.selectTab.bind(this),
+      prefetch: this.prefetch.bind(this),
+    }
+  }
+
+  get backsLeft(): number {
+    return this.#parts.overlays.count + backsLeft(this.state)
+  }
+
+  back(): void {
+    if (this.#parts.overlays.count) this.#parts.overlays.closeNewest()
+    else this.#show(afterBack(this.state))
+  }
+
+  placeAfter(backs: number): Stacks<PagePlace> {
+    let stacks = this.state
+    for (let left = backs - this.#parts.overlays.count; left > 0; left--) stacks = afterBack(stacks)
+    const kept = (tab: Tab) => {
+      const places = stacks.pages[tab].map((page) => page.kept)
+      const lost = places.indexOf(undefined)
+      return (lost < 0 ? places : places.slice(0, lost)) as PagePlace[]
+    }
+    return {
+      tab: stacks.tab,
+      pages: {
+        workshop: kept('workshop'),
+        ideas: kept('ideas'),
+        puzzles: kept('puzzles'),
+        network: kept('network'),
+        profile: kept('profile'),
+      },
+    }
+  }
+
+  /** Pages that are still open stay as they are; others are built anew. */
+  restore(place: unknown): void {
+    const { tab, pages } = place as Stacks<PagePlace>
+    if (!tabs.includes(tab)) return
+    let stacks: PageStacks = { ...this.state, tab }
+    // After a reload all tabs come back; Forward leaves those alone that Back doesn't lead to.
+    for (const of of this.#started ? [tabs[0], tab] : tabs) {
+      const open = this.state.pages[of]
+      const above = pages[of]
+        .slice(1)
+        .filter(({ name }) => name in this.#parts.routes)
+        .map((kept) => open.find((page) => page.place.id === kept.id) ?? openPage(this.#parts, kept))
+      stacks = withPages(stacks, of, [open[0]!, ...above])
+    }
+    this.#show(stacks)
+  }
+
+  #tabOf(page: OpenPage): Tab | undefined {
+    return tabs.find((tab) => this.state.pages[tab].includes(page))
+  }
+
+  #show(stacks: PageStacks): void {
+    const before = Object.values(this.state.pages).flat()
+    const now = new Set(Object.values(stacks.pages).flat())
+    if (this.#started) void shownPage(stacks).load()
+    this.emit(stacks)
+    for (const page of before) if (!now.has(page)) page.closeWith(undefined)
+  }
+}
+
+function openPage(parts: PageNavigatorParts, place: Omit<PagePlace, 'id'> & { id?: string }): OpenPage {
+  const entry = parts.routes[place.name]
+  if (!entry) throw new Error(`There is no page ${place.name}`)
+  return new OpenPage({ id: `${run}-${++lastId}`, ...place }, entry, parts.services)
+}
