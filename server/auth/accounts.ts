@@ -5,6 +5,7 @@ import { AuthError } from './errors'
 import { Tokens } from './tokens'
 
 export interface Session {
+  readonly uid: string
   readonly token: string
   readonly refresh_token: string
   /** In seconds. */
@@ -85,6 +86,7 @@ export class Accounts {
 
   #session(account: string, refreshToken: string): Session {
     return {
+      uid: account,
       token: this.tokens.sign(account, this.now()),
       refresh_token: refreshToken,
       expires_in: this.tokens.lifetime,

@@ -1,0 +1,43 @@
+export type AnalyticsValue = string | number
+export type AnalyticsProperties = Readonly<Record<string, AnalyticsValue>>
+
+/** What an outside service for analytics has to offer. */
+export interface AnalyticsBackend {
+  track(event: string, properties: AnalyticsProperties): void
+  setUserProperties(properties: AnalyticsProperties): void
+  /** Without an id the service goes on with somebody new. */
+  setUser(id?: string): void
+}
+
+/** Reports what the user does. It never fails its caller and is never waited for. */
+export class AnalyticsService {
+  constructor(private readonly backend: AnalyticsBackend) {}
+
+  logAnalyticsEvent(name: string, properties: AnalyticsProperties = {}): void {
+    this.#safely(() => this.backend.track(name, properties))
+  }
+
+  setAnalyticsUserProperty(name: string, value: AnalyticsValue): void {
+    this.setAnalyticsUserProperties({ [name]: value })
+  }
+
+  setAnalyticsUserProperties(properties: AnalyticsProperties): void {
+    this.#safely(() => this.backend.setUserProperties(properties))
+  }
+
+  setAnalyticsUserId(id: string): void {
+    this.#safely(() => this.backend.setUser(id))
+  }
+
+  resetAnalyticsUser(): void {
+    this.#safely(() => this.backend.setUser())
+  }
+
+  #safely(report: () => void): void {
+    try {
+      report()
+    } catch (error) {
+      console.warn('Analytics failed:', error)
+    }
+  }
+}

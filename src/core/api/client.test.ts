@@ -1,0 +1,167 @@
+import { describe, expect, it, vi } from 'vitest'
+import { Session } from '../session/session'
+import { Preferences } from '../storage/preferences'
+import { ApiError } from './api'
+import { ApiClient } from './client'
+import type { Operation } from './operation'
+import { AuthenticatedRestClient } from './rest'
+
+const GetThing: Operation<{ thing: string }, object> = { name: 'GetThing', text: 'query GetThing { thing }' }
+const config = { server: 'http://server', version: '1.0.0', clientBundle: '1.0.0 + 42' }
+
+/** A server with expiring tokens, reduced to what clients see of it. */
+class FakeServer {
+  accounts = 0
+  valid = ''
+  knowsRefreshToken = true
+  isAway = false
+  tokenRefusal = 'FIREBASE_TOKEN_EXPIRED'
+  readonly calls: string[] = []
+
+  readonly fetch = vi.fn(async (address: RequestInfo | URL, init: RequestInit = {}): Promise<Response> => {
+    const path = String(address).replace(config.server, '')
+    this.calls.push(path)
+    await Promise.resolve()
+    if (this.isAway) throw new TypeError('Failed to fetch')
+    if (path === '/auth/anonymous') return this.#session(`user${++this.accounts}`)
+    if (path === '/auth/refresh')
+      return this.knowsRefreshToken
+        ? this.#session(`user${this.accounts}`)
+        : Response.json(
+            { error: { code: 'UNRECOGNIZED_USER_IDENTIFIER', message: 'Nobody' } },
+            { status: 401 },
+          )
+    const accepted = new Headers(init.headers).get('Authorization') === `Bearer ${this.valid}`
+    if (path === '/file') return new Response('file', { status: accepted ? 200 : 401 })
+    return accepted
+      ? Response.json({ data: { thing: 'brick' } })
+      : Response.json({ errors: [{ message: 'No', extensions: { code: this.tokenRefusal } }] })
+  })
+
+  #session(uid: string): Response {
+    this.valid = `${uid}-token${this.calls.length}`
+    return Response.json({ uid, token: this.valid, refresh_token: `${uid}-refresh`, expires_in: 3600 })
+  }
+}
+
+function start(server = new FakeServer(), stored = new Map<string, string>()) {
+  const storage = {
+    getItem: (key: string) => stored.get(key) ?? null,
+    setItem: (key: string, value: string) => void stored.set(key, value),
+    removeItem: (key: string) => void stored.delete(key),
+  }
+  const session = new Session(config.server, new Preferences(storage), server.fetch)
+  return {
+    server,
+    stored,
+    session,
+    api: new ApiClient(config, session, server.fetch),
+    rest: new AuthenticatedRestClient(config, session, server.fetch),
+  }
+}
+
+describe('the user', () => {
+  it('is made once for all first requests and kept over restarts', async () => {
+    const { server, stored, api } = start()
+    await Promise.all([api.request(GetThing, {}), api.request(GetThing, {}), api.request(GetThing, {})])
+    const again = start(server, stored)
+    await again.api.request(GetThing, {})
+    expect(server.calls.filter((path) => path.startsWith('/auth'))).toEqual(['/auth/anonymous'])
+    expect(again.session.uid).toBe('user1')
+  })
+
+  it('is kept when the token can not be renewed, and goes on once the server is back', async () => {
+    const { server, session, api } = start()
+    await api.request(GetThing, {})
+    server.valid = 'another'
+    server.isAway = true
+    await expect(api.request(GetThing, {})).rejects.toMatchObject({ kind: 'offline' })
+    server.isAway = false
+    expect(await api.request(GetThing, {})).toEqual({ thing: 'brick' })
+    expect([session.uid, server.accounts]).toEqual(['user1', 1])
+  })
+
+  it('gives way to a new one only when the server no longer knows it', async () => {
+    const { server, session, api } = start()
+    await api.request(GetThing, {})
+    const replaced = vi.fn()
+    session.onReplaced = replaced
+    server.valid = 'another'
+    server.knowsRefreshToken = false
+    await api.request(GetThing, {})
+    expect(session.uid).toBe('user2')
+    expect(replaced).toHaveBeenCalledOnce()
+  })
+})
+
+it.each(['FIREBASE_TOKEN_EXPIRED', 'UNRECOGNIZED_USER_IDENTIFIER'])(
+  'renews a token once for all requests that were refused with %s',
+  async (refusal) => {
+    const { server, api, rest } = start()
+    await api.request(GetThing, {})
+    server.calls.length = 0
+    server.valid = 'another'
+    server.tokenRefusal = refusal
+    const answers = await Promise.all([
+      api.request(GetThing, {}),
+      api.request(GetThing, {}),
+      rest.request('/file').then((response) => response.text()),
+    ])
+    expect(answers).toEqual([{ thing: 'brick' }, { thing: 'brick' }, 'file'])
+    expect(server.calls.filter((path) => path === '/auth/refresh')).toHaveLength(1)
+  },
+)
+
+it('sends a request a second time at most', async () => {
+  const { server, api } = start()
+  const fetch = server.fetch.getMockImplementation()!
+  server.fetch.mockImplementation((address, init) =>
+    String(address).endsWith('/graphql')
+      ? Promise.resolve(
+          Response.json({ errors: [{ message: 'No', extensions: { code: server.tokenRefusal } }] }),
+        )
+      : fetch(address, init),
+  )
+  await expect(api.request(GetThing, {})).rejects.toMatchObject({
+    kind: 'refused',
+    code: server.tokenRefusal,
+  })
+  expect(server.fetch.mock.calls.filter(([address]) => String(address).endsWith('/graphql'))).toHaveLength(2)
+})
+
+it.each<[string, () => Response, Partial<ApiError>]>([
+  [
+    'an error of the operation',
+    () => Response.json({ data: null, errors: [{ message: 'Gone' }] }),
+    { kind: 'refused', message: 'Gone' },
+  ],
+  [
+    'an error with a status',
+    () => Response.json({ errors: [{ message: 'Bad' }] }, { status: 400 }),
+    { kind: 'refused', message: 'Bad' },
+  ],
+  ['nothing', () => Response.json({}), { kind: 'refused' }],
+  ['a page', () => new Response('<html>', { status: 500 }), { kind: 'refused' }],
+  ['a gateway without a server', () => new Response('', { status: 502 }), { kind: 'offline' }],
+])('tells what went wrong: %s', async (_name, answer, error) => {
+  const { server, api } = start()
+  await api.request(GetThing, {})
+  server.fetch.mockImplementation(async () => answer())
+  await expect(api.request(GetThing, {})).rejects.toMatchObject(error)
+})
+
+it('gives up after its time, and when its caller does', async () => {
+  const { server, api } = start()
+  await api.request(GetThing, {})
+  server.fetch.mockImplementation(
+    (_address, init) =>
+      new Promise((_resolve, reject) => {
+        init?.signal?.addEventListener('abort', () => reject(init.signal?.reason as Error))
+      }),
+  )
+  await expect(api.request(GetThing, {}, { timeout: 10 })).rejects.toMatchObject({ kind: 'timeout' })
+  const caller = new AbortController()
+  const request = api.request(GetThing, {}, { signal: caller.signal })
+  caller.abort()
+  await expect(request).rejects.toMatchObject({ kind: 'aborted' })
+})

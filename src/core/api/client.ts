@@ -1,0 +1,76 @@
+import type { AppConfig } from '../settings/app-config'
+import type { Session } from '../session/session'
+import { type Api, ApiError, type RequestOptions } from './api'
+import { failureOf, refusalOf } from './failure'
+import type { Operation } from './operation'
+
+const tokenRefusals = ['FIREBASE_TOKEN_EXPIRED', 'UNRECOGNIZED_USER_IDENTIFIER']
+
+interface Answer<Data> {
+  readonly data?: Data | null
+  readonly errors?: readonly { message: string; extensions?: { code?: string } }[]
+}
+
+/** The GraphQL client. Every request carries the user's token and what the app says about itself. */
+export class ApiClient implements Api {
+  /** Called after each request: was the server reached? */
+  onReached: (reached: boolean) => void = () => {}
+
+  constructor(
+    private readonly config: Pick<AppConfig, 'server' | 'version' | 'clientBundle'>,
+    private readonly session: Pick<Session, 'authorized'>,
+    private readonly fetch: typeof globalThis.fetch = globalThis.fetch.bind(globalThis),
+  ) {}
+
+  async request<Data, Variables>(
+    operation: Operation<Data, Variables>,
+    variables: Variables,
+    options: RequestOptions = {},
+  ): Promise<Data> {
+    const patience = AbortSignal.timeout(options.timeout ?? 60_000)
+    const signal = options.signal ? AbortSignal.any([options.signal, patience]) : patience
+    const body = JSON.stringify({ operationName: operation.name, query: operation.text, variables })
+    try {
+      const answer = await this.session.authorized(
+        (token) => this.#send<Data>(body, token, signal),
+        ({ errors = [] }) => errors.some(({ extensions }) => tokenRefusals.includes(extensions?.code ?? '')),
+      )
+      this.onReached(true)
+      return dataOf(answer)
+    } catch (error) {
+      const failure = failureOf(error)
+      if (failure.kind === 'offline' || failure.kind === 'timeout') this.onReached(false)
+      throw failure
+    }
+  }
+
+  async #send<Data>(body: string, token: string, signal: AbortSignal): Promise<Answer<Data>> {
+    const response = await this.fetch(`${this.config.server}/graphql`, {
+      method: 'POST',
+      headers: {
+        'Content-Type': 'application/json',
+        Authorization: `Bearer ${token}`,
+        'Client-OS': 'Android',
+        'Client-Version': this.config.version,
+        'Client-Bundle': this.config.clientBundle,
+        'Client-Timezone': Intl.DateTimeFormat().resolvedOptions().timeZone ?? '',
+        'Client-App': 'Stavlin',
+      },
+      body,
+      signal,
+    })
+    // A refused operation comes with status 400 or 500 and its errors in an ordinary answer.
+    if (response.headers.get('Content-Type')?.includes('json')) {
+      const answer = (await response.clone().json()) as Answer<Data>
+      if (answer.errors || answer.data) return answer
+    }
+    throw await refusalOf(response)
+  }
+}
+
+function dataOf<Data>({ data, errors }: Answer<Data>): Data {
+  const error = errors?.[0]
+  if (error) throw new ApiError(error.message, 'refused', error.extensions?.code)
+  if (!data) throw new ApiError('The answer is empty', 'refused')
+  return data
+}

@@ -1,0 +1,25 @@
+import * as v from 'valibot'
+import { ApiError } from './api'
+
+/** What a gateway answers when the server behind it is gone. */
+const gatewayStatuses = [502, 503, 504]
+
+const refusalShape = v.object({ error: v.object({ code: v.string(), message: v.string() }) })
+
+/** Turns whatever a request was broken off with into an `ApiError`. */
+export function failureOf(error: unknown): ApiError {
+  if (error instanceof ApiError) return error
+  const name = error instanceof Error ? error.name : ''
+  if (name === 'TimeoutError') return new ApiError('The server took too long to answer', 'timeout')
+  if (name === 'AbortError') return new ApiError('The request was given up', 'aborted')
+  if (error instanceof TypeError) return new ApiError('The server was not reached', 'offline')
+  return new ApiError('The answer could not be read', 'refused')
+}
+
+export async function refusalOf(response: Response): Promise<ApiError> {
+  if (gatewayStatuses.includes(response.status)) return new ApiError('The server was not reached', 'offline')
+  const answer = v.safeParse(refusalShape, await response.json().catch(() => undefined))
+  return answer.success
+    ? new ApiError(answer.output.error.message, 'refused', answer.output.error.code)
+    : new ApiError(`The server answered with status ${response.status}`, 'refused')
+}

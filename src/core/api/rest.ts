@@ -1,0 +1,29 @@
+import type { Session } from '../session/session'
+import type { AppConfig } from '../settings/app-config'
+import { failureOf, refusalOf } from './failure'
+
+/** Asks our server for what doesn't come through GraphQL, such as a file. Gives its answer or throws an `ApiError`. */
+export class AuthenticatedRestClient {
+  constructor(
+    private readonly config: Pick<AppConfig, 'server'>,
+    private readonly session: Pick<Session, 'authorized'>,
+    private readonly fetch: typeof globalThis.fetch = globalThis.fetch.bind(globalThis),
+  ) {}
+
+  async request(path: `/${string}`, options: RequestInit = {}): Promise<Response> {
+    try {
+      const response = await this.session.authorized(
+        (token) => {
+          const headers = new Headers(options.headers)
+          headers.set('Authorization', `Bearer ${token}`)
+          return this.fetch(this.config.server + path, { ...options, headers })
+        },
+        ({ status }) => status === 401,
+      )
+      if (!response.ok) throw await refusalOf(response)
+      return response
+    } catch (error) {
+      throw failureOf(error)
+    }
+  }
+}

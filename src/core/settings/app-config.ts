@@ -1,0 +1,34 @@
+import { version } from '../../../package.json'
+import { choicePreference, flagPreference, type Preferences } from '../storage/preferences'
+
+/** Set by testers. A change takes effect at the next start. */
+export const appEnvPreference = choicePreference('appEnvKey', ['production', 'development'], 'production')
+export const sandboxPreference = flagPreference('isSandboxKey')
+
+export interface AppConfig {
+  readonly version: string
+  readonly buildNumber: string
+  readonly clientBundle: string
+  readonly environment: 'production' | 'development'
+  readonly sandbox: boolean
+  /** Where GraphQL, sign-in, pictures and web pages are; empty when the app comes from there too. */
+  readonly server: string
+}
+
+export function readAppConfig(preferences: Preferences): AppConfig {
+  const { VITE_SERVER = '', VITE_TEST_SERVER = '', VITE_BUILD_NUMBER = '1' } = import.meta.env
+  const environment = preferences.get(appEnvPreference)
+  return {
+    version,
+    buildNumber: VITE_BUILD_NUMBER,
+    clientBundle: `${version} + ${VITE_BUILD_NUMBER}`,
+    environment,
+    sandbox: preferences.get(sandboxPreference),
+    server: environment === 'production' ? VITE_SERVER : VITE_TEST_SERVER,
+  }
+}
+
+/** The address of a page for sharing: `webAddress(config, 'ideas', id)`. */
+export function webAddress({ server }: Pick<AppConfig, 'server'>, ...steps: string[]): string {
+  return new URL(`/${steps.map(encodeURIComponent).join('/')}`, server || location.origin).href
+}
