@@ -1,0 +1,34 @@
+import type { PomFinderPartBodyFragment } from '../api/types.generated'
+import { imageOf } from './image'
+
+/** A kind of part, with how many of it are asked for and how many the user has. */
+export interface CatalogPart {
+  readonly partNumber: string
+  readonly name: string
+  readonly imageUrl: string
+  /** In studs, such as "2 x 4". */
+  readonly size: string
+  readonly categoryName: string
+  readonly categoryGroup: string
+  readonly quantity: number
+  readonly userQuantity: number
+}
+
+/** Instruction pages tell less about a part than the catalogue. */
+type Part = Pick<PomFinderPartBodyFragment, 'part_num' | 'quantity' | 'pin_size'> &
+  Partial<Pick<PomFinderPartBodyFragment, 'name' | 'category' | 'user_quantity'>> & {
+    readonly media: Parameters<typeof imageOf>[0]
+  }
+
+export function toCatalogPart(part: Part): CatalogPart {
+  return {
+    partNumber: part.part_num,
+    name: part.name ?? '',
+    imageUrl: imageOf(part.media),
+    size: part.pin_size ?? '',
+    categoryName: part.category?.name ?? '',
+    categoryGroup: part.category?.group ?? '',
+    quantity: part.quantity ?? 0,
+    userQuantity: part.user_quantity ?? 0,
+  }
+}

@@ -1,0 +1,7 @@
+/** The server writes colours as "#RRGGBB" or "#AARRGGBB"; anything else gives the fallback. */
+export function colorFromHex(text: string, fallback = '#1975D6'): string {
+  const digits = text.replaceAll('#', '').trim()
+  if (/^[\da-f]{6}$/i.test(digits)) return `#${digits}`
+  if (/^[\da-f]{8}$/i.test(digits)) return `#${digits.slice(2)}${digits.slice(0, 2)}`
+  return fallback
+}

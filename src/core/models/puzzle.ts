@@ -1,0 +1,77 @@
+import type {
+  GetPuzzleCollectionQuery,
+  PomPuzzleFragment,
+  PomPuzzleFullFragment,
+  SolutionStateOption,
+} from '../api/types.generated'
+import { colorFromHex } from './color'
+import { imageOf } from './image'
+
+export type PuzzleProgressState = 'notStarted' | 'pickingBricks' | 'solving' | 'solved'
+
+/** The server reads one set of words and writes another. */
+export const solutionStates: Record<PuzzleProgressState, SolutionStateOption> = {
+  notStarted: 'NOT_STARTED',
+  pickingBricks: 'PICKING_BRICKS',
+  solving: 'SOLVING',
+  solved: 'SOLVED',
+}
+
+const progressStates: Record<string, PuzzleProgressState> = {
+  not_started: 'notStarted',
+  picking_bricks: 'pickingBricks',
+  solving: 'solving',
+  solved: 'solved',
+}
+
+export interface PuzzleItem {
+  readonly id: string
+  readonly progress: PuzzleProgressState
+  readonly number: number
+  readonly name: string
+  readonly buildableId: string
+  /** What is to be built: the answer. */
+  readonly imageUrl: string
+  readonly rarity: { readonly name: string; readonly color: string } | null
+  /** The user's photo of it; empty until it is solved. */
+  readonly solutionImageUrl: string
+  readonly isViewed: boolean
+  /** The card's face in the deck; empty outside of it. */
+  readonly back: PuzzleBack
+}
+
+export interface PuzzleBack {
+  readonly activeImageUrl: string
+  readonly inactiveImageUrl: string
+}
+
+export interface PuzzleCollection {
+  readonly name: string
+  readonly puzzles: readonly PuzzleItem[]
+}
+
+const noBack: PuzzleBack = { activeImageUrl: '', inactiveImageUrl: '' }
+
+export function toPuzzleItem(puzzle: PomPuzzleFragment | PomPuzzleFullFragment, back = noBack): PuzzleItem {
+  return {
+    id: puzzle.id,
+    progress: progressStates[puzzle.solution?.progress ?? ''] ?? 'notStarted',
+    number: puzzle.number,
+    name: puzzle.buildable.name ?? '',
+    buildableId: puzzle.buildable.id ?? '',
+    imageUrl: imageOf(puzzle.buildable.media),
+    rarity: puzzle.rarity && { name: puzzle.rarity.name, color: colorFromHex(puzzle.rarity.color) },
+    solutionImageUrl: imageOf(puzzle.solution?.media),
+    isViewed: puzzle.solution?.is_viewed ?? false,
+    back,
+  }
+}
+
+export function toPuzzleCollection(
+  collection: NonNullable<GetPuzzleCollectionQuery['rbr_puzzle_collection']>,
+): PuzzleCollection {
+  return {
+    name: collection.name,
+    puzzles: (collection.puzzles ?? []).flatMap((puzzle) => (puzzle ? toPuzzleItem(puzzle) : [])),
+  }
+}

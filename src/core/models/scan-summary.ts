@@ -1,0 +1,36 @@
+import type { PomScansSummaryQuery } from '../api/types.generated'
+import { imageOf } from './image'
+
+/** One photographed pile in the user's list. */
+export interface ScanSummary {
+  readonly id: string
+  readonly scanNumber: number
+  readonly scanName: string
+  readonly scanDate: Date | null
+  readonly totalParts: number
+  /** With those that the user has taken out. */
+  readonly totalPartsAll: number
+  readonly verifiedParts: number
+  /** Set while the scan waits to be handed to somebody else. */
+  readonly exportId: string
+  readonly imageUrl: string
+  readonly previewUrl: string
+}
+
+type Scan = NonNullable<NonNullable<PomScansSummaryQuery['user_scans_summary']>[number]>
+
+export function toScanSummary(scan: Scan): ScanSummary {
+  const totalParts = scan.total_parts ?? 0
+  return {
+    id: scan.scan_id ?? '',
+    scanNumber: scan.scan_number ?? 0,
+    scanName: scan.scan_name ?? '',
+    scanDate: scan.scan_date ? new Date(scan.scan_date) : null,
+    totalParts,
+    totalPartsAll: scan.total_parts_all ?? 0,
+    verifiedParts: Math.min(totalParts, scan.verified_part_count ?? 0),
+    exportId: scan.export_id ?? '',
+    imageUrl: imageOf(scan.media),
+    previewUrl: scan.media?.image_preview?.url ?? '',
+  }
+}

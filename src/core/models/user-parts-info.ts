@@ -1,0 +1,66 @@
+import type { UserPartsDataQuery } from '../api/types.generated'
+import { imageOf } from './image'
+import type { ScanMode } from './scan-mode'
+
+/** What the user has to build with, by where it comes from. */
+export type UserPartsInfo = Readonly<Record<ScanMode, PartsSource>> & {
+  readonly scanDate: Date | null
+  /** The quick scan is the demo pile. */
+  readonly isDemo: boolean
+  /** Of the bricks in pockets. */
+  readonly verifiedBrickCount: number
+}
+
+export interface PartsSource {
+  readonly brickCount: number
+  /** Sets or pockets. */
+  readonly itemCount: number
+  readonly items: readonly PartsSourceItem[]
+}
+
+export interface PartsSourceItem {
+  readonly imageUrl: string
+  /** Of the pocket; 0 for sets. */
+  readonly number: number
+}
+
+const none: PartsSource = { brickCount: 0, itemCount: 0, items: [] }
+
+export const noUserParts: UserPartsInfo = {
+  single: none,
+  collection: none,
+  multiscan: none,
+  scanDate: null,
+  isDemo: false,
+  verifiedBrickCount: 0,
+}
+
+export function toUserPartsInfo(data: UserPartsDataQuery['user_parts_data']): UserPartsInfo {
+  const { current_scan: scan, user_sets: sets, multiscan: pockets } = data ?? {}
+  const scanImage = imageOf(scan?.media)
+  const pocketBricks = pockets?.total_brick_count ?? 0
+  return {
+    single: {
+      brickCount: scan?.brick_count ?? 0,
+      itemCount: scan?.brick_count ? 1 : 0,
+      items: scanImage ? [{ imageUrl: scanImage, number: 0 }] : [],
+    },
+    collection: {
+      brickCount: sets?.total_brick_count ?? 0,
+      itemCount: sets?.total_set_count ?? 0,
+      items: (sets?.items ?? []).flatMap((item) =>
+        item ? { imageUrl: imageOf(item.media), number: 0 } : [],
+      ),
+    },
+    multiscan: {
+      brickCount: pocketBricks,
+      itemCount: pockets?.total_scan_count ?? 0,
+      items: (pockets?.items ?? []).flatMap((item) =>
+        item ? { imageUrl: imageOf(item.media), number: item.scan_number ?? 0 } : [],
+      ),
+    },
+    scanDate: scan?.scan_date ? new Date(scan.scan_date) : null,
+    isDemo: scan?.is_demo ?? false,
+    verifiedBrickCount: Math.min(pocketBricks, pockets?.verified_part_count ?? 0),
+  }
+}
