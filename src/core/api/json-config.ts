@@ -1,0 +1,16 @@
+import * as v from 'valibot'
+import { type Api, ApiError } from './api'
+import { GetJsonConfig } from './operations.generated'
+
+/** Reads one of the server's named settings. Gives null when the server has none of this name. */
+export async function getJsonConfig<Shape extends v.GenericSchema>(
+  api: Api,
+  configName: string,
+  shape: Shape,
+): Promise<v.InferOutput<Shape> | null> {
+  const { json_config: text } = await api.request(GetJsonConfig, { configName })
+  if (!text) return null
+  const config = v.safeParse(v.pipe(v.string(), v.parseJson(), shape), text)
+  if (!config.success) throw new ApiError(`The settings "${configName}" can't be read`, 'refused')
+  return config.output
+}

@@ -1,0 +1,62 @@
+import * as v from 'valibot'
+import type { Api } from '../api/api'
+import { getJsonConfig } from '../api/json-config'
+import { flagPreference, type Preference, type Preferences, textPreference } from '../storage/preferences'
+
+/** Decisions that are tried out, each with the values that testers are offered. */
+export const experiments = {
+  pom_media_feed_name_variation: ['pom_mediafeed_ordered'],
+  ftue_game_variation: ['enabled', 'disabled'],
+  scan_config_variation: ['server', 'cls_260504_effnet128_and_det_yolov5_v4_add_pom_colors_wd_rebr'],
+} as const
+
+export type Experiment = keyof typeof experiments
+
+/** A tester's own choices win over the server's. Without this they only stand in for missing ones. */
+export const devConfigPreference = flagPreference('devConfigEnabledKey')
+
+export function overridePreference(experiment: Experiment): Preference<string> {
+  return textPreference(experiment)
+}
+
+const valuesShape = v.record(v.string(), v.string())
+
+const lastValuesPreference: Preference<Record<string, string>> = {
+  key: 'remoteConfigCache',
+  fallback: {},
+  accepts: (stored) => v.is(valuesShape, stored),
+}
+
+export class RemoteConfigService {
+  constructor(
+    private readonly api: Api,
+    private readonly preferences: Preferences,
+  ) {}
+
+  /** The values of the last successful start hold until this is done, and when it fails. */
+  async initRemoteConfig(): Promise<void> {
+    const values = await getJsonConfig(this.api, 'remote_config', valuesShape).catch(() => null)
+    if (values) this.preferences.set(lastValuesPreference, values)
+  }
+
+  get values(): Readonly<Record<string, string>> {
+    return this.preferences.get(lastValuesPreference)
+  }
+
+  /** Empty when nobody has decided. */
+  readExperimentVariation(experiment: Experiment): string {
+    const remote = this.values[experiment]
+    const own = this.preferences.get(overridePreference(experiment))
+    return (this.preferences.get(devConfigPreference) ? own || remote : remote || own) ?? ''
+  }
+
+  get isFirstGameEnabled(): boolean {
+    return this.readExperimentVariation('ftue_game_variation') === 'enabled'
+  }
+
+  /** The recognition model to ask for; empty leaves the choice to the server. */
+  get scanConfigVariationOverride(): string {
+    const model = this.readExperimentVariation('scan_config_variation')
+    return model === 'server' ? '' : model
+  }
+}

@@ -1,0 +1,124 @@
+import * as v from 'valibot'
+import { type LanguageCode, resolveLocale, showLanguage, supportedLanguageCodes } from '../../l10n'
+import type { Api } from '../api/api'
+import { getJsonConfig } from '../api/json-config'
+import type { LoadStatus } from '../models/load-status'
+import { StateHolder } from '../state-holder'
+import { choicePreference, flagPreference, type Preference, type Preferences } from '../storage/preferences'
+import { type SurveyBanner, surveyBannerShape } from './survey-banner'
+
+const localePreference = choicePreference('userLocaleKey', supportedLanguageCodes, 'en')
+const launchedPreference = flagPreference('appFirstLaunchKey')
+export const onboardingFinishedPreference = flagPreference('onboardingLastScreenCache')
+export const onboardingSkippedPreference = flagPreference('onboardingSkippedCache')
+
+const tooltipsShape = v.object({ puzzleMap: v.boolean(), puzzleItem: v.boolean() })
+export type PuzzleTooltip = keyof v.InferOutput<typeof tooltipsShape>
+
+/** Which tooltips are still to be shown. */
+const tooltipsPreference: Preference<Readonly<Record<PuzzleTooltip, boolean>>> = {
+  key: 'builderTooltipCacheKey',
+  fallback: { puzzleMap: true, puzzleItem: true },
+  accepts: (stored): stored is Record<PuzzleTooltip, boolean> => v.is(tooltipsShape, stored),
+}
+
+export interface SettingsState {
+  readonly locale: LanguageCode
+  /** Of the last change of language. */
+  readonly localeStatus: LoadStatus
+  readonly isFirstLaunch: boolean
+  readonly onboardingFinished: boolean
+  readonly onboardingSkipped: boolean
+  readonly puzzleTooltips: Readonly<Record<PuzzleTooltip, boolean>>
+  /** A tester's menu that floats above all pages. */
+  readonly showLanguageMenu: boolean
+  readonly surveyBanner: SurveyBanner | null
+  /** While false, a dot marks the way to the settings. */
+  readonly surveyBannerSeen: boolean
+}
+
+/** The user's settings, and the few flags that several screens share. */
+export class SettingsBloc extends StateHolder<SettingsState> {
+  readonly #api: Api
+  readonly #preferences: Preferences
+
+  constructor(
+    api: Api,
+    preferences: Preferences,
+    preferredLanguages: readonly string[] = navigator.languages,
+  ) {
+    super({
+      locale: preferences.has(localePreference)
+        ? preferences.get(localePreference)
+        : resolveLocale(preferredLanguages),
+      localeStatus: 'initial',
+      isFirstLaunch: !preferences.get(launchedPreference),
+      onboardingFinished: preferences.get(onboardingFinishedPreference),
+      onboardingSkipped: preferences.get(onboardingSkippedPreference),
+      puzzleTooltips: preferences.get(tooltipsPreference),
+      showLanguageMenu: false,
+      surveyBanner: null,
+      surveyBannerSeen: true,
+    })
+    this.#api = api
+    this.#preferences = preferences
+    preferences.set(launchedPreference, true)
+  }
+
+  /** Called once, before the first picture. Without its texts the app starts in English. */
+  async loadLocale(): Promise<void> {
+    await showLanguage(this.state.locale).catch(() => this.emit({ locale: 'en' }))
+  }
+
+  async changeLocale(locale: LanguageCode): Promise<void> {
+    this.emit({ localeStatus: 'loading' })
+    try {
+      await showLanguage(locale)
+      this.#preferences.set(localePreference, locale)
+      this.emit({ locale, localeStatus: 'success' })
+    } catch {
+      this.emit({ localeStatus: 'error' })
+    }
+  }
+
+  toggleLanguageMenu(): void {
+    this.emit({ showLanguageMenu: !this.state.showLanguageMenu })
+  }
+
+  reloadOnboardingFlags(): void {
+    this.emit({
+      onboardingFinished: this.#preferences.get(onboardingFinishedPreference),
+      onboardingSkipped: this.#preferences.get(onboardingSkippedPreference),
+    })
+  }
+
+  dismissPuzzleTooltip(tooltip: PuzzleTooltip): void {
+    const puzzleTooltips = { ...this.state.puzzleTooltips, [tooltip]: false }
+    this.#preferences.set(tooltipsPreference, puzzleTooltips)
+    this.emit({ puzzleTooltips })
+  }
+
+  /** A survey is an extra: when it can't be read there is none. */
+  async loadSurveyBanner(): Promise<void> {
+    const surveyBanner = await getJsonConfig(this.#api, 'pom_survey_banner', surveyBannerShape).catch(
+      () => null,
+    )
+    if (!surveyBanner) return
+    const { isActive, cacheKey } = surveyBanner
+    this.emit({
+      surveyBanner,
+      surveyBannerSeen: !isActive || this.#preferences.get(seenPreference(cacheKey)),
+    })
+  }
+
+  markSurveyBannerSeen(): void {
+    const { surveyBanner, surveyBannerSeen } = this.state
+    if (surveyBannerSeen || !surveyBanner?.cacheKey) return
+    this.#preferences.set(seenPreference(surveyBanner.cacheKey), true)
+    this.emit({ surveyBannerSeen: true })
+  }
+}
+
+function seenPreference(cacheKey: string): Preference<boolean> {
+  return flagPreference(`survey_banner_shown_${cacheKey}`)
+}

@@ -1,0 +1,36 @@
+import * as v from 'valibot'
+
+export type LocalizedText = Readonly<Record<string, string>>
+
+/** One text for all, texts by language, or these within "localization". */
+const localizedTextShape = v.pipe(
+  v.unknown(),
+  v.transform((value): LocalizedText => {
+    if (typeof value === 'string') return { en: value }
+    if (!isRecord(value)) return {}
+    const texts = isRecord(value['localization']) ? value['localization'] : value
+    return Object.fromEntries(Object.entries(texts).map(([key, text]) => [key, String(text ?? '')]))
+  }),
+)
+
+export const surveyBannerShape = v.object({
+  isActive: v.nullish(v.boolean(), false),
+  /** Names this survey; the user has seen it once for all. */
+  cacheKey: v.nullish(v.string(), ''),
+  title: v.optional(localizedTextShape, {}),
+  buttonText: v.optional(localizedTextShape, {}),
+  timeToComplete: v.optional(localizedTextShape, {}),
+  colorHex: v.nullish(v.string(), ''),
+  imageUrl: v.nullish(v.string(), ''),
+  surveyUrl: v.nullish(v.string(), ''),
+})
+
+export type SurveyBanner = v.InferOutput<typeof surveyBannerShape>
+
+export function pickLocalizedText(texts: LocalizedText, language: string): string {
+  return texts[language] ?? texts['en'] ?? Object.values(texts)[0] ?? ''
+}
+
+function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === 'object' && value !== null && !Array.isArray(value)
+}
