@@ -1,9 +1,9 @@
 import type { Idea } from '../../bricks/world'
-import type { SnBDataSource } from '../../schema.generated'
+import type { Match } from './match'
 
 /** An idea as an answer shows it. */
 export interface Buildable {
   readonly idea: Idea
-  /** Whose parts the list around it was matched against. */
-  readonly source?: SnBDataSource
+  /** In the feed, which matches ideas with what the user has. */
+  readonly match?: Match
 }

@@ -1,5 +1,43 @@
+import { world } from '../../bricks/world'
+import type { Context } from '../../context'
+import { notFound } from '../../graphql/errors'
+import { pageOf } from '../../graphql/paging'
+import { stockOf } from '../parts/stock'
+import { findUser } from '../people/profile'
 import type { Topic } from '../topic'
+import type { Buildable } from './buildable'
 import { isFavourite, toggleFavourite } from './favourites'
+import { readFeed, readGroups } from './feed'
+import { findIdea, ideaOrPuzzle } from './find'
+import { currentPage, readPages, savePage } from './instructions'
+import { match, matchingPieces, partsOf } from './match'
+import { searchIdeas } from './search'
+import { findTheme, ownedCopies, ownedSets, saveOwnedCopies, setsOfTheme } from './sets'
+
+const typeNames = { pom_set: 'POMSet', pom_moc: 'POMMoc', pom_item: 'POMItem' } as const
+
+/** What all three kinds of ideas answer alike. */
+const common = {
+  id: ({ idea }: Buildable) => idea.id,
+  name: ({ idea }: Buildable) => idea.title,
+  type: ({ idea }: Buildable) => idea.type,
+  part_count: ({ idea }: Buildable) => idea.partCount,
+  in_favorite: ({ idea }: Buildable, _args: object, context: Context) => isFavourite(context, idea.id),
+  has_part_markup: ({ idea }: Buildable) => idea.pages.some((page) => page.parts.length > 0),
+  media: ({ idea }: Buildable) => idea.picture,
+  additional_images: ({ idea }: Buildable) => [...idea.morePictures],
+  parts: ({ idea }: Buildable) => partsOf(idea),
+  tags: ({ idea }: Buildable) =>
+    [...new Set([idea.genre, idea.kind])]
+      .filter(Boolean)
+      .map((content) => ({
+        id: content.toLowerCase(),
+        content,
+        group: content === idea.genre ? 'genre' : 'kind',
+      })),
+  user_parts: (buildable: Buildable) => buildable.match ?? null,
+  instruction: ({ idea }: Buildable) => idea,
+}
 
 export const ideas: Topic = {
   name: 'ideas',
@@ -10,13 +48,112 @@ export const ideas: Topic = {
       added_at text not null,
       primary key (user_id, idea_id)
     ) strict, without rowid;`,
+    `create table building_progress (
+      user_id text not null references users on delete cascade,
+      idea_id text not null,
+      page integer not null,
+      saved_at text not null,
+      primary key (user_id, idea_id)
+    ) strict, without rowid;
+    create table owned_sets (
+      user_id text not null references users on delete cascade,
+      set_num text not null,
+      count integer not null,
+      added_at text not null,
+      primary key (user_id, set_num)
+    ) strict, without rowid;`,
   ],
   resolvers: {
+    Query: {
+      rbr_stavlin_snb: (_root, args, context) =>
+        readFeed(
+          context,
+          {
+            source: args.data_source,
+            threshold: args.match_threshold,
+            size: args.buildable_size,
+            group: args.topic_id,
+          },
+          args,
+        ),
+      rbr_stavlin_feed_filters: (_root, { data_source, match_threshold, buildable_size }, context) =>
+        readGroups(context, { source: data_source, threshold: match_threshold, size: buildable_size }),
+      pom_buildable: (_root, { buildable_id }, context) => ({ idea: findIdea(context, buildable_id) }),
+      pom_buildable_instruction: (_root, { buildable_id }, context) => findIdea(context, buildable_id),
+      user_buildable_parts: (_root, { buildable_id, data_source }, context) =>
+        match(ideaOrPuzzle(context, buildable_id), stockOf(context, data_source), data_source),
+      pom_set_search_cursor: (_root, { query_text, sets_only, ...page }) => {
+        const found = pageOf(page, `search ${sets_only} ${query_text}`, searchIdeas(query_text, sets_only))
+        return { ...found, edges: found.edges.map((idea) => ({ idea })) }
+      },
+      themes: () => [...world().themes],
+      rbr_theme: (_root, { name }) => {
+        const theme = findTheme(name)
+        if (!theme) throw notFound('This theme')
+        return theme
+      },
+    },
     Mutation: {
       toggle_pom_favorite: (_root, { buildable_id }, context) => ({
         in_favorite: toggleFavourite(context, buildable_id),
       }),
+      update_pom_instruction_progress: (_root, { buildable_id, page_number }, context) => {
+        savePage(context, buildable_id, page_number)
+        return { success: true }
+      },
+      update_pom_user_set_count: (_root, { set_num, set_count }, context) => {
+        saveOwnedCopies(context, set_num, set_count)
+        return { success: true }
+      },
     },
-    POMSet: { in_favorite: ({ idea }, _args, context) => isFavourite(context, idea.id) },
+    POMBuildable: { __resolveType: ({ idea }) => typeNames[idea.type] },
+    POMSet: {
+      ...common,
+      set_num: ({ idea }) => idea.set?.number ?? null,
+      year: ({ idea }) => idea.set?.year ?? null,
+      user_inventory_count: ({ idea }, _args, context) => ownedCopies(context, idea.set?.number ?? ''),
+      theme: ({ idea }) => findTheme(idea.set?.theme ?? '') ?? null,
+      child_buildables: ({ idea }, _args, context) =>
+        idea.children.map((child) => ({ idea: findIdea(context, child) })),
+    },
+    POMMoc: {
+      ...common,
+      user: ({ idea }, _args, { db }) => findUser(db, null, idea.author),
+    },
+    POMItem: {
+      ...common,
+      parent_buildable: ({ idea }, _args, context) =>
+        idea.parent ? { idea: findIdea(context, idea.parent) } : null,
+    },
+    UserBuildableParts: {
+      user_part_count: ({ count }) => count,
+      parts: (found, _args, context) => matchingPieces(context, found),
+    },
+    Instruction: {
+      current_page: (idea, _args, context) => currentPage(context, idea),
+      pages: (idea, args) => readPages(idea, args),
+    },
+    Theme: {
+      set_count: (theme) => setsOfTheme(theme).length,
+      media: (theme) => theme,
+    },
+    ThemeMedia: {
+      logo: ({ logo }, { width }, { pictures, origin }) => pictures.sized(origin, logo, width),
+      main_image: ({ picture }, { width }, { pictures, origin }) => pictures.sized(origin, picture, width),
+    },
+    ThemeSets: {
+      theme: (theme) => theme,
+      sets: (theme, args) => {
+        const page = pageOf(args, `sets of ${theme.id}`, setsOfTheme(theme))
+        return { ...page, edges: page.edges.map((idea) => ({ idea })) }
+      },
+    },
+    User: {
+      rbr_sets: (id, args, context) => {
+        if (id !== context.userId) return null
+        const page = pageOf(args, 'owned sets', ownedSets(context))
+        return { ...page, edges: page.edges.map(({ idea }) => ({ idea })) }
+      },
+    },
   },
 }

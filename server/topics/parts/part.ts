@@ -1,4 +1,6 @@
-import type { Part } from '../../bricks/world'
+import { existsSync } from 'node:fs'
+import type { Part, PartCount } from '../../bricks/world'
+import { world } from '../../bricks/world'
 
 /** A part as an answer shows it. */
 export interface PartAmount {
@@ -7,4 +9,36 @@ export interface PartAmount {
   readonly quantity?: number
   /** How many the user has. */
   readonly userQuantity?: number
+  /** Its picture, when it is to be shown in a colour. */
+  readonly picture?: string
+}
+
+/** Adds up what differs in colour only: people build with the colours that they have. */
+export function byNumber(parts: readonly PartCount[]): PartAmount[] {
+  const amounts = new Map<string, { quantity: number; colour: string; most: number }>()
+  for (const { part, colour, quantity } of parts) {
+    const known = amounts.get(part)
+    if (!known) amounts.set(part, { quantity, colour, most: quantity })
+    else {
+      known.quantity += quantity
+      if (quantity > known.most) Object.assign(known, { colour, most: quantity })
+    }
+  }
+  return [...amounts].flatMap(([number, { quantity, colour }]) => {
+    const part = world().parts.get(number)
+    return part ? [{ part, quantity, picture: colouredPicture(part, colour) }] : []
+  })
+}
+
+const pictures = new Map<string, string>()
+
+/** The studio renders a part in the colours that some model uses it in. */
+function colouredPicture(part: Part, colour: string): string {
+  const path = `parts/${part.number}/${colour.toLowerCase().replace(/[^a-z]+/g, '-')}.webp`
+  let picture = pictures.get(path)
+  if (!picture) {
+    picture = existsSync(new URL(`../../pictures/${path}`, import.meta.url)) ? path : part.picture
+    pictures.set(path, picture)
+  }
+  return picture
 }

@@ -1,0 +1,104 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import sharp from 'sharp'
+import type { Operation } from '../../src/core/api/operation'
+import type { Box, FoundPiece, Recogniser } from '../recogniser'
+import { startServer, type Replacements, type RunningServer } from '../server'
+
+export interface TestServer extends RunningServer {
+  readonly url: string
+  readonly dataFolder: string
+  signIn(): Promise<Client>
+}
+
+/** A server with a folder of its own that goes with it. */
+export async function startTestServer(replacements: Replacements = {}, folder?: string): Promise<TestServer> {
+  const dataFolder = folder ?? mkdtempSync(join(tmpdir(), 'server-test-'))
+  const settings = {
+    host: '127.0.0.1',
+    port: 0,
+    dataFolder,
+    appFolder: join(dataFolder, 'app'),
+    testSwitches: true,
+    phone: false,
+  }
+  const server = await startServer(settings, { recogniser: seeing([]), ...replacements })
+  const url = `http://127.0.0.1:${server.port}`
+  return {
+    ...server,
+    url,
+    dataFolder,
+    signIn: () => signIn(url),
+    close: async () => {
+      await server.close()
+      if (!folder) rmSync(dataFolder, { recursive: true, force: true })
+    },
+  }
+}
+
+export class Client {
+  constructor(
+    readonly url: string,
+    readonly token: string,
+  ) {}
+
+  /** The data; throws the first error's code and message. */
+  async ask<Answer, Variables>(
+    operation: Operation<Answer, Variables>,
+    variables: Variables,
+  ): Promise<Answer> {
+    const { data, errors } = await this.send(operation.text, variables)
+    if (errors) throw new Error(`${errors[0]!.extensions?.code}: ${errors[0]!.message}`)
+    return data as Answer
+  }
+
+  async send(query: string, variables?: unknown): Promise<RawAnswer> {
+    const answer = await fetch(`${this.url}/graphql`, {
+      method: 'POST',
+      headers: { 'content-type': 'application/json', authorization: `Bearer ${this.token}` },
+      body: JSON.stringify({ query, variables }),
+    })
+    return (await answer.json()) as RawAnswer
+  }
+}
+
+export interface RawAnswer {
+  data?: unknown
+  errors?: { message: string; extensions?: { code?: string } }[]
+}
+
+export async function signIn(url: string): Promise<Client> {
+  const answer = await fetch(`${url}/auth/anonymous`, { method: 'POST' })
+  const { token } = (await answer.json()) as { token: string }
+  return new Client(url, token)
+}
+
+/** Finds the same pieces in every photo. */
+export function seeing(parts: readonly string[]): Recogniser {
+  const piece = (part: string, box: Box): FoundPiece => ({
+    box,
+    part,
+    score: 0.9,
+    suggestions: ['3001', '3002'],
+    colour: [201, 26, 9],
+    family: 'Reds',
+    transparent: false,
+  })
+  return {
+    recognise: async () =>
+      parts.map((part, index) => {
+        const left = (index % 10) / 10
+        const top = (Math.floor(index / 10) % 10) / 10
+        return piece(part, { left, top, right: left + 0.08, bottom: top + 0.06 })
+      }),
+    recogniseBox: async (_photo, box) => piece(parts[0] ?? '3001', box),
+    close: async () => {},
+  }
+}
+
+/** A photo as the app sends it. */
+export async function photo(width = 600, height = 800): Promise<string> {
+  const image = sharp({ create: { width, height, channels: 3, background: '#d8c4a0' } })
+  return (await image.jpeg().toBuffer()).toString('base64')
+}

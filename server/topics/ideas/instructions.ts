@@ -1,0 +1,49 @@
+import type { Idea } from '../../bricks/world'
+import type { Context } from '../../context'
+import { badInput } from '../../graphql/errors'
+import { pageOf, writeCursor, type PageArguments } from '../../graphql/paging'
+import { byNumber } from '../parts/part'
+import { findIdea } from './find'
+
+/** Where the user left the instructions, counted from 0. */
+export function currentPage({ db, userId }: Context, idea: Idea): number {
+  const row = db.get<{ page: number }>(
+    'select page from building_progress where user_id = ? and idea_id = ?',
+    userId,
+    idea.id,
+  )
+  return Math.min(row?.page ?? 0, Math.max(0, idea.pages.length - 1))
+}
+
+export function savePage(context: Context, ideaId: string, page: number): void {
+  const idea = findIdea(context, ideaId)
+  if (page < 0 || page >= idea.pages.length) throw badInput('These instructions have no such page')
+  context.db.run(
+    'insert or replace into building_progress (user_id, idea_id, page, saved_at) values (?, ?, ?, ?)',
+    context.userId,
+    idea.id,
+    page,
+    context.now().toISOString(),
+  )
+}
+
+/** The last built first. */
+export function recentlyBuiltIds({ db, userId }: Context): string[] {
+  const rows = db.all<{ idea_id: string }>(
+    'select idea_id from building_progress where user_id = ? order by saved_at desc',
+    userId,
+  )
+  return rows.map((row) => row.idea_id)
+}
+
+export function readPages(idea: Idea, args: PageArguments) {
+  const list = `pages of ${idea.id}`
+  const { edges, ...page } = pageOf(args, list, idea.pages)
+  return {
+    ...page,
+    edges: edges.map(({ number, parts, picture }) => ({
+      cursor: writeCursor(list, [number + 1]),
+      node: { page_number: number, parts: byNumber(parts), media: picture },
+    })),
+  }
+}

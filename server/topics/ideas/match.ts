@@ -1,0 +1,79 @@
+import { world, type Idea } from '../../bricks/world'
+import type { Context } from '../../context'
+import type { SnBDataSource } from '../../schema.generated'
+import { byNumber, type PartAmount } from '../parts/part'
+import { scanKinds, type Stock } from '../parts/stock'
+import { readPieces, type Piece } from '../scans/pieces'
+import { ownedSets } from './sets'
+
+/** The user's pieces that an idea needs. */
+export interface Match {
+  readonly idea: Idea
+  readonly source: SnBDataSource | null | undefined
+  /** At most the idea's own number of parts. */
+  readonly count: number
+}
+
+const known = new WeakMap<Idea, PartAmount[]>()
+
+/** One entry a part number; their quantities add up to the idea's number of parts. */
+export function partsOf(idea: Idea): PartAmount[] {
+  let parts = known.get(idea)
+  if (!parts) {
+    parts = byNumber(idea.parts)
+    known.set(idea, parts)
+  }
+  return parts
+}
+
+export function match(idea: Idea, stock: Stock, source: SnBDataSource | null | undefined): Match {
+  let count = 0
+  if (stock.size)
+    for (const { part, quantity = 0 } of partsOf(idea))
+      count += Math.min(quantity, stock.get(part.number) ?? 0)
+  return { idea, source, count }
+}
+
+/** One entry a piece. The app also shows those that the user removed. */
+export function matchingPieces(context: Context, { idea, source }: Match): Piece[] {
+  if (!source) return []
+  if (source === 'COLLECTION') return piecesOfSets(context, idea)
+  const numbers = partsOf(idea).map(({ part }) => part.number)
+  return readPieces(
+    context.db,
+    'user_id = ? and kind = ? and part_num in (select value from json_each(?))',
+    context.userId,
+    scanKinds[source],
+    JSON.stringify(numbers),
+  )
+}
+
+/** Sets were never photographed, so their pieces have no box. More than the idea needs are of no use. */
+function piecesOfSets(context: Context, idea: Idea): Piece[] {
+  const needed = new Map(partsOf(idea).map(({ part, quantity = 0 }) => [part.number, quantity]))
+  const pieces: Piece[] = []
+  for (const { idea: set, count } of ownedSets(context))
+    for (const { part, colour, quantity } of set.parts) {
+      const open = needed.get(part) ?? 0
+      const taken = Math.min(open, quantity * count)
+      needed.set(part, open - taken)
+      for (let piece = 0; piece < taken; piece++)
+        pieces.push(pieceOfSet(`${set.set?.number}/${pieces.length}`, part, colour))
+    }
+  return pieces
+}
+
+function pieceOfSet(id: string, part: string, colourName: string): Piece {
+  const colour = world().colours.get(colourName)
+  return {
+    part_id: id,
+    part_num: part,
+    score: 1,
+    is_available: true,
+    color_name: colour?.family,
+    color: colour ? [...colour.rgb] : [],
+    is_transparent: colour?.transparent ?? false,
+    is_print: false,
+    suggested_classes: [],
+  }
+}

@@ -1,0 +1,32 @@
+import { partGroups, world, type Part } from '../../bricks/world'
+import type { PartAmount } from './part'
+
+export interface GroupPicture {
+  readonly name: string
+  readonly picture: string
+}
+
+export function categoryId(category: string): string {
+  return category.toLowerCase().replaceAll(' ', '-')
+}
+
+/** By category, in the order of the catalogue. */
+export function categorise(amounts: readonly PartAmount[]) {
+  const categories = new Map<string, PartAmount[]>()
+  for (const { category } of world().parts.values()) categories.set(category, [])
+  for (const amount of amounts) categories.get(amount.part.category)!.push(amount)
+  return [...categories.values()].flatMap((parts) => {
+    const first = parts[0]?.part
+    return first ? [{ id: categoryId(first.category), name: first.category, group: first.group, parts }] : []
+  })
+}
+
+/** Those that some part is in, shown by its picture. */
+export function groupsOf(amounts: readonly PartAmount[]): GroupPicture[] {
+  const parts = new Map<string, Part>()
+  for (const { part } of amounts) if (!parts.has(part.group)) parts.set(part.group, part)
+  return partGroups.flatMap((name) => {
+    const picture = parts.get(name)?.picture
+    return picture ? [{ name, picture }] : []
+  })
+}

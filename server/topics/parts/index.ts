@@ -1,0 +1,91 @@
+import { world } from '../../bricks/world'
+import { pageOf } from '../../graphql/paging'
+import { ownedSets } from '../ideas/sets'
+import { scansOf } from '../scans/scan'
+import type { Topic } from '../topic'
+import { searchParts } from './catalogue'
+import { categorise, categoryId, groupsOf } from './groups'
+import { partsOfPockets, partsOfSets } from './summary'
+import { stockOf } from './stock'
+
+export const parts: Topic = {
+  name: 'parts',
+  resolvers: {
+    Query: {
+      user_parts_data: () => ({}),
+      user_parts_summary: (_root, _args, context) => {
+        const { known, unknown } = partsOfPockets(context)
+        return {
+          unknown_parts: unknown,
+          categorized_results: categorise(known),
+          part_groups: groupsOf(known),
+        }
+      },
+      user_set_parts: (_root, args, context) => {
+        const all = partsOfSets(context)
+        const total = all.reduce((sum, { quantity = 0 }) => sum + quantity, 0)
+        return { ...pageOf(args, 'parts of sets', all), total_quantity: total, total_user_quantity: total }
+      },
+      part_search: (_root, { search_query, ...page }, context) =>
+        pageOf(page, `parts ${search_query}`, searchParts(search_query, stockOf(context, 'POM'))),
+      pom_part_catalog: (_root, { search_query }, context) => {
+        const found = searchParts(search_query, stockOf(context, 'POM'))
+        return { categorized_results: categorise(found), part_groups: groupsOf(found) }
+      },
+    },
+    UserPartsData: {
+      current_scan: (_data, _args, context) => {
+        const [scan] = scansOf(context, 'current')
+        if (!scan) return null
+        const { total_parts, created_at, is_demo, photo } = scan
+        return { brick_count: total_parts, scan_date: created_at, is_demo: is_demo === 1, media: photo }
+      },
+      multiscan: (_data, _args, context) => {
+        const pockets = scansOf(context, 'pocket')
+        return {
+          total_brick_count: sum(pockets.map((scan) => scan.total_parts)),
+          total_scan_count: pockets.length,
+          verified_part_count: sum(pockets.map((scan) => Math.min(scan.verified_parts, scan.total_parts))),
+          items: pockets.map(({ total_parts, number, photo }) => ({
+            brick_count: total_parts,
+            scan_number: number,
+            media: photo,
+          })),
+        }
+      },
+      user_sets: (_data, _args, context) => {
+        const sets = ownedSets(context)
+        return {
+          total_brick_count: sum(sets.map(({ idea, count }) => idea.partCount * count)),
+          total_set_count: sum(sets.map(({ count }) => count)),
+          items: sets.map(({ idea, count }) => ({
+            brick_count: idea.partCount * count,
+            media: idea.picture,
+          })),
+        }
+      },
+    },
+    POMPart: {
+      part_num: ({ part }) => part.number,
+      name: ({ part }) => part.name,
+      category: ({ part }) => ({ id: categoryId(part.category), name: part.category, group: part.group }),
+      quantity: ({ quantity }) => quantity ?? 0,
+      user_quantity: ({ userQuantity }) => userQuantity ?? 0,
+      pin_size: ({ part }) => part.size,
+      media: ({ part, picture }) => picture ?? part.picture,
+    },
+    PartGroup: {
+      image: ({ picture }, _args, { pictures, origin }) => pictures.sized(origin, picture),
+    },
+    POMScanPart: {
+      part: ({ part_num }) => {
+        const part = world().parts.get(part_num ?? '')
+        return part ? { part } : null
+      },
+    },
+  },
+}
+
+function sum(numbers: readonly number[]): number {
+  return numbers.reduce((total, number) => total + number, 0)
+}
