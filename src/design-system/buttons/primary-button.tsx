@@ -1,5 +1,6 @@
 import type { ComponentProps } from 'react'
 import { Icon, type IconName } from '../icon/icon'
+import { Loader } from '../loader/loader'
 import { Pressable } from '../pressable/pressable'
 import styles from './primary-button.module.css'
 
@@ -13,6 +14,8 @@ interface PrimaryButtonProps extends ComponentProps<'button'> {
   tone?: 'orange' | 'ink' | 'grey' | 'pale' | 'white' | 'pink'
   /** As wide as its place. */
   wide?: boolean
+  /** What it has started still runs: it keeps its size and takes no taps. */
+  isLoading?: boolean
 }
 
 export function PrimaryButton({
@@ -21,13 +24,21 @@ export function PrimaryButton({
   size = 'l',
   tone = 'orange',
   wide,
+  isLoading,
+  onClick,
   className,
   children,
   ...props
 }: PrimaryButtonProps) {
   const classes = [styles.button, styles[size], styles[tone], wide && styles.wide, className]
   return (
-    <Pressable {...props} className={classes.filter(Boolean).join(' ')}>
+    <Pressable
+      {...props}
+      aria-busy={isLoading || undefined}
+      className={classes.filter(Boolean).join(' ')}
+      onClick={isLoading ? undefined : onClick}
+    >
+      {isLoading && <Loader size="m" />}
       <span className={styles.content}>
         {icon && !iconAtEnd && <Icon name={icon} size={24} />}
         {children}

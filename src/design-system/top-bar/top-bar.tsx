@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { useText } from '../../l10n'
 import { IconButton } from '../buttons/icon-button'
 import styles from './top-bar.module.css'
 
@@ -12,11 +13,17 @@ interface TopBarProps {
 
 /** The bar of second screens: 44 high below the phone's own status bar. */
 export function TopBar({ title, onBack, children, className }: TopBarProps) {
+  const t = useText()
   return (
     <header className={className ? `${styles.bar} ${className}` : styles.bar}>
       <div className={styles.side}>
         {onBack && (
-          <IconButton icon="back-m" label="Back" data-testid="stavlinNavbarBackButton" onClick={onBack} />
+          <IconButton
+            icon="back-m"
+            label={t('Back')}
+            data-testid="stavlinNavbarBackButton"
+            onClick={onBack}
+          />
         )}
       </div>
       <h1 className={styles.title}>{title}</h1>

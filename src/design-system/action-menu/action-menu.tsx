@@ -1,0 +1,61 @@
+import type { ReactNode } from 'react'
+import { useText } from '../../l10n'
+import { PrimaryButton } from '../buttons/primary-button'
+import { openOverlay, type Close } from '../overlay/overlays'
+import { Sheet } from '../sheet/sheet'
+import styles from './action-menu.module.css'
+
+interface ActionMenuOptions {
+  /** What a screen reader calls it. */
+  label: string
+  /** What the actions are about, mostly a `MessageBlock`. */
+  header?: ReactNode
+  /** "Cancel" when absent. */
+  closeLabel?: string
+  isDark?: boolean
+}
+
+/**
+ * Opens a menu at the bottom edge. Its actions are `Cell`s that close it with what was chosen:
+ *
+ *     const choice = await openActionMenu<'share' | 'report'>(
+ *       (close) => <Cell icon="share-m" onClick={() => close('share')}>{t('Share')}</Cell>, { label: idea.name })
+ */
+export function openActionMenu<Result = void>(
+  actions: (close: Close<Result>) => ReactNode,
+  options: ActionMenuOptions,
+): Promise<Result | undefined> {
+  return openOverlay<Result>((close) => (
+    <Sheet ground="none" label={options.label} onClose={() => close()}>
+      <ActionMenu {...options} onClose={() => close()}>
+        {actions(close)}
+      </ActionMenu>
+    </Sheet>
+  ))
+}
+
+export function ActionMenu({
+  header,
+  closeLabel,
+  isDark,
+  onClose,
+  children,
+}: Omit<ActionMenuOptions, 'label'> & { onClose: () => void; children: ReactNode }) {
+  const t = useText()
+  return (
+    <div className={styles.menu}>
+      <div className={isDark ? `${styles.panel} ${styles.dark}` : styles.panel}>
+        {header}
+        <div className={header ? styles.lined : undefined}>{children}</div>
+      </div>
+      <PrimaryButton
+        wide
+        tone={isDark ? 'ink' : 'white'}
+        data-testid="stavlinBottomMenuCloseButton"
+        onClick={onClose}
+      >
+        {closeLabel ?? t('Cancel')}
+      </PrimaryButton>
+    </div>
+  )
+}

@@ -1,0 +1,47 @@
+import type { ReactNode } from 'react'
+import { openOverlay, type Close } from '../overlay/overlays'
+import styles from './dialog.module.css'
+import { MessageBlock } from './message-block'
+
+interface DialogProps {
+  title: string
+  text?: ReactNode
+  /** Stands above the words, mostly an `AppImage`. */
+  picture?: ReactNode
+  isDark?: boolean
+  /** Puts two short actions side by side. */
+  isInRow?: boolean
+  testId?: string
+  /** The actions: `Cell`s. */
+  children: ReactNode
+}
+
+/** A question in the middle of the screen. */
+export function Dialog({ title, text, picture, isDark, isInRow, testId, children }: DialogProps) {
+  const classes = [styles.dialog, isDark && styles.dark, isInRow && styles.inRow]
+  return (
+    <dialog
+      open
+      role="alertdialog"
+      aria-modal
+      aria-label={title}
+      tabIndex={-1}
+      data-testid={testId}
+      className={classes.filter(Boolean).join(' ')}
+    >
+      <MessageBlock title={title} text={text} picture={picture} />
+      <div className={styles.actions}>{children}</div>
+    </dialog>
+  )
+}
+
+/**
+ *     const mood = await openDialog<Mood>((close) => (
+ *       <Dialog title={t('…')}><Cell isCentred onClick={() => close('fine')}>…</Cell></Dialog>
+ *     ))
+ */
+export function openDialog<Result = void>(
+  dialog: (close: Close<Result>) => ReactNode,
+): Promise<Result | undefined> {
+  return openOverlay<Result>((close) => <div className={styles.place}>{dialog(close)}</div>)
+}

@@ -1,0 +1,115 @@
+import { useEffect, useLayoutEffect, useRef, useSyncExternalStore, type ReactNode } from 'react'
+import { overlays as backStack } from '../../core/navigation/overlays'
+import { useText } from '../../l10n'
+import { ToastPlace } from '../toast/toast'
+import styles from './overlays.module.css'
+
+/** Closes the overlay; its opener gets the result. */
+export type Close<Result> = (result?: Result) => void
+
+interface Overlay {
+  readonly id: number
+  readonly draw: () => ReactNode
+  readonly close: () => void
+  readonly openedFrom: Element | null
+  readonly isClosing: boolean
+}
+
+let shown: readonly Overlay[] = []
+let lastId = 0
+const listeners = new Set<() => void>()
+
+/**
+ * Lays something over the pages: a sheet, a menu, a dialog. The promise gives what it was closed with, or nothing
+ * when the user turned away from it: Back, Escape, a tap beside it.
+ */
+export function openOverlay<Result>(draw: (close: Close<Result>) => ReactNode): Promise<Result | undefined> {
+  return new Promise((resolve) => {
+    const id = ++lastId
+    const close: Close<Result> = (result) => {
+      if (!shown.some((overlay) => overlay.id === id && !overlay.isClosing)) return
+      show(shown.map((overlay) => (overlay.id === id ? { ...overlay, isClosing: true } : overlay)))
+      closed()
+      resolve(result)
+    }
+    const openedFrom = document.activeElement
+    show([...shown, { id, draw: () => draw(close), close: () => close(), openedFrom, isClosing: false }])
+    const closed = backStack.opened(() => close())
+  })
+}
+
+function show(overlays: readonly Overlay[]): void {
+  shown = overlays
+  for (const listener of [...listeners]) listener()
+}
+
+function subscribe(listener: () => void): () => void {
+  listeners.add(listener)
+  return () => void listeners.delete(listener)
+}
+
+/**
+ * Stands once in the app, around all pages and inside what overlays read (navigator, services). They fill the
+ * nearest positioned ancestor: the window, or the phone's frame on a wide one.
+ */
+export function Overlays({ children }: { children: ReactNode }) {
+  const overlays = useSyncExternalStore(subscribe, () => shown)
+  const top = overlays.findLast((overlay) => !overlay.isClosing)
+
+  useEffect(() => {
+    if (!top) return
+    const closeOnEscape = (event: KeyboardEvent) => {
+      if (event.key === 'Escape') top.close()
+    }
+    window.addEventListener('keydown', closeOnEscape)
+    return () => window.removeEventListener('keydown', closeOnEscape)
+  }, [top])
+  return (
+    <>
+      <div className={styles.below} inert={top !== undefined}>
+        {children}
+      </div>
+      {overlays.map((overlay) => (
+        <Layer key={overlay.id} overlay={overlay} isTop={overlay === top} />
+      ))}
+      <ToastPlace />
+    </>
+  )
+}
+
+function Layer({ overlay, isTop }: { overlay: Overlay; isTop: boolean }) {
+  const t = useText()
+  const layer = useRef<HTMLDivElement>(null)
+  const { id, isClosing, openedFrom } = overlay
+
+  useLayoutEffect(() => {
+    const element = layer.current
+    if (!element) return
+    if (!isClosing) {
+      if (!element.contains(document.activeElement))
+        element.querySelector<HTMLElement>('[aria-modal]')?.focus({ preventScroll: true })
+      return
+    }
+    if (element.contains(document.activeElement) || document.activeElement === document.body)
+      if (openedFrom instanceof HTMLElement) openedFrom.focus({ preventScroll: true })
+    const leaving = element
+      .getAnimations({ subtree: true })
+      .filter((motion) => motion instanceof CSSTransition)
+    void Promise.allSettled(leaving.map((motion) => motion.finished)).then(() =>
+      show(shown.filter((other) => other.id !== id)),
+    )
+  }, [id, isClosing, openedFrom])
+
+  return (
+    <div ref={layer} className={styles.layer} data-closing={isClosing || undefined} inert={!isTop}>
+      <button
+        type="button"
+        tabIndex={-1}
+        aria-label={t('Close')}
+        className={styles.dim}
+        onClick={overlay.close}
+      />
+      {overlay.draw()}
+    </div>
+  )
+}

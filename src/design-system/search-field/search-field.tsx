@@ -1,0 +1,109 @@
+import { useEffect, useLayoutEffect, useRef, type ChangeEvent } from 'react'
+import { useText } from '../../l10n'
+import { IconButton } from '../buttons/icon-button'
+import { Icon } from '../icon/icon'
+import styles from './search-field.module.css'
+import { withTimesSigns } from './times-signs'
+
+/** Typing has paused when nothing came for so long. */
+const pause = 500
+
+interface SearchFieldProps {
+  value: string
+  /** After every key. */
+  onChange: (text: string) => void
+  /** Once typing has paused; at once when the field is cleared or sent. */
+  onSearch?: (text: string) => void
+  hint: string
+  /** Sizes are written with the sign that the names of parts have: 2×4. */
+  forParts?: boolean
+  /** A line runs along the bottom edge meanwhile. */
+  isSearching?: boolean
+  /** Without a box of its own, for a bar that it fills. */
+  isFlat?: boolean
+  /** Ready to type into as soon as it shows. */
+  takesFocus?: boolean
+  testId?: string
+}
+
+export function SearchField({
+  value,
+  onChange,
+  onSearch,
+  hint,
+  forParts,
+  isSearching,
+  isFlat,
+  takesFocus,
+  testId,
+}: SearchFieldProps) {
+  const t = useText()
+  const input = useRef<HTMLInputElement>(null)
+  const waiting = useRef<ReturnType<typeof setTimeout>>(undefined)
+  useEffect(() => () => clearTimeout(waiting.current), [])
+  useLayoutEffect(() => {
+    if (takesFocus) input.current?.focus()
+  }, [takesFocus])
+
+  const search = (text: string, delay: number) => {
+    clearTimeout(waiting.current)
+    if (delay) waiting.current = setTimeout(() => onSearch?.(text), delay)
+    else onSearch?.(text)
+  }
+
+  const type = ({ currentTarget: field }: ChangeEvent<HTMLInputElement>) => {
+    const text = forParts ? withTimesSigns(field.value) : field.value
+    if (text !== field.value) {
+      const cursor = field.selectionStart
+      field.value = text
+      field.setSelectionRange(cursor, cursor)
+    }
+    onChange(text)
+    search(text, text ? pause : 0)
+  }
+
+  return (
+    <search>
+      <form
+        className={isFlat ? `${styles.field} ${styles.flat}` : styles.field}
+        data-empty={!value || undefined}
+        onSubmit={(event) => {
+          event.preventDefault()
+          search(value, 0)
+          input.current?.blur()
+        }}
+      >
+        <span className={styles.hint} aria-hidden>
+          <Icon name="search-m" />
+          <span className={styles.words}>{hint}</span>
+        </span>
+        <input
+          ref={input}
+          type="search"
+          enterKeyHint="search"
+          autoComplete="off"
+          aria-label={hint}
+          className={styles.input}
+          value={value}
+          data-testid={testId}
+          onChange={type}
+        />
+        {value && (
+          <IconButton
+            icon="clear-pom"
+            label={t('Clear')}
+            className={styles.clear}
+            // The field keeps the keyboard.
+            onPointerDown={(event) => event.preventDefault()}
+            onClick={() => {
+              onChange('')
+              search('', 0)
+              input.current?.focus()
+            }}
+          />
+        )}
+        {isSearching && <span className={styles.line} />}
+      </form>
+    </search>
+  )
+}

@@ -1,0 +1,57 @@
+import { useEffect, useEffectEvent, useRef, type ReactNode } from 'react'
+import { openOverlay, type Close } from '../overlay/overlays'
+import { dragToClose } from './drag-to-close'
+import styles from './sheet.module.css'
+
+interface SheetOptions {
+  /** What a screen reader calls it. */
+  label: string
+  ground?: 'white' | 'grey' | 'ink'
+  /** As high as the screen allows, whatever it holds. */
+  isTall?: boolean
+  testId?: string
+}
+
+/**
+ * Opens a sheet that comes up from the bottom edge and can be drawn down again:
+ *
+ *     const size = await openSheet<Size>((close) => <SizeChoice onChosen={close} />, { label: t('Size') })
+ */
+export function openSheet<Result = void>(
+  content: (close: Close<Result>) => ReactNode,
+  options: SheetOptions,
+): Promise<Result | undefined> {
+  return openOverlay<Result>((close) => (
+    <Sheet {...options} onClose={() => close()}>
+      {content(close)}
+    </Sheet>
+  ))
+}
+
+interface SheetProps extends Omit<SheetOptions, 'ground'> {
+  /** `none`: the content brings its own panels. */
+  ground?: SheetOptions['ground'] | 'none'
+  onClose: () => void
+  children: ReactNode
+}
+
+export function Sheet({ label, ground = 'white', isTall, testId, onClose, children }: SheetProps) {
+  const sheet = useRef<HTMLDialogElement>(null)
+  const close = useEffectEvent(onClose)
+  useEffect(() => (sheet.current ? dragToClose(sheet.current, () => close()) : undefined), [])
+
+  return (
+    <dialog
+      ref={sheet}
+      open
+      aria-modal
+      aria-label={label}
+      tabIndex={-1}
+      data-testid={testId}
+      className={[styles.sheet, styles[ground], isTall && styles.tall].filter(Boolean).join(' ')}
+    >
+      {ground !== 'none' && <div className={styles.handle} />}
+      <div className={styles.content}>{children}</div>
+    </dialog>
+  )
+}

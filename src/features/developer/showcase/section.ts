@@ -1,0 +1,8 @@
+import type { ComponentType } from 'react'
+
+export interface Section {
+  /** The component families it shows. */
+  readonly title: string
+  readonly ground?: 'white' | 'grey'
+  readonly view: ComponentType
+}

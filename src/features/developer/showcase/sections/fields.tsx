@@ -1,0 +1,72 @@
+import { useState } from 'react'
+import { Chip, ChipRow, SearchField, Tabs } from '../../../../design-system'
+import { useText } from '../../../../l10n'
+import type { Section } from '../section'
+import styles from '../showcase.module.css'
+
+export const fields: Section = {
+  title: 'Search, tabs, chips',
+  ground: 'grey',
+  view: function Fields() {
+    const t = useText()
+    const [text, setText] = useState('')
+    const [part, setPart] = useState('2×4')
+    const [way, setWay] = useState<'quick' | 'sets' | 'pockets'>('quick')
+    const [list, setList] = useState<'here' | 'missing'>('here')
+    const [colour, setColour] = useState('')
+    return (
+      <div className={styles.stack}>
+        <SearchField value={text} onChange={setText} hint={t('Search design by name or set number')} />
+        <SearchField
+          value={part}
+          onChange={setPart}
+          hint={t('Search design by name or set number')}
+          forParts
+          isSearching
+        />
+        <Tabs
+          look="pill"
+          label={t('Workshop')}
+          chosen={way}
+          onChoose={setWay}
+          tabs={[
+            { name: 'quick', title: t('Quick Play') },
+            { name: 'sets', title: t('Sets') },
+            { name: 'pockets', title: t('Pockets') },
+          ]}
+        />
+        <div className={styles.card}>
+          <Tabs
+            label={t('Parts')}
+            chosen={list}
+            onChoose={setList}
+            tabs={[
+              { name: 'here', title: t('In play') },
+              { name: 'missing', title: t('Missing') },
+            ]}
+          />
+        </div>
+        <ChipRow className={styles.wide}>
+          {(
+            [
+              ['#2fa3b4', t('Turquoises'), 15],
+              ['#fff', t('Whites'), 12],
+              ['#f0a000', t('Yellows'), 11],
+              ['#c91a09', t('Reds'), 9],
+            ] as const
+          ).map(([ground, name, count]) => (
+            <Chip
+              key={ground}
+              colour={ground}
+              count={count}
+              isChosen={colour === ground}
+              onClick={() => setColour(colour === ground ? '' : ground)}
+            >
+              {name}
+            </Chip>
+          ))}
+        </ChipRow>
+      </div>
+    )
+  },
+}

@@ -1,0 +1,191 @@
+import { useState } from 'react'
+import {
+  ActionMenu,
+  AppImage,
+  Cell,
+  confirm,
+  ConfirmDialog,
+  Dialog,
+  MessageBlock,
+  openActionMenu,
+  openDialog,
+  openSheet,
+  PrimaryButton,
+} from '../../../../design-system'
+import { useText, type Translate } from '../../../../l10n'
+import type { Section } from '../section'
+import styles from '../showcase.module.css'
+
+/** Opened by hand, for their motion; below them the same as they look once they stand. */
+export const overlays: Section = {
+  title: 'Sheets, menus, dialogs',
+  view: function Overlays() {
+    const t = useText()
+    const [answer, setAnswer] = useState('–')
+    const tell = (result: string | boolean | undefined) => setAnswer(String(result))
+    return (
+      <div className={styles.stack}>
+        <div className={styles.list}>
+          <Cell hasArrow onClick={async () => tell(await openSizes(t))}>
+            Sheet
+          </Cell>
+          <Cell hasArrow onClick={async () => tell(await openParts(t))}>
+            Tall sheet with a list
+          </Cell>
+          <Cell hasArrow onClick={async () => tell(await openShare(t))}>
+            Action menu
+          </Cell>
+          <Cell hasArrow onClick={async () => tell(await openSignOut(t, true))}>
+            Action menu with a message, dark
+          </Cell>
+          <Cell hasArrow onClick={async () => tell(await confirm(deletePocket(t)))}>
+            Dialog
+          </Cell>
+          <Cell hasArrow onClick={async () => tell(await confirm(discardResults(t)))}>
+            Dialog, dark
+          </Cell>
+          <Cell hasArrow onClick={async () => tell(await openMoods())}>
+            Dialog with three answers
+          </Cell>
+        </div>
+        <p className="label-12">→ {answer}</p>
+        <div className={`${styles.under} ${styles.onPhoto}`} inert>
+          <ActionMenu onClose={() => {}}>
+            <ShareActions t={t} onChosen={() => {}} />
+          </ActionMenu>
+        </div>
+        <div className={styles.under} inert>
+          <ConfirmDialog {...deletePocket(t)} onAnswer={() => {}} />
+          <ConfirmDialog {...discardResults(t)} onAnswer={() => {}} />
+          <Dialog
+            title={t('All your data will be deleted permanently. Are you sure?')}
+            text={t(
+              "Your photos of creations and likes, profile with your username and other saved items will be lost. It won't be possible to restore this data.",
+            )}
+            picture={<AppImage src="/pictures/ideas/duck.webp" alt="" width={56} height={56} />}
+          >
+            <Cell isCentred tone="red">
+              {t('Yes, delete my account')}
+            </Cell>
+            <Cell isCentred>{t('No, let’s keep it')}</Cell>
+          </Dialog>
+        </div>
+      </div>
+    )
+  },
+}
+
+const deletePocket = (t: Translate) => ({
+  title: `${t('Delete pocket')}?`,
+  text: t('All the parts will be lost'),
+  action: t('Complete'),
+  isDestructive: true,
+  isInRow: true,
+})
+
+const discardResults = (t: Translate) => ({
+  title: t('Discard results?'),
+  text: t('If you go back now you will loose the results of current scan'),
+  action: t('Discard'),
+  refusal: t('Keep'),
+  isDestructive: true,
+  isDark: true,
+})
+
+function openSizes(t: Translate) {
+  const sizes = [t('Any size'), t('Small'), t('Medium'), t('Large')]
+  return openSheet<string>(
+    (close) => (
+      <div className={styles.sheet}>
+        <h2 className="medium-23">{t('Size')}</h2>
+        <div className={styles.card}>
+          {sizes.map((size) => (
+            <Cell key={size} onClick={() => close(size)}>
+              {size}
+            </Cell>
+          ))}
+        </div>
+      </div>
+    ),
+    { label: t('Size'), ground: 'grey' },
+  )
+}
+
+function openParts(t: Translate) {
+  return openSheet<string>(
+    (close) => (
+      <div className={styles.sheet}>
+        <h2 className="medium-23">{t('Parts')}</h2>
+        <div className={styles.list}>
+          {Array.from({ length: 40 }, (_, index) => (
+            <Cell key={index} value={`×${index + 1}`} onClick={() => close(`${index + 1}`)}>
+              {t('Bricks')} 2 × {index + 1}
+            </Cell>
+          ))}
+        </div>
+        <PrimaryButton wide onClick={() => close()}>
+          {t('Done')}
+        </PrimaryButton>
+      </div>
+    ),
+    { label: t('Parts'), isTall: true },
+  )
+}
+
+function ShareActions({ t, onChosen }: { t: Translate; onChosen: (name: string) => void }) {
+  return (
+    <>
+      <Cell
+        icon={<AppImage src="/pictures/ideas/van.webp" alt="" width={24} height={24} />}
+        onClick={() => onChosen('idea')}
+      >
+        {t('Idea')}
+      </Cell>
+      <Cell icon="link-m" onClick={() => onChosen('link')}>
+        {t('Copy link')}
+      </Cell>
+      <Cell icon="download-m" isLoading>
+        {t('Save')}
+      </Cell>
+      <Cell icon="report_m" onClick={() => onChosen('report')}>
+        {t('Report')}
+      </Cell>
+    </>
+  )
+}
+
+function openShare(t: Translate) {
+  return openActionMenu<string>((close) => <ShareActions t={t} onChosen={close} />, { label: t('Idea') })
+}
+
+function openSignOut(t: Translate, isDark: boolean) {
+  return openActionMenu<string>(
+    (close) => (
+      <Cell isCentred tone="red" onClick={() => close('out')}>
+        {t('Sign out')}
+      </Cell>
+    ),
+    {
+      label: t('Sign out'),
+      isDark,
+      header: (
+        <MessageBlock
+          title={t('Sign out of your account?')}
+          text={t('Your data is stored on this device. Sign in to keep access to your account later.')}
+        />
+      ),
+    },
+  )
+}
+
+function openMoods() {
+  return openDialog<string>((close) => (
+    <Dialog title="Where are you going next?" text="Here are the options">
+      {['Left', 'Right', 'Forward'].map((way) => (
+        <Cell key={way} isCentred onClick={() => close(way)}>
+          {way}
+        </Cell>
+      ))}
+    </Dialog>
+  ))
+}

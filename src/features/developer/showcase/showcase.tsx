@@ -1,0 +1,17 @@
+import { sections } from './sections'
+import styles from './showcase.module.css'
+
+/** Every component of the design system in all its looks. `only`: the section with this title. */
+export function Showcase({ only }: { only?: string }) {
+  return sections
+    .filter(({ title }) => !only || title === only)
+    .map(({ title, ground, view: View }) => (
+      <section
+        key={title}
+        className={ground === 'grey' ? `${styles.section} ${styles.grey}` : styles.section}
+      >
+        <h2 className={styles.heading}>{title}</h2>
+        <View />
+      </section>
+    ))
+}
