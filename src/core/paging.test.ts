@@ -1,0 +1,112 @@
+import { expect, test, vi } from 'vitest'
+import { PagedListBloc, type ListPage } from './paging'
+
+/** A server whose answers come when the test says so. */
+function slowServer() {
+  const requests: {
+    key: string
+    answer: (page: Partial<ListPage<string>>) => Promise<void>
+    fail: () => Promise<void>
+  }[] = []
+  const load = (key: string) =>
+    new Promise<ListPage<string>>((resolve, reject) => {
+      const settled = () => new Promise<void>((done) => setTimeout(done))
+      requests.push({
+        key,
+        answer: (page) => {
+          resolve({ items: [], totalCount: 9, hasNextPage: true, nextPageKey: `after ${key}`, ...page })
+          return settled()
+        },
+        fail: () => {
+          reject(new Error('offline'))
+          return settled()
+        },
+      })
+    })
+  const list = new PagedListBloc({ load, idOf: (item) => item })
+  return { list, requests, last: () => requests.at(-1)! }
+}
+
+test('grows page by page to its end, one request at a time, and drops what comes twice', async () => {
+  const { list, requests, last } = slowServer()
+  void list.loadMore()
+  void list.loadMore()
+  expect(requests.map(({ key }) => key)).toEqual([''])
+  await last().answer({ items: ['a', 'b'], nextPageKey: 'k' })
+  void list.loadMore()
+  await last().answer({ items: ['b', 'c'], hasNextPage: false })
+  await list.loadMore()
+  expect(requests.map(({ key }) => key)).toEqual(['', 'k'])
+  expect(list.state).toMatchObject({
+    items: ['a', 'b', 'c'],
+    status: 'success',
+    hasNextPage: false,
+    totalCount: 9,
+  })
+})
+
+test('ends when the next key leads back to the same page', async () => {
+  const { list, last } = slowServer()
+  void list.loadMore()
+  await last().answer({ nextPageKey: '' })
+  expect(list.state.hasNextPage).toBe(false)
+})
+
+test('keeps what is there when a page fails, and asks for that page again', async () => {
+  const { list, requests, last } = slowServer()
+  void list.loadMore()
+  await last().answer({ items: ['a'], nextPageKey: 'k' })
+  void list.loadMore()
+  await last().fail()
+  expect(list.state).toMatchObject({ items: ['a'], status: 'error', page: 'next' })
+  await list.loadMore()
+  expect(requests).toHaveLength(2)
+  void list.retry()
+  await last().answer({ items: ['b'] })
+  expect(requests.map(({ key }) => key)).toEqual(['', 'k', 'k'])
+  expect(list.state.items).toEqual(['a', 'b'])
+
+  void list.refresh()
+  expect(list.state.items).toEqual(['a', 'b'])
+  await last().fail()
+  expect(list.state).toMatchObject({ items: ['a', 'b'], status: 'error', page: 'first' })
+})
+
+test('ignores answers and failures from before a restart', async () => {
+  const { list, requests, last } = slowServer()
+  void list.loadMore()
+  await last().answer({ items: ['old'], nextPageKey: 'k' })
+  void list.loadMore()
+  void list.restart()
+  expect(list.state.items).toEqual([])
+  await requests[1]!.answer({ items: ['late'] })
+  expect(list.state).toMatchObject({ items: [], status: 'loading' })
+  await last().answer({ items: ['new'], nextPageKey: 'n' })
+  expect(last().key).toBe('')
+
+  void list.refresh()
+  list.clear()
+  await last().fail()
+  expect(list.state).toMatchObject({ items: [], status: 'initial' })
+})
+
+test('asks once for restarts that follow each other quickly', async () => {
+  vi.useFakeTimers()
+  const { list, requests } = slowServer()
+  for (const _letter of 'van') {
+    void list.restart(500)
+    await vi.advanceTimersByTimeAsync(300)
+  }
+  expect(requests).toHaveLength(0)
+  await vi.advanceTimersByTimeAsync(200)
+  expect(requests).toHaveLength(1)
+  vi.useRealTimers()
+})
+
+test('counts an item that was removed elsewhere out of the total', async () => {
+  const { list, last } = slowServer()
+  void list.loadMore()
+  await last().answer({ items: ['a', 'b'], totalCount: 9 })
+  list.changeItems((items) => items.filter((item) => item !== 'a'))
+  expect(list.state).toMatchObject({ items: ['b'], totalCount: 8 })
+})

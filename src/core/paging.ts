@@ -1,0 +1,113 @@
+import { StateHolder } from './state-holder'
+
+/** One page of a server's list. */
+export interface ListPage<Item> {
+  readonly items: readonly Item[]
+  /** Of the whole list. */
+  readonly totalCount: number
+  readonly hasNextPage: boolean
+  readonly nextPageKey: string
+}
+
+export interface PagedListState<Item> {
+  readonly items: readonly Item[]
+  /** Of the whole list; 0 until the first page is there. */
+  readonly totalCount: number
+  readonly hasNextPage: boolean
+  /** Of the newest request, which was for the `first` page or for the `next` one. */
+  readonly status: 'initial' | 'loading' | 'success' | 'error'
+  readonly page: 'first' | 'next'
+}
+
+interface PagedListSource<Item> {
+  /** Gives the page at a key, or throws. */
+  readonly load: (key: string) => Promise<ListPage<Item>>
+  /** Tells items apart: one that the server sends again, because the list has moved meanwhile, is left out. */
+  readonly idOf: (item: Item) => string
+  readonly firstKey?: string
+}
+
+/**
+ * A server's list that grows page by page. `PagedList` draws it and asks for more. An answer from before the last
+ * refresh or restart changes nothing; a failure keeps what is there, and `retry` asks again for what is missing.
+ */
+export class PagedListBloc<Item> extends StateHolder<PagedListState<Item>> {
+  readonly idOf: (item: Item) => string
+  readonly #load: PagedListSource<Item>['load']
+  readonly #firstKey: string
+  readonly #request = this.newest()
+  #nextKey: string
+
+  constructor({ load, idOf, firstKey = '' }: PagedListSource<Item>) {
+    super({ items: [], totalCount: 0, hasNextPage: true, status: 'initial', page: 'first' })
+    this.#load = load
+    this.idOf = idOf
+    this.#firstKey = this.#nextKey = firstKey
+  }
+
+  /** Does nothing while a page is on its way, after a failure, and at the list's end. */
+  async loadMore(): Promise<void> {
+    const { status, hasNextPage } = this.state
+    if (status === 'initial') await this.#loadPage('first')
+    else if (status === 'success' && hasNextPage) await this.#loadPage('next')
+  }
+
+  async retry(): Promise<void> {
+    if (this.state.status === 'error') await this.#loadPage(this.state.page)
+  }
+
+  /** Loads the list anew. What is there stays until the first page has come. */
+  async refresh(): Promise<void> {
+    await this.#loadPage('first')
+  }
+
+  /**
+   * Empties the list at once and loads another: for a new search or filter. While restarts follow each other faster
+   * than `quiet` milliseconds, only the last one asks the server.
+   */
+  async restart(quiet = 0): Promise<void> {
+    this.emit({ items: [], totalCount: 0, hasNextPage: true })
+    await this.#loadPage('first', quiet)
+  }
+
+  /** Empties the list without asking for another, as for a cleared search. */
+  clear(): void {
+    this.#request()
+    this.emit({ items: [], totalCount: 0, hasNextPage: true, status: 'initial', page: 'first' })
+  }
+
+  /** Changes or removes items that are there, when the user did so elsewhere. */
+  changeItems(change: (items: readonly Item[]) => readonly Item[]): void {
+    const { items, totalCount } = this.state
+    const changed = change(items)
+    this.emit({ items: changed, totalCount: Math.max(0, totalCount + changed.length - items.length) })
+  }
+
+  async #loadPage(page: 'first' | 'next', quiet = 0): Promise<void> {
+    const isNewest = this.#request()
+    this.emit({ status: 'loading', page })
+    if (quiet > 0) await new Promise((done) => setTimeout(done, quiet))
+    if (!isNewest()) return
+
+    const key = page === 'first' ? this.#firstKey : this.#nextKey
+    try {
+      const answer = await this.#load(key)
+      if (!isNewest()) return
+      this.#nextKey = answer.nextPageKey
+      this.emit({
+        items: this.#withoutRepeated(page === 'first' ? [] : this.state.items, answer.items),
+        totalCount: answer.totalCount,
+        // A key that leads back to the same page would load it for ever.
+        hasNextPage: answer.hasNextPage && answer.nextPageKey !== key,
+        status: 'success',
+      })
+    } catch {
+      if (isNewest()) this.emit({ status: 'error' })
+    }
+  }
+
+  #withoutRepeated(before: readonly Item[], more: readonly Item[]): readonly Item[] {
+    const known = new Set(before.map(this.idOf))
+    return [...before, ...more.filter((item) => !known.has(this.idOf(item)) && known.add(this.idOf(item)))]
+  }
+}

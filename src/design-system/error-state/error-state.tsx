@@ -1,0 +1,33 @@
+import { useText } from '../../l10n'
+import { PrimaryButton } from '../buttons/primary-button'
+import { EmptyState } from '../empty-state/empty-state'
+import styles from './error-state.module.css'
+
+interface ErrorStateProps {
+  /** What failed, in the user's words. */
+  text?: string
+  onRetry: () => void
+  /** One line, beside what is still shown. */
+  compact?: boolean
+}
+
+/** Says that something failed and offers to try again. */
+export function ErrorState({ text, onRetry, compact }: ErrorStateProps) {
+  const t = useText()
+  const message = text ?? t('Something went wrong')
+  const retry = (
+    <PrimaryButton size="s" tone="grey" icon={compact ? undefined : 'repeat_thin_m'} onClick={onRetry}>
+      {t('Try again')}
+    </PrimaryButton>
+  )
+  return compact ? (
+    <div role="alert" className={styles.row}>
+      {message}
+      {retry}
+    </div>
+  ) : (
+    <div role="alert">
+      <EmptyState icon="badge-alert-L" text={message} action={retry} />
+    </div>
+  )
+}

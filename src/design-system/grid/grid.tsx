@@ -1,0 +1,36 @@
+import type { CSSProperties, ReactNode } from 'react'
+import styles from './grid.module.css'
+
+interface GridProps {
+  columns: number
+  /** From 600 on. */
+  wideColumns?: number
+  gap?: number
+  rowGap?: number
+  className?: string
+  children: ReactNode
+}
+
+/** Equal cells; those of the last row are no wider than the others. */
+export function Grid({
+  columns,
+  wideColumns = columns,
+  gap = 0,
+  rowGap = gap,
+  className,
+  children,
+}: GridProps) {
+  const sizes = {
+    '--columns': columns,
+    '--wide-columns': wideColumns,
+    '--gap': `${gap}px`,
+    '--row-gap': `${rowGap}px`,
+  } as CSSProperties
+  return (
+    <div className={className ? `${styles.box} ${className}` : styles.box}>
+      <div className={styles.grid} style={sizes}>
+        {children}
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,60 @@
+import { useMemo, type CSSProperties } from 'react'
+import { useSteps } from '../motion/use-steps'
+import { hintBubbleWidth } from './bubble-width'
+import styles from './hint-bubble.module.css'
+
+interface HintBubbleProps {
+  text: string
+  visible?: boolean
+  onTap?: () => void
+  /** How far the arrow stands from the bubble's left edge; in its middle when absent. */
+  arrow?: number
+  /** Milliseconds until it first shows. */
+  delay?: number
+  /** Where it lies over its page. */
+  className?: string
+  style?: CSSProperties
+}
+
+/** Points down at something and says what can be done with it. */
+export function HintBubble({
+  text,
+  visible = true,
+  onTap,
+  arrow,
+  delay = 300,
+  className,
+  style,
+}: HintBubbleProps) {
+  const isShown = useSteps([delay], visible) > 0 && visible
+  const width = useMemo(() => hintBubbleWidth(text, measureLine), [text])
+  const Element = onTap ? 'button' : 'p'
+  return (
+    <Element
+      className={[styles.bubble, !isShown && styles.away, className].filter(Boolean).join(' ')}
+      style={{ width, ...style }}
+      onClick={onTap}
+      aria-hidden={!isShown}
+    >
+      {text}
+      <svg
+        className={styles.arrow}
+        viewBox="0 0 30 11"
+        style={{ left: arrow ?? 'calc(50% - 15px)' }}
+        aria-hidden
+      >
+        <path d="M0 0h30c-4 0-6.5 1.5-9 4l-4 4.8a2.6 2.6 0 0 1-4 0L9 4C6.5 1.5 4 0 0 0Z" />
+      </svg>
+    </Element>
+  )
+}
+
+let pen: CanvasRenderingContext2D | null | undefined
+
+function measureLine(line: string): number {
+  pen ??= document.createElement('canvas').getContext('2d')
+  if (!pen) return 0
+  pen.font = `500 14px ${getComputedStyle(document.documentElement).getPropertyValue('--sans')}`
+  pen.letterSpacing = '-0.14px'
+  return Math.ceil(pen.measureText(line).width)
+}

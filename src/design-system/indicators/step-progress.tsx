@@ -1,0 +1,40 @@
+import type { CSSProperties } from 'react'
+import styles from './step-progress.module.css'
+
+interface StepProgressProps {
+  /** The step that is shown, counted from 0. */
+  current: number
+  count: number
+  /** Milliseconds that the step lasts: its segment fills meanwhile, as in a story. */
+  lasts?: number
+  className?: string
+}
+
+/** One segment a step, in the colour of the text around it. */
+export function StepProgress({ current, count, lasts, className }: StepProgressProps) {
+  return (
+    <div
+      // oxlint-disable-next-line jsx-a11y/prefer-tag-over-role -- `progress` has no segments.
+      role="progressbar"
+      aria-valuemin={1}
+      aria-valuemax={count}
+      aria-valuenow={current + 1}
+      aria-label={`${current + 1} / ${count}`}
+      className={className ? `${styles.steps} ${className}` : styles.steps}
+      style={{ '--lasts': `${lasts}ms` } as CSSProperties}
+    >
+      {Array.from({ length: count }, (_, step) => (
+        <span
+          key={step}
+          className={[
+            styles.step,
+            step > current && styles.ahead,
+            lasts && step === current && styles.running,
+          ]
+            .filter(Boolean)
+            .join(' ')}
+        />
+      ))}
+    </div>
+  )
+}

@@ -1,0 +1,48 @@
+import type { CSSProperties } from 'react'
+import { useText } from '../../l10n'
+import { useSteps } from '../motion/use-steps'
+import styles from './loader.module.css'
+
+interface LoaderProps {
+  /** 40 where a page or a list waits; 24 and 16 beside words. */
+  size?: 'l' | 'm' | 's'
+  /** `page`: as the first thing of a page. `end`: below the last row of a list. */
+  place?: 'page' | 'end'
+  /** Milliseconds until it shows, so that a short wait doesn't flash. */
+  delay?: number
+  /** Turns it by hand, from 0 to 1; else it runs by itself. */
+  turn?: number
+}
+
+export function Loader({ size = 'l', place, delay = 0, turn }: LoaderProps) {
+  const t = useText()
+  const isDue = useSteps([delay], delay > 0) > 0 || delay === 0
+  const picture = isDue && (size === 'l' ? <Studs turn={turn} /> : <Arc size={size === 'm' ? 24 : 16} />)
+  return (
+    <output aria-label={t('Loading')} className={styles[place ?? 'inline']}>
+      {picture}
+    </output>
+  )
+}
+
+function Studs({ turn }: { turn?: number }) {
+  return (
+    <div
+      className={turn === undefined ? styles.studs : `${styles.studs} ${styles.led}`}
+      style={{ '--at': turn } as CSSProperties}
+    >
+      <i />
+      <i />
+      <i />
+      <i />
+    </div>
+  )
+}
+
+function Arc({ size }: { size: number }) {
+  return (
+    <svg className={styles.arc} width={size} height={size} viewBox="0 0 24 24" aria-hidden>
+      <path d="M12 3a9 9 0 1 1-9 9" />
+    </svg>
+  )
+}

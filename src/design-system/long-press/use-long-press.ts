@@ -1,0 +1,41 @@
+import { useRef, type MouseEvent, type PointerEvent } from 'react'
+
+const pressTime = 500
+const steadiness = 10
+
+/**
+ * Gives what a button needs to take a long press beside its tap. A mouse's right button does the same, and so does
+ * the menu key.
+ */
+export function useLongPress(onLongPress: (() => void) | undefined) {
+  const press = useRef({ timer: 0, x: 0, y: 0, isLong: false })
+  if (!onLongPress) return {}
+  const end = () => clearTimeout(press.current.timer)
+  const take = () => {
+    end()
+    if (press.current.isLong) return
+    press.current.isLong = true
+    onLongPress()
+  }
+  return {
+    onPointerDown: ({ clientX: x, clientY: y, button }: PointerEvent) => {
+      end()
+      press.current = { timer: button === 0 ? window.setTimeout(take, pressTime) : 0, x, y, isLong: false }
+    },
+    onPointerMove: ({ clientX, clientY }: PointerEvent) => {
+      if (Math.hypot(clientX - press.current.x, clientY - press.current.y) > steadiness) end()
+    },
+    onPointerUp: end,
+    onPointerCancel: end,
+    onPointerLeave: end,
+    onContextMenu: (event: MouseEvent) => {
+      event.preventDefault()
+      take()
+    },
+    // The finger that lifts after a long press is not a tap.
+    onClickCapture: (event: MouseEvent) => {
+      if (press.current.isLong) event.stopPropagation()
+      press.current.isLong = false
+    },
+  }
+}

@@ -1,0 +1,78 @@
+/** How the mascot, a small brick whose studs are its ears, is drawn and how its parts move. */
+export type Pose = 'rest' | 'up' | 'down' | 'scanning' | 'choosing' | 'hidden'
+export type Part = keyof typeof moves
+
+/** Milliseconds, the numbers of the part's move, and how to get there. */
+export type Key = readonly (number | string)[]
+
+export type Clip = { duration: number; from?: Pose; to?: Pose } & { [part in Part]?: readonly Key[] }
+
+/** Thrown up, slowed by gravity. */
+export const rise = 'cubic-bezier(.33, .67, .67, 1)'
+export const fall = 'cubic-bezier(.33, 0, .67, .33)'
+
+const degree = (share: number) => Math.min(Math.max(share, 0.0001), 1)
+
+/**
+ * What the numbers of a part do; at rest all are 0. Where there is only one, left and right may each have their own.
+ */
+export const moves = {
+  hop: (x: number, y: number) => `translate(${x}px, ${y}px)`,
+  body: (lean: number, tall: number, size: number) =>
+    `rotate(${lean / 2}deg) skewX(${-lean / 2}deg) ` +
+    `scale(${(1 + size) * (1 + tall) ** -0.6}, ${(1 + size) * (1 + tall)})`,
+  studs: (up: number) => `translate(0px, ${-up}px)`,
+  face: (x: number, y: number) => `translate(${x}px, ${y}px)`,
+  eyes: (size: number) => `scale(${1 + size})`,
+  look: (x: number, y: number) => `translate(${x}px, ${y}px)`,
+  lids: (shut: number) => `scale(1, ${degree(shut)})`,
+  cheeks: (up: number) => `scale(1, ${degree(up)})`,
+}
+
+export const poses: Record<Pose, { [part in Part]?: readonly number[] }> = {
+  rest: {},
+  up: { body: [0, 0.04], studs: [-1.5], face: [0, -3.4], look: [0, -2.8] },
+  down: { body: [0, -0.04], studs: [1.5], face: [0, 4], look: [0, 2.8] },
+  scanning: {
+    body: [-4, -0.02],
+    studs: [1, -0.5],
+    face: [-0.6, 2],
+    eyes: [0.13, -0.2],
+    look: [0, 1.8],
+    cheeks: [0, 0.28],
+  },
+  choosing: {
+    body: [7, 0],
+    studs: [0, 1.5],
+    face: [1, -2],
+    eyes: [-0.08, 0.06],
+    look: [1.9, -1.9],
+    cheeks: [0.26, 0],
+  },
+  hidden: { body: [0, 0, -0.999], studs: [-6], lids: [1] },
+}
+
+// An eye: white, pupil, a ring that keeps the pupil in and stays as a white line when cheek or lid close.
+const eye = (x: number) => `<g transform="translate(${x} -18.5)"><g data-part="eyes">
+  <circle r="9.6" fill="#fff"/>
+  <g data-part="look"><circle r="5.4"/><circle cx="1.9" cy="-2.1" r="1.7" fill="#fff"/></g>
+  <circle r="8.35" fill="none" stroke="#fff" stroke-width="2.5"/>
+  <g transform="translate(0 10.4)"><path data-part="cheeks" d="M-10.3 0H10.3V-13.2Q0-21.6-10.3-13.2Z"/></g>
+  <g transform="translate(0 -10.4)"><path data-part="lids" d="M-10.3 0H10.3V13.2Q0 21.6-10.3 13.2Z"/></g></g></g>`
+
+const drawing = `<g transform="translate(28 50)" fill="var(--brick, var(--ink))"
+    stroke="color-mix(in srgb, var(--brick, var(--ink)), #fff 18%)"><g data-part="hop"><g data-part="body">
+  <rect data-part="studs" x="-17.5" y="-43" width="14" height="14" rx="3.5"/>
+  <rect data-part="studs" x="3.5" y="-43" width="14" height="14" rx="3.5"/>
+  <rect x="-24" y="-37" width="48" height="37" rx="9"/>
+  <g data-part="face" stroke="none">${eye(-10.3)}${eye(10.3)}</g></g></g></g>`
+
+export function drawMascot(): SVGSVGElement {
+  const element = document.createElementNS('http://www.w3.org/2000/svg', 'svg')
+  element.setAttribute('viewBox', '0 0 56 56')
+  element.setAttribute('aria-hidden', 'true')
+  element.style.display = 'block'
+  element.style.overflow = 'visible'
+  element.innerHTML = drawing
+  return element
+}

@@ -1,0 +1,64 @@
+import { useEffect, useRef, type RefObject } from 'react'
+import { MotionToken, prefersReducedMotion } from '../tokens/motion-token'
+
+const { medium, slow, long } = MotionToken
+
+/** `endless` motions go on until they are cancelled. */
+const motions = {
+  /** "No": the field or row that something is missing in. */
+  shake: {
+    frames: [{ translate: '0' }, { translate: '-6px' }, { translate: '12px' }, { translate: '0' }],
+    ...medium,
+  },
+  /** "Take me": rests for a second, then tilts to and fro. */
+  wiggle: {
+    frames: [
+      { offset: 0.606, rotate: '0deg', scale: 1 },
+      { offset: 0.727, rotate: '-5deg', scale: 1.04 },
+      { offset: 0.909, rotate: '5deg', scale: 1.04 },
+      { rotate: '0deg', scale: 1 },
+    ],
+    ...long,
+    duration: 1650,
+    endless: true,
+  },
+  /** "Look here": grows and shrinks. */
+  pulse: { frames: [{ scale: 1 }, { scale: 1.15 }], ...long, endless: true, direction: 'alternate' },
+  /** "Wait": fades and comes back. */
+  breathe: { frames: [{ opacity: 1 }, { opacity: 0.4 }], ...slow, endless: true, direction: 'alternate' },
+} satisfies Record<string, KeyframeEffectOptions & { frames: Keyframe[]; endless?: boolean }>
+
+export type MotionName = keyof typeof motions
+
+/** Plays a motion from its start, also in the middle of the last one. Nothing moves when the user wants it still. */
+export function replay(element: Element, name: MotionName): Animation | undefined {
+  if (prefersReducedMotion()) return
+  const {
+    frames,
+    endless = false,
+    ...timing
+  }: KeyframeEffectOptions & { frames: Keyframe[]; endless?: boolean } = motions[name]
+  for (const running of element.getAnimations()) if (running.id === name) running.cancel()
+  return element.animate(frames, { ...timing, id: name, iterations: endless ? Infinity : 1 })
+}
+
+/**
+ * Replays the motion of an element each time `signal` changes, and stops it when that is 0 or false:
+ *
+ *     const consent = useReplay<HTMLLabelElement>('shake', refusedTimes)
+ */
+export function useReplay<Target extends Element>(
+  name: MotionName,
+  signal: number | boolean,
+): RefObject<Target | null> {
+  const target = useRef<Target>(null)
+  const last = useRef<number | boolean>(false)
+  useEffect(() => {
+    const isNew = signal !== last.current || 'endless' in motions[name]
+    last.current = signal
+    if (!signal || !isNew || !target.current) return
+    const animation = replay(target.current, name)
+    return () => animation?.cancel()
+  }, [name, signal])
+  return target
+}

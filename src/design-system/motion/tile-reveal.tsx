@@ -1,0 +1,47 @@
+import { useId } from 'react'
+import styles from './tile-reveal.module.css'
+
+interface TileRevealProps {
+  src: string
+  alt: string
+  /** Which of the 16 tiles show, counted from 0 at the top left, row by row. */
+  tiles: readonly number[]
+}
+
+const side = 4
+// Tiles overlap by a hair, so that no seam shows between two open ones.
+const size = 1 / side + 0.002
+
+/** A picture that opens tile by tile; closed tiles are clear. */
+export function TileReveal({ src, alt, tiles }: TileRevealProps) {
+  const id = useId()
+  return (
+    <>
+      <svg className={styles.clip} aria-hidden>
+        <clipPath id={id} clipPathUnits="objectBoundingBox">
+          {Array.from({ length: side * side }, (_, tile) => {
+            const x = (tile % side) / side
+            const y = Math.floor(tile / side) / side
+            return (
+              <rect
+                key={tile}
+                {...{ x, y }}
+                width={size}
+                height={size}
+                className={tiles.includes(tile) ? `${styles.tile} ${styles.open}` : styles.tile}
+                style={{ transformOrigin: `${x + size / 2}px ${y + size / 2}px` }}
+              />
+            )
+          })}
+        </clipPath>
+      </svg>
+      <img
+        className={styles.picture}
+        src={src}
+        alt={alt}
+        style={{ clipPath: `url(#${id})` }}
+        draggable={false}
+      />
+    </>
+  )
+}

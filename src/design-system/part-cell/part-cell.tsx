@@ -1,0 +1,51 @@
+import { AppImage } from '../image/app-image'
+import { useLongPress } from '../long-press/use-long-press'
+import { Pressable } from '../pressable/pressable'
+import styles from './part-cell.module.css'
+
+interface PartCellProps {
+  picture: string | null | undefined
+  /** Such as "2 × 4". */
+  size: string
+  number: string
+  /** "12/12" or "×2", over the picture's corner. */
+  badge?: string
+  done?: boolean
+  /** Among suggestions: the part as it is, and those close to it. */
+  mark?: 'current' | 'near'
+  onTap: () => void
+  onLongPress?: () => void
+  testId?: string
+}
+
+/** A part with its size and number. It takes the width of its cell in a `Grid`. */
+export function PartCell({
+  picture,
+  size,
+  number,
+  badge,
+  done,
+  mark,
+  onTap,
+  onLongPress,
+  testId,
+}: PartCellProps) {
+  const longPress = useLongPress(onLongPress)
+  return (
+    <Pressable
+      {...longPress}
+      className={styles.cell}
+      data-done={done || undefined}
+      data-mark={mark}
+      data-testid={testId}
+      onClick={onTap}
+    >
+      <span className={styles.frame}>
+        <AppImage src={picture} alt="" className={styles.picture} />
+        {badge && <span className={styles.badge}>{badge}</span>}
+      </span>
+      <span className={styles.line}>{size}</span>
+      <span className={`${styles.line} ${styles.number}`}>{number}</span>
+    </Pressable>
+  )
+}

@@ -1,0 +1,41 @@
+import { Icon } from '../icon/icon'
+import { AppImage } from '../image/app-image'
+import { Pressable } from '../pressable/pressable'
+import styles from './part-tile.module.css'
+
+interface PartTileProps {
+  /** The part's name, for a screen reader. */
+  name: string
+  picture: string | null | undefined
+  /** "×10", or "3/6" while the parts are being collected. */
+  caption: string
+  chosen?: boolean
+  missing?: boolean
+  done?: boolean
+  /** The user picks several: a chosen one is framed instead of filled. */
+  picking?: boolean
+  onTap: () => void
+}
+
+/** A part to find, as small as a thumb. */
+export function PartTile({ name, picture, caption, chosen, missing, done, picking, onTap }: PartTileProps) {
+  const classes = { chosen, missing, done, picking }
+  return (
+    <Pressable
+      className={[styles.tile, ...Object.entries(classes).map(([name, is]) => is && styles[name])]
+        .filter(Boolean)
+        .join(' ')}
+      aria-pressed={chosen}
+      aria-label={`${name}, ${caption}`}
+      data-testid="stavlinPartCell"
+      onClick={onTap}
+    >
+      <span className={styles.square}>
+        <AppImage src={picture} alt="" className={styles.picture} />
+        <Icon name="badge-alert-L" size={16} className={`${styles.mark} ${styles.alert}`} />
+        <Icon name="checkmark-xs" size={16} className={`${styles.mark} ${styles.check}`} />
+      </span>
+      <span className={styles.caption}>{caption}</span>
+    </Pressable>
+  )
+}

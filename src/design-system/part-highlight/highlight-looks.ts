@@ -1,0 +1,42 @@
+import type { Edges } from '../photo-crop/crop'
+import { keyOf, type Highlight } from './highlight-painter'
+
+/**
+ * - `map`: parts stand out from a darkened photo, each with a thin frame.
+ * - `scan`: only parts are seen at all; the chosen ones clearly, the others dimly.
+ * - `edit`: all boxes with their frames. The chosen one is green and the only bright one.
+ * - `outline`: the same frames, on the bright photo.
+ */
+export type HighlightLook = 'map' | 'scan' | 'edit' | 'outline'
+
+export function highlightOf(
+  look: HighlightLook,
+  boxes: readonly Edges[],
+  chosen: readonly Edges[],
+  zoom: number,
+): Highlight {
+  const line = 0.003 - (0.002 * (Math.min(Math.max(zoom, 1), 5) - 1)) / 4
+  const isChosen = new Set(chosen.map(keyOf))
+  if (look === 'scan') {
+    const dim = chosen.length > 0 ? 0.3 : 0.5
+    const windows = boxes.map((box) => ({ box, open: isChosen.has(keyOf(box)) ? 1 : dim }))
+    return { veil: '#000', windows, padding: 0 }
+  }
+  if (look === 'map') {
+    const windows = boxes.map((box) => ({ box, open: 1, line: { colour: '#d9d9d9', width: line } }))
+    return { veil: 'rgb(9 15 0 / .6)', windows, padding: 1 / 120, merged: true }
+  }
+  const others = boxes.filter((box) => !isChosen.has(keyOf(box)))
+  return {
+    veil: look === 'edit' ? 'rgb(0 0 0 / .5)' : 'transparent',
+    windows: [
+      ...others.map((box) => ({
+        box,
+        open: chosen.length > 0 ? 0 : 1,
+        line: { colour: 'rgb(255 255 255 / .5)', width: line },
+      })),
+      ...chosen.map((box) => ({ box, open: 1, line: { colour: '#00c742', width: 2 * line } })),
+    ],
+    padding: line,
+  }
+}

@@ -1,0 +1,47 @@
+import { useEffect, useRef } from 'react'
+import type { Edges } from '../photo-crop/crop'
+import { highlightOf, type HighlightLook } from './highlight-looks'
+import { HighlightPainter } from './highlight-painter'
+import styles from './part-highlight.module.css'
+
+interface PartHighlightProps {
+  look: HighlightLook
+  /** In fractions of the photo. */
+  boxes: readonly Edges[]
+  chosen?: readonly Edges[]
+  /** How much the photo is enlarged, from 1 to 5: lines stay thin and sharp. */
+  zoom?: number
+}
+
+const none: readonly Edges[] = []
+
+/** Lies over a photo, in an element that the photo fills. Windows in its veil open and close softly. */
+export function PartHighlight({ look, boxes, chosen = none, zoom = 1 }: PartHighlightProps) {
+  const canvas = useRef<HTMLCanvasElement>(null)
+  const painter = useRef<HighlightPainter>(null)
+  const sharpness = zoom > 1 ? 2 : 1
+
+  useEffect(() => {
+    const element = canvas.current!
+    painter.current ??= new HighlightPainter(element)
+    const fit = () => {
+      const scale = devicePixelRatio * sharpness
+      painter.current?.resize(
+        Math.round(element.clientWidth * scale),
+        Math.round(element.clientHeight * scale),
+      )
+    }
+    fit()
+    const observer = new ResizeObserver(fit)
+    observer.observe(element)
+    return () => observer.disconnect()
+  }, [sharpness])
+
+  useEffect(() => {
+    painter.current?.show(highlightOf(look, boxes, chosen, zoom))
+  }, [look, boxes, chosen, zoom])
+
+  useEffect(() => () => painter.current?.stop(), [])
+
+  return <canvas ref={canvas} className={styles.highlight} aria-hidden />
+}

@@ -1,0 +1,58 @@
+/** The edges of a part: as fractions of the photo's width and height, or in its pixels. */
+export interface Edges {
+  readonly left: number
+  readonly top: number
+  readonly right: number
+  readonly bottom: number
+}
+
+/** In the photo's pixels. */
+export function boxInPixels(box: Edges, width: number, height: number): Edges {
+  return {
+    left: box.left * width,
+    top: box.top * height,
+    right: box.right * width,
+    bottom: box.bottom * height,
+  }
+}
+
+/** The square round a box, with a little air, as far as the photo goes. Box in fractions, crop in pixels. */
+export function squareCrop(box: Edges, width: number, height: number, air = 20): Edges {
+  const { left, top, right, bottom } = boxInPixels(box, width, height)
+  const spare = (bottom - top - (right - left)) / 2
+  const aside = Math.max(spare, 0) + air
+  const above = Math.max(-spare, 0) + air
+  return {
+    left: Math.max(left - aside, 0),
+    top: Math.max(top - above, 0),
+    right: Math.min(right + aside, width),
+    bottom: Math.min(bottom + above, height),
+  }
+}
+
+/** A crop with its surroundings. At the photo's edge it moves inwards and keeps its size. All in pixels. */
+export function widerCrop(crop: Edges, margin: number, width: number, height: number): Edges {
+  const [left, right] = widen(crop.left, crop.right, margin, width)
+  const [top, bottom] = widen(crop.top, crop.bottom, margin, height)
+  return { left, top, right, bottom }
+}
+
+function widen(start: number, end: number, margin: number, limit: number): [number, number] {
+  const size = end - start + 2 * margin
+  if (start - margin < 0) return [0, size]
+  if (end + margin > limit) return [limit - size, limit]
+  return [start - margin, end + margin]
+}
+
+/** Where a box lies within a crop, in fractions of the crop. */
+export function boxInCrop(box: Edges, crop: Edges, width: number, height: number): Edges {
+  const { left, top, right, bottom } = boxInPixels(box, width, height)
+  const across = crop.right - crop.left
+  const down = crop.bottom - crop.top
+  return {
+    left: (left - crop.left) / across,
+    top: (top - crop.top) / down,
+    right: (right - crop.left) / across,
+    bottom: (bottom - crop.top) / down,
+  }
+}

@@ -1,0 +1,82 @@
+import { MotionToken } from '../tokens/motion-token'
+
+interface Pinch {
+  readonly x: number
+  readonly y: number
+  readonly distance: number
+}
+
+/**
+ * Lifts an element above everything while two fingers hold it, lets it grow and follow them, and puts it back. Gives
+ * the function that ends it.
+ */
+export function followPinch(element: HTMLElement): () => void {
+  const ended = new AbortController()
+  const { signal } = ended
+  let start: (Pinch & { left: number; top: number }) | undefined
+  let isReturning = false
+
+  element.addEventListener(
+    'touchmove',
+    (event) => {
+      // A page that scrolls already has the fingers.
+      if (event.touches.length < 2 || isReturning || !event.cancelable) return
+      event.preventDefault()
+      const now = pinchOf(event.touches)
+      start ??= { ...now, ...lift(element) }
+      const scale = Math.max(1, now.distance / start.distance)
+      const x = now.x - start.left - (start.x - start.left) * scale
+      const y = now.y - start.top - (start.y - start.top) * scale
+      element.style.transform = `translate(${x}px, ${y}px) scale(${scale})`
+    },
+    { signal, passive: false },
+  )
+
+  const release = async (event: TouchEvent) => {
+    if (!start || isReturning || event.touches.length > 1) return
+    isReturning = true
+    await element.animate({ transform: 'none' }, MotionToken.fast).finished.catch(() => undefined)
+    putBack(element)
+    start = undefined
+    isReturning = false
+  }
+  element.addEventListener('touchend', release, { signal })
+  element.addEventListener('touchcancel', release, { signal })
+
+  return () => {
+    ended.abort()
+    if (start) putBack(element)
+  }
+}
+
+function pinchOf(touches: TouchList): Pinch {
+  const [one, two] = [touches[0]!, touches[1]!]
+  return {
+    x: (one.clientX + two.clientX) / 2,
+    y: (one.clientY + two.clientY) / 2,
+    distance: Math.max(1, Math.hypot(one.clientX - two.clientX, one.clientY - two.clientY)),
+  }
+}
+
+/** The page's top layer needs no copy: video and canvas go on. */
+function lift(element: HTMLElement): { left: number; top: number } {
+  const { left, top, width, height } = element.getBoundingClientRect()
+  const place = element.parentElement!
+  place.style.width = `${width}px`
+  place.style.height = `${height}px`
+  Object.assign(element.style, {
+    left: `${left}px`,
+    top: `${top}px`,
+    width: `${width}px`,
+    height: `${height}px`,
+  })
+  element.popover = 'manual'
+  element.showPopover()
+  return { left, top }
+}
+
+function putBack(element: HTMLElement): void {
+  element.hidePopover()
+  element.popover = null
+  for (const styled of [element, element.parentElement!]) styled.removeAttribute('style')
+}

@@ -1,0 +1,95 @@
+import { useEffect, useEffectEvent, useRef, useState, type ReactNode } from 'react'
+import { Loader } from '../loader/loader'
+import { scrollerOf } from '../paged-list/scroller'
+import styles from './pull-to-refresh.module.css'
+
+interface PullToRefreshProps {
+  /** The loader turns until this is done. */
+  onRefresh: () => Promise<unknown>
+  children: ReactNode
+}
+
+/** How far the content must be pulled down, and where it waits meanwhile. */
+const armed = 80
+/** The further, the harder. */
+const shiftOf = (way: number) => 2 * armed * (1 - Math.exp(-way / (3 * armed)))
+
+/** Wraps what scrolls, inside its scroller. */
+export function PullToRefresh({ onRefresh, children }: PullToRefreshProps) {
+  const view = useRef<HTMLDivElement>(null)
+  const [state, setState] = useState<'idle' | 'pulled' | 'refreshing'>('idle')
+  const [shift, setShift] = useState(0)
+
+  const pulled = useEffectEvent((way: number) => {
+    setState('pulled')
+    setShift(shiftOf(way))
+  })
+  const released = useEffectEvent(async (way: number) => {
+    if (shiftOf(way) >= armed) {
+      setState('refreshing')
+      setShift(armed)
+      await onRefresh().catch(() => undefined)
+    }
+    setShift(0)
+    setState('idle')
+  })
+  const isBusy = useEffectEvent(() => state === 'refreshing')
+
+  useEffect(() => {
+    const ended = new AbortController()
+    const { signal } = ended
+    const element = view.current!
+    let start: { x: number; y: number } | undefined
+    let way = 0
+
+    element.addEventListener(
+      'touchstart',
+      ({ touches: [touch], touches }) => {
+        const isAtTop = (scrollerOf(element)?.scrollTop ?? 0) <= 0
+        start =
+          touch && touches.length === 1 && isAtTop && !isBusy()
+            ? { x: touch.clientX, y: touch.clientY }
+            : undefined
+        way = 0
+      },
+      { signal, passive: true },
+    )
+    element.addEventListener(
+      'touchmove',
+      (event) => {
+        const touch = event.touches[0]
+        if (!start || !touch) return
+        const down = touch.clientY - start.y
+        // The first move tells whether the page scrolls, a pager turns, or this is a pull.
+        if (way === 0 && (down <= 0 || Math.abs(touch.clientX - start.x) > down || !event.cancelable)) {
+          start = undefined
+          return
+        }
+        event.preventDefault()
+        way = Math.max(1, down)
+        pulled(way)
+      },
+      { signal, passive: false },
+    )
+    const release = () => {
+      if (start && way > 0) void released(way)
+      start = undefined
+    }
+    element.addEventListener('touchend', release, { signal })
+    element.addEventListener('touchcancel', release, { signal })
+    return () => ended.abort()
+  }, [])
+
+  return (
+    <div ref={view} className={styles.pull} data-state={state}>
+      {state !== 'idle' && (
+        <div className={styles.loader}>
+          <Loader turn={state === 'pulled' ? Math.max(0, shift - 52) / 100 : undefined} />
+        </div>
+      )}
+      <div className={styles.content} style={{ transform: shift ? `translateY(${shift}px)` : undefined }}>
+        {children}
+      </div>
+    </div>
+  )
+}

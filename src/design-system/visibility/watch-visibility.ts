@@ -1,0 +1,60 @@
+import { useEffect, useEffectEvent, useRef, type RefObject } from 'react'
+
+interface VisibilityReactions {
+  /** Once for each time it comes into view. */
+  onShown: () => void
+  /** Once it has gone out of view altogether. */
+  onHidden?: () => void
+  /** How much must be seen to count as shown. */
+  share?: number
+}
+
+/**
+ * Tells when an element has come into view, and when it has gone again; half-way out and back doesn't count. Gives
+ * the function that ends it.
+ */
+export function watchVisibility(
+  element: Element,
+  { onShown, onHidden, share = 1 }: VisibilityReactions,
+): () => void {
+  let isShown = false
+  // A hair less than all: at fractions of a pixel nothing is ever seen whole.
+  const enough = Math.min(share, 0.99)
+  const observer = new IntersectionObserver(
+    (entries) => {
+      const { intersectionRatio: seen, isIntersecting } = entries.at(-1)!
+      if (!isShown && isIntersecting && seen >= enough) {
+        isShown = true
+        onShown()
+      } else if (isShown && (!isIntersecting || seen < 0.01)) {
+        isShown = false
+        onHidden?.()
+      }
+    },
+    { threshold: [0, 0.01, enough] },
+  )
+  observer.observe(element)
+  return () => {
+    observer.disconnect()
+    if (isShown) onHidden?.()
+  }
+}
+
+/** The same for a view. It counts as hidden when its tab is left. */
+export function useVisibility<Target extends Element>({
+  onShown,
+  onHidden,
+  share,
+}: VisibilityReactions): RefObject<Target | null> {
+  const target = useRef<Target>(null)
+  const shown = useEffectEvent(onShown)
+  const hidden = useEffectEvent(() => onHidden?.())
+  useEffect(
+    () =>
+      target.current
+        ? watchVisibility(target.current, { onShown: shown, onHidden: hidden, share })
+        : undefined,
+    [share],
+  )
+  return target
+}
