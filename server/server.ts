@@ -11,6 +11,7 @@ import { listen, type ListenOptions } from './http/listen'
 import { createRouter } from './http/router'
 import { Pictures } from './media/pictures'
 import { pictureRoutes } from './media/routes'
+import { Push } from './push'
 import type { Recogniser } from './recogniser'
 import type { Services } from './services'
 import type { Settings } from './settings'
@@ -44,6 +45,7 @@ export async function startServer(
     accounts: new Accounts(db, settings.dataFolder, now),
     pictures: new Pictures(settings.dataFolder),
     recogniser: replacements.recogniser!,
+    push: new Push(),
     now,
   }
   const switches = settings.testSwitches ? new TestSwitches() : undefined
@@ -64,7 +66,8 @@ export async function startServer(
     answer: async (request) => {
       const { pathname } = new URL(request.url)
       const match = find(request.method, pathname)
-      if (match) return match.route.answer(request, services, match.parameters)
+      const answer = await match?.route.answer(request, services, match.parameters)
+      if (answer) return answer
       const file =
         request.method === 'GET' || request.method === 'HEAD'
           ? await app.answer(request, pathname)
@@ -74,14 +77,26 @@ export async function startServer(
     },
   })
 
+  const cleaning = setInterval(() => void removeUnusedPhotos(services), 3_600_000).unref()
+  void removeUnusedPhotos(services)
+
   return {
     port: listener.port,
     services,
     close: async () => {
+      clearInterval(cleaning)
+      services.push.close()
       await listener.close()
       db.close()
     },
   }
+}
+
+/** Their scan, post or user is gone, or a crash came between the photo and its place in the data. */
+async function removeUnusedPhotos({ db, pictures, now }: Services): Promise<void> {
+  const lists = topics.flatMap(({ photos }) => (photos ? db.all<object>(photos) : []))
+  const used = new Set(lists.map((row) => Object.values(row)[0] as string))
+  await pictures.removeUnused(used, now()).catch((error: unknown) => console.error(error))
 }
 
 /** Changes whenever a file of the brick world does. */

@@ -1,6 +1,7 @@
 import type { Accounts } from './auth/accounts'
 import type { Database } from './store/database'
 import type { Pictures } from './media/pictures'
+import type { Push } from './push'
 import type { Recogniser } from './recogniser'
 import type { Settings } from './settings'
 
@@ -11,5 +12,6 @@ export interface Services {
   readonly accounts: Accounts
   readonly pictures: Pictures
   readonly recogniser: Recogniser
+  readonly push: Push
   readonly now: () => Date
 }

@@ -64,7 +64,7 @@ function pageSize(first: number | null | undefined): number {
   return Math.min(first, mostItems)
 }
 
-function writeCursor(list: string, position: Position): string {
+export function writeCursor(list: string, position: Position): string {
   return Buffer.from(JSON.stringify([list, ...position])).toString('base64url')
 }
 

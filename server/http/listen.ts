@@ -1,6 +1,7 @@
 import { createServer as createHttp, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
 import { createServer as createHttps } from 'node:https'
 import type { AddressInfo } from 'node:net'
+import { pipeline } from 'node:stream/promises'
 import type { TLSSocket } from 'node:tls'
 import { readBody } from './body'
 import { errorAnswer, HttpError } from './errors'
@@ -81,6 +82,12 @@ async function toRequest(options: ListenOptions, incoming: IncomingMessage): Pro
 async function send(answer: Response, incoming: IncomingMessage, outgoing: ServerResponse): Promise<void> {
   for (const [name, value] of ordinaryHeaders) outgoing.setHeader(name, value)
   for (const [name, value] of answer.headers) outgoing.setHeader(name, value)
+  if (answer.body && answer.headers.get('Content-Type') === 'text/event-stream') {
+    outgoing.writeHead(answer.status)
+    // Ends with an error whenever the other side leaves.
+    await pipeline(answer.body, outgoing).catch(() => undefined)
+    return
+  }
   const content = Buffer.from(await answer.arrayBuffer())
   if (answer.status !== 204 && answer.status !== 304) outgoing.setHeader('Content-Length', content.length)
   // What is left of a body that was refused is not worth reading.

@@ -7,11 +7,12 @@ export interface Route {
   readonly path: string
   /** In bytes; 64 KB unless given. */
   readonly bodyLimit?: number
+  /** undefined: the address may still be a file of the app. */
   readonly answer: (
     request: Request,
     services: Services,
     parameters: Parameters,
-  ) => Response | Promise<Response>
+  ) => Response | undefined | Promise<Response | undefined>
 }
 
 export type Parameters = Readonly<Record<string, string>>

@@ -121,6 +121,7 @@ export const de: SiteTexts = {
     name: 'Wie heißt es?',
     photo: 'Foto deines Modells',
     photoHint: 'Foto auswählen',
+    genre: 'Was für ein Ding ist es?',
     partCount: 'Aus wie vielen Teilen besteht es?',
     notes: 'Was sollten andere dazu wissen?',
     send: 'Einreichen',
@@ -134,6 +135,7 @@ export const de: SiteTexts = {
     failed: 'Das hat nicht geklappt. Bitte versuch es noch einmal.',
   },
   survey: {
+    start: 'Mitmachen',
     title: 'Wie gefällt dir Stavlin?',
     lead: 'Zwei Fragen, eine Minute. Deine Antworten bleiben auf diesem Rechner.',
     liking: 'Wie viel Spaß macht das Bauen damit?',

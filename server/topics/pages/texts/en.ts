@@ -121,6 +121,7 @@ export const en: SiteTexts = {
     name: 'What is it called?',
     photo: 'Photo of your design',
     photoHint: 'Choose a photo',
+    genre: 'What kind of thing is it?',
     partCount: 'How many parts does it have?',
     notes: 'Anything that builders should know?',
     send: 'Submit',
@@ -133,6 +134,7 @@ export const en: SiteTexts = {
     failed: 'That didn’t work. Please try again.',
   },
   survey: {
+    start: 'Take the survey',
     title: 'How do you like Stavlin?',
     lead: 'Two questions, one minute. Your answers stay on this machine.',
     liking: 'How much fun is building with it?',

@@ -121,6 +121,7 @@ export const es: SiteTexts = {
     name: '¿Cómo se llama?',
     photo: 'Foto de tu diseño',
     photoHint: 'Elige una foto',
+    genre: '¿Qué tipo de cosa es?',
     partCount: '¿Cuántas piezas tiene?',
     notes: '¿Algo que deban saber quienes lo construyan?',
     send: 'Enviar',
@@ -133,6 +134,7 @@ export const es: SiteTexts = {
     failed: 'No ha funcionado. Inténtalo otra vez.',
   },
   survey: {
+    start: 'Responder',
     title: '¿Te gusta Stavlin?',
     lead: 'Dos preguntas, un minuto. Tus respuestas se quedan en este equipo.',
     liking: '¿Cuánto te diviertes construyendo con la app?',

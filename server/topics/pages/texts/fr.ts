@@ -121,6 +121,7 @@ export const fr: SiteTexts = {
     name: 'Comment ça s’appelle ?',
     photo: 'Photo de ton modèle',
     photoHint: 'Choisis une photo',
+    genre: 'C’est quel genre de chose ?',
     partCount: 'Combien de pièces ?',
     notes: 'Quelque chose à savoir pour le construire ?',
     send: 'Envoyer',
@@ -133,6 +134,7 @@ export const fr: SiteTexts = {
     failed: 'Ça n’a pas marché. Réessaie.',
   },
   survey: {
+    start: 'Répondre',
     title: 'Stavlin te plaît ?',
     lead: 'Deux questions, une minute. Tes réponses restent sur cette machine.',
     liking: 'Construire avec l’app, c’est amusant ?',

@@ -22,6 +22,7 @@ export interface SiteTexts {
     readonly name: string
     readonly photo: string
     readonly photoHint: string
+    readonly genre: string
     readonly partCount: string
     readonly notes: string
     readonly send: string
@@ -34,6 +35,8 @@ export interface SiteTexts {
     readonly failed: string
   }
   readonly survey: {
+    /** On the banner that leads here. */
+    readonly start: string
     readonly title: string
     readonly lead: string
     readonly liking: string

@@ -97,6 +97,7 @@ export const zh: SiteTexts = {
     name: '它叫什么名字？',
     photo: '作品照片',
     photoHint: '选择照片',
+    genre: '它属于哪一类？',
     partCount: '一共有多少个零件？',
     notes: '搭建时需要知道些什么？',
     send: '提交',
@@ -109,6 +110,7 @@ export const zh: SiteTexts = {
     failed: '没有成功，请再试一次。',
   },
   survey: {
+    start: '参与调查',
     title: '你喜欢 Stavlin 吗？',
     lead: '两个问题，一分钟。你的回答只留在这台电脑上。',
     liking: '用它搭积木好玩吗？',

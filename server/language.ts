@@ -1,0 +1,29 @@
+import { resolveLocale, supportedLanguageCodes, type LanguageCode } from '../src/l10n/locale'
+import type { Text } from '../src/l10n/languages'
+import de from '../src/l10n/texts/de.json'
+import es from '../src/l10n/texts/es.json'
+import fr from '../src/l10n/texts/fr.json'
+import ru from '../src/l10n/texts/ru.json'
+import zh from '../src/l10n/texts/zh.json'
+
+export { supportedLanguageCodes, type LanguageCode }
+
+const texts: Partial<Record<LanguageCode, Readonly<Record<Text, string>>>> = { de, es, fr, ru, zh }
+
+/** One of the app's own texts; the English one is its key. */
+export function translate(text: Text, language: LanguageCode): string {
+  return texts[language]?.[text] ?? text
+}
+
+/** The one that the address asks for, else the best of those that the browser accepts. */
+export function languageOf(request: Request): LanguageCode {
+  const asked = new URL(request.url).searchParams.get('lang')
+  const accepted = (request.headers.get('accept-language') ?? '')
+    .split(',')
+    .map((entry) => {
+      const [tag = '', quality] = entry.split(';q=')
+      return { tag: tag.trim(), quality: Number(quality ?? 1) }
+    })
+    .sort((a, b) => b.quality - a.quality)
+  return resolveLocale([...(asked ? [asked] : []), ...accepted.map(({ tag }) => tag)])
+}

@@ -1,0 +1,66 @@
+import type { LanguageCode } from './language'
+
+/** A message for the devices of one user. Title and body are shown, the data tells where a tap leads. */
+export interface PushMessage {
+  readonly notification: { readonly title: string; readonly body: string }
+  readonly data: Readonly<Record<string, string>>
+}
+
+/** Writes the message in the language that a device asked for. */
+export type WriteMessage = (language: LanguageCode) => PushMessage
+
+interface Device {
+  readonly userId: string
+  readonly language: LanguageCode
+  readonly stream: ReadableStreamDefaultController<string>
+}
+
+const heartbeat = 25_000
+const mostDevicesOfUser = 10
+
+/** Sends messages to the pages that a user has open, as server-sent events: no service outside takes part. */
+export class Push {
+  readonly #devices = new Set<Device>()
+  readonly #timer = setInterval(() => this.#beat(), heartbeat).unref()
+
+  open(userId: string, language: LanguageCode): ReadableStream<Uint8Array> {
+    const others = this.#devicesOf(userId)
+    if (others.length >= mostDevicesOfUser) this.#close(others[0]!)
+    let device: Device
+    const stream = new ReadableStream<string>({
+      start: (controller) => {
+        device = { userId, language, stream: controller }
+        this.#devices.add(device)
+        controller.enqueue('retry: 3000\n\n')
+      },
+      cancel: () => {
+        this.#devices.delete(device)
+      },
+    })
+    return stream.pipeThrough(new TextEncoderStream())
+  }
+
+  send(userId: string, write: WriteMessage): void {
+    for (const { language, stream } of this.#devicesOf(userId))
+      stream.enqueue(`data: ${JSON.stringify(write(language))}\n\n`)
+  }
+
+  close(): void {
+    clearInterval(this.#timer)
+    for (const device of this.#devices) this.#close(device)
+  }
+
+  #devicesOf(userId: string): Device[] {
+    return [...this.#devices].filter((device) => device.userId === userId)
+  }
+
+  #close(device: Device): void {
+    this.#devices.delete(device)
+    device.stream.close()
+  }
+
+  /** Keeps the lines open and finds out which of them are dead. */
+  #beat(): void {
+    for (const { stream } of this.#devices) stream.enqueue(':\n\n')
+  }
+}

@@ -1,0 +1,88 @@
+import { colourFamilies, world, type ColourFamily, type Part } from '../../bricks/world'
+import { supportedLanguageCodes, translate, type LanguageCode } from '../../language'
+import { siteTexts } from '../pages/texts'
+
+/** The JSON documents that the app asks for by name. Each can be replaced by a setting of the same name. */
+export const documents: Record<string, (origin: string) => unknown> = {
+  bad_scan_config: () => ({
+    single_scan_overlap: { min: 0, max: 70 },
+    single_scan_angle: { min: -20, max: 20 },
+    single_scan_parts_count: { min: 10, max: 5000 },
+    multi_scan_overlap: { min: 0, max: 40 },
+    multi_scan_angle: { min: -20, max: 20 },
+    multi_scan_parts_count: { min: 20, max: 250 },
+  }),
+  vurorevizi_color_scheme: () =>
+    colourFamilies.map((family) => ({ rgb_code: chipColours[family], stavlin_color: family })),
+  pom_parts_categories_preview: partPreviews,
+  puzzle_hints_config: () => ({
+    hints: [
+      { hintType: 'TITLE', timeInterval: 0, maxItems: 0 },
+      { hintType: 'SILHOUETTE', timeInterval: 30, maxItems: 0 },
+      { hintType: 'BITS', timeInterval: 30, maxItems: 2 },
+    ],
+  }),
+  pom_survey_banner: surveyBanner,
+}
+
+/** Dark enough for white text on them, except for white itself. */
+const chipColours: Record<ColourFamily, [number, number, number]> = {
+  Reds: [196, 23, 12],
+  Oranges: [232, 98, 10],
+  Yellows: [240, 160, 0],
+  Blues: [10, 87, 184],
+  Greens: [31, 126, 60],
+  Turquoises: [0, 143, 155],
+  Browns: [132, 84, 48],
+  Purples: [98, 62, 150],
+  Pinks: [214, 96, 160],
+  Blacks: [27, 29, 32],
+  Grays: [126, 131, 135],
+  Whites: [244, 244, 242],
+}
+
+const picturesOfGroup = 4
+
+/** Which parts stand for a group and for its categories. */
+function partPreviews() {
+  return Object.fromEntries(
+    groupBy([...world().parts.values()], ({ group }) => group).map(([group, parts]) => {
+      const categories = groupBy(parts, ({ category }) => category)
+      const firstOfEach = categories.map(([, [first]]) => first!)
+      const shown = [...new Set([...firstOfEach, ...parts])].slice(0, picturesOfGroup)
+      return [
+        group,
+        {
+          parts: shown.map(numberOf),
+          categories: Object.fromEntries(
+            categories.map(([name, parts]) => [name, parts.slice(0, picturesOfGroup).map(numberOf)]),
+          ),
+        },
+      ]
+    }),
+  )
+}
+
+function groupBy(parts: readonly Part[], keyOf: (part: Part) => string): [string, Part[]][] {
+  const keys = [...new Set(parts.map(keyOf))]
+  return keys.map((key) => [key, parts.filter((part) => keyOf(part) === key)])
+}
+
+function surveyBanner(origin: string) {
+  const inAll = (write: (language: LanguageCode) => string) =>
+    Object.fromEntries(supportedLanguageCodes.map((language) => [language, write(language)]))
+  return {
+    isActive: true,
+    cacheKey: 'first-impression',
+    title: inAll((language) => siteTexts[language].survey.title),
+    buttonText: inAll((language) => siteTexts[language].survey.start),
+    timeToComplete: inAll((language) => translate('~1 minute', language)),
+    colorHex: '#1975D6',
+    imageUrl: `${origin}/pictures/parts/3001.webp`,
+    surveyUrl: `${origin}/survey`,
+  }
+}
+
+function numberOf({ number }: Part): string {
+  return number
+}

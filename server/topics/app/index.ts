@@ -1,0 +1,44 @@
+import * as v from 'valibot'
+import { badInput } from '../../graphql/errors'
+import type { Topic } from '../topic'
+import { documents } from './documents'
+import { appRoutes } from './routes'
+import { readSetting } from './settings'
+
+const longestToken = 4096
+
+/** `config/version-gate.json`. Without `before_build` it holds for every version. */
+const versionGate = v.object({
+  block_type: v.picklist(['UPDATE', 'DISABLE']),
+  title: v.optional(v.string()),
+  message: v.optional(v.string()),
+  image_url: v.optional(v.string()),
+  before_build: v.optional(v.number()),
+})
+
+export const app: Topic = {
+  name: 'app',
+  migrations: ['alter table users add column push_address text;'],
+  resolvers: {
+    Query: {
+      json_config: (_root, { config_name }, { settings, origin }) => {
+        if (!Object.hasOwn(documents, config_name)) return null
+        return JSON.stringify(readSetting(settings, config_name) ?? documents[config_name]!(origin))
+      },
+      check_client_version: (_root, { build_number }, { settings }) => {
+        const gate = v.safeParse(versionGate, readSetting(settings, 'version-gate'))
+        if (!gate.success) return null
+        const { before_build = Infinity, ...block } = gate.output
+        return build_number < before_build ? block : null
+      },
+    },
+    Mutation: {
+      update_registration_token: (_root, { new_token }, { db, userId }) => {
+        if (new_token.length > longestToken) throw badInput('This is no address for messages')
+        db.run('update users set push_address = ? where id = ?', new_token, userId)
+        return { user: userId }
+      },
+    },
+  },
+  routes: appRoutes,
+}

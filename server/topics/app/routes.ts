@@ -1,0 +1,93 @@
+import * as v from 'valibot'
+import { readJson } from '../../http/body'
+import type { Route } from '../../http/router'
+import { languageOf } from '../../language'
+import type { Services } from '../../services'
+import { limitRate, writeLog } from './log'
+import { readSetting } from './settings'
+
+const shortText = v.pipe(v.string(), v.maxLength(200))
+const longText = v.pipe(v.string(), v.maxLength(20_000))
+const properties = v.record(
+  shortText,
+  v.union([v.pipe(v.string(), v.maxLength(2000)), v.number(), v.boolean(), v.null()]),
+)
+
+const eventsRequest = v.object({
+  events: v.pipe(
+    v.array(v.object({ name: shortText, time: v.optional(shortText), properties })),
+    v.maxLength(200),
+  ),
+  /** What is known of the user, such as how many photos there are. */
+  user: v.optional(properties),
+  session: v.optional(shortText),
+})
+
+const crashRequest = v.object({
+  message: longText,
+  stack: v.optional(longText),
+  isFatal: v.optional(v.boolean()),
+  properties: v.optional(properties),
+})
+
+const remoteValues = v.record(v.string(), v.string())
+
+export const appRoutes: Route[] = [
+  {
+    /** What the app does may be changed here without a release: `config/remote.json`, texts by their key. */
+    method: 'GET',
+    path: '/remote-config',
+    answer: (_request, { settings }) => {
+      const found = v.safeParse(remoteValues, readSetting(settings, 'remote'))
+      return Response.json(found.success ? found.output : {}, { headers: { 'Cache-Control': 'no-cache' } })
+    },
+  },
+  {
+    method: 'POST',
+    path: '/events',
+    answer: async (request, services) => {
+      const user = senderOf(request, services)
+      const { events, ...common } = await readJson(request, eventsRequest)
+      const received = services.now().toISOString()
+      const entries = events.map((event) => ({ received, userId: user, ...common, ...event }))
+      writeLog(services, 'events', entries)
+      return new Response(null, { status: 204 })
+    },
+  },
+  {
+    method: 'POST',
+    path: '/crashes',
+    answer: async (request, services) => {
+      const user = senderOf(request, services)
+      const crash = await readJson(request, crashRequest)
+      const version = request.headers.get('client-version')?.slice(0, 100)
+      const browser = request.headers.get('user-agent')?.slice(0, 300)
+      const received = services.now().toISOString()
+      writeLog(services, 'crashes', [{ received, userId: user, version, browser, ...crash }])
+      return new Response(null, { status: 204 })
+    },
+  },
+  {
+    /** Server-sent events for the signed-in page; each holds a `PushMessage`. */
+    method: 'GET',
+    path: '/push',
+    answer: (request, { accounts, push }) => {
+      const user = accounts.userOf(accounts.check(request.headers.get('authorization')))
+      return new Response(push.open(user, languageOf(request)), {
+        headers: { 'Content-Type': 'text/event-stream', 'Cache-Control': 'no-store' },
+      })
+    },
+  },
+]
+
+/** Things go wrong before anybody has signed in, too. Only a good token makes a name count. */
+function senderOf(request: Request, { accounts, now }: Services): string | undefined {
+  let user: string | undefined
+  try {
+    user = accounts.userOf(accounts.check(request.headers.get('authorization')))
+  } catch {
+    user = undefined
+  }
+  limitRate(user ?? '', now())
+  return user
+}

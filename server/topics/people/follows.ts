@@ -1,0 +1,80 @@
+import type { Context } from '../../context'
+import { badInput, notFound } from '../../graphql/errors'
+import { readPage, writeCursor, type Page, type PageArguments } from '../../graphql/paging'
+import type { Database } from '../../store/database'
+import { forget, tell } from './activity'
+import { findUser } from './profile'
+
+interface Follow {
+  readonly user: string
+  readonly followed_at: string
+}
+
+interface FollowEdge {
+  readonly cursor: string
+  readonly node: string
+}
+
+export function follows(db: Database, follower: string, followed: string): boolean {
+  return !!db.get('select 1 from follows where follower_id = ? and followed_id = ?', follower, followed)
+}
+
+export function toggleFollow(context: Context, user: string): void {
+  const { db, userId, now } = context
+  if (user === userId) throw badInput('Nobody can follow themselves')
+  if (!findUser(db, user, null)) throw notFound('This user')
+  if (db.run('delete from follows where follower_id = ? and followed_id = ?', userId, user)) {
+    forget(context, 'USER_FOLLOWING', user)
+    return
+  }
+  db.run(
+    'insert into follows (follower_id, followed_id, followed_at) values (?, ?, ?)',
+    userId,
+    user,
+    now().toISOString(),
+  )
+  tell(context, user, 'USER_FOLLOWING', user)
+}
+
+export function followings(context: Context, user: string, page: PageArguments): Page<FollowEdge> {
+  return readFollows(context, 'followings', 'followed_id', 'follower_id', user, page)
+}
+
+export function followers(context: Context, user: string, page: PageArguments): Page<FollowEdge> {
+  return readFollows(context, 'followers', 'follower_id', 'followed_id', user, page)
+}
+
+/** Newest first. */
+function readFollows(
+  { db }: Context,
+  list: string,
+  shown: 'follower_id' | 'followed_id',
+  given: 'follower_id' | 'followed_id',
+  user: string,
+  args: PageArguments,
+): Page<FollowEdge> {
+  const positionOf = (follow: Follow) => [follow.followed_at, follow.user]
+  const page = readPage<Follow>(args, {
+    name: `${list}/${user}`,
+    count: () =>
+      db.get<{ count: number }>(`select count(*) count from follows where ${given} = ?`, user)!.count,
+    read: (after, limit) =>
+      db.all<Follow>(
+        `select ${shown} user, followed_at from follows
+         where ${given} = ? and (followed_at, ${shown}) < (?, ?)
+         order by followed_at desc, ${shown} desc limit ?`,
+        user,
+        after?.[0] ?? '~',
+        after?.[1] ?? '',
+        limit,
+      ),
+    positionOf,
+  })
+  return {
+    ...page,
+    edges: page.edges.map((follow) => ({
+      cursor: writeCursor(`${list}/${user}`, positionOf(follow)),
+      node: follow.user,
+    })),
+  }
+}

@@ -1,0 +1,177 @@
+import { world } from '../../bricks/world'
+import { badInput } from '../../graphql/errors'
+import type { Topic } from '../topic'
+import { activityFeed, countUnviewed, viewAll, type Activity } from './activity'
+import { followers, followings, follows, toggleFollow } from './follows'
+import { leaderboard } from './leaderboard'
+import { mergeUsers } from './merge'
+import { avatarOf, findUser, isAnonymous, keepCountry, profile, updateProfile } from './profile'
+
+const longestPoll = 10_000
+/** Enough for the largest place that shows a face. */
+const pictureWidth = 384
+
+const activityFields = {
+  activity_key: ({ key }: Activity) => key,
+  viewed: ({ isViewed }: Activity) => !!isViewed,
+  occurred_at: ({ happenedAt }: Activity) => happenedAt,
+}
+
+export const people: Topic = {
+  name: 'people',
+  migrations: [
+    `alter table users add column country text;
+    alter table users add column picture text;
+    alter table users add column has_own_name integer not null default 0;
+    alter table users add column is_barred integer not null default 0;
+    alter table users add column parts_a_day integer not null default 0;
+    create index steady_users on users (parts_a_day) where parts_a_day > 0;
+    create index pockets_by_time on scans (kept_at) where kind = 'pocket';
+    create table follows (
+      follower_id text not null references users on delete cascade,
+      followed_id text not null references users on delete cascade,
+      followed_at text not null,
+      primary key (follower_id, followed_id)
+    ) strict, without rowid;
+    create index follows_by_time on follows (follower_id, followed_at, followed_id);
+    create index followers_by_time on follows (followed_id, followed_at, follower_id);
+    create table activities (
+      id text primary key,
+      user_id text not null references users on delete cascade,
+      actor_id text not null references users on delete cascade,
+      key text not null,
+      subject text not null,
+      happened_at text not null,
+      is_viewed integer not null default 0,
+      unique (actor_id, key, subject)
+    ) strict;
+    create index activities_by_time on activities (user_id, happened_at, id);
+    create index unviewed_activities on activities (user_id) where not is_viewed;
+    create table poll_results (
+      user_id text not null references users on delete cascade,
+      source text not null,
+      result text not null,
+      saved_at text not null,
+      primary key (user_id, source)
+    ) strict, without rowid;`,
+  ],
+
+  photos: 'select picture from users where picture is not null',
+
+  seed(db, now) {
+    const { people } = world()
+    for (const { id, username, country, picture } of people)
+      db.run(
+        `insert into users (id, username, country, picture, has_own_name, parts_a_day, created_at)
+         values (?, ?, ?, ?, 1, ?, ?)
+         on conflict do update set picture = excluded.picture where id = excluded.id`,
+        id,
+        username,
+        country,
+        picture,
+        5 + ((Number(id) * 37) % 50),
+        now.toISOString(),
+      )
+    const idOf = new Map(people.map(({ username, id }) => [username, id]))
+    for (const { id, follows } of people)
+      for (const username of follows)
+        db.run(
+          `insert or ignore into follows (follower_id, followed_id, followed_at)
+           select follower.id, followed.id, ? from users follower, users followed
+           where follower.id = ? and followed.id = ?`,
+          now.toISOString(),
+          id,
+          idOf.get(username)!,
+        )
+  },
+
+  resolvers: {
+    Query: {
+      user: (_root, _args, { userId }) => userId,
+      public_user: (_root, { id, username }, { db }) => findUser(db, id, username),
+      user_following: (_root, args, context) => followings(context, args.user_id, args),
+      user_followers: (_root, args, context) => followers(context, args.user_id, args),
+      rbr_activity_feed: (_root, args, context) => activityFeed(context, args),
+      scan_leaderboard: (_root, args, context) => leaderboard(context, args),
+    },
+
+    Mutation: {
+      get_or_create_user: (_root, { country_code }, context) => {
+        keepCountry(context, country_code)
+        return { user: context.userId }
+      },
+      update_user_profile: async (_root, changes, context) => {
+        await updateProfile(context, changes)
+        return { user: context.userId }
+      },
+      toggle_follow_user: (_root, { user_id }, context) => {
+        toggleFollow(context, user_id)
+        return { user: user_id }
+      },
+      bulk_view_craft_likes: (_root, _args, context) => {
+        viewAll(context)
+        return { user: context.userId }
+      },
+      merge_profiles: (_root, { from_user_token, to_user_token }, context) => {
+        const [from, to] = [from_user_token, to_user_token].map((token) =>
+          context.accounts.userOf(context.accounts.checkToken(token)),
+        ) as [string, string]
+        const merged = from !== to
+        if (merged) mergeUsers(context.db, from, to)
+        return { target_user: { id: to, merged: merged ? from : null } }
+      },
+      delete_account: (_root, _args, { db, userId }) => {
+        db.run('delete from users where id = ?', userId)
+        return { success: true }
+      },
+      save_poll_result: (_root, { poll_result, poll_source }, { db, userId, now }) => {
+        if (poll_result.length > longestPoll || !isJson(poll_result))
+          throw badInput('This is no result of a poll')
+        db.run(
+          'insert or replace into poll_results (user_id, source, result, saved_at) values (?, ?, ?, ?)',
+          userId,
+          poll_source ?? 'FTUE_V1',
+          poll_result,
+          now().toISOString(),
+        )
+        return { success: true }
+      },
+    },
+
+    User: {
+      id: (id) => id,
+      username: (id, _args, { db }) => profile(db, id).username,
+      country_code: (id, _args, { db }) => profile(db, id).country ?? 'US',
+      is_current_user: (id, _args, { userId }) => id === userId,
+      is_default_user: (id, _args, { db }) => !profile(db, id).has_own_name,
+      is_anonymous: (id, _args, { db }) => isAnonymous(db, id),
+      is_blocked: (id, _args, { db }) => !!profile(db, id).is_barred,
+      is_follower: (id, _args, { db, userId }) => follows(db, id, userId),
+      is_following: (id, _args, { db, userId }) => follows(db, userId, id),
+      profile_picture: (id, _args, { db, pictures, origin }) => {
+        const { picture } = profile(db, id)
+        return picture ? pictures.sized(origin, picture, pictureWidth) : null
+      },
+      avatar_image: (id, _args, { pictures, origin }) => pictures.sized(origin, avatarOf(id), pictureWidth),
+      can_publish: (id, _args, { db, userId }) => (id === userId ? !profile(db, id).is_barred : null),
+      unviewed_notifications_count: (id, _args, context) =>
+        id === context.userId ? countUnviewed(context) : null,
+    },
+
+    POMActivityBase: {
+      __resolveType: ({ key }) =>
+        key === 'USER_FOLLOWING' ? 'POMFollowNotification' : 'POMLikeNotification',
+    },
+    POMFollowNotification: { ...activityFields, follower: ({ actor }) => actor },
+    POMLikeNotification: { ...activityFields, user: ({ actor }) => actor },
+  },
+}
+
+function isJson(text: string): boolean {
+  try {
+    JSON.parse(text)
+    return true
+  } catch {
+    return false
+  }
+}

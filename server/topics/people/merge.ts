@@ -1,0 +1,53 @@
+import type { Database } from '../../store/database'
+
+interface Reference {
+  readonly table: string
+  readonly column: string
+}
+
+/**
+ * Moves all that one user has to another and deletes the first. Every table that refers to users takes part;
+ * where both have the same thing, such as a like of one post, the second user's stays.
+ */
+export function mergeUsers(db: Database, from: string, to: string): void {
+  db.transaction(() => {
+    for (const { table, column } of references(db))
+      if (table !== 'accounts')
+        db.run(`update or ignore "${table}" set "${column}" = ? where "${column}" = ?`, to, from)
+    db.run('delete from follows where follower_id = followed_id')
+    db.run(
+      "update or ignore activities set subject = ? where key = 'USER_FOLLOWING' and subject = ?",
+      to,
+      from,
+    )
+    db.run('delete from activities where actor_id = user_id')
+    // There is one draft and one scan for quick play: the newest.
+    db.run(
+      `delete from scans where user_id = ? and kind <> 'pocket' and exists (
+         select 1 from scans newer where newer.user_id = scans.user_id and newer.kind = scans.kind
+           and (newer.created_at, newer.id) > (scans.created_at, scans.id))`,
+      to,
+    )
+
+    const old = db.get<{ username: string; picture: string | null; has_own_name: number }>(
+      'select username, picture, has_own_name from users where id = ?',
+      from,
+    )!
+    db.run('delete from users where id = ?', from)
+    db.run('update users set picture = coalesce(picture, ?) where id = ?', old.picture, to)
+    if (old.has_own_name)
+      db.run(
+        'update users set username = ?, has_own_name = 1 where id = ? and not has_own_name',
+        old.username,
+        to,
+      )
+  })
+}
+
+function references(db: Database): Reference[] {
+  return db.all<Reference>(
+    `select tables.name as "table", keys."from" as "column"
+     from sqlite_schema tables, pragma_foreign_key_list(tables.name) keys
+     where tables.type = 'table' and keys."table" = 'users'`,
+  )
+}

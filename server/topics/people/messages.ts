@@ -1,0 +1,19 @@
+import { translate } from '../../language'
+import type { WriteMessage } from '../../push'
+import type { PomActivityKey } from '../../schema.generated'
+
+/** What a device shows when somebody did something to its user. */
+export function messageOf(
+  key: PomActivityKey,
+  actor: { readonly id: string; readonly username: string },
+  subject: string,
+): WriteMessage {
+  const isFollow = key === 'USER_FOLLOWING'
+  return (language) => ({
+    notification: {
+      title: `@${actor.username}`,
+      body: translate(isFollow ? 'started following you' : 'liked your photo', language),
+    },
+    data: { deep_link: isFollow ? `stavlin://profile/${actor.id}` : `stavlin://publication/${subject}` },
+  })
+}

@@ -1,0 +1,117 @@
+import { GraphQLError } from 'graphql'
+import type { Context } from '../../context'
+import { badInput, notFound } from '../../graphql/errors'
+import { readBase64 } from '../../media/pictures'
+import type { MutationUpdate_User_ProfileArgs } from '../../schema.generated'
+import type { Database } from '../../store/database'
+
+interface Profile {
+  readonly username: string
+  /** Two letters. */
+  readonly country: string | null
+  readonly picture: string | null
+  /** false: still the one that the server gave. */
+  readonly has_own_name: number
+  readonly is_barred: number
+}
+
+const faces = [
+  'baker',
+  'cat-in-a-box',
+  'cheese-lifter',
+  'deep-sea-diver',
+  'duck',
+  'fox',
+  'knight-and-dragon',
+  'little-ghost',
+  'parrot',
+  'penguin',
+  'robot',
+  'snail-mail',
+  'sock-monster',
+  'tin-dog',
+  'toast-robot',
+  'turtle',
+]
+
+const namePattern = /^[a-z0-9_.]{1,30}$/i
+const countryPattern = /^[a-z]{2}$/i
+/** Addresses of our own, which a link to a profile must not lead to. */
+const takenAddresses = new Set(
+  `about app assets auth classes community community-guidelines crashes errors eula events export graphql ideas
+  offer pictures posts privacy-policy push remote-config site submit survey test`.split(/\s+/),
+)
+
+export function profile(db: Database, id: string): Profile {
+  const found = db.get<Profile>(
+    'select username, country, picture, has_own_name, is_barred from users where id = ?',
+    id,
+  )
+  if (!found) throw notFound('This user')
+  return found
+}
+
+/** By either one; an empty text counts as not given. */
+export function findUser(
+  db: Database,
+  id: string | null | undefined,
+  username: string | null | undefined,
+): string | null {
+  const found = id
+    ? db.get<{ id: string }>('select id from users where id = ?', id)
+    : db.get<{ id: string }>('select id from users where username = ?', username ?? '')
+  return found?.id ?? null
+}
+
+/** People of the brick world have no account; everybody else signed in without a name. */
+export function isAnonymous(db: Database, id: string): boolean {
+  return !!db.get('select 1 from accounts where user_id = ?', id)
+}
+
+export function mustBeAllowed({ db, userId }: Context): void {
+  if (profile(db, userId).is_barred)
+    throw new GraphQLError('This account may not show anything', { extensions: { code: 'FORBIDDEN' } })
+}
+
+/** One of the models with a face, always the same one for the same user. */
+export function avatarOf(id: string): string {
+  return `ideas/${faces[Number(id.slice(-6)) % faces.length]}.webp`
+}
+
+/** A device tells where it is at every start; what the user chose stays. */
+export function keepCountry({ db, userId }: Context, code: string | null | undefined): void {
+  if (code && countryPattern.test(code))
+    db.run('update users set country = ? where id = ? and country is null', code.toUpperCase(), userId)
+}
+
+export async function updateProfile(
+  context: Context,
+  changes: MutationUpdate_User_ProfileArgs,
+): Promise<void> {
+  const { db, userId, pictures } = context
+  const { username, country_code: country, profile_picture: photo } = changes
+  if (username != null) checkName(context, username)
+  if (country != null && !countryPattern.test(country)) throw badInput('A country has two letters')
+  if (changes.validate_only) return
+
+  if (photo != null) {
+    const old = profile(db, userId).picture
+    const picture = photo ? await pictures.keepPhoto(readBase64(photo)) : null
+    db.run('update users set picture = ? where id = ?', picture, userId)
+    if (old) await pictures.removePhoto(old)
+  }
+  if (country != null) db.run('update users set country = ? where id = ?', country.toUpperCase(), userId)
+  if (username != null) {
+    // Somebody else may have taken it while the photo was read.
+    checkName(context, username)
+    db.run('update users set username = ?, has_own_name = 1 where id = ?', username, userId)
+  }
+}
+
+function checkName({ db, userId }: Context, name: string): void {
+  if (!namePattern.test(name) || !/[a-z_.]/i.test(name))
+    throw badInput('A user name has up to 30 letters, digits, dots and underscores, and not only digits')
+  const owner = findUser(db, null, name)
+  if (takenAddresses.has(name.toLowerCase()) || (owner && owner !== userId))
+    throw badInput(`The name ${name} already exists`)
+}

@@ -1,0 +1,141 @@
+import { world } from '../../bricks/world'
+import type { Topic } from '../topic'
+import { findIdea } from '../ideas/find'
+import { blockUser, reasons, reportPost } from './abuse'
+import {
+  addPost,
+  deletePost,
+  findPost,
+  mediaFeed,
+  newestOwnPost,
+  postsOfIdea,
+  postsOfUser,
+  toggleLike,
+} from './post'
+
+export const posts: Topic = {
+  name: 'posts',
+  migrations: [
+    `create table posts (
+      id text primary key,
+      author_id text not null references users on delete cascade,
+      idea_id text not null,
+      picture text not null,
+      posted_at text not null,
+      status text not null
+    ) strict;
+    create index posts_by_time on posts (posted_at, id);
+    create index posts_by_author on posts (author_id, posted_at, id);
+    create index posts_by_idea on posts (idea_id, posted_at, id);
+    create index waiting_posts on posts (posted_at) where status = 'PENDING';
+    create table likes (
+      post_id text not null references posts on delete cascade,
+      user_id text not null references users on delete cascade,
+      liked_at text not null,
+      primary key (post_id, user_id)
+    ) strict, without rowid;
+    create index likes_by_user on likes (user_id);
+    create trigger forget_likes after delete on posts begin
+      delete from activities where key = 'USER_CRAFT_LIKE' and subject = old.id;
+    end;
+    create index activities_by_subject on activities (subject);
+    create table reports (
+      user_id text not null references users on delete cascade,
+      post_id text not null references posts on delete cascade,
+      reason text not null,
+      reported_at text not null,
+      primary key (user_id, post_id)
+    ) strict, without rowid;
+    create index reports_by_post on reports (post_id);
+    create table blocks (
+      user_id text not null references users on delete cascade,
+      blocked_id text not null references users on delete cascade,
+      blocked_at text not null,
+      primary key (user_id, blocked_id)
+    ) strict, without rowid;
+    create index blocks_by_blocked on blocks (blocked_id);`,
+  ],
+
+  photos: 'select picture from posts',
+
+  seed(db, now) {
+    for (const post of world().posts) {
+      const postedAt = new Date(now.getTime() - post.hoursAgo * 3_600_000).toISOString()
+      db.run(
+        `insert into posts (id, author_id, idea_id, picture, posted_at, status)
+         select ?, id, ?, ?, ?, ? from users where username = ?
+         on conflict do update set picture = excluded.picture`,
+        post.id,
+        post.ideaId,
+        post.picture,
+        postedAt,
+        post.reviewStatus,
+        post.author,
+      )
+      for (const username of post.likedBy)
+        db.run(
+          `insert or ignore into likes (post_id, user_id, liked_at)
+           select posts.id, users.id, posts.posted_at from posts, users where posts.id = ? and users.username = ?`,
+          post.id,
+          username,
+        )
+    }
+  },
+
+  resolvers: {
+    Query: {
+      media_feed: (_root, args, context) => mediaFeed(context, args),
+      crafts_by_buildable: (_root, args, context) => postsOfIdea(context, args.buildable_id, args),
+      user_craft: (_root, { craft_id }, context) => findPost(context, craft_id) ?? null,
+      user_buildable_craft: (_root, { buildable_id }, context) =>
+        newestOwnPost(context, buildable_id) ?? null,
+      abuse_report_tags: () => ({
+        tag_list: Object.entries(reasons).map(([name, texts]) => ({
+          name,
+          lang_mapping: Object.entries(texts).map(([lang_code, text]) => ({ lang_code, text })),
+        })),
+      }),
+    },
+
+    Mutation: {
+      save_pom_user_craft: async (_root, { buildable_id, image }, context) => ({
+        craft: await addPost(context, buildable_id, image),
+      }),
+      delete_pom_user_craft: async (_root, { craft_id }, context) => ({
+        deleted: await deletePost(context, craft_id),
+      }),
+      toggle_pom_craft_like: (_root, { user_craft_id }, context) => ({
+        liked: toggleLike(context, user_craft_id),
+      }),
+      report_craft: (_root, { craft_id, report_reason }, context) => {
+        reportPost(context, craft_id, report_reason)
+        return { success: true }
+      },
+      block_user: (_root, { user_id }, context) => {
+        blockUser(context, user_id)
+        return { success: true }
+      },
+    },
+
+    POMUserCraft: {
+      created_at: ({ postedAt }) => postedAt,
+      like_count: ({ id }, _args, { db }) =>
+        db.get<{ count: number }>('select count(*) count from likes where post_id = ?', id)!.count,
+      is_liked: ({ id }, _args, { db, userId }) =>
+        !!db.get('select 1 from likes where post_id = ? and user_id = ?', id, userId),
+      themes: ({ ideaId }, _args, context) => [findIdea(context, ideaId).genre],
+      preview_url: ({ id }, _args, { origin }) => `${origin}/posts/${id}`,
+      review_status: ({ status }) => status,
+      media: ({ picture }) => picture,
+      buildable: ({ ideaId }, _args, context) => ({ idea: findIdea(context, ideaId) }),
+    },
+
+    POMLikeNotification: {
+      craft: ({ subject }, _args, context) => findPost(context, subject)!,
+    },
+
+    User: {
+      rbr_crafts: (id, args, context) => postsOfUser(context, id, args),
+    },
+  },
+}

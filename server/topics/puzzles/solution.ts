@@ -1,0 +1,59 @@
+import type { Context } from '../../context'
+import { badInput } from '../../graphql/errors'
+import { readBase64 } from '../../media/pictures'
+import type { MutationUpdate_Puzzle_SolutionArgs } from '../../schema.generated'
+import type { Database } from '../../store/database'
+
+export interface Solution {
+  readonly puzzle_id: string
+  readonly progress: 'not_started' | 'picking_bricks' | 'solving' | 'solved'
+  readonly hints: string | null
+  readonly photo: string | null
+  readonly is_viewed: number
+}
+
+const longestHints = 20_000
+
+export function solutionsOf(db: Database, user: string): Map<string, Solution> {
+  const rows = db.all<Solution>(
+    'select puzzle_id, progress, hints, photo, is_viewed from solutions where user_id = ?',
+    user,
+  )
+  return new Map(rows.map((row) => [row.puzzle_id, row]))
+}
+
+/** Changes only what is given; the puzzle's id alone takes the photo away. */
+export async function saveSolution(
+  context: Context,
+  changes: MutationUpdate_Puzzle_SolutionArgs,
+): Promise<void> {
+  const { db, userId, pictures } = context
+  const { puzzle_id: id, image, progress, client_hints: hints } = changes
+  if (hints != null && !isObject(hints)) throw badInput('The hints are no JSON object')
+  const photo = image == null ? null : await pictures.keepPhoto(readBase64(image))
+  const removes = image == null && progress == null && hints == null
+
+  const old = solutionsOf(db, userId).get(id)
+  const next = progress?.toLowerCase() ?? old?.progress ?? 'not_started'
+  db.run(
+    'insert or replace into solutions (user_id, puzzle_id, progress, hints, photo, is_viewed) values (?, ?, ?, ?, ?, ?)',
+    userId,
+    id,
+    next,
+    hints ?? old?.hints ?? null,
+    photo ?? (removes ? null : (old?.photo ?? null)),
+    // A card that was just solved is turned over in the album.
+    next === old?.progress ? !!old.is_viewed : false,
+  )
+  if (old?.photo && (photo || removes)) await pictures.removePhoto(old.photo)
+}
+
+function isObject(text: string): boolean {
+  if (text.length > longestHints) return false
+  try {
+    const value: unknown = JSON.parse(text)
+    return typeof value === 'object' && value !== null && !Array.isArray(value)
+  } catch {
+    return false
+  }
+}

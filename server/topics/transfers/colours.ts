@@ -1,0 +1,66 @@
+import { world, type Colour } from '../../bricks/world'
+
+/** The numbers by which parts services know the colours. */
+export const partsServiceColours: Record<string, number> = {
+  White: 15,
+  Black: 0,
+  'Light Bluish Gray': 71,
+  'Dark Bluish Gray': 72,
+  Red: 4,
+  'Dark Red': 320,
+  Coral: 1050,
+  Orange: 25,
+  'Dark Orange': 484,
+  'Bright Light Orange': 191,
+  Yellow: 14,
+  'Bright Light Yellow': 226,
+  Blue: 1,
+  'Dark Blue': 272,
+  'Medium Blue': 73,
+  'Bright Light Blue': 212,
+  'Sand Blue': 379,
+  'Dark Azure': 321,
+  Green: 2,
+  'Dark Green': 288,
+  'Bright Green': 10,
+  Lime: 27,
+  'Sand Green': 378,
+  'Olive Green': 330,
+  'Medium Azure': 322,
+  'Light Aqua': 323,
+  'Dark Turquoise': 3,
+  Tan: 19,
+  'Dark Tan': 28,
+  'Reddish Brown': 70,
+  'Dark Brown': 308,
+  Nougat: 92,
+  'Medium Nougat': 84,
+  'Dark Purple': 85,
+  'Medium Lavender': 30,
+  Lavender: 31,
+  'Bright Pink': 29,
+  'Light Pink': 77,
+  'Dark Pink': 5,
+  Magenta: 26,
+  'Trans-Clear': 47,
+  'Trans-Black': 40,
+  'Trans-Red': 36,
+  'Trans-Orange': 182,
+  'Trans-Yellow': 46,
+  'Trans-Light Blue': 41,
+  'Trans-Dark Blue': 33,
+  'Trans-Green': 34,
+}
+
+/** A piece keeps the colour that the photo showed; this is the nearest that bricks are made in. */
+export function findColour(rgb: string, isTransparent: boolean): Colour {
+  const shown = JSON.parse(rgb) as number[]
+  let nearest: Colour | undefined
+  let smallest = Infinity
+  for (const colour of world().colours.values()) {
+    if (colour.transparent !== isTransparent) continue
+    const distance = colour.rgb.reduce((sum, value, at) => sum + (value - (shown[at] ?? 0)) ** 2, 0)
+    if (distance < smallest) [nearest, smallest] = [colour, distance]
+  }
+  return nearest!
+}

@@ -1,0 +1,76 @@
+import { HttpError } from '../../http/errors'
+import type { Route } from '../../http/router'
+import { toScan } from '../scans/scan'
+import type { Topic } from '../topic'
+import { layouts, type ExportedParts } from './part-list'
+import { acceptTransfer, cancelTransfer, offeredScans, offerScans, previewId } from './transfer'
+
+const noParts = ['not_part', 'other_part', 'trash_bbox']
+
+const partListRoute: Route = {
+  method: 'GET',
+  path: '/pom-partlist-export/:layout',
+  answer: (request, { accounts, db }, { layout }) => {
+    const user = accounts.userOf(accounts.check(request.headers.get('authorization')))
+    if (!Object.hasOwn(layouts, layout!)) throw new HttpError(404, 'NOT_FOUND', 'There is no such layout')
+    const { file, write } = layouts[layout as keyof typeof layouts]
+    const ids = [...new Set(new URL(request.url).searchParams.getAll('scan_id'))]
+    if (!ids.length) throw new HttpError(400, 'BAD_USER_INPUT', 'No scans are chosen')
+
+    const pieces = ids.flatMap((id) => {
+      if (!db.get('select 1 from scans where id = ? and user_id = ?', id, user))
+        throw new HttpError(404, 'NOT_FOUND', 'This scan does not exist')
+      return db.all<ExportedParts>(
+        `select scans.number scan_number, scans.name scan_name, scans.created_at scan_date,
+           part_num, color, is_transparent
+         from scans join scan_parts on scan_id = scans.id
+         where scans.id = ? and is_available = 1 and part_num not in (select value from json_each(?))
+         order by part_num, color_name`,
+        id,
+        JSON.stringify(noParts),
+      )
+    })
+    return new Response(write(pieces), {
+      headers: {
+        'Content-Type': 'text/csv; charset=utf-8',
+        'Content-Disposition': `attachment; filename="${file}"`,
+        'Cache-Control': 'no-store',
+      },
+    })
+  },
+}
+
+export const transfers: Topic = {
+  name: 'transfers',
+  migrations: [
+    `create table transfers (
+      id text primary key,
+      preview_id text not null unique,
+      sender_id text not null references users on delete cascade,
+      receiver_id text references users on delete cascade,
+      offered_at text not null
+    ) strict;
+    create index transfers_by_sender on transfers (sender_id);
+    create index transfers_by_receiver on transfers (receiver_id);`,
+  ],
+  resolvers: {
+    Query: {
+      preview_id: (_root, { export_id }, context) => previewId(context, export_id),
+      scans_export_preview: (_root, { export_id }, { db }) => offeredScans(db, export_id).map(toScan),
+    },
+    Mutation: {
+      declare_scans_export: (_root, { scan_ids }, context) => {
+        const { id, preview_id } = offerScans(context, scan_ids)
+        return { export_id: id, preview_id }
+      },
+      cancel_scans_export: (_root, { export_id }, context) => ({
+        export_scan_count: cancelTransfer(context, export_id),
+      }),
+      accept_scans_import: (_root, { export_id }, context) => {
+        acceptTransfer(context, export_id)
+        return { success: true }
+      },
+    },
+  },
+  routes: [partListRoute],
+}

@@ -1,0 +1,78 @@
+import { randomUUID } from 'node:crypto'
+import type { Context } from '../../context'
+import { badInput, notFound } from '../../graphql/errors'
+import type { Database } from '../../store/database'
+import { ownScan, type ScanRow } from '../scans/scan'
+
+interface Transfer {
+  readonly id: string
+  readonly preview_id: string
+  readonly sender_id: string
+  /** Set once the scans have moved. */
+  readonly receiver_id: string | null
+}
+
+export function offerScans(context: Context, given: readonly (string | null)[]): Transfer {
+  const { db, userId, now } = context
+  const ids = [...new Set(given)].filter((id) => id !== null)
+  if (!ids.length) throw badInput('There are no scans to hand over')
+  for (const scan of ids.map((id) => ownScan(context, id))) {
+    if (scan.kind !== 'pocket') throw badInput('Only pockets can be handed over')
+    if (scan.export_id) throw badInput('One of the scans is being handed over already')
+  }
+  const transfer = { id: randomUUID(), preview_id: randomUUID(), sender_id: userId, receiver_id: null }
+  db.transaction(() => {
+    db.run(
+      'insert into transfers (id, preview_id, sender_id, offered_at) values (?, ?, ?, ?)',
+      transfer.id,
+      transfer.preview_id,
+      userId,
+      now().toISOString(),
+    )
+    for (const id of ids) db.run('update scans set export_id = ? where id = ?', transfer.id, id)
+  })
+  return transfer
+}
+
+/** Answers how many scans are no longer offered. */
+export function cancelTransfer({ db, userId }: Context, id: string): number {
+  return db.transaction(() => {
+    const freed = db.run('update scans set export_id = null where export_id = ? and user_id = ?', id, userId)
+    db.run('delete from transfers where id = ? and sender_id = ? and receiver_id is null', id, userId)
+    return freed
+  })
+}
+
+/** Whoever has the id may look: it was given to them. */
+export function offeredScans(db: Database, id: string): ScanRow[] {
+  const scans = db.all<ScanRow>('select * from scans where export_id = ? order by number, id', id)
+  if (!scans.length) throw notFound('This transfer')
+  return scans
+}
+
+/** The receiver may ask again when the answer was lost. */
+export function acceptTransfer({ db, userId }: Context, id: string): void {
+  const transfer = db.get<Transfer>('select * from transfers where id = ?', id)
+  if (transfer?.receiver_id === userId) return
+  if (transfer?.receiver_id) throw badInput('These scans have been accepted by somebody else')
+  if (transfer?.sender_id === userId) throw badInput('These scans are yours already')
+  offeredScans(db, id)
+  db.transaction(() => {
+    db.run('update scans set user_id = ?, export_id = null where export_id = ?', userId, id)
+    db.run('update transfers set receiver_id = ? where id = ?', userId, id)
+  })
+}
+
+/** For the sender alone: who only looks must not learn how to take. */
+export function previewId({ db, userId }: Context, id: string): string | null {
+  const found = db.get<Transfer>('select * from transfers where id = ? and sender_id = ?', id, userId)
+  return found?.preview_id ?? null
+}
+
+export function findPreview(db: Database, previewId: string): ScanRow[] {
+  return db.all<ScanRow>(
+    `select scans.* from transfers join scans on export_id = transfers.id
+     where preview_id = ? order by number, scans.id`,
+    previewId,
+  )
+}
