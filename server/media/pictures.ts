@@ -54,7 +54,9 @@ export class Pictures {
   }
 
   async sized(origin: string, path: PicturePath, width?: number | null): Promise<SizedPicture> {
-    const picture = await this.#find(path)
+    const picture = await this.#find(path).catch(() => undefined)
+    // One missing picture must not cost a whole list.
+    if (!picture) return { url: `${origin}/pictures/${path}`, width: 0, height: 0 }
     const url = `${origin}/pictures/${path}?v=${picture.version}`
     const resized = width && width > 0 ? widths.find((step) => step >= width) : undefined
     if (!resized || resized >= picture.width) return { url, width: picture.width, height: picture.height }

@@ -1,0 +1,90 @@
+import { createHash, generateKeyPairSync, randomBytes, sign, X509Certificate } from 'node:crypto'
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { isIPv4 } from 'node:net'
+import { join } from 'node:path'
+
+export interface Certificate {
+  readonly key: string
+  readonly cert: string
+}
+
+/** Browsers refuse certificates that are valid for longer. */
+const validDays = 397
+
+/** Phones give the camera to secure pages only. Kept, so that a phone has to accept it only once. */
+export function certificateFor(hosts: readonly string[], folder: string): Certificate {
+  const file = join(folder, 'certificate.pem')
+  if (existsSync(file)) {
+    const [cert, key] = readFileSync(file, 'utf8').split('\n\n') as [string, string]
+    const known = new X509Certificate(cert)
+    const isValid = Date.parse(known.validTo) > Date.now() + 86_400_000
+    if (isValid && hosts.every((host) => (isIPv4(host) ? known.checkIP(host) : known.checkHost(host))))
+      return { cert, key }
+  }
+  const made = makeCertificate(hosts)
+  mkdirSync(folder, { recursive: true })
+  writeFileSync(file, `${made.cert}\n\n${made.key}`, { mode: 0o600 })
+  return made
+}
+
+function makeCertificate(hosts: readonly string[]): Certificate {
+  const { publicKey, privateKey } = generateKeyPairSync('ec', { namedCurve: 'P-256' })
+  const publicBytes = publicKey.export({ type: 'spki', format: 'der' })
+  const name = sequence(set(sequence(objectId(2, 5, 4, 3), text('Stavlin on this network'))))
+  const start = new Date(Date.now() - 3_600_000)
+  const end = new Date(start.getTime() + validDays * 86_400_000)
+  const ecdsaWithSha256 = sequence(objectId(1, 2, 840, 10045, 4, 3, 2))
+  const names = hosts.map((host) =>
+    isIPv4(host) ? der(0x87, Buffer.from(host.split('.').map(Number))) : der(0x82, Buffer.from(host)),
+  )
+  const content = sequence(
+    der(0xa0, integer(Buffer.from([2]))),
+    integer(Buffer.concat([Buffer.from([1]), randomBytes(15)])),
+    ecdsaWithSha256,
+    name,
+    sequence(time(start), time(end)),
+    name,
+    publicBytes,
+    der(
+      0xa3,
+      sequence(
+        extension([2, 5, 29, 17], sequence(...names)),
+        extension([2, 5, 29, 19], sequence()),
+        extension([2, 5, 29, 37], sequence(objectId(1, 3, 6, 1, 5, 5, 7, 3, 1))),
+        extension([2, 5, 29, 14], der(0x04, createHash('sha1').update(publicBytes).digest())),
+      ),
+    ),
+  )
+  const signature = der(0x03, Buffer.from([0]), sign('sha256', content, privateKey))
+  const bytes = sequence(content, ecdsaWithSha256, signature).toString('base64')
+  return {
+    cert: `-----BEGIN CERTIFICATE-----\n${bytes.replace(/.{64}/g, '$&\n')}\n-----END CERTIFICATE-----`,
+    key: privateKey.export({ type: 'pkcs8', format: 'pem' }) as string,
+  }
+}
+
+/** One element of the binary form of certificates: kind, length, content. */
+function der(tag: number, ...parts: Buffer[]): Buffer {
+  const content = Buffer.concat(parts)
+  const { length } = content
+  const size = length < 128 ? [length] : length < 256 ? [0x81, length] : [0x82, length >> 8, length & 255]
+  return Buffer.concat([Buffer.from([tag, ...size]), content])
+}
+
+const sequence = (...parts: Buffer[]) => der(0x30, ...parts)
+const set = (...parts: Buffer[]) => der(0x31, ...parts)
+const integer = (value: Buffer) => der(0x02, value)
+const text = (value: string) => der(0x0c, Buffer.from(value))
+const time = (value: Date) =>
+  der(0x17, Buffer.from(`${value.toISOString().replace(/[-:T]/g, '').slice(2, 14)}Z`))
+const extension = (id: [number, number, ...number[]], value: Buffer) =>
+  sequence(objectId(...id), der(0x04, value))
+
+function objectId(first: number, second: number, ...rest: number[]): Buffer {
+  const bytes = rest.flatMap((value) => {
+    const digits = [value & 127]
+    for (let left = value >> 7; left; left >>= 7) digits.unshift((left & 127) | 128)
+    return digits
+  })
+  return der(0x06, Buffer.from([first * 40 + second, ...bytes]))
+}
