@@ -1,0 +1,129 @@
+export type CameraProblem = 'denied' | 'missing' | 'busy'
+
+export class CameraError extends Error {
+  override readonly name = 'CameraError'
+
+  constructor(readonly problem: CameraProblem) {
+    super(messages[problem])
+  }
+}
+
+const messages: Record<CameraProblem, string> = {
+  denied: 'The camera may not be used',
+  missing: 'There is no camera',
+  busy: 'The camera is in use elsewhere',
+}
+
+const problems: Record<string, CameraProblem> = {
+  NotAllowedError: 'denied',
+  SecurityError: 'denied',
+  NotFoundError: 'missing',
+  OverconstrainedError: 'missing',
+}
+
+/** More enlarges noise only. */
+const mostZoom = 10
+
+/** Zoom and focus are not offered everywhere, and TypeScript doesn't know them yet. */
+interface LensCapabilities extends MediaTrackCapabilities {
+  readonly zoom?: { readonly min: number; readonly max: number }
+  readonly focusMode?: readonly string[]
+}
+
+interface LensSettings extends MediaTrackConstraintSet {
+  readonly zoom?: number
+  readonly focusMode?: string
+  readonly pointsOfInterest?: readonly { readonly x: number; readonly y: number }[]
+}
+
+/** Opens the camera at the back, or the only one. Throws a `CameraError`. */
+export async function openCamera(): Promise<Camera> {
+  // Missing where the page was not loaded safely.
+  if (!('mediaDevices' in navigator)) throw new CameraError('missing')
+  try {
+    const stream = await navigator.mediaDevices.getUserMedia({
+      audio: false,
+      video: { facingMode: 'environment', width: { ideal: 4096 }, height: { ideal: 3072 } },
+    })
+    return new Camera(stream)
+  } catch (error) {
+    throw new CameraError(problems[(error as DOMException).name] ?? 'busy')
+  }
+}
+
+export class Camera {
+  readonly #stream: MediaStream
+  readonly #track: MediaStreamTrack
+  readonly #lens: LensCapabilities
+  #video: HTMLVideoElement | null = null
+  /** What the lens can't do is cut out of the picture. */
+  #cut = 1
+
+  constructor(stream: MediaStream) {
+    this.#stream = stream
+    this.#track = stream.getVideoTracks()[0]!
+    this.#lens = this.#track.getCapabilities?.() ?? {}
+  }
+
+  get maxZoom(): number {
+    return Math.min(mostZoom, this.#lens.zoom?.max ?? mostZoom)
+  }
+
+  /** Called when the device takes the camera away, for a phone call or another app. */
+  onLost(listener: () => void): void {
+    this.#track.addEventListener('ended', listener)
+  }
+
+  /** `<video ref={(video) => camera.showIn(video)} />`. Photos are taken of what is shown. */
+  showIn(video: HTMLVideoElement | null): void {
+    this.#video = video
+    if (!video) return
+    video.muted = true
+    video.playsInline = true
+    video.srcObject = this.#stream
+    this.#enlarge()
+    // A page that is left before it has begun to play breaks this off.
+    video.play().catch(() => {})
+  }
+
+  async setZoom(zoom: number): Promise<void> {
+    const { zoom: range } = this.#lens
+    if (range) return this.#adjust({ zoom: Math.min(Math.max(zoom, range.min), range.max) })
+    this.#cut = Math.min(Math.max(zoom, 1), mostZoom)
+    this.#enlarge()
+  }
+
+  /** The point is given in fractions of the picture. Lenses that can't be told focus by themselves. */
+  async focusAt(x: number, y: number): Promise<void> {
+    if (this.#lens.focusMode?.includes('single-shot'))
+      await this.#adjust({ focusMode: 'single-shot', pointsOfInterest: [{ x, y }] })
+  }
+
+  async takePhoto(): Promise<ImageBitmap> {
+    const video = this.#video
+    if (!video || video.readyState < HTMLMediaElement.HAVE_CURRENT_DATA) throw new CameraError('busy')
+    const width = video.videoWidth / this.#cut
+    const height = video.videoHeight / this.#cut
+    return createImageBitmap(
+      video,
+      (video.videoWidth - width) / 2,
+      (video.videoHeight - height) / 2,
+      width,
+      height,
+    )
+  }
+
+  close(): void {
+    for (const track of this.#stream.getTracks()) track.stop()
+    if (this.#video) this.#video.srcObject = null
+    this.#video = null
+  }
+
+  #enlarge(): void {
+    if (this.#video) this.#video.style.scale = String(this.#cut)
+  }
+
+  #adjust(settings: LensSettings): Promise<void> {
+    return this.#track.applyConstraints({ advanced: [settings] })
+  }
+}

@@ -1,0 +1,25 @@
+/** In m/s²; y runs along the long edge of a phone that is held upright. */
+export interface AccelerometerReading {
+  readonly x: number
+  readonly y: number
+  readonly z: number
+}
+
+/** Some phones must be asked, and only while the user taps. */
+type Askable = { requestPermission?: () => Promise<PermissionState> }
+
+/** To be called in the handler of a tap. */
+export async function askForMotionSensor(): Promise<void> {
+  if (!('DeviceMotionEvent' in globalThis)) return
+  await (DeviceMotionEvent as Askable).requestPermission?.().catch(() => {})
+}
+
+/** Calls for every reading, some 60 times a second; never where there is no sensor. Gives the function that ends it. */
+export function onScannerSensorEvent(listener: (reading: AccelerometerReading) => void): () => void {
+  const read = ({ accelerationIncludingGravity: force }: DeviceMotionEvent) => {
+    if (force?.x == null || force.y == null || force.z == null) return
+    listener({ x: force.x, y: force.y, z: force.z })
+  }
+  addEventListener('devicemotion', read)
+  return () => removeEventListener('devicemotion', read)
+}

@@ -1,0 +1,12 @@
+const allowed = ['http:', 'https:', 'mailto:']
+
+/** Opens an address in another app or window. False when the address is none that may be opened. */
+export function openOutside(address: string): boolean {
+  if (!URL.canParse(address) || !allowed.includes(new URL(address).protocol)) return false
+  const link = document.createElement('a')
+  link.href = address
+  link.target = '_blank'
+  link.rel = 'noopener noreferrer'
+  link.click()
+  return true
+}

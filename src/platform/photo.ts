@@ -1,0 +1,49 @@
+import type { PhotoOptions } from './photo-plan'
+import type { PhotoAnswer, PhotoTask } from './photo-worker'
+
+export type { PhotoOptions }
+
+export interface PreparedPhoto {
+  /** An upright JPEG that tells nothing but the picture. */
+  readonly blob: Blob
+  readonly width: number
+  readonly height: number
+}
+
+/** The viewfinder's shape, and as many pixels as recognising bricks can use. */
+export const scanPhoto: PhotoOptions = { ratio: 3 / 4, leastWidth: 1440, mostWidth: 3024 }
+
+let worker: Worker | undefined
+
+/** Turns a camera's picture or a chosen file into a photo that can be sent. The page stays free to move meanwhile. */
+export async function preparePhoto(
+  source: Blob | ImageBitmap,
+  options: PhotoOptions = scanPhoto,
+): Promise<PreparedPhoto> {
+  worker ??= new Worker(new URL('photo-worker.ts', import.meta.url), { type: 'module' })
+  const busy = worker
+  const { port1: port, port2 } = new MessageChannel()
+  const task: PhotoTask = { source, options }
+  const answer = await new Promise<PhotoAnswer>((resolve) => {
+    port.addEventListener('message', ({ data }: MessageEvent<PhotoAnswer>) => resolve(data), { once: true })
+    port.start()
+    busy.addEventListener('error', (event) => {
+      worker = undefined
+      resolve({ error: event.message })
+    })
+    busy.postMessage(task, source instanceof Blob ? [port2] : [port2, source])
+  })
+  port.close()
+  if ('error' in answer) throw new Error(`The photo can't be read: ${answer.error}`)
+  return answer
+}
+
+/** As the server takes pictures: Base64 without a prefix. */
+export function toBase64(blob: Blob): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const reader = new FileReader()
+    reader.addEventListener('load', () => resolve(String(reader.result).replace(/^.*?,/, '')))
+    reader.addEventListener('error', () => reject(reader.error ?? new Error('The file can not be read')))
+    reader.readAsDataURL(blob)
+  })
+}

@@ -1,0 +1,15 @@
+/**
+ * Lets the user choose a picture, or take one with the phone's own camera app. Gives null when there is none in the
+ * end. To be called in the handler of a tap.
+ */
+export function pickImage(from: 'library' | 'camera' = 'library'): Promise<File | null> {
+  return new Promise((resolve) => {
+    const input = document.createElement('input')
+    input.type = 'file'
+    input.accept = 'image/*'
+    if (from === 'camera') input.capture = 'user'
+    input.addEventListener('change', () => resolve(input.files?.[0] ?? null))
+    input.addEventListener('cancel', () => resolve(null))
+    input.click()
+  })
+}

@@ -1,0 +1,52 @@
+import { expect, it } from 'vitest'
+import { deviceCountryCode } from './device'
+import { type PhotoOptions, planPhoto } from './photo-plan'
+
+const scan: PhotoOptions = { ratio: 3 / 4, leastWidth: 1440, mostWidth: 3024 }
+
+it.each<[string, number, number, PhotoOptions, object]>([
+  ['a camera photo stays whole', 3024, 4032, scan, { left: 0, top: 0, width: 3024, height: 4032 }],
+  ['a rounded size counts as right', 3003, 4000, scan, { left: 0, top: 0, cutWidth: 3003, cutHeight: 4000 }],
+  [
+    'too wide: sides are cut off',
+    4000,
+    3000,
+    scan,
+    { left: 875, top: 0, cutWidth: 2250, width: 2250, height: 3000 },
+  ],
+  [
+    'too high: top and bottom are cut off',
+    3000,
+    8000,
+    scan,
+    { left: 0, top: 2000, width: 3000, height: 4000 },
+  ],
+  ['too small: enlarged', 900, 1200, scan, { cutWidth: 900, width: 1440, height: 1920 }],
+  ['too large: made smaller', 6000, 8000, scan, { cutWidth: 6000, width: 3024, height: 4032 }],
+  [
+    'a square',
+    3000,
+    4000,
+    { ratio: 1, mostWidth: 2024 },
+    { top: 500, cutHeight: 3000, width: 2024, height: 2024 },
+  ],
+  [
+    'no ratio: nothing is cut off',
+    4000,
+    1000,
+    { mostWidth: 2000 },
+    { left: 0, top: 0, width: 2000, height: 500 },
+  ],
+])('plans a photo: %s', (_name, width, height, options, plan) => {
+  expect(planPhoto(width, height, options)).toMatchObject(plan)
+})
+
+it.each([
+  ['de-AT', 'AT'],
+  ['zh-Hant-TW', 'TW'],
+  ['fr', 'US'],
+  ['es-419', 'US'],
+  ['', 'US'],
+])('reads the country of %j as %s', (locale, country) => {
+  expect(deviceCountryCode(locale)).toBe(country)
+})
