@@ -64,14 +64,16 @@ function operationName(document: DocumentNode, chosen: string | null | undefined
 
 /** Errors that were meant for the client pass. Others are written down here, without what the client sent. */
 function maskError(error: unknown): Error {
-  const original = error instanceof GraphQLError ? error.originalError : error
-  if (error instanceof GraphQLError && (!original || original instanceof GraphQLError)) return error
-  const path = error instanceof GraphQLError ? error.path?.join('.') : undefined
+  const original = isGraphQLError(error) ? error.originalError : error
+  if (isGraphQLError(error) && (!original || isGraphQLError(original))) return error
+  const path = isGraphQLError(error) ? error.path : undefined
   if (original instanceof AuthError)
     return new GraphQLError(original.message, { extensions: { code: original.code } })
-  console.error(`GraphQL${path ? ` at ${path}` : ''}:`, original)
-  return new GraphQLError('Something went wrong', {
-    path: error instanceof GraphQLError ? error.path : undefined,
-    extensions: { code: 'INTERNAL_SERVER_ERROR' },
-  })
+  console.error(`GraphQL${path ? ` at ${path.join('.')}` : ''}:`, original)
+  return new GraphQLError('Something went wrong', { path, extensions: { code: 'INTERNAL_SERVER_ERROR' } })
+}
+
+/** By name, because the package may be loaded twice, as a module and as a script. */
+function isGraphQLError(error: unknown): error is GraphQLError {
+  return error instanceof Error && error.name === 'GraphQLError'
 }

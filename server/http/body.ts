@@ -2,15 +2,25 @@ import type { IncomingMessage } from 'node:http'
 import * as v from 'valibot'
 import { HttpError } from './errors'
 
-export async function readBody(request: IncomingMessage, limit: number): Promise<Buffer<ArrayBuffer>> {
-  const chunks: Buffer[] = []
-  let size = 0
-  for await (const chunk of request as AsyncIterable<Buffer>) {
-    size += chunk.length
-    if (size > limit) throw new HttpError(413, 'TOO_LARGE', 'The request is too large')
-    chunks.push(chunk)
-  }
-  return Buffer.concat(chunks)
+const mostEverRead = 200 * 1024 * 1024
+
+/** What is too large is read to its end without being kept: a client hears an answer only after that. */
+export function readBody(request: IncomingMessage, limit: number): Promise<Buffer<ArrayBuffer>> {
+  return new Promise((resolve, reject) => {
+    let chunks: Buffer[] = []
+    let size = 0
+    request.on('data', (chunk: Buffer) => {
+      size += chunk.length
+      if (size <= limit) chunks.push(chunk)
+      else chunks = []
+      if (size > mostEverRead) request.destroy()
+    })
+    request.on('end', () => {
+      if (size > limit) reject(new HttpError(413, 'TOO_LARGE', 'The request is too large'))
+      else resolve(Buffer.concat(chunks))
+    })
+    request.on('close', () => reject(new Error('The client went away')))
+  })
 }
 
 export async function readJson<Schema extends v.GenericSchema>(

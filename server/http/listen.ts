@@ -3,6 +3,8 @@ import { createServer as createHttps } from 'node:https'
 import type { AddressInfo } from 'node:net'
 import { pipeline } from 'node:stream/promises'
 import type { TLSSocket } from 'node:tls'
+import { promisify } from 'node:util'
+import { gzip } from 'node:zlib'
 import { readBody } from './body'
 import { errorAnswer, HttpError } from './errors'
 
@@ -53,7 +55,7 @@ async function serve(
   try {
     answer = await options.answer(await toRequest(options, incoming))
   } catch (error) {
-    if (incoming.destroyed && !incoming.complete) return
+    if (!incoming.complete) return
     answer = errorAnswer(error)
   }
   try {
@@ -79,6 +81,16 @@ async function toRequest(options: ListenOptions, incoming: IncomingMessage): Pro
   return new Request(url, { method, headers, body })
 }
 
+const worthPacking = 4096
+
+function takesGzip(request: IncomingMessage): boolean {
+  return /\bgzip\b/.test(String(request.headers['accept-encoding']))
+}
+
+function isText({ headers }: Response): boolean {
+  return !headers.has('content-encoding') && /json|^text\//.test(headers.get('content-type') ?? '')
+}
+
 async function send(answer: Response, incoming: IncomingMessage, outgoing: ServerResponse): Promise<void> {
   for (const [name, value] of ordinaryHeaders) outgoing.setHeader(name, value)
   for (const [name, value] of answer.headers) outgoing.setHeader(name, value)
@@ -88,10 +100,11 @@ async function send(answer: Response, incoming: IncomingMessage, outgoing: Serve
     await pipeline(answer.body, outgoing).catch(() => undefined)
     return
   }
-  const content = Buffer.from(await answer.arrayBuffer())
+  const plain = Buffer.from(await answer.arrayBuffer())
+  const isPacked = plain.length > worthPacking && takesGzip(incoming) && isText(answer)
+  const content = isPacked ? await promisify(gzip)(plain, { level: 4 }) : plain
+  if (isPacked) outgoing.setHeader('Content-Encoding', 'gzip')
   if (answer.status !== 204 && answer.status !== 304) outgoing.setHeader('Content-Length', content.length)
-  // What is left of a body that was refused is not worth reading.
-  if (!incoming.complete) outgoing.setHeader('Connection', 'close')
   outgoing.writeHead(answer.status)
   outgoing.end(incoming.method === 'HEAD' ? undefined : content)
 }
