@@ -11,10 +11,7 @@ export async function saveDraft(context: Context, image: string, isDemo: boolean
   const { db, userId, pictures, recogniser, now } = context
   const content = readBase64(image)
   await pictures.check(content)
-  const [kept, found] = await Promise.allSettled([
-    pictures.keepScan(content),
-    recogniser.recognise(content),
-  ])
+  const [kept, found] = await Promise.allSettled([pictures.keepScan(content), recogniser.recognise(content)])
   if (kept.status === 'rejected') throw kept.reason
   const photo = kept.value
   if (found.status === 'rejected') {

@@ -1,0 +1,157 @@
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
+import sharp from 'sharp'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { GetUserPartsForIdea, RbrStavlinSnB } from '../../../src/features/ideas/operations.generated'
+import { UserPartsData } from '../../../src/features/parts-source/operations.generated'
+import * as pile from '../../../src/features/pile/operations.generated'
+import { PomDeleteScan, PomScansSummary } from '../../../src/features/pockets/operations.generated'
+import { SaveScanDraft, UseScanDraft } from '../../../src/features/scanner/operations.generated'
+import { world } from '../../bricks/world'
+import { photo, seeing, startTestServer, type Client, type TestServer } from '../../testing/test-server'
+
+const width = 327
+const idea = [...world().ideas.values()].find(({ secret, partCount }) => !secret && partCount > 10)!
+const pieces = idea.parts.flatMap(({ part, quantity }) => Array.from({ length: quantity }, () => part))
+
+let server: TestServer
+let client: Client
+beforeAll(async () => {
+  server = await startTestServer({ recogniser: seeing(pieces) })
+})
+afterAll(() => server.close())
+beforeEach(async () => {
+  client = await server.signIn()
+})
+
+async function scan(scan_type: 'CURRENT' | 'POM' = 'POM'): Promise<string> {
+  await client.ask(SaveScanDraft, { image: await photo(), width, is_demo: false })
+  return (await client.ask(UseScanDraft, { scan_type })).use_scan_draft!.scan_id!
+}
+const pockets = async () => (await client.ask(PomScansSummary, { width })).user_scans_summary!
+const partsOf = async (scanId: string) =>
+  (await client.ask(pile.PomBBoxByScan, { scanId, width })).scan_bboxes!
+
+test('a draft becomes one scan, however often and for whatever it is kept', async () => {
+  const image = await photo()
+  const { save_scan_draft } = await client.ask(SaveScanDraft, { image, width, is_demo: false })
+  const answers = await Promise.all([
+    client.ask(UseScanDraft, { scan_type: 'POM', scan_number: 7 }),
+    client.ask(UseScanDraft, { scan_type: 'POM' }),
+  ])
+  answers.push(await client.ask(UseScanDraft, { scan_type: 'CURRENT' }))
+  const ids = new Set(answers.map((answer) => answer.use_scan_draft!.scan_id))
+  expect(ids).toEqual(new Set([save_scan_draft!.scan!.scan_id]))
+  expect(await pockets()).toMatchObject([{ scan_number: 7, total_parts: pieces.length }])
+  await scan()
+  expect((await pockets()).map((pocket) => pocket!.scan_number)).toEqual([8, 7])
+})
+
+test('a new quick-play scan takes the place of the last one, with its photo', async () => {
+  const first = await scan('CURRENT')
+  const file = server.services.db.get<{ photo: string }>('select photo from scans where id = ?', first)!.photo
+  expect(existsSync(join(server.dataFolder, 'pictures', file))).toBe(true)
+  const second = await scan('CURRENT')
+  expect((await partsOf(''))[0]).toMatchObject({ scan_id: second })
+  expect(existsSync(join(server.dataFolder, 'pictures', file))).toBe(false)
+  await expect(partsOf(first)).rejects.toThrow('NOT_FOUND')
+})
+
+test('totals, matches and lists follow every change of the parts', async () => {
+  const scanId = await scan()
+  const [first, second, third] = (await partsOf(scanId)).map((part) => part!.part_id!) as [
+    string,
+    string,
+    string,
+  ]
+  const matching = async () => {
+    const answer = await client.ask(GetUserPartsForIdea, { buildable_id: idea.id, data_source: 'POM', width })
+    return answer.user_buildable_parts!.user_part_count
+  }
+  expect(await matching()).toBe(pieces.length)
+
+  const parts = [
+    { part_id: first, is_available: false },
+    { part_id: second, part_num: 'Unknown', suggest: [{ part_num: '3003', score: 0 }] },
+  ]
+  const changed = await client.ask(pile.PomUpdateParts, { scanId, width, parts })
+  expect(changed.update_pom_part!.parts).toMatchObject([
+    { part_id: first, is_available: false, part_num: pieces[0] },
+    { part_id: second, part: null, suggested_classes: ['3003'] },
+  ])
+  await client.ask(pile.PomDeletePart, { scanId, partId: third })
+  expect(await matching()).toBe(pieces.length - 3)
+  expect(await pockets()).toMatchObject([
+    { total_parts: pieces.length - 2, total_parts_all: pieces.length - 1 },
+  ])
+
+  const bbox = { left: -0.2, top: 0.5, right: 0.3, bottom: 0.7 }
+  const added = await client.ask(pile.PomAddPart, { scan_id: scanId, bbox, bbox_id: first, width })
+  expect(added.add_scan_part!.part).toMatchObject({ part_id: first, is_available: true, bbox: { left: 0 } })
+  const { user_parts_data } = await client.ask(UserPartsData, { width })
+  expect(user_parts_data!.multiscan).toMatchObject({
+    total_scan_count: 1,
+    total_brick_count: pieces.length - 1,
+  })
+
+  // One part that is not there keeps the others from being changed.
+  const half = [{ part_id: second, part_num: '3001' }, { part_id: 'nobody' }]
+  await expect(client.ask(pile.PomUpdateParts, { scanId, width, parts: half })).rejects.toThrow('NOT_FOUND')
+  expect((await partsOf(scanId)).find((part) => part!.part_id === second)!.part_num).toBe('Unknown')
+})
+
+test('the feed holds what the asked parts suffice for', async () => {
+  await client.ask(SaveScanDraft, { image: await photo(), width, is_demo: false })
+  const feed = async (data_source: 'DRAFT' | 'CURRENT' | 'POM' | 'COLLECTION', match_threshold = 1) => {
+    const page = { page_size: 10_000, cursor: '', width, recreateAvatar: false }
+    return (await client.ask(RbrStavlinSnB, { ...page, data_source, match_threshold })).rbr_stavlin_snb!
+  }
+  const found = await feed('DRAFT')
+  expect(found.edges.map((edge) => edge!.node.id)).toContain(idea.id)
+  for (const edge of found.edges) expect(edge!.node.user_parts!.user_part_count).toBe(edge!.node.part_count)
+  expect((await feed('CURRENT')).totalCount).toBe(0)
+  await client.ask(UseScanDraft, { scan_type: 'CURRENT' })
+  expect((await feed('CURRENT')).totalCount).toBe(found.totalCount)
+  expect((await feed('CURRENT', 0)).totalCount).toBe(
+    [...world().ideas.values()].filter((one) => !one.secret).length,
+  )
+})
+
+test('nobody reaches the scans of another', async () => {
+  const scanId = await scan()
+  const partId = (await partsOf(scanId))[0]!.part_id!
+  const stranger = await server.signIn()
+  const bbox = { left: 0.1, top: 0.1, right: 0.2, bottom: 0.2 }
+  const attempts = [
+    stranger.ask(pile.PomBBoxByScan, { scanId, width }),
+    stranger.ask(pile.PomUpdateScan, { scanId, scanName: 'Mine' }),
+    stranger.ask(pile.PomUpdateParts, { scanId, width, parts: [{ part_id: partId, part_num: '3001' }] }),
+    stranger.ask(pile.PomAddPart, { scan_id: scanId, bbox, width }),
+    stranger.ask(pile.PomDeletePart, { scanId, partId }),
+    stranger.ask(PomDeleteScan, { scanId }),
+  ]
+  for (const attempt of attempts) await expect(attempt).rejects.toThrow('NOT_FOUND')
+  expect((await stranger.ask(pile.PomBBoxByClass, { partNum: pieces[0]!, width })).class_bboxes).toEqual([])
+  expect(await pockets()).toHaveLength(1)
+})
+
+test('a photo that can not be read is an error and leaves nothing behind', async () => {
+  const whole = Buffer.from(await photo(), 'base64')
+  const huge = sharp({ create: { width: 12_000, height: 9_000, channels: 3, background: 'red' } })
+  const photos = {
+    nothing: '',
+    'no Base64': '§§§',
+    'no picture': Buffer.from('#!/bin/sh').toString('base64'),
+    'a drawing': Buffer.from('<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>').toString(
+      'base64',
+    ),
+    'half a picture': whole.subarray(0, whole.length / 2).toString('base64'),
+    'far too many pixels': (await huge.png().toBuffer()).toString('base64'),
+  }
+  for (const [name, image] of Object.entries(photos))
+    await expect(client.ask(SaveScanDraft, { image, width, is_demo: false }), name).rejects.toThrow(
+      'BAD_USER_INPUT',
+    )
+  await expect(client.ask(UseScanDraft, { scan_type: 'POM' })).rejects.toThrow('BAD_USER_INPUT')
+  await expect(client.ask(UseScanDraft, { scan_type: 'COLLECTION' })).rejects.toThrow('BAD_USER_INPUT')
+})
