@@ -38,7 +38,11 @@ export function PrimaryButton({
       className={classes.filter(Boolean).join(' ')}
       onClick={isLoading ? undefined : onClick}
     >
-      {isLoading && <Loader size="m" />}
+      {isLoading && (
+        <span className={styles.loader}>
+          <Loader size="m" />
+        </span>
+      )}
       <span className={styles.content}>
         {icon && !iconAtEnd && <Icon name={icon} size={24} />}
         {children}

@@ -39,7 +39,9 @@ export function Cell({
         {children}
       </span>
       {isLoading ? (
-        <Loader size="m" />
+        <span className={styles.loader}>
+          <Loader size="m" />
+        </span>
       ) : (
         <>
           {value !== undefined && <span className={styles.value}>{value}</span>}

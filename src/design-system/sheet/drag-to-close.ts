@@ -1,5 +1,5 @@
 /** Thrown faster than this (pixels a millisecond), a sheet closes however little it has moved. */
-const throwSpeed = 0.5
+const throwSpeed = 0.4
 /** Pixels until a press becomes a drag. */
 const slack = 6
 
@@ -52,7 +52,7 @@ export function dragToClose(sheet: HTMLElement, close: () => void): () => void {
       const speed = event.timeStamp - last.time > 80 ? 0 : last.speed
       const isThrown = speed > throwSpeed
       const closes =
-        event.type === 'pointerup' && (isThrown || (offset > sheet.offsetHeight / 2 && speed >= 0))
+        event.type === 'pointerup' && (isThrown || (offset > sheet.offsetHeight / 3 && speed >= 0))
       sheet.style.transition = ''
       if (closes) {
         // The rest of the way takes as long as the throw would need.

@@ -78,7 +78,7 @@ export const overlays: Section = {
 const deletePocket = (t: Translate) => ({
   title: `${t('Delete pocket')}?`,
   text: t('All the parts will be lost'),
-  action: t('Complete'),
+  action: t('Delete pocket'),
   isDestructive: true,
   isInRow: true,
 })
