@@ -1,6 +1,7 @@
 import * as v from 'valibot'
 import { readJson } from '../http/body'
 import type { Route } from '../http/router'
+import { sessionAnswer } from './cookie'
 
 const refreshRequest = v.object({ refresh_token: v.string() })
 
@@ -8,13 +9,13 @@ export const authRoutes: Route[] = [
   {
     method: 'POST',
     path: '/auth/anonymous',
-    answer: (_request, { accounts }) => Response.json(accounts.signInAnonymously()),
+    answer: (request, { accounts }) => sessionAnswer(request, accounts.signInAnonymously()),
   },
   {
     method: 'POST',
     path: '/auth/refresh',
     answer: async (request, { accounts }) =>
-      Response.json(accounts.refresh((await readJson(request, refreshRequest)).refresh_token)),
+      sessionAnswer(request, accounts.refresh((await readJson(request, refreshRequest)).refresh_token)),
   },
   {
     method: 'DELETE',

@@ -68,15 +68,17 @@ function groupBy(parts: readonly Part[], keyOf: (part: Part) => string): [string
   return keys.map((key) => [key, parts.filter((part) => keyOf(part) === key)])
 }
 
+function inAllLanguages(write: (language: LanguageCode) => string): Record<string, string> {
+  return Object.fromEntries(supportedLanguageCodes.map((language) => [language, write(language)]))
+}
+
 function surveyBanner(origin: string) {
-  const inAll = (write: (language: LanguageCode) => string) =>
-    Object.fromEntries(supportedLanguageCodes.map((language) => [language, write(language)]))
   return {
     isActive: true,
     cacheKey: 'first-impression',
-    title: inAll((language) => siteTexts[language].survey.title),
-    buttonText: inAll((language) => siteTexts[language].survey.start),
-    timeToComplete: inAll((language) => translate('~1 minute', language)),
+    title: inAllLanguages((language) => siteTexts[language].survey.title),
+    buttonText: inAllLanguages((language) => siteTexts[language].survey.start),
+    timeToComplete: inAllLanguages((language) => translate('~1 minute', language)),
     colorHex: '#1975D6',
     imageUrl: `${origin}/pictures/parts/3001.webp`,
     surveyUrl: `${origin}/survey`,

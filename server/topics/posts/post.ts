@@ -18,6 +18,9 @@ export interface Post {
   readonly status: CraftReviewStatus
 }
 
+/** Who looks; "" stands for somebody who has not signed in. */
+type Viewer = Pick<Context, 'db' | 'now' | 'userId'>
+
 const columns = 'id, author_id author, idea_id ideaId, picture, posted_at postedAt, status'
 const reviewTime = 60_000
 
@@ -68,7 +71,7 @@ function readPosts(
   })
 }
 
-export function findPost(context: Context, id: string): Post | undefined {
+export function findPost(context: Viewer, id: string): Post | undefined {
   approveWaiting(context)
   const { db, userId } = context
   return db.get<Post>(
@@ -133,7 +136,7 @@ export function toggleLike(context: Context, id: string): boolean {
 }
 
 /** There is nobody here to review photos: after a minute they are approved. */
-function approveWaiting({ db, now }: Context): void {
+function approveWaiting({ db, now }: Viewer): void {
   const latest = new Date(now().getTime() - reviewTime).toISOString()
   db.run("update posts set status = 'APPROVED' where status = 'PENDING' and posted_at <= ?", latest)
 }

@@ -1,0 +1,23 @@
+import type { Accounts, Session } from './accounts'
+import { AuthError } from './errors'
+
+const lifetime = 365 * 24 * 3600
+
+/** The cookie tells the submit form, which no token reaches, whose browser it is in. */
+export function sessionAnswer(request: Request, session: Session): Response {
+  const secure = new URL(request.url).protocol === 'https:' ? '; Secure' : ''
+  const cookie = `session=${session.refresh_token}; Path=/submit; Max-Age=${lifetime}; HttpOnly; SameSite=Strict${secure}`
+  return Response.json(session, { headers: { 'Set-Cookie': cookie } })
+}
+
+/** undefined: nobody has signed in here. */
+export function accountOfBrowser(request: Request, accounts: Accounts): string | undefined {
+  const token = /(?:^|;\s*)session=([\w-]+)/.exec(request.headers.get('cookie') ?? '')?.[1]
+  if (!token) return undefined
+  try {
+    return accounts.refresh(token).uid
+  } catch (error) {
+    if (error instanceof AuthError) return undefined
+    throw error
+  }
+}

@@ -1,0 +1,83 @@
+import { partGroups, world } from '../../bricks/world'
+import type { Route } from '../../http/router'
+import { languageOf } from '../../language'
+import { readSetting } from '../app/settings'
+import { html } from './html'
+import { answerPage } from './layout'
+import { siteTexts } from './texts'
+
+const models = {
+  eula: 'palace-guard',
+  'privacy-policy': 'two-tower-castle',
+  'community-guidelines': 'toast-robot',
+  about: 'moving-day',
+  errors: 'sock-monster',
+} as const
+
+const articles = (Object.keys(models) as (keyof typeof models)[]).map((name): Route => ({
+  method: 'GET',
+  path: `/${name}`,
+  answer: (request, services) => {
+    const language = languageOf(request)
+    const { title, lead, sections } = siteTexts[language].articles[name]
+    const content = html`${sections.map(
+      ([heading, ...paragraphs]) =>
+        html`<section>
+          <h2 class="medium-19">${heading}</h2>
+          ${paragraphs.map((paragraph) => html`<p>${paragraph}</p>`)}
+        </section>`,
+    )}`
+    return answerPage(request, services, language, { title, lead, model: models[name], content })
+  },
+}))
+
+/** What can be recognised at all. */
+const classes: Route = {
+  method: 'GET',
+  path: '/classes',
+  answer: async (request, services) => {
+    const language = languageOf(request)
+    const parts = await Promise.all(
+      [...world().parts.values()].map(async (part) => ({
+        ...part,
+        url: (await services.pictures.sized('', part.picture, 128)).url,
+      })),
+    )
+    const content = html`${partGroups.map(
+      (group) =>
+        html`<section>
+          <h2 class="medium-19">${group}</h2>
+          <ul class="parts">
+            ${parts
+              .filter((part) => part.group === group)
+              .map(
+                ({ number, name, url }) =>
+                  html`<li>
+                    <img src="${url}" alt="${name}" title="${name}" width="64" height="64" loading="lazy" />
+                    <span class="label-12">${number}</span>
+                  </li>`,
+              )}
+          </ul>
+        </section>`,
+    )}`
+    return answerPage(request, services, language, { ...siteTexts[language].classes, content })
+  },
+}
+
+/** `config/community.json` may hold the address of a chat as `{"url": "https://…"}`. */
+const community: Route = {
+  method: 'GET',
+  path: '/community',
+  answer: (request, services) => {
+    const language = languageOf(request)
+    const { title, lead, join, closed } = siteTexts[language].community
+    const setting = readSetting(services.settings, 'community')
+    const url = setting && typeof setting === 'object' && 'url' in setting ? String(setting.url) : ''
+    const content = /^https?:/.test(url)
+      ? html`<a class="button" href="${url}" target="_blank" rel="noopener">${join}</a>`
+      : html`<p class="note">${closed}</p>`
+    return answerPage(request, services, language, { title, lead, model: 'knight-and-dragon', content })
+  },
+}
+
+export const articleRoutes: Route[] = [...articles, classes, community]

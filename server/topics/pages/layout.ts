@@ -1,0 +1,77 @@
+import type { LanguageCode } from '../../language'
+import type { Services } from '../../services'
+import { html, type Html } from './html'
+import { siteTexts } from './texts'
+
+export interface Page {
+  readonly title: string
+  readonly lead: string
+  /** The name of a model that stands at the top. */
+  readonly model?: string
+  readonly content?: Html
+}
+
+/** Pages that the foot of every other page leads to. */
+const common = ['about', 'eula', 'privacy-policy', 'community-guidelines'] as const
+
+/** Inside the app, which has a bar of its own, a page shows only what it says. */
+export async function answerPage(
+  request: Request,
+  { pictures }: Services,
+  language: LanguageCode,
+  { title, lead, model, content }: Page,
+  status = 200,
+): Promise<Response> {
+  const url = new URL(request.url)
+  const isInApp =
+    url.searchParams.get('hideHeaderAndFooter') === 'true' ||
+    request.headers.get('sec-fetch-dest') === 'iframe'
+  const texts = siteTexts[language]
+  const picture = model && (await pictures.sized('', `ideas/${model}.webp`, 512))
+  const asked = url.searchParams.get('lang')
+  const linkTo = (page: string) => `/${page}${asked ? `?lang=${language}` : ''}`
+
+  const page = html`<!doctype html>
+    <html lang="${language}">
+      <head>
+        <meta charset="utf-8" />
+        <title>${title} – Stavlin</title>
+        <meta name="description" content="${lead}" />
+        <meta name="viewport" content="width=device-width, initial-scale=1, viewport-fit=cover" />
+        <link rel="stylesheet" href="/site/fonts/inter/opsz.css" />
+        <link rel="stylesheet" href="/site/fonts/geist-mono/wght.css" />
+        <link rel="stylesheet" href="/site/site.css" />
+        <script src="/site/forms.js" defer></script>
+      </head>
+      <body>
+        ${
+          !isInApp &&
+          html`<header>
+            <a class="medium-16" href="/">Stavlin</a><a class="open" href="/">${texts.openApp}</a>
+          </header>`
+        }
+        <main>
+          ${picture && html`<img class="model" src="${picture.url}" alt="" width="180" height="180" />`}
+          <h1 class="medium-27">${title}</h1>
+          <p class="lead">${lead}</p>
+          ${content}
+        </main>
+        ${
+          !isInApp &&
+          html`<footer>
+            ${common.map((name) => html`<a href="${linkTo(name)}">${texts.articles[name].title}</a>`)}
+          </footer>`
+        }
+      </body>
+    </html>`
+
+  return new Response(page.text, {
+    status,
+    headers: {
+      'Content-Type': 'text/html; charset=utf-8',
+      'Content-Language': language,
+      'Cache-Control': 'no-cache',
+      Vary: 'Accept-Language, Sec-Fetch-Dest',
+    },
+  })
+}

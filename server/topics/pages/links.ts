@@ -1,0 +1,97 @@
+import { existsSync } from 'node:fs'
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { world } from '../../bricks/world'
+import type { Route } from '../../http/router'
+import { languageOf } from '../../language'
+import type { Services } from '../../services'
+import { findDesign } from '../designs/design'
+import { avatarOf, findUser, profile } from '../people/profile'
+import { findPost } from '../posts/post'
+import { html } from './html'
+import { siteTexts } from './texts'
+
+/** What others see of a link before they open it. */
+interface Preview {
+  readonly title: string
+  readonly text: string
+  readonly picture: string
+}
+
+type FindPreview = (services: Services, id: string, request: Request) => Preview | undefined
+
+const findIdeaPreview: FindPreview = ({ db }, id) => {
+  const idea = world().ideas.get(id) ?? findDesign(db, id)
+  if (!idea || idea.secret) return undefined
+  return { title: idea.title, text: idea.author ? `@${idea.author}` : '', picture: idea.picture }
+}
+
+const findPostPreview: FindPreview = ({ db, now }, id) => {
+  const post = findPost({ db, now, userId: '' }, id)
+  const idea = post && (world().ideas.get(post.ideaId) ?? findDesign(db, post.ideaId))
+  if (!idea) return undefined
+  return { title: idea.title, text: `@${profile(db, post.author).username}`, picture: post.picture }
+}
+
+/** The scans themselves are shown to the receiver alone. */
+const findExportPreview: FindPreview = (_services, _id, request) => {
+  const { title, lead } = siteTexts[languageOf(request)].offer
+  return { title, text: lead, picture: 'ideas/moving-day.webp' }
+}
+
+const findProfilePreview: FindPreview = ({ db }, idOrName) => {
+  const id = /^\d+$/.test(idOrName) ? findUser(db, idOrName, null) : findUser(db, null, idOrName)
+  if (!id) return undefined
+  const { username, picture } = profile(db, id)
+  return { title: `@${username}`, text: '', picture: picture ?? avatarOf(id) }
+}
+
+/** These addresses open the app; only the head of its page differs. */
+export const linkRoutes: Route[] = (
+  [
+    ['/ideas/:id', findIdeaPreview],
+    ['/ideas/:id/photos', findIdeaPreview],
+    ['/posts/:id', findPostPreview],
+    ['/export/:id', findExportPreview],
+    ['/:id', findProfilePreview],
+  ] as const
+).map(([path, find]) => ({
+  method: 'GET',
+  path,
+  answer: async (request, services, { id }) => {
+    const preview = find(services, id!, request)
+    const { appFolder } = services.settings
+    // A user may be called like a file of the app.
+    if (!preview || existsSync(join(appFolder, id!))) return undefined
+    const app = await readFile(join(appFolder, 'index.html'), 'utf8').catch(() => undefined)
+    return app && answerApp(app, preview, request, services)
+  },
+}))
+
+async function answerApp(
+  app: string,
+  { title, text, picture }: Preview,
+  request: Request,
+  { pictures }: Services,
+): Promise<Response> {
+  const { origin, pathname } = new URL(request.url)
+  const image = await pictures.sized(origin, picture, 1024)
+  const description = text || /<meta name="description" content="([^"]*)"/.exec(app)?.[1] || ''
+  const head = html`<title>${title} – Stavlin</title>
+    <meta name="description" content="${description}" />
+    <meta property="og:site_name" content="Stavlin" />
+    <meta property="og:type" content="website" />
+    <meta property="og:title" content="${title}" />
+    <meta property="og:description" content="${description}" />
+    <meta property="og:url" content="${origin}${pathname}" />
+    <meta property="og:image" content="${image.url}" />
+    <meta property="og:image:width" content="${image.width}" />
+    <meta property="og:image:height" content="${image.height}" />
+    <meta name="twitter:card" content="summary_large_image" />`
+  const page = app
+    .replace(/<meta name="description"[^>]*>/, '')
+    .replace(/<title>[^<]*<\/title>/, () => head.text)
+  return new Response(page, {
+    headers: { 'Content-Type': 'text/html; charset=utf-8', 'Cache-Control': 'no-cache' },
+  })
+}

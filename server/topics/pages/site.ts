@@ -1,0 +1,58 @@
+import { readFile } from 'node:fs/promises'
+import { createRequire } from 'node:module'
+import { dirname, join } from 'node:path'
+import { HttpError } from '../../http/errors'
+import type { Route } from '../../http/router'
+
+const resolve = createRequire(import.meta.url).resolve
+const fonts: Record<string, string> = {
+  inter: dirname(resolve('@fontsource-variable/inter/opsz.css')),
+  'geist-mono': dirname(resolve('@fontsource-variable/geist-mono/wght.css')),
+}
+
+/** What the pages are drawn with: the app's own tokens and font. */
+const files: Record<string, { type: string; parts: (string | URL)[] }> = {
+  'site.css': {
+    type: 'text/css; charset=utf-8',
+    parts: [
+      '../../../src/design-system/tokens/tokens.css',
+      '../../../src/design-system/tokens/base.css',
+      './site.css',
+    ],
+  },
+  'forms.js': { type: 'text/javascript; charset=utf-8', parts: ['./forms.js'] },
+}
+
+export const siteRoutes: Route[] = [
+  {
+    method: 'GET',
+    path: '/site/:file',
+    answer: async (_request, _services, { file }) => {
+      const known = Object.hasOwn(files, file!) ? files[file!] : undefined
+      if (!known) throw new HttpError(404, 'NOT_FOUND', 'There is no such file')
+      const parts = await Promise.all(
+        known.parts.map((part) => readFile(new URL(part, import.meta.url), 'utf8')),
+      )
+      return new Response(parts.join('\n'), {
+        headers: { 'Content-Type': known.type, 'Cache-Control': 'public, max-age=3600' },
+      })
+    },
+  },
+  {
+    method: 'GET',
+    path: '/site/fonts/:font/*',
+    answer: async (_request, _services, { font, rest }) => {
+      const folder = Object.hasOwn(fonts, font!) ? fonts[font!] : undefined
+      if (!folder || !/^(\w+\.css|files\/[\w-]+\.woff2)$/.test(rest!))
+        throw new HttpError(404, 'NOT_FOUND', 'There is no such file')
+      const content = await readFile(join(folder, rest!)).catch(() => undefined)
+      if (!content) throw new HttpError(404, 'NOT_FOUND', 'There is no such file')
+      return new Response(new Uint8Array(content), {
+        headers: {
+          'Content-Type': rest!.endsWith('.css') ? 'text/css; charset=utf-8' : 'font/woff2',
+          'Cache-Control': 'public, max-age=2592000',
+        },
+      })
+    },
+  },
+]

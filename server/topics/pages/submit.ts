@@ -1,0 +1,154 @@
+import * as v from 'valibot'
+import { accountOfBrowser } from '../../auth/cookie'
+import { genres } from '../../bricks/ideas'
+import type { Route } from '../../http/router'
+import { languageOf, translate, type LanguageCode } from '../../language'
+import type { Services } from '../../services'
+import { addDesign } from '../designs/design'
+import { html } from './html'
+import { answerPage } from './layout'
+import { siteTexts } from './texts'
+
+const model = 'cheese-lifter'
+
+const camera = html`<svg viewBox="0 0 24 24" aria-hidden="true">
+  <path d="M4 7h3.5L9 4.5h6L16.5 7H20a2 2 0 0 1 2 2v9a2 2 0 0 1-2 2H4a2 2 0 0 1-2-2V9a2 2 0 0 1 2-2z" />
+  <circle cx="12" cy="13" r="3.5" />
+</svg>`
+
+const design = v.object({
+  title: v.pipe(v.string(), v.trim(), v.nonEmpty(), v.maxLength(80)),
+  genre: v.picklist(genres),
+  partCount: v.pipe(v.string(), v.transform(Number), v.integer(), v.minValue(1), v.maxValue(100_000)),
+  notes: v.pipe(v.string(), v.trim(), v.maxLength(2000)),
+  photo: v.pipe(v.instance(File), v.minSize(1)),
+})
+
+export const submitRoutes: Route[] = [
+  {
+    method: 'GET',
+    path: '/submit',
+    answer: (request, services) => {
+      const language = languageOf(request)
+      const texts = siteTexts[language].submit
+      if (!accountOfBrowser(request, services.accounts)) {
+        const content = html`<a class="button" href="/" target="_top">${siteTexts[language].openApp}</a>`
+        return answerPage(request, services, language, {
+          title: texts.title,
+          lead: texts.signIn,
+          model,
+          content,
+        })
+      }
+      if (!new URL(request.url).searchParams.has('sent')) return showForm(request, services, language)
+      return answerPage(request, services, language, {
+        title: texts.thanks,
+        lead: texts.thanksLead,
+        model: 'balloon',
+        content: html`<a class="button" href="${addressWithout(request, 'sent')}">${texts.another}</a>`,
+      })
+    },
+  },
+  {
+    method: 'POST',
+    path: '/submit',
+    bodyLimit: 21 * 1024 * 1024,
+    answer: async (request, services) => {
+      const { accounts, db, pictures, now } = services
+      const language = languageOf(request)
+      const texts = siteTexts[language].submit
+      const form = Object.fromEntries(await request.formData())
+      const fail = (message: string) => showForm(request, services, language, form, message)
+
+      const account = accountOfBrowser(request, accounts)
+      if (!account) return fail(texts.signIn)
+      const given = v.safeParse(design, form)
+      if (!given.success) return fail(texts.incomplete)
+      const { photo, ...rest } = given.output
+      const picture = await pictures
+        .keepPhoto(new Uint8Array(await photo.arrayBuffer()))
+        .catch(() => undefined)
+      if (!picture) return fail(texts.badPhoto)
+      addDesign(db, { ...rest, picture, author: accounts.userOf(account) }, now())
+
+      const next = new URL(request.url)
+      next.searchParams.set('sent', '')
+      // A reload must not submit it once more.
+      return new Response(null, { status: 303, headers: { Location: next.pathname + next.search } })
+    },
+  },
+]
+
+function showForm(
+  request: Request,
+  services: Services,
+  language: LanguageCode,
+  given: Record<string, unknown> = {},
+  message?: string,
+): Promise<Response> {
+  const texts = siteTexts[language].submit
+  const valueOf = (name: string) => (typeof given[name] === 'string' ? given[name] : '')
+  const content = html`<form method="post" enctype="multipart/form-data">
+    ${message && html`<p class="note" role="alert">${message}</p>`}
+    <label>
+      <span>${texts.photo}</span>
+      <span class="photo">
+        <input type="file" name="photo" accept="image/jpeg,image/png,image/webp" required />
+        <img alt="" hidden />
+        <b>${camera}${texts.photoHint}</b>
+      </span>
+    </label>
+    <label>
+      <span>${texts.name}</span>
+      <input name="title" maxlength="80" required autocomplete="off" value="${valueOf('title')}" />
+    </label>
+    <fieldset>
+      <legend>${texts.genre}</legend>
+      <div class="choices">
+        ${genres.map(
+          (genre) =>
+            html`<label
+              ><input
+                type="radio"
+                name="genre"
+                value="${genre}"
+                required
+                ${valueOf('genre') === genre && 'checked'}
+              />
+              <span>${translate(genre, language)}</span></label
+            >`,
+        )}
+      </div>
+    </fieldset>
+    <label>
+      <span>${texts.partCount}</span>
+      <input
+        name="partCount"
+        type="number"
+        inputmode="numeric"
+        min="1"
+        max="100000"
+        required
+        value="${valueOf('partCount')}"
+      />
+    </label>
+    <label>
+      <span>${texts.notes}</span>
+      <textarea name="notes" maxlength="2000" rows="3">${valueOf('notes')}</textarea>
+    </label>
+    <button class="button">${texts.send}</button>
+  </form>`
+  return answerPage(
+    request,
+    services,
+    language,
+    { title: texts.title, lead: texts.lead, model, content },
+    message ? 422 : 200,
+  )
+}
+
+function addressWithout(request: Request, parameter: string): string {
+  const url = new URL(request.url)
+  url.searchParams.delete(parameter)
+  return url.pathname + url.search
+}

@@ -1,0 +1,56 @@
+import * as v from 'valibot'
+import type { Route } from '../../http/router'
+import { languageOf } from '../../language'
+import { limitRate, writeLog } from '../app/log'
+import { html } from './html'
+import { answerPage } from './layout'
+import { siteTexts } from './texts'
+
+const answers = v.object({
+  liking: v.pipe(v.string(), v.transform(Number), v.integer(), v.minValue(1), v.maxValue(5)),
+  missing: v.pipe(v.string(), v.trim(), v.maxLength(2000)),
+})
+
+export const surveyRoutes: Route[] = [
+  {
+    method: 'GET',
+    path: '/survey',
+    answer: (request, services) => {
+      const language = languageOf(request)
+      const { title, lead, liking, marks, missing, send, thanks, thanksLead } = siteTexts[language].survey
+      if (new URL(request.url).searchParams.has('sent'))
+        return answerPage(request, services, language, { title: thanks, lead: thanksLead, model: 'balloon' })
+      const content = html`<form method="post">
+        <fieldset>
+          <legend>${liking}</legend>
+          <div class="choices">
+            ${marks.map(
+              (mark, index) =>
+                html`<label
+                  ><input type="radio" name="liking" value="${index + 1}" required />
+                  <span>${mark}</span></label
+                >`,
+            )}
+          </div>
+        </fieldset>
+        <label><span>${missing}</span><textarea name="missing" maxlength="2000" rows="4"></textarea></label>
+        <button class="button">${send}</button>
+      </form>`
+      return answerPage(request, services, language, { title, lead, model: 'snail-mail', content })
+    },
+  },
+  {
+    method: 'POST',
+    path: '/survey',
+    answer: async (request, services) => {
+      limitRate('survey', services.now())
+      const given = v.safeParse(answers, Object.fromEntries(new URLSearchParams(await request.text())))
+      const received = services.now().toISOString()
+      if (given.success)
+        writeLog(services, 'survey', [{ received, language: languageOf(request), ...given.output }])
+      const next = new URL(request.url)
+      if (given.success) next.searchParams.set('sent', '')
+      return new Response(null, { status: 303, headers: { Location: next.pathname + next.search } })
+    },
+  },
+]
