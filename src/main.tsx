@@ -1,20 +1,21 @@
 import './design-system/styles.css'
 import './app/frame.css'
 import { createRoot } from 'react-dom/client'
-import { Shell } from './app/shell/shell'
+import { Root } from './app/root'
 import { makeServices } from './app/services'
-import { roots, routes } from './app/routes'
-import { BrowserHistory } from './core/navigation/browser-history'
-import { overlays } from './core/navigation/overlays'
-import { PageNavigator } from './core/navigation/page-navigator'
-import { TabsBloc } from './core/navigation/tabs-bloc'
+import { takeSplashAway } from './app/splash'
+import { runSignedInStartUp, startServices } from './app/start'
+import { StartFailed } from './app/start-failed'
 
-const services = makeServices()
-const navigator = new PageNavigator({ routes, roots, services, overlays }, 'workshop')
-const tabs = new TabsBloc(navigator, services.events)
-const history = new BrowserHistory(navigator, window)
-navigator.subscribe(history.changed)
-overlays.subscribe(history.changed)
-history.start()
-navigator.start()
-createRoot(document.getElementById('app')!).render(<Shell navigator={navigator} tabs={tabs} />)
+const root = createRoot(document.getElementById('app')!)
+
+try {
+  const services = makeServices()
+  await startServices(services)
+  runSignedInStartUp(services)
+  root.render(<Root services={services} />)
+} catch (error) {
+  console.error('The app could not be started:', error)
+  takeSplashAway()
+  root.render(<StartFailed />)
+}

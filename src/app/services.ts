@@ -1,11 +1,68 @@
+import { AnalyticsService } from '../core/analytics/analytics'
+import { ServerAnalytics } from '../core/analytics/server-analytics'
+import { ApiClient } from '../core/api/client'
+import { AuthenticatedRestClient } from '../core/api/rest'
 import { AppEventBus } from '../core/events'
+import { overlays } from '../core/navigation/overlays'
+import { PageNavigator } from '../core/navigation/page-navigator'
+import { TabsBloc } from '../core/navigation/tabs-bloc'
+import { PushNotificationBloc } from '../core/notifications/push-bloc'
+import { ServerPush } from '../core/notifications/server-push'
+import { AuthBloc } from '../core/session/auth-bloc'
+import { Session } from '../core/session/session'
+import { readAppConfig } from '../core/settings/app-config'
+import { AppStatusBloc } from '../core/settings/app-status-bloc'
+import { RemoteConfigService } from '../core/settings/remote-config'
+import { SettingsBloc } from '../core/settings/settings-bloc'
 import { Preferences } from '../core/storage/preferences'
+import { shownLanguage } from '../l10n'
+import { soundFeedback } from '../platform/sound-feedback'
+import { OneLinkBloc } from './links/one-link-bloc'
+import { openLinks } from './links/open-link'
+import { roots, routes } from './routes'
 
 export type Services = ReturnType<typeof makeServices>
 
-/** Everything that lives as long as the app. Features name what they need of it. */
+/** Everything that lives as long as the app. A feature names what it needs of it as a plain type of its own. */
 export function makeServices() {
-  const events = new AppEventBus()
   const preferences = new Preferences(localStorage)
-  return { events, preferences }
+  const config = readAppConfig(preferences)
+  const events = new AppEventBus()
+  const session = new Session(config.server, preferences)
+  const api = new ApiClient(config, session)
+  const rest = new AuthenticatedRestClient(config, session)
+  const analytics = new AnalyticsService(new ServerAnalytics(rest))
+  const settings = new SettingsBloc({ api, preferences, analytics, sounds: soundFeedback })
+
+  // Who has been through the first run comes to build; the workshop is where it all begins.
+  const firstTab = settings.state.onboardingFinished ? 'ideas' : 'workshop'
+  const navigator: PageNavigator = new PageNavigator(
+    { routes, roots, overlays, services: () => services },
+    firstTab,
+  )
+  const services = {
+    preferences,
+    config,
+    events,
+    analytics,
+    session,
+    api,
+    rest,
+    settings,
+    navigator,
+    tabs: new TabsBloc(navigator),
+    auth: new AuthBloc({ api, session, preferences, events, analytics }),
+    status: new AppStatusBloc({ api, config, events }),
+    remoteConfig: new RemoteConfigService(rest, preferences),
+    sounds: soundFeedback,
+    push: new PushNotificationBloc({
+      api,
+      events,
+      analytics,
+      push: new ServerPush(rest, preferences, shownLanguage),
+      openLinks: (payload) => openLinks({ navigator, events, config }, payload),
+    }),
+    links: new OneLinkBloc(analytics, (payload) => openLinks({ navigator, events, config }, payload)),
+  }
+  return services
 }

@@ -22,7 +22,7 @@ const feeds: readonly Tab[] = ['ideas', 'puzzles', 'network']
 
 export function TabBar({ navigator, tabs: bar }: { navigator: PageNavigator; tabs: TabsBloc }) {
   const t = useText()
-  const { barShown, linkToast, profileDot } = useStateOf(bar)
+  const { barShown, profileDot } = useStateOf(bar)
   const shownTab = useStateOf(navigator, (state) => state.tab)
 
   function tapped(tab: Tab) {
@@ -34,9 +34,6 @@ export function TabBar({ navigator, tabs: bar }: { navigator: PageNavigator; tab
 
   return (
     <div className={styles.place}>
-      <output className={styles.toast} data-shown={linkToast || undefined}>
-        {linkToast && t('Link copied')}
-      </output>
       <nav className={styles.bar} data-shown={barShown || undefined} inert={!barShown}>
         {tabs.map((tab) => {
           const { icon, selectedIcon, testId } = items[tab]

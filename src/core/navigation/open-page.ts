@@ -16,11 +16,15 @@ interface OpenPageState {
 
 const loaded = new WeakMap<AnyRouteEntry, AnyRoute>()
 
-/** Loads a page's code ahead of its need. */
-export async function loadRoute(entry: AnyRouteEntry): Promise<AnyRoute> {
+async function loadRoute(entry: AnyRouteEntry): Promise<AnyRoute> {
   const route = loaded.get(entry) ?? (await entry.load())
   loaded.set(entry, route)
   return route
+}
+
+/** Loads a page's code ahead of its need. Should that fail, opening the page will say so. */
+export function prefetchRoute(entry: AnyRouteEntry): void {
+  loadRoute(entry).catch(() => undefined)
 }
 
 /** One page on a tab's stack, from the tap that opens it until it has left the stack. */
@@ -32,7 +36,7 @@ export class OpenPage extends StateHolder<OpenPageState> {
   constructor(
     readonly place: PagePlace,
     private readonly entry: AnyRouteEntry,
-    private readonly services: unknown,
+    private readonly services: () => unknown,
   ) {
     super({ status: 'initial' })
     this.transition = entry.transition ?? 'slide'
@@ -56,6 +60,10 @@ export class OpenPage extends StateHolder<OpenPageState> {
     }
   }
 
+  prefetch(): void {
+    prefetchRoute(this.entry)
+  }
+
   closeWith(result: unknown): void {
     this.close()
     this.#finish(result)
@@ -71,7 +79,7 @@ export class OpenPage extends StateHolder<OpenPageState> {
 
   #open(route: AnyRoute): void {
     if (this.isClosed) return
-    const holders = route.open(this.services as never, this.place.args as never)
+    const holders = route.open(this.services() as never, this.place.args as never)
     this.emit({ status: 'success', view: route.page, holders })
   }
 }

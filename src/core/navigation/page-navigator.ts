@@ -1,7 +1,7 @@
 import { StateHolder } from '../state-holder'
 import type { BackTarget } from './browser-history'
 import type { Navigator, Tab } from './navigator'
-import { loadRoute, OpenPage, type PagePlace } from './open-page'
+import { OpenPage, type PagePlace, prefetchRoute } from './open-page'
 import type { Overlays } from './overlays'
 import type { AnyRouteEntry, PageArguments, PageName, PageResult } from './route'
 import { afterBack, backsLeft, shownPage, type Stacks, tabs, withPages } from './stacks'
@@ -12,7 +12,8 @@ interface PageNavigatorParts {
   readonly routes: Readonly<Record<string, AnyRouteEntry>>
   /** The first page of each tab. */
   readonly roots: Readonly<Record<Tab, Omit<PagePlace, 'id'>>>
-  readonly services: unknown
+  /** What routes make their holders of. */
+  readonly services: () => unknown
   readonly overlays: Overlays
 }
 
@@ -96,8 +97,7 @@ export class PageNavigator extends StateHolder<PageStacks> implements Navigator,
 
   prefetch(name: PageName): void {
     const entry = this.#parts.routes[name]
-    // Opening the page will say what is wrong.
-    if (entry) loadRoute(entry).catch(() => undefined)
+    if (entry) prefetchRoute(entry)
   }
 
   isFirst(page: OpenPage): boolean {

@@ -1,18 +1,9 @@
-import type { AppEventBus } from '../events'
 import { onChange, StateHolder } from '../state-holder'
 import type { PageNavigator } from './page-navigator'
 import { shownPage } from './stacks'
 
-declare module '../events' {
-  interface AppEvents {
-    /** A link went to the clipboard; the tab bar says so. */
-    LinkCopied: Record<never, never>
-  }
-}
-
 interface TabsState {
   readonly barShown: boolean
-  readonly linkToast: boolean
   /** Something on the profile tab waits for the user. */
   readonly profileDot: boolean
 }
@@ -40,18 +31,16 @@ const hides: Readonly<Record<string, number>> = {
 }
 const shows: Readonly<Record<string, number>> = { '/userProfileScreen': 0, '/likeScreen': 0 }
 const SHOW_DELAY = 300
-const TOAST_TIME = 1000
 
 /** The floating tab bar: when it is there, and what it has to say. */
 export class TabsBloc extends StateHolder<TabsState> {
   #timer: ReturnType<typeof setTimeout> | undefined
 
-  constructor(navigator: PageNavigator, events: AppEventBus) {
-    super({ barShown: false, linkToast: false, profileDot: false })
+  constructor(navigator: PageNavigator) {
+    super({ barShown: false, profileDot: false })
     const pageName = () => shownPage(navigator.state).place.name
     this.#pageShown(pageName())
     this.onClose(onChange(navigator, shownPage, () => this.#pageShown(pageName())))
-    this.onClose(events.on('LinkCopied', () => this.#linkCopied()))
     this.onClose(() => clearTimeout(this.#timer))
   }
 
@@ -66,11 +55,5 @@ export class TabsBloc extends StateHolder<TabsState> {
     const delay = hides[name] ?? shows[name] ?? SHOW_DELAY
     if (delay) this.#timer = setTimeout(() => this.emit({ barShown }), delay)
     else this.emit({ barShown })
-  }
-
-  #linkCopied(): void {
-    if (this.state.linkToast) return
-    this.emit({ linkToast: true })
-    setTimeout(() => this.emit({ linkToast: false }), TOAST_TIME)
   }
 }

@@ -1,0 +1,22 @@
+import type { AppStatusBloc } from '../core/settings/app-status-bloc'
+import { useStateOf } from '../core/use-state-of'
+import { AppImage } from '../design-system/image/app-image'
+import { Pressable } from '../design-system/pressable/pressable'
+import styles from './block-overlay.module.css'
+
+/** The server no longer works with this version of the app. It goes as soon as the server says otherwise. */
+export function BlockOverlay({ status }: { status: AppStatusBloc }) {
+  const info = useStateOf(status, ({ blockInfo }) => blockInfo)
+  return (
+    <div className={styles.overlay} role="alertdialog" aria-modal aria-label={info?.title}>
+      {info?.imageUrl && <AppImage src={info.imageUrl} alt="" className={styles.picture} />}
+      {info?.title && <h1 className="medium-23">{info.title}</h1>}
+      {info?.message && <p className={styles.message}>{info.message}</p>}
+      {info?.update && (
+        <Pressable className={styles.update} onClick={() => location.reload()}>
+          Update
+        </Pressable>
+      )}
+    </div>
+  )
+}

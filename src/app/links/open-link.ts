@@ -1,0 +1,90 @@
+import type { AppEventBus } from '../../core/events'
+import type { PageNavigator } from '../../core/navigation/page-navigator'
+import { type AppConfig, webAddress } from '../../core/settings/app-config'
+import { analyticsSourceFromName } from '../../core/analytics/source'
+import { openScanner } from '../../features/scanner'
+import { openOutside } from '../../platform/open-outside'
+import { appLinkPatterns, type LinkTarget, webLinkPatterns } from './link-tables'
+import { type LinkParameters, matchLink } from './match-link'
+
+declare module '../../core/events' {
+  interface AppEvents {
+    /** Somebody shared scans; show what would be taken over. */
+    ScansOffered: { id: string }
+  }
+}
+
+export interface LinkServices {
+  readonly navigator: PageNavigator
+  readonly events: AppEventBus
+  readonly config: AppConfig
+}
+
+/** What a push message, or whatever else brings links, may carry. */
+export interface LinkPayload {
+  /** Opened outside the app. */
+  readonly click_link?: string
+  /** In the app's own scheme. */
+  readonly deep_link?: string
+  /** To a page of our site that the app can show itself. */
+  readonly universal_link?: string
+}
+
+type OpenLink = (services: LinkServices, parameters: LinkParameters, link: URL) => void
+
+const handlers: Record<LinkTarget, OpenLink> = {
+  profile: ({ navigator }, { id }) => {
+    const user = /^\d+$/.test(id!) ? { userId: id } : { username: id }
+    void navigator.push('/userProfileScreen', { source: 'deeplink', ...user }, { tab: 'network' })
+  },
+  publication: ({ navigator }, { id }) =>
+    void navigator.push('/photoDetailedScreen', { id: id! }, { tab: 'network' }),
+  idea: ({ navigator }, { id, page_source }) => {
+    const source = analyticsSourceFromName(page_source!)
+    void navigator.push('/ideaDetail', { id: id!, source }, { tab: 'network' })
+  },
+  ideaPhotos: ({ navigator }, { id }) =>
+    void navigator.push('/ideas_crafts_screen', { ideaId: id! }, { tab: 'network' }),
+  feed: ({ navigator }) => navigator.selectTab('network'),
+  workshop: ({ navigator }) => navigator.selectTab('workshop'),
+  me: ({ navigator }) => navigator.selectTab('profile'),
+  scanner: ({ navigator }) => openScanner(navigator, { source: 'deeplink' }),
+  scannerTip: ({ navigator }) => openScanner(navigator, { source: 'deeplink', forceHowTo: true }),
+  likes: ({ navigator }) => void navigator.push('/likeScreen', {}),
+  export: ({ navigator, events }, { id }) => {
+    navigator.selectTab('workshop')
+    events.send('ScansOffered', { id: id! })
+  },
+  // Only ever a page of our own site, whatever else stands in the link.
+  sitePage: ({ config }, _, { pathname }) => void openOutside(webAddress(config, pathname.slice(1))),
+}
+
+/** Opens all that a payload names. A link that means nothing to the app is passed over. */
+export function openLinks(services: LinkServices, payload: LinkPayload): void {
+  const { click_link, deep_link, universal_link } = payload
+  if (click_link && !openOutside(click_link)) console.warn('Could not launch', click_link)
+  if (deep_link) openAppLink(services, deep_link)
+  if (universal_link) openWebLink(services, universal_link)
+}
+
+function openAppLink(services: LinkServices, text: string): void {
+  const link = parse(text.replace(/^https?:\/\/stavlin/, 'stavlin:'))
+  if (!link) return
+  // In "stavlin://ideas/7" the first step stands where other links have their host.
+  const path = `/${link.host}${link.pathname}`
+  open(services, link, matchLink(appLinkPatterns, path, link.searchParams))
+}
+
+function openWebLink(services: LinkServices, text: string): void {
+  const link = parse(text)
+  if (link) open(services, link, matchLink(webLinkPatterns, link.pathname, link.searchParams))
+}
+
+function open(services: LinkServices, link: URL, match: ReturnType<typeof matchLink<LinkTarget>>): void {
+  if (!match || match.parameters.id === '') return
+  handlers[match.target](services, match.parameters, link)
+}
+
+function parse(text: string): URL | undefined {
+  return URL.canParse(text) ? new URL(text) : undefined
+}

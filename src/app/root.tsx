@@ -1,0 +1,39 @@
+import { useEffect } from 'react'
+import { NavigatorContext } from '../core/navigation/navigator'
+import { shownPage } from '../core/navigation/stacks'
+import { useStateOf } from '../core/use-state-of'
+import { Overlays } from '../design-system/overlay/overlays'
+import { BlockOverlay } from './block-overlay'
+import { FirstRun } from './first-run'
+import { OfflineBanner } from './offline-banner'
+import styles from './root.module.css'
+import type { Services } from './services'
+import { Shell } from './shell/shell'
+import { takeSplashAway } from './splash'
+
+/** The whole screen, from the pages up to what may cover everything. */
+export function Root({ services }: { services: Services }) {
+  const { navigator, tabs, settings, status } = services
+  const isOffline = useStateOf(status, ({ connection }) => connection === 'error')
+  const isBlocked = useStateOf(status, ({ gate }) => gate === 'block')
+  const isFirstRun = useStateOf(settings, ({ onboardingFinished }) => !onboardingFinished)
+  const firstPage = shownPage(useStateOf(navigator))
+  const isDrawn = useStateOf(firstPage, ({ status }) => status === 'success' || status === 'error')
+
+  useEffect(() => {
+    if (isDrawn) takeSplashAway()
+  }, [isDrawn])
+
+  return (
+    <NavigatorContext value={navigator}>
+      <div className={styles.app} data-offline={isOffline || undefined} inert={isBlocked}>
+        <Overlays>
+          <Shell navigator={navigator} tabs={tabs} />
+          {FirstRun && isFirstRun && <FirstRun />}
+        </Overlays>
+      </div>
+      <OfflineBanner isShown={isOffline} />
+      {isBlocked && <BlockOverlay status={status} />}
+    </NavigatorContext>
+  )
+}

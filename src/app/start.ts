@@ -1,0 +1,53 @@
+import { reportCrashes } from '../core/analytics/crash-reports'
+import { refreshAnalyticsUserCounters } from '../core/analytics/user-counters'
+import { BrowserHistory } from '../core/navigation/browser-history'
+import { overlays } from '../core/navigation/overlays'
+import { shownPage } from '../core/navigation/stacks'
+import { onChange } from '../core/state-holder'
+import { FirstRun } from './first-run'
+import { followLifecycle } from './lifecycle'
+import { linkInAddress } from './links/link-in-address'
+import type { Services } from './services'
+import { sayWhenLinkCopied } from './shell/link-toast'
+
+/** All that must stand before the first picture: the user, the language, and the place where the app was left. */
+export async function startServices(services: Services): Promise<void> {
+  const { settings, analytics, status, auth, remoteConfig, navigator, events, rest } = services
+  reportCrashes(rest)
+  if (settings.state.isFirstLaunch) analytics.logAnalyticsEvent('first_launch')
+  analytics.logAnalyticsEvent('start_session')
+
+  const history = new BrowserHistory(navigator, window)
+  history.start()
+  navigator.subscribe(history.changed)
+  overlays.subscribe(history.changed)
+  followLifecycle(services)
+  sayWhenLinkCopied(events)
+  status.watchConnectivity()
+  void remoteConfig.initRemoteConfig()
+
+  // The page's code is on its way while the user signs in.
+  shownPage(navigator.state).prefetch()
+  await Promise.all([settings.loadLocale(), auth.initUserRequested()])
+}
+
+/** Opens the first page, or what a link names, once the user is known. */
+export function runSignedInStartUp(services: Services): void {
+  const { navigator, links, settings, analytics, preferences, remoteConfig, push } = services
+  refreshAnalyticsUserCounters(analytics, preferences)
+  analytics.setAnalyticsUserProperties(remoteConfig.values)
+  void push.setUpPushNotifications()
+  void settings.loadSurveyBanner()
+
+  const openLink = () => {
+    if (FirstRun && !settings.state.onboardingFinished) return
+    links.openPending()
+    if (location.pathname !== '/') window.history.replaceState(window.history.state, '', '/')
+  }
+  const link = linkInAddress(new URL(location.href))
+  if (link) links.linkReported(link)
+  openLink()
+  onChange(links, ({ pending }) => pending, openLink)
+  onChange(settings, ({ onboardingFinished }) => onboardingFinished, openLink)
+  navigator.start()
+}

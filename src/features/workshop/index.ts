@@ -1,0 +1,7 @@
+import type {} from '../../core/navigation/route'
+
+declare module '../../core/navigation/route' {
+  interface PageArguments {
+    '/workshop': object
+  }
+}
