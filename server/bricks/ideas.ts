@@ -62,7 +62,6 @@ interface ModelFile {
   kind: string
   author?: string
   set?: Idea['set']
-  secret?: boolean
   steps: { part: string; colour: string }[][]
 }
 
@@ -75,10 +74,13 @@ interface SetFile {
   children: string[]
 }
 
-export function readIdeas(): Idea[] {
+/** Ideas whose ids are among `answers` are secret. */
+export function readIdeas(answers: ReadonlySet<string>): Idea[] {
   const sets = readData<SetFile[]>('sets.json')
   const parentOf = new Map(sets.flatMap((set) => set.children.map((child) => [child, ideaId(set.id)])))
-  const models = readAllData<ModelFile>('models').map((model) => fromModel(model, parentOf.get(model.id)))
+  const models = readAllData<ModelFile>('models').map((model) =>
+    fromModel(model, parentOf.get(model.id), answers),
+  )
   const bySlug = new Map(models.map((model) => [model.slug, model]))
   return [...sets.map((set) => fromChildren(set, bySlug)), ...models]
 }
@@ -87,9 +89,10 @@ export function ideaId(slug: string): string {
   return stableId(`idea/${slug}`)
 }
 
-function fromModel(model: ModelFile, parent: string | undefined): Idea {
+function fromModel(model: ModelFile, parent: string | undefined, answers: ReadonlySet<string>): Idea {
+  const id = ideaId(model.id)
   return {
-    id: ideaId(model.id),
+    id,
     slug: model.id,
     type: model.set ? 'pom_set' : model.author ? 'pom_moc' : 'pom_item',
     title: model.name,
@@ -108,7 +111,7 @@ function fromModel(model: ModelFile, parent: string | undefined): Idea {
     })),
     picture: `ideas/${model.id}.webp`,
     morePictures: [],
-    secret: model.secret ?? false,
+    secret: answers.has(id),
   }
 }
 

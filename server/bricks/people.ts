@@ -5,7 +5,6 @@ export interface Person {
   /** Digits only. */
   readonly id: string
   readonly username: string
-  readonly name: string
   /** Two letters, such as "US". */
   readonly country: string
   readonly picture: string
@@ -29,7 +28,7 @@ export interface Post {
 export function readPeople(): Person[] {
   return readData<Omit<Person, 'picture'>[]>('people.json').map((person) => ({
     ...person,
-    picture: `people/${person.username}.webp`,
+    picture: `people/${person.username.replaceAll('.', '-')}.webp`,
   }))
 }
 

@@ -7,7 +7,7 @@ export interface Puzzle {
   readonly number: number
   readonly ideaId: string
   readonly rarity: { readonly name: string; readonly colour: string }
-  /** The card's back, in colour while the puzzle can be played and pale before. */
+  /** The card's back shows the loose bricks: in colour while the puzzle can be played, pale before. */
   readonly back: { readonly active: string; readonly inactive: string }
 }
 
@@ -20,7 +20,7 @@ export interface Deck {
 interface PuzzlesFile {
   /** `#RRGGBB` by name. */
   rarities: Record<string, string>
-  decks: { id: string; name: string; puzzles: { idea: string; rarity: string }[] }[]
+  decks: { name: string; puzzles: { idea: string; rarity: string }[] }[]
 }
 
 /** In the order in which they are played; everybody begins with the first. */
@@ -34,7 +34,7 @@ export function readDecks(): Deck[] {
       number: ++number,
       ideaId: ideaId(idea),
       rarity: { name: rarity, colour: rarities[rarity]! },
-      back: { active: `puzzles/${deck.id}.webp`, inactive: `puzzles/${deck.id}-pale.webp` },
+      back: { active: `puzzles/${idea}.webp`, inactive: `puzzles/${idea}-pale.webp` },
     })),
   }))
 }

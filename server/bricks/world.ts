@@ -46,14 +46,16 @@ export function world(): World {
 
 function read(): World {
   const { parts, colours } = readCatalogue()
+  const decks = readDecks()
+  const answers = new Set(decks.flatMap(({ puzzles }) => puzzles.map(({ ideaId }) => ideaId)))
   return {
     parts: new Map(parts.map((part) => [part.number, part])),
     colours: new Map(colours.map((colour) => [colour.name, colour])),
-    ideas: new Map(readIdeas().map((idea) => [idea.id, idea])),
+    ideas: new Map(readIdeas(answers).map((idea) => [idea.id, idea])),
     ideaGroups: readData<IdeaGroup[]>('idea-groups.json'),
     themes: readData<Theme[]>('themes.json'),
     people: readPeople(),
     posts: readPosts(),
-    decks: readDecks(),
+    decks,
   }
 }
