@@ -1,50 +1,58 @@
+import type { AuthenticatedRestClient } from '../api/rest'
 import type { AnalyticsBackend, AnalyticsProperties } from './analytics'
 
-interface Entry {
-  readonly type: 'event' | 'user'
+interface TrackedEvent {
   readonly name: string
-  readonly at: string
+  readonly time: string
   readonly properties: AnalyticsProperties
 }
 
 const pause = 5_000
-const longestQueue = 200
+const longestQueue = 100
 
 /** Sends everything to our own server, a few seconds' worth at a time. What can't be sent is let go. */
 export class ServerAnalytics implements AnalyticsBackend {
-  #queue: Entry[] = []
-  #user = ''
+  #events: TrackedEvent[] = []
+  #user: AnalyticsProperties = {}
+  #session = crypto.randomUUID()
   #timer: ReturnType<typeof setTimeout> | undefined
 
-  constructor(private readonly server: string) {
+  constructor(private readonly rest: Pick<AuthenticatedRestClient, 'request'>) {
     addEventListener('pagehide', () => this.#send())
   }
 
-  track(event: string, properties: AnalyticsProperties): void {
-    this.#add('event', event, properties)
+  track(name: string, properties: AnalyticsProperties): void {
+    this.#events.push({ name, time: new Date().toISOString(), properties })
+    if (this.#events.length >= longestQueue) this.#send()
+    this.#timer ??= setTimeout(() => this.#send(), pause)
   }
 
   setUserProperties(properties: AnalyticsProperties): void {
-    this.#add('user', this.#user, properties)
+    this.#user = { ...this.#user, ...properties }
   }
 
-  setUser(id = ''): void {
-    this.#user = id
-  }
-
-  #add(type: Entry['type'], name: string, properties: AnalyticsProperties): void {
-    if (this.#queue.length >= longestQueue) this.#send()
-    this.#queue.push({ type, name, at: new Date().toISOString(), properties })
-    this.#timer ??= setTimeout(() => this.#send(), pause)
+  /** The server knows by the token who sends. */
+  setUser(id?: string): void {
+    if (id) return
+    this.#send()
+    this.#user = {}
+    this.#session = crypto.randomUUID()
   }
 
   #send(): void {
     clearTimeout(this.#timer)
     this.#timer = undefined
-    if (!this.#queue.length) return
-    const body = JSON.stringify({ user: this.#user, entries: this.#queue })
-    this.#queue = []
-    // A beacon still leaves when the page is closed, and never disturbs it.
-    navigator.sendBeacon(`${this.server}/analytics`, new Blob([body], { type: 'application/json' }))
+    if (!this.#events.length) return
+    const body = JSON.stringify({ events: this.#events, user: this.#user, session: this.#session })
+    this.#events = []
+    // `keepalive` lets it finish when the page is closed.
+    this.rest
+      .request('/events', {
+        method: 'POST',
+        headers: { 'Content-Type': 'application/json' },
+        body,
+        keepalive: true,
+      })
+      .catch(() => {})
   }
 }

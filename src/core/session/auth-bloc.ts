@@ -65,11 +65,10 @@ export class AuthBloc extends StateHolder<AuthState> {
    * app works too, and the first request that gets through signs them in.
    */
   async initUserRequested(): Promise<void> {
-    const enter = () => this.emit({ accessStatus: 'authorized' })
-    const timer = setTimeout(enter, this.state.userId ? 0 : longestWait)
-    await this.#tryToLoadUser()
-    clearTimeout(timer)
-    enter()
+    const loaded = this.#tryToLoadUser()
+    const isNew = !this.state.userId
+    if (isNew) await Promise.race([loaded, new Promise((resolve) => setTimeout(resolve, longestWait))])
+    this.emit({ accessStatus: 'authorized' })
   }
 
   async signOutRequested(): Promise<void> {

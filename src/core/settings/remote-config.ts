@@ -1,6 +1,5 @@
 import * as v from 'valibot'
-import type { Api } from '../api/api'
-import { getJsonConfig } from '../api/json-config'
+import type { AuthenticatedRestClient } from '../api/rest'
 import { flagPreference, type Preference, type Preferences, textPreference } from '../storage/preferences'
 
 /** Decisions that are tried out, each with the values that testers are offered. */
@@ -29,14 +28,18 @@ const lastValuesPreference: Preference<Record<string, string>> = {
 
 export class RemoteConfigService {
   constructor(
-    private readonly api: Api,
+    private readonly rest: Pick<AuthenticatedRestClient, 'request'>,
     private readonly preferences: Preferences,
   ) {}
 
   /** The values of the last successful start hold until this is done, and when it fails. */
   async initRemoteConfig(): Promise<void> {
-    const values = await getJsonConfig(this.api, 'remote_config', valuesShape).catch(() => null)
-    if (values) this.preferences.set(lastValuesPreference, values)
+    try {
+      const response = await this.rest.request('/remote-config')
+      this.preferences.set(lastValuesPreference, v.parse(valuesShape, await response.json()))
+    } catch (error) {
+      console.warn('The remote configuration stays as it was:', error)
+    }
   }
 
   get values(): Readonly<Record<string, string>> {

@@ -1,5 +1,6 @@
 import * as v from 'valibot'
 import { type LanguageCode, resolveLocale, showLanguage, supportedLanguageCodes } from '../../l10n'
+import type { AnalyticsService } from '../analytics/analytics'
 import type { Api } from '../api/api'
 import { getJsonConfig } from '../api/json-config'
 import type { LoadStatus } from '../models/load-status'
@@ -8,6 +9,7 @@ import { choicePreference, flagPreference, type Preference, type Preferences } f
 import { type SurveyBanner, surveyBannerShape } from './survey-banner'
 
 const localePreference = choicePreference('userLocaleKey', supportedLanguageCodes, 'en')
+const mutedPreference = flagPreference('soundMutedKey')
 const launchedPreference = flagPreference('appFirstLaunchKey')
 export const onboardingFinishedPreference = flagPreference('onboardingLastScreenCache')
 export const onboardingSkippedPreference = flagPreference('onboardingSkippedCache')
@@ -26,6 +28,8 @@ export interface SettingsState {
   readonly locale: LanguageCode
   /** Of the last change of language. */
   readonly localeStatus: LoadStatus
+  /** No sounds; what can be felt stays. */
+  readonly isMuted: boolean
   readonly isFirstLaunch: boolean
   readonly onboardingFinished: boolean
   readonly onboardingSkipped: boolean
@@ -37,21 +41,26 @@ export interface SettingsState {
   readonly surveyBannerSeen: boolean
 }
 
+export interface SettingsServices {
+  readonly api: Api
+  readonly preferences: Preferences
+  readonly analytics: AnalyticsService
+  readonly sounds: { isMuted: boolean }
+}
+
 /** The user's settings, and the few flags that several screens share. */
 export class SettingsBloc extends StateHolder<SettingsState> {
-  readonly #api: Api
+  readonly #services: SettingsServices
   readonly #preferences: Preferences
 
-  constructor(
-    api: Api,
-    preferences: Preferences,
-    preferredLanguages: readonly string[] = navigator.languages,
-  ) {
+  constructor(services: SettingsServices, preferredLanguages: readonly string[] = navigator.languages) {
+    const { preferences } = services
     super({
       locale: preferences.has(localePreference)
         ? preferences.get(localePreference)
         : resolveLocale(preferredLanguages),
       localeStatus: 'initial',
+      isMuted: preferences.get(mutedPreference),
       isFirstLaunch: !preferences.get(launchedPreference),
       onboardingFinished: preferences.get(onboardingFinishedPreference),
       onboardingSkipped: preferences.get(onboardingSkippedPreference),
@@ -60,9 +69,10 @@ export class SettingsBloc extends StateHolder<SettingsState> {
       surveyBanner: null,
       surveyBannerSeen: true,
     })
-    this.#api = api
+    this.#services = services
     this.#preferences = preferences
     preferences.set(launchedPreference, true)
+    this.#applySound()
   }
 
   /** Called once, before the first picture. Without its texts the app starts in English. */
@@ -79,6 +89,12 @@ export class SettingsBloc extends StateHolder<SettingsState> {
     } catch {
       this.emit({ localeStatus: 'error' })
     }
+  }
+
+  changeMuted(isMuted: boolean): void {
+    this.#preferences.set(mutedPreference, isMuted)
+    this.emit({ isMuted })
+    this.#applySound()
   }
 
   toggleLanguageMenu(): void {
@@ -100,9 +116,11 @@ export class SettingsBloc extends StateHolder<SettingsState> {
 
   /** A survey is an extra: when it can't be read there is none. */
   async loadSurveyBanner(): Promise<void> {
-    const surveyBanner = await getJsonConfig(this.#api, 'pom_survey_banner', surveyBannerShape).catch(
-      () => null,
-    )
+    const surveyBanner = await getJsonConfig(
+      this.#services.api,
+      'pom_survey_banner',
+      surveyBannerShape,
+    ).catch(() => null)
     if (!surveyBanner) return
     const { isActive, cacheKey } = surveyBanner
     this.emit({
@@ -116,6 +134,13 @@ export class SettingsBloc extends StateHolder<SettingsState> {
     if (surveyBannerSeen || !surveyBanner?.cacheKey) return
     this.#preferences.set(seenPreference(surveyBanner.cacheKey), true)
     this.emit({ surveyBannerSeen: true })
+  }
+
+  #applySound(): void {
+    const { sounds, analytics } = this.#services
+    const { isMuted } = this.state
+    sounds.isMuted = isMuted
+    analytics.setAnalyticsUserProperty('sound_mode', isMuted ? 'haptics_only' : 'sounds_haptics')
   }
 }
 

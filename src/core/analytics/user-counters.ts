@@ -1,0 +1,36 @@
+import { numberPreference, type Preferences } from '../storage/preferences'
+import type { AnalyticsService } from './analytics'
+
+/** How often the user did something on this device, by the name that analytics gives it. */
+export const userCounters = {
+  scanner_captures_count: numberPreference('scannerCapturesCountKey'),
+  user_likes_count: numberPreference('userLikeCountKey'),
+  scanner_sent_captures_count: numberPreference('scannerSentCapturesCountKey'),
+  scanner_sent_parts_count: numberPreference('scannerSentPartsCountKey'),
+  camera_permission: numberPreference('cameraPermissionKey'),
+  scanning_parts_count: numberPreference('scanningPartsCountKey'),
+  instructions_opened_from_scan_and_build_count: numberPreference(
+    'instructionsOpenedFromScanAndBuildCountKey',
+  ),
+  almost_assembled_entities_count_from_scan_and_build: numberPreference(
+    'almostAssembledEntitiesCountFromScanAndBuildKey',
+  ),
+  assembled_entities_count_from_scan_and_build: numberPreference('assembledEntitiesCountFromScanAndBuildKey'),
+  user_crafts_count: numberPreference('photosCountKey'),
+} as const
+
+export type UserCounter = keyof typeof userCounters
+
+const sentWhenZero: readonly string[] = ['camera_permission', 'user_crafts_count'] satisfies UserCounter[]
+
+export function countUp(preferences: Preferences, counter: UserCounter, by = 1): void {
+  preferences.set(userCounters[counter], preferences.get(userCounters[counter]) + by)
+}
+
+export function refreshAnalyticsUserCounters(analytics: AnalyticsService, preferences: Preferences): void {
+  const counts = Object.entries(userCounters).map(
+    ([name, counter]) => [name, preferences.get(counter)] as const,
+  )
+  const told = counts.filter(([name, count]) => count !== 0 || sentWhenZero.includes(name))
+  analytics.setAnalyticsUserProperties(Object.fromEntries(told))
+}
