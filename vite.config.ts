@@ -8,6 +8,11 @@ export default defineConfig({
   plugins: [react()],
   server: {
     host: process.env.HOST ?? '127.0.0.1',
-    proxy: Object.fromEntries(['/graphql', '/auth', '/pictures'].map((path) => [path, server])),
+    proxy: Object.fromEntries(
+      ['/graphql', '/auth', '/pictures', '/push', '/events', '/crashes', '/remote-config'].map((path) => [
+        path,
+        server,
+      ]),
+    ),
   },
 })
