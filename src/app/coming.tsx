@@ -1,5 +1,22 @@
+import type { AnalyticsSource } from '../core/analytics/source'
 import type { PageName, RouteEntry } from '../core/navigation/route'
 import type { Text } from '../l10n'
+
+/** Links lead to these pages already. A feature that builds one takes its arguments over into its own folder. */
+declare module '../core/navigation/route' {
+  interface PageArguments {
+    '/workshop': object
+    '/ideas_feed': object
+    '/ideaDetail': { id: string; source: AnalyticsSource; fromCollectionSets?: boolean }
+    '/ideas_crafts_screen': { ideaId: string }
+    '/puzzlesScreen': object
+    '/feed': object
+    '/photoDetailedScreen': { id: string }
+    '/likeScreen': object
+    /** Somebody by id or by name; without either the user's own profile. */
+    '/userProfileScreen': { source: AnalyticsSource; userId?: string; username?: string }
+  }
+}
 
 /** Stands for a page until its feature has been built. */
 export function coming<Name extends PageName>(

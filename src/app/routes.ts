@@ -18,6 +18,9 @@ export const routes: RouteTable<Services> = {
   '/photoDetailedScreen': coming('/photoDetailedScreen', 'Feed'),
   '/likeScreen': coming('/likeScreen', 'Feed', { tab: 'network' }),
   '/scanner': coming('/scanner', 'Workshop', { transition: 'slide-up' }),
+  '/dev/showcase': {
+    load: () => import('../features/developer/showcase/showcase-page').then((module) => module.showcaseRoute),
+  },
   '/webViewScreen': { load: () => import('./web-page').then((module) => module.webPageRoute) },
 }
 

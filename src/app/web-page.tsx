@@ -25,12 +25,12 @@ function WebPage({ args: { title, url } }: { args: WebPageArguments }) {
     <div className={styles.page}>
       <TopBar title={title} onBack={() => navigator.pop()} />
       {isLoading && <Loader place="page" delay={300} />}
-      {/* Our own pages need their origin for their fonts; a foreign one can't reach ours. */}
-      {/* oxlint-disable-next-line react/iframe-missing-sandbox */}
       <iframe
         title={title}
         src={/^https?:/.test(new URL(url, location.href).protocol) ? url : undefined}
         className={styles.frame}
+        // Our own pages need their origin for their fonts; a foreign one can't reach ours anyway.
+        // oxlint-disable-next-line react/iframe-missing-sandbox
         sandbox="allow-same-origin allow-scripts allow-forms allow-popups allow-popups-to-escape-sandbox allow-downloads"
         allow="autoplay; fullscreen"
         onLoad={() => setIsLoading(false)}

@@ -13,6 +13,7 @@ export type LinkTarget =
   | 'likes'
   | 'export'
   | 'sitePage'
+  | 'showcase'
 
 /** Links in the app's own scheme, "stavlin://ideas/7". */
 export const appLinkPatterns: readonly LinkPattern<LinkTarget>[] = [
@@ -37,6 +38,7 @@ export const webLinkPatterns: readonly LinkPattern<LinkTarget>[] = [
   { path: '/privacy-policy', target: 'sitePage' },
   { path: '/errors', target: 'sitePage' },
   { path: '/classes', target: 'sitePage' },
+  { path: '/dev/showcase', target: 'showcase' },
   { path: '/:id', target: 'profile' },
   { path: '/posts/:id', target: 'publication' },
   { path: '/ideas/:id', target: 'idea' },

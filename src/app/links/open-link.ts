@@ -55,6 +55,7 @@ const handlers: Record<LinkTarget, OpenLink> = {
     navigator.selectTab('workshop')
     events.send('ScansOffered', { id: id! })
   },
+  showcase: ({ navigator }, { section }) => void navigator.push('/dev/showcase', { section }),
   // Only ever a page of our own site, whatever else stands in the link.
   sitePage: ({ config }, _, { pathname }) => void openOutside(webAddress(config, pathname.slice(1))),
 }
