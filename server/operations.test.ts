@@ -1,13 +1,22 @@
 import { readFileSync, readdirSync } from 'node:fs'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Operation } from '../src/core/api/operation'
+import * as api from '../src/core/api/operations.generated'
+import * as notifications from '../src/core/notifications/operations.generated'
+import * as session from '../src/core/session/operations.generated'
+import * as settings from '../src/core/settings/operations.generated'
 import * as catalogue from '../src/features/catalogue/operations.generated'
 import * as collection from '../src/features/collection/operations.generated'
+import * as community from '../src/features/community/operations.generated'
 import * as ideas from '../src/features/ideas/operations.generated'
 import * as instructions from '../src/features/instructions/operations.generated'
+import * as onboarding from '../src/features/onboarding/operations.generated'
 import * as partsSource from '../src/features/parts-source/operations.generated'
+import * as photos from '../src/features/photo/operations.generated'
 import * as pile from '../src/features/pile/operations.generated'
 import * as pockets from '../src/features/pockets/operations.generated'
+import * as profile from '../src/features/profile/operations.generated'
+import * as puzzles from '../src/features/puzzles/operations.generated'
 import * as scanner from '../src/features/scanner/operations.generated'
 import { world } from './bricks/world'
 import { photo, seeing, startTestServer, type Client, type TestServer } from './testing/test-server'
@@ -20,12 +29,17 @@ const pieces = set.parts.flatMap(({ part, quantity }) => Array.from({ length: qu
 /** Fields that say something by being null or empty. */
 const mayBeEmpty = new Set(['validation', 'export_id', 'scan_name', 'user_parts'])
 
+/** Nobody chooses a picture or puts themes to a photo. */
+const newUser = ['profile_picture']
+
 let server: TestServer
 let client: Client
+/** How far the server's clock is ahead, in milliseconds. */
+let later = 0
 const asked = new Set<string>()
 
 beforeAll(async () => {
-  server = await startTestServer({ recogniser: seeing(pieces) })
+  server = await startTestServer({ recogniser: seeing(pieces), now: () => new Date(Date.now() + later) })
   client = await server.signIn()
 })
 afterAll(() => server.close())
@@ -96,6 +110,124 @@ test('sets are collected', async () => {
   await ask(collection.GetCollectionFeed, { cursor: '', limit: 32, width })
   await ask(collection.GetCatalogThemesFast, { width })
   await ask(collection.GetCatalogTheme, { themeName: set.set!.theme, cursor: '', pageSize: 32, width })
+})
+
+test('photos are shown, liked and reported', async () => {
+  const image = await photo()
+  const { save_pom_user_craft } = await ask(
+    photos.SaveUserCraft,
+    {
+      buildable_id: set.id,
+      image,
+      width,
+      recreateAvatar,
+    },
+    newUser,
+  )
+  const craft_id = save_pom_user_craft!.craft!.id
+  await ask(instructions.CraftByBuildableId, { buildable_id: set.id, width, recreateAvatar }, newUser)
+  await ask(community.GetPublicUserCraft, { craft_id, width, recreateAvatar }, newUser)
+  await ask(profile.GetUserCrafts, { pageSize: 9999, cursor: '', width, recreateAvatar }, newUser)
+
+  const feed = { limit: 15, config_name: 'pom_mediafeed_ordered', width, recreateAvatar }
+  const { media_feed } = await ask(community.GetMediaFeed, feed, newUser)
+  const shown = media_feed!.edges.flatMap((post) => (post?.__typename === 'POMUserCraft' ? [post] : []))
+  const other = shown.find(({ author }) => !author!.is_current_user)!
+  const buildable_id = other.buildable.id!
+  await ask(ideas.CraftsByBuildable, { buildable_id, first: 14, width, recreateAvatar }, newUser)
+  const userId = other.author!.id!
+  await ask(profile.GetPublicUserCrafts, { userId, limit: 16, cursor: '', width, recreateAvatar })
+  await ask(community.ToggleCraftLike, { craft_id: other.id })
+  await ask(community.GetAbuseTags, {})
+  await ask(community.ReportCraftAbuse, { craft_id: other.id, report_reason: 'advertising' })
+  await ask(community.BlockUser, { user_id: userId })
+  await ask(photos.DeleteUserCraft, { craft_id })
+})
+
+test('people have a profile and follow each other', async () => {
+  const countryCode = 'PT'
+  const { get_or_create_user } = await ask(
+    session.GetOrCreateUserProfile,
+    { countryCode, recreateAvatar },
+    newUser,
+  )
+  const userId = get_or_create_user!.user.id!
+  await ask(session.GetOrCreateUserProfileMinimal, { countryCode })
+  await ask(community.GetUserUnviewedNotificationsCount, { countryCode })
+  await ask(profile.UpdateUserProfile, { profilePicture: await photo(), recreateAvatar, validateOnly: false })
+  await ask(notifications.UpdateRegistrationToken, { newToken: 'this-page' })
+
+  const fan = await server.signIn()
+  const { save_pom_user_craft } = await client.ask(photos.SaveUserCraft, {
+    buildable_id: set.id,
+    image: await photo(),
+    width,
+    recreateAvatar,
+  })
+  later += 61_000
+  await fan.ask(community.ToggleCraftLike, { craft_id: save_pom_user_craft!.craft!.id })
+  await fan.ask(community.ToggleFollowUser, { userId })
+  await ask(community.GetActivityFeed, { cursor: '0', limit: 16, width, recreateAvatar }, newUser)
+  await ask(community.GetUserFollowers, { userId, limit: 16, cursor: '' }, newUser)
+  await ask(community.BulkNotifications, { recreateAvatar })
+
+  const author = world().people[0]!
+  await ask(profile.GetPublicUserProfile, { userId: '', username: author.username, recreateAvatar })
+  await ask(community.ToggleFollowUser, { userId: author.id })
+  await ask(community.GetUserFollowings, { userId, limit: 16, cursor: '' })
+  await ask(community.GetLeaderBoard, { pageSize: 50 })
+  const designer = [...world().ideas.values()].find((idea) => idea.author && !idea.secret)!.author
+  const designerId = world().people.find(({ username }) => username === designer)!.id
+  await ask(profile.PublicUserMocs, { userId: designerId, first: 16, after: '', width })
+})
+
+test('puzzles are solved', async () => {
+  const [puzzle] = world().decks[0]!.puzzles
+  const id = puzzle!.id
+  await ask(
+    puzzles.SavePuzzleSolution,
+    { puzzleId: id, progress: 'SOLVING', clientHints: '{"TITLE":{}}', width },
+    ['media'],
+  )
+  await ask(puzzles.GetPuzzlesFeed, { dataSource: 'CURRENT', width }, ['used_hints', 'media'])
+  await ask(puzzles.GetPuzzle, { id, width }, ['media'])
+  await ask(puzzles.GetPuzzleOnboarding, { id })
+  await ask(puzzles.SavePuzzleSolution, { puzzleId: id, progress: 'SOLVED', image: await photo(), width })
+  await ask(puzzles.GetPuzzleCollection, { id, width }, ['media'])
+  const { user } = (await client.send('{ user { id } }')).data as { user: { id: string } }
+  await ask(puzzles.GetPuzzleCollections, { first: 16, after: '', userId: user.id, width }, [
+    'endCursor',
+    'media',
+  ])
+  await ask(puzzles.ViewPuzzleSolutions, {})
+})
+
+test('scans change hands, accounts too', async () => {
+  await client.ask(scanner.SaveScanDraft, { image: await photo(), width, is_demo: false })
+  const { use_scan_draft } = await client.ask(scanner.UseScanDraft, { scan_type: 'POM' })
+  const scan_ids = [use_scan_draft!.scan_id!]
+  const offer = async () =>
+    (await ask(pockets.DeclareScansExport, { scan_ids })).declare_scans_export!.export_id
+  await ask(pockets.CancelScansExport, { export_id: await offer() })
+  const export_id = await offer()
+  await ask(pockets.GetPreviewID, { export_id })
+
+  const sender = client
+  client = await server.signIn()
+  await ask(pockets.PreviewImportScans, { export_id, width })
+  await ask(pockets.AcceptImport, { export_id })
+  await ask(session.MergeProfiles, { sourceToken: sender.token, targetToken: client.token })
+  await ask(pockets.PomDeleteScan, { scanId: scan_ids[0]! })
+  await ask(session.DeleteAccount, {})
+})
+
+test('the app asks what holds for it', async () => {
+  for (const configName of ['bad_scan_config', 'vurorevizi_color_scheme', 'pom_survey_banner'])
+    await ask(api.GetJsonConfig, { configName })
+  await ask(settings.GetStavlinBlockStatus, { clientVersion: '1.0.0', buildNumber: 1 }, [
+    'check_client_version',
+  ])
+  await ask(onboarding.SavePollResult, { poll_result: '{"first_answer":1}', source: 'FTUE_V1' })
 })
 
 test('no operation of the app was left out', () => {

@@ -64,7 +64,7 @@ export const linkRoutes: Route[] = (
     // A user may be called like a file of the app.
     if (!preview || existsSync(join(appFolder, id!))) return undefined
     const app = await readFile(join(appFolder, 'index.html'), 'utf8').catch(() => undefined)
-    return app && answerApp(app, preview, request, services)
+    return app === undefined ? undefined : answerApp(app, preview, request, services)
   },
 }))
 
