@@ -1,0 +1,10 @@
+declare module '../../core/navigation/route' {
+  interface PageArguments {
+    '/dev/showcase': ShowcaseArguments
+  }
+}
+
+export interface ShowcaseArguments {
+  /** Only the section with this title. */
+  section?: string
+}

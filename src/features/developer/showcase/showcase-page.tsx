@@ -1,0 +1,38 @@
+import { useNavigator } from '../../../core/navigation/navigator'
+import { route } from '../../../core/navigation/route'
+import { Cell, TopBar } from '../../../design-system'
+import type { ShowcaseArguments } from '..'
+import { sections } from './sections'
+import { Showcase } from './showcase'
+import styles from './showcase.module.css'
+
+export const showcaseRoute = route('/dev/showcase', { open: () => ({}), page: ShowcasePage })
+
+/** What the design system has, in all its looks: the list of its families, and a page for each. */
+function ShowcasePage({ args: { section } }: { args: ShowcaseArguments }) {
+  const navigator = useNavigator()
+  return (
+    <>
+      <TopBar className={styles.bar} title={section} onBack={() => navigator.pop()} />
+      {section ? (
+        <Showcase only={section} />
+      ) : (
+        <>
+          <div className={styles.contents}>
+            <h1 className="medium-27">UI Kit Preview</h1>
+          </div>
+          {sections.map(({ title }) => (
+            <Cell
+              key={title}
+              hasArrow
+              onClick={() => void navigator.push('/dev/showcase', { section: title })}
+            >
+              {title}
+            </Cell>
+          ))}
+          <Showcase />
+        </>
+      )}
+    </>
+  )
+}
