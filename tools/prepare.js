@@ -57,6 +57,7 @@ export function serve(args = process.argv.slice(2), options = {}) {
   const server = spawn(process.execPath, ['--import', 'tsx', 'server/main.ts', ...args], {
     cwd: root,
     stdio: 'inherit',
+    env: { NODE_ENV: 'production', ...process.env },
     ...options,
   })
   for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => server.kill(signal))

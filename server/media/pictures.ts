@@ -43,7 +43,7 @@ const worldFolder = fileURLToPath(new URL('../pictures/', import.meta.url))
 export class Pictures {
   readonly #photoFolder: string
   readonly #cacheFolder: string
-  readonly #known = new Map<PicturePath, Promise<PictureFile>>()
+  readonly #known = new Map<PicturePath, PictureFile>()
   readonly #inWork = new Map<string, Promise<Buffer>>()
 
   constructor(dataFolder: string) {
@@ -53,15 +53,16 @@ export class Pictures {
     mkdirSync(this.#cacheFolder, { recursive: true })
   }
 
-  async sized(origin: string, path: PicturePath, width?: number | null): Promise<SizedPicture> {
-    const picture = await this.#find(path).catch(() => undefined)
-    // One missing picture must not cost a whole list.
-    if (!picture) return { url: `${origin}/pictures/${path}`, width: 0, height: 0 }
-    const url = `${origin}/pictures/${path}?v=${picture.version}`
-    const resized = width && width > 0 ? widths.find((step) => step >= width) : undefined
-    if (!resized || resized >= picture.width) return { url, width: picture.width, height: picture.height }
-    const height = Math.round((picture.height * resized) / picture.width)
-    return { url: `${url}&width=${resized}`, width: resized, height }
+  /** At once for pictures seen before: a long list asks for thousands. */
+  sized(origin: string, path: PicturePath, width?: number | null): SizedPicture | Promise<SizedPicture> {
+    const url = `${origin}/pictures/${path}`
+    const known = this.#known.get(path)
+    if (known) return describe(known, url, width)
+    return this.#find(path).then(
+      (picture) => describe(picture, url, width),
+      // One missing picture must not cost a whole list.
+      () => ({ url, width: 0, height: 0 }),
+    )
   }
 
   /** undefined: there is no such picture. */
@@ -138,12 +139,11 @@ export class Pictures {
     return { path, width: info.width, height: info.height }
   }
 
-  #find(path: PicturePath): Promise<PictureFile> {
+  async #find(path: PicturePath): Promise<PictureFile> {
     let found = this.#known.get(path)
     if (!found) {
-      found = this.#inspect(path)
+      found = await this.#inspect(path)
       this.#known.set(path, found)
-      found.catch(() => this.#known.delete(path))
     }
     return found
   }
@@ -165,6 +165,14 @@ export class Pictures {
     await writeWhole(target, content)
     return content
   }
+}
+
+function describe(picture: PictureFile, address: string, width: number | null | undefined): SizedPicture {
+  const url = `${address}?v=${picture.version}`
+  const resized = width && width > 0 ? widths.find((step) => step >= width) : undefined
+  if (!resized || resized >= picture.width) return { url, width: picture.width, height: picture.height }
+  const height = Math.round((picture.height * resized) / picture.width)
+  return { url: `${url}&width=${resized}`, width: resized, height }
 }
 
 /** Photos travel as Base64. */

@@ -28,13 +28,11 @@ const common = {
   additional_images: ({ idea }: Buildable) => [...idea.morePictures],
   parts: ({ idea }: Buildable) => partsOf(idea),
   tags: ({ idea }: Buildable) =>
-    [...new Set([idea.genre, idea.kind])]
-      .filter(Boolean)
-      .map((content) => ({
-        id: content.toLowerCase(),
-        content,
-        group: content === idea.genre ? 'genre' : 'kind',
-      })),
+    [...new Set([idea.genre, idea.kind])].filter(Boolean).map((content) => ({
+      id: content.toLowerCase(),
+      content,
+      group: content === idea.genre ? 'genre' : 'kind',
+    })),
   user_parts: (buildable: Buildable) => buildable.match ?? null,
   instruction: ({ idea }: Buildable) => idea,
 }

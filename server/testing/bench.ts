@@ -1,0 +1,208 @@
+// `npm run bench:server` measures how fast the server answers and whether it holds when many use it at once.
+// `-- --short` takes seconds instead of half a minute.
+import { randomUUID } from 'node:crypto'
+import { parseArgs } from 'node:util'
+import { GetPomPartCatalog, PomPartsSummary } from '../../src/features/catalogue/operations.generated'
+import { GetCollectionFeed } from '../../src/features/collection/operations.generated'
+import {
+  GetUserPartsForIdea,
+  RbrStavlinSnB,
+  TogglePomFavorite,
+  UpdatePoMUserSetCount,
+} from '../../src/features/ideas/operations.generated'
+import { UserPartsData } from '../../src/features/parts-source/operations.generated'
+import { PomBBoxByScan, PomUpdateParts } from '../../src/features/pile/operations.generated'
+import { PomScansSummary } from '../../src/features/pockets/operations.generated'
+import { SaveScanDraft, UseScanDraft } from '../../src/features/scanner/operations.generated'
+import { world, type Idea } from '../bricks/world'
+import { addPiece } from '../topics/scans/pieces'
+import { countParts } from '../topics/scans/scan'
+import { photo, seeing, startTestServer, type Client, type TestServer } from './test-server'
+
+const { short } = parseArgs({ options: { short: { type: 'boolean', default: false } } }).values
+const ideaCount = 1000
+const scansPerUser = 50
+const partsPerScan = 100
+const usersAtOnce = 50
+const seconds = short ? 3 : 30
+const width = 327
+const mostMilliseconds = 30
+
+const numbers = [...world().parts.keys()]
+const randomParts = (count: number) =>
+  Array.from({ length: count }, () => numbers[Math.floor(Math.random() ** 2 * numbers.length)]!)
+
+fillWorld()
+const server = await startTestServer({ recogniser: seeing(randomParts(partsPerScan)) })
+const isFast = await measureAnswers(server)
+const isSafe = await measureLoad(server)
+await server.close()
+process.exit(isFast && isSafe ? 0 : 1)
+
+/** Copies of the ideas that there are, until there are enough. */
+function fillWorld(): void {
+  const ideas = world().ideas as Map<string, Idea>
+  const known = [...ideas.values()].filter(({ secret }) => !secret)
+  for (let i = 0; ideas.size < ideaCount; i++) {
+    const copy = { ...known[i % known.length]!, id: randomUUID(), set: null, type: 'pom_item' as const }
+    ideas.set(copy.id, copy)
+  }
+}
+
+async function measureAnswers(server: TestServer): Promise<boolean> {
+  const client = await server.signIn()
+  for (const user of [
+    client,
+    ...(await Promise.all(Array.from({ length: short ? 2 : 20 }, () => server.signIn()))),
+  ])
+    await fillPockets(server, user)
+
+  const feed = {
+    page_size: 16,
+    cursor: '',
+    data_source: 'POM' as const,
+    match_threshold: 0.8,
+    width,
+    recreateAvatar: false,
+  }
+  const idea = [...world().ideas.values()].find(({ partCount }) => partCount > 100)!
+  const answers = {
+    'ideas feed': () => client.ask(RbrStavlinSnB, feed),
+    'part catalogue': () => client.ask(GetPomPartCatalog, { searchQuery: '' }),
+    'totals of the user’s parts': () => client.ask(UserPartsData, { width }),
+    'parts in pockets': () => client.ask(PomPartsSummary, { width }),
+    'parts for an idea': () =>
+      client.ask(GetUserPartsForIdea, { buildable_id: idea.id, data_source: 'POM', width }),
+    'list of pockets': () => client.ask(PomScansSummary, { width }),
+  }
+  console.log(`${ideaCount} ideas, ${scansPerUser} scans a user with ${partsPerScan} parts each`)
+  let isFast = true
+  for (const [name, answer] of Object.entries(answers)) {
+    for (let i = 0; i < 10; i++) await answer()
+    const times: number[] = []
+    for (let i = 0; i < 50; i++) {
+      const start = performance.now()
+      await answer()
+      times.push(performance.now() - start)
+    }
+    const median = share(times, 0.5)
+    isFast &&= median < mostMilliseconds
+    console.log(`  ${name}: ${median.toFixed(1)} ms, one in twenty over ${share(times, 0.95).toFixed(1)} ms`)
+  }
+  return isFast
+}
+
+/** Straight into the data: recognising thousands of photos is another measurement. */
+async function fillPockets(server: TestServer, client: Client): Promise<void> {
+  const { db } = server.services
+  await client.ask(SaveScanDraft, { image: await photo(), width, is_demo: false })
+  const { use_scan_draft } = await client.ask(UseScanDraft, { scan_type: 'POM' })
+  const first = use_scan_draft!.scan_id!
+  const pieces = await Promise.all(
+    Array.from({ length: scansPerUser - 1 }, () =>
+      seeing(randomParts(partsPerScan)).recognise(new Uint8Array()),
+    ),
+  )
+  db.transaction(() =>
+    pieces.forEach((found, index) => {
+      const id = randomUUID()
+      db.run(
+        `insert into scans (id, user_id, kind, number, name, created_at, photo, photo_width, photo_height, is_demo)
+         select ?, user_id, kind, ?, name, created_at, photo, photo_width, photo_height, is_demo
+         from scans where id = ?`,
+        id,
+        index + 2,
+        first,
+      )
+      found.forEach((piece, position) =>
+        addPiece(db, id, randomUUID(), position, piece, { width: 600, height: 800 }),
+      )
+      countParts(db, id)
+    }),
+  )
+}
+
+interface Kept {
+  readonly client: Client
+  favourites: number
+  pockets: number
+  copies: number
+  removed: number
+}
+
+async function measureLoad(server: TestServer): Promise<boolean> {
+  const image = await photo(1200, 1600)
+  const ideas = [...world().ideas.values()].filter(({ secret }) => !secret)
+  const sets = ideas.filter(({ set }) => set)
+  const end = Date.now() + seconds * 1000
+  const times: number[] = []
+  const errors: unknown[] = []
+
+  async function use(number: number): Promise<Kept> {
+    const client = await server.signIn()
+    const kept = { client, favourites: 0, pockets: 0, copies: 0, removed: 0 }
+    const timed = async <T>(answer: Promise<T>): Promise<T> => {
+      const start = performance.now()
+      const data = await answer
+      times.push(performance.now() - start)
+      return data
+    }
+    try {
+      while (Date.now() < end) {
+        await timed(client.ask(SaveScanDraft, { image, width, is_demo: false }))
+        const { use_scan_draft } = await timed(client.ask(UseScanDraft, { scan_type: 'POM' }))
+        kept.pockets++
+        const scanId = use_scan_draft!.scan_id!
+        const { scan_bboxes } = await timed(client.ask(PomBBoxByScan, { scanId, width }))
+        const parts = [{ part_id: scan_bboxes![0]!.part_id!, is_available: false }]
+        await timed(client.ask(PomUpdateParts, { scanId, width, parts }))
+        kept.removed++
+        const feed = { page_size: 16, cursor: '', width, recreateAvatar: false, match_threshold: 0 }
+        await timed(client.ask(RbrStavlinSnB, { ...feed, data_source: 'POM' }))
+        await timed(client.ask(TogglePomFavorite, { id: ideas[kept.favourites]!.id }))
+        kept.favourites++
+        const copies = (kept.copies % 100) + 1
+        const set_num = sets[number % sets.length]!.set!.number
+        await timed(client.ask(UpdatePoMUserSetCount, { set_num, set_count: copies }))
+        kept.copies = copies
+      }
+    } catch (error) {
+      errors.push(error)
+    }
+    return kept
+  }
+
+  const users = await Promise.all(Array.from({ length: usersAtOnce }, (_, number) => use(number)))
+  let lost = 0
+  for (const { client, favourites, pockets, copies, removed } of users) {
+    const page = {
+      page_size: 0,
+      cursor: '',
+      width,
+      recreateAvatar: false,
+      match_threshold: 0,
+      topic_id: 'saved',
+    }
+    const feed = await client.ask(RbrStavlinSnB, page)
+    const scans = (await client.ask(PomScansSummary, { width })).user_scans_summary!
+    const { user } = await client.ask(GetCollectionFeed, { cursor: '', limit: 1, width })
+    const found = {
+      favourites: feed.rbr_stavlin_snb!.totalCount,
+      pockets: scans.length,
+      copies: user!.rbr_sets!.edges![0]?.user_inventory_count ?? 0,
+      removed: scans.reduce((sum, scan) => sum + scan!.total_parts_all! - scan!.total_parts!, 0),
+    }
+    const isWhole = JSON.stringify(found) === JSON.stringify({ favourites, pockets, copies, removed })
+    if (!isWhole) lost++
+  }
+  console.log(`${usersAtOnce} users at once for ${seconds} s`)
+  console.log(`  ${times.length} answers, half of them within ${share(times, 0.5).toFixed(0)} ms`)
+  console.log(`  ${errors.length} errors, ${lost} users with lost writes`)
+  if (errors.length) console.log(errors[0])
+  return !errors.length && !lost
+}
+
+/** The value that this share of the numbers does not exceed. */
+function share(values: number[], part: number): number {
+  return values.sort((a, b) => a - b)[Math.floor(values.length * part)] ?? 0
+}
