@@ -1,18 +1,56 @@
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vite'
+import { VitePWA } from 'vite-plugin-pwa'
+import { sitePages } from './src/app/links/site-pages.ts'
 
 // In development `npm run dev` starts the server behind this address.
 const server = process.env.SERVER ?? 'http://127.0.0.1:4174'
+const serverPaths = [
+  ...['graphql', 'auth', 'pictures', 'push', 'events', 'crashes', 'remote-config'],
+  ...['site', 'offer', 'puzzles', 'pom-partlist-export'],
+  ...sitePages,
+]
 
 export default defineConfig({
-  plugins: [react()],
+  plugins: [
+    react(),
+    VitePWA({
+      strategies: 'injectManifest',
+      srcDir: 'src',
+      filename: 'service-worker.ts',
+      injectRegister: false,
+      injectManifest: {
+        rollupFormat: 'iife',
+        globPatterns: [
+          '**/*.{html,js,css}',
+          'icons/icon.svg',
+          'assets/{inter,geist-mono,brygada}*-latin-*.woff2',
+        ],
+        // Only the chosen language is ever loaded.
+        globIgnores: ['assets/{de,es,fr,ru,zh}-*.js', 'assets/*-latin-ext-*.woff2'],
+      },
+      manifest: {
+        id: '/',
+        name: 'Stavlin',
+        short_name: 'Stavlin',
+        description: 'Photograph a pile of toy bricks and build something from it',
+        start_url: '/',
+        display: 'standalone',
+        orientation: 'portrait',
+        background_color: '#ccc4bc',
+        theme_color: '#ccc4bc',
+        categories: ['entertainment', 'kids', 'lifestyle'],
+        icons: [
+          { src: '/icons/icon.svg', sizes: 'any', type: 'image/svg+xml' },
+          { src: '/icons/icon-192.png', sizes: '192x192', type: 'image/png' },
+          { src: '/icons/icon-512.png', sizes: '512x512', type: 'image/png' },
+          { src: '/icons/icon-maskable-512.png', sizes: '512x512', type: 'image/png', purpose: 'maskable' },
+        ],
+      },
+    }),
+  ],
   server: {
     host: process.env.HOST ?? '127.0.0.1',
-    proxy: Object.fromEntries(
-      ['/graphql', '/auth', '/pictures', '/push', '/events', '/crashes', '/remote-config'].map((path) => [
-        path,
-        server,
-      ]),
-    ),
+    proxy: { [`^/(${serverPaths.join('|')})(?![^/?])`]: server },
   },
 })

@@ -4,7 +4,7 @@ import { createRoot } from 'react-dom/client'
 import { Root } from './app/root'
 import { makeServices } from './app/services'
 import { takeSplashAway } from './app/splash'
-import { runSignedInStartUp, startServices } from './app/start'
+import { runSignedInStartUp, runStartUpAfterFirstPage, startServices } from './app/start'
 import { StartFailed } from './app/start-failed'
 
 const root = createRoot(document.getElementById('app')!)
@@ -13,7 +13,11 @@ try {
   const services = makeServices()
   await startServices(services)
   runSignedInStartUp(services)
-  root.render(<Root services={services} />)
+  const drawn = () => {
+    takeSplashAway()
+    runStartUpAfterFirstPage(services)
+  }
+  root.render(<Root services={services} onDrawn={drawn} />)
 } catch (error) {
   console.error('The app could not be started:', error)
   takeSplashAway()

@@ -3,6 +3,7 @@ import { useStateOf } from '../core/use-state-of'
 import { AppImage } from '../design-system/image/app-image'
 import { Pressable } from '../design-system/pressable/pressable'
 import styles from './block-overlay.module.css'
+import { loadNewestVersion } from './new-version'
 
 /** The server no longer works with this version of the app. It goes as soon as the server says otherwise. */
 export function BlockOverlay({ status }: { status: AppStatusBloc }) {
@@ -13,7 +14,7 @@ export function BlockOverlay({ status }: { status: AppStatusBloc }) {
       {info?.title && <h1 className="medium-23">{info.title}</h1>}
       {info?.message && <p className={styles.message}>{info.message}</p>}
       {info?.update && (
-        <Pressable className={styles.update} onClick={() => location.reload()}>
+        <Pressable className={styles.update} onClick={() => void loadNewestVersion()}>
           Update
         </Pressable>
       )}

@@ -1,4 +1,4 @@
-import { useEffect } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import { NavigatorContext } from '../core/navigation/navigator'
 import { shownPage } from '../core/navigation/stacks'
 import { useStateOf } from '../core/use-state-of'
@@ -9,19 +9,25 @@ import { OfflineBanner } from './offline-banner'
 import styles from './root.module.css'
 import type { Services } from './services'
 import { Shell } from './shell/shell'
-import { takeSplashAway } from './splash'
+
+interface RootProps {
+  services: Services
+  /** Once, when the first page stands. */
+  onDrawn: () => void
+}
 
 /** The whole screen, from the pages up to what may cover everything. */
-export function Root({ services }: { services: Services }) {
+export function Root({ services, onDrawn }: RootProps) {
   const { navigator, tabs, settings, status } = services
   const isOffline = useStateOf(status, ({ connection }) => connection === 'error')
   const isBlocked = useStateOf(status, ({ gate }) => gate === 'block')
   const isFirstRun = useStateOf(settings, ({ onboardingFinished }) => !onboardingFinished)
-  const firstPage = shownPage(useStateOf(navigator))
+  const [firstPage] = useState(() => shownPage(navigator.state))
   const isDrawn = useStateOf(firstPage, ({ status }) => status === 'success' || status === 'error')
+  const drawn = useEffectEvent(onDrawn)
 
   useEffect(() => {
-    if (isDrawn) takeSplashAway()
+    if (isDrawn) drawn()
   }, [isDrawn])
 
   return (

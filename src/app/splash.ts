@@ -1,4 +1,10 @@
+import { MotionToken, prefersReducedMotion } from '../design-system/tokens/motion-token'
+
 /** `index.html` shows it from the very first moment. */
 export function takeSplashAway(): void {
-  document.getElementById('splash')?.remove()
+  const splash = document.getElementById('splash')
+  if (!splash) return
+  splash.style.pointerEvents = 'none'
+  const timing = prefersReducedMotion() ? MotionToken.instant : MotionToken.quick
+  splash.animate({ opacity: 0 }, timing).addEventListener('finish', () => splash.remove())
 }

@@ -7,6 +7,7 @@ import { onChange } from '../core/state-holder'
 import { FirstRun } from './first-run'
 import { followLifecycle } from './lifecycle'
 import { linkInAddress } from './links/link-in-address'
+import { followVersions } from './new-version'
 import type { Services } from './services'
 import { sayWhenLinkCopied } from './shell/link-toast'
 
@@ -32,13 +33,7 @@ export async function startServices(services: Services): Promise<void> {
 }
 
 /** Opens the first page, or what a link names, once the user is known. */
-export function runSignedInStartUp(services: Services): void {
-  const { navigator, links, settings, analytics, preferences, remoteConfig, push } = services
-  refreshAnalyticsUserCounters(analytics, preferences)
-  analytics.setAnalyticsUserProperties(remoteConfig.values)
-  void push.setUpPushNotifications()
-  void settings.loadSurveyBanner()
-
+export function runSignedInStartUp({ navigator, links, settings }: Services): void {
   const openLink = () => {
     if (FirstRun && !settings.state.onboardingFinished) return
     links.openPending()
@@ -50,4 +45,16 @@ export function runSignedInStartUp(services: Services): void {
   onChange(links, ({ pending }) => pending, openLink)
   onChange(settings, ({ onboardingFinished }) => onboardingFinished, openLink)
   navigator.start()
+}
+
+/** What can wait until the first page is seen. */
+export function runStartUpAfterFirstPage(services: Services): void {
+  const { navigator, settings, analytics, preferences, remoteConfig, push } = services
+  refreshAnalyticsUserCounters(analytics, preferences)
+  analytics.setAnalyticsUserProperties(remoteConfig.values)
+  void push.setUpPushNotifications()
+  void settings.loadSurveyBanner()
+  void followVersions(() => navigator.isAtStart)
+  // The other tabs are drawn ahead, so that they stand at once when they are tapped.
+  requestIdleCallback(() => void navigator.loadAll())
 }

@@ -1,4 +1,5 @@
 import type { LinkPattern } from './match-link'
+import { sitePages } from './site-pages'
 
 export type LinkTarget =
   | 'profile'
@@ -30,14 +31,8 @@ export const appLinkPatterns: readonly LinkPattern<LinkTarget>[] = [
   { path: '/export/:id', target: 'export' },
 ]
 
-/** The site's own pages come first: all other single words are names of users. */
 export const webLinkPatterns: readonly LinkPattern<LinkTarget>[] = [
-  { path: '/submit', target: 'sitePage' },
-  { path: '/about', target: 'sitePage' },
-  { path: '/eula', target: 'sitePage' },
-  { path: '/privacy-policy', target: 'sitePage' },
-  { path: '/errors', target: 'sitePage' },
-  { path: '/classes', target: 'sitePage' },
+  ...sitePages.map((page) => ({ path: `/${page}`, target: 'sitePage' }) as const),
   { path: '/dev/showcase', target: 'showcase' },
   { path: '/:id', target: 'profile' },
   { path: '/posts/:id', target: 'publication' },

@@ -18,7 +18,7 @@ interface OneLinkState {
 /** Keeps a link that brought the user here until the app is ready to open it. */
 export class OneLinkBloc extends StateHolder<OneLinkState> {
   constructor(
-    private readonly analytics: AnalyticsService,
+    private readonly analytics: Pick<AnalyticsService, 'logAnalyticsEvent'>,
     private readonly openLinks: (payload: LinkPayload) => void,
   ) {
     super({ pending: null })

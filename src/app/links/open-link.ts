@@ -57,7 +57,8 @@ const handlers: Record<LinkTarget, OpenLink> = {
   },
   showcase: ({ navigator }, { section }) => void navigator.push('/dev/showcase', { section }),
   // Only ever a page of our own site, whatever else stands in the link.
-  sitePage: ({ config }, _, { pathname }) => void openOutside(webAddress(config, pathname.slice(1))),
+  sitePage: ({ config }, _, { pathname }) =>
+    void openOutside(webAddress(config, pathname.replaceAll('/', ''))),
 }
 
 /** Opens all that a payload names. A link that means nothing to the app is passed over. */

@@ -100,6 +100,11 @@ export class PageNavigator extends StateHolder<PageStacks> implements Navigator,
     if (entry) prefetchRoute(entry)
   }
 
+  /** Nothing is open that a reload would lose. */
+  get isAtStart(): boolean {
+    return !this.#parts.overlays.count && tabs.every((tab) => this.state.pages[tab].length === 1)
+  }
+
   isFirst(page: OpenPage): boolean {
     return tabs.some((tab) => this.state.pages[tab][0] === page)
   }

@@ -1,0 +1,105 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { AppEventBus } from '../../core/events'
+import type { PageNavigator } from '../../core/navigation/page-navigator'
+import type { AppConfig } from '../../core/settings/app-config'
+import { openOutside } from '../../platform/open-outside'
+import { linkInAddress } from './link-in-address'
+import { OneLinkBloc } from './one-link-bloc'
+import { type LinkPayload, openLinks } from './open-link'
+
+vi.mock('../../platform/open-outside', () => ({ openOutside: vi.fn(() => true) }))
+
+let done: unknown[][]
+beforeEach(() => {
+  done = []
+  vi.mocked(openOutside).mockClear()
+})
+
+function open(payload: LinkPayload): unknown[][] {
+  const note =
+    (name: string) =>
+    (...values: unknown[]) =>
+      void done.push([name, ...values.filter((value) => value !== undefined)])
+  const navigator = { push: note('push'), selectTab: note('tab'), popToFirst: note('first') }
+  const events = new AppEventBus()
+  events.on('ScansOffered', ({ id }) => done.push(['offer', id]))
+  const config = { server: 'https://our.site' } as AppConfig
+  openLinks({ navigator: navigator as unknown as PageNavigator, events, config }, payload)
+  return done
+}
+
+const onNetwork = { tab: 'network' }
+const idea = (id: string, source = 'notification') => [['push', '/ideaDetail', { id, source }, onNetwork]]
+
+test.each([
+  ['stavlin://ideas/7', idea('7')],
+  ['https://stavlin//ideas/7', idea('7')],
+  ['stavlin://ideas/7?page_source=leaderboard', idea('7', 'leaderboard')],
+  ['stavlin://ideas/7?page_source=Leaderboard', idea('7', 'other')],
+  ['stavlin://ideas/7?id=10', idea('10')],
+  ['stavlin://ideas/7?id=', []],
+  ['stavlin://ideas/7/photos/', [['push', '/ideas_crafts_screen', { ideaId: '7' }, onNetwork]]],
+  ['stavlin://publication/p1', [['push', '/photoDetailedScreen', { id: 'p1' }, onNetwork]]],
+  ['stavlin://profile/42', [['push', '/userProfileScreen', { source: 'deeplink', userId: '42' }, onNetwork]]],
+  ['stavlin://feed/', [['tab', 'network']]],
+  ['stavlin:///feed', []],
+  [
+    'stavlin://scanner',
+    [
+      ['first', 'workshop'],
+      ['push', '/scanner', { source: 'deeplink' }, { tab: 'workshop' }],
+    ],
+  ],
+  [
+    'stavlin://scanner/tip',
+    [
+      ['first', 'workshop'],
+      ['push', '/scanner', { source: 'deeplink', forceHowTo: true }, { tab: 'workshop' }],
+    ],
+  ],
+  [
+    'stavlin://export/e1',
+    [
+      ['tab', 'workshop'],
+      ['offer', 'e1'],
+    ],
+  ],
+  ['not a link', []],
+])('the app link %s', (deep_link, expected) => {
+  expect(open({ deep_link })).toEqual(expected)
+})
+
+test.each([
+  ['https://our.site/ideas/7', idea('7')],
+  ['https://our.site/Ideas/7', []],
+  ['https://our.site/posts/p1', [['push', '/photoDetailedScreen', { id: 'p1' }, onNetwork]]],
+  [
+    'https://our.site/br%C3%BCckenbauer',
+    [['push', '/userProfileScreen', { source: 'deeplink', username: 'brückenbauer' }, onNetwork]],
+  ],
+  ['https://our.site/', []],
+])('the web link %s', (universal_link, expected) => {
+  expect(open({ universal_link })).toEqual(expected)
+})
+
+test('a link to a page of our site opens that page, whatever else it names', () => {
+  open({ universal_link: 'https://elsewhere.example/about/?link_uri=https://elsewhere.example/trap' })
+  expect(vi.mocked(openOutside).mock.calls).toEqual([['https://our.site/about']])
+})
+
+test.each([
+  ['https://our.site/', undefined],
+  ['https://our.site/ideas/7', { universal_link: 'https://our.site/ideas/7' }],
+  ['https://our.site/?deep_link_value=/ideas/7&from=mail', { universal_link: 'https://our.site/ideas/7' }],
+  ['https://our.site/?deep_link_value=stavlin://feed', { deep_link: 'stavlin://feed' }],
+  ['https://our.site/?deep_link_value=javascript:alert(1)', {}],
+])('the app is opened at %s', (address, expected) => {
+  const opened: LinkPayload[] = []
+  const logAnalyticsEvent = vi.fn()
+  const links = new OneLinkBloc({ logAnalyticsEvent }, (payload) => opened.push(payload))
+  const reported = linkInAddress(new URL(address))
+  if (reported) links.linkReported(reported)
+  links.openPending()
+  links.openPending()
+  expect(opened).toEqual(expected ? [expected] : [])
+})

@@ -1,0 +1,172 @@
+import { expect, test, vi } from 'vitest'
+import { BrowserHistory } from './browser-history'
+import { afterBack, backsLeft, shownPage, type Stacks, tabs, withPages } from './stacks'
+
+/** As much of a browser as the history needs. Like a real one it skips entries that were added without a touch. */
+class FakeBrowser extends EventTarget {
+  entries: { state: unknown; skipped: boolean }[] = [{ state: null, skipped: false }]
+  at = 0
+  left = false
+  #touched = false
+
+  readonly history = {
+    browser: this as FakeBrowser,
+    get state(): unknown {
+      return this.browser.entries[this.browser.at]!.state
+    },
+    pushState(state: unknown) {
+      const { browser } = this
+      browser.entries[browser.at]!.skipped = !browser.#touched
+      browser.entries = [
+        ...browser.entries.slice(0, ++browser.at),
+        { state: structuredClone(state), skipped: false },
+      ]
+    },
+    replaceState(state: unknown) {
+      this.browser.entries[this.browser.at]!.state = structuredClone(state)
+    },
+    go(steps: number) {
+      setTimeout(() => this.browser.#moveTo(this.browser.at + steps))
+    },
+  }
+
+  tap(): void {
+    this.#touched = true
+    this.dispatchEvent(new Event('click'))
+  }
+
+  back(): void {
+    let to = this.at - 1
+    while (to >= 0 && this.entries[to]!.skipped) to--
+    this.#touched = false
+    if (to < 0) this.left = true
+    else this.#moveTo(to)
+  }
+
+  forward(): void {
+    this.#touched = false
+    if (this.at + 1 < this.entries.length) this.#moveTo(this.at + 1)
+  }
+
+  #moveTo(at: number): void {
+    this.at = at
+    this.dispatchEvent(Object.assign(new Event('popstate'), { state: this.entries[at]!.state }))
+  }
+}
+
+/** The stacks alone, with letters for pages. */
+class FakeApp {
+  stacks: Stacks<string> = {
+    tab: 'workshop',
+    pages: { workshop: ['w'], ideas: ['i'], puzzles: ['p'], network: ['n'], profile: ['me'] },
+  }
+
+  get backsLeft() {
+    return backsLeft(this.stacks)
+  }
+  back() {
+    this.stacks = afterBack(this.stacks)
+  }
+  placeAfter(backs: number) {
+    let stacks = this.stacks
+    while (backs-- > 0) stacks = afterBack(stacks)
+    return stacks
+  }
+  restore(place: unknown) {
+    this.stacks = place as Stacks<string>
+  }
+  open(page: string) {
+    this.stacks = withPages(this.stacks, this.stacks.tab, [...this.stacks.pages[this.stacks.tab], page])
+  }
+}
+
+vi.useFakeTimers()
+const settled = () => vi.runAllTimersAsync()
+
+function start(browser = new FakeBrowser()) {
+  const app = new FakeApp()
+  const history = new BrowserHistory(app, browser as unknown as Window)
+  const kept = history.start()
+  const tap = async (act: (app: FakeApp) => void) => {
+    browser.tap()
+    act(app)
+    history.changed()
+    await settled()
+  }
+  const press = async (button: 'back' | 'forward') => {
+    browser[button]()
+    await settled()
+  }
+  return { app, browser, history, kept, tap, press }
+}
+
+const openA = (app: FakeApp) => app.open('a')
+const openB = (app: FakeApp) => app.open('b')
+const close = (app: FakeApp) => app.back()
+const toIdeas = (app: FakeApp) => void (app.stacks = { ...app.stacks, tab: 'ideas' })
+const toWorkshop = (app: FakeApp) => void (app.stacks = { ...app.stacks, tab: 'workshop' })
+
+test.each([
+  ['a page', [openA], ['w', 'out']],
+  ['two pages', [openA, openB], ['a', 'w', 'out']],
+  ['a page that was closed again', [openA, close], ['out']],
+  ['another tab', [toIdeas], ['w', 'out']],
+  ['a page on another tab, over one on the first', [openA, toIdeas, openB], ['i', 'a', 'w', 'out']],
+  ['back on the first tab', [openA, toIdeas, openB, toWorkshop], ['w', 'out']],
+])('Back after %s', async (_, taps, expected) => {
+  const { app, browser, tap, press } = start()
+  for (const act of taps) await tap(act)
+  const seen: string[] = []
+  while (!browser.left) {
+    await press('back')
+    seen.push(browser.left ? 'out' : shownPage(app.stacks))
+  }
+  expect(seen).toEqual(expected)
+})
+
+test('pages that open by themselves after Back get their entries at the next tap', async () => {
+  const { app, browser, history, tap, press } = start()
+  await tap(openA)
+  await press('back')
+  openB(app)
+  history.changed()
+  await settled()
+  expect(browser.entries.filter((entry) => entry.skipped)).toEqual([])
+  await tap(() => {})
+  await press('back')
+  expect([browser.left, shownPage(app.stacks)]).toEqual([false, 'w'])
+})
+
+test('Forward and a reload bring back what was open', async () => {
+  const { app, browser, tap, press } = start()
+  await tap(openA)
+  await tap(openB)
+  await press('back')
+  await press('back')
+  await press('forward')
+  expect(shownPage(app.stacks)).toBe('a')
+
+  const reloaded = start(browser)
+  expect([reloaded.kept, shownPage(reloaded.app.stacks)]).toEqual([true, 'a'])
+  await reloaded.press('back')
+  expect([browser.left, shownPage(reloaded.app.stacks)]).toEqual([false, 'w'])
+})
+
+test('whatever happens, there are as many entries as Backs until the app is left', async () => {
+  // A fixed row of "chances", the same in every run.
+  let seed = 7
+  const chance = (of: number) => (seed = (seed * 16_807) % 2_147_483_647) % of
+  for (let round = 0; round < 300; round++) {
+    const { app, browser, tap, press } = start()
+    for (let step = 0; step < 15 && !browser.left; step++) {
+      const choice = chance(6)
+      if (choice < 2) await tap(openA)
+      else if (choice === 2) await tap(close)
+      else if (choice === 3) await tap(() => void (app.stacks = { ...app.stacks, tab: tabs[chance(5)]! }))
+      else if (choice === 4) await press('back')
+      else await press('forward')
+      if (browser.left) break
+      expect(browser.at, JSON.stringify(app.stacks)).toBe(app.backsLeft)
+    }
+  }
+})

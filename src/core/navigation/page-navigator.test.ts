@@ -1,0 +1,131 @@
+import { expect, test, vi } from 'vitest'
+import { StateHolder } from '../state-holder'
+import type { Navigator } from './navigator'
+import { Overlays } from './overlays'
+import { PageNavigator } from './page-navigator'
+import type { AnyRouteEntry } from './route'
+import { shownPage } from './stacks'
+import { TabsBloc } from './tabs-bloc'
+
+class PageBloc extends StateHolder<object> {}
+
+const names = ['/workshop', '/ideas_feed', '/ideaDetail', '/scanner', '/userProfileScreen', '/likeScreen']
+
+/** The shown tab's pages as their names; `open` stands for those whose holders live. */
+function start() {
+  const open: string[] = []
+  const entry = (name: string): AnyRouteEntry => ({
+    tab: name === '/likeScreen' ? 'network' : undefined,
+    load: async () => ({
+      name,
+      page: () => null,
+      open: () => {
+        const page = new PageBloc({})
+        open.push(name)
+        page.onClose(() => open.splice(open.indexOf(name), 1))
+        return { page }
+      },
+      // A photo can't be kept.
+      kept: (args: object) => ('photo' in args ? undefined : args),
+    }),
+  })
+  const root = (name: string) => ({ name, args: {} })
+  const navigator = new PageNavigator(
+    {
+      routes: Object.fromEntries(names.map((name) => [name, entry(name)])),
+      roots: {
+        workshop: root('/workshop'),
+        ideas: root('/ideas_feed'),
+        puzzles: root('/ideas_feed'),
+        network: root('/ideas_feed'),
+        profile: root('/userProfileScreen'),
+      },
+      services: () => undefined,
+      overlays: new Overlays(),
+    },
+    'workshop',
+  )
+  const shown = () => navigator.state.pages[navigator.state.tab].map((page) => page.place.name)
+  return { navigator, open, shown }
+}
+
+const idea = { id: '7', source: 'idea' } as const
+
+test('a page lives from its opening until it leaves the stack, and gives its result then', async () => {
+  const { navigator, open, shown } = start()
+  navigator.start()
+  const result = navigator.push('/ideaDetail', idea)
+  await vi.waitFor(() => expect(open).toEqual(['/workshop', '/ideaDetail']))
+
+  navigator.selectTab('ideas')
+  await vi.waitFor(() => expect(open).toContain('/ideas_feed'))
+  expect(open).toContain('/ideaDetail')
+  navigator.selectTab('workshop')
+
+  navigator.pop('built')
+  expect(await result).toBe('built')
+  expect([shown(), open]).toEqual([['/workshop'], ['/workshop', '/ideas_feed']])
+})
+
+test('a page closes itself only, however late or often it tries', async () => {
+  const { navigator, shown } = start()
+  void navigator.push('/ideaDetail', idea)
+  const first = navigator.boundTo(shownPage(navigator.state))
+  void navigator.push('/ideaDetail', { ...idea, id: '8' })
+  const second = navigator.boundTo(shownPage(navigator.state))
+  second.pop()
+  second.pop()
+  expect(shown()).toEqual(['/workshop', '/ideaDetail'])
+
+  const replacement = first.replace('/scanner', { source: 'idea' })
+  first.pop()
+  expect(shown()).toEqual(['/workshop', '/scanner'])
+  navigator.popToFirst()
+  navigator.pop()
+  expect(shown()).toEqual(['/workshop'])
+  expect(await replacement).toBeUndefined()
+})
+
+test('Back closes what lies over the page first; the notification centre opens on its own tab', () => {
+  const { navigator, shown } = start()
+  void navigator.push('/likeScreen', {})
+  expect([navigator.state.tab, navigator.backsLeft]).toEqual(['network', 2])
+  navigator.back()
+  navigator.back()
+  expect([shown(), navigator.backsLeft]).toEqual([['/workshop'], 0])
+})
+
+test('a page that history may not keep gives way to the one below', async () => {
+  const { navigator } = start()
+  navigator.start()
+  void navigator.push('/ideaDetail', idea)
+  void navigator.push('/scanner', { source: 'idea', photo: new Blob() } as never)
+  await vi.waitFor(() => expect(shownPage(navigator.state).state.status).toBe('success'))
+  void navigator.push('/ideaDetail', { ...idea, id: '8' })
+
+  const later = start()
+  later.navigator.restore(structuredClone(navigator.placeAfter(0)))
+  expect(later.shown()).toEqual(['/workshop', '/ideaDetail'])
+  expect(shownPage(later.navigator.state).place.args).toEqual(idea)
+})
+
+test('the tab bar follows the newest page', () => {
+  vi.useFakeTimers()
+  const { navigator } = start()
+  const bar = new TabsBloc(navigator)
+  const steps: [string, (navigator: Navigator) => void, boolean, number][] = [
+    ['comes after a while', () => {}, true, 300],
+    ['goes at once over an idea', (to) => void to.push('/ideaDetail', idea), false, 0],
+    ['waits when the idea closes', (to) => to.pop(), false, 299],
+    ['does not come over the next idea', (to) => void to.push('/ideaDetail', idea), false, 1000],
+    ['is there at once on a profile', (to) => to.selectTab('profile'), true, 0],
+    ['stays until the scanner covers it', (to) => void to.push('/scanner', { source: 'idea' }), true, 19],
+    ['then goes', () => {}, false, 1],
+  ]
+  for (const [what, act, isShown, after] of steps) {
+    act(navigator)
+    vi.advanceTimersByTime(after)
+    expect(bar.state.barShown, what).toBe(isShown)
+  }
+  vi.useRealTimers()
+})

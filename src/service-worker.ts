@@ -1,0 +1,85 @@
+import { ExpirationPlugin } from 'workbox-expiration'
+import {
+  cleanupOutdatedCaches,
+  createHandlerBoundToURL,
+  precacheAndRoute,
+  type PrecacheEntry,
+} from 'workbox-precaching'
+import { NavigationRoute, registerRoute } from 'workbox-routing'
+import { CacheFirst } from 'workbox-strategies'
+import { sitePages } from './app/links/site-pages'
+
+interface WaitingEvent extends Event {
+  waitUntil(work: Promise<unknown>): void
+}
+
+interface WindowClient {
+  focus(): Promise<WindowClient>
+  postMessage(message: unknown): void
+}
+
+/** The types of the page and of its worker don't go together; this is what the worker needs of its own. */
+interface Worker {
+  readonly __WB_MANIFEST: PrecacheEntry[]
+  readonly clients: {
+    claim(): Promise<void>
+    matchAll(options: { type: 'window'; includeUncontrolled: boolean }): Promise<WindowClient[]>
+    openWindow(address: string): Promise<WindowClient | null>
+  }
+  skipWaiting(): Promise<void>
+  addEventListener(type: 'message', listener: (event: MessageEvent<{ type?: string }>) => void): void
+  addEventListener(type: 'activate', listener: (event: WaitingEvent) => void): void
+  addEventListener(
+    type: 'notificationclick',
+    listener: (event: WaitingEvent & { notification: Notification }) => void,
+  ): void
+}
+
+declare const self: Worker
+
+const day = 24 * 60 * 60
+
+// The app itself.
+precacheAndRoute(self.__WB_MANIFEST)
+cleanupOutdatedCaches()
+registerRoute(
+  new NavigationRoute(createHandlerBoundToURL('/index.html'), {
+    allowlist: [/^\/$/, /^\/(ideas|posts|export)\//, /^\/[^/.]+\/?$/],
+    denylist: [new RegExp(`^/(${sitePages.join('|')})/?$`)],
+  }),
+)
+
+// Languages, fonts and sounds that not everybody needs.
+keep('assets', /^\/assets\//, { maxEntries: 200 })
+
+keep('scansCacheKey', /^\/pictures\/scans\//, { maxEntries: 99_999, maxAgeSeconds: 365 * day })
+keep('partsCacheKey', /^\/pictures\/parts\//, { maxEntries: 99_999, maxAgeSeconds: 1000 * day })
+keep('defaultCacheKey', /^\/pictures\//, { maxEntries: 1000, maxAgeSeconds: 30 * day })
+
+function keep(
+  cacheName: string,
+  path: RegExp,
+  limits: ConstructorParameters<typeof ExpirationPlugin>[0],
+): void {
+  const plugins = [new ExpirationPlugin({ ...limits, purgeOnQuotaError: true })]
+  registerRoute(({ url }) => path.test(url.pathname), new CacheFirst({ cacheName, plugins }))
+}
+
+self.addEventListener('activate', (event) => event.waitUntil(self.clients.claim()))
+
+// A new version takes over when the page says that nothing is lost by it.
+self.addEventListener('message', ({ data }) => {
+  if (data.type === 'take-over') void self.skipWaiting()
+})
+
+self.addEventListener('notificationclick', (event) => {
+  const { notification } = event
+  notification.close()
+  event.waitUntil(open(notification.data))
+})
+
+async function open(data: unknown): Promise<void> {
+  const [shown] = await self.clients.matchAll({ type: 'window', includeUncontrolled: true })
+  const page = shown ? await shown.focus() : await self.clients.openWindow('/')
+  page?.postMessage({ type: 'notification-tapped', data })
+}
