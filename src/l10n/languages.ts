@@ -16,16 +16,9 @@ export const inEnglish: Language = { messages: english }
 /** Only the chosen language is ever loaded. */
 export const languages: Record<LanguageCode, () => Promise<Language>> = {
   en: async () => inEnglish,
-  de: () => join(import('./texts/de.json'), import('./messages/de')),
-  es: () => join(import('./texts/es.json'), import('./messages/es')),
-  fr: () => join(import('./texts/fr.json'), import('./messages/fr')),
-  ru: () => join(import('./texts/ru.json'), import('./messages/ru')),
-  zh: () => join(import('./texts/zh.json'), import('./messages/zh')),
-}
-
-async function join(
-  texts: Promise<{ default: Record<Text, string> }>,
-  messages: Promise<{ messages: Messages }>,
-): Promise<Language> {
-  return { texts: (await texts).default, messages: (await messages).messages }
+  de: () => import('./messages/de'),
+  es: () => import('./messages/es'),
+  fr: () => import('./messages/fr'),
+  ru: () => import('./messages/ru'),
+  zh: () => import('./messages/zh'),
 }

@@ -141,6 +141,7 @@ export class AuthBloc extends StateHolder<AuthState> {
       email: 'none',
       user_logged_in: 'None',
     })
-    if (isNew) events.send('UserChanged', {})
+    // Before anybody is in, there is nothing that could be theirs.
+    if (isNew && this.state.accessStatus === 'authorized') events.send('UserChanged', {})
   }
 }

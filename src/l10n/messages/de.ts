@@ -5,6 +5,8 @@ const plural = pluralFormsOf('de')
 
 const bricks = (count: number) => `${count} ${plural(count, { one: 'Stein', other: 'Steine' })}`
 
+export { default as texts } from '../texts/de.json'
+
 export const messages: Messages = {
   pocketNumberLabel: ({ count }) => `Pocket Nr. ${count}`,
   userBlockedNotice: ({ name }) => `@${name} wurde blockiert`,

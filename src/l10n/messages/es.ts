@@ -5,6 +5,8 @@ const plural = pluralFormsOf('es')
 
 const pieces = (count: number) => `${count} ${plural(count, { one: 'pieza', other: 'piezas' })}`
 
+export { default as texts } from '../texts/es.json'
+
 export const messages: Messages = {
   pocketNumberLabel: ({ count }) => `Bolsa n.º ${count}`,
   userBlockedNotice: ({ name }) => `@${name} ha sido bloqueado`,

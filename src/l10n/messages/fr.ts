@@ -6,6 +6,8 @@ const plural = pluralFormsOf('fr')
 const bricks = (count: number) =>
   `${count} ${plural(count, { zero: 'briques', one: 'brique', other: 'briques' })}`
 
+export { default as texts } from '../texts/fr.json'
+
 export const messages: Messages = {
   pocketNumberLabel: ({ count }) => `Poche n°${count}`,
   userBlockedNotice: ({ name }) => `@${name} a été bloqué`,

@@ -9,6 +9,8 @@ const bricks = (count: number) =>
 const puzzles = (count: number) =>
   `${count} ${plural(count, { one: 'пазл', few: 'пазла', many: 'пазлов', other: 'пазла' })}`
 
+export { default as texts } from '../texts/ru.json'
+
 export const messages: Messages = {
   pocketNumberLabel: ({ count }) => `Кармашек №${count}`,
   userBlockedNotice: ({ name }) => `@${name} заблокирован`,

@@ -1,5 +1,7 @@
 import type { Messages } from './messages'
 
+export { default as texts } from '../texts/zh.json'
+
 export const messages: Messages = {
   pocketNumberLabel: ({ count }) => `分组 #${count}`,
   userBlockedNotice: ({ name }) => `@${name} 已被封锁`,

@@ -1,0 +1,110 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { AnalyticsService } from '../analytics/analytics'
+import { ApiError } from '../api/api'
+import { type AppEvents, AppEventBus } from '../events'
+import { Preferences } from '../storage/preferences'
+import { AuthBloc } from './auth-bloc'
+import type { Session } from './session'
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.stubGlobal('navigator', { language: 'de-AT' })
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+function start(stored = new Map<string, string>()) {
+  const server = { user: 'ann', deletes: true, answer: async () => {} }
+  const storage = {
+    getItem: (key: string) => stored.get(key) ?? null,
+    setItem: (key: string, value: string) => void stored.set(key, value),
+    removeItem: (key: string) => void stored.delete(key),
+  }
+  const events = new AppEventBus()
+  const heard: (keyof AppEvents)[] = []
+  for (const name of ['AuthFlowReset', 'AccountChanged', 'SignInFlowFinished', 'UserChanged'] as const)
+    events.on(name, () => heard.push(name))
+  const session = {
+    uid: 'account',
+    onReplaced: () => {},
+    startAnew: vi.fn(async () => {
+      server.user = 'bob'
+    }),
+    deleteAccount: vi.fn(async () => {}),
+  }
+  const api = {
+    request: vi.fn(async ({ name }: { name: string }) => {
+      await server.answer()
+      return name === 'DeleteAccount'
+        ? { delete_account: { success: server.deletes } }
+        : { get_or_create_user: { user: { id: server.user } } }
+    }),
+  }
+  const auth = new AuthBloc({
+    api: api as never,
+    session: session as unknown as Session,
+    preferences: new Preferences(storage),
+    events,
+    analytics: new AnalyticsService({ track() {}, setUserProperties() {}, setUser() {} }),
+  })
+  return { server, stored, session, api, events, heard, auth }
+}
+
+const offline = () => Promise.reject(new ApiError('Away', 'offline'))
+
+it('knows a new user before anything is shown, and an old one without asking', async () => {
+  const first = start()
+  await first.auth.initUserRequested()
+  expect(first.auth.state).toMatchObject({ accessStatus: 'authorized', userId: 'ann' })
+  expect(first.api.request).toHaveBeenCalledWith(expect.anything(), { countryCode: 'AT' })
+  expect(first.heard).toEqual([])
+
+  const second = start(first.stored)
+  second.server.answer = () => new Promise(() => {})
+  await second.auth.initUserRequested()
+  expect(second.auth.state).toMatchObject({ accessStatus: 'authorized', userId: 'ann' })
+})
+
+it.each([
+  ['is away', offline],
+  ['does not answer', () => new Promise<void>(() => {})],
+])('lets a new user in when the server %s, and learns who it is later', async (_name, answer) => {
+  const { server, events, heard, auth } = start()
+  server.answer = answer
+  const started = auth.initUserRequested()
+  await vi.advanceTimersByTimeAsync(3000)
+  await started
+  expect(auth.state).toMatchObject({ accessStatus: 'authorized', userId: '' })
+  server.answer = async () => {}
+  events.send('ConnectionRestored', {})
+  await vi.advanceTimersByTimeAsync(0)
+  expect(auth.state.userId).toBe('ann')
+  expect(heard).toEqual(['UserChanged'])
+})
+
+it.each(['signOutRequested', 'deleteAccountRequested'] as const)(
+  '%s: nothing is given up until the next user is there',
+  async (leave) => {
+    const { server, session, heard, auth } = start()
+    await auth.initUserRequested()
+    session.startAnew.mockImplementationOnce(offline)
+    await auth[leave]()
+    expect(auth.state).toMatchObject({ leaveStatus: 'error', userId: 'ann' })
+    expect(heard).toEqual([])
+    server.user = 'ann'
+    await auth[leave]()
+    expect(auth.state).toMatchObject({ leaveStatus: 'success', userId: 'bob' })
+    expect(heard).toEqual(['UserChanged', 'AuthFlowReset', 'AccountChanged', 'SignInFlowFinished'])
+  },
+)
+
+it('keeps an account that the server did not delete', async () => {
+  const { server, session, auth } = start()
+  await auth.initUserRequested()
+  server.deletes = false
+  await auth.deleteAccountRequested()
+  expect(auth.state).toMatchObject({ leaveStatus: 'error', userId: 'ann' })
+  expect(session.startAnew).not.toHaveBeenCalled()
+})

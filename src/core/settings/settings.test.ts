@@ -1,0 +1,167 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { showLanguage, text } from '../../l10n'
+import { AnalyticsService } from '../analytics/analytics'
+import { ApiError } from '../api/api'
+import { AppEventBus } from '../events'
+import { Preferences } from '../storage/preferences'
+import { AppStatusBloc } from './app-status-bloc'
+import { devConfigPreference, overridePreference, RemoteConfigService } from './remote-config'
+import { SettingsBloc } from './settings-bloc'
+import { pickLocalizedText } from './survey-banner'
+
+function preferencesIn(stored = new Map<string, string>()): Preferences {
+  return new Preferences({
+    getItem: (key) => stored.get(key) ?? null,
+    setItem: (key, value) => void stored.set(key, value),
+    removeItem: (key) => void stored.delete(key),
+  })
+}
+
+describe('the connection', () => {
+  beforeEach(() => {
+    vi.useFakeTimers()
+    vi.stubGlobal('addEventListener', () => {})
+    vi.stubGlobal('removeEventListener', () => {})
+  })
+  afterEach(() => {
+    vi.useRealTimers()
+    vi.unstubAllGlobals()
+  })
+
+  function start() {
+    const server = { isAway: false, block: null as object | null }
+    const api = {
+      onReached: (_reached: boolean) => {},
+      request: vi.fn(async () => {
+        api.onReached(!server.isAway)
+        if (server.isAway) throw new ApiError('Away', 'offline')
+        return { check_client_version: server.block }
+      }),
+    }
+    const events = new AppEventBus()
+    const restored = vi.fn()
+    events.on('ConnectionRestored', restored)
+    const config = { version: '1.0.0', buildNumber: 'abc' } as never
+    const status = new AppStatusBloc({ api: api as never, config, events })
+    return { server, api, status, restored }
+  }
+
+  it('counts as lost at the second failure only, and is found again by itself', async () => {
+    const { server, api, status, restored } = start()
+    status.watchConnectivity()
+    await vi.advanceTimersByTimeAsync(0)
+    server.isAway = true
+    api.onReached(false)
+    expect(status.state.connection).toBe('success')
+    await vi.advanceTimersByTimeAsync(500)
+    expect(status.state.connection).toBe('error')
+    server.isAway = false
+    await vi.advanceTimersByTimeAsync(5_000)
+    expect(status.state.connection).toBe('success')
+    expect(restored).toHaveBeenCalledOnce()
+  })
+
+  it('is not watched in the background, but looked at on return', async () => {
+    const { server, api, status } = start()
+    status.watchConnectivity()
+    await vi.advanceTimersByTimeAsync(0)
+    status.appVisibilityChanged('background')
+    server.isAway = true
+    api.request.mockClear()
+    await vi.advanceTimersByTimeAsync(600_000)
+    expect(api.request).not.toHaveBeenCalled()
+    status.appVisibilityChanged('foreground')
+    await vi.advanceTimersByTimeAsync(500)
+    expect(status.state.connection).toBe('error')
+  })
+
+  it('closes the gate for a version that the server no longer wants, and opens it again', async () => {
+    const { server, api, status } = start()
+    server.block = { block_type: 'UPDATE', title: 'New!', message: null, image_url: null }
+    await status.checkClientVersion()
+    expect(status.state).toMatchObject({ gate: 'block', blockInfo: { title: 'New!', update: true } })
+    expect(api.request).toHaveBeenCalledWith(
+      expect.anything(),
+      { clientVersion: '1.0.0', buildNumber: 0 },
+      expect.anything(),
+    )
+    server.block = null
+    await status.checkClientVersion()
+    expect(status.state).toMatchObject({ gate: 'allow', blockInfo: null })
+  })
+})
+
+it.each([
+  // remote, own, own ones win → result
+  ['enabled', 'disabled', false, 'enabled'],
+  ['enabled', 'disabled', true, 'disabled'],
+  ['enabled', '', true, 'enabled'],
+  ['', 'enabled', false, 'enabled'],
+  ['', '', false, ''],
+])(
+  'an experiment set to %j by the server and %j by a tester (who wins: %s) is %j',
+  async (remote, own, wins, result) => {
+    const preferences = preferencesIn()
+    const values = { ftue_game_variation: remote, scan_config_variation: 'server' }
+    const config = new RemoteConfigService({ request: async () => Response.json(values) }, preferences)
+    await config.initRemoteConfig()
+    if (own) preferences.set(overridePreference('ftue_game_variation'), own)
+    preferences.set(devConfigPreference, wins)
+    expect(config.readExperimentVariation('ftue_game_variation')).toBe(result)
+    expect(config.isFirstGameEnabled).toBe(result === 'enabled')
+    expect(config.scanConfigVariationOverride).toBe('')
+  },
+)
+
+describe('the settings', () => {
+  afterEach(() => showLanguage('en'))
+
+  function start(preferences = preferencesIn(), config: unknown = null, languages = ['pt-BR']) {
+    const api = { request: async () => ({ json_config: config && JSON.stringify(config) }) }
+    const analytics = new AnalyticsService({ track() {}, setUserProperties() {}, setUser() {} })
+    const sounds = { isMuted: false }
+    const settings = new SettingsBloc({ api: api as never, preferences, analytics, sounds }, languages)
+    return { preferences, sounds, settings }
+  }
+
+  it('keep the chosen language, whatever the device prefers', async () => {
+    const { preferences, settings } = start()
+    expect(settings.state).toMatchObject({ locale: 'en', isFirstLaunch: true })
+    await settings.changeLocale('de')
+    const again = start(preferences, null, ['ru-RU']).settings
+    expect(again.state).toMatchObject({ locale: 'de', isFirstLaunch: false })
+    await again.loadLocale()
+    expect(text()('Next')).toBe('Weiter')
+  })
+
+  it('remember silence and the tooltips that were put away', () => {
+    const { preferences, settings } = start()
+    settings.changeMuted(true)
+    settings.dismissPuzzleTooltip('puzzleMap')
+    const again = start(preferences)
+    expect(again.sounds.isMuted).toBe(true)
+    expect(again.settings.state.puzzleTooltips).toEqual({ puzzleMap: false, puzzleItem: true })
+  })
+
+  it('show a survey until it was seen', async () => {
+    const survey = { isActive: true, cacheKey: 'may', title: { localization: { de: 'Hallo', en: 'Hello' } } }
+    const { preferences, settings } = start(preferencesIn(), survey)
+    await settings.loadSurveyBanner()
+    expect(settings.state.surveyBannerSeen).toBe(false)
+    const { title } = settings.state.surveyBanner!
+    expect(['de', 'ru'].map((language) => pickLocalizedText(title, language))).toEqual(['Hallo', 'Hello'])
+    settings.markSurveyBannerSeen()
+    const again = start(preferences, survey).settings
+    await again.loadSurveyBanner()
+    expect(again.state).toMatchObject({ surveyBannerSeen: true, surveyBanner: { cacheKey: 'may' } })
+  })
+
+  it.each([null, { cacheKey: 7 }, ['no'], { isActive: false }])(
+    'have no dot for the survey %j',
+    async (survey) => {
+      const { settings } = start(preferencesIn(), survey)
+      await settings.loadSurveyBanner()
+      expect(settings.state.surveyBannerSeen).toBe(true)
+    },
+  )
+})

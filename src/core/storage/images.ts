@@ -1,0 +1,23 @@
+/** The service worker keeps every picture that was loaded once, so loading one again costs no network. */
+export async function loadCachedImage(address: string): Promise<ImageBitmap> {
+  const response = await fetch(address)
+  if (!response.ok) throw new Error(`There is no picture at ${address}`)
+  return createImageBitmap(await response.blob())
+}
+
+/** Loads pictures that will be wanted soon. Nobody waits for them. */
+export function refreshCachedImages(addresses: readonly string[]): void {
+  for (const address of addresses) {
+    if (!address) continue
+    const image = new Image()
+    image.fetchPriority = 'low'
+    image.src = address
+  }
+}
+
+/** Forgets a picture in all its sizes. */
+export async function removeCachedImage(address: string): Promise<void> {
+  if (!('caches' in globalThis)) return
+  for (const name of await caches.keys())
+    await (await caches.open(name)).delete(address, { ignoreSearch: true })
+}

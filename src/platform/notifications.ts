@@ -1,0 +1,41 @@
+export interface ShownNotification {
+  readonly title: string
+  readonly body: string
+  /** Comes back when the notification is tapped. */
+  readonly data: Readonly<Record<string, string>>
+}
+
+const icon = '/icons/icon-192.png'
+
+export function notificationPermission(): NotificationPermission {
+  return 'Notification' in globalThis ? Notification.permission : 'denied'
+}
+
+/** To be called in the handler of a tap. Who has refused once is not asked again by the browser. */
+export async function askForNotifications(): Promise<NotificationPermission> {
+  return 'Notification' in globalThis ? Notification.requestPermission() : 'denied'
+}
+
+/** Phones want the service worker to show it; it then hands the tap to the page, see `onNotificationTapped`. */
+export async function showNotification(
+  { title, body, data }: ShownNotification,
+  onTapped: (data: ShownNotification['data']) => void,
+): Promise<void> {
+  const worker = await navigator.serviceWorker?.getRegistration()
+  if (worker?.active) return worker.showNotification(title, { body, data, icon })
+  const notification = new Notification(title, { body, icon })
+  notification.addEventListener('click', () => {
+    window.focus()
+    notification.close()
+    onTapped(data)
+  })
+}
+
+/** The service worker sends `{ type: 'notification-tapped', data }`. */
+export function onNotificationTapped(listener: (data: ShownNotification['data']) => void): () => void {
+  const read = ({ data }: MessageEvent<{ type?: string; data: ShownNotification['data'] }>) => {
+    if (data.type === 'notification-tapped') listener(data.data)
+  }
+  navigator.serviceWorker?.addEventListener('message', read)
+  return () => navigator.serviceWorker?.removeEventListener('message', read)
+}
