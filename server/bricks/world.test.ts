@@ -1,0 +1,106 @@
+import { spawnSync } from 'node:child_process'
+import { existsSync, readFileSync } from 'node:fs'
+import { fileURLToPath } from 'node:url'
+import { afterAll, describe, expect, it } from 'vitest'
+import { match } from '../topics/ideas/match'
+import { createRecogniser } from './recognition'
+import { genres } from './ideas'
+import { colourFamilies, partGroups, world, type PartCount } from './world'
+
+const { parts, colours, ideas, ideaGroups, themes, people, posts, decks } = world()
+const at = (path: string) => fileURLToPath(new URL(path, import.meta.url))
+const size = (pieces: readonly PartCount[]) => pieces.reduce((sum, { quantity }) => sum + quantity, 0)
+const tally = (pieces: readonly PartCount[]) => {
+  const found: Record<string, number> = {}
+  for (const { part, colour, quantity } of pieces)
+    found[`${part} ${colour}`] = (found[`${part} ${colour}`] ?? 0) + quantity
+  return found
+}
+
+describe('the brick world', () => {
+  it('names parts, colours and ideas with the words that the app knows', () => {
+    const wordsOf = <T>(things: Iterable<T>, word: (thing: T) => string) => new Set([...things].map(word))
+    expect(wordsOf(parts.values(), ({ group }) => group)).toEqual(new Set(partGroups))
+    expect(wordsOf(colours.values(), ({ family }) => family)).toEqual(new Set(colourFamilies))
+    expect(wordsOf(ideas.values(), ({ genre }) => genre)).toEqual(new Set(genres))
+    expect(wordsOf(ideaGroups, ({ genre }) => genre)).toEqual(new Set(genres))
+  })
+
+  it('lists for every idea exactly the parts that its pages use', () => {
+    for (const idea of ideas.values()) {
+      const used = idea.pages.flatMap((page) => page.parts)
+      expect(tally(used), idea.slug).toEqual(tally(idea.parts))
+      expect(size(idea.parts), idea.slug).toBe(idea.partCount)
+      for (const { part, colour } of idea.parts)
+        expect([parts.has(part), colours.has(colour)], `${idea.slug}: ${part} ${colour}`).toEqual([
+          true,
+          true,
+        ])
+    }
+  })
+
+  it('holds together: sets, authors, posts and puzzles name what exists', () => {
+    const names = new Set(people.map(({ username }) => username))
+    const themeNames = new Set(themes.map(({ name }) => name))
+    const setNumbers = [...ideas.values()].flatMap(({ set }) => (set ? [set.number] : []))
+    expect(new Set(setNumbers).size).toBe(setNumbers.length)
+    for (const idea of ideas.values()) {
+      if (idea.set) expect(themeNames, idea.slug).toContain(idea.set.theme)
+      if (idea.author) expect(names, idea.slug).toContain(idea.author)
+      for (const child of idea.children) expect(ideas.get(child)?.parent, idea.slug).toBe(idea.id)
+    }
+    for (const { username, follows } of people) {
+      expect(follows).not.toContain(username)
+      for (const followed of follows) expect(names).toContain(followed)
+    }
+    for (const { author, likedBy, ideaId } of posts) {
+      for (const name of [author, ...likedBy]) expect(names).toContain(name)
+      expect(ideas.get(ideaId)?.secret).toBe(false)
+    }
+    for (const { ideaId, rarity } of decks.flatMap(({ puzzles }) => puzzles)) {
+      expect(ideas.get(ideaId)?.secret).toBe(true)
+      expect(rarity.colour).toMatch(/^#[\dA-F]{6}$/)
+    }
+  })
+
+  it('has every picture that it names', () => {
+    const named = [
+      ...[...parts.values(), ...people, ...posts, ...ideaGroups].map(({ picture }) => picture),
+      ...themes.flatMap(({ logo, picture }) => [logo, picture]),
+      ...[...ideas.values()].flatMap(({ picture, pages }) => [picture, ...pages.map((page) => page.picture)]),
+      ...decks.flatMap(({ puzzles }) => puzzles.flatMap(({ back }) => [back.active, back.inactive])),
+    ]
+    expect(named.filter((path) => !existsSync(at(`../pictures/${path}`)))).toEqual([])
+  })
+
+  it.skipIf(spawnSync('python3', ['--version']).status !== 0)('has only models that can be built', () => {
+    const { status, stdout } = spawnSync('python3', [at('../../tools/studio/check.py')], { encoding: 'utf8' })
+    expect(stdout.split('\n').filter((line) => line && !line.includes(': ok;'))).toEqual([])
+    expect(status).toBe(0)
+  })
+})
+
+describe('a pile', () => {
+  const recogniser = createRecogniser()
+  afterAll(() => recogniser.close())
+
+  const buildable = (pieces: readonly { part: string }[]) => {
+    const stock = new Map<string, number>()
+    for (const { part } of pieces) stock.set(part, (stock.get(part) ?? 0) + 1)
+    return [...ideas.values()].filter((idea) => match(idea, stock, 'DRAFT').count >= idea.partCount * 0.75)
+  }
+
+  it.each(['01', '02', '03', '04'])(
+    'gives ideas and puzzles, as it is and as it is recognised: %s',
+    async (name) => {
+      const { pieces } = JSON.parse(readFileSync(at(`samples/${name}.json`), 'utf8'))
+      const seen = await recogniser.recognise(readFileSync(at(`samples/${name}.jpg`)))
+      for (const pile of [pieces, seen]) {
+        const found = buildable(pile)
+        expect(found.filter(({ secret }) => !secret).length).toBeGreaterThanOrEqual(5)
+        expect(found.filter(({ secret }) => secret).length).toBeGreaterThanOrEqual(2)
+      }
+    },
+    60_000,
+  )
+})
