@@ -1,3 +1,4 @@
+import { GraphQLError } from 'graphql'
 import { AuthError } from '../auth/errors'
 
 /** An answer other than success to a request outside GraphQL. Its message is shown to the client. */
@@ -16,6 +17,11 @@ export function errorAnswer(error: unknown): Response {
     return Response.json({ error: { code: error.code, message: error.message } }, { status: error.status })
   if (error instanceof AuthError)
     return Response.json({ error: { code: error.code, message: error.message } }, { status: 401 })
+  // What a topic refuses, it refuses on every way.
+  if (error instanceof GraphQLError && error.extensions.code) {
+    const status = error.extensions.code === 'NOT_FOUND' ? 404 : 400
+    return Response.json({ error: { code: error.extensions.code, message: error.message } }, { status })
+  }
   console.error(error)
   return Response.json(
     { error: { code: 'INTERNAL_SERVER_ERROR', message: 'Something went wrong' } },

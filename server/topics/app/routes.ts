@@ -6,12 +6,15 @@ import type { Services } from '../../services'
 import { limitRate, writeLog } from './log'
 import { readSetting } from './settings'
 
-const shortText = v.pipe(v.string(), v.maxLength(200))
-const longText = v.pipe(v.string(), v.maxLength(20_000))
-const properties = v.record(
-  shortText,
-  v.union([v.pipe(v.string(), v.maxLength(2000)), v.number(), v.boolean(), v.null()]),
-)
+/** What is too long is cut: the rest still tells what happened. */
+const text = (longest: number) =>
+  v.pipe(
+    v.string(),
+    v.transform((value) => value.slice(0, longest)),
+  )
+const shortText = text(200)
+const longText = text(20_000)
+const properties = v.record(shortText, v.union([text(2000), v.number(), v.boolean(), v.null()]))
 
 const eventsRequest = v.object({
   events: v.pipe(

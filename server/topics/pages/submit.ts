@@ -1,10 +1,12 @@
 import * as v from 'valibot'
 import { accountOfBrowser } from '../../auth/cookie'
 import { genres } from '../../bricks/ideas'
+import { HttpError } from '../../http/errors'
 import type { Route } from '../../http/router'
 import { languageOf, translate, type LanguageCode } from '../../language'
 import type { Services } from '../../services'
 import { addDesign } from '../designs/design'
+import { profile } from '../people/profile'
 import { html } from './html'
 import { answerPage } from './layout'
 import { siteTexts } from './texts'
@@ -31,15 +33,8 @@ export const submitRoutes: Route[] = [
     answer: (request, services) => {
       const language = languageOf(request)
       const texts = siteTexts[language].submit
-      if (!accountOfBrowser(request, services.accounts)) {
-        const content = html`<a class="button" href="/" target="_top">${siteTexts[language].openApp}</a>`
-        return answerPage(request, services, language, {
-          title: texts.title,
-          lead: texts.signIn,
-          model,
-          content,
-        })
-      }
+      if (!accountOfBrowser(request, services.accounts))
+        return answerPage(request, services, language, { title: texts.title, lead: texts.signIn, model })
       if (!new URL(request.url).searchParams.has('sent')) return showForm(request, services, language)
       return answerPage(request, services, language, {
         title: texts.thanks,
@@ -57,11 +52,15 @@ export const submitRoutes: Route[] = [
       const { accounts, db, pictures, now } = services
       const language = languageOf(request)
       const texts = siteTexts[language].submit
-      const form = Object.fromEntries(await request.formData())
+      const form = await request.formData().then(Object.fromEntries<unknown>, () => {
+        throw new HttpError(400, 'BAD_USER_INPUT', 'This is no form')
+      })
       const fail = (message: string) => showForm(request, services, language, form, message)
 
       const account = accountOfBrowser(request, accounts)
       if (!account) return fail(texts.signIn)
+      const author = accounts.userOf(account)
+      if (profile(db, author).is_barred) return fail(texts.failed)
       const given = v.safeParse(design, form)
       if (!given.success) return fail(texts.incomplete)
       const { photo, ...rest } = given.output
@@ -69,7 +68,7 @@ export const submitRoutes: Route[] = [
         .keepPhoto(new Uint8Array(await photo.arrayBuffer()))
         .catch(() => undefined)
       if (!picture) return fail(texts.badPhoto)
-      addDesign(db, { ...rest, picture, author: accounts.userOf(account) }, now())
+      addDesign(db, { ...rest, picture, author }, now())
 
       const next = new URL(request.url)
       next.searchParams.set('sent', '')

@@ -5,6 +5,18 @@ interface Reference {
   readonly column: string
 }
 
+/** What makes no sense any more once two users are one. */
+const leftovers = [
+  'delete from follows where follower_id = followed_id',
+  'delete from activities where actor_id = user_id',
+  'delete from blocks where user_id = blocked_id',
+  'delete from reports where user_id = (select author_id from posts where id = post_id)',
+  // There is one draft and one scan for quick play: the newest.
+  `delete from scans where kind <> 'pocket' and exists (
+     select 1 from scans newer where newer.user_id = scans.user_id and newer.kind = scans.kind
+       and (newer.created_at, newer.id) > (scans.created_at, scans.id))`,
+]
+
 /**
  * Moves all that one user has to another and deletes the first. Every table that refers to users takes part;
  * where both have the same thing, such as a like of one post, the second user's stays.
@@ -14,20 +26,12 @@ export function mergeUsers(db: Database, from: string, to: string): void {
     for (const { table, column } of references(db))
       if (table !== 'accounts')
         db.run(`update or ignore "${table}" set "${column}" = ? where "${column}" = ?`, to, from)
-    db.run('delete from follows where follower_id = followed_id')
     db.run(
       "update or ignore activities set subject = ? where key = 'USER_FOLLOWING' and subject = ?",
       to,
       from,
     )
-    db.run('delete from activities where actor_id = user_id')
-    // There is one draft and one scan for quick play: the newest.
-    db.run(
-      `delete from scans where user_id = ? and kind <> 'pocket' and exists (
-         select 1 from scans newer where newer.user_id = scans.user_id and newer.kind = scans.kind
-           and (newer.created_at, newer.id) > (scans.created_at, scans.id))`,
-      to,
-    )
+    for (const sql of leftovers) db.run(sql)
 
     const old = db.get<{ username: string; picture: string | null; has_own_name: number }>(
       'select username, picture, has_own_name from users where id = ?',

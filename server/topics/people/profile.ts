@@ -36,11 +36,8 @@ const faces = [
 
 const namePattern = /^[a-z0-9_.]{1,30}$/i
 const countryPattern = /^[a-z]{2}$/i
-/** Addresses of our own, which a link to a profile must not lead to. */
-const takenAddresses = new Set(
-  `about app assets auth classes community community-guidelines crashes errors eula events export graphql ideas
-  offer pictures posts privacy-policy push remote-config site submit survey test`.split(/\s+/),
-)
+/** Pages of our own, which a link to a profile must not lead to. */
+const takenAddresses = ['about', 'classes', 'community', 'errors', 'eula', 'push', 'submit', 'survey']
 
 export function profile(db: Database, id: string): Profile {
   const found = db.get<Profile>(
@@ -68,7 +65,7 @@ export function isAnonymous(db: Database, id: string): boolean {
   return !!db.get('select 1 from accounts where user_id = ?', id)
 }
 
-export function mustBeAllowed({ db, userId }: Context): void {
+export function mustBeAllowed({ db, userId }: Pick<Context, 'db' | 'userId'>): void {
   if (profile(db, userId).is_barred)
     throw new GraphQLError('This account may not show anything', { extensions: { code: 'FORBIDDEN' } })
 }
@@ -112,6 +109,6 @@ function checkName({ db, userId }: Context, name: string): void {
   if (!namePattern.test(name) || !/[a-z_.]/i.test(name))
     throw badInput('A user name has up to 30 letters, digits, dots and underscores, and not only digits')
   const owner = findUser(db, null, name)
-  if (takenAddresses.has(name.toLowerCase()) || (owner && owner !== userId))
+  if (takenAddresses.includes(name.toLowerCase()) || (owner && owner !== userId))
     throw badInput(`The name ${name} already exists`)
 }

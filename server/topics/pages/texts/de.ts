@@ -12,7 +12,7 @@ export const de: SiteTexts = {
         ],
         [
           'Was dir gehört, bleibt deins',
-          'Deine Fotos, Modelle und Scans gehören dir. Wenn du ein Foto postest oder eine Idee einsendest, darf die App es allen zeigen, die sie auf diesem Rechner benutzen. Löschst du es, endet diese Erlaubnis.',
+          'Deine Fotos, Modelle und Scans gehören dir. Wenn du ein Foto postest oder eine Idee einsendest, darf die App es allen zeigen, die sie auf diesem Rechner benutzen. Löschst du das Foto oder dein Konto, endet diese Erlaubnis.',
         ],
         [
           'Bitte nicht',

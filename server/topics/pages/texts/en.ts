@@ -12,7 +12,7 @@ export const en: SiteTexts = {
         ],
         [
           'What is yours stays yours',
-          'Your photos, designs and scans belong to you. By posting a photo or submitting an idea you allow this app to show it to everybody who uses it on this machine. Delete it, and that permission ends.',
+          'Your photos, designs and scans belong to you. By posting a photo or submitting an idea you allow this app to show it to everybody who uses it on this machine. Delete the photo or your account, and that permission ends.',
         ],
         [
           'Please don’t',

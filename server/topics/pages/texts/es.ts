@@ -12,7 +12,7 @@ export const es: SiteTexts = {
         ],
         [
           'Lo tuyo sigue siendo tuyo',
-          'Tus fotos, diseños y escaneos te pertenecen. Al publicar una foto o enviar una idea permites que la app la muestre a quienes la usan en este equipo. Si la borras, ese permiso termina.',
+          'Tus fotos, diseños y escaneos te pertenecen. Al publicar una foto o enviar una idea permites que la app la muestre a quienes la usan en este equipo. Si borras la foto o tu cuenta, ese permiso termina.',
         ],
         [
           'Por favor, no',

@@ -12,7 +12,7 @@ export const fr: SiteTexts = {
         ],
         [
           'Ce qui est à toi reste à toi',
-          'Tes photos, tes modèles et tes scans t’appartiennent. En publiant une photo ou en proposant une idée, tu permets à l’app de la montrer à toutes les personnes qui l’utilisent sur cette machine. Supprime-la, et cette permission prend fin.',
+          'Tes photos, tes modèles et tes scans t’appartiennent. En publiant une photo ou en proposant une idée, tu permets à l’app de la montrer à toutes les personnes qui l’utilisent sur cette machine. Supprime la photo ou ton compte, et cette permission prend fin.',
         ],
         [
           'S’il te plaît, évite',
