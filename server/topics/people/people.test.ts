@@ -1,0 +1,192 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import {
+  BulkNotifications,
+  GetActivityFeed,
+  GetLeaderBoard,
+  GetUserFollowers,
+  GetUserFollowings,
+  GetUserUnviewedNotificationsCount,
+  ToggleCraftLike,
+  ToggleFollowUser,
+} from '../../../src/features/community/operations.generated'
+import { SaveUserCraft } from '../../../src/features/photo/operations.generated'
+import {
+  GetPublicUserProfile,
+  GetUserCrafts,
+  UpdateUserProfile,
+} from '../../../src/features/profile/operations.generated'
+import { SaveScanDraft, UseScanDraft } from '../../../src/features/scanner/operations.generated'
+import { GetOrCreateUserProfile, MergeProfiles } from '../../../src/core/session/operations.generated'
+import { world } from '../../bricks/world'
+import { photo, seeing, startTestServer, type Client, type TestServer } from '../../testing/test-server'
+
+const look = { width: 327, recreateAvatar: false }
+const idea = [...world().ideas.values()].find(({ secret }) => !secret)!
+
+let server: TestServer
+let image: string
+let later = 0
+beforeAll(async () => {
+  const pieces = Array.from({ length: 40 }, () => '3001')
+  server = await startTestServer({ recogniser: seeing(pieces), now: () => new Date(Date.now() + later) })
+  image = await photo()
+})
+afterAll(() => server.close())
+
+async function newUser(): Promise<{ client: Client; id: string }> {
+  const client = await server.signIn()
+  const answer = await client.ask(GetOrCreateUserProfile, { countryCode: 'de', recreateAvatar: false })
+  return { client, id: answer.get_or_create_user!.user.id! }
+}
+
+async function profileOf(client: Client, id: string) {
+  return (await client.ask(GetPublicUserProfile, { userId: id, username: '', recreateAvatar: false }))
+    .public_user
+}
+
+function change(client: Client, changes: Parameters<typeof client.ask>[1] & object) {
+  return client.ask(UpdateUserProfile, { recreateAvatar: false, validateOnly: false, ...changes })
+}
+
+async function post(client: Client): Promise<string> {
+  const answer = await client.ask(SaveUserCraft, { buildable_id: idea.id, image, ...look })
+  later += 61_000
+  return answer.save_pom_user_craft!.craft!.id
+}
+
+test('a name belongs to one user, whatever its case, and leads nowhere else', async () => {
+  const [{ client, id }, other] = [await newUser(), await newUser()]
+  expect(await profileOf(client, id)).toMatchObject({ is_default_user: true, country_code: 'DE' })
+  await change(client, { username: 'Anna.B_1' })
+  expect(await profileOf(other.client, id)).toMatchObject({ username: 'Anna.B_1', is_default_user: false })
+  for (const taken of ['anna.b_1', world().people[0]!.username, 'about'])
+    await expect(change(other.client, { username: taken })).rejects.toThrow('already exists')
+  for (const wrong of ['', '12345', 'a b', '<b>', 'x'.repeat(31), 'ä'])
+    await expect(change(other.client, { username: wrong })).rejects.toThrow('BAD_USER_INPUT')
+  await change(client, { username: 'anna.b_1' })
+  await change(other.client, { username: 'nobody', validateOnly: true })
+  expect((await profileOf(client, other.id))!.username).not.toBe('nobody')
+})
+
+test('a profile picture is kept, replaced and removed with its file', async () => {
+  const { client, id } = await newUser()
+  await change(client, { profilePicture: image })
+  const { url } = (await profileOf(client, id))!.profile_picture!
+  expect((await fetch(url!)).status).toBe(200)
+  await expect(change(client, { profilePicture: 'bm8gcGhvdG8=' })).rejects.toThrow('BAD_USER_INPUT')
+  expect((await profileOf(client, id))!.profile_picture!.url).toBe(url)
+  await change(client, { profilePicture: '' })
+  expect((await profileOf(client, id))!.profile_picture).toBeNull()
+  expect((await fetch(url!)).status).toBe(404)
+})
+
+test('follows move both lists, the flags and the notifications, and can be taken back', async () => {
+  const [anna, ben] = [await newUser(), await newUser()]
+  const totals = async () => {
+    const list = { userId: ben.id, limit: 0, cursor: '', recreateAvatar: false }
+    const { user_followers } = await anna.client.ask(GetUserFollowers, list)
+    const { user_following } = await anna.client.ask(GetUserFollowings, { ...list, userId: anna.id })
+    expect(user_followers!.edges).toEqual([])
+    return [user_followers!.totalCount, user_following!.totalCount]
+  }
+  const unviewed = async () => {
+    const answer = await ben.client.ask(GetUserUnviewedNotificationsCount, { countryCode: 'US' })
+    return answer.get_or_create_user!.user.unviewed_notifications_count
+  }
+  const followed = await anna.client.ask(ToggleFollowUser, { userId: ben.id, recreateAvatar: false })
+  expect(followed.toggle_follow_user!.user.is_following).toBe(true)
+  expect(await profileOf(ben.client, anna.id)).toMatchObject({ is_follower: true, is_following: false })
+  expect([await totals(), await unviewed()]).toEqual([[1, 1], 1])
+
+  await anna.client.ask(ToggleCraftLike, { craft_id: await post(ben.client) })
+  const feed = { cursor: '0', limit: 16, ...look }
+  const { rbr_activity_feed } = await ben.client.ask(GetActivityFeed, feed)
+  expect(rbr_activity_feed!.edges.map((entry) => entry!.__typename)).toEqual([
+    'POMLikeNotification',
+    'POMFollowNotification',
+  ])
+  await ben.client.ask(BulkNotifications, { recreateAvatar: false })
+  expect(await unviewed()).toBe(0)
+
+  await anna.client.ask(ToggleFollowUser, { userId: ben.id, recreateAvatar: false })
+  expect([await totals(), await unviewed()]).toEqual([[0, 0], 0])
+  expect((await ben.client.ask(GetActivityFeed, feed)).rbr_activity_feed!.totalCount).toBe(1)
+  for (const userId of [anna.id, '1', 'x'])
+    await expect(anna.client.ask(ToggleFollowUser, { userId })).rejects.toThrow(/BAD_USER_INPUT|NOT_FOUND/)
+})
+
+test('follow lists page without gaps', async () => {
+  const { client } = await newUser()
+  const star = world().people.find(({ username }) => followersOf(username).length > 3)!
+  const names: string[] = []
+  let cursor = ''
+  for (;;) {
+    const { user_followers } = await client.ask(GetUserFollowers, { userId: star.id, limit: 3, cursor })
+    names.push(...user_followers!.edges!.map((edge) => edge!.node.username!))
+    if (!user_followers!.pageInfo.hasNextPage) break
+    cursor = user_followers!.pageInfo.endCursor!
+  }
+  expect(names.toSorted()).toEqual(followersOf(star.username).toSorted())
+})
+
+function followersOf(username: string): string[] {
+  return world().people.flatMap((person) => (person.follows.includes(username) ? [person.username] : []))
+}
+
+test('the leaderboard counts what came into pockets in this month', async () => {
+  const { client, id } = await newUser()
+  const board = async (pageSize: number, cursor?: string) =>
+    (await client.ask(GetLeaderBoard, { pageSize, cursor, recreateAvatar: false })).scan_leaderboard!
+  const own = (entries: Awaited<ReturnType<typeof board>>['neighbors']) =>
+    entries!.find((entry) => entry!.user!.id === id)
+  const before = await board(1)
+  expect(own(before.neighbors)).toMatchObject({ rank: before.totalCount! + 1, current_part_count: 0 })
+
+  for (const scan_type of ['POM', 'CURRENT', 'POM'] as const) {
+    await client.ask(SaveScanDraft, { image, is_demo: false, width: 327 })
+    await client.ask(UseScanDraft, { scan_type })
+  }
+  const after = await board(50)
+  const counts = after.edges.map((entry) => entry!.current_part_count)
+  expect(own(after.neighbors)).toMatchObject({ current_part_count: 80, total_part_count: 80 })
+  expect(counts).toEqual(counts.toSorted((a, b) => b - a))
+  expect(after.edges.map((entry) => entry!.rank)).toEqual(counts.map((_, index) => index + 1))
+  const start = await board(5)
+  const rest = await board(100, start.pageInfo.endCursor!)
+  expect([...start.edges, ...rest.edges]).toEqual(after.edges)
+
+  later += 32 * 24 * 3_600_000
+  const fresh = await server.signIn()
+  const { scan_leaderboard } = await fresh.ask(GetLeaderBoard, { pageSize: 50 })
+  expect(scan_leaderboard!.edges.some((entry) => entry!.user!.id === id)).toBe(false)
+})
+
+test('a merged account brings all it has and is gone', async () => {
+  const [old, next, fan] = [await newUser(), await newUser(), await newUser()]
+  const [first, second] = [await post(old.client), await post(next.client)]
+  await change(old.client, { username: 'old_name', profilePicture: image })
+  for (const craft_id of [first, second]) await fan.client.ask(ToggleCraftLike, { craft_id })
+  for (const userId of [old.id, next.id]) await fan.client.ask(ToggleFollowUser, { userId })
+  await next.client.ask(ToggleFollowUser, { userId: old.id })
+
+  const tokens = { sourceToken: old.client.token, targetToken: next.client.token }
+  await expect(next.client.ask(MergeProfiles, { ...tokens, sourceToken: 'guess' })).rejects.toThrow(
+    'UNRECOGNIZED',
+  )
+  const { merge_profiles } = await next.client.ask(MergeProfiles, tokens)
+  expect(merge_profiles!.target_user!.id).toBe(next.id)
+
+  expect(await profileOf(fan.client, old.id)).toBeNull()
+  const merged = await profileOf(fan.client, next.id)
+  expect(merged).toMatchObject({ username: 'old_name', is_following: true })
+  expect((await fetch(merged!.profile_picture!.url!)).status).toBe(200)
+  const { user } = await next.client.ask(GetUserCrafts, { pageSize: 9999, cursor: '', ...look })
+  expect(user!.rbr_crafts!.edges.map((craft) => [craft!.id, craft!.like_count])).toEqual([
+    [second, 1],
+    [first, 1],
+  ])
+  const followers = await next.client.ask(GetUserFollowers, { userId: next.id, limit: 0, cursor: '' })
+  expect(followers.user_followers!.totalCount).toBe(1)
+  const again = await next.client.ask(MergeProfiles, { ...tokens, sourceToken: next.client.token })
+  expect(again.merge_profiles!.target_user!.id).toBe(next.id)
+})

@@ -1,0 +1,197 @@
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import sharp from 'sharp'
+import {
+  BlockUser,
+  GetAbuseTags,
+  GetMediaFeed,
+  GetPublicUserCraft,
+  ReportCraftAbuse,
+  ToggleCraftLike,
+} from '../../../src/features/community/operations.generated'
+import { CraftsByBuildable } from '../../../src/features/ideas/operations.generated'
+import { CraftByBuildableId } from '../../../src/features/instructions/operations.generated'
+import { DeleteUserCraft, SaveUserCraft } from '../../../src/features/photo/operations.generated'
+import { GetPublicUserCrafts, GetUserCrafts } from '../../../src/features/profile/operations.generated'
+import { world } from '../../bricks/world'
+import { photo, startTestServer, type Client, type TestServer } from '../../testing/test-server'
+
+const look = { width: 327, recreateAvatar: false }
+const ideas = [...world().ideas.values()].filter(({ secret }) => !secret)
+const [idea, otherIdea] = [ideas[0]!, ideas[1]!]
+
+let server: TestServer
+let image: string
+let later = 0
+let author: Client
+let reader: Client
+beforeAll(async () => {
+  server = await startTestServer({ now: () => new Date(Date.now() + later) })
+  image = await photo()
+})
+beforeEach(async () => {
+  author = await server.signIn()
+  reader = await server.signIn()
+})
+afterAll(() => server.close())
+
+async function post(buildable_id = idea.id) {
+  const answer = await author.ask(SaveUserCraft, { buildable_id, image, ...look })
+  return answer.save_pom_user_craft!.craft!
+}
+
+async function feedOf(client: Client): Promise<string[]> {
+  const variables = { limit: 100, config_name: 'pom_mediafeed_ordered', ...look }
+  const { media_feed } = await client.ask(GetMediaFeed, variables)
+  expect(media_feed!.totalCount).toBe(media_feed!.edges.length)
+  return media_feed!.edges.flatMap((entry) => (entry?.__typename === 'POMUserCraft' ? [entry.id] : []))
+}
+
+test('a photo is approved after a minute, and only then seen by others', async () => {
+  const craft = await post()
+  expect(craft).toMatchObject({ review_status: 'PENDING', like_count: 0, is_liked: false })
+  const craft_id = craft.id
+  const seen = async () => [
+    (await feedOf(reader)).includes(craft_id),
+    (await reader.ask(GetPublicUserCraft, { craft_id, ...look })).user_craft !== null,
+    (await countOf(reader, craft.author!.id!)) === 1,
+  ]
+  expect(await seen()).toEqual([false, false, false])
+  await expect(reader.ask(ToggleCraftLike, { craft_id })).rejects.toThrow('NOT_FOUND')
+  expect(await feedOf(author)).toContain(craft_id)
+  later += 61_000
+  expect(await seen()).toEqual([true, true, true])
+  const own = await author.ask(GetUserCrafts, { pageSize: 9999, cursor: '', ...look })
+  expect(own.user!.rbr_crafts!.edges[0]!.review_status).toBe('APPROVED')
+})
+
+async function countOf(client: Client, userId: string) {
+  const answer = await client.ask(GetPublicUserCrafts, { userId, limit: 1, cursor: '', ...look })
+  return answer.public_user!.rbr_crafts!.totalCount
+}
+
+test('photos lose what the camera wrote into them, and bad ones are refused', async () => {
+  const place = { IFD0: { Make: 'Secret' }, IFD3: { GPSLatitude: '52/1 31/1 0/1' } }
+  const large = sharp({ create: { width: 5000, height: 300, channels: 3, background: 'red' } })
+  const content = await large.withExif(place).jpeg().toBuffer()
+  const { media } = await author
+    .ask(SaveUserCraft, { buildable_id: idea.id, image: content.toString('base64'), ...look })
+    .then((answer) => answer.save_pom_user_craft!.craft!)
+  const full = await fetch(media.main_image!.url!.replace(/&width=\d+/, ''))
+  const kept = await sharp(Buffer.from(await full.arrayBuffer())).metadata()
+  expect(kept.exif).toBeUndefined()
+  expect(kept.width).toBeLessThan(5000)
+
+  const svg = Buffer.from('<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>').toString('base64')
+  for (const broken of ['', 'no photo', svg, image.slice(0, 300)])
+    await expect(
+      author.ask(SaveUserCraft, { buildable_id: idea.id, image: broken, ...look }),
+    ).rejects.toThrow('BAD_USER_INPUT')
+  await expect(author.ask(SaveUserCraft, { buildable_id: 'none', image, ...look })).rejects.toThrow(
+    'NOT_FOUND',
+  )
+  expect(
+    (await author.ask(GetUserCrafts, { pageSize: 9, cursor: '', ...look })).user!.rbr_crafts!.totalCount,
+  ).toBe(1)
+})
+
+test('a like moves the count for everybody, and a second tap takes it back', async () => {
+  const { id: craft_id } = await post()
+  later += 61_000
+  const read = async (client: Client) => {
+    const { user_craft } = await client.ask(GetPublicUserCraft, { craft_id, ...look })
+    return [user_craft!.like_count, user_craft!.is_liked]
+  }
+  const toggle = async () => (await reader.ask(ToggleCraftLike, { craft_id })).toggle_pom_craft_like!.liked
+  expect(await toggle()).toBe(true)
+  expect([await read(reader), await read(author)]).toEqual([
+    [1, true],
+    [1, false],
+  ])
+  expect(await toggle()).toBe(false)
+  expect(await read(reader)).toEqual([0, false])
+})
+
+test('only the author deletes a photo, and its file goes along', async () => {
+  const { id: craft_id, media } = await post()
+  later += 61_000
+  expect((await reader.ask(DeleteUserCraft, { craft_id })).delete_pom_user_craft!.deleted).toBe(false)
+  await reader.ask(ToggleCraftLike, { craft_id })
+  expect((await author.ask(DeleteUserCraft, { craft_id })).delete_pom_user_craft!.deleted).toBe(true)
+  expect(await feedOf(reader)).not.toContain(craft_id)
+  expect((await fetch(media.main_image!.url!)).status).toBe(404)
+  expect((await author.ask(DeleteUserCraft, { craft_id })).delete_pom_user_craft!.deleted).toBe(false)
+})
+
+test('an idea shows its photos page by page, and to a user the newest of their own', async () => {
+  const posted: string[] = []
+  for (let number = 0; number < 5; number++) {
+    posted.unshift((await post(otherIdea.id)).id)
+    later += 1000
+  }
+  const own = await author.ask(CraftByBuildableId, { buildable_id: otherIdea.id, ...look })
+  expect(own.user_buildable_craft!.id).toBe(posted[0])
+  expect(
+    (await reader.ask(CraftByBuildableId, { buildable_id: otherIdea.id, ...look })).user_buildable_craft,
+  ).toBeNull()
+
+  later += 61_000
+  const found: string[] = []
+  let after: string | undefined
+  for (;;) {
+    const page = await reader.ask(CraftsByBuildable, { buildable_id: otherIdea.id, first: 2, after, ...look })
+    const { edges, pageInfo, totalCount } = page.crafts_by_buildable!
+    found.push(...edges.map((craft) => craft!.id))
+    // What is posted meanwhile must not move the pages.
+    if (found.length === 2) await post(otherIdea.id)
+    if (!pageInfo.hasNextPage) {
+      expect(totalCount).toBe(found.length)
+      break
+    }
+    after = pageInfo.endCursor!
+  }
+  expect(found.slice(0, 5)).toEqual(posted)
+  expect(new Set(found).size).toBe(found.length)
+})
+
+test('who reports a photo never sees it again, who blocks somebody none of theirs', async () => {
+  const tags = (await reader.ask(GetAbuseTags, {})).abuse_report_tags!.tag_list!
+  expect(tags.map((tag) => tag!.name)).toContain('block_user')
+  for (const { lang_mapping } of tags as { lang_mapping: { lang_code: string; text: string }[] }[])
+    expect(lang_mapping.map(({ lang_code }) => lang_code).toSorted()).toEqual([
+      'de',
+      'en',
+      'es',
+      'fr',
+      'ru',
+      'zh',
+    ])
+
+  const [first, second, third] = [await post(), await post(), await post()]
+  later += 61_000
+  const report = (craft_id: string, report_reason: string) =>
+    reader.ask(ReportCraftAbuse, { craft_id, report_reason })
+  const visible = async (client: Client) => {
+    const ids = await feedOf(client)
+    return [first, second, third].map(({ id }) => ids.includes(id))
+  }
+  await report(first.id, 'advertising')
+  expect([await visible(reader), await visible(author)]).toEqual([
+    [false, true, true],
+    [true, true, true],
+  ])
+  await report(second.id, 'block_user')
+  expect(await visible(reader)).toEqual([false, false, false])
+  expect(await countOf(reader, first.author!.id!)).toBe(0)
+
+  for (const [id, reason] of [
+    [third.id, 'advertising'],
+    ['none', 'advertising'],
+  ] as const)
+    await expect(report(id, reason)).rejects.toThrow('NOT_FOUND')
+  const other = await server.signIn()
+  await expect(other.ask(ReportCraftAbuse, { craft_id: third.id, report_reason: 'x' })).rejects.toThrow(
+    'BAD_USER_INPUT',
+  )
+  await other.ask(BlockUser, { user_id: first.author!.id! })
+  expect(await visible(other)).toEqual([false, false, false])
+})

@@ -1,0 +1,135 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import {
+  GetPuzzle,
+  GetPuzzleCollections,
+  GetPuzzleOnboarding,
+  GetPuzzlesFeed,
+  SavePuzzleSolution,
+  ViewPuzzleSolutions,
+} from '../../../src/features/puzzles/operations.generated'
+import { SaveScanDraft, UseScanDraft } from '../../../src/features/scanner/operations.generated'
+import { world } from '../../bricks/world'
+import { photo, seeing, startTestServer, type Client, type TestServer } from '../../testing/test-server'
+
+const width = 327
+const decks = world().decks
+const [first, second] = [decks[0]!.puzzles, decks[1]!.puzzles]
+const partsFor = (puzzles: typeof first) =>
+  puzzles.flatMap(({ ideaId }) =>
+    world()
+      .ideas.get(ideaId)!
+      .parts.flatMap(({ part, quantity }) => Array.from({ length: quantity }, () => part)),
+  )
+
+let server: TestServer
+let image: string
+/** What the next photos show. */
+let pile: string[] = []
+beforeAll(async () => {
+  const recogniser = seeing([])
+  server = await startTestServer({
+    recogniser: { ...recogniser, recognise: (photo) => seeing(pile).recognise(photo) },
+  })
+  image = await photo()
+})
+afterAll(() => server.close())
+
+async function scan(client: Client, parts: string[]): Promise<void> {
+  pile = parts
+  await client.ask(SaveScanDraft, { image, is_demo: false, width })
+}
+
+async function feedOf(client: Client, dataSource: 'DRAFT' | 'CURRENT') {
+  const feed = (await client.ask(GetPuzzlesFeed, { dataSource, width })).rbr_stavlin_puzzles_feed!
+  return { ...feed, ids: feed.puzzles!.map((card) => card!.puzzle!.id) }
+}
+
+test('a pile brings the puzzles that it can build, deck after deck', async () => {
+  const client = await server.signIn()
+  expect(await feedOf(client, 'CURRENT')).toMatchObject({ total_count: 0, unsolved_count: 0, ids: [] })
+
+  await scan(client, partsFor([...first, ...second]))
+  const draft = await feedOf(client, 'DRAFT')
+  expect(draft.total_count).toBeGreaterThanOrEqual(first.length + second.length)
+  expect((await feedOf(client, 'CURRENT')).total_count).toBe(0)
+  await client.ask(UseScanDraft, { scan_type: 'CURRENT' })
+  const start = await feedOf(client, 'CURRENT')
+  expect(start.ids).toEqual(first.map(({ id }) => id))
+  expect(start.next_page_puzzles).toHaveLength(second.length)
+  expect(start.is_onboarding_completed).toBe(false)
+  for (const { puzzle_back } of start.puzzles as { puzzle_back: { active_img: string } }[])
+    expect((await fetch(puzzle_back.active_img)).status).toBe(200)
+
+  for (const { id } of first)
+    await client.ask(SavePuzzleSolution, { puzzleId: id, progress: 'SOLVED', width })
+  const next = await feedOf(client, 'CURRENT')
+  expect(next).toMatchObject({
+    total_count: start.total_count,
+    unsolved_count: start.unsolved_count - first.length,
+    is_onboarding_completed: true,
+    ids: second.map(({ id }) => id),
+  })
+
+  // A card that was begun stays, though the pile has changed.
+  await client.ask(SavePuzzleSolution, { puzzleId: second[1]!.id, progress: 'SOLVING', width })
+  await scan(client, ['3001'])
+  await client.ask(UseScanDraft, { scan_type: 'CURRENT' })
+  expect((await feedOf(client, 'CURRENT')).ids).toEqual([second[1]!.id])
+})
+
+test('a solution changes only where something is given, and its id alone removes the photo', async () => {
+  const client = await server.signIn()
+  const puzzleId = first[0]!.id
+  const save = async (changes: object) =>
+    (await client.ask(SavePuzzleSolution, { puzzleId, width, ...changes })).update_puzzle_solution!.puzzle!
+      .solution!
+  const hints = '{"SILHOUETTE":{"isUsed":true}}'
+  await save({ progress: 'SOLVING' })
+  expect(await save({ clientHints: hints })).toMatchObject({
+    progress: 'solving',
+    used_hints: hints,
+    media: null,
+  })
+  const solved = await save({ progress: 'SOLVED', image })
+  expect(solved).toMatchObject({ progress: 'solved', used_hints: hints })
+  const { url } = solved.media!.main_image!
+  expect((await fetch(url!)).status).toBe(200)
+  expect(await save({})).toMatchObject({ progress: 'solved', used_hints: hints, media: null })
+  expect((await fetch(url!)).status).toBe(404)
+  const other = await server.signIn()
+  expect((await other.ask(GetPuzzle, { id: puzzleId, width })).rbr_puzzle!.solution!.progress).toBe(
+    'not_started',
+  )
+  for (const wrong of [{ clientHints: '[]' }, { clientHints: 'x' }, { image: 'eA==' }, { puzzleId: 'none' }])
+    await expect(save(wrong)).rejects.toThrow(/BAD_USER_INPUT|NOT_FOUND/)
+})
+
+test('albums hold what was solved, new cards until they were looked at', async () => {
+  const client = await server.signIn()
+  const reader = await server.signIn()
+  const userId = ((await client.send('{ user { id } }')).data as { user: { id: string } }).user.id
+  const albums = async (asker: Client) =>
+    (await asker.ask(GetPuzzleCollections, { first: 16, after: '', userId, width })).rbr_puzzle_collections!
+  expect(await albums(client)).toMatchObject({
+    totalCount: 0,
+    total_solved_puzzles: 0,
+    has_unviewed_cards: false,
+  })
+  await client.ask(SavePuzzleSolution, { puzzleId: second[0]!.id, progress: 'SOLVED', image, width })
+  const found = await albums(client)
+  expect(found).toMatchObject({ totalCount: 1, total_solved_puzzles: 1, has_unviewed_cards: true })
+  expect(found.collections![0]).toMatchObject({ name: decks[1]!.name })
+  expect(found.collections![0]!.puzzles).toHaveLength(second.length)
+  await client.ask(ViewPuzzleSolutions, {})
+  expect((await albums(client)).has_unviewed_cards).toBe(false)
+  expect(await albums(reader)).toMatchObject({ total_solved_puzzles: 1, has_unviewed_cards: false })
+})
+
+test('the first puzzle is explained with pictures of its own', async () => {
+  const client = await server.signIn()
+  const { puzzle } = await client.ask(GetPuzzleOnboarding, { id: first[0]!.id })
+  expect(puzzle!.onboarding_assets!.map((asset) => asset!.step_number)).toEqual([2, 3, 4, 5, 6])
+  for (const asset of puzzle!.onboarding_assets!)
+    expect((await fetch(asset!.step_img_url!)).headers.get('content-type')).toBe('image/webp')
+  expect((await fetch(`${server.url}/puzzles/none/lesson/2.webp`)).status).toBe(404)
+})
