@@ -17,6 +17,24 @@ function preferencesIn(stored = new Map<string, string>()): Preferences {
   })
 }
 
+function openStatus() {
+  const server = { isAway: false, block: null as object | null }
+  const api = {
+    onReached: (_reached: boolean) => {},
+    request: vi.fn(async () => {
+      api.onReached(!server.isAway)
+      if (server.isAway) throw new ApiError('Away', 'offline')
+      return { check_client_version: server.block }
+    }),
+  }
+  const events = new AppEventBus()
+  const restored = vi.fn()
+  events.on('ConnectionRestored', restored)
+  const config = { version: '1.0.0', buildNumber: 'abc' } as never
+  const status = new AppStatusBloc({ api: api as never, config, events })
+  return { server, api, status, restored }
+}
+
 describe('the connection', () => {
   beforeEach(() => {
     vi.useFakeTimers()
@@ -28,26 +46,8 @@ describe('the connection', () => {
     vi.unstubAllGlobals()
   })
 
-  function start() {
-    const server = { isAway: false, block: null as object | null }
-    const api = {
-      onReached: (_reached: boolean) => {},
-      request: vi.fn(async () => {
-        api.onReached(!server.isAway)
-        if (server.isAway) throw new ApiError('Away', 'offline')
-        return { check_client_version: server.block }
-      }),
-    }
-    const events = new AppEventBus()
-    const restored = vi.fn()
-    events.on('ConnectionRestored', restored)
-    const config = { version: '1.0.0', buildNumber: 'abc' } as never
-    const status = new AppStatusBloc({ api: api as never, config, events })
-    return { server, api, status, restored }
-  }
-
   it('counts as lost at the second failure only, and is found again by itself', async () => {
-    const { server, api, status, restored } = start()
+    const { server, api, status, restored } = openStatus()
     status.watchConnectivity()
     await vi.advanceTimersByTimeAsync(0)
     server.isAway = true
@@ -62,7 +62,7 @@ describe('the connection', () => {
   })
 
   it('is not watched in the background, but looked at on return', async () => {
-    const { server, api, status } = start()
+    const { server, api, status } = openStatus()
     status.watchConnectivity()
     await vi.advanceTimersByTimeAsync(0)
     status.appVisibilityChanged('background')
@@ -76,7 +76,7 @@ describe('the connection', () => {
   })
 
   it('closes the gate for a version that the server no longer wants, and opens it again', async () => {
-    const { server, api, status } = start()
+    const { server, api, status } = openStatus()
     server.block = { block_type: 'UPDATE', title: 'New!', message: null, image_url: null }
     await status.checkClientVersion()
     expect(status.state).toMatchObject({ gate: 'block', blockInfo: { title: 'New!', update: true } })
@@ -113,45 +113,45 @@ it.each([
   },
 )
 
+function openSettings(preferences = preferencesIn(), config: unknown = null, languages = ['pt-BR']) {
+  const api = { request: async () => ({ json_config: config && JSON.stringify(config) }) }
+  const analytics = new AnalyticsService({ track() {}, setUserProperties() {}, setUser() {} })
+  const sounds = { isMuted: false }
+  const settings = new SettingsBloc({ api: api as never, preferences, analytics, sounds }, languages)
+  return { preferences, sounds, settings }
+}
+
 describe('the settings', () => {
   afterEach(() => showLanguage('en'))
 
-  function start(preferences = preferencesIn(), config: unknown = null, languages = ['pt-BR']) {
-    const api = { request: async () => ({ json_config: config && JSON.stringify(config) }) }
-    const analytics = new AnalyticsService({ track() {}, setUserProperties() {}, setUser() {} })
-    const sounds = { isMuted: false }
-    const settings = new SettingsBloc({ api: api as never, preferences, analytics, sounds }, languages)
-    return { preferences, sounds, settings }
-  }
-
   it('keep the chosen language, whatever the device prefers', async () => {
-    const { preferences, settings } = start()
+    const { preferences, settings } = openSettings()
     expect(settings.state).toMatchObject({ locale: 'en', isFirstLaunch: true })
     await settings.changeLocale('de')
-    const again = start(preferences, null, ['ru-RU']).settings
+    const again = openSettings(preferences, null, ['ru-RU']).settings
     expect(again.state).toMatchObject({ locale: 'de', isFirstLaunch: false })
     await again.loadLocale()
     expect(text()('Next')).toBe('Weiter')
   })
 
   it('remember silence and the tooltips that were put away', () => {
-    const { preferences, settings } = start()
+    const { preferences, settings } = openSettings()
     settings.changeMuted(true)
     settings.dismissPuzzleTooltip('puzzleMap')
-    const again = start(preferences)
+    const again = openSettings(preferences)
     expect(again.sounds.isMuted).toBe(true)
     expect(again.settings.state.puzzleTooltips).toEqual({ puzzleMap: false, puzzleItem: true })
   })
 
   it('show a survey until it was seen', async () => {
     const survey = { isActive: true, cacheKey: 'may', title: { localization: { de: 'Hallo', en: 'Hello' } } }
-    const { preferences, settings } = start(preferencesIn(), survey)
+    const { preferences, settings } = openSettings(preferencesIn(), survey)
     await settings.loadSurveyBanner()
     expect(settings.state.surveyBannerSeen).toBe(false)
     const { title } = settings.state.surveyBanner!
     expect(['de', 'ru'].map((language) => pickLocalizedText(title, language))).toEqual(['Hallo', 'Hello'])
     settings.markSurveyBannerSeen()
-    const again = start(preferences, survey).settings
+    const again = openSettings(preferences, survey).settings
     await again.loadSurveyBanner()
     expect(again.state).toMatchObject({ surveyBannerSeen: true, surveyBanner: { cacheKey: 'may' } })
   })
@@ -159,7 +159,7 @@ describe('the settings', () => {
   it.each([null, { cacheKey: 7 }, ['no'], { isActive: false }])(
     'have no dot for the survey %j',
     async (survey) => {
-      const { settings } = start(preferencesIn(), survey)
+      const { settings } = openSettings(preferencesIn(), survey)
       await settings.loadSurveyBanner()
       expect(settings.state.surveyBannerSeen).toBe(true)
     },
