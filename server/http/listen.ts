@@ -95,6 +95,7 @@ async function send(answer: Response, incoming: IncomingMessage, outgoing: Serve
   for (const [name, value] of ordinaryHeaders) outgoing.setHeader(name, value)
   for (const [name, value] of answer.headers) outgoing.setHeader(name, value)
   if (answer.body && answer.headers.get('Content-Type') === 'text/event-stream') {
+    outgoing.setHeader('Connection', 'close')
     outgoing.writeHead(answer.status)
     // Ends with an error whenever the other side leaves.
     await pipeline(answer.body, outgoing).catch(() => undefined)

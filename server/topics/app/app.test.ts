@@ -1,0 +1,116 @@
+import { mkdirSync, readFileSync, readdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { GetJsonConfig } from '../../../src/core/api/operations.generated'
+import { readEvents } from '../../../src/core/notifications/server-push'
+import { GetStavlinBlockStatus } from '../../../src/core/settings/operations.generated'
+import { ToggleFollowUser } from '../../../src/features/community/operations.generated'
+import { colourFamilies, partGroups } from '../../bricks/world'
+import { startTestServer, type Client, type TestServer } from '../../testing/test-server'
+import { writeLog } from './log'
+
+let server: TestServer
+let client: Client
+beforeAll(async () => {
+  server = await startTestServer()
+  client = await server.signIn()
+  mkdirSync(join(server.dataFolder, 'config'))
+})
+afterAll(() => server.close())
+
+const configure = (name: string, content: string) =>
+  writeFileSync(join(server.dataFolder, 'config', `${name}.json`), content)
+
+async function read(configName: string): Promise<unknown> {
+  const { json_config } = await client.ask(GetJsonConfig, { configName })
+  return json_config && JSON.parse(json_config)
+}
+
+const send = (path: string, content: unknown, token?: string) =>
+  fetch(server.url + path, {
+    method: 'POST',
+    headers: token ? { authorization: `Bearer ${token}` } : {},
+    body: JSON.stringify(content),
+  })
+
+const linesOf = (name: string) =>
+  readFileSync(join(server.dataFolder, 'logs', `${name}.jsonl`), 'utf8')
+    .trim()
+    .split('\n')
+    .map((line) => JSON.parse(line) as Record<string, unknown>)
+
+test('documents have the shapes that the app reads, and can be replaced by a file', async () => {
+  expect(await read('vurorevizi_color_scheme')).toEqual(
+    colourFamilies.map((stavlin_color) => ({
+      stavlin_color,
+      rgb_code: [0, 1, 2].map(() => expect.any(Number)),
+    })),
+  )
+  const previews = (await read('pom_parts_categories_preview')) as Record<string, { parts: string[] }>
+  expect(Object.keys(previews).toSorted()).toEqual(partGroups.toSorted())
+  expect(await read('bad_scan_config')).toMatchObject({ multi_scan_parts_count: { min: 20, max: 250 } })
+  expect(await read('../token')).toBeNull()
+  expect(await read('constructor')).toBeNull()
+
+  configure('bad_scan_config', '{"single_scan_angle":{"max":5}}')
+  expect(await read('bad_scan_config')).toEqual({ single_scan_angle: { max: 5 } })
+  configure('bad_scan_config', 'half a fi')
+  expect(await read('bad_scan_config')).toMatchObject({ single_scan_angle: { max: 20 } })
+})
+
+test('a version can be turned away while the file says so', async () => {
+  const check = async (buildNumber: number) =>
+    (await client.ask(GetStavlinBlockStatus, { clientVersion: '1.0.0', buildNumber })).check_client_version
+  expect(await check(1)).toBeNull()
+  configure('version-gate', '{"block_type":"UPDATE","title":"New","before_build":5}')
+  expect(await check(4)).toMatchObject({ block_type: 'UPDATE', title: 'New', message: null })
+  expect(await check(5)).toBeNull()
+  configure('version-gate', '{"block_type":"NONSENSE"}')
+  expect(await check(1)).toBeNull()
+})
+
+test('remote values come from a file', async () => {
+  const values = async () => (await fetch(`${server.url}/remote-config`)).json()
+  expect(await values()).toEqual({})
+  configure('remote', '{"ftue_game_variation":"enabled"}')
+  expect(await values()).toEqual({ ftue_game_variation: 'enabled' })
+})
+
+test('events and crashes are written down with their sender, in bounds', async () => {
+  const event = { name: 'start_session', properties: { count: 1, source: 'x'.repeat(9000) } }
+  expect((await send('/events', { events: [event], session: 's' }, client.token)).status).toBe(204)
+  expect((await send('/crashes', { message: 'No sign-in\nyet', stack: 'at start' })).status).toBe(204)
+  const { user } = (await client.send('{ user { id } }')).data as { user: { id: string } }
+  const [written] = linesOf('events')
+  expect(written).toMatchObject({ name: 'start_session', session: 's', userId: user.id })
+  expect((written!.properties as { source: string }).source).toHaveLength(2000)
+  expect(linesOf('crashes')[0]).toMatchObject({ message: 'No sign-in\nyet' })
+
+  expect((await send('/events', { events: [{ name: 1 }] })).status).toBe(400)
+  expect((await send('/crashes', { message: 'x'.repeat(70_000) })).status).toBe(413)
+  const answers = await Promise.all(Array.from({ length: 130 }, () => send('/crashes', { message: 'again' })))
+  expect(answers.at(-1)!.status).toBe(429)
+  expect((await send('/events', { events: [event] }, client.token)).status).toBe(204)
+})
+
+test('full logs make room for new ones', () => {
+  const entry = { text: 'x'.repeat(1024 * 1024) }
+  for (let number = 0; number < 60; number++) writeLog(server.services, 'full', [entry])
+  const files = readdirSync(join(server.dataFolder, 'logs')).filter((name) => name.startsWith('full'))
+  expect(files.toSorted()).toEqual(['full.1.jsonl', 'full.2.jsonl', 'full.3.jsonl', 'full.jsonl'])
+})
+
+test('an open page hears at once what others did, in its language', async () => {
+  const { user } = (await client.send('{ user { id } }')).data as { user: { id: string } }
+  const listen = (token: string) =>
+    fetch(`${server.url}/push?lang=de`, { headers: { authorization: `Bearer ${token}` } })
+  expect((await listen('guess')).status).toBe(401)
+  const messages = readEvents((await listen(client.token)).body!)
+  const fan = await server.signIn()
+  await fan.ask(ToggleFollowUser, { userId: user.id })
+  const { value } = await messages.next()
+  expect(JSON.parse(value!)).toMatchObject({
+    notification: { title: expect.stringMatching(/^@builder/) as string, body: 'folgt dir jetzt' },
+    data: { deep_link: expect.stringMatching(/^stavlin:\/\/profile\/\d+$/) as string },
+  })
+})

@@ -1,0 +1,113 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { sitePages } from '../../../src/app/links/site-pages'
+import { supportedLanguageCodes } from '../../language'
+import { GetPocketIdea } from '../../../src/features/ideas/operations.generated'
+import { SaveUserCraft } from '../../../src/features/photo/operations.generated'
+import { PublicUserMocs, UpdateUserProfile } from '../../../src/features/profile/operations.generated'
+import { world } from '../../bricks/world'
+import { Client, photo, startTestServer, type TestServer } from '../../testing/test-server'
+import { siteTexts } from './texts'
+
+const look = { width: 327, recreateAvatar: false }
+
+let server: TestServer
+let later = 0
+beforeAll(async () => {
+  server = await startTestServer({ now: () => new Date(Date.now() + later) })
+  const app = join(server.dataFolder, 'app')
+  mkdirSync(app)
+  writeFileSync(
+    join(app, 'index.html'),
+    '<head><title>Stavlin</title><meta name="description" content="About the app" /></head>',
+  )
+  writeFileSync(join(app, 'worker.js'), 'work()')
+})
+afterAll(() => server.close())
+
+const open = (path: string, headers: Record<string, string> = {}) => fetch(server.url + path, { headers })
+
+test.each(sitePages)('/%s opens in every language, framed by the app alone', async (name) => {
+  for (const language of supportedLanguageCodes) {
+    const page = await open(`/${name}`, { 'accept-language': `xx, ${language};q=0.8, en;q=0.1` })
+    expect(page.status).toBe(200)
+    expect(page.headers.get('content-language')).toBe(language)
+    expect(page.headers.get('content-security-policy')).toContain("frame-ancestors 'self'")
+  }
+  expect(await (await open(`/${name}/?lang=fr`)).text()).toContain(siteTexts.fr.openApp)
+  expect(await (await open(`/${name}?hideHeaderAndFooter=true`)).text()).not.toContain('<header>')
+})
+
+test('a submitted idea appears among the designs of who sent it', async () => {
+  const session = await fetch(`${server.url}/auth/anonymous`, { method: 'POST' })
+  const cookie = session.headers.get('set-cookie')!
+  expect(cookie).toMatch(/HttpOnly; SameSite=Strict/)
+  const { token } = (await session.json()) as { token: string }
+  const content = Buffer.from(await photo(), 'base64')
+  const submit = async (changes: Record<string, string | Blob> = {}, sentCookie = cookie.split(';')[0]!) => {
+    const form = new FormData()
+    const fields = {
+      title: '<i>Bo’s boat</i>',
+      genre: 'Ships',
+      partCount: '42',
+      notes: '',
+      photo: new Blob([content]),
+    }
+    for (const [name, value] of Object.entries({ ...fields, ...changes })) form.set(name, value)
+    const options = {
+      method: 'POST',
+      body: form,
+      headers: { cookie: sentCookie },
+      redirect: 'manual',
+    } as const
+    return fetch(`${server.url}/submit/?hideHeaderAndFooter=true`, options)
+  }
+
+  expect((await submit({}, '')).status).toBe(422)
+  expect((await submit({}, 'session=guess')).status).toBe(422)
+  expect((await submit({ partCount: '-1' })).status).toBe(422)
+  const refused = await submit({ photo: new Blob(['no photo']) })
+  expect(refused.status).toBe(422)
+  expect(await refused.text()).toContain('value="&lt;i&gt;Bo’s boat&lt;/i&gt;"')
+  expect((await submit()).headers.get('location')).toBe('/submit/?hideHeaderAndFooter=true&sent=')
+
+  const client = new Client(server.url, token)
+  const { user } = (await client.send('{ user { id } }')).data as { user: { id: string } }
+  const reader = await server.signIn()
+  const mocs = await reader.ask(PublicUserMocs, { userId: user.id, first: 16, after: '', width: 327 })
+  expect(mocs.public_user!.rbr_mocs!.edges).toMatchObject([{ name: '<i>Bo’s boat</i>', part_count: 42 }])
+  const id = mocs.public_user!.rbr_mocs!.edges[0]!.id!
+  const { pom_buildable } = await reader.ask(GetPocketIdea, { itemId: id, ...look })
+  expect(pom_buildable).toMatchObject({ __typename: 'POMMoc', user: { id: user.id } })
+  expect(await (await open(`/ideas/${id}`)).text()).toContain(
+    '<title>&lt;i&gt;Bo’s boat&lt;/i&gt; – Stavlin</title>',
+  )
+})
+
+test('links open the app and tell beforehand what they show', async () => {
+  const client = await server.signIn()
+  await client.ask(UpdateUserProfile, { username: 'worker.js' })
+  const idea = [...world().ideas.values()].find(({ secret, author }) => !secret && author)!
+  const answer = await client.ask(SaveUserCraft, { buildable_id: idea.id, image: await photo(), ...look })
+  const postId = answer.save_pom_user_craft!.craft!.id
+  const titleOf = async (path: string) => {
+    const page = await (await open(path)).text()
+    return [/<title>(.*?)<\/title>/.exec(page)?.[1], /og:image" content="(.*?)"/.exec(page)?.[1]] as const
+  }
+
+  const [title, picture] = await titleOf(`/ideas/${idea.id}`)
+  expect(title).toContain(idea.title.slice(0, 3))
+  expect((await fetch(picture!.replaceAll('&amp;', '&'))).status).toBe(200)
+  // Before its approval a photo is nobody's business.
+  expect(await titleOf(`/posts/${postId}`)).toEqual(['Stavlin', undefined])
+  later = 61_000
+  expect((await titleOf(`/posts/${postId}`))[1]).toContain('/pictures/photos/')
+  const person = world().people[0]!
+  for (const path of [`/${person.id}`, `/${person.username}`])
+    expect((await titleOf(path))[0]).toBe(`@${person.username} – Stavlin`)
+  const puzzle = [...world().ideas.values()].find(({ secret }) => secret)!
+  for (const path of ['/workshop', '/ideas/none', `/ideas/${puzzle.id}`])
+    expect((await titleOf(path))[0]).toBe('Stavlin')
+  expect(await (await open('/worker.js')).text()).toBe('work()')
+})

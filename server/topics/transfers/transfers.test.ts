@@ -1,0 +1,124 @@
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { PomUpdateParts, PomUpdateScan, PomBBoxByScan } from '../../../src/features/pile/operations.generated'
+import {
+  AcceptImport,
+  CancelScansExport,
+  DeclareScansExport,
+  GetPreviewID,
+  PomScansSummary,
+  PreviewImportScans,
+} from '../../../src/features/pockets/operations.generated'
+import { SaveScanDraft, UseScanDraft } from '../../../src/features/scanner/operations.generated'
+import { photo, seeing, startTestServer, type Client, type TestServer } from '../../testing/test-server'
+
+const width = 327
+
+let server: TestServer
+let image: string
+let sender: Client
+let receiver: Client
+let scans: string[]
+beforeAll(async () => {
+  server = await startTestServer({ recogniser: seeing(['3001', '3001', '3002']) })
+  image = await photo()
+})
+beforeEach(async () => {
+  ;[sender, receiver] = [await server.signIn(), await server.signIn()]
+  scans = [await addPocket(), await addPocket()]
+})
+afterAll(() => server.close())
+
+async function addPocket(): Promise<string> {
+  await sender.ask(SaveScanDraft, { image, is_demo: false, width })
+  return (await sender.ask(UseScanDraft, { scan_type: 'POM' })).use_scan_draft!.scan_id!
+}
+
+async function offer(scan_ids = scans): Promise<{ export_id: string; preview_id: string }> {
+  return (await sender.ask(DeclareScansExport, { scan_ids })).declare_scans_export!
+}
+
+async function pocketsOf(client: Client) {
+  const { user_scans_summary } = await client.ask(PomScansSummary, { width })
+  return user_scans_summary!.map((scan) => ({ id: scan!.scan_id, export: scan!.export_id }))
+}
+
+test('offered scans move to who accepts them, once', async () => {
+  const { export_id } = await offer()
+  expect((await pocketsOf(sender)).map((scan) => scan.export)).toEqual([export_id, export_id])
+  const preview = await receiver.ask(PreviewImportScans, { export_id, width })
+  expect(preview.scans_export_preview!.map((scan) => scan!.total_parts_all)).toEqual([3, 3])
+  await expect(sender.ask(AcceptImport, { export_id })).rejects.toThrow('yours already')
+
+  // The second request stands for one whose answer got lost.
+  for (let time = 0; time < 2; time++)
+    expect((await receiver.ask(AcceptImport, { export_id })).accept_scans_import!.success).toBe(true)
+  expect(await pocketsOf(sender)).toEqual([])
+  expect((await pocketsOf(receiver)).map((scan) => [scan.id, scan.export])).toEqual(
+    expect.arrayContaining(scans.map((id) => [id, null])),
+  )
+  const third = await server.signIn()
+  await expect(third.ask(AcceptImport, { export_id })).rejects.toThrow('by somebody else')
+  await expect(third.ask(PreviewImportScans, { export_id, width })).rejects.toThrow('NOT_FOUND')
+})
+
+test('only the owner offers, cancels and learns the link that shows the scans', async () => {
+  await expect(receiver.ask(DeclareScansExport, { scan_ids: scans })).rejects.toThrow('NOT_FOUND')
+  await expect(sender.ask(DeclareScansExport, { scan_ids: [] })).rejects.toThrow('BAD_USER_INPUT')
+  const { export_id, preview_id } = await offer([scans[0]!])
+  await expect(offer()).rejects.toThrow('already')
+  expect((await sender.ask(GetPreviewID, { export_id })).preview_id).toBe(preview_id)
+  expect((await receiver.ask(GetPreviewID, { export_id })).preview_id).toBeNull()
+
+  const cancel = async (client: Client) =>
+    (await client.ask(CancelScansExport, { export_id })).cancel_scans_export!.export_scan_count
+  expect(await cancel(receiver)).toBe(0)
+  expect(await cancel(sender)).toBe(1)
+  expect(await cancel(sender)).toBe(0)
+  await expect(receiver.ask(AcceptImport, { export_id })).rejects.toThrow('NOT_FOUND')
+  expect((await pocketsOf(sender)).map((scan) => scan.export)).toEqual([null, null])
+})
+
+test('a link shows the scans without giving the right to take them', async () => {
+  await sender.ask(PomUpdateScan, { scanId: scans[0]!, scanName: '<script>alert(1)</script>' })
+  const { export_id, preview_id } = await offer()
+  const page = await (await fetch(`${server.url}/offer/${preview_id}`)).text()
+  expect(page).toContain('&lt;script&gt;alert(1)&lt;/script&gt;')
+  expect(page).not.toContain(export_id)
+  await sender.ask(CancelScansExport, { export_id })
+  expect((await fetch(`${server.url}/offer/${preview_id}`)).status).toBe(404)
+})
+
+test('part lists leave out removed parts, add up equal ones and hold no formulas', async () => {
+  const scanId = scans[0]!
+  await sender.ask(PomUpdateScan, { scanId, scanName: '=HYPERLINK("x"), red', scanNumber: 7 })
+  const { scan_bboxes } = await sender.ask(PomBBoxByScan, { scanId, width })
+  const small = scan_bboxes!.find((piece) => piece!.part_num === '3002')!
+  await sender.ask(PomUpdateParts, {
+    scanId,
+    width,
+    parts: [{ part_id: small.part_id!, is_available: false }],
+  })
+  const read = async (layout: string, ids: string[], client = sender) => {
+    const query = ids.map((id) => `scan_id=${id}`).join('&')
+    return fetch(`${server.url}/pom-partlist-export/${layout}?${query}`, {
+      headers: { authorization: `Bearer ${client.token}`, accept: 'text/csv' },
+    })
+  }
+  const all = await read('vurorevizi', [scanId])
+  expect(all.headers.get('content-type')).toContain('text/csv')
+  const [header, row, ...rest] = (await all.text()).split('\r\n')
+  expect(header).toContain('Scan number,Scan name')
+  expect(row).toMatch(/^7,"'=HYPERLINK\(""x""\), red",\d{4}-\d\d-\d\d,3001,.*,Red,2$/)
+  expect(rest).toEqual([''])
+  expect(await (await read('rebrickable', scans)).text()).toBe(
+    'Part,Color,Quantity\r\n3001,4,4\r\n3002,4,1\r\n',
+  )
+
+  const codes = [
+    await read('vurorevizi', [scanId], receiver),
+    await read('other', [scanId]),
+    await read('vurorevizi', []),
+    await fetch(`${server.url}/pom-partlist-export/vurorevizi?scan_id=${scanId}`),
+  ]
+  expect(codes.map(({ status }) => status)).toEqual([404, 404, 400, 401])
+})
