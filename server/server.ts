@@ -12,7 +12,7 @@ import { createRouter } from './http/router'
 import { Pictures } from './media/pictures'
 import { pictureRoutes } from './media/routes'
 import { Push } from './push'
-import type { Recogniser } from './recogniser'
+import { createRecogniser, type Recogniser } from './bricks/recognition'
 import type { Services } from './services'
 import type { Settings } from './settings'
 import { TestSwitches } from './testing/switches'
@@ -44,7 +44,7 @@ export async function startServer(
     db,
     accounts: new Accounts(db, settings.dataFolder, now),
     pictures: new Pictures(settings.dataFolder),
-    recogniser: replacements.recogniser!,
+    recogniser: replacements.recogniser ?? createRecogniser(),
     push: new Push(),
     now,
   }
@@ -87,6 +87,7 @@ export async function startServer(
       clearInterval(cleaning)
       services.push.close()
       await listener.close()
+      await services.recogniser.close()
       db.close()
     },
   }

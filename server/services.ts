@@ -2,7 +2,7 @@ import type { Accounts } from './auth/accounts'
 import type { Database } from './store/database'
 import type { Pictures } from './media/pictures'
 import type { Push } from './push'
-import type { Recogniser } from './recogniser'
+import type { Recogniser } from './bricks/recognition'
 import type { Settings } from './settings'
 
 /** What lives as long as the server. */

@@ -34,7 +34,7 @@ const widths = [64, 96, 128, 192, 256, 384, 512, 768, 1024, 1536, 2048, 3072]
 const safePath = /^(?:[\w-]+\/){1,3}[\w-]+\.(?:webp|jpg|png|svg)$/
 const photoFormats = ['jpeg', 'png', 'webp']
 const longestSide = 3200
-const mostPixels = 70_000_000
+const mostPixels = 50_000_000
 
 const photoPath = /^(photos|scans)\//
 const worldFolder = fileURLToPath(new URL('../pictures/', import.meta.url))
@@ -83,11 +83,6 @@ export class Pictures {
       work.then(end, end)
     }
     return work
-  }
-
-  /** Throws when this is no photo that we take. */
-  async check(photo: Uint8Array): Promise<void> {
-    await decode(photo)
   }
 
   /** Keeps a user's photo. The topic that does so lists its photos, see `Topic.photos`. */

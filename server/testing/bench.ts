@@ -100,7 +100,7 @@ async function fillPockets(server: TestServer, client: Client): Promise<void> {
   const first = use_scan_draft!.scan_id!
   const pieces = await Promise.all(
     Array.from({ length: scansPerUser - 1 }, () =>
-      seeing(randomParts(partsPerScan)).recognise(new Uint8Array()),
+      seeing(randomParts(partsPerScan)).recognise(Buffer.alloc(0)),
     ),
   )
   db.transaction(() =>

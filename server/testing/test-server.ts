@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import sharp from 'sharp'
 import type { Operation } from '../../src/core/api/operation'
-import type { Box, FoundPiece, Recogniser } from '../recogniser'
+import type { Box, FoundPiece, Recogniser } from '../bricks/recognition'
 import { startServer, type Replacements, type RunningServer } from '../server'
 
 export interface TestServer extends RunningServer {
@@ -80,10 +80,11 @@ export function seeing(parts: readonly string[]): Recogniser {
     box,
     part,
     score: 0.9,
-    suggestions: ['3001', '3002'],
-    colour: [201, 26, 9],
+    suggestions: [part, '3001', '3002'].map((name) => ({ part: name, score: 0.5 })),
+    colour: 'Red',
+    rgb: [201, 26, 9],
     family: 'Reds',
-    transparent: false,
+    sure: 1,
   })
   return {
     recognise: async () =>

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { UnreadablePhoto } from '../../bricks/recognition'
 import type { Context } from '../../context'
 import { badInput } from '../../graphql/errors'
 import { readBase64 } from '../../media/pictures'
@@ -10,13 +11,12 @@ import { countParts, ownScan, scansOf, type ScanRow } from './scan'
 export async function saveDraft(context: Context, image: string, isDemo: boolean): Promise<ScanRow> {
   const { db, userId, pictures, recogniser, now } = context
   const content = readBase64(image)
-  await pictures.check(content)
   const [kept, found] = await Promise.allSettled([pictures.keepScan(content), recogniser.recognise(content)])
   if (kept.status === 'rejected') throw kept.reason
   const photo = kept.value
   if (found.status === 'rejected') {
     await pictures.removePhoto(photo.path)
-    throw found.reason
+    throw found.reason instanceof UnreadablePhoto ? badInput(found.reason.message) : found.reason
   }
 
   const id = randomUUID()

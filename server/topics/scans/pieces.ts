@@ -1,7 +1,8 @@
 import type { Database, Value } from '../../store/database'
 import type { PomScanPart, PomScanPartBbox, PomScanPartBboxInput } from '../../schema.generated'
 import { badInput } from '../../graphql/errors'
-import type { Box, FoundPiece } from '../../recogniser'
+import type { Box, FoundPiece } from '../../bricks/recognition'
+import { world } from '../../bricks/world'
 
 /** A piece in the photo of a scan, as the API names its fields. */
 export type Piece = Omit<PomScanPart, 'part' | '__typename'>
@@ -68,9 +69,9 @@ export function addPiece(
     piece.part,
     piece.score,
     piece.family,
-    JSON.stringify(piece.colour),
-    piece.transparent,
-    JSON.stringify(piece.suggestions),
+    JSON.stringify(piece.rgb),
+    world().colours.get(piece.colour)?.transparent ?? false,
+    JSON.stringify(piece.suggestions.map(({ part }) => part).filter((part) => part !== piece.part)),
     writeBox(piece.box),
     writeBox(cropAround(piece.box, photo)),
   )
