@@ -1,13 +1,17 @@
 import type { AnalyticsSource } from '../../core/analytics/source'
-import type { ScanMode } from '../../core/models/scan-mode'
 import type { Navigator } from '../../core/navigation/navigator'
+import type { ScannerMode } from './scanner-bloc'
+
+export { showHowToScanSheet } from './how-to/tutorial'
 
 export interface ScannerArguments {
   /** 'single' when absent. */
-  mode?: Exclude<ScanMode, 'collection'>
+  mode?: ScannerMode
   source: AnalyticsSource
   /** Explains how to scan, also to those who have seen it. */
   forceHowTo?: boolean
+  /** Scans the demo photo instead of opening the camera. */
+  isDemo?: boolean
 }
 
 declare module '../../core/navigation/route' {
