@@ -6,8 +6,11 @@ import {
   type ValidationRule,
 } from 'graphql'
 
-/** Twice what the app itself asks for at most. */
-const most = { depth: 24, fields: 1000, rootFields: 10, pagedLevels: 3 }
+/**
+ * A little more than the app itself asks for. Depth weighs most: sets name their items and items their set,
+ * so that every two levels multiply the answer.
+ */
+const most = { depth: 12, fields: 400, rootFields: 10, pagedLevels: 2 }
 
 interface Measure {
   depth: number

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import sqlite from 'node-sqlite3-wasm'
 
@@ -70,15 +70,24 @@ export class Database {
   }
 }
 
+const heartbeat = 5000
+
 /** One process a folder. SQLite's own lock here is a folder that a killed process leaves behind. */
 function claim(folder: string): () => void {
   const owner = join(folder, 'server.pid')
   const pid = existsSync(owner) ? Number(readFileSync(owner, 'utf8')) : 0
-  if (pid && pid !== process.pid && isRunning(pid))
+  // Numbers of processes are used again, so the owner also shows that it is still there.
+  const isFresh = () => Date.now() - statSync(owner).mtimeMs < 3 * heartbeat
+  if (pid && pid !== process.pid && isRunning(pid) && isFresh())
     throw new Error(`Another server (process ${pid}) already uses ${folder}`)
   rmSync(join(folder, 'server.db.lock'), { recursive: true, force: true })
-  writeFileSync(owner, String(process.pid))
-  return () => rmSync(owner, { force: true })
+  const sign = () => writeFileSync(owner, String(process.pid))
+  sign()
+  const timer = setInterval(sign, heartbeat).unref()
+  return () => {
+    clearInterval(timer)
+    rmSync(owner, { force: true })
+  }
 }
 
 function isRunning(pid: number): boolean {

@@ -52,7 +52,7 @@ export function readGroups(context: Context, choice: FeedChoice): FeedGroup[] {
   return findGroups(context, findMatches(context, choice), choice.group)
 }
 
-/** The best match first; of equal ones those that use more of the user's parts. */
+/** The best match first; of those about as good the ones that use more of the user's parts. */
 function findMatches(context: Context, { source, threshold, size }: FeedChoice): Match[] {
   if (threshold < 0 || threshold > 1) throw badInput('The threshold is a share from 0 to 1')
   const stock = stockOf(context, source)
@@ -64,8 +64,12 @@ function findMatches(context: Context, { source, threshold, size }: FeedChoice):
   }
   return matches.sort(
     (a, b) =>
-      share(b) - share(a) || b.count - a.count || likes(b.idea) - likes(a.idea) || byTitle(a.idea, b.idea),
+      tenths(b) - tenths(a) || b.count - a.count || likes(b.idea) - likes(a.idea) || byTitle(a.idea, b.idea),
   )
+}
+
+function tenths(match: Match): number {
+  return Math.floor(share(match) * 10)
 }
 
 function share({ count, idea }: Match): number {

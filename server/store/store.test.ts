@@ -1,0 +1,63 @@
+import { mkdirSync, mkdtempSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { Database } from './database'
+import { migrate, seed } from './migrate'
+
+let folder: string
+let db: Database
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'store-test-'))
+  db = new Database(folder)
+})
+afterEach(() => {
+  db.close()
+  rmSync(folder, { recursive: true, force: true })
+})
+
+const first = 'create table notes (text text) strict'
+const second = "alter table notes add column colour text not null default 'red'"
+
+test('data survives a change of the tables, and a change that fails changes nothing', () => {
+  migrate(db, [{ name: 'notes', migrations: [first] }])
+  db.run('insert into notes values (?)', 'kept')
+  migrate(db, [{ name: 'notes', migrations: [first, second] }])
+  const broken = 'create table more (id text) strict; insert into nowhere values (1)'
+  expect(() => migrate(db, [{ name: 'notes', migrations: [first, second, broken] }])).toThrow('nowhere')
+  expect(db.all('select * from notes')).toEqual([{ text: 'kept', colour: 'red' }])
+  expect(db.all("select name from sqlite_schema where name = 'more'")).toEqual([])
+  expect(() => migrate(db, [{ name: 'notes', migrations: [first] }])).toThrow('newer')
+})
+
+test('a seed runs once for each version of the brick world', () => {
+  migrate(db, [{ name: 'notes', migrations: [first] }])
+  const topic = { name: 'notes', seed: () => void db.run("insert into notes values ('a')") }
+  for (const version of ['1', '1', '2']) seed(db, [topic], version, new Date())
+  expect(db.all('select * from notes')).toHaveLength(2)
+})
+
+test('a transaction is kept whole or not at all, with those inside it', () => {
+  db.exec(first)
+  const add = () => db.run("insert into notes values ('a')")
+  const fail = () => {
+    add()
+    throw new Error('no')
+  }
+  expect(() => db.transaction(() => [db.transaction(add), db.transaction(fail)])).toThrow('no')
+  expect(db.all('select * from notes')).toEqual([])
+  db.transaction(add)
+  expect(db.all('select * from notes')).toHaveLength(1)
+})
+
+test('a folder belongs to one running server; what a killed one left is cleared away', () => {
+  writeFileSync(join(folder, 'server.pid'), String(process.ppid))
+  expect(() => new Database(folder)).toThrow('already uses')
+  db.close()
+  // Killed a minute ago; another program has its number now.
+  writeFileSync(join(folder, 'server.pid'), String(process.ppid))
+  utimesSync(join(folder, 'server.pid'), Date.now() / 1000 - 60, Date.now() / 1000 - 60)
+  mkdirSync(join(folder, 'server.db.lock'))
+  db = new Database(folder)
+  db.exec(first)
+})
