@@ -1,4 +1,5 @@
 import type { ComponentProps } from 'react'
+import { soundFeedback } from '../../platform/sound-feedback'
 import { Icon, type IconName } from '../icon/icon'
 import { Loader } from '../loader/loader'
 import { Pressable } from '../pressable/pressable'
@@ -36,7 +37,11 @@ export function PrimaryButton({
       {...props}
       aria-busy={isLoading || undefined}
       className={classes.filter(Boolean).join(' ')}
-      onClick={isLoading ? undefined : onClick}
+      onClick={(event) => {
+        if (isLoading) return
+        soundFeedback.playHapticFeedback('lightImpact')
+        onClick?.(event)
+      }}
     >
       {isLoading && (
         <span className={styles.loader}>

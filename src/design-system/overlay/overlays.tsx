@@ -1,6 +1,7 @@
 import { useEffect, useLayoutEffect, useRef, useSyncExternalStore, type ReactNode } from 'react'
 import { overlays as backStack } from '../../core/navigation/overlays'
 import { useText } from '../../l10n'
+import { soundFeedback } from '../../platform/sound-feedback'
 import { ToastPlace } from '../toast/toast'
 import styles from './overlays.module.css'
 
@@ -24,6 +25,7 @@ const listeners = new Set<() => void>()
  * when the user turned away from it: Back, Escape, a tap beside it.
  */
 export function openOverlay<Result>(draw: (close: Close<Result>) => ReactNode): Promise<Result | undefined> {
+  soundFeedback.playHapticFeedback('lightImpact')
   return new Promise((resolve) => {
     const id = ++lastId
     const close: Close<Result> = (result) => {

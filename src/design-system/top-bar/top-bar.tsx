@@ -26,7 +26,7 @@ export function TopBar({ title, onBack, children, className }: TopBarProps) {
           />
         )}
       </div>
-      <h1 className={styles.title}>{title}</h1>
+      {title ? <h1 className={styles.title}>{title}</h1> : <span />}
       <div className={`${styles.side} ${styles.end}`}>{children}</div>
     </header>
   )

@@ -10,7 +10,7 @@ export function Showcase({ only }: { only?: string }) {
         key={title}
         className={ground === 'grey' ? `${styles.section} ${styles.grey}` : styles.section}
       >
-        <h2 className={styles.heading}>{title}</h2>
+        {!only && <h2 className={styles.heading}>{title}</h2>}
         <View />
       </section>
     ))

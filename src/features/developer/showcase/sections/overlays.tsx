@@ -48,13 +48,15 @@ export const overlays: Section = {
             Dialog with three answers
           </Cell>
         </div>
-        <p className="label-12">→ {answer}</p>
-        <div className={`${styles.under} ${styles.onPhoto}`} inert>
+        <p className="label-12" data-testid="answer">
+          → {answer}
+        </p>
+        <div className={`${styles.under} ${styles.onPhoto}`} inert aria-hidden>
           <ActionMenu onClose={() => {}}>
             <ShareActions t={t} onChosen={() => {}} />
           </ActionMenu>
         </div>
-        <div className={styles.under} inert>
+        <div className={styles.under} inert aria-hidden>
           <ConfirmDialog {...deletePocket(t)} onAnswer={() => {}} />
           <ConfirmDialog {...discardResults(t)} onAnswer={() => {}} />
           <Dialog

@@ -1,0 +1,75 @@
+import { AxeBuilder } from '@axe-core/playwright'
+import type { Page } from '@playwright/test'
+import { expect, test } from './app'
+
+test('every component has a name, a role and, for those who ask for it, strong contrast', async ({
+  app,
+  page,
+}) => {
+  await page.emulateMedia({ contrast: 'more', reducedMotion: 'reduce' })
+  await app.open('/dev/showcase')
+  await expect(app.shownPage.getByText('UI Kit Preview')).toBeVisible()
+  // A pressed look passes, and what is done may step back.
+  const { violations } = await new AxeBuilder({ page }).exclude('[data-pressed]').analyze()
+  expect(violations.map(({ id, nodes }) => [id, ...nodes.map((node) => node.html)])).toEqual([])
+})
+
+test('sheets, menus and dialogs give a result, and the focus back', async ({ app, page }) => {
+  await app.open('/dev/showcase?section=Sheets, menus, dialogs')
+  const answer = page.getByTestId('answer')
+
+  const opener = page.getByRole('button', { name: 'Sheet', exact: true })
+  await opener.press('Enter')
+  await expect(page.getByRole('dialog', { name: 'Size' })).toBeFocused()
+  await page.keyboard.press('Tab')
+  await expect(page.getByRole('button', { name: 'Any size' })).toBeFocused()
+  await page.getByRole('button', { name: 'Small' }).press('Enter')
+  await expect(answer).toHaveText('→ Small')
+  await expect(opener).toBeFocused()
+
+  await page.getByRole('button', { name: 'Action menu', exact: true }).tap()
+  await page.getByTestId('stavlinBottomMenuCloseButton').last().tap()
+  await expect(answer).toHaveText('→ undefined')
+
+  const question = page.getByRole('alertdialog', { name: 'Delete pocket?' })
+  await page.getByRole('button', { name: 'Dialog', exact: true }).tap()
+  await expect(question).toBeFocused()
+  await page.keyboard.press('Escape')
+  await expect(question).toHaveCount(0)
+  await expect(answer).toHaveText('→ false')
+
+  // Back closes what lies over the page, and only that.
+  await page.getByRole('button', { name: 'Dialog', exact: true }).tap()
+  await expect(question).toBeVisible()
+  await app.pressBack()
+  await expect(question).toHaveCount(0)
+  await expect(opener).toBeVisible()
+})
+
+test('a sheet is drawn down by its content, unless that has to scroll first', async ({ app, page }) => {
+  await app.open('/dev/showcase?section=Sheets, menus, dialogs')
+  await page.getByRole('button', { name: 'Tall sheet with a list' }).tap()
+  const sheet = page.getByRole('dialog', { name: 'Parts' })
+  const lastRow = sheet.getByRole('button', { name: '×40' })
+  await expect(sheet).toBeFocused()
+
+  await swipe(page, 700, 300)
+  await expect(sheet.getByRole('button', { name: /2 × 1 ×1$/ })).not.toBeInViewport()
+  await swipe(page, 300, 330)
+  await expect(sheet).toBeVisible()
+
+  await lastRow.scrollIntoViewIfNeeded()
+  await sheet.getByRole('button', { name: /2 × 1 ×1$/ }).scrollIntoViewIfNeeded()
+  await swipe(page, 200, 700)
+  await expect(sheet).toHaveCount(0)
+  await expect(page.getByTestId('answer')).toHaveText('→ undefined')
+})
+
+async function swipe(page: Page, from: number, to: number): Promise<void> {
+  const finger = await page.context().newCDPSession(page)
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', y?: number) =>
+    finger.send('Input.dispatchTouchEvent', { type, touchPoints: y === undefined ? [] : [{ x: 195, y }] })
+  await touch('touchStart', from)
+  for (let step = 1; step <= 8; step++) await touch('touchMove', from + ((to - from) * step) / 8)
+  await touch('touchEnd')
+}
