@@ -6,7 +6,10 @@ import type { Resolvers } from '../schema.generated'
 export interface Topic {
   readonly name: string
   readonly resolvers?: Resolvers
-  /** SQL texts, run once each and in this order. Later changes are added at the end. */
+  /**
+   * SQL texts, run once each and in this order. Later changes are added at the end. What belongs to a user refers to
+   * `users on delete cascade`: so it goes with the account, and moves when two accounts become one.
+   */
   readonly migrations?: readonly string[]
   /** Adds what the brick world brings and is not there yet. */
   readonly seed?: (db: Database, now: Date) => void

@@ -80,7 +80,7 @@ function surveyBanner(origin: string) {
     buttonText: inAllLanguages((language) => siteTexts[language].survey.start),
     timeToComplete: inAllLanguages((language) => translate('~1 minute', language)),
     colorHex: '#1975D6',
-    imageUrl: `${origin}/pictures/parts/3001.webp`,
+    imageUrl: `${origin}/pictures/pages/survey.webp`,
     surveyUrl: `${origin}/survey`,
   }
 }
