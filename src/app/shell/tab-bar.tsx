@@ -5,7 +5,7 @@ import type { TabsBloc } from '../../core/navigation/tabs-bloc'
 import { useStateOf } from '../../core/use-state-of'
 import { Icon, type IconName } from '../../design-system/icon/icon'
 import { useText } from '../../l10n'
-import { scrollToTop } from './scroll-to-top'
+import { scrollToTop } from '../../design-system/scroll/scroll-to-top'
 import styles from './tab-bar.module.css'
 import { tabNames } from './tab-names'
 

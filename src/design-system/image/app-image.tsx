@@ -28,7 +28,7 @@ function Picture({
   style,
   ...props
 }: AppImageProps) {
-  const [state, setState] = useState<'loading' | 'there' | 'failed'>('loading')
+  const [state, setState] = useState<'loading' | 'there' | 'arrived' | 'failed'>('loading')
   const { width, height } = props
   const classes = [styles.image, className].filter(Boolean).join(' ')
   const box = { width, height, objectFit: fit, ...style }
@@ -62,12 +62,12 @@ function Picture({
       alt={alt}
       className={classes}
       style={box}
-      data-state={state === 'loading' ? (placeholder ? 'waiting' : 'loading') : 'there'}
-      // A picture from the cache is complete before React listens.
+      data-state={state === 'loading' && placeholder ? 'waiting' : state}
+      // A picture from the cache is complete at once, and then it doesn't fade in.
       ref={(image) => {
         if (image?.complete && image.naturalWidth) setState('there')
       }}
-      onLoad={() => setState('there')}
+      onLoad={() => setState((now) => (now === 'there' ? now : 'arrived'))}
       onError={() => setState('failed')}
     />
   )

@@ -1,8 +1,15 @@
-import { prefersReducedMotion } from '../tokens/motion-token'
+import { MotionToken, prefersReducedMotion } from '../tokens/motion-token'
 
-/** Brings a list back to its top. From far down it sets out near the top, so that the way is always short. */
-export function scrollToTop(list: Element | null | undefined): void {
-  if (!list) return
-  list.scrollTop = Math.min(list.scrollTop, list.clientHeight)
-  list.scrollTo({ top: 0, behavior: prefersReducedMotion() ? 'instant' : 'smooth' })
+/** Brings a page or a list back to its top within the time of a short motion, however long it is. */
+export function scrollToTop(list: Element): void {
+  const from = list.scrollTop
+  if (from === 0) return
+  const { duration } = prefersReducedMotion() ? MotionToken.instant : MotionToken.short
+  const start = performance.now()
+  const step = (now: number) => {
+    const left = Math.max(0, 1 - (now - start) / (duration || 1))
+    list.scrollTop = from * left ** 3
+    if (left > 0) requestAnimationFrame(step)
+  }
+  requestAnimationFrame(step)
 }
