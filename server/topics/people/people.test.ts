@@ -3,6 +3,7 @@ import {
   BulkNotifications,
   GetActivityFeed,
   GetLeaderBoard,
+  GetPublicUserCraft,
   GetUserFollowers,
   GetUserFollowings,
   GetUserUnviewedNotificationsCount,
@@ -16,7 +17,11 @@ import {
   UpdateUserProfile,
 } from '../../../src/features/profile/operations.generated'
 import { SaveScanDraft, UseScanDraft } from '../../../src/features/scanner/operations.generated'
-import { GetOrCreateUserProfile, MergeProfiles } from '../../../src/core/session/operations.generated'
+import {
+  DeleteAccount,
+  GetOrCreateUserProfile,
+  MergeProfiles,
+} from '../../../src/core/session/operations.generated'
 import { world } from '../../bricks/world'
 import { photo, seeing, startTestServer, type Client, type TestServer } from '../../testing/test-server'
 
@@ -189,4 +194,26 @@ test('a merged account brings all it has and is gone', async () => {
   expect(followers.user_followers!.totalCount).toBe(1)
   const again = await next.client.ask(MergeProfiles, { ...tokens, sourceToken: next.client.token })
   expect(again.merge_profiles!.target_user!.id).toBe(next.id)
+})
+
+test('a deleted account takes its photos, likes and follows along', async () => {
+  const [gone, fan] = [await newUser(), await newUser()]
+  const liked = await post(fan.client)
+  const craft_id = await post(gone.client)
+  await gone.client.ask(ToggleCraftLike, { craft_id: liked })
+  await gone.client.ask(ToggleFollowUser, { userId: fan.id })
+  await fan.client.ask(ToggleCraftLike, { craft_id })
+  await gone.client.ask(DeleteAccount, {})
+
+  expect(await profileOf(fan.client, gone.id)).toBeNull()
+  expect((await fan.client.ask(GetPublicUserCraft, { craft_id, ...look })).user_craft).toBeNull()
+  const { user_craft } = await fan.client.ask(GetPublicUserCraft, { craft_id: liked, ...look })
+  expect(user_craft!.like_count).toBe(0)
+  const followers = await fan.client.ask(GetUserFollowers, { userId: fan.id, limit: 0, cursor: '' })
+  expect(followers.user_followers!.totalCount).toBe(0)
+  const feed = await fan.client.ask(GetActivityFeed, { cursor: '0', limit: 16, ...look })
+  expect(feed.rbr_activity_feed!.edges).toEqual([])
+  // The same sign-in begins anew.
+  const { user } = (await gone.client.send('{ user { id } }')).data as { user: { id: string } }
+  expect(user.id).not.toBe(gone.id)
 })
