@@ -69,7 +69,7 @@ export const people: Topic = {
         username,
         country,
         picture,
-        5 + ((Number(id) * 37) % 50),
+        1 + ((Number(id) * 37) % 20),
         now.toISOString(),
       )
     const idOf = new Map(people.map(({ username, id }) => [username, id]))
