@@ -1,7 +1,10 @@
-import { useState, type ComponentProps } from 'react'
+import { useEffect, useRef, useState, type ComponentProps } from 'react'
 import styles from './app-image.module.css'
 
-interface AppImageProps extends Omit<ComponentProps<'img'>, 'src'> {
+/** In seconds. The server may have been away, so a picture that couldn't be had is asked for a few times more. */
+const retries = [3, 10, 30, 60]
+
+interface AppImageProps extends Omit<ComponentProps<'img'>, 'src' | 'ref' | 'onLoad' | 'onError'> {
   /** Without one the place stays empty. */
   src: string | null | undefined
   /** Empty for pictures that only repeat what stands beside them. */
@@ -29,6 +32,14 @@ function Picture({
   ...props
 }: AppImageProps) {
   const [state, setState] = useState<'loading' | 'there' | 'arrived' | 'failed'>('loading')
+  const tries = useRef(0)
+  useEffect(() => {
+    const seconds = state === 'failed' && retries[tries.current++]
+    if (!seconds) return
+    const timer = setTimeout(() => setState('loading'), seconds * 1000)
+    return () => clearTimeout(timer)
+  }, [state])
+
   const { width, height } = props
   const classes = [styles.image, className].filter(Boolean).join(' ')
   const box = { width, height, objectFit: fit, ...style }
