@@ -1,5 +1,5 @@
 import { networkInterfaces } from 'node:os'
-import encodeQR from 'qr'
+import { encodeQR } from 'qr'
 
 /** This machine's addresses in the local network. */
 export function localAddresses(): string[] {

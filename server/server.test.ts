@@ -11,6 +11,11 @@ import { Client, startTestServer, type TestServer } from './testing/test-server'
 
 const idea = [...world().ideas.values()].find(({ type }) => type === 'pom_set')!
 
+const nested = (depth: number) =>
+  `{ user { rbr_sets(first: 1) { edges { ${'child_buildables { ... on POMSet { '.repeat(depth)}id${' } }'.repeat(depth)} } } } }`
+const search = (first: number | null, after = '') =>
+  `{ part_search(first: ${first}, after: "${after}") { totalCount edges { part_num } pageInfo { endCursor } } }`
+
 describe('a running server', () => {
   let server: TestServer
   let client: Client
@@ -60,11 +65,6 @@ describe('a running server', () => {
     expect((await post('/auth/refresh', { refresh_token: session.refresh_token })).status).toBe(401)
     client = await server.signIn()
   })
-
-  const nested = (depth: number) =>
-    `{ user { rbr_sets(first: 1) { edges { ${'child_buildables { ... on POMSet { '.repeat(depth)}id${' } }'.repeat(depth)} } } } }`
-  const search = (first: number | null, after = '') =>
-    `{ part_search(first: ${first}, after: "${after}") { totalCount edges { part_num } pageInfo { endCursor } } }`
 
   test.each([
     ['endless nesting', nested(40), 'TOO_COMPLEX'],

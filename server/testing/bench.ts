@@ -138,15 +138,16 @@ async function measureLoad(server: TestServer): Promise<boolean> {
   const times: number[] = []
   const errors: unknown[] = []
 
+  async function timed<T>(answer: Promise<T>): Promise<T> {
+    const start = performance.now()
+    const data = await answer
+    times.push(performance.now() - start)
+    return data
+  }
+
   async function use(number: number): Promise<Kept> {
     const client = await server.signIn()
     const kept = { client, favourites: 0, pockets: 0, copies: 0, removed: 0 }
-    const timed = async <T>(answer: Promise<T>): Promise<T> => {
-      const start = performance.now()
-      const data = await answer
-      times.push(performance.now() - start)
-      return data
-    }
     try {
       while (Date.now() < end) {
         await timed(client.ask(SaveScanDraft, { image, width, is_demo: false }))

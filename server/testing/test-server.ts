@@ -74,9 +74,8 @@ export async function signIn(url: string): Promise<Client> {
   return new Client(url, token)
 }
 
-/** Finds the same pieces in every photo. */
-export function seeing(parts: readonly string[]): Recogniser {
-  const piece = (part: string, box: Box): FoundPiece => ({
+function piece(part: string, box: Box): FoundPiece {
+  return {
     box,
     part,
     score: 0.9,
@@ -85,7 +84,11 @@ export function seeing(parts: readonly string[]): Recogniser {
     rgb: [201, 26, 9],
     family: 'Reds',
     sure: 1,
-  })
+  }
+}
+
+/** Finds the same pieces in every photo. */
+export function seeing(parts: readonly string[]): Recogniser {
   return {
     recognise: async () =>
       parts.map((part, index) => {
