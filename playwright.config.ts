@@ -20,6 +20,7 @@ export default defineConfig({
     hasTouch: true,
     isMobile: true,
     locale: 'en-US',
+    actionTimeout: 8_000,
     trace: 'retain-on-failure',
     launchOptions: { executablePath: findBrowser() },
   },

@@ -40,11 +40,12 @@ declare const self: Worker
 const day = 24 * 60 * 60
 
 // The app itself.
+// oxlint-disable-next-line no-underscore-dangle -- the build looks for this name
 precacheAndRoute(self.__WB_MANIFEST)
 cleanupOutdatedCaches()
 registerRoute(
   new NavigationRoute(createHandlerBoundToURL('/index.html'), {
-    allowlist: [/^\/$/, /^\/(ideas|posts|export)\//, /^\/[^/.]+\/?$/],
+    allowlist: [/^\/$/, /^\/(ideas|posts|export|dev)\//, /^\/[^/.]+\/?$/],
     denylist: [new RegExp(`^/(${sitePages.join('|')})/?$`)],
   }),
 )

@@ -18,8 +18,18 @@ declare module '../core/navigation/route' {
   }
 }
 
-/** Stands for a page until its feature has been built. */
-export function coming<Name extends PageName>(
+/** Stands for a tab until its feature has been built. */
+export function comingTab<Name extends PageName>(name: Name, title: Text): RouteEntry<Name, unknown> {
+  return {
+    load: async () => {
+      const { ComingTab } = await import('./coming-page')
+      return { name, open: () => ({}), page: () => <ComingTab title={title} /> }
+    },
+  }
+}
+
+/** The same for a page that lies on others. */
+export function comingPage<Name extends PageName>(
   name: Name,
   title: Text,
   entry: Pick<RouteEntry<Name, unknown>, 'tab' | 'transition'> = {},

@@ -1,6 +1,6 @@
 import type { Tab } from '../core/navigation/navigator'
 import type { PageArguments, PageName, RouteTable } from '../core/navigation/route'
-import { coming } from './coming'
+import { comingPage, comingTab } from './coming'
 import type { Services } from './services'
 
 /**
@@ -8,16 +8,19 @@ import type { Services } from './services'
  * import a route from its own file, not from the feature's `index.ts`.
  */
 export const routes: RouteTable<Services> = {
-  '/workshop': coming('/workshop', 'Workshop'),
-  '/ideas_feed': coming('/ideas_feed', 'Ideas'),
-  '/puzzlesScreen': coming('/puzzlesScreen', 'Puzzles'),
-  '/feed': coming('/feed', 'Feed'),
-  '/userProfileScreen': coming('/userProfileScreen', 'Profile'),
-  '/ideaDetail': coming('/ideaDetail', 'Ideas'),
-  '/ideas_crafts_screen': coming('/ideas_crafts_screen', 'Ideas'),
-  '/photoDetailedScreen': coming('/photoDetailedScreen', 'Feed'),
-  '/likeScreen': coming('/likeScreen', 'Feed', { tab: 'network' }),
-  '/scanner': coming('/scanner', 'Workshop', { transition: 'slide-up' }),
+  '/workshop': comingTab('/workshop', 'Workshop'),
+  '/ideas_feed': comingTab('/ideas_feed', 'Ideas'),
+  '/puzzlesScreen': comingTab('/puzzlesScreen', 'Puzzles'),
+  '/feed': comingTab('/feed', 'Feed'),
+  '/userProfileScreen': comingTab('/userProfileScreen', 'Profile'),
+  '/ideaDetail': comingPage('/ideaDetail', 'Ideas'),
+  '/ideas_crafts_screen': comingPage('/ideas_crafts_screen', 'Ideas'),
+  '/photoDetailedScreen': comingPage('/photoDetailedScreen', 'Feed'),
+  '/likeScreen': comingPage('/likeScreen', 'Feed', { tab: 'network' }),
+  '/scanner': {
+    transition: 'slide-up',
+    load: () => import('../features/scanner/scanner-page').then((module) => module.scannerRoute),
+  },
   '/dev/showcase': {
     load: () => import('../features/developer/showcase/showcase-page').then((module) => module.showcaseRoute),
   },

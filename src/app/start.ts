@@ -56,5 +56,5 @@ export function runStartUpAfterFirstPage(services: Services): void {
   void settings.loadSurveyBanner()
   void followVersions(() => navigator.isAtStart)
   // The other tabs are drawn ahead, so that they stand at once when they are tapped.
-  requestIdleCallback(() => void navigator.loadAll())
+  requestIdleCallback(() => void navigator.openOtherTabs())
 }

@@ -41,15 +41,18 @@ export class PageNavigator extends StateHolder<PageStacks> implements Navigator,
     this.#parts = parts
   }
 
-  /** Opens the shown page; the others are opened when they are first shown, or by `loadAll`. */
+  /** Opens the shown page; the others are opened when they are first shown, or by `openOtherTabs`. */
   start(): void {
     this.#started = true
     void shownPage(this.state).load()
   }
 
-  /** Opens the pages that aren't shown, one after the other. */
-  async loadAll(): Promise<void> {
-    for (const tab of tabs) await this.state.pages[tab].at(-1)!.load()
+  /** Opens the tabs that weren't shown yet, one after the other. */
+  async openOtherTabs(): Promise<void> {
+    for (const tab of tabs) {
+      const page = this.state.pages[tab].at(-1)!
+      if (page.state.status === 'initial') await page.load()
+    }
   }
 
   push<Name extends PageName>(

@@ -1,0 +1,87 @@
+import { test as base, type CDPSession, expect, type Locator, type Page } from '@playwright/test'
+
+export { expect }
+
+type TabName = 'Workshop' | 'Ideas' | 'Puzzles' | 'Feed' | 'Profile'
+
+/** The app as a user sees it: in the tests' words, not in the browser's. */
+export class App {
+  #browser: CDPSession | undefined
+
+  constructor(readonly page: Page) {}
+
+  /** Opens the app, by a link when one is given, and waits for its first page. */
+  async open(address = '/'): Promise<void> {
+    await this.page.goto(address)
+    await expect(this.page.locator('#splash')).toHaveCount(0)
+  }
+
+  async reload(): Promise<void> {
+    await this.page.reload()
+    await expect(this.page.locator('#splash')).toHaveCount(0)
+  }
+
+  get tabBar(): Locator {
+    return this.page.getByRole('navigation')
+  }
+
+  tab(name: TabName): Locator {
+    return this.tabBar.getByRole('button', { name })
+  }
+
+  async selectTab(name: TabName): Promise<void> {
+    await this.tab(name).tap()
+    await expect(this.tab(name)).toHaveAttribute('aria-current', 'page')
+  }
+
+  /** The page that can be used; all others are hidden or on their way out. */
+  get shownPage(): Locator {
+    return this.page.locator('main > section:not([inert])').filter({ visible: true })
+  }
+
+  heading(name: string): Locator {
+    return this.shownPage.getByRole('heading', { name })
+  }
+
+  row(name: string): Locator {
+    return this.shownPage.getByRole('button', { name, exact: true })
+  }
+
+  async tapRow(name: string): Promise<void> {
+    await this.row(name).tap()
+  }
+
+  /**
+   * The phone's own Back. It skips entries that were added without a touch, which `page.goBack()` does not; the back
+   * button of a mouse behaves like it, and its release alone doesn't count as a touch.
+   */
+  async pressBack(): Promise<void> {
+    this.#browser ??= await this.page.context().newCDPSession(this.page)
+    await this.#browser.send('Input.dispatchMouseEvent', {
+      type: 'mouseReleased',
+      x: 1,
+      y: 1,
+      button: 'back',
+      buttons: 0,
+      clickCount: 1,
+    })
+  }
+
+  async pressForward(): Promise<void> {
+    await this.page.goForward()
+  }
+
+  /** A tap on a notification that carries a link. */
+  async tapNotification(link: string): Promise<void> {
+    await this.page.evaluate((deep_link) => {
+      const data = { type: 'notification-tapped', data: { deep_link } }
+      navigator.serviceWorker.dispatchEvent(new MessageEvent('message', { data }))
+    }, link)
+  }
+}
+
+export const test = base.extend<{ app: App }>({
+  app: async ({ page }, use) => {
+    await use(new App(page))
+  },
+})

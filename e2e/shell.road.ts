@@ -1,0 +1,76 @@
+import AxeBuilder from '@axe-core/playwright'
+import { expect, test } from './app'
+
+test('five tabs, each with its own pages and scroll places', async ({ app }) => {
+  await app.open('/dev/showcase')
+  await expect(app.tab('Workshop')).toHaveAttribute('aria-current', 'page')
+  await app.shownPage.evaluate((page) => page.scrollTo(0, 1000))
+
+  await app.selectTab('Puzzles')
+  await expect(app.shownPage).toHaveText('Puzzles')
+  await app.selectTab('Workshop')
+  expect(await app.shownPage.evaluate((page) => page.scrollTop)).toBe(1000)
+
+  // The second tap leads back to the tab's first page.
+  await app.selectTab('Workshop')
+  await expect(app.shownPage).toHaveText('Workshop')
+})
+
+test('Back goes through pages and tabs before it leaves the app', async ({ app, page }) => {
+  await page.goto('/about')
+  await app.open('/dev/showcase')
+  await app.tapRow('Colours')
+  await expect(app.heading('Colours')).toBeVisible()
+  await app.selectTab('Ideas')
+
+  await app.pressBack()
+  await expect(app.heading('Colours')).toBeVisible()
+  await app.pressBack()
+  await expect(app.heading('UI Kit Preview')).toBeVisible()
+  await app.pressForward()
+  await expect(app.heading('Colours')).toBeVisible()
+  await app.reload()
+  await expect(app.heading('Colours')).toBeVisible()
+  await app.pressBack()
+  await app.pressBack()
+  await expect(app.shownPage).toHaveText('Workshop')
+  await app.pressBack()
+  await expect(page).toHaveURL(/\/about$/)
+})
+
+test('a page can be turned back while it still slides in, and keeps the focus in order', async ({ app }) => {
+  await app.open('/dev/showcase')
+  const row = app.row('Buttons')
+  await row.focus()
+  await row.press('Enter')
+  await expect(app.shownPage).toBeFocused()
+  await app.pressBack()
+  await expect(row).toBeFocused()
+  await expect(app.page.locator('main > section').filter({ visible: true })).toHaveCount(1)
+  expect(await app.shownPage.boundingBox()).toMatchObject({ x: 0, y: 0 })
+})
+
+test('a link opens its page with the tabs below it', async ({ app, page }) => {
+  await app.open('/ideas/7')
+  await expect(page).toHaveURL('/')
+  await expect(app.tabBar).toBeHidden()
+  await app.shownPage.getByRole('button', { name: 'Back' }).tap()
+  await expect(app.shownPage).toHaveText('Feed')
+  await expect(app.tab('Feed')).toHaveAttribute('aria-current', 'page')
+})
+
+test('the shell is open to everybody', async ({ app, page }) => {
+  await app.open()
+  await expect(app.tabBar).toBeVisible()
+  await expect(app.tabBar).toHaveCSS('opacity', '1')
+  expect((await new AxeBuilder({ page }).analyze()).violations).toEqual([])
+})
+
+test.describe('on a wide window', () => {
+  test.use({ viewport: { width: 1000, height: 800 }, isMobile: false })
+  test('the app stands in the frame of a phone', async ({ app, page }) => {
+    await app.open()
+    expect(await page.locator('body').boundingBox()).toEqual({ x: 210.5, y: 14, width: 579, height: 772 })
+    expect(await app.shownPage.boundingBox()).toEqual({ x: 211.5, y: 15, width: 577, height: 770 })
+  })
+})
