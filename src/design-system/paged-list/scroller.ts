@@ -14,8 +14,10 @@ export function useDistanceFromTop(view: RefObject<HTMLElement | null>): number 
     const scroller = scrollerOf(view.current)
     if (!scroller) return
     const observer = new ResizeObserver(() => {
+      // A page that is just being hidden reports its last size after its views have gone.
+      if (!view.current) return
       const top = scroller === document.scrollingElement ? 0 : scroller.getBoundingClientRect().top
-      setDistance(Math.round(view.current!.getBoundingClientRect().top - top + scroller.scrollTop))
+      setDistance(Math.round(view.current.getBoundingClientRect().top - top + scroller.scrollTop))
     })
     for (const child of scroller.children) observer.observe(child)
     return () => observer.disconnect()
