@@ -18,7 +18,7 @@ interface Question {
 }
 
 /** Asks before something is done; gives whether the user wants it. */
-export async function confirm(question: Question): Promise<boolean> {
+export async function openConfirmDialog(question: Question): Promise<boolean> {
   return (await openDialog<boolean>((close) => <ConfirmDialog {...question} onAnswer={close} />)) ?? false
 }
 

@@ -16,7 +16,10 @@ export function dragToClose(sheet: HTMLElement, close: () => void): () => void {
     if (!event.isPrimary || event.button !== 0) return
     const target = event.target as Element
     if (event.pointerType === 'mouse' && target.closest('input, textarea, [draggable=true]')) return
-    start = { x: event.clientX, y: event.clientY, offset: 0, lists: scrollersBetween(target, sheet) }
+    const between = ancestorsWithin(sheet, target)
+    // What has gestures of its own, such as a photo that can be moved, keeps them.
+    if (between.some((element) => getComputedStyle(element).touchAction === 'none')) return
+    start = { x: event.clientX, y: event.clientY, offset: 0, lists: between.filter(scrolls) }
     last = { y: event.clientY, time: event.timeStamp, speed: 0 }
   }
 
@@ -91,15 +94,17 @@ function isDownwards(dx: number, dy: number): boolean {
   return dy > 0 && dy > Math.abs(dx)
 }
 
-function scrollersBetween(from: Element, sheet: Element): Element[] {
+function ancestorsWithin(sheet: Element, target: Element): Element[] {
   const found = []
-  for (let element: Element | null = from; element && element !== sheet; element = element.parentElement)
-    if (
-      element.scrollHeight > element.clientHeight &&
-      /auto|scroll/.test(getComputedStyle(element).overflowY)
-    )
-      found.push(element)
+  for (let element: Element | null = target; element && element !== sheet; element = element.parentElement)
+    found.push(element)
   return found
+}
+
+function scrolls(element: Element): boolean {
+  return (
+    element.scrollHeight > element.clientHeight && /auto|scroll/.test(getComputedStyle(element).overflowY)
+  )
 }
 
 /** A drag that ends on a button hasn't pressed it. */

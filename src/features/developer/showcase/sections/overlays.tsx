@@ -3,11 +3,11 @@ import {
   ActionMenu,
   AppImage,
   Cell,
-  confirm,
   ConfirmDialog,
   Dialog,
   MessageBlock,
   openActionMenu,
+  openConfirmDialog,
   openDialog,
   openSheet,
   PrimaryButton,
@@ -38,10 +38,10 @@ export const overlays: Section = {
           <Cell hasArrow onClick={async () => tell(await openSignOut(t, true))}>
             Action menu with a message, dark
           </Cell>
-          <Cell hasArrow onClick={async () => tell(await confirm(deletePocket(t)))}>
+          <Cell hasArrow onClick={async () => tell(await openConfirmDialog(deletePocket(t)))}>
             Dialog
           </Cell>
-          <Cell hasArrow onClick={async () => tell(await confirm(discardResults(t)))}>
+          <Cell hasArrow onClick={async () => tell(await openConfirmDialog(discardResults(t)))}>
             Dialog, dark
           </Cell>
           <Cell hasArrow onClick={async () => tell(await openMoods())}>
