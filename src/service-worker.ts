@@ -46,7 +46,8 @@ cleanupOutdatedCaches()
 registerRoute(
   new NavigationRoute(createHandlerBoundToURL('/index.html'), {
     allowlist: [/^\/$/, /^\/(ideas|posts|export|dev)\//, /^\/[^/.]+\/?$/],
-    denylist: [new RegExp(`^/(${sitePages.join('|')})/?$`)],
+    // Both are matched with what follows a question mark.
+    denylist: [new RegExp(`^/(${sitePages.join('|')})(/|\\?|$)`)],
   }),
 )
 

@@ -58,9 +58,12 @@ test('documents have the shapes that the app reads, and can be replaced by a fil
   expect(await read('bad_scan_config')).toMatchObject({ single_scan_angle: { max: 20 } })
 })
 
+async function check(buildNumber: number) {
+  const answer = await client.ask(GetStavlinBlockStatus, { clientVersion: '1.0.0', buildNumber })
+  return answer.check_client_version
+}
+
 test('a version can be turned away while the file says so', async () => {
-  const check = async (buildNumber: number) =>
-    (await client.ask(GetStavlinBlockStatus, { clientVersion: '1.0.0', buildNumber })).check_client_version
   expect(await check(1)).toBeNull()
   configure('version-gate', '{"block_type":"UPDATE","title":"New","before_build":5}')
   expect(await check(4)).toMatchObject({ block_type: 'UPDATE', title: 'New', message: null })
@@ -69,11 +72,14 @@ test('a version can be turned away while the file says so', async () => {
   expect(await check(1)).toBeNull()
 })
 
+async function readRemoteValues(): Promise<unknown> {
+  return (await fetch(`${server.url}/remote-config`)).json()
+}
+
 test('remote values come from a file', async () => {
-  const values = async () => (await fetch(`${server.url}/remote-config`)).json()
-  expect(await values()).toEqual({})
+  expect(await readRemoteValues()).toEqual({})
   configure('remote', '{"ftue_game_variation":"enabled"}')
-  expect(await values()).toEqual({ ftue_game_variation: 'enabled' })
+  expect(await readRemoteValues()).toEqual({ ftue_game_variation: 'enabled' })
 })
 
 test('events and crashes are written down with their sender, in bounds', async () => {
