@@ -1,6 +1,5 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
-import sharp from 'sharp'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { GetUserPartsForIdea, RbrStavlinSnB } from '../../../src/features/ideas/operations.generated'
 import { UserPartsData } from '../../../src/features/parts-source/operations.generated'
@@ -137,7 +136,9 @@ test('nobody reaches the scans of another', async () => {
 
 test('a photo that can not be read is an error and leaves nothing behind', async () => {
   const whole = Buffer.from(await photo(), 'base64')
-  const huge = sharp({ create: { width: 12_000, height: 9_000, channels: 3, background: 'red' } })
+  const huge = Buffer.from(whole)
+  // A JPEG tells its height and width behind this mark: 65,535 pixels each.
+  huge.writeUInt32BE(0xffffffff, huge.indexOf(Buffer.from([0xff, 0xc0])) + 5)
   const photos = {
     nothing: '',
     'no Base64': '§§§',
@@ -146,7 +147,7 @@ test('a photo that can not be read is an error and leaves nothing behind', async
       'base64',
     ),
     'half a picture': whole.subarray(0, whole.length / 2).toString('base64'),
-    'far too many pixels': (await huge.png().toBuffer()).toString('base64'),
+    'far too many pixels': huge.toString('base64'),
   }
   for (const [name, image] of Object.entries(photos))
     await expect(client.ask(SaveScanDraft, { image, width, is_demo: false }), name).rejects.toThrow(

@@ -27,7 +27,7 @@ export function ErrorState({ text, onRetry, compact }: ErrorStateProps) {
     </div>
   ) : (
     <div role="alert">
-      <EmptyState icon="badge-alert-L" text={message} action={retry} />
+      <EmptyState icon="filter-unknown-m" text={message} action={retry} />
     </div>
   )
 }

@@ -1,5 +1,5 @@
 /** Left and right of the words, and a little more, so that no line breaks by a hair. */
-const padding = 18 + 18 + 10
+const padding = 18 + 18 + 2
 const oneLine = 190
 
 /**
@@ -7,17 +7,12 @@ const oneLine = 190
  * a line.
  */
 export function hintBubbleWidth(text: string, measure: (line: string) => number): number {
-  return measure(widestLine(text, measure)) + padding
-}
+  const widest = (lines: readonly string[]) => Math.max(...lines.map(measure))
+  if (text.includes('\n')) return widest(text.split('\n')) + padding
 
-function widestLine(text: string, measure: (line: string) => number): string {
-  if (text.includes('\n')) return longest(text.split('\n'))
-  if (measure(text) + padding < oneLine) return text
-  const words = text.split(' ').map((word) => `${word} `)
-  const half = Math.ceil(words.length / 2) - 1
-  return longest([words.slice(0, half).join(''), words.slice(half).join('')])
-}
-
-function longest(lines: readonly string[]): string {
-  return lines.reduce((best, line) => (line.length >= best.length ? line : best))
+  const whole = measure(text) + padding
+  if (whole < oneLine) return whole
+  const words = text.split(' ')
+  const halves = words.slice(1).map((_, index) => [words.slice(0, index + 1), words.slice(index + 1)])
+  return Math.min(whole, ...halves.map((lines) => widest(lines.map((line) => line.join(' '))) + padding))
 }

@@ -19,16 +19,29 @@ export interface Highlight {
   readonly merged?: boolean
 }
 
-export const keyOf = ({ left, top, right, bottom }: Edges) => `${left} ${top} ${right} ${bottom}`
+const keys = new WeakMap<Edges, string>()
+
+/** The same for equal boxes. */
+export function keyOf(box: Edges): string {
+  let key = keys.get(box)
+  if (!key) keys.set(box, (key = `${box.left} ${box.top} ${box.right} ${box.bottom}`))
+  return key
+}
+
+interface PaintedWindow {
+  open: number
+  goal: HighlightWindow
+}
 
 /**
  * Paints a veil over a photo and opens windows in it. Each window moves to its new look from wherever it is, so looks
- * may change many times a second. It only works while something moves.
+ * may change many times a second. It only works while something moves, and only where it does.
  */
 export class HighlightPainter {
   readonly #pen: CanvasRenderingContext2D
-  readonly #windows = new Map<string, { open: number; goal: HighlightWindow }>()
+  readonly #windows = new Map<string, PaintedWindow>()
   #highlight: Highlight | undefined
+  #next: (() => Highlight) | undefined
   #frame = 0
   #last = 0
 
@@ -36,20 +49,9 @@ export class HighlightPainter {
     this.#pen = canvas.getContext('2d')!
   }
 
-  show(highlight: Highlight): void {
-    // What is there from the start doesn't open, it is open.
-    const isFirst = !this.#highlight
-    this.#highlight = highlight
-    const gone = new Set(this.#windows.keys())
-    for (const goal of highlight.windows) {
-      const key = keyOf(goal.box)
-      gone.delete(key)
-      this.#windows.set(key, { open: this.#windows.get(key)?.open ?? (isFirst ? goal.open : 0), goal })
-    }
-    for (const key of gone) {
-      const window = this.#windows.get(key)!
-      window.goal = { box: window.goal.box, open: 0 }
-    }
+  /** Only what is newest at the next frame is worked out. */
+  show(next: () => Highlight): void {
+    this.#next = next
     if (this.#frame) return
     this.#last = performance.now()
     this.#frame = requestAnimationFrame(this.#step)
@@ -61,7 +63,7 @@ export class HighlightPainter {
     if (canvas.width === width && canvas.height === height) return
     canvas.width = width
     canvas.height = height
-    this.#paint()
+    this.#paint(everything)
   }
 
   stop(): void {
@@ -70,42 +72,85 @@ export class HighlightPainter {
   }
 
   readonly #step = (now: number) => {
-    const most = prefersReducedMotion() ? 1 : Math.max(0, now - this.#last) / MotionToken.medium.duration
+    const most = Math.max(0, now - this.#last) / MotionToken.medium.duration
     this.#last = now
+    let changed = this.#next ? this.#take(this.#next()) : nothing
+    this.#next = undefined
+
     let isMoving = false
     for (const [key, window] of this.#windows) {
-      const way = window.goal.open - window.open
-      window.open = Math.abs(way) <= most ? window.goal.open : window.open + Math.sign(way) * most
-      if (window.open !== window.goal.open) isMoving = true
-      else if (window.open === 0 && !window.goal.line) this.#windows.delete(key)
+      const { open, box, line } = window.goal
+      if (window.open !== open) {
+        const way = open - window.open
+        window.open = Math.abs(way) <= most ? open : window.open + Math.sign(way) * most
+        isMoving ||= window.open !== open
+        changed = around(changed, box)
+      } else if (open === 0 && !line) this.#windows.delete(key)
     }
-    this.#paint()
+    if (changed !== nothing) this.#paint(changed)
     this.#frame = isMoving ? requestAnimationFrame(this.#step) : 0
   }
 
-  #paint(): void {
+  /** Gives the area that looks different at once. */
+  #take(highlight: Highlight): Edges {
+    const before = this.#highlight
+    this.#highlight = highlight
+    // What is there from the start doesn't open, it is open.
+    const isStill = !before || prefersReducedMotion()
+    const gone = new Set(this.#windows.keys())
+    for (const goal of highlight.windows) {
+      const key = keyOf(goal.box)
+      gone.delete(key)
+      const window = this.#windows.get(key)
+      if (window) window.goal = goal
+      else this.#windows.set(key, { open: 0, goal })
+    }
+    for (const key of gone) {
+      const window = this.#windows.get(key)!
+      window.goal = { box: window.goal.box, open: 0 }
+    }
+    if (isStill) for (const window of this.#windows.values()) window.open = window.goal.open
+    const hasLines = highlight.windows.some(({ line }) => line)
+    return isStill || hasLines || before.veil !== highlight.veil ? everything : nothing
+  }
+
+  #paint(area: Edges): void {
     if (!this.#highlight) return
     const pen = this.#pen
     const { width, height } = pen.canvas
-    const { veil, merged } = this.#highlight
+    const { veil, merged, padding } = this.#highlight
+    const isNear = ({ left, top, right, bottom }: Edges) =>
+      left < area.right + padding * 2 &&
+      right > area.left - padding * 2 &&
+      top < area.bottom + padding * 2 &&
+      bottom > area.top - padding * 2
+    const windows = [...this.#windows.values()].filter(({ goal }) => isNear(goal.box))
+
+    pen.save()
+    const [x, y, across, down] = this.#place(area)
+    const [left, top] = [Math.floor(x) - 1, Math.floor(y) - 1]
+    pen.beginPath()
+    pen.rect(left, top, Math.ceil(x + across) + 1 - left, Math.ceil(y + down) + 1 - top)
+    pen.clip()
     pen.clearRect(0, 0, width, height)
     pen.fillStyle = veil
     pen.fillRect(0, 0, width, height)
     // Lines drawn first lose their inner half, and all that lies within another window, when the windows open.
-    if (merged) this.#drawLines(2)
+    if (merged) this.#drawLines(windows, 2)
     pen.globalCompositeOperation = 'destination-out'
-    for (const { open, goal } of this.#windows.values()) {
+    for (const { open, goal } of windows) {
       if (open === 0) continue
       pen.globalAlpha = open
       pen.fillRect(...this.#place(goal.box))
     }
     pen.globalCompositeOperation = 'source-over'
     pen.globalAlpha = 1
-    if (!merged) this.#drawLines(1)
+    if (!merged) this.#drawLines(windows, 1)
+    pen.restore()
   }
 
-  #drawLines(strength: number): void {
-    for (const { goal } of this.#windows.values()) {
+  #drawLines(windows: readonly PaintedWindow[], strength: number): void {
+    for (const { goal } of windows) {
       if (!goal.line) continue
       this.#pen.strokeStyle = goal.line.colour
       this.#pen.lineWidth = goal.line.width * this.#pen.canvas.width * strength
@@ -122,5 +167,17 @@ export class HighlightPainter {
       (right - left) * width + 2 * padding,
       (bottom - top) * height + 2 * padding,
     ]
+  }
+}
+
+const everything: Edges = { left: 0, top: 0, right: 1, bottom: 1 }
+const nothing: Edges = { left: 1, top: 1, right: 0, bottom: 0 }
+
+function around(one: Edges, other: Edges): Edges {
+  return {
+    left: Math.min(one.left, other.left),
+    top: Math.min(one.top, other.top),
+    right: Math.max(one.right, other.right),
+    bottom: Math.max(one.bottom, other.bottom),
   }
 }

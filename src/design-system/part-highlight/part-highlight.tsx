@@ -38,7 +38,7 @@ export function PartHighlight({ look, boxes, chosen = none, zoom = 1 }: PartHigh
   }, [sharpness])
 
   useEffect(() => {
-    painter.current?.show(highlightOf(look, boxes, chosen, zoom))
+    painter.current?.show(() => highlightOf(look, boxes, chosen, zoom))
   }, [look, boxes, chosen, zoom])
 
   useEffect(() => () => painter.current?.stop(), [])

@@ -23,7 +23,11 @@ export function followPinch(element: HTMLElement): () => void {
       if (event.touches.length < 2 || isReturning || !event.cancelable) return
       event.preventDefault()
       const now = pinchOf(event.touches)
-      start ??= { ...now, ...lift(element) }
+      if (!start) {
+        // What lies under the fingers is not being pressed any more.
+        event.target?.dispatchEvent(new PointerEvent('pointercancel', { bubbles: true }))
+        start = { ...now, ...lift(element) }
+      }
       const scale = Math.max(1, now.distance / start.distance)
       const x = now.x - start.left - (start.x - start.left) * scale
       const y = now.y - start.top - (start.y - start.top) * scale

@@ -66,6 +66,8 @@ export function PullToRefresh({ onRefresh, children }: PullToRefreshProps) {
           return
         }
         event.preventDefault()
+        // What lies under the finger is not being pressed any more.
+        if (way === 0) event.target?.dispatchEvent(new PointerEvent('pointercancel', { bubbles: true }))
         way = Math.max(1, down)
         pulled(way)
       },

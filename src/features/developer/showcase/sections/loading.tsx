@@ -1,0 +1,81 @@
+import { useState } from 'react'
+import {
+  ChoiceMark,
+  CountBadge,
+  CountMark,
+  CountUp,
+  DotBadge,
+  DotsText,
+  Icon,
+  Loader,
+  PrimaryButton,
+  ShimmerGrid,
+  StepProgress,
+  Switch,
+  useCountdown,
+} from '../../../../design-system'
+import { useText } from '../../../../l10n'
+import type { Section } from '../section'
+import styles from '../showcase.module.css'
+
+export const loading: Section = {
+  title: 'Progress and marks',
+  view: function Loading() {
+    const t = useText()
+    const [count, setCount] = useState(52)
+    const [isOn, setIsOn] = useState(true)
+    const left = useCountdown(30, () => {})
+    const step = count % 6
+    return (
+      <div className={styles.stack}>
+        <div className={styles.row}>
+          <Loader />
+          <Loader size="m" />
+          <Loader size="s" />
+          <DotsText>{t('Analyzing...')}</DotsText>
+        </div>
+        <div className={styles.dark}>
+          <StepProgress current={step} count={6} lasts={5000} />
+          <p className="regular-35">
+            <CountUp value={count} />
+          </p>
+          <StepProgress current={step} count={6} />
+        </div>
+        <div className={styles.row}>
+          <PrimaryButton size="s" tone="grey" onClick={() => setCount(count + 25)}>
+            +25
+          </PrimaryButton>
+          <PrimaryButton size="s" tone="grey" onClick={() => setCount(0)}>
+            0
+          </PrimaryButton>
+          <span className="label-14">{left} s</span>
+        </div>
+        <div className={styles.row}>
+          <label className={styles.setting}>
+            <Switch on={isOn} onChange={setIsOn} />
+            {t('Notifications')}
+          </label>
+          <Switch on={!isOn} onChange={() => setIsOn(!isOn)} aria-label={t('Notifications')} />
+          <Switch on disabled onChange={() => {}} aria-label={t('Notifications')} />
+        </div>
+        <div className={styles.row}>
+          <ChoiceMark chosen={isOn} />
+          <ChoiceMark chosen={!isOn} />
+          <CountMark count={0} target={5} />
+          <CountMark count={3} target={5} />
+          <CountMark count={5} target={5} />
+          <span className={styles.tab}>
+            <Icon name="face-tab" />
+            <DotBadge visible={isOn} className={styles.news} />
+          </span>
+          <CountBadge count={3} />
+          <CountBadge count={count} />
+          <CountBadge count={4200} />
+        </div>
+        <div className={styles.place}>
+          <ShimmerGrid />
+        </div>
+      </div>
+    )
+  },
+}

@@ -1,0 +1,92 @@
+import { useMemo, useState } from 'react'
+import {
+  Grid,
+  PartCell,
+  PartHighlight,
+  PartTile,
+  PhotoCrop,
+  ScanFrame,
+  squareCrop,
+  Zoomable,
+} from '../../../../design-system'
+import { pile } from '../pile'
+import type { Section } from '../section'
+import styles from '../showcase.module.css'
+
+const picture = (part: string, colour: string) => `/pictures/parts/${part}/${colour}.webp`
+const looks = ['map', 'scan', 'edit', 'outline'] as const
+
+export const parts: Section = {
+  title: 'Parts and scans',
+  view: function Parts() {
+    const [chosen, setChosen] = useState(1)
+    const [lit, setLit] = useState(9)
+    const [zoom, setZoom] = useState(1)
+    const chosenBoxes = useMemo(() => pile.boxes.slice(lit, lit + 1), [lit])
+    const tile = (index: number) => ({ chosen: chosen === index, onTap: () => setChosen(index) })
+    return (
+      <div className={styles.stack}>
+        <div className={styles.strip}>
+          <PartTile name="1 × 2 × 2" picture={picture('3004', 'medium-azure')} caption="×6" {...tile(0)} />
+          <PartTile name="2 × 4" picture={picture('3001', 'red')} caption="×10" {...tile(1)} />
+          <PartTile name="1 × 2" picture={picture('3004', 'white')} caption="×2" missing {...tile(2)} />
+          <PartTile name="2 × 4" picture={picture('3001', 'yellow')} caption="4/4" done {...tile(3)} />
+          <PartTile name="2 × 4" picture={picture('3001', 'red')} caption="×3" picking {...tile(4)} />
+        </div>
+        <Grid columns={3} wideColumns={5}>
+          <PartCell
+            picture={picture('3001', 'red')}
+            size="2 × 4"
+            number="3001"
+            badge="12/12"
+            onTap={() => {}}
+          />
+          <PartCell
+            picture={picture('3004', 'medium-azure')}
+            size="1 × 2"
+            number="3004"
+            badge="×2"
+            mark="current"
+            onTap={() => {}}
+          />
+          <PartCell
+            picture={picture('3004', 'white')}
+            size="1 × 2 × 2 with a long name"
+            number="3004"
+            done
+            mark="near"
+            onTap={() => {}}
+          />
+        </Grid>
+        <Grid columns={3} gap={12}>
+          {pile.boxes.slice(1, 7).map((box) => (
+            <div key={box.left} className={styles.crop}>
+              <PhotoCrop photo={pile.photo} crop={squareCrop(box, pile.width, pile.height, 10)} alt="" />
+            </div>
+          ))}
+        </Grid>
+        <Grid columns={2} gap={8}>
+          {looks.map((look) => (
+            <button key={look} type="button" className={styles.scan} onClick={() => setLit((lit + 7) % 45)}>
+              <img src={pile.photo} alt={look} />
+              <PartHighlight
+                look={look}
+                boxes={pile.boxes}
+                chosen={look === 'map' ? undefined : chosenBoxes}
+              />
+            </button>
+          ))}
+        </Grid>
+        <div className={styles.scan}>
+          <Zoomable onZoom={setZoom}>
+            <img src={pile.photo} alt="" />
+            <PartHighlight look="map" boxes={pile.boxes} zoom={zoom} />
+          </Zoomable>
+        </div>
+        <ScanFrame className={styles.frame}>
+          <img src={pile.photo} alt="" />
+        </ScanFrame>
+      </div>
+    )
+  },
+}
