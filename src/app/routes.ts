@@ -19,7 +19,7 @@ export const routes: RouteTable<Services> = {
   '/likeScreen': comingPage('/likeScreen', 'Feed', { tab: 'network' }),
   '/scanner': {
     transition: 'slide-up',
-    load: () => import('../features/scanner/scanner-page').then((module) => module.scannerRoute),
+    load: () => import('../features/scanner/scanner-route').then((module) => module.scannerRoute),
   },
   '/dev/showcase': {
     load: () => import('../features/developer/showcase/showcase-page').then((module) => module.showcaseRoute),

@@ -58,6 +58,9 @@ export class Camera {
   #video: HTMLVideoElement | null = null
   /** What the lens can't do is cut out of the picture. */
   #cut = 1
+  #seen = () => {}
+  /** Done once there is something to see, and to take a photo of. */
+  readonly firstPicture = new Promise<void>((resolve) => (this.#seen = resolve))
 
   constructor(stream: MediaStream) {
     this.#stream = stream
@@ -81,6 +84,7 @@ export class Camera {
     video.muted = true
     video.playsInline = true
     video.srcObject = this.#stream
+    video.addEventListener('loadeddata', this.#seen, { once: true })
     this.#enlarge()
     // A page that is left before it has begun to play breaks this off.
     video.play().catch(() => {})
@@ -99,9 +103,11 @@ export class Camera {
       await this.#adjust({ focusMode: 'single-shot', pointsOfInterest: [{ x, y }] })
   }
 
+  /** What is shown stands still from then on, so that it can give way to the photo unseen. */
   async takePhoto(): Promise<ImageBitmap> {
     const video = this.#video
     if (!video || video.readyState < HTMLMediaElement.HAVE_CURRENT_DATA) throw new CameraError('busy')
+    video.pause()
     const width = video.videoWidth / this.#cut
     const height = video.videoHeight / this.#cut
     return createImageBitmap(

@@ -3,18 +3,28 @@ import { type PhotoOptions, planPhoto } from './photo-plan'
 export interface PhotoTask {
   readonly source: Blob | ImageBitmap
   readonly options: PhotoOptions
+  /** In pixels; a picture of this width is sent ahead. */
+  readonly previewWidth?: number
 }
 
-export type PhotoAnswer = { blob: Blob; width: number; height: number } | { error: string }
+export type PhotoAnswer =
+  | { preview: ImageBitmap }
+  | { blob: Blob; width: number; height: number }
+  | { error: string }
 
 const jpeg = { type: 'image/jpeg', quality: 0.95 }
 
 onmessage = async ({ data, ports: [port] }: MessageEvent<PhotoTask>) => {
-  const answer = await prepare(data).catch((error: unknown): PhotoAnswer => ({ error: String(error) }))
+  const answer = await prepare(data, (preview) => port?.postMessage({ preview }, [preview])).catch(
+    (error: unknown): PhotoAnswer => ({ error: String(error) }),
+  )
   port?.postMessage(answer)
 }
 
-async function prepare({ source, options }: PhotoTask): Promise<PhotoAnswer> {
+async function prepare(
+  { source, options, previewWidth }: PhotoTask,
+  onPreview: (preview: ImageBitmap) => void,
+): Promise<PhotoAnswer> {
   // Decoding turns the picture upright; encoding leaves out where and when it was taken.
   const picture = source instanceof Blob ? await createImageBitmap(source) : source
   const plan = planPhoto(picture.width, picture.height, options)
@@ -38,5 +48,8 @@ async function prepare({ source, options }: PhotoTask): Promise<PhotoAnswer> {
     plan.height,
   )
   picture.close()
-  return { blob: await canvas.convertToBlob(jpeg), width, height }
+  const encoding = canvas.convertToBlob(jpeg)
+  if (previewWidth)
+    onPreview(await createImageBitmap(canvas, { resizeWidth: previewWidth, resizeQuality: 'medium' }))
+  return { blob: await encoding, width, height }
 }

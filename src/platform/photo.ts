@@ -13,19 +13,30 @@ export interface PreparedPhoto {
 /** The viewfinder's shape, and as many pixels as recognising bricks can use. */
 export const scanPhoto: PhotoOptions = { ratio: 3 / 4, leastWidth: 1440, mostWidth: 3024 }
 
+interface Preview {
+  /** In pixels. */
+  readonly width: number
+  /** Gets the picture, cut like the photo, as soon as it can be shown; sending it takes longer to get ready. */
+  readonly show: (picture: ImageBitmap) => void
+}
+
 let worker: Worker | undefined
 
 /** Turns a camera's picture or a chosen file into a photo that can be sent. The page stays free to move meanwhile. */
 export async function preparePhoto(
   source: Blob | ImageBitmap,
   options: PhotoOptions = scanPhoto,
+  preview?: Preview,
 ): Promise<PreparedPhoto> {
   worker ??= new Worker(new URL('photo-worker.ts', import.meta.url), { type: 'module' })
   const busy = worker
   const { port1: port, port2 } = new MessageChannel()
-  const task: PhotoTask = { source, options }
-  const answer = await new Promise<PhotoAnswer>((resolve) => {
-    port.addEventListener('message', ({ data }: MessageEvent<PhotoAnswer>) => resolve(data), { once: true })
+  const task: PhotoTask = { source, options, previewWidth: preview?.width }
+  const answer = await new Promise<Exclude<PhotoAnswer, { preview: ImageBitmap }>>((resolve) => {
+    port.addEventListener('message', ({ data }: MessageEvent<PhotoAnswer>) => {
+      if ('preview' in data) preview?.show(data.preview)
+      else resolve(data)
+    })
     port.start()
     busy.addEventListener('error', (event) => {
       worker = undefined

@@ -1,12 +1,21 @@
 /** A picture to scan instead of what the camera sees. */
 export type ScanImageSource =
   | { readonly kind: 'customImage'; readonly file: Blob }
-  | { readonly kind: TestImage }
+  | { readonly kind: SampleImage }
 
-export type TestImage =
-  | 'demoImage'
-  | 'smallImage'
-  | 'mediumImage'
-  | 'largeImage'
-  | 'afolImage'
-  | 'afolSmImage'
+export type SampleImage = 'demoImage' | 'smallImage' | 'mediumImage' | 'largeImage'
+
+/** The server tests its recognition with the same piles. */
+const samples: Record<SampleImage, string> = {
+  demoImage: new URL('../../../server/bricks/samples/02.jpg', import.meta.url).href,
+  smallImage: new URL('../../../server/bricks/samples/01.jpg', import.meta.url).href,
+  mediumImage: new URL('../../../server/bricks/samples/03.jpg', import.meta.url).href,
+  largeImage: new URL('../../../server/bricks/samples/04.jpg', import.meta.url).href,
+}
+
+export async function readScanImage(source: ScanImageSource): Promise<Blob> {
+  if (source.kind === 'customImage') return source.file
+  const response = await fetch(samples[source.kind])
+  if (!response.ok) throw new Error('File not found')
+  return response.blob()
+}

@@ -1,3 +1,10 @@
+import * as v from 'valibot'
+import type { Api } from '../../core/api/api'
+import { getJsonConfig } from '../../core/api/json-config'
+import type { Box } from '../../core/models/pile-part'
+import type { ScanMode } from '../../core/models/scan-mode'
+import type { AccelerometerReading } from '../../platform/motion-sensor'
+
 /** How good a shot was: whether to trust what was found in it. */
 export interface ScanQuality {
   /** Every check below passed. */
@@ -11,7 +18,7 @@ export interface ScanQuality {
   /** In degrees; null when nothing could be measured. */
   readonly rollAngle: number | null
   readonly pitchAngle: number | null
-  /** Seconds from the photo to the server's answer. */
+  /** Whole seconds from the photo to the server's answer. */
   readonly duration: number
 }
 
@@ -25,4 +32,132 @@ export const noQuality: ScanQuality = {
   rollAngle: 0,
   pitchAngle: 0,
   duration: 0,
+}
+
+/** Both ends are still good. */
+interface ValueRange {
+  readonly min: number
+  readonly max: number
+}
+
+interface ModeLimits {
+  readonly overlap: ValueRange
+  readonly angle: ValueRange
+  readonly partsCount: ValueRange
+}
+
+export type ScanQualityLimits = Readonly<Record<'single' | 'multi', ModeLimits>>
+
+export const defaultLimits: ScanQualityLimits = {
+  single: {
+    overlap: { min: 0, max: 70 },
+    angle: { min: -20, max: 20 },
+    partsCount: { min: 10, max: 5000 },
+  },
+  multi: { overlap: { min: 0, max: 40 }, angle: { min: -20, max: 20 }, partsCount: { min: 20, max: 250 } },
+}
+
+const range = v.optional(
+  v.objectWithRest({ min: v.optional(v.number()), max: v.optional(v.number()) }, v.number()),
+  {},
+)
+
+const limitsShape = v.object({
+  single_scan_overlap: range,
+  single_scan_angle: range,
+  single_scan_parts_count: range,
+  multi_scan_overlap: range,
+  multi_scan_angle: range,
+  multi_scan_parts_count: range,
+})
+
+/** The server may have other limits; a scan never fails for want of them. */
+export async function readScanQualityLimits(api: Api): Promise<ScanQualityLimits> {
+  const config = await getJsonConfig(api, 'bad_scan_config', limitsShape).catch(() => null)
+  if (!config) return defaultLimits
+  const { single, multi } = defaultLimits
+  return {
+    single: {
+      overlap: { ...single.overlap, ...config.single_scan_overlap },
+      angle: { ...single.angle, ...config.single_scan_angle },
+      partsCount: { ...single.partsCount, ...config.single_scan_parts_count },
+    },
+    multi: {
+      overlap: { ...multi.overlap, ...config.multi_scan_overlap },
+      angle: { ...multi.angle, ...config.multi_scan_angle },
+      partsCount: { ...multi.partsCount, ...config.multi_scan_parts_count },
+    },
+  }
+}
+
+interface Shot {
+  readonly mode: ScanMode
+  readonly boxes: readonly Box[]
+  /** How the phone was held; null when nobody knows. */
+  readonly tilt: AccelerometerReading | null
+  readonly duration: number
+}
+
+export function checkScanQuality(
+  { mode, boxes, tilt, duration }: Shot,
+  limits: ScanQualityLimits,
+): ScanQuality {
+  const { overlap, angle, partsCount } = limits[mode === 'single' ? 'single' : 'multi']
+  const { rollAngle, pitchAngle } = tilt ? anglesOf(tilt) : { rollAngle: null, pitchAngle: null }
+  const overlapPercent = boxOverlapPercent(boxes)
+  const checks = {
+    isAngleOk: [rollAngle, pitchAngle].every((value) => value === null || isWithin(angle, value)),
+    isOverlapOk: isWithin(overlap, overlapPercent),
+    isPartsCountOk: isWithin(partsCount, boxes.length),
+  }
+  return {
+    ...checks,
+    isGood: Object.values(checks).every(Boolean),
+    hasTooFewParts: boxes.length < partsCount.min,
+    overlapPercent,
+    rollAngle,
+    pitchAngle,
+    duration,
+  }
+}
+
+function isWithin({ min, max }: ValueRange, value: number): boolean {
+  return min <= value && value <= max
+}
+
+/** Both are 0 when the phone lies flat. */
+function anglesOf({ x, y, z }: AccelerometerReading): { rollAngle: number; pitchAngle: number } {
+  const degrees = 180 / Math.PI
+  return {
+    rollAngle: round(Math.atan2(y, Math.hypot(x, z)) * degrees),
+    pitchAngle: round(Math.atan2(-x, Math.hypot(y, z)) * degrees),
+  }
+}
+
+/** What each pair of boxes shares, of the area of all. More than 100 when many lie on each other. */
+export function boxOverlapPercent(boxes: readonly Box[]): number {
+  const sorted = boxes.toSorted((a, b) => a.left - b.left)
+  let total = 0
+  let shared = 0
+  for (const [index, box] of sorted.entries()) {
+    total += areaOf(box)
+    // The next ones start further right, so the first that lies beside this box ends the search.
+    for (let next = index + 1; next < sorted.length && sorted[next]!.left < box.right; next++)
+      shared += sharedArea(box, sorted[next]!)
+  }
+  return boxes.length > 0 ? round((shared / total) * 100) : 0
+}
+
+function areaOf({ left, top, right, bottom }: Box): number {
+  return (right - left) * (bottom - top)
+}
+
+function sharedArea(a: Box, b: Box): number {
+  const width = Math.min(a.right, b.right) - Math.max(a.left, b.left)
+  const height = Math.min(a.bottom, b.bottom) - Math.max(a.top, b.top)
+  return width > 0 && height > 0 ? width * height : 0
+}
+
+function round(value: number): number {
+  return Math.round(value * 100) / 100
 }

@@ -1,39 +1,170 @@
-import { route } from '../../core/navigation/route'
+import { useEffect, useEffectEvent } from 'react'
+import { useNavigator } from '../../core/navigation/navigator'
+import { overlays } from '../../core/navigation/overlays'
+import { useStateOf } from '../../core/use-state-of'
+import { openConfirmDialog, showToast } from '../../design-system'
+import { useText } from '../../l10n'
+import { pickImage } from '../../platform/pick-image'
+import { keepAwake, setStatusBar } from '../../platform/screen'
+import { soundFeedback } from '../../platform/sound-feedback'
 import { CaptureControls } from './capture-controls'
-import { ScanCameraBloc } from './scan-camera-bloc'
-import { ScannerBloc } from './scanner-bloc'
+import { showHowPocketsScanSheet } from './how-to/pockets-guide'
+import { showHowToScanSheet } from './how-to/tutorial'
+import { PartsCount } from './panels/parts-count'
+import { ScanModeRow } from './panels/scan-mode-row'
+import { showScanWarning } from './panels/scan-warning'
+import { ScannerTopBar } from './panels/scanner-top-bar'
+import type { HowToSource } from './scan-analytics'
+import type { ScanCameraBloc } from './scan-camera-bloc'
+import type { ScanImageSource } from './scan-images'
+import { isScanStatusReady, type ScannerBloc } from './scanner-bloc'
 import styles from './scanner-page.module.css'
 import { Viewfinder } from './viewfinder/viewfinder'
 
-export const scannerRoute = route('/scanner', {
-  open: (_services: object, { mode = 'single' }) => ({
-    scanner: new ScannerBloc(mode),
-    camera: new ScanCameraBloc(mode),
-  }),
-  page: ScannerPage,
-})
+interface ScannerPageProps {
+  scanner: ScannerBloc
+  camera: ScanCameraBloc
+}
 
-function ScannerPage({ scanner, camera }: { scanner: ScannerBloc; camera: ScanCameraBloc }) {
+export function ScannerPage({ scanner, camera }: ScannerPageProps) {
+  const t = useText()
+  const navigator = useNavigator()
+  const isSingle = scanner.state.mode === 'single'
+
+  const showHowTo = (source: HowToSource) => {
+    scanner.report.howToShown(source, scanner.state)
+    return isSingle ? showHowToScanSheet('dark') : showHowPocketsScanSheet()
+  }
+
+  const startScanning = () => {
+    soundFeedback.playHapticFeedback('mediumImpact')
+    scanner.report.startTapped(scanner.state)
+    camera.shutterFlashed()
+    void camera.photoCaptureRequested()
+  }
+
+  const scanImage = (source: ScanImageSource) => {
+    camera.shutterFlashed()
+    void camera.scanImageChosen(source)
+  }
+
+  const pickFromGallery = async () => {
+    soundFeedback.playHapticFeedback('mediumImpact')
+    const file = await pickImage()
+    if (file) scanImage({ kind: 'customImage', file })
+  }
+
+  const retake = () => {
+    scanner.scanSessionReset()
+    void camera.cameraStartRequested()
+  }
+
+  const goOn = async () => {
+    if (!(await scanner.scanFinishRequested())) return showToast(t('Something went wrong'))
+    if (isSingle) navigator.selectTab('ideas')
+    navigator.pop()
+  }
+
+  /** Gives whether the user leaves. */
+  const close = async () => {
+    const { state } = scanner
+    const isLeaving =
+      !isScanStatusReady(state.status) ||
+      (await openConfirmDialog({
+        title: t('Discard results?'),
+        text: t('If you go back now you will loose the results of current scan'),
+        action: t('Discard'),
+        isDestructive: true,
+        isDark: true,
+      }))
+    if (!isLeaving) return false
+    scanner.report.closeTapped(state)
+    navigator.pop()
+    return true
+  }
+
+  const warn = () =>
+    showScanWarning(scanner.state.quality, { onHowTo: () => void showHowTo('warning'), onRetake: retake })
+
+  useEffect(() => keepAwake(), [])
+  useEffect(() => setStatusBar('#000'), [])
+  useBackAsClose(scanner, close)
+  useWhenDue(
+    useStateOf(camera, ({ needsHowTo }) => needsHowTo),
+    async () => {
+      camera.howToShown()
+      await showHowTo('onboarding')
+      void camera.cameraStartRequested()
+    },
+  )
+  useWhenDue(
+    useStateOf(scanner, ({ needsWarning }) => needsWarning),
+    () => {
+      scanner.warningShown()
+      void warn()
+    },
+  )
+
   return (
     <div className={styles.scanner} data-testid="scannerScreen">
+      <ScannerTopBar
+        onClose={() => void close()}
+        onHowTo={() => void showHowTo('scanner')}
+        onImageChosen={scanImage}
+      />
       <div className={styles.place}>
         <div className={styles.viewfinder}>
           <Viewfinder
             scanner={scanner}
             camera={camera}
-            onRevealStart={() => {}}
-            onPickFromGallery={() => {}}
+            onRevealStart={() => void scanner.revealStarted()}
+            onPickFromGallery={() => void pickFromGallery()}
           />
         </div>
       </div>
-      <CaptureControls
+      <ScanModeRow
         scanner={scanner}
-        camera={camera}
-        onStartScanning={() => {}}
-        onPickFromGallery={() => {}}
-        onRetake={() => {}}
-        onContinue={() => {}}
+        onHowTo={() => void showHowTo('scanner')}
+        onWarning={() => void warn()}
       />
+      <div className={styles.bottom}>
+        <PartsCount scanner={scanner} />
+        <CaptureControls
+          scanner={scanner}
+          camera={camera}
+          onStartScanning={startScanning}
+          onPickFromGallery={() => void pickFromGallery()}
+          onRetake={retake}
+          onContinue={() => void goOn()}
+        />
+      </div>
     </div>
   )
+}
+
+/** Opens what the state asks for, once the page can be seen. */
+function useWhenDue(isDue: boolean, open: () => void): void {
+  const openNow = useEffectEvent(open)
+  useEffect(() => {
+    if (isDue) openNow()
+  }, [isDue])
+}
+
+/** The phone's Back asks too before it throws a scan away. */
+function useBackAsClose(scanner: ScannerBloc, close: () => Promise<boolean>): void {
+  const isUnderWay = useStateOf(scanner, ({ status }) => isScanStatusReady(status))
+  const closeNow = useEffectEvent(close)
+  useEffect(() => {
+    if (!isUnderWay) return
+    let stop = () => {}
+    // Each Back uses up one step; whoever stays needs another.
+    const waitForBack = () => {
+      stop = overlays.opened(() => void closeNow().then((isLeaving) => isLeaving || waitForBack()))
+    }
+    waitForBack()
+    return () => {
+      stop()
+      stop = () => {}
+    }
+  }, [isUnderWay])
 }

@@ -1,0 +1,80 @@
+import type { Api } from '../../core/api/api'
+import { type PilePart, toPileParts } from '../../core/models/pile-part'
+import { dataSources } from '../../core/models/scan-mode'
+import { toBase64 } from '../../platform/photo'
+// Documents only: the features that they belong to open the scanner themselves.
+import { RbrStavlinSnB } from '../ideas/operations.generated'
+import { GetPuzzlesFeed } from '../puzzles/operations.generated'
+import { SaveScanDraft, UseScanDraft } from './operations.generated'
+import type { ScannerState } from './scanner-bloc'
+
+interface Draft {
+  readonly scanId: string
+  readonly items: readonly PilePart[]
+}
+
+interface Upload {
+  readonly photo: Blob
+  readonly isDemo: boolean
+  /** The recognition model; the server chooses when empty. */
+  readonly config: string
+}
+
+/** Large photos on slow networks take their time, and so do large piles. */
+const longestUpload = 120_000
+/** Pixels, of pictures that come with an answer. */
+const width = 327
+/** What was found that is no brick. */
+const notParts = ['not_part', 'other_part', 'trash_bbox']
+
+/** Sends the photo of a pile; the server keeps it as the user's draft and names its parts. */
+export async function saveScanDraft(api: Api, upload: Upload, signal: AbortSignal): Promise<Draft> {
+  const variables = {
+    image: await toBase64(upload.photo),
+    width,
+    is_demo: upload.isDemo,
+    ...(upload.config && { config: upload.config }),
+  }
+  const { save_scan_draft: draft } = await api.request(SaveScanDraft, variables, {
+    timeout: longestUpload,
+    signal,
+  })
+  const parts = toPileParts(draft?.parts).filter(({ partNum }) => !notParts.includes(partNum))
+  return { scanId: draft?.scan?.scan_id ?? '', items: sortInReadingOrder(parts) }
+}
+
+/** Each is a tenth of the photo high. */
+const rowOf = ({ boundingBox }: PilePart) => Math.floor(boundingBox.top / 0.1)
+
+/** From left to right, row by row. */
+export function sortInReadingOrder(parts: readonly PilePart[]): PilePart[] {
+  return parts.toSorted((a, b) => rowOf(a) - rowOf(b) || a.boundingBox.left - b.boundingBox.left)
+}
+
+/** How many ideas can be built from the draft. */
+export async function countIdeas(api: Api): Promise<number> {
+  const { rbr_stavlin_snb: feed } = await api.request(RbrStavlinSnB, {
+    data_source: 'DRAFT',
+    match_threshold: 0.75,
+    page_size: 1,
+    cursor: '',
+    width,
+    recreateAvatar: false,
+  })
+  return feed?.totalCount ?? 0
+}
+
+/** How many puzzles the draft has the bricks for. */
+export async function countPuzzles(api: Api): Promise<number> {
+  const { rbr_stavlin_puzzles_feed: feed } = await api.request(GetPuzzlesFeed, { dataSource: 'DRAFT', width })
+  return feed?.total_count ?? 0
+}
+
+/** Keeps the draft: as the pile for quick play, or in a pocket. */
+export async function useScanDraft(
+  api: Api,
+  { mode, pocketNumber, pocketName }: Pick<ScannerState, 'mode' | 'pocketNumber' | 'pocketName'>,
+): Promise<void> {
+  const pocket = mode === 'multiscan' && { scan_number: pocketNumber, scan_name: pocketName }
+  await api.request(UseScanDraft, { scan_type: dataSources[mode], ...pocket })
+}

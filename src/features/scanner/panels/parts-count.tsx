@@ -1,0 +1,18 @@
+import { useStateOf } from '../../../core/use-state-of'
+import { useText } from '../../../l10n'
+import type { ScannerBloc } from '../scanner-bloc'
+import styles from './parts-count.module.css'
+
+/** Runs up while parts light up; nothing else is drawn for each of them. */
+export function PartsCount({ scanner }: { scanner: ScannerBloc }) {
+  const t = useText()
+  const count = useStateOf(scanner, ({ status, partsCount }) =>
+    status === 'finish' || (status === 'processing' && partsCount > 0) ? partsCount : null,
+  )
+  return (
+    <div className={styles.count} data-shown={count !== null} data-testid="partsCount">
+      <p className="regular-35">{count}</p>
+      <p className="medium-16">{t('parts scanned')}</p>
+    </div>
+  )
+}

@@ -1,0 +1,74 @@
+import type { ReactNode } from 'react'
+import { useStateOf } from '../../../core/use-state-of'
+import { DotsText, Icon, Pressable } from '../../../design-system'
+import { type Translate, useText } from '../../../l10n'
+import { hasFailed, isFinishingReveal, type ScannerBloc, type ScannerState } from '../scanner-bloc'
+import styles from './scan-mode-row.module.css'
+
+interface ScanModeRowProps {
+  scanner: ScannerBloc
+  onHowTo: () => void
+  onWarning: () => void
+}
+
+/** What is scanned for, and how it goes. After a bad shot, or when something failed, a tap leads on. */
+export function ScanModeRow({ scanner, onHowTo, onWarning }: ScanModeRowProps) {
+  const t = useText()
+  const isPocket = useStateOf(scanner, ({ mode }) => mode === 'multiscan')
+  const title = useStateOf(scanner, ({ pocketNumber }) =>
+    isPocket ? t('pocketNumberLabel', { count: pocketNumber }) : t('Quick Play'),
+  )
+  const trouble = useStateOf(scanner, troubleOf)
+  const status = useStateOf(scanner, (state) => statusOf(state, t))
+
+  if (trouble === 'warning') return <Alert title={title} link={t('Low-quality scan')} onTap={onWarning} />
+  if (trouble)
+    return <Alert title={t(trouble)} link={t('Try again')} onTap={() => void scanner.scanRetried()} />
+  return (
+    <Pressable className={styles.row} onClick={onHowTo}>
+      <span className={`${styles.tile} soft`}>
+        <Icon name={isPocket ? 'multiscan-data-source' : 'single-data-source'} />
+      </span>
+      <span className="medium-16">
+        <span className="accent">{title}</span>
+        <span className={styles.status} aria-live="polite">
+          {status.endsWith('...') || status.endsWith('…') ? <DotsText>{status}</DotsText> : status}
+        </span>
+      </span>
+    </Pressable>
+  )
+}
+
+function Alert({ title, link, onTap }: { title: ReactNode; link: string; onTap: () => void }) {
+  return (
+    <Pressable className={styles.row} onClick={onTap}>
+      <Icon name="badge-alert-L" className={styles.badge} />
+      <span className="medium-16" role="alert">
+        <span className={styles.about}>{title}</span>
+        <span className={styles.link}>
+          {link}
+          <Icon name="arrow-right-S-slim" />
+        </span>
+      </span>
+    </Pressable>
+  )
+}
+
+function troubleOf(state: ScannerState) {
+  if (state.status === 'error') return 'Unable to read the scan'
+  if (hasFailed(state)) return 'Something went wrong'
+  return state.status === 'finish' && !state.quality.isGood ? 'warning' : null
+}
+
+function statusOf(state: ScannerState, t: Translate): string {
+  const { mode, status, partsCount, ideasCount, puzzlesCount } = state
+  if (status === 'finish' && mode === 'multiscan') return t('Done!')
+  if (status === 'finish') {
+    const puzzles = puzzlesCount > 0 ? t('puzzlesCountLead', { count: puzzlesCount }) : ''
+    return puzzles + t('ideasCountTail', { count: ideasCount })
+  }
+  if (isFinishingReveal(state)) return t('Picking up ideas')
+  if (status === 'processing' && partsCount > 0) return t('Analyzing...')
+  if (status === 'preparing' || status === 'processing') return t('Scanning...')
+  return t('Point camera at the parts laid out')
+}

@@ -1,0 +1,123 @@
+import type { AnalyticsProperties, AnalyticsService } from '../../core/analytics/analytics'
+import type { AnalyticsSource } from '../../core/analytics/source'
+import type { ScannerState } from './scanner-bloc'
+
+/** From where the user asked how to scan. */
+export type HowToSource = 'scanner' | 'onboarding' | 'warning'
+
+/** Tells analytics how scans go, each event with the properties that it is known by. */
+export class ScanAnalytics {
+  constructor(
+    private readonly analytics: Pick<AnalyticsService, 'logAnalyticsEvent'>,
+    private readonly source: AnalyticsSource,
+  ) {}
+
+  scannerShown(state: ScannerState): void {
+    this.#log('scanner_shown', { ...this.#origin(state), state: scanAnalyticsStateName(state) })
+  }
+
+  startTapped(state: ScannerState): void {
+    this.#log('start_scanning_tapped', { ...this.#origin(state), state: scanAnalyticsStateName(state) })
+  }
+
+  closeTapped(state: ScannerState): void {
+    this.#log('scanner_close_tapped', { ...this.#origin(state), state: scanAnalyticsStateName(state) })
+  }
+
+  howToShown(source: HowToSource, state: ScannerState): void {
+    this.#log('how_to_scan_shown', { source, type: typeOf(state) })
+  }
+
+  scanStarted(photoSize: number, state: ScannerState): void {
+    this.#log('scanning_started', {
+      ...this.#origin(state),
+      is_demo: String(state.isDemo),
+      image_size_mb: megabytes(photoSize),
+    })
+  }
+
+  detectionFailed(error: unknown, photoSize: number, duration: number, state: ScannerState): void {
+    this.#log('scanning_detection_error', {
+      ...this.#origin(state),
+      model: navigator.userAgent,
+      error: String(error),
+      is_demo: String(state.isDemo),
+      time_span: duration,
+      image_size_mb: megabytes(photoSize),
+    })
+  }
+
+  resultsFailed(error: unknown, state: ScannerState): void {
+    this.#log('scanning_calc_error', { error: String(error), ...this.#origin(state), ...shotOf(state) })
+  }
+
+  scanFinished(state: ScannerState): void {
+    this.#log('scanning_finished', {
+      ...this.#origin(state),
+      ...shotOf(state),
+      is_demo: String(state.isDemo),
+    })
+  }
+
+  warningShown(state: ScannerState): void {
+    this.#log('scanner_warning_shown', { ...this.#origin(state), ...shotOf(state) })
+  }
+
+  scanKept(state: ScannerState): void {
+    this.#log('scanning_finished_tapped', { type: typeOf(state), ...countsOf(state), ...verdictsOf(state) })
+  }
+
+  keepingFailed(error: unknown, state: ScannerState): void {
+    const properties = { type: typeOf(state), ...countsOf(state), ...verdictsOf(state) }
+    this.#log('scanning_save_error', { error: String(error), ...properties })
+  }
+
+  #origin(state: ScannerState) {
+    return { source: this.source, type: typeOf(state) }
+  }
+
+  #log(name: string, properties: AnalyticsProperties): void {
+    this.analytics.logAnalyticsEvent(name, properties)
+  }
+}
+
+export function scanAnalyticsStateName({ mode, pocketNumber, status, quality }: ScannerState): string {
+  if (mode === 'multiscan' && pocketNumber === 0) return 'pocket_numbering'
+  if (status === 'finish') return quality.isGood ? 'finished' : 'warning'
+  return status === 'preparing' || status === 'processing' ? 'started' : 'empty'
+}
+
+function typeOf({ mode }: ScannerState): string {
+  return mode === 'multiscan' ? 'pockets' : 'quick_play'
+}
+
+function countsOf({ ideasCount, partsCount, puzzlesCount }: ScannerState): AnalyticsProperties {
+  return { ideas_count: ideasCount, parts_count: partsCount, pzls_count: puzzlesCount }
+}
+
+const verdict = (isGood: boolean) => (isGood ? 'good' : 'bad')
+
+function verdictsOf({ quality }: ScannerState): AnalyticsProperties {
+  return {
+    scan_quality: verdict(quality.isGood),
+    shot_angle: verdict(quality.isAngleOk),
+    parts_overlap: verdict(quality.isOverlapOk),
+    parts_enough: verdict(quality.isPartsCountOk),
+  }
+}
+
+function shotOf(state: ScannerState): AnalyticsProperties {
+  const { duration, overlapPercent, pitchAngle, rollAngle } = state.quality
+  return {
+    ...countsOf(state),
+    time_span: duration,
+    parts_overlap_value: overlapPercent,
+    ...verdictsOf(state),
+    ...(pitchAngle !== null && { pitch_angle_value: pitchAngle }),
+    ...(rollAngle !== null && { roll_angle_value: rollAngle }),
+  }
+}
+
+function megabytes(bytes: number): number {
+  return Math.round((bytes / 1024 ** 2) * 100) / 100
+}

@@ -1,0 +1,48 @@
+import type { AnalyticsService } from '../../core/analytics/analytics'
+import type { PageNavigator } from '../../core/navigation/page-navigator'
+import { route } from '../../core/navigation/route'
+import { shownPage } from '../../core/navigation/stacks'
+import type { AppStatusBloc } from '../../core/settings/app-status-bloc'
+import { onChange } from '../../core/state-holder'
+import type { SoundFeedbackService } from '../../platform/sound-feedback'
+import type { ScannerArguments } from '.'
+import { ScanAnalytics } from './scan-analytics'
+import { ScanCameraBloc } from './scan-camera-bloc'
+import { ScannerBloc, type ScannerServices } from './scanner-bloc'
+import { ScannerPage } from './scanner-page'
+import { soundScan } from './sounds'
+
+interface ScannerRouteServices extends ScannerServices {
+  readonly analytics: AnalyticsService
+  readonly navigator: PageNavigator
+  readonly sounds: SoundFeedbackService
+  readonly status: AppStatusBloc
+}
+
+export const scannerRoute = route('/scanner', {
+  open: (services: ScannerRouteServices, args: ScannerArguments) => {
+    const { mode = 'single', source, forceHowTo, isDemo } = args
+    const { analytics, navigator, sounds, status } = services
+    const scanner = new ScannerBloc(services, new ScanAnalytics(analytics, source), mode)
+    const camera = new ScanCameraBloc(services, mode)
+    scanner.onClose(
+      onChange(
+        camera,
+        (state) => state.photo,
+        (photo) => photo && void scanner.scanPhotoSubmitted(photo),
+      ),
+    )
+    soundScan(sounds, scanner, camera)
+
+    const look = () =>
+      camera.seenChanged(
+        status.state.visibility === 'foreground' && shownPage(navigator.state).place.name === '/scanner',
+      )
+    camera.onClose(status.subscribe(look))
+    camera.onClose(navigator.subscribe(look))
+
+    void camera.scannerOpened(forceHowTo, isDemo ? { kind: 'demoImage' } : undefined)
+    return { scanner, camera }
+  },
+  page: ScannerPage,
+})
