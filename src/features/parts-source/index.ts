@@ -1,0 +1,2 @@
+export * from './source-name'
+export * from './user-parts-bloc'

@@ -1,0 +1,19 @@
+import type { ScanMode } from '../../core/models/scan-mode'
+import type { UserPartsDataState } from './user-parts-bloc'
+
+/** The words for them in statistics. */
+export const sourceNames: Record<ScanMode, string> = {
+  single: 'quick_play',
+  collection: 'sets',
+  multiscan: 'pockets',
+}
+
+/** What the user builds with, as statistics call it. With a `count` of 0 there is nothing. */
+export function workshopSourceName(
+  { data, selectedSource }: Pick<UserPartsDataState, 'data' | 'selectedSource'>,
+  count?: number,
+): string {
+  if (count === 0) return 'empty'
+  if (data.isDemo) return 'demo'
+  return selectedSource ? sourceNames[selectedSource] : 'without_parts_source'
+}

@@ -1,0 +1,109 @@
+import type { Api } from '../../core/api/api'
+import type { AppEventBus } from '../../core/events'
+import type { LoadStatus } from '../../core/models/load-status'
+import { type ScanMode, scanModes } from '../../core/models/scan-mode'
+import { noUserParts, type UserPartsInfo } from '../../core/models/user-parts-info'
+import { StateHolder } from '../../core/state-holder'
+import { flagPreference, type Preference, type Preferences } from '../../core/storage/preferences'
+import { fetchUserPartsInfo } from './api'
+
+export interface UserPartsDataState {
+  readonly status: LoadStatus
+  /** What the user has to build with. */
+  readonly data: UserPartsInfo
+  /** Feeds the ideas; null while the user has no parts at all. */
+  readonly selectedSource: ScanMode | null
+  /** The way to build that the workshop shows. */
+  readonly workshopMode: ScanMode
+  /** The user knows what pockets are. */
+  readonly multiscanTutorialShown: boolean
+}
+
+export interface UserPartsServices {
+  readonly api: Api
+  readonly events: AppEventBus
+  readonly preferences: Preferences
+}
+
+const chosenSource: Preference<ScanMode | null> = {
+  key: 'last_ideas_data_source',
+  fallback: null,
+  accepts: (stored): stored is ScanMode => scanModes.some((mode) => mode === stored),
+}
+const tutorialShown = flagPreference('isMultiscanTutorialShownKey')
+
+const nothingKnown = {
+  status: 'initial',
+  data: noUserParts,
+  selectedSource: null,
+  multiscanTutorialShown: true,
+} satisfies Partial<UserPartsDataState>
+
+/** The user's parts, wherever they come from, and which of them the ideas are matched against. */
+export class UserPartsDataBloc extends StateHolder<UserPartsDataState> {
+  readonly #services: UserPartsServices
+  readonly #newestLoad = this.newest()
+  /** Asked for, and not selected yet; a reload that comes between must not lose it. */
+  #wanted: ScanMode | undefined
+
+  constructor(services: UserPartsServices) {
+    super({ ...nothingKnown, workshopMode: 'single' })
+    this.#services = services
+    const { events } = services
+    this.onClose(events.on('PartsChanged', () => void this.load()))
+    this.onClose(events.on('ConnectionRestored', () => this.state.status === 'error' && void this.load()))
+    this.onClose(events.on('UserChanged', () => void this.#startAnew()))
+  }
+
+  /** To be called whenever the user's parts may be others. The ideas turn to `kind` when one is given. */
+  async load(kind?: ScanMode): Promise<void> {
+    const isNewest = this.#newestLoad()
+    if (kind) this.#wanted = kind
+    this.emit({ status: 'loading' })
+    try {
+      const data = await fetchUserPartsInfo(this.#services.api)
+      if (!isNewest()) return
+      const selectedSource = this.#wanted ?? this.#sourceWithParts(data)
+      this.#wanted = undefined
+      this.emit({
+        status: 'success',
+        data,
+        selectedSource,
+        multiscanTutorialShown: hasParts(data, 'multiscan') || this.#services.preferences.get(tutorialShown),
+      })
+    } catch {
+      if (isNewest()) this.emit({ status: 'error' })
+    }
+  }
+
+  partsSourceSelected(kind: ScanMode): void {
+    this.#wanted = undefined
+    this.emit({ selectedSource: kind })
+    this.#services.preferences.set(chosenSource, kind)
+  }
+
+  workshopModeChanged(workshopMode: ScanMode): void {
+    this.emit({ workshopMode })
+  }
+
+  multiscanTutorialSeen(): void {
+    this.emit({ multiscanTutorialShown: true })
+    this.#services.preferences.set(tutorialShown, true)
+  }
+
+  /** What is selected stays so while it has parts; then comes what was chosen last, then whatever there is. */
+  #sourceWithParts(data: UserPartsInfo): ScanMode | null {
+    const order = [this.state.selectedSource, this.#services.preferences.get(chosenSource), ...scanModes]
+    return order.find((mode) => mode && hasParts(data, mode)) ?? null
+  }
+
+  #startAnew(): Promise<void> {
+    this.#wanted = undefined
+    this.emit(nothingKnown)
+    return this.load()
+  }
+}
+
+export function hasParts(data: UserPartsInfo, mode: ScanMode): boolean {
+  return data[mode].brickCount > 0
+}
