@@ -1,0 +1,130 @@
+import type { Api } from '../../core/api/api'
+import { type IdeaItem, toIdeaItem } from '../../core/models/idea'
+import { imageOf } from '../../core/models/image'
+import { dataSources, type ScanMode } from '../../core/models/scan-mode'
+import { toUserProfile } from '../../core/models/user-profile'
+import type { ListPage } from '../../core/paging'
+// The document only: the collection opens the search itself.
+import { GetCatalogThemesFast } from '../collection/operations.generated'
+import { type IdeasFilters, matchThresholds } from './filters'
+import { GetIdeasSearchCursorPockets, GetRbrStavlinFeedFilters, RbrStavlinSnB } from './operations.generated'
+
+/** Pixels, of pictures that come with an answer. */
+const width = 327
+
+/** What the feed can be narrowed to: the user's own lists and the kinds of things that can be built. */
+export interface IdeasGroup {
+  readonly id: string
+  readonly name: string
+  readonly imageUrl: string
+}
+
+/** What the feed shows. */
+export interface IdeasChoice extends IdeasFilters {
+  /** Whose parts the ideas are matched against; null for a user without any. */
+  readonly source: ScanMode | null
+  /** null: all groups. */
+  readonly groupId: string | null
+}
+
+export interface IdeasFeedPage extends ListPage<IdeaItem> {
+  readonly groups: readonly IdeasGroup[]
+}
+
+export async function fetchIdeasFeed(
+  api: Api,
+  { source, groupId, matchFilter, size }: IdeasChoice,
+  cursor: string,
+): Promise<IdeasFeedPage> {
+  const { rbr_stavlin_snb: feed } = await api.request(RbrStavlinSnB, {
+    page_size: 16,
+    cursor,
+    match_threshold: matchThresholds[matchFilter],
+    ...(source && { data_source: dataSources[source] }),
+    ...(groupId && { topic_id: groupId }),
+    ...(size && { buildable_size: size }),
+    width,
+    recreateAvatar: false,
+  })
+  return {
+    items: (feed?.edges ?? []).flatMap((edge) => {
+      if (!edge) return []
+      const { node, is_featured } = edge
+      return toIdeaItem(node, {
+        userPartCount: node.user_parts?.user_part_count ?? 0,
+        isFeatured: is_featured ?? false,
+        author: node.__typename === 'POMMoc' && node.user ? toUserProfile(node.user) : null,
+      })
+    }),
+    groups: toGroups(feed?.filtering),
+    totalCount: feed?.totalCount ?? 0,
+    hasNextPage: feed?.pageInfo.hasNextPage ?? false,
+    nextPageKey: feed?.pageInfo.endCursor ?? '',
+  }
+}
+
+export async function fetchIdeasGroups(
+  api: Api,
+  { source, matchFilter, size }: Omit<IdeasChoice, 'groupId'>,
+): Promise<readonly IdeasGroup[]> {
+  const { rbr_stavlin_feed_filters: groups } = await api.request(GetRbrStavlinFeedFilters, {
+    matchThreshold: matchThresholds[matchFilter],
+    ...(source && { data_source: dataSources[source] }),
+    ...(size && { buildableSize: size }),
+    width,
+  })
+  return toGroups(groups)
+}
+
+type GroupAnswer = {
+  readonly id: string | null
+  readonly value: string
+  readonly media: Parameters<typeof imageOf>[0]
+}
+
+function toGroups(groups: readonly (GroupAnswer | null)[] | null | undefined): IdeasGroup[] {
+  return (groups ?? []).flatMap((group) =>
+    group?.id ? { id: group.id, name: group.value, imageUrl: imageOf(group.media) } : [],
+  )
+}
+
+export async function searchIdeas(
+  api: Api,
+  query: string,
+  cursor: string,
+  setsOnly: boolean,
+): Promise<ListPage<IdeaItem>> {
+  const { pom_set_search_cursor: found } = await api.request(GetIdeasSearchCursorPockets, {
+    query,
+    cursor,
+    pageSize: 21,
+    width,
+    setsOnly,
+  })
+  return {
+    items: (found?.edges ?? []).flatMap((idea) =>
+      idea ? toIdeaItem(idea, { imageUrl: idea.media?.image_preview?.url ?? '' }) : [],
+    ),
+    totalCount: found?.totalCount ?? 0,
+    hasNextPage: found?.pageInfo.hasNextPage ?? false,
+    nextPageKey: found?.pageInfo.endCursor ?? '',
+  }
+}
+
+/** A theme of official sets. */
+export interface CatalogTheme {
+  readonly id: string
+  readonly name: string
+  readonly logoUrl: string
+  readonly imageUrl: string
+}
+
+/** Themes without a picture are left out. */
+export async function fetchCatalogThemes(api: Api): Promise<readonly CatalogTheme[]> {
+  const { themes } = await api.request(GetCatalogThemesFast, { width })
+  return (themes ?? []).flatMap(({ id, name, media }) =>
+    media?.main_image
+      ? { id, name: name ?? '', logoUrl: media.logo?.url ?? '', imageUrl: media.main_image.url ?? '' }
+      : [],
+  )
+}

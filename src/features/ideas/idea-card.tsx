@@ -1,0 +1,51 @@
+import type { IdeaItem } from '../../core/models/idea'
+import { partsMatchLevel } from '../../core/models/parts-match'
+import { AppImage, Icon, Pressable } from '../../design-system'
+import { useText } from '../../l10n'
+import styles from './idea-card.module.css'
+import { MatchBars } from './match-bars'
+
+interface IdeaFeedCardProps {
+  idea: IdeaItem
+  onTap: (idea: IdeaItem) => void
+}
+
+/** An idea in a grid of two columns, with how much of it lies at hand. It takes the size of its cell. */
+export function IdeaFeedCard({ idea, onTap }: IdeaFeedCardProps) {
+  const t = useText()
+  const { name, imageUrl, author, partCount, userPartCount, isFavorite, isFeatured } = idea
+  const isInspiration = isFeatured && partsMatchLevel(partCount, userPartCount) < 5
+  const portrait = author && (author.isAnonymous ? author.avatarUrl : author.pictureUrl || author.avatarUrl)
+
+  return (
+    <Pressable className={styles.card} data-testid="ideasScreenIdeasList" onClick={() => onTap(idea)}>
+      <span className={styles.name}>{name}</span>
+      <AppImage src={imageUrl} alt="" className={styles.picture} data-testid="ideasFeedIdeaPic" />
+      {author && (
+        <span className={styles.author}>
+          <AppImage src={portrait} alt="" width={18} height={18} fit="cover" className={styles.portrait} />
+          <span className={styles.username}>{author.username}</span>
+        </span>
+      )}
+      <span className={styles.match}>
+        {isInspiration ? (
+          <span className={styles.inspiration}>
+            <Icon name="pm_brackets" />
+            {t('Inspiration')}
+            <Icon name="pm_brackets" className={styles.turned} />
+          </span>
+        ) : (
+          <>
+            <span className={styles.count}>{partCount}</span>
+            <MatchBars idea={idea} size="s" />
+          </>
+        )}
+        {isFavorite && (
+          <span role="img" aria-label={t('Saved')} className={styles.saved}>
+            <Icon name="saved-m" size={16} />
+          </span>
+        )}
+      </span>
+    </Pressable>
+  )
+}

@@ -1,0 +1,23 @@
+import { partsMatchLevel, partsMatchPercent } from '../../core/models/parts-match'
+import { useText } from '../../l10n'
+import styles from './match-bars.module.css'
+
+interface MatchBarsProps {
+  idea: { readonly partCount: number; readonly userPartCount: number }
+  /** 12 or 10 high. */
+  size?: 'm' | 's'
+  isGrey?: boolean
+}
+
+/** How much of an idea lies at hand, in five bars. All five mean that nothing is missing. */
+export function MatchBars({ idea: { partCount, userPartCount }, size = 'm', isGrey }: MatchBarsProps) {
+  const t = useText()
+  return (
+    <span
+      role="img"
+      aria-label={t('matchPercent', { percent: partsMatchPercent(partCount, userPartCount) })}
+      className={`${styles.bars} ${styles[size]}`}
+      data-level={isGrey ? undefined : partsMatchLevel(partCount, userPartCount)}
+    />
+  )
+}
