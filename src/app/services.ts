@@ -15,6 +15,8 @@ import { AppStatusBloc } from '../core/settings/app-status-bloc'
 import { RemoteConfigService } from '../core/settings/remote-config'
 import { SettingsBloc } from '../core/settings/settings-bloc'
 import { Preferences } from '../core/storage/preferences'
+import { UserPartsDataBloc } from '../features/parts-source/user-parts-bloc'
+import { ScansSummaryBloc } from '../features/pockets/scans-bloc'
 import { shownLanguage } from '../l10n'
 import { soundFeedback } from '../platform/sound-feedback'
 import { OneLinkBloc } from './links/one-link-bloc'
@@ -54,6 +56,8 @@ export function makeServices() {
     auth: new AuthBloc({ api, session, preferences, events, analytics }),
     status: new AppStatusBloc({ api, config, events }),
     remoteConfig: new RemoteConfigService(rest, preferences),
+    scans: new ScansSummaryBloc({ api, events, analytics }),
+    userParts: new UserPartsDataBloc({ api, events, preferences }),
     sounds: soundFeedback,
     push: new PushNotificationBloc({
       api,

@@ -33,7 +33,8 @@ export async function startServices(services: Services): Promise<void> {
 }
 
 /** Opens the first page, or what a link names, once the user is known. */
-export function runSignedInStartUp({ navigator, links, settings }: Services): void {
+export function runSignedInStartUp({ navigator, links, settings, userParts }: Services): void {
+  void userParts.load()
   const openLink = () => {
     if (FirstRun && !settings.state.onboardingFinished) return
     links.openPending()
@@ -49,7 +50,8 @@ export function runSignedInStartUp({ navigator, links, settings }: Services): vo
 
 /** What can wait until the first page is seen. */
 export function runStartUpAfterFirstPage(services: Services): void {
-  const { navigator, settings, analytics, preferences, remoteConfig, push } = services
+  const { navigator, settings, analytics, preferences, remoteConfig, push, scans } = services
+  void scans.load()
   refreshAnalyticsUserCounters(analytics, preferences)
   analytics.setAnalyticsUserProperties(remoteConfig.values)
   void push.setUpPushNotifications()

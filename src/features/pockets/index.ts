@@ -1,0 +1,1 @@
+export type { ColorSchemeEntry } from './color-scheme'

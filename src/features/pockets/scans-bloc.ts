@@ -1,0 +1,137 @@
+import type { AnalyticsService } from '../../core/analytics/analytics'
+import type { Api } from '../../core/api/api'
+import type { AppEventBus } from '../../core/events'
+import type { LoadStatus } from '../../core/models/load-status'
+import type { ScanSummary } from '../../core/models/scan-summary'
+import { StateHolder } from '../../core/state-holder'
+import { removeCachedImage } from '../../core/storage/images'
+import { deletePomScan, fetchScansSummary } from './api'
+import { type ColorSchemeEntry, fetchColorScheme } from './color-scheme'
+
+export interface ScansSummaryState {
+  /** Of the last load that ended; what an earlier one brought stays. */
+  readonly status: Exclude<LoadStatus, 'loading'>
+  /** The highest number first, without those that are being handed over. */
+  readonly ownScans: readonly ScanSummary[]
+  /** What is being handed to somebody else, by the id of the transfer. */
+  readonly exportGroups: Readonly<Record<string, readonly ScanSummary[]>>
+  /** Own ones and those that are being handed over. */
+  readonly scanCount: number
+  readonly ownPartCount: number
+  readonly ownVerifiedPartCount: number
+  /** What the next pocket is called unless the user says otherwise. */
+  readonly nextScanNumber: number
+  readonly colorScheme: readonly ColorSchemeEntry[]
+}
+
+export interface ScansServices {
+  readonly api: Api
+  readonly events: AppEventBus
+  readonly analytics: AnalyticsService
+}
+
+const noScans = {
+  status: 'initial',
+  ownScans: [],
+  exportGroups: {},
+  scanCount: 0,
+  ownPartCount: 0,
+  ownVerifiedPartCount: 0,
+  nextScanNumber: 1,
+} satisfies Partial<ScansSummaryState>
+
+/** All that the user has photographed and kept. */
+export class ScansSummaryBloc extends StateHolder<ScansSummaryState> {
+  readonly #services: ScansServices
+  readonly #newestLoad = this.newest()
+
+  constructor(services: ScansServices) {
+    super({ ...noScans, colorScheme: [] })
+    this.#services = services
+    const { events } = services
+    this.onClose(events.on('ConnectionRestored', () => this.state.status === 'error' && void this.load()))
+    this.onClose(
+      events.on('UserChanged', () => {
+        this.emit(noScans)
+        void this.load()
+      }),
+    )
+  }
+
+  /** To be called at the start, and whenever scans have changed. */
+  async load(): Promise<void> {
+    const isNewest = this.#newestLoad()
+    const { api } = this.#services
+    try {
+      const [scans, colorScheme] = await Promise.all([
+        fetchScansSummary(api),
+        this.state.colorScheme.length > 0 ? this.state.colorScheme : fetchColorScheme(api),
+      ])
+      if (!isNewest()) return
+      this.emit({ ...this.#summed(scans), colorScheme, status: 'success' })
+      this.#report()
+    } catch {
+      if (isNewest()) this.emit({ status: 'error' })
+    }
+  }
+
+  /** Gives whether it worked. */
+  async scanDeleteRequested(scanId: string): Promise<boolean> {
+    const { api, events } = this.#services
+    try {
+      await deletePomScan(api, scanId)
+    } catch {
+      return false
+    }
+    const scan = this.state.ownScans.find(({ id }) => id === scanId)
+    if (scan) {
+      this.emit({
+        ownScans: this.state.ownScans.filter(({ id }) => id !== scanId),
+        scanCount: this.state.scanCount - 1,
+      })
+      void removeCachedImage(scan.imageUrl)
+      void removeCachedImage(scan.previewUrl)
+    }
+    void this.load()
+    events.send('PartsChanged', {})
+    return true
+  }
+
+  #summed(scans: readonly ScanSummary[]) {
+    const ownScans = scans
+      .filter(({ exportId }) => !exportId)
+      .map((scan) => this.#withShownPictures(scan))
+      .toSorted((a, b) => b.scanNumber - a.scanNumber)
+    const exportGroups: Record<string, ScanSummary[]> = {}
+    for (const scan of scans) if (scan.exportId) (exportGroups[scan.exportId] ??= []).push(scan)
+    return {
+      ownScans,
+      exportGroups,
+      scanCount: scans.length,
+      ownPartCount: ownScans.reduce((sum, { totalParts }) => sum + totalParts, 0),
+      ownVerifiedPartCount: ownScans.reduce((sum, { verifiedParts }) => sum + verifiedParts, 0),
+      nextScanNumber: (ownScans[0]?.scanNumber ?? 0) + 1,
+    }
+  }
+
+  /** The server may name a picture anew each time; one that is already shown should not load again. */
+  #withShownPictures(scan: ScanSummary): ScanSummary {
+    const shown = this.state.ownScans.find(({ id }) => id === scan.id)
+    if (!shown) return scan
+    return {
+      ...scan,
+      imageUrl: shown.imageUrl || scan.imageUrl,
+      previewUrl: shown.previewUrl || scan.previewUrl,
+    }
+  }
+
+  #report(): void {
+    const { ownPartCount, scanCount } = this.state
+    this.#services.analytics.setAnalyticsUserProperties({
+      parts_count: String(ownPartCount),
+      scans_count: String(scanCount),
+      inventory_parts: String(ownPartCount),
+      inventory_scans: String(scanCount),
+    })
+  }
+}
