@@ -57,7 +57,7 @@ export function makeServices() {
     status: new AppStatusBloc({ api, config, events }),
     remoteConfig: new RemoteConfigService(rest, preferences),
     scans: new ScansSummaryBloc({ api, events, analytics }),
-    userParts: new UserPartsDataBloc({ api, events, preferences }),
+    userParts: new UserPartsDataBloc({ api, events, preferences, analytics }),
     sounds: soundFeedback,
     push: new PushNotificationBloc({
       api,

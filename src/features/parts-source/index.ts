@@ -1,2 +1,7 @@
+export * from './scan-age'
+export * from './source-icon'
 export * from './source-name'
+export * from './source-picker'
+export * from './source-preview'
 export * from './user-parts-bloc'
+export * from './ways-to-build'

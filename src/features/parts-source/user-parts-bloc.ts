@@ -1,3 +1,4 @@
+import type { AnalyticsService } from '../../core/analytics/analytics'
 import type { Api } from '../../core/api/api'
 import type { AppEventBus } from '../../core/events'
 import type { LoadStatus } from '../../core/models/load-status'
@@ -6,9 +7,12 @@ import { noUserParts, type UserPartsInfo } from '../../core/models/user-parts-in
 import { StateHolder } from '../../core/state-holder'
 import { flagPreference, type Preference, type Preferences } from '../../core/storage/preferences'
 import { fetchUserPartsInfo } from './api'
+import { sourceNames } from './source-name'
 
 export interface UserPartsDataState {
   readonly status: LoadStatus
+  /** There was an answer: what stands in `data` is so, or was so a moment ago. */
+  readonly isKnown: boolean
   /** What the user has to build with. */
   readonly data: UserPartsInfo
   /** Feeds the ideas; null while the user has no parts at all. */
@@ -23,6 +27,7 @@ export interface UserPartsServices {
   readonly api: Api
   readonly events: AppEventBus
   readonly preferences: Preferences
+  readonly analytics: Pick<AnalyticsService, 'logAnalyticsEvent'>
 }
 
 const chosenSource: Preference<ScanMode | null> = {
@@ -34,6 +39,7 @@ const tutorialShown = flagPreference('isMultiscanTutorialShownKey')
 
 const nothingKnown = {
   status: 'initial',
+  isKnown: false,
   data: noUserParts,
   selectedSource: null,
   multiscanTutorialShown: true,
@@ -67,6 +73,7 @@ export class UserPartsDataBloc extends StateHolder<UserPartsDataState> {
       this.#wanted = undefined
       this.emit({
         status: 'success',
+        isKnown: true,
         data,
         selectedSource,
         multiscanTutorialShown: hasParts(data, 'multiscan') || this.#services.preferences.get(tutorialShown),
@@ -80,6 +87,19 @@ export class UserPartsDataBloc extends StateHolder<UserPartsDataState> {
     this.#wanted = undefined
     this.emit({ selectedSource: kind })
     this.#services.preferences.set(chosenSource, kind)
+  }
+
+  /** In the list of sources, open or not. */
+  sourceTapped(kind: ScanMode, isOpen: boolean): void {
+    const { analytics } = this.#services
+    const { data, selectedSource } = this.state
+    if (isOpen) {
+      const parts = hasParts(data, kind) ? 'with_parts' : 'without_parts'
+      analytics.logAnalyticsEvent('parts_source_tapped', { chosen: `${sourceNames[kind]}_${parts}` })
+    } else {
+      const state = selectedSource ? sourceNames[selectedSource] : 'none'
+      analytics.logAnalyticsEvent('parts_source_list_tapped', { state })
+    }
   }
 
   workshopModeChanged(workshopMode: ScanMode): void {

@@ -1,0 +1,139 @@
+import { type CSSProperties, type ReactNode, type RefObject, useEffect, useRef, useState } from 'react'
+import { type ScanMode, scanModes } from '../../core/models/scan-mode'
+import { useNavigator } from '../../core/navigation/navigator'
+import { overlays } from '../../core/navigation/overlays'
+import { useStateOf } from '../../core/use-state-of'
+import { Icon, scrollerOf } from '../../design-system'
+import { type Text, useText } from '../../l10n'
+import styles from './source-picker.module.css'
+import { SourceRow } from './source-row'
+import { hasParts, type UserPartsDataBloc } from './user-parts-bloc'
+import { isWayToBuild } from './ways-to-build'
+
+/** How far a pinned header shrinks: from 76 to 28, below the phone's own bar. */
+const shrinkage = 48
+
+const names: Record<ScanMode, Text> = { single: 'Quick Play', collection: 'Sets', multiscan: 'Pockets' }
+
+interface PartsSourcePickerProps {
+  userParts: UserPartsDataBloc
+  /** What is in use; what feeds the ideas when absent. */
+  selected?: ScanMode | null
+  /** Takes a source with parts; feeds the ideas with it when absent. */
+  onSelect?: (mode: ScanMode) => void
+  /** Stays above what scrolls, shrunk to one line. What sticks below it stands `--inset-top` and 28 from the top. */
+  isPinned?: boolean
+}
+
+/**
+ * Says which of the user's parts a page is matched against, and lets them take others. It belongs at the top of what
+ * scrolls.
+ */
+export function PartsSourcePicker({ selected, ...props }: PartsSourcePickerProps) {
+  const selectedSource = useStateOf(props.userParts, (state) => state.selectedSource)
+  const current = selected === undefined ? selectedSource : selected
+  if (current) return <Picker {...props} current={current} />
+  return props.isPinned ? <div className={styles.nothing} /> : null
+}
+
+interface PickerProps extends Omit<PartsSourcePickerProps, 'selected'> {
+  current: ScanMode
+}
+
+function Picker({ userParts, current, onSelect, isPinned }: PickerProps) {
+  const t = useText()
+  const navigator = useNavigator()
+  const data = useStateOf(userParts, (state) => state.data)
+  const [isOpen, setIsOpen] = useState(false)
+  const place = useRef<HTMLElement>(null)
+  useScrolling(place, isOpen, setIsOpen)
+  useEffect(() => (isOpen ? overlays.opened(() => setIsOpen(false)) : undefined), [isOpen])
+
+  const modes = scanModes.filter((mode) => mode === current || hasParts(data, mode) || isWayToBuild(mode))
+  const canOpen = modes.length > 1
+
+  const tapped = (mode: ScanMode) => {
+    userParts.sourceTapped(mode, isOpen)
+    setIsOpen(!isOpen)
+    if (!hasParts(data, mode)) {
+      setIsOpen(false)
+      userParts.workshopModeChanged(mode)
+      navigator.selectTab('workshop')
+    } else if (isOpen) {
+      if (onSelect) onSelect(mode)
+      else userParts.partsSourceSelected(mode)
+    }
+  }
+
+  return (
+    <header
+      ref={place}
+      className={styles.place}
+      data-open={isOpen || undefined}
+      data-pinned={isPinned || undefined}
+      style={{ '--shrinkage': `${shrinkage}px` } as CSSProperties}
+    >
+      {isOpen && <div className={styles.outside} onPointerDown={() => setIsOpen(false)} />}
+      <div className={styles.panel} data-demo={(current === 'single' && data.isDemo) || undefined}>
+        <Fold isOpen={isOpen}>
+          <h2 className={styles.title}>{t('Match ideas with the\u00a0bricks you have')}</h2>
+        </Fold>
+        {modes.map((mode) => (
+          <Fold key={mode} isOpen={isOpen || mode === current}>
+            <SourceRow
+              mode={mode}
+              data={data}
+              isSelected={mode === current}
+              isOpen={isOpen}
+              canOpen={canOpen}
+              onTap={() => tapped(mode)}
+            />
+          </Fold>
+        ))}
+        {isPinned && (
+          <button
+            type="button"
+            className={styles.line}
+            disabled={!canOpen}
+            tabIndex={-1}
+            aria-hidden
+            onClick={() => tapped(current)}
+          >
+            {t(names[current])}: {t('bricksCount', { count: data[current].brickCount })}
+            {canOpen && <Icon name="arrow-up-down" size={16} />}
+          </button>
+        )}
+      </div>
+    </header>
+  )
+}
+
+function Fold({ isOpen, children }: { isOpen: boolean; children: ReactNode }) {
+  return (
+    <div className={styles.fold} data-open={isOpen || undefined} inert={!isOpen}>
+      <div>{children}</div>
+    </div>
+  )
+}
+
+/** Tells the styles how far a pinned header has shrunk; an open one closes when its page is scrolled away. */
+function useScrolling(
+  place: RefObject<HTMLElement | null>,
+  isOpen: boolean,
+  setIsOpen: (isOpen: boolean) => void,
+): void {
+  useEffect(() => {
+    const scroller = scrollerOf(place.current)
+    if (!scroller) return
+    const start = scroller.scrollTop
+    const scrolled = () => {
+      const shrink = Math.min(1, Math.max(0, scroller.scrollTop / shrinkage))
+      place.current?.style.setProperty('--shrink', String(shrink))
+      place.current?.toggleAttribute('data-line', shrink > 0.5)
+      if (isOpen && Math.abs(scroller.scrollTop - start) > 24) setIsOpen(false)
+    }
+    scrolled()
+    scroller.addEventListener('scroll', scrolled, { passive: true })
+    return () => scroller.removeEventListener('scroll', scrolled)
+  }, [place, isOpen, setIsOpen])
+}
