@@ -1,8 +1,13 @@
 export type ShareOutcome = 'shared' | 'cancelled' | 'copied' | 'saved'
 
+/** Whether the device has a share sheet that takes links; many desktops have none. */
+export function canShareLink(url: string): boolean {
+  return navigator.canShare?.({ url }) ?? false
+}
+
 /** Opens the device's own share sheet; where there is none the link is copied. */
 export async function shareLink(url: string, title?: string): Promise<ShareOutcome> {
-  if (!navigator.canShare?.({ url })) {
+  if (!canShareLink(url)) {
     await copyText(url)
     return 'copied'
   }

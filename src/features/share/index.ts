@@ -1,0 +1,1 @@
+export { openLinkShareSheet, type SharedLink } from './link-share-sheet'

@@ -1,0 +1,73 @@
+import type { AppEventBus } from '../../core/events'
+import { AppImage, Cell, openActionMenu, showToast } from '../../design-system'
+import { useText } from '../../l10n'
+import { canShareLink, copyText, shareLink } from '../../platform/share-out'
+import styles from './link-share-sheet.module.css'
+
+export interface SharedLink {
+  readonly link: string
+  /** What it leads to: an idea's name, "@" and a user's name. */
+  readonly title: string
+  readonly imageUrl: string
+  /** Gives the picture its shape. */
+  readonly kind: 'idea' | 'photo' | 'profile'
+}
+
+/** Lets the user copy a link to something in the app, or hand it to another app. Done once the sheet has closed. */
+export async function openLinkShareSheet(events: AppEventBus, shared: SharedLink): Promise<void> {
+  await openActionMenu((close) => <ShareActions events={events} link={shared.link} onDone={close} />, {
+    label: shared.title,
+    header: <SharedThing {...shared} />,
+  })
+}
+
+function SharedThing({ link, title, imageUrl, kind }: SharedLink) {
+  return (
+    <div className={styles.header}>
+      <AppImage src={imageUrl} alt="" width={40} height={40} className={styles[kind]} />
+      <div className={styles.words}>
+        <h2 className={styles.title}>{title}</h2>
+        <p className={styles.link}>{link.replace(/^https?:\/\//, '')}</p>
+      </div>
+    </div>
+  )
+}
+
+interface ShareActionsProps {
+  events: AppEventBus
+  link: string
+  onDone: () => void
+}
+
+function ShareActions({ events, link, onDone }: ShareActionsProps) {
+  const t = useText()
+
+  const copy = async () => {
+    await copyText(link)
+    events.send('LinkCopied', {})
+    return true
+  }
+  const share = async () => (await shareLink(link)) === 'shared'
+
+  /** Whoever turns back from the phone's own dialog may still want to copy. */
+  const closeAfter = async (action: () => Promise<boolean>) => {
+    try {
+      if (await action()) onDone()
+    } catch {
+      showToast(t('Something went wrong'))
+    }
+  }
+
+  return (
+    <>
+      <Cell icon="link-m" onClick={() => void closeAfter(copy)}>
+        {t('Copy link')}
+      </Cell>
+      {canShareLink(link) && (
+        <Cell icon="menu-m" onClick={() => void closeAfter(share)}>
+          {t('More...')}
+        </Cell>
+      )}
+    </>
+  )
+}
