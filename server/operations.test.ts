@@ -94,6 +94,8 @@ test('ideas are found, kept and built', async () => {
   const feed = { page_size: 16, cursor: '', match_threshold: 0.8, width, recreateAvatar }
   await ask(ideas.TogglePomFavorite, { id: set.id })
   await ask(instructions.UpdatePomInstructionProgress, { id: set.id, pageNumber: 1 })
+  const leftAt = new Date(Date.now() + later).toISOString()
+  await ask(instructions.CatchUpInstructionProgress, { id: set.id, pageNumber: 1, leftAt })
   await ask(ideas.RbrStavlinSnB, { ...feed, data_source: 'CURRENT' })
   await ask(ideas.GetRbrStavlinFeedFilters, { matchThreshold: 0, width })
   await ask(ideas.GetPocketIdea, { itemId: set.id, width }, ['additional_images', 'child_buildables'])

@@ -99,6 +99,10 @@ export const ideas: Topic = {
         savePage(context, buildable_id, page_number)
         return { success: true }
       },
+      catch_up_instruction_progress: (_root, { buildable_id, page_number, left_at }, context) => {
+        savePage(context, buildable_id, page_number, left_at)
+        return { success: true }
+      },
       update_pom_user_set_count: (_root, { set_num, set_count }, context) => {
         saveOwnedCopies(context, set_num, set_count)
         return { success: true }

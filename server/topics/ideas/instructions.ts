@@ -15,15 +15,22 @@ export function currentPage({ db, userId }: Context, idea: Idea): number {
   return Math.min(row?.page ?? 0, Math.max(0, idea.pages.length - 1))
 }
 
-export function savePage(context: Context, ideaId: string, page: number): void {
+/** Of two phones the one that left the instructions last is right, whichever reaches the server first. */
+export function savePage(context: Context, ideaId: string, page: number, leftAt?: string): void {
   const idea = findIdea(context, ideaId)
   if (page < 0 || page >= idea.pages.length) throw badInput('These instructions have no such page')
+  const now = context.now().getTime()
+  const time = leftAt === undefined ? now : Date.parse(leftAt)
+  if (Number.isNaN(time)) throw badInput('This is no time')
   context.db.run(
-    'insert or replace into building_progress (user_id, idea_id, page, saved_at) values (?, ?, ?, ?)',
+    `insert into building_progress (user_id, idea_id, page, saved_at) values (?, ?, ?, ?)
+     on conflict do update set page = excluded.page, saved_at = excluded.saved_at
+     where excluded.saved_at >= saved_at`,
     context.userId,
     idea.id,
     page,
-    context.now().toISOString(),
+    // A phone whose clock is ahead would win for ever.
+    new Date(Math.min(time, now)).toISOString(),
   )
 }
 

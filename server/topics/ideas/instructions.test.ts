@@ -1,0 +1,39 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import {
+  CatchUpInstructionProgress,
+  GetPocketInstructionPage,
+  UpdatePomInstructionProgress,
+} from '../../../src/features/instructions/operations.generated'
+import { world } from '../../bricks/world'
+import { startTestServer, type TestServer } from '../../testing/test-server'
+
+const idea = [...world().ideas.values()].find(({ pages }) => pages.length > 9)!
+
+let server: TestServer
+beforeAll(async () => {
+  server = await startTestServer()
+})
+afterAll(() => server.close())
+
+test('of pages that were left while the server was away the newest is kept, whichever comes last', async () => {
+  const user = await server.signIn()
+  const at = (minutes: number) => new Date(Date.now() + minutes * 60_000).toISOString()
+  const catchUp = (pageNumber: number, leftAt: string) =>
+    user.ask(CatchUpInstructionProgress, { id: idea.id, pageNumber, leftAt })
+  const current = async () => {
+    const answer = await user.ask(GetPocketInstructionPage, { itemId: idea.id, first: 1, width: 327 })
+    return answer.pom_buildable_instruction?.current_page
+  }
+
+  await catchUp(3, at(-20))
+  await catchUp(7, at(-40))
+  expect(await current()).toBe(3)
+  await catchUp(5, at(-10))
+  expect(await current()).toBe(5)
+
+  // A clock that is ahead doesn't win over what comes after.
+  await catchUp(8, at(600))
+  await user.ask(UpdatePomInstructionProgress, { id: idea.id, pageNumber: 2 })
+  expect(await current()).toBe(2)
+  await expect(catchUp(1, 'yesterday')).rejects.toThrow('BAD_USER_INPUT')
+})
