@@ -6,7 +6,7 @@ import styles from './sheet.module.css'
 interface SheetOptions {
   /** What a screen reader calls it. */
   label: string
-  ground?: 'white' | 'grey' | 'ink'
+  ground?: 'white' | 'grey' | 'ink' | 'black'
   /** As high as the screen allows, whatever it holds. */
   isTall?: boolean
   testId?: string

@@ -1,4 +1,6 @@
-import { useImperativeHandle, type Ref } from 'react'
+import { useImperativeHandle, useState, type Ref } from 'react'
+import { Icon } from '../icon/icon'
+import { Pressable } from '../pressable/pressable'
 import { prefersReducedMotion } from '../tokens/motion-token'
 import { useVisibility } from '../visibility/watch-visibility'
 import styles from './video.module.css'
@@ -6,7 +8,7 @@ import styles from './video.module.css'
 interface VideoProps {
   /** The best format first. */
   sources: readonly string[]
-  /** Shown until the first frame is there. */
+  /** Stands in when the video is long in coming, or can't be shown at all. */
   poster?: string
   /** What it shows, for those who don't see it. */
   label: string
@@ -18,36 +20,52 @@ interface VideoProps {
 
 /**
  * A silent video in the page. It plays while it is seen and rests when it is not; those who want things still start
- * it themselves.
+ * and stop it themselves.
  */
 export function Video({ sources, poster, label, onEnd, className, ref }: VideoProps) {
-  const isStill = prefersReducedMotion()
+  const [isManual, setManual] = useState(prefersReducedMotion)
+  const [isPlaying, setPlaying] = useState(false)
+  const play = () =>
+    video.current?.play().catch((error: unknown) => {
+      // A phone that saves power wants to be asked by a tap.
+      if (error instanceof DOMException && error.name === 'NotAllowedError') setManual(true)
+    })
   const video = useVisibility<HTMLVideoElement>({
     share: 0.9,
-    onShown: () => {
-      // A phone that saves power refuses: then the poster stays, with a button to play it.
-      if (!isStill) video.current?.play().catch(() => video.current && (video.current.controls = true))
-    },
+    onShown: () => !isManual && void play(),
     onHidden: () => video.current?.pause(),
   })
   useImperativeHandle(ref, () => video.current!, [video])
 
   return (
-    <video
-      ref={video}
-      className={className ? `${styles.video} ${className}` : styles.video}
-      poster={poster}
-      aria-label={label}
-      controls={isStill}
-      muted
-      playsInline
-      loop={!onEnd}
-      preload="auto"
-      onEnded={onEnd}
-    >
-      {sources.map((source) => (
-        <source key={source} src={source} type={`video/${source.split('.').pop()}`} />
-      ))}
-    </video>
+    <div className={className ? `${styles.frame} ${className}` : styles.frame}>
+      {poster && <img src={poster} alt="" className={styles.poster} />}
+      <video
+        ref={video}
+        className={styles.video}
+        aria-label={label}
+        muted
+        playsInline
+        loop={!onEnd}
+        preload="auto"
+        onPlay={() => setPlaying(true)}
+        onPause={() => setPlaying(false)}
+        onEnded={onEnd}
+      >
+        {sources.map((source) => (
+          <source key={source} src={source} type={`video/${source.split('.').pop()}`} />
+        ))}
+      </video>
+      {isManual && (
+        <Pressable
+          className={styles.play}
+          aria-label={label}
+          aria-pressed={isPlaying}
+          onClick={() => (isPlaying ? video.current?.pause() : void play())}
+        >
+          <Icon name="play" size={32} />
+        </Pressable>
+      )}
+    </div>
   )
 }

@@ -1,2 +1,95 @@
+import type { ScanMode } from '../../../core/models/scan-mode'
+import { openSheet, Video } from '../../../design-system'
+import { text, type Translate, useText } from '../../../l10n'
+import { Guide, type GuidePage } from './guide'
+import asideMp4 from './media/aside.mp4'
+import asideWebm from './media/aside.webm'
+import asideStill from './media/aside.webp'
+import centreMp4 from './media/centre.mp4'
+import centreWebm from './media/centre.webm'
+import centreStill from './media/centre.webp'
+import spreadMp4 from './media/spread.mp4'
+import spreadWebm from './media/spread.webm'
+import spreadStill from './media/spread.webp'
+import styles from './tutorial.module.css'
+
+export interface TutorialPage extends GuidePage {
+  /** The same video in several formats, the best one first. */
+  readonly videos: readonly string[]
+  readonly still: string
+  readonly seconds: number
+}
+
+interface TutorialSheetProps {
+  mode: ScanMode
+  title: string
+  subtitle: string
+  pages: readonly TutorialPage[]
+  onDone: () => void
+}
+
+/** Short videos, one a page. Each leads on to the next; the last one waits for the user. */
+export function TutorialSheet(props: TutorialSheetProps) {
+  const t = useText()
+  return (
+    // The bar is full a moment after the video has ended, so that it never waits for it.
+    <Guide {...props} lasts={({ seconds }) => (seconds + 1) * 1000} lastAction={t("Let's start!")}>
+      {({ videos, still, title }, goOn) => (
+        <Video
+          key={still}
+          sources={videos}
+          poster={still}
+          label={title}
+          className={styles.video}
+          onEnd={goOn}
+        />
+      )}
+    </Guide>
+  )
+}
+
 /** Shows in three short videos how to photograph a pile. Done once it has closed. */
-export async function showHowToScanSheet(_scheme: 'light' | 'dark'): Promise<void> {}
+export async function showHowToScanSheet(scheme: 'light' | 'dark'): Promise<void> {
+  const t = text()
+  const title = t('Quick Play scanning tips')
+  await openSheet(
+    (close) => (
+      <TutorialSheet
+        mode="single"
+        title={title}
+        subtitle={t('~1 minute')}
+        pages={scanningPages(t)}
+        onDone={close}
+      />
+    ),
+    { label: title, ground: scheme === 'dark' ? 'black' : 'white', isTall: true, testId: 'tutorialScreen' },
+  )
+}
+
+function scanningPages(t: Translate): readonly TutorialPage[] {
+  return [
+    {
+      videos: [spreadWebm, spreadMp4],
+      still: spreadStill,
+      seconds: 8,
+      title: t('Spread the bricks out'),
+      text: t('Place the bricks in a single layer so Stavlin can see them all'),
+    },
+    {
+      videos: [asideWebm, asideMp4],
+      still: asideStill,
+      seconds: 6,
+      title: t('Set large pieces aside'),
+      text: t('You’ll get more build ideas if large pieces aren’t hiding the smaller ones.'),
+    },
+    {
+      videos: [centreWebm, centreMp4],
+      still: centreStill,
+      seconds: 7,
+      title: t('Aim at the center'),
+      text: t(
+        'Keep all bricks in frame and point the camera at the center of the pile to reduce distortion.',
+      ),
+    },
+  ]
+}

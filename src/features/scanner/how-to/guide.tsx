@@ -1,0 +1,85 @@
+import { useState, type ReactNode } from 'react'
+import type { ScanMode } from '../../../core/models/scan-mode'
+import { Pressable, PrimaryButton, StepProgress } from '../../../design-system'
+import { useText } from '../../../l10n'
+import { PartsSourceIcon } from '../../parts-source'
+import styles from './guide.module.css'
+
+export interface GuidePage {
+  readonly title: string
+  readonly text: string
+}
+
+interface GuideProps<Page extends GuidePage> {
+  /** What the guide is about. */
+  mode: ScanMode
+  title: string
+  subtitle: string
+  pages: readonly Page[]
+  /** Milliseconds until a page goes on by itself, for those that do. */
+  lasts?: (page: Page) => number
+  /** On the button of the last page. */
+  lastAction: string
+  onDone: () => void
+  /** What a page shows; it may go on by itself, but never beyond the last page. */
+  children: (page: Page, goOn: () => void) => ReactNode
+}
+
+/** The inside of a sheet that explains something page by page. A tap on its halves leads on and back, as in a story. */
+export function Guide<Page extends GuidePage>({
+  mode,
+  title,
+  subtitle,
+  pages,
+  lasts,
+  lastAction,
+  onDone,
+  children,
+}: GuideProps<Page>) {
+  const t = useText()
+  const [current, setCurrent] = useState(0)
+  const page = pages[current]!
+  const isLast = current === pages.length - 1
+  const goOn = () => setCurrent(Math.min(current + 1, pages.length - 1))
+  const goOnOrClose = isLast ? onDone : goOn
+
+  return (
+    <div className={styles.guide}>
+      <StepProgress current={current} count={pages.length} lasts={lasts?.(page)} />
+      <header className={styles.header}>
+        <PartsSourceIcon mode={mode} />
+        <div>
+          <h2 className="medium-14">{title}</h2>
+          <p className={styles.subtitle}>{subtitle}</p>
+        </div>
+      </header>
+      <div className={styles.page}>
+        <div className={styles.picture}>{children(page, goOn)}</div>
+        <div className={styles.words} aria-live="polite">
+          {pages.map((other, index) => (
+            <div key={other.title} data-shown={index === current}>
+              <h3 className="medium-23">{other.title}</h3>
+              <p className={styles.text}>{other.text}</p>
+            </div>
+          ))}
+        </div>
+        <Pressable
+          className={styles.back}
+          aria-label={t('Back')}
+          aria-disabled={current === 0}
+          onClick={() => setCurrent(Math.max(current - 1, 0))}
+        />
+        {/* Those who don't tap on the picture have the button below. */}
+        <Pressable className={styles.onwards} aria-hidden tabIndex={-1} onClick={goOnOrClose} />
+      </div>
+      <PrimaryButton
+        wide
+        className={styles.button}
+        data-testid="scanTutorialNextButton"
+        onClick={goOnOrClose}
+      >
+        {isLast ? lastAction : t('Next')}
+      </PrimaryButton>
+    </div>
+  )
+}
