@@ -5,10 +5,7 @@ import type { Text } from '../l10n'
 /** Links lead to these pages already. A feature that builds one takes its arguments over into its own folder. */
 declare module '../core/navigation/route' {
   interface PageArguments {
-    '/workshop': object
-    '/ideas_feed': object
-    '/ideaDetail': { id: string; source: AnalyticsSource; fromCollectionSets?: boolean }
-    '/ideas_crafts_screen': { ideaId: string }
+    '/collection_theme': { id: string; name: string }
     '/puzzlesScreen': object
     '/feed': object
     '/photoDetailedScreen': { id: string }

@@ -8,13 +8,23 @@ import type { Services } from './services'
  * import a route from its own file, not from the feature's `index.ts`.
  */
 export const routes: RouteTable<Services> = {
-  '/workshop': comingTab('/workshop', 'Workshop'),
-  '/ideas_feed': comingTab('/ideas_feed', 'Ideas'),
+  '/workshop': {
+    load: () => import('../features/workshop/workshop-route').then((module) => module.workshopRoute),
+  },
+  '/ideas_feed': {
+    load: () => import('../features/ideas/feed/feed-route').then((module) => module.ideasFeedRoute),
+  },
+  '/ideasSearch': {
+    load: () => import('../features/ideas/search/search-route').then((module) => module.ideasSearchRoute),
+  },
   '/puzzlesScreen': comingTab('/puzzlesScreen', 'Puzzles'),
   '/feed': comingTab('/feed', 'Feed'),
   '/userProfileScreen': comingTab('/userProfileScreen', 'Profile'),
-  '/ideaDetail': comingPage('/ideaDetail', 'Ideas'),
+  '/ideaDetail': {
+    load: () => import('../features/ideas/idea-page/idea-route').then((module) => module.ideaRoute),
+  },
   '/ideas_crafts_screen': comingPage('/ideas_crafts_screen', 'Ideas'),
+  '/collection_theme': comingPage('/collection_theme', 'Sets'),
   '/photoDetailedScreen': comingPage('/photoDetailedScreen', 'Feed'),
   '/likeScreen': comingPage('/likeScreen', 'Feed', { tab: 'network' }),
   '/scanner': {

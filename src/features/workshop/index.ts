@@ -1,0 +1,5 @@
+declare module '../../core/navigation/route' {
+  interface PageArguments {
+    '/workshop': object
+  }
+}

@@ -1,0 +1,48 @@
+import { type ComponentType, useEffect } from 'react'
+import { useStateOf } from '../../core/use-state-of'
+import { ErrorState, Loader, Tabs } from '../../design-system'
+import { type Text, useText } from '../../l10n'
+import { setStatusBar } from '../../platform/screen'
+import { waysToBuild, type WayToBuild } from '../parts-source'
+import { QuickPlay } from './quick-play'
+import type { WorkshopBloc } from './workshop-bloc'
+import styles from './workshop-page.module.css'
+
+const ways: Record<WayToBuild, { title: Text; Page: ComponentType<{ workshop: WorkshopBloc }> }> = {
+  single: { title: 'Quick Play', Page: QuickPlay },
+}
+
+/** The home tab: what the user has to build with, and how to get more. */
+export function WorkshopPage({ workshop }: { workshop: WorkshopBloc }) {
+  const t = useText()
+  const { userParts } = workshop
+  const way = useStateOf(workshop, (state) => state.way)
+  const { status, isKnown } = useStateOf(userParts, ({ status, isKnown }) => ({ status, isKnown }))
+  const { Page } = ways[way]
+  useEffect(() => setStatusBar('#ccc4bc'), [])
+
+  return (
+    <div className={styles.workshop} data-testid="pmHomeScreen">
+      <h1 className={styles.title}>{t('Workshop')}</h1>
+      {waysToBuild.length > 1 && (
+        <div className={styles.ways}>
+          <Tabs
+            look="pill"
+            label={t('Workshop')}
+            tabs={waysToBuild.map((name) => ({ name, title: t(ways[name].title) }))}
+            chosen={way}
+            onChoose={(name) => userParts.workshopModeChanged(name)}
+          />
+        </div>
+      )}
+      {isKnown && status === 'error' && <ErrorState compact onRetry={() => void userParts.load()} />}
+      {isKnown ? (
+        <Page workshop={workshop} />
+      ) : status === 'error' ? (
+        <ErrorState onRetry={() => void userParts.load()} />
+      ) : (
+        <Loader place="page" delay={300} />
+      )}
+    </div>
+  )
+}
