@@ -1,4 +1,8 @@
+import { readFile } from 'node:fs/promises'
 import { test as base, type CDPSession, expect, type Locator, type Page } from '@playwright/test'
+
+import type { Operation } from '../src/core/api/operation'
+import { SaveScanDraft, UseScanDraft } from '../src/features/scanner/operations.generated'
 
 export { expect }
 
@@ -19,6 +23,30 @@ export class App {
   async reload(): Promise<void> {
     await this.page.reload()
     await expect(this.page.locator('#splash')).toHaveCount(0)
+  }
+
+  /** Asks the server as the user of this app. */
+  async request<Answer, Variables>(
+    operation: Operation<Answer, Variables>,
+    variables: Variables,
+  ): Promise<Answer> {
+    const session = await this.page.evaluate(() => localStorage.getItem('session'))
+    const { token } = JSON.parse(session ?? '{}') as { token: string }
+    const answer = await this.page.request.post('/graphql', {
+      headers: { authorization: `Bearer ${token}` },
+      data: { operationName: operation.name, query: operation.text, variables },
+    })
+    const { data, errors } = (await answer.json()) as { data: Answer; errors?: unknown }
+    expect(errors).toBeUndefined()
+    return data
+  }
+
+  /** The user has scanned one of the sample piles before, without going through the scanner. */
+  async havePile(sample: '01' | '02' | '03' | '04' = '04'): Promise<void> {
+    const image = await readFile(new URL(`../server/bricks/samples/${sample}.jpg`, import.meta.url), 'base64')
+    await this.request(SaveScanDraft, { image, width: 327, is_demo: false })
+    await this.request(UseScanDraft, { scan_type: 'CURRENT' })
+    await this.reload()
   }
 
   get tabBar(): Locator {

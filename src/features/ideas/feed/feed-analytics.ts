@@ -1,0 +1,113 @@
+import type { AnalyticsService } from '../../../core/analytics/analytics'
+import type { AnalyticsSource } from '../../../core/analytics/source'
+import type { IdeaItem } from '../../../core/models/idea'
+import type { ScanMode } from '../../../core/models/scan-mode'
+import { type UserPartsDataBloc, workshopSourceName } from '../../parts-source'
+import type { IdeasChoice } from '../api'
+import { matchThresholds } from '../filters'
+import { ideaProperties } from '../idea-properties'
+import type { IdeasFeedBloc } from './feed-bloc'
+
+const sources: Record<ScanMode, AnalyticsSource> = {
+  single: 'quick_play_ideas_feed',
+  collection: 'sets_ideas_feed',
+  multiscan: 'pockets_ideas_feed',
+}
+
+interface FeedAnalyticsServices {
+  readonly analytics: AnalyticsService
+  readonly userParts: UserPartsDataBloc
+}
+
+/** Tells analytics how the feed is used, each event with the properties that it is known by. */
+export class FeedAnalytics {
+  constructor(
+    private readonly services: FeedAnalyticsServices,
+    private readonly feed: IdeasFeedBloc,
+  ) {}
+
+  feedShown(): void {
+    const { source, size, matchFilter } = this.feed.state
+    this.#log('ideas_feed_shown', {
+      ideas_count: this.#ideasCount,
+      state: this.#situation,
+      current_filters: size ?? `All, ${matchFilter}`,
+      parts_count: source ? this.services.userParts.state.data[source].brickCount : 0,
+      group_name: this.#groupName(this.feed.state.groupId),
+    })
+  }
+
+  searchTapped(): void {
+    this.#log('ideas_search_button_tapped', { state: this.#situation })
+  }
+
+  groupTapped(groupId: string | null): void {
+    this.#log('ideas_group_tapped', { group_name: this.#groupName(groupId), state: this.#situation })
+  }
+
+  sizeFilterTapped(): void {
+    this.#log('size_filter_tapped', { state: this.feed.state.size ?? 'All' })
+  }
+
+  sizeChosen(): void {
+    this.#log('show_chosen_size_tapped', { state: this.feed.state.size ?? 'All' })
+  }
+
+  matchFilterTapped(): void {
+    const { source, matchFilter } = this.feed.state
+    this.#log('parts_match_filter_tapped', { state: source ? matchFilter : 'no_filter' })
+  }
+
+  matchFilterChosen(): void {
+    this.#log('show_chosen_match_tapped', { state: this.feed.state.matchFilter })
+  }
+
+  matchIntroAnswered(answer: 'later' | 'get_started'): void {
+    this.#log(`${answer}_match_tapped`, {})
+  }
+
+  /** Gives where the idea page is opened from. */
+  ideaTapped(idea: IdeaItem): AnalyticsSource {
+    const source = this.#ideaSource
+    const group_name = this.#groupName(this.feed.state.groupId)
+    this.#log('idea_tapped', { group_name, ...ideaProperties(idea), source })
+    return source
+  }
+
+  feedFailed(error: unknown, choice: IdeasChoice, cursor: string): void {
+    this.#log('ideas_feed_error', {
+      error: String(error),
+      parts_filter: choice.matchFilter,
+      buildable_size: choice.size ?? '',
+      data_source: choice.source ?? 'Empty',
+      is_demo: String(this.services.userParts.state.data.isDemo),
+      filter_id: choice.groupId ?? 'all',
+      cursor,
+      page_size: 16,
+      match_threshold: matchThresholds[choice.matchFilter],
+    })
+  }
+
+  get #ideaSource(): AnalyticsSource {
+    const { source } = this.feed.state
+    if (!this.#ideasCount) return 'without_parts_ideas_feed'
+    if (this.services.userParts.state.data.isDemo) return 'demo'
+    return source ? sources[source] : 'without_parts_ideas_feed'
+  }
+
+  get #ideasCount(): number {
+    return this.feed.ideas.state.totalCount
+  }
+
+  get #situation(): string {
+    return workshopSourceName(this.services.userParts.state, this.#ideasCount)
+  }
+
+  #groupName(groupId: string | null): string {
+    return this.feed.state.groups.find(({ id }) => id === groupId)?.name ?? 'All'
+  }
+
+  #log(name: string, properties: Parameters<AnalyticsService['logAnalyticsEvent']>[1]): void {
+    this.services.analytics.logAnalyticsEvent(name, properties)
+  }
+}

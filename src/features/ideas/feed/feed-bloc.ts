@@ -1,0 +1,186 @@
+import type { AnalyticsService } from '../../../core/analytics/analytics'
+import type { Api } from '../../../core/api/api'
+import type { AppEventBus } from '../../../core/events'
+import type { IdeaItem } from '../../../core/models/idea'
+import type { ScanMode } from '../../../core/models/scan-mode'
+import { PagedListBloc } from '../../../core/paging'
+import { onChange, StateHolder } from '../../../core/state-holder'
+import type { Preferences } from '../../../core/storage/preferences'
+import type { UserPartsDataBloc } from '../../parts-source'
+import {
+  fetchIdeasFeed,
+  fetchIdeasGroups,
+  type IdeasChoice,
+  type IdeasFeedPage,
+  type IdeasGroup,
+} from '../api'
+import { type IdeaSize, keepIdeasFilters, type PartsMatchFilter, readIdeasFilters } from '../filters'
+import { FeedAnalytics } from './feed-analytics'
+
+export interface IdeasFeedState extends IdeasChoice {
+  /** Whose parts count is known; until then there is nothing to ask for. */
+  readonly isReady: boolean
+  /** Without the one that stands for all. */
+  readonly groups: readonly IdeasGroup[]
+}
+
+export interface IdeasFeedServices {
+  readonly api: Api
+  readonly events: AppEventBus
+  readonly preferences: Preferences
+  readonly analytics: AnalyticsService
+  readonly userParts: UserPartsDataBloc
+}
+
+/** While the user taps from one group to the next, only the last one is asked for. */
+const quiet = 300
+
+/** What can be built from the user's parts, narrowed by group, size and by how much of it must lie at hand. */
+export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
+  readonly ideas: PagedListBloc<IdeaItem>
+  readonly report: FeedAnalytics
+  readonly userParts: UserPartsDataBloc
+  readonly #services: IdeasFeedServices
+  readonly #newestGroups = this.newest()
+  /** The scan, sets or pockets that the feed was set up for. */
+  #parts: string | undefined
+  /** The user has chosen filters that are kept as soon as they have led to ideas. */
+  #hasNewFilters = false
+  /** The user has come to the tab and is still to see ideas. */
+  #isShownNewly = false
+
+  constructor(services: IdeasFeedServices) {
+    super({ isReady: false, source: null, groupId: null, groups: [], matchFilter: 'everything', size: null })
+    this.#services = services
+    this.userParts = services.userParts
+    this.report = new FeedAnalytics(services, this)
+    this.ideas = new PagedListBloc({ load: (cursor) => this.#loadPage(cursor), idOf: ({ id }) => id })
+    this.onClose(() => this.ideas.close())
+    this.onClose(
+      onChange(
+        this.ideas,
+        ({ status }) => status,
+        (status) => status === 'success' && this.#ideasCame(),
+      ),
+    )
+
+    const { events, userParts } = services
+    this.#userPartsChanged()
+    this.onClose(userParts.subscribe(() => this.#userPartsChanged()))
+    this.onClose(events.on('PartsChanged', () => this.state.isReady && void this.ideas.refresh()))
+    this.onClose(events.on('IdeaFavoriteChanged', (change) => this.#favoriteChanged(change)))
+    this.onClose(events.on('InstructionPageChanged', ({ ideaId }) => this.#ownGroupChanged('recent', ideaId)))
+    this.onClose(events.on('ConnectionRestored', () => void this.ideas.retry()))
+  }
+
+  tabShown(): void {
+    this.#isShownNewly = true
+    if (this.ideas.state.status === 'success') this.#ideasCame()
+  }
+
+  /** null: all groups. */
+  groupTapped(groupId: string | null): void {
+    if (groupId === this.state.groupId) return
+    this.report.groupTapped(groupId)
+    this.#restart({ groupId }, quiet)
+  }
+
+  matchFilterChosen(matchFilter: PartsMatchFilter): void {
+    this.#filtersChosen({ matchFilter })
+  }
+
+  /** null: ideas of all sizes. */
+  sizeChosen(size: IdeaSize | null): void {
+    this.#filtersChosen({ size })
+  }
+
+  #filtersChosen(filters: { matchFilter: PartsMatchFilter } | { size: IdeaSize | null }): void {
+    this.#hasNewFilters = true
+    this.#restart(filters)
+  }
+
+  /** Other parts begin a feed of their own. */
+  #userPartsChanged(): void {
+    const { status, selectedSource: source, data } = this.userParts.state
+    if (status === 'initial') {
+      // Nothing of the user before may stay.
+      this.#parts = undefined
+      this.ideas.clear()
+      this.emit({ isReady: false, groups: [] })
+    }
+    if (status !== 'success') return
+    const parts = `${source} ${source === 'single' ? data.scanDate?.getTime() : ''}`
+    if (parts === this.#parts) return
+    this.#parts = parts
+    this.#hasNewFilters = false
+    this.#restart({ isReady: true, source, groupId: null, ...this.#filtersFor(source) })
+  }
+
+  #filtersFor(source: ScanMode | null): Pick<IdeasFeedState, 'matchFilter' | 'size'> {
+    if (source === 'single') return { matchFilter: 'essentialParts', size: null }
+    const kept = readIdeasFilters(this.#services.preferences)
+    // Who has no parts would find nothing, and has no button to change it.
+    return source ? kept : { ...kept, matchFilter: 'everything' }
+  }
+
+  #restart(change: Partial<IdeasFeedState>, wait = 0): void {
+    this.#newestGroups()
+    this.emit(change)
+    void this.ideas.restart(wait)
+  }
+
+  async #loadPage(cursor: string): Promise<IdeasFeedPage> {
+    const choice = this.state
+    const isNewest = this.#newestGroups()
+    try {
+      const page = await fetchIdeasFeed(this.#services.api, choice, cursor)
+      if (isNewest()) this.#groupsCame(page.groups)
+      return page
+    } catch (error) {
+      this.report.feedFailed(error, choice, cursor)
+      throw error
+    }
+  }
+
+  #ideasCame(): void {
+    if (this.#isShownNewly) this.report.feedShown()
+    this.#isShownNewly = false
+    // Quick play begins with its own filters each time; those for sets and pockets stay as they were.
+    if (this.#hasNewFilters && this.state.source !== 'single')
+      keepIdeasFilters(this.#services.preferences, this.state)
+    this.#hasNewFilters = false
+  }
+
+  /** The chosen group stays even when it has just lost its last idea, so that it can be left. */
+  #groupsCame(groups: readonly IdeasGroup[]): void {
+    const { groupId, groups: before } = this.state
+    const place = before.findIndex(({ id }) => id === groupId)
+    const isLost = place >= 0 && !groups.some(({ id }) => id === groupId)
+    this.emit({ groups: isLost ? groups.toSpliced(place, 0, before[place]!) : groups })
+  }
+
+  #favoriteChanged({ ideaId, isFavorite }: { ideaId: string; isFavorite: boolean }): void {
+    this.ideas.changeItems((ideas) =>
+      ideas.map((idea) => (idea.id === ideaId ? { ...idea, isFavorite } : idea)),
+    )
+    this.#ownGroupChanged('saved', ideaId)
+  }
+
+  /** The user's own groups come and go with what is in them. An idea that is listed keeps its place there. */
+  #ownGroupChanged(groupId: 'saved' | 'recent', ideaId: string): void {
+    if (!this.state.isReady) return
+    if (this.state.groupId === groupId && !this.ideas.state.items.some(({ id }) => id === ideaId))
+      void this.ideas.refresh()
+    else void this.#loadGroups()
+  }
+
+  async #loadGroups(): Promise<void> {
+    const isNewest = this.#newestGroups()
+    try {
+      const groups = await fetchIdeasGroups(this.#services.api, this.state)
+      if (isNewest()) this.#groupsCame(groups)
+    } catch {
+      // The old ones still lead to their ideas, and the next page brings new ones.
+    }
+  }
+}

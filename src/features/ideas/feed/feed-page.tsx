@@ -1,0 +1,83 @@
+import { useEffect, useRef, useState, type RefObject } from 'react'
+import { useNavigator } from '../../../core/navigation/navigator'
+import { useStateOf } from '../../../core/use-state-of'
+import { ErrorState, IconButton, Loader, scrollerOf } from '../../../design-system'
+import { useText } from '../../../l10n'
+import { PartsSourcePicker } from '../../parts-source'
+import type { IdeasFeedBloc } from './feed-bloc'
+import styles from './feed-page.module.css'
+import { FilterBar } from './filter-bar'
+import { IdeasGroupStrip } from './group-strip'
+import { IdeasGrid } from './ideas-grid'
+
+/** What can be built from the user's bricks. */
+export function IdeasFeedPage({ feed }: { feed: IdeasFeedBloc }) {
+  const t = useText()
+  const navigator = useNavigator()
+  const isReady = useStateOf(feed, (state) => state.isReady)
+  const hasParts = useStateOf(feed, (state) => state.source !== null)
+  const halfway = useRef<HTMLDivElement>(null)
+  const isPinned = useScrolledPast(halfway)
+  useTopOfNewFeed(feed, halfway)
+
+  const search = () => {
+    feed.report.searchTapped()
+    void navigator.push('/ideasSearch', {})
+  }
+
+  return (
+    <div data-testid="pmIdeasPageScreen">
+      <PartsSourcePicker userParts={feed.userParts} />
+      <header className={styles.title} data-first={!hasParts || undefined}>
+        <h1>{t('Ideas')}</h1>
+        <IconButton
+          icon="search-m"
+          size={32}
+          label={t('Search design by name or set number')}
+          className={styles.search}
+          onPointerDown={() => navigator.prefetch('/ideasSearch')}
+          onClick={search}
+        />
+      </header>
+      <div ref={halfway} className={styles.halfway} />
+      <div className={styles.filters}>
+        <IdeasGroupStrip feed={feed} isPinned={isPinned} />
+        <FilterBar feed={feed} />
+      </div>
+      {isReady ? <IdeasGrid feed={feed} /> : <PartsPending feed={feed} />}
+    </div>
+  )
+}
+
+/** Until it is known what the user has, there is nothing to match ideas against. */
+function PartsPending({ feed: { userParts } }: { feed: IdeasFeedBloc }) {
+  const isFailed = useStateOf(userParts, ({ status }) => status === 'error')
+  return isFailed ? <ErrorState onRetry={() => void userParts.load()} /> : <Loader place="page" />
+}
+
+/** Whether an element has gone out at the top. */
+function useScrolledPast(element: RefObject<Element | null>): boolean {
+  const [isPast, setIsPast] = useState(false)
+  useEffect(() => {
+    const observer = new IntersectionObserver((entries) => {
+      const { isIntersecting, boundingClientRect, rootBounds } = entries.at(-1)!
+      setIsPast(!isIntersecting && boundingClientRect.top < (rootBounds?.height ?? 0) / 2)
+    })
+    observer.observe(element.current!)
+    return () => observer.disconnect()
+  }, [element])
+  return isPast
+}
+
+/** Another group, filter or source is read from its beginning; coming back to the page keeps its place. */
+function useTopOfNewFeed(feed: IdeasFeedBloc, element: RefObject<Element | null>): void {
+  const choice = useStateOf(feed, ({ source, groupId, matchFilter, size }) =>
+    [source, groupId, matchFilter, size].join(),
+  )
+  const shown = useRef(choice)
+  useEffect(() => {
+    if (shown.current === choice) return
+    shown.current = choice
+    scrollerOf(element.current)?.scrollTo({ top: 0 })
+  }, [choice, element])
+}

@@ -1,0 +1,70 @@
+import { useNavigator } from '../../../core/navigation/navigator'
+import { useStateOf } from '../../../core/use-state-of'
+import { Icon, openSheet, Pressable } from '../../../design-system'
+import { type Text, useText } from '../../../l10n'
+import type { IdeaSize, PartsMatchFilter } from '../filters'
+import type { IdeasFeedBloc } from './feed-bloc'
+import styles from './filter-bar.module.css'
+import { MatchIntro } from './match-intro'
+import { PartsMatchSheet } from './match-sheet'
+import { BuildableSizeSheet } from './size-sheet'
+
+const sizes: Record<IdeaSize, Text> = { SMALL: 'Small', MEDIUM: 'Medium', LARGE: 'Large' }
+const matches: Record<PartsMatchFilter, Text> = {
+  everything: 'No filter',
+  essentialParts: 'Loose',
+  allParts: 'Exact',
+}
+
+/** How big an idea may be, and how much of it must lie at hand. Who has no parts yet is shown what they are good for. */
+export function FilterBar({ feed }: { feed: IdeasFeedBloc }) {
+  const t = useText()
+  const navigator = useNavigator()
+  const { source, size, matchFilter } = useStateOf(feed)
+
+  const chooseSize = async () => {
+    feed.report.sizeFilterTapped()
+    const answer = await openSheet<{ size: IdeaSize | null }>(
+      (close) => <BuildableSizeSheet current={size} onShow={(chosen) => close({ size: chosen })} />,
+      { label: t('Size'), ground: 'grey' },
+    )
+    if (answer) feed.sizeChosen(answer.size)
+  }
+
+  const chooseMatch = async () => {
+    feed.report.matchFilterTapped()
+    const filter = await openSheet<PartsMatchFilter>(
+      (close) => <PartsMatchSheet current={matchFilter} onShow={close} />,
+      { label: t('Parts match'), ground: 'grey' },
+    )
+    if (filter) feed.matchFilterChosen(filter)
+  }
+
+  const explainMatch = async () => {
+    feed.report.matchFilterTapped()
+    const answer = await openSheet<'later' | 'get_started'>((close) => <MatchIntro onAnswer={close} />, {
+      label: t('Match ideas with the\u00a0bricks you have'),
+    })
+    if (answer) feed.report.matchIntroAnswered(answer)
+    if (answer === 'get_started') navigator.selectTab('workshop')
+  }
+
+  return (
+    <div className={styles.bar}>
+      <Pressable className={styles.button} onClick={() => void chooseSize()}>
+        {t(size ? sizes[size] : 'Any size')}
+        <Icon name="arrow-up-down" size={20} colour="var(--ink-faint)" />
+      </Pressable>
+      {source ? (
+        <Pressable className={styles.button} onClick={() => void chooseMatch()}>
+          {t(matches[matchFilter])}
+          <Icon name="arrow-up-down" size={20} colour="var(--ink-faint)" />
+        </Pressable>
+      ) : (
+        <Pressable className={`${styles.button} ${styles.call}`} onClick={() => void explainMatch()}>
+          {t('Match my bricks')}
+        </Pressable>
+      )}
+    </div>
+  )
+}

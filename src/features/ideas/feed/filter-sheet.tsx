@@ -1,0 +1,61 @@
+import type { CSSProperties, ReactNode } from 'react'
+import { Icon, Pressable } from '../../../design-system'
+import { useText } from '../../../l10n'
+import styles from './filter-sheet.module.css'
+
+interface FilterSheetProps {
+  title: ReactNode
+  /** What the choice means. */
+  description: string
+  onShow: () => void
+  children: ReactNode
+}
+
+/** A choice among bars. It counts once "Show" has been tapped. */
+export function FilterSheet({ title, description, onShow, children }: FilterSheetProps) {
+  const t = useText()
+  return (
+    <div className={styles.sheet}>
+      {title}
+      {children}
+      <p className={styles.description} aria-live="polite">
+        {description}
+      </p>
+      <Pressable className={styles.show} data-testid="ideasFilterShowBtn" onClick={onShow}>
+        {t('Show')}
+      </Pressable>
+    </div>
+  )
+}
+
+interface FilterBarButtonProps {
+  label: string
+  /** Such as "<75". */
+  range: string
+  height: number
+  isChosen: boolean
+  /** Orange without being the choice itself: what the choice includes. */
+  isIncluded?: boolean
+  /** From the left edge. */
+  offset?: number
+  testId: string
+  onTap: () => void
+}
+
+export function FilterBarButton(props: FilterBarButtonProps) {
+  const { label, range, height, isChosen, isIncluded, offset, testId, onTap } = props
+  return (
+    <Pressable
+      className={styles.bar}
+      aria-pressed={isChosen}
+      data-included={isChosen || isIncluded || undefined}
+      data-testid={testId}
+      style={{ '--height': `${height}px`, '--offset': `${offset ?? 0}px` } as CSSProperties}
+      onClick={onTap}
+    >
+      <span>{label}</span>
+      <span className={styles.range}>{range}</span>
+      {isChosen && <Icon name="checkmark-m" className={styles.check} />}
+    </Pressable>
+  )
+}

@@ -1,0 +1,81 @@
+import { useCallback, useEffect, useLayoutEffect, useRef, type RefObject } from 'react'
+import type { IdeaItem } from '../../../core/models/idea'
+import { useNavigator } from '../../../core/navigation/navigator'
+import { useStateOf } from '../../../core/use-state-of'
+import {
+  EmptyState,
+  MotionToken,
+  PagedList,
+  PrimaryButton,
+  prefersReducedMotion,
+} from '../../../design-system'
+import { useText } from '../../../l10n'
+import { openScanner } from '../../scanner'
+import { IdeaFeedCard } from '../idea-card'
+import type { IdeasFeedBloc } from './feed-bloc'
+import styles from './ideas-grid.module.css'
+
+export function IdeasGrid({ feed }: { feed: IdeasFeedBloc }) {
+  const t = useText()
+  const navigator = useNavigator()
+  const isAtEnd = useStateOf(
+    feed.ideas,
+    ({ items, status, hasNextPage }) => items.length > 0 && status === 'success' && !hasNextPage,
+  )
+  const canScan = useStateOf(
+    feed,
+    ({ source, groupId }) => !source || (source === 'single' && groupId !== 'saved' && groupId !== 'recent'),
+  )
+  const grid = useRef<HTMLDivElement>(null)
+  useFadeIn(
+    grid,
+    useStateOf(feed.ideas, ({ items }) => items.length > 0),
+  )
+  useEffect(() => navigator.prefetch('/ideaDetail'), [navigator])
+
+  const openIdea = useCallback(
+    (idea: IdeaItem) => {
+      const source = feed.report.ideaTapped(idea)
+      void navigator.push('/ideaDetail', { id: idea.id, source, idea })
+    },
+    [feed, navigator],
+  )
+  const drawIdea = useCallback((idea: IdeaItem) => <IdeaFeedCard idea={idea} onTap={openIdea} />, [openIdea])
+
+  const scan = canScan && (
+    <PrimaryButton icon="scan-s" onClick={() => openScanner(navigator, { source: 'ideas_feed' })}>
+      {t('Scan parts')}
+    </PrimaryButton>
+  )
+  const nothing = (
+    <EmptyState
+      icon="genre_filters"
+      text={t('Nothing matches your search.\nTry adjusting the filters')}
+      action={scan}
+    />
+  )
+
+  return (
+    <div ref={grid} className={styles.grid}>
+      <PagedList list={feed.ideas} columns={2} gap={1} itemHeight={308} empty={nothing}>
+        {drawIdea}
+      </PagedList>
+      {isAtEnd && scan && (
+        <div className={styles.end}>
+          <p>{t('To get more ideas try scanning more bricks or spread them to make more visible')}</p>
+          {scan}
+        </div>
+      )}
+    </div>
+  )
+}
+
+/** Ideas that come all at once fade in; those that are scrolled to are there already. */
+function useFadeIn(element: RefObject<HTMLElement | null>, isThere: boolean): void {
+  const wasThere = useRef(isThere)
+  useLayoutEffect(() => {
+    if (isThere && !wasThere.current && !prefersReducedMotion())
+      element.current!.animate({ opacity: [0, 1] }, MotionToken.short)
+    wasThere.current = isThere
+  }, [element, isThere])
+}

@@ -1,0 +1,37 @@
+import type { ScanMode } from '../../../core/models/scan-mode'
+import { Mascot, PrimaryButton } from '../../../design-system'
+import { useText } from '../../../l10n'
+import { PartsSourceIcon } from '../../parts-source'
+import styles from './match-intro.module.css'
+
+/** What ideas can do for those who show their bricks. */
+export function MatchIntro({ onAnswer }: { onAnswer: (answer: 'later' | 'get_started') => void }) {
+  const t = useText()
+  // Some languages go on with a comma, others with a word.
+  const orTry = t(', or try')
+  const source = (mode: ScanMode, name: string) => (
+    <span className={styles.source}>
+      <PartsSourceIcon mode={mode} size={20} /> {name}
+    </span>
+  )
+  return (
+    <div className={styles.intro}>
+      <Mascot size={96} habit="wink" />
+      <h2 className={styles.title}>{t('Match ideas with the\u00a0bricks you have')}</h2>
+      <p className={styles.text}>
+        {source('single', t('Scan'))}
+        {t(' to top up your collection of bricks, add')} {source('collection', t('Sets'))}
+        {/^\p{P}/u.test(orTry) ? orTry : ` ${orTry}`} {source('multiscan', t('Pockets'))}
+        {t('. More parts equals more fun ideas!')}
+      </p>
+      <div className={styles.buttons}>
+        <PrimaryButton tone="grey" wide onClick={() => onAnswer('later')}>
+          {t('Later')}
+        </PrimaryButton>
+        <PrimaryButton wide onClick={() => onAnswer('get_started')}>
+          {t('Get started')}
+        </PrimaryButton>
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,78 @@
+import { useState } from 'react'
+import { type Text, useText } from '../../../l10n'
+import type { PartsMatchFilter } from '../filters'
+import { FilterBarButton, FilterSheet } from './filter-sheet'
+import styles from './match-sheet.module.css'
+
+interface MatchBar {
+  readonly filter: PartsMatchFilter
+  readonly label: Text
+  /** How much of an idea lies at hand. */
+  readonly range: string
+  readonly offset: number
+  readonly height: number
+  readonly description: Text
+  readonly testId: string
+}
+
+/** Each holds those after it: whoever wants loose matches gets the exact ones too. */
+const bars: readonly MatchBar[] = [
+  {
+    filter: 'everything',
+    label: 'No filter',
+    range: '>0%',
+    offset: 0,
+    height: 240,
+    description: 'All the designs in Stavlin catalog',
+    testId: 'noFilterPartsMatchBtn',
+  },
+  {
+    filter: 'essentialParts',
+    label: 'Loose',
+    range: '>80%',
+    offset: 70,
+    height: 170,
+    description: 'Key parts are on hand but decor can be missing',
+    testId: 'looseFilterPartsMatchBtn',
+  },
+  {
+    filter: 'allParts',
+    label: 'Exact',
+    range: '100%',
+    offset: 140,
+    height: 100,
+    description: 'Designs that you have each and every part for',
+    testId: 'exactFilterPartsMatchBtn',
+  },
+]
+
+interface PartsMatchSheetProps {
+  current: PartsMatchFilter
+  onShow: (filter: PartsMatchFilter) => void
+}
+
+export function PartsMatchSheet({ current, onShow }: PartsMatchSheetProps) {
+  const t = useText()
+  const [chosen, setChosen] = useState(current)
+  const place = bars.findIndex(({ filter }) => filter === chosen)
+  return (
+    <FilterSheet
+      title={<h2 className={styles.title}>{t('Parts match')}</h2>}
+      description={t(bars[place]!.description)}
+      onShow={() => onShow(chosen)}
+    >
+      <div className={styles.bars}>
+        {bars.map(({ filter, ...bar }, index) => (
+          <FilterBarButton
+            key={filter}
+            {...bar}
+            label={t(bar.label)}
+            isChosen={index === place}
+            isIncluded={index > place}
+            onTap={() => setChosen(filter)}
+          />
+        ))}
+      </div>
+    </FilterSheet>
+  )
+}

@@ -1,0 +1,13 @@
+import type { AnalyticsProperties } from '../../core/analytics/analytics'
+import type { IdeaItem } from '../../core/models/idea'
+
+/** How analytics knows an idea. */
+export function ideaProperties({ id, name, kind, partCount, userPartCount }: IdeaItem): AnalyticsProperties {
+  return {
+    idea_id: id,
+    idea_name: name,
+    idea_type: kind,
+    parts_count: partCount,
+    part_count_ratio: partCount ? Number((userPartCount / partCount).toFixed(2)) : 0,
+  }
+}

@@ -1,0 +1,96 @@
+import type { AnalyticsService } from '../../../core/analytics/analytics'
+import type { Api } from '../../../core/api/api'
+import type { AppEventBus } from '../../../core/events'
+import type { IdeaItem } from '../../../core/models/idea'
+import type { LoadStatus } from '../../../core/models/load-status'
+import { PagedListBloc } from '../../../core/paging'
+import { onChange, StateHolder } from '../../../core/state-holder'
+import { type CatalogTheme, fetchCatalogThemes, searchIdeas } from '../api'
+import { ideaProperties } from '../idea-properties'
+
+export interface IdeasSearchState {
+  readonly query: string
+  /** Of official sets, to look through before anything is typed; only where sets are searched. */
+  readonly themes: readonly CatalogTheme[]
+  readonly themesStatus: LoadStatus
+}
+
+export interface IdeasSearchServices {
+  readonly api: Api
+  readonly events: AppEventBus
+  readonly analytics: AnalyticsService
+}
+
+/** Typing has paused when nothing came for so long. */
+const pause = 500
+/** Who looks at the first results for so long has seen them. */
+const look = 5000
+
+/** Finds ideas by their names; with `setsOnly` official sets alone. */
+export class IdeasSearchBloc extends StateHolder<IdeasSearchState> {
+  readonly results: PagedListBloc<IdeaItem>
+  readonly #services: IdeasSearchServices
+  readonly #newestThemes = this.newest()
+  #looking: ReturnType<typeof setTimeout> | undefined
+
+  constructor(
+    services: IdeasSearchServices,
+    readonly setsOnly: boolean,
+  ) {
+    super({ query: '', themes: [], themesStatus: 'initial' })
+    this.#services = services
+    this.results = new PagedListBloc({
+      load: (cursor) => searchIdeas(services.api, this.state.query, cursor, setsOnly),
+      idOf: ({ id }) => id,
+    })
+    this.onClose(() => this.results.close())
+    this.onClose(
+      onChange(
+        this.results,
+        ({ status, page }) => `${page} ${status}`,
+        () => this.#resultsChanged(),
+      ),
+    )
+    this.onClose(services.events.on('ConnectionRestored', () => void this.retry()))
+    if (setsOnly) void this.#loadThemes()
+  }
+
+  queryChanged(query: string): void {
+    this.emit({ query })
+    if (query.trim()) void this.results.restart(pause)
+    else this.results.clear()
+  }
+
+  async retry(): Promise<void> {
+    const themes = this.state.themesStatus === 'error' ? this.#loadThemes() : undefined
+    await Promise.all([themes, this.results.retry()])
+  }
+
+  ideaTapped(idea: IdeaItem): void {
+    this.#services.analytics.logAnalyticsEvent('idea_tapped', { ...ideaProperties(idea), source: 'search' })
+  }
+
+  async #loadThemes(): Promise<void> {
+    const isNewest = this.#newestThemes()
+    this.emit({ themesStatus: 'loading' })
+    try {
+      const themes = await fetchCatalogThemes(this.#services.api)
+      if (isNewest()) this.emit({ themes, themesStatus: 'success' })
+    } catch {
+      if (isNewest()) this.emit({ themesStatus: 'error' })
+    }
+  }
+
+  #resultsChanged(): void {
+    const { page, status, totalCount } = this.results.state
+    if (page !== 'first') return
+    clearTimeout(this.#looking)
+    if (status !== 'success') return
+    const properties = { input: this.state.query, ideas_count: totalCount }
+    this.#looking = setTimeout(
+      () => this.#services.analytics.logAnalyticsEvent('ideas_search_result_shown', properties),
+      look,
+    )
+    this.onClose(() => clearTimeout(this.#looking))
+  }
+}

@@ -1,0 +1,102 @@
+import { useCallback, useEffect, useRef } from 'react'
+import type { IdeaItem } from '../../../core/models/idea'
+import { useNavigator } from '../../../core/navigation/navigator'
+import { useStateOf } from '../../../core/use-state-of'
+import {
+  AppImage,
+  EmptyState,
+  PagedList,
+  Pressable,
+  scrollerOf,
+  SearchField,
+  TextButton,
+} from '../../../design-system'
+import { useText } from '../../../l10n'
+import type { IdeasSearchBloc } from './search-bloc'
+import styles from './search-page.module.css'
+import { Themes } from './themes'
+
+/** Finds ideas and sets by name. */
+export function IdeasSearchPage({ search }: { search: IdeasSearchBloc }) {
+  const t = useText()
+  const navigator = useNavigator()
+  const query = useStateOf(search, (state) => state.query)
+  const isSearching = useStateOf(search.results, ({ status }) => status === 'loading')
+  const page = useRef<HTMLDivElement>(null)
+  useKeyboardGoesOnScroll(page)
+
+  const hint = t('Search design by name or set number')
+  const nothingTyped = search.setsOnly ? <Themes search={search} /> : <p className={styles.hint}>{hint}</p>
+
+  return (
+    <div ref={page} data-testid="pmIdeaSearchPageScreen">
+      <header className={styles.bar}>
+        <div className={styles.field}>
+          <SearchField
+            value={query}
+            hint={hint}
+            isFlat
+            takesFocus={!query}
+            isSearching={isSearching}
+            onChange={(text) => search.queryChanged(text)}
+          />
+        </div>
+        <TextButton className={styles.cancel} onClick={() => navigator.pop()}>
+          {t('Cancel')}
+        </TextButton>
+      </header>
+      {query.trim() ? <Results search={search} /> : nothingTyped}
+    </div>
+  )
+}
+
+function Results({ search }: { search: IdeasSearchBloc }) {
+  const t = useText()
+  const navigator = useNavigator()
+  const count = useStateOf(search.results, ({ totalCount }) => totalCount)
+
+  const draw = useCallback(
+    (idea: IdeaItem) => {
+      const open = () => {
+        search.ideaTapped(idea)
+        void navigator.push('/ideaDetail', { id: idea.id, source: 'search', idea })
+      }
+      return (
+        <Pressable className={styles.result} onClick={open}>
+          <AppImage src={idea.imageUrl} alt="" className={styles.picture} />
+          <span className={styles.name}>{idea.name}</span>
+        </Pressable>
+      )
+    },
+    [search, navigator],
+  )
+  const nothing = (
+    <EmptyState
+      icon="empty_search_ic"
+      text={t('Nothing found')}
+      action={<TextButton onClick={() => search.queryChanged('')}>{t('Clear')}</TextButton>}
+    />
+  )
+
+  return (
+    <div className={styles.results}>
+      {count > 0 && <p className={styles.count}>{t('ideasCountTail', { count })}</p>}
+      <PagedList list={search.results} columns={3} itemHeight={170} empty={nothing}>
+        {draw}
+      </PagedList>
+    </div>
+  )
+}
+
+/** Who scrolls reads. */
+function useKeyboardGoesOnScroll(page: React.RefObject<HTMLElement | null>): void {
+  useEffect(() => {
+    const scroller = scrollerOf(page.current)
+    const scrolled = () => {
+      const { activeElement } = document
+      if (activeElement instanceof HTMLInputElement) activeElement.blur()
+    }
+    scroller?.addEventListener('touchmove', scrolled, { passive: true })
+    return () => scroller?.removeEventListener('touchmove', scrolled)
+  }, [page])
+}
