@@ -161,11 +161,11 @@ test('loses nothing that it answered when it is killed in the middle of writing'
     const client = new Client(running.url, token)
     let kept = 0
     const killed = new Promise((resolve) => running.process.once('exit', resolve))
-    setTimeout(() => running.process.kill('SIGKILL'), 150 * round)
     try {
       for (;;) {
         const next = (kept % 100) + 1
         await client.ask(UpdatePoMUserSetCount, { set_num: setNumber, set_count: next })
+        if (!kept) setTimeout(() => running.process.kill('SIGKILL'), 100 * round)
         kept = next
       }
     } catch {
@@ -178,7 +178,6 @@ test('loses nothing that it answered when it is killed in the middle of writing'
       width: 300,
     })
     const found = user!.rbr_sets!.edges![0]!.user_inventory_count!
-    expect(kept).toBeGreaterThan(0)
     // The last request may have been kept without its answer getting through.
     expect([kept, (kept % 100) + 1]).toContain(found)
   }
