@@ -1,0 +1,64 @@
+import type { Page } from '@playwright/test'
+
+/** Prints one line of the report: what was measured, the figure, and how much it may be. */
+export function report(what: string, figure: number, unit: string, limit: string): void {
+  const digits = Number.isInteger(figure) || figure >= 100 ? 0 : 2
+  console.log(`    ${what}: ${figure.toFixed(digits)} ${unit} (${limit})`)
+}
+
+export interface Motion {
+  /** Milliseconds from frame to frame, the quickest first. */
+  readonly frames: readonly number[]
+  /** Milliseconds of the longest time in which the app answered nothing. */
+  readonly longestTask: number
+}
+
+/** Watches how evenly the page moves while something is done with it. */
+export async function watchMotion(page: Page, work: () => Promise<unknown>): Promise<Motion> {
+  await page.evaluate(() => {
+    const watch = { frames: [] as number[], longestTask: 0, isOver: false }
+    Object.assign(window, { watch })
+    new PerformanceObserver((list) => {
+      for (const { duration } of list.getEntries()) watch.longestTask = Math.max(watch.longestTask, duration)
+    }).observe({ type: 'longtask' })
+    let last = performance.now()
+    const frame = (now: number) => {
+      watch.frames.push(now - last)
+      last = now
+      if (!watch.isOver) requestAnimationFrame(frame)
+    }
+    requestAnimationFrame(frame)
+  })
+  await work()
+  return page.evaluate(() => {
+    const { watch } = window as unknown as { watch: Motion & { isOver: boolean } }
+    watch.isOver = true
+    return { frames: watch.frames.slice(1).toSorted((a, b) => a - b), longestTask: watch.longestTask }
+  })
+}
+
+/** How much of the frames came within so many milliseconds, in percent. */
+export function shareWithin({ frames }: Motion, milliseconds: number): number {
+  return (frames.filter((frame) => frame < milliseconds).length / frames.length) * 100
+}
+
+export async function slowDown(page: Page, rate: number): Promise<void> {
+  const browser = await page.context().newCDPSession(page)
+  await browser.send('Emulation.setCPUThrottlingRate', { rate })
+}
+
+/** Throws the page upwards as a finger would, so many times. */
+export async function scroll(page: Page, throws: number): Promise<void> {
+  const browser = await page.context().newCDPSession(page)
+  for (let index = 0; index < throws; index++)
+    await browser.send('Input.synthesizeScrollGesture', {
+      x: 195,
+      y: 500,
+      yDistance: -1500,
+      speed: 3000,
+      gestureSourceType: 'touch',
+    })
+}
+
+export const median = (values: readonly number[]): number =>
+  values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)]!
