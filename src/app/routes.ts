@@ -23,13 +23,21 @@ export const routes: RouteTable<Services> = {
   '/ideaDetail': {
     load: () => import('../features/ideas/idea-page/idea-route').then((module) => module.ideaRoute),
   },
-  '/ideas_crafts_screen': comingPage('/ideas_crafts_screen', 'Ideas'),
+  '/ideas_crafts_screen': {
+    load: () =>
+      import('../features/ideas/photos-page/idea-photos-route').then((module) => module.ideaPhotosRoute),
+  },
   '/collection_theme': comingPage('/collection_theme', 'Sets'),
   '/photoDetailedScreen': comingPage('/photoDetailedScreen', 'Feed'),
   '/likeScreen': comingPage('/likeScreen', 'Feed', { tab: 'network' }),
   '/scanner': {
     transition: 'slide-up',
     load: () => import('../features/scanner/scanner-route').then((module) => module.scannerRoute),
+  },
+  '/builder': {
+    transition: 'slide-up',
+    load: () =>
+      import('../features/instructions/instructions-route').then((module) => module.instructionsRoute),
   },
   '/dev/showcase': {
     load: () => import('../features/developer/showcase/showcase-page').then((module) => module.showcaseRoute),

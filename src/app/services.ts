@@ -15,6 +15,7 @@ import { AppStatusBloc } from '../core/settings/app-status-bloc'
 import { RemoteConfigService } from '../core/settings/remote-config'
 import { SettingsBloc } from '../core/settings/settings-bloc'
 import { Preferences } from '../core/storage/preferences'
+import { IdeaProgressService } from '../features/instructions/progress/idea-progress-service'
 import { UserPartsDataBloc } from '../features/parts-source/user-parts-bloc'
 import { ScansSummaryBloc } from '../features/pockets/scans-bloc'
 import { shownLanguage } from '../l10n'
@@ -34,6 +35,7 @@ export function makeServices() {
   const api = new ApiClient(config, session)
   const rest = new AuthenticatedRestClient(config, session)
   const analytics = new AnalyticsService(new ServerAnalytics(rest))
+  const auth = new AuthBloc({ api, session, preferences, events, analytics })
   const settings = new SettingsBloc({ api, preferences, analytics, sounds: soundFeedback })
 
   // Who has been through the first run comes to build; the workshop is where it all begins.
@@ -53,7 +55,8 @@ export function makeServices() {
     settings,
     navigator,
     tabs: new TabsBloc(navigator),
-    auth: new AuthBloc({ api, session, preferences, events, analytics }),
+    auth,
+    ideaProgress: new IdeaProgressService({ api, events, auth }),
     status: new AppStatusBloc({ api, config, events }),
     remoteConfig: new RemoteConfigService(rest, preferences),
     scans: new ScansSummaryBloc({ api, events, analytics }),

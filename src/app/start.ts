@@ -50,8 +50,9 @@ export function runSignedInStartUp({ navigator, links, settings, userParts }: Se
 
 /** What can wait until the first page is seen. */
 export function runStartUpAfterFirstPage(services: Services): void {
-  const { navigator, settings, analytics, preferences, remoteConfig, push, scans } = services
+  const { navigator, settings, analytics, preferences, remoteConfig, push, scans, ideaProgress } = services
   void scans.load()
+  void ideaProgress.sendLeftPages()
   refreshAnalyticsUserCounters(analytics, preferences)
   analytics.setAnalyticsUserProperties(remoteConfig.values)
   void push.setUpPushNotifications()

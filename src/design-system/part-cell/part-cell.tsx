@@ -13,7 +13,8 @@ interface PartCellProps {
   done?: boolean
   /** Among suggestions: the part as it is, and those close to it. */
   mark?: 'current' | 'near'
-  onTap: () => void
+  /** Without it the cell only tells. */
+  onTap?: () => void
   onLongPress?: () => void
   testId?: string
 }
@@ -31,21 +32,26 @@ export function PartCell({
   testId,
 }: PartCellProps) {
   const longPress = useLongPress(onLongPress)
-  return (
-    <Pressable
-      {...longPress}
-      className={styles.cell}
-      data-done={done || undefined}
-      data-mark={mark}
-      data-testid={testId}
-      onClick={onTap}
-    >
+  const looks = {
+    className: styles.cell,
+    'data-done': done || undefined,
+    'data-mark': mark,
+    'data-testid': testId,
+  }
+  const content = (
+    <>
       <span className={styles.frame}>
         <AppImage src={picture} alt="" className={styles.picture} />
         {badge && <span className={styles.badge}>{badge}</span>}
       </span>
       <span className={styles.line}>{size}</span>
       <span className={`${styles.line} ${styles.number}`}>{number}</span>
+    </>
+  )
+  if (!onTap) return <div {...looks}>{content}</div>
+  return (
+    <Pressable {...longPress} {...looks} onClick={onTap}>
+      {content}
     </Pressable>
   )
 }

@@ -3,11 +3,12 @@ import { keyOf, type Highlight } from './highlight-painter'
 
 /**
  * - `map`: parts stand out from a darkened photo, each with a thin frame.
+ * - `thumbnail`: the same on a photo no larger than a thumb.
  * - `scan`: only parts are seen at all; the chosen ones clearly, the others dimly.
  * - `edit`: all boxes with their frames. The chosen one is green and the only bright one.
  * - `outline`: the same frames, on the bright photo.
  */
-export type HighlightLook = 'map' | 'scan' | 'edit' | 'outline'
+export type HighlightLook = 'map' | 'thumbnail' | 'scan' | 'edit' | 'outline'
 
 export function highlightOf(
   look: HighlightLook,
@@ -22,8 +23,9 @@ export function highlightOf(
     const windows = boxes.map((box) => ({ box, open: isChosen.has(keyOf(box)) ? 1 : dim }))
     return { veil: '#000', windows, padding: 0 }
   }
-  if (look === 'map') {
-    const windows = boxes.map((box) => ({ box, open: 1, line: { colour: '#d9d9d9', width: line } }))
+  if (look === 'map' || look === 'thumbnail') {
+    const width = look === 'map' ? line : 0.012
+    const windows = boxes.map((box) => ({ box, open: 1, line: { colour: '#d9d9d9', width } }))
     return { veil: 'rgb(9 15 0 / .6)', windows, padding: 1 / 120, merged: true }
   }
   const others = boxes.filter((box) => !isChosen.has(keyOf(box)))

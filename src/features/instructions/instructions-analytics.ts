@@ -1,0 +1,73 @@
+import type { AnalyticsService } from '../../core/analytics/analytics'
+import type { AnalyticsSource } from '../../core/analytics/source'
+import { countUp } from '../../core/analytics/user-counters'
+import { numberPreference, type Preferences } from '../../core/storage/preferences'
+import { ideaEventProperties } from '../ideas'
+import type { InstructionsState } from './instructions-bloc'
+
+const openedPages = numberPreference('instructionsOpenedPagesTotalKey')
+/** In milliseconds. */
+const pagesTime = numberPreference('instructionOpenedPagesTimeTotalKey')
+
+/** From here on an idea counts as built. */
+const nearlyDone = 0.9
+
+interface AnalyticsParts {
+  readonly analytics: AnalyticsService
+  readonly preferences: Preferences
+  readonly source: AnalyticsSource
+  /** What the user builds with, for an idea of so many parts. */
+  readonly sourceName: (partCount: number) => string
+}
+
+/** How far users get with an idea, and how long a page takes them. */
+export class InstructionsAnalytics {
+  readonly #parts: AnalyticsParts
+  #pageStart = 0
+  #isAssembled = false
+
+  constructor(parts: AnalyticsParts) {
+    this.#parts = parts
+  }
+
+  shown(state: InstructionsState): void {
+    this.#pageStart = performance.now()
+    this.#log('instruction_shown', state, { instruction_view_percent: percentOf(state) })
+  }
+
+  pageTurned(state: InstructionsState): void {
+    const { preferences } = this.#parts
+    const now = performance.now()
+    const time = Math.trunc(now - this.#pageStart)
+    this.#pageStart = now
+    preferences.set(openedPages, preferences.get(openedPages) + 1)
+    preferences.set(pagesTime, preferences.get(pagesTime) + time)
+
+    if ((state.currentPageIndex + 1) / state.pages.length < nearlyDone) return
+    countUp(preferences, 'almost_assembled_entities_count_from_scan_and_build')
+    if (this.#isAssembled) return
+    this.#isAssembled = true
+    this.#log('assembled', state)
+    countUp(preferences, 'assembled_entities_count_from_scan_and_build')
+  }
+
+  closeTapped(state: InstructionsState): void {
+    this.#log('instruction_close_tapped', state, { instruction_view_percent: percentOf(state) })
+  }
+
+  #log(event: string, { idea, pages }: InstructionsState, properties: Record<string, number> = {}): void {
+    if (!idea) return
+    const { analytics, source, sourceName } = this.#parts
+    analytics.logAnalyticsEvent(event, {
+      ...ideaEventProperties(idea, pages.length),
+      page_count: pages.length,
+      source,
+      ...properties,
+      state: sourceName(idea.partCount),
+    })
+  }
+}
+
+function percentOf({ currentPageIndex, pages }: InstructionsState): number {
+  return ((currentPageIndex + 1) / pages.length) * 100
+}

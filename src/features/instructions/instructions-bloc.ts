@@ -1,0 +1,256 @@
+import { type Api, ApiError } from '../../core/api/api'
+import type { AppEventBus } from '../../core/events'
+import type { IdeaSummary } from '../../core/models/idea'
+import type { LoadStatus } from '../../core/models/load-status'
+import type { PilePart } from '../../core/models/pile-part'
+import type { ScanMode } from '../../core/models/scan-mode'
+import { StateHolder } from '../../core/state-holder'
+import { refreshCachedImages } from '../../core/storage/images'
+import { fetchIdea, fetchUserPartsForIdea } from '../ideas'
+import type { InstructionsArguments } from '.'
+import { type Build, fetchInstructions, fetchScanPhoto, type InstructionPage, type Picture } from './api'
+import type { InstructionsAnalytics } from './instructions-analytics'
+import { partsOfPage } from './page-parts'
+import type { IdeaProgressService, PartPlace } from './progress/idea-progress-service'
+import type { IdeaProgress } from './progress/records'
+
+/** One page at a time, all of them small, or the user's own photo with the parts of the page. */
+export type InstructionsViewMode = 'instructionList' | 'instructionGrid' | 'singleScanMap'
+
+export interface InstructionsState {
+  readonly status: LoadStatus
+  readonly idea: IdeaSummary | null
+  readonly pages: readonly InstructionPage[]
+  /** Counted from 0. */
+  readonly currentPageIndex: number
+  readonly partsSource: ScanMode | null
+  /** Of the user's own pieces; `initial` when there is nothing to compare with. */
+  readonly partsStatus: LoadStatus
+  readonly userParts: readonly PilePart[]
+  /** The photo in which `userParts` lie; null when they come from elsewhere. */
+  readonly scanPhoto: Picture | null
+  /** The part whose place is shown; empty when it is all those of the page. */
+  readonly selectedPartNumber: string
+  readonly viewMode: InstructionsViewMode
+  /** Nothing is to be seen but the page. */
+  readonly isChromeHidden: boolean
+  readonly progress: IdeaProgress | null
+}
+
+export interface InstructionsServices {
+  readonly api: Api
+  readonly events: AppEventBus
+  readonly ideaProgress: IdeaProgressService
+}
+
+/** Pictures that are loaded ahead. */
+const pagesAhead = 4
+
+/** Leads through an idea page by page. */
+export class InstructionsBloc extends StateHolder<InstructionsState> {
+  readonly #services: InstructionsServices
+  readonly #ideaId: string
+  readonly #newestLoad = this.newest()
+  readonly #newestParts = this.newest()
+  readonly #newestProgress = this.newest()
+
+  constructor(
+    services: InstructionsServices,
+    readonly report: Pick<InstructionsAnalytics, 'shown' | 'pageTurned' | 'closeTapped'>,
+    args: InstructionsArguments,
+  ) {
+    super({
+      status: 'initial',
+      idea: args.idea ?? null,
+      pages: [],
+      currentPageIndex: 0,
+      partsSource: args.partsSource ?? null,
+      partsStatus: args.userParts ? 'success' : 'initial',
+      userParts: args.userParts ?? [],
+      scanPhoto: null,
+      selectedPartNumber: '',
+      viewMode: 'instructionList',
+      isChromeHidden: false,
+      progress: null,
+    })
+    this.#services = services
+    this.#ideaId = args.ideaId
+    const { events } = services
+    this.onClose(events.on('ConnectionRestored', () => this.#loadWhatFailed()))
+    this.onClose(events.on('PartsChanged', () => void this.userPartsRequested()))
+    this.onClose(() => void this.#leave())
+  }
+
+  /** Also tries again what has failed. */
+  instructionsStarted(): void {
+    if (this.state.status !== 'success') void this.instructionPagesRequested()
+    // Also what was handed over: the photo belongs to it.
+    if (!this.state.scanPhoto) void this.userPartsRequested()
+  }
+
+  async instructionPagesRequested(): Promise<void> {
+    const isNewest = this.#newestLoad()
+    this.emit({ status: 'loading' })
+    try {
+      const { ideaProgress } = this.#services
+      // Only who knows where the user left without the server can name the newest page.
+      await ideaProgress.sendLeftPages()
+      const { idea, pages, currentPage } = await this.#fetchBuild()
+      const left = await ideaProgress.leftPage(this.#ideaId)
+      if (!isNewest()) return
+      const page = currentPage === undefined || left?.isSent === false ? (left?.page ?? 0) : currentPage
+      this.emit({ status: 'success', idea, pages, currentPageIndex: Math.min(page, pages.length - 1) })
+    } catch (error) {
+      if (!isNewest()) return
+      console.warn('The instructions could not be loaded:', error)
+      this.emit({ status: 'error' })
+      return
+    }
+    this.report.shown(this.state)
+    this.#loadPicturesAhead()
+    this.#keepBuild()
+    await this.#changeProgress((progress) =>
+      progress.getOrCreateIdeaProgress(this.#ideaId, this.state.pages.length),
+    )
+  }
+
+  /** What the user has of the idea's parts, and where it lies. */
+  async userPartsRequested(): Promise<void> {
+    const { partsSource } = this.state
+    if (!partsSource) return
+    const { api } = this.#services
+    const isNewest = this.#newestParts()
+    this.emit({ partsStatus: 'loading' })
+    try {
+      const [userParts, scanPhoto] = await Promise.all([
+        fetchUserPartsForIdea(api, this.#ideaId, partsSource),
+        partsSource === 'single' ? fetchScanPhoto(api) : null,
+      ])
+      if (!isNewest()) return
+      this.emit({ partsStatus: 'success', userParts, scanPhoto })
+      this.#keepBuild()
+    } catch (error) {
+      const kept = await this.#keptBuild(error)
+      if (!isNewest()) return
+      if (kept?.partsSource === partsSource) {
+        const { userParts, scanPhoto } = kept
+        this.emit({ partsStatus: 'success', userParts, scanPhoto })
+      } else this.emit({ partsStatus: 'error' })
+    }
+  }
+
+  instructionPageSelected(page: number): void {
+    const { pages, currentPageIndex, viewMode } = this.state
+    if (!pages[page] || page === currentPageIndex) return
+    this.emit({ currentPageIndex: page, selectedPartNumber: '' })
+    if (viewMode === 'singleScanMap')
+      this.emit({ selectedPartNumber: partsOfPage(this.state).found[0]?.partNumber ?? '' })
+    void this.#services.ideaProgress.pageTurned(this.#ideaId, page)
+    this.report.pageTurned(this.state)
+    this.#loadPicturesAhead()
+  }
+
+  /** Shows where a part lies in the user's photo; the second time it leads back to the page. */
+  instructionPartSelected(partNumber: string): void {
+    const isSelected = partNumber === this.state.selectedPartNumber
+    this.emit({
+      selectedPartNumber: isSelected ? '' : partNumber,
+      viewMode: isSelected ? 'instructionList' : 'singleScanMap',
+    })
+  }
+
+  instructionsViewModeSet(viewMode: InstructionsViewMode): void {
+    this.emit({ viewMode, selectedPartNumber: '', isChromeHidden: false })
+  }
+
+  instructionsChromeToggled(): void {
+    this.emit({ isChromeHidden: !this.state.isChromeHidden })
+  }
+
+  /** Takes a piece for a part of this page, or puts it back. One with another number takes the part's place. */
+  async instructionPartToggled(
+    partKey: string,
+    piece: Pick<PilePart, 'partId' | 'partNum'>,
+    add: boolean,
+  ): Promise<void> {
+    const place = this.#placeOf(partKey)
+    await this.#changeProgress((progress) =>
+      piece.partNum === partKey
+        ? progress.togglePickedPart(place, piece.partId, add)
+        : progress.toggleReplacedPart(place, piece.partId, piece.partNum, add),
+    )
+  }
+
+  async instructionPartCleared(partKey: string): Promise<void> {
+    await this.#changeProgress((progress) => progress.clearPartOnPage(this.#placeOf(partKey)))
+  }
+
+  /** To be called when the user leaves, even if only for a while: the app may be closed for good then. */
+  async instructionProgressSyncRequested(): Promise<void> {
+    // Before the pages are there nobody knows which one it is.
+    if (this.state.status !== 'success') return
+    await this.#services.ideaProgress.sendInstructionProgress(this.#ideaId, this.state.currentPageIndex)
+  }
+
+  async #leave(): Promise<void> {
+    const { status, currentPageIndex } = this.state
+    if (status !== 'success') return
+    await this.instructionProgressSyncRequested()
+    this.#services.events.send('InstructionPageChanged', { ideaId: this.#ideaId, page: currentPageIndex })
+  }
+
+  #loadWhatFailed(): void {
+    if (this.state.status === 'error') void this.instructionPagesRequested()
+    if (this.state.partsStatus === 'error') void this.userPartsRequested()
+  }
+
+  /** Without the server nobody else can say which page is the current one. */
+  async #fetchBuild(): Promise<Pick<Build, 'idea' | 'pages'> & { currentPage?: number }> {
+    const { api } = this.#services
+    try {
+      const [idea, instructions] = await Promise.all([
+        this.state.idea ?? fetchIdea(api, this.#ideaId),
+        fetchInstructions(api, this.#ideaId),
+      ])
+      if (!idea) throw new ApiError('This idea is no more', 'refused')
+      return { idea, ...instructions }
+    } catch (error) {
+      const kept = await this.#keptBuild(error)
+      if (!kept) throw error
+      return kept
+    }
+  }
+
+  /** What was opened last can be gone on with while the server is away. */
+  async #keptBuild(error: unknown): Promise<Build | undefined> {
+    const isAway = error instanceof ApiError && error.kind !== 'refused'
+    const kept = isAway ? await this.#services.ideaProgress.lastBuild() : undefined
+    return kept?.idea.id === this.#ideaId ? kept : undefined
+  }
+
+  #keepBuild(): void {
+    const { status, idea, pages, partsSource, partsStatus, userParts, scanPhoto } = this.state
+    if (status !== 'success' || !idea || partsStatus === 'loading') return
+    void this.#services.ideaProgress.keepLastBuild({ idea, pages, partsSource, userParts, scanPhoto })
+  }
+
+  /** A phone that can't keep what was picked opens the instructions all the same. */
+  async #changeProgress(change: (progress: IdeaProgressService) => Promise<IdeaProgress>): Promise<void> {
+    const isNewest = this.#newestProgress()
+    try {
+      const progress = await change(this.#services.ideaProgress)
+      if (isNewest()) this.emit({ progress })
+    } catch (error) {
+      console.warn('The progress could not be kept:', error)
+    }
+  }
+
+  #placeOf(partKey: string): PartPlace {
+    return { ideaId: this.#ideaId, pageIndex: this.state.currentPageIndex, partKey }
+  }
+
+  #loadPicturesAhead(): void {
+    const next = this.state.currentPageIndex + 1
+    refreshCachedImages(this.state.pages.slice(next, next + pagesAhead).map(({ imageUrl }) => imageUrl))
+  }
+}

@@ -1,0 +1,256 @@
+import { MotionToken, prefersReducedMotion } from '../../../design-system'
+
+interface Point {
+  readonly x: number
+  readonly y: number
+}
+
+/** How a page is seen: moved by so many pixels from its place, and enlarged round its middle. */
+interface View extends Point {
+  readonly scale: number
+}
+
+interface PageGesturesParts {
+  /** Takes the touches. */
+  readonly frame: HTMLElement
+  /** Holds the pages side by side, each as wide as the frame. */
+  readonly track: HTMLElement
+  readonly count: number
+  /** What is enlarged of a page. */
+  readonly contentOf: (page: number) => HTMLElement | null
+  /** An enlarged page stays until it is small again. */
+  readonly isLockedByZoom: boolean
+  readonly onTurn: (page: number) => void
+  readonly onTap: () => void
+  readonly onZoom: (scale: number) => void
+}
+
+const whole: View = { x: 0, y: 0, scale: 1 }
+const mostZoom = 5
+const tapZoom = 2.5
+/** In milliseconds, between the two taps of a double tap. */
+const doubleTap = 280
+/** In pixels; a finger is never still. */
+const tapReach = 8
+/** The share of its width that a page must be moved, or the speed in pixels a millisecond, to be turned. */
+const turnReach = 0.25
+const turnSpeed = 0.35
+
+/**
+ * Swiping, pinching and tapping on pages that lie side by side. An enlarged page is moved first; at its edge the next
+ * one comes in. All of it happens on the elements themselves, so that nothing is drawn anew while a finger moves.
+ */
+export class PageGestures {
+  readonly #parts: PageGesturesParts
+  readonly #fingers = new Map<number, Point>()
+  readonly #ended = new AbortController()
+  #page: number
+  #view = whole
+  /** How far the pages are moved aside. */
+  #offset = 0
+  #start = { view: whole, offset: 0, centre: { x: 0, y: 0 }, middle: { x: 0, y: 0 }, distance: 1 }
+  #downAt = 0
+  #isTap = false
+  #lastTap = 0
+  #tapTimer: ReturnType<typeof setTimeout> | undefined
+  /** The last moves, to know the speed. */
+  #moves: { x: number; time: number }[] = []
+
+  constructor(parts: PageGesturesParts, page: number) {
+    this.#parts = parts
+    this.#page = page
+    this.#look(whole, false)
+    this.#placePages(false)
+    const { frame } = parts
+    const { signal } = this.#ended
+    frame.addEventListener('pointerdown', this.#down, { signal })
+    frame.addEventListener('pointermove', this.#move, { signal })
+    frame.addEventListener('pointerup', this.#up, { signal })
+    frame.addEventListener('pointercancel', this.#up, { signal })
+    frame.addEventListener('wheel', this.#wheel, { signal, passive: false })
+  }
+
+  stop(): void {
+    this.#ended.abort()
+    clearTimeout(this.#tapTimer)
+  }
+
+  /** The new page glides in; the one before is whole again when it is next seen. */
+  show(page: number): void {
+    if (page === this.#page) return
+    this.#look(whole, true)
+    this.#page = page
+    this.#offset = 0
+    this.#placePages(true)
+  }
+
+  readonly #down = (event: PointerEvent) => {
+    if (event.button !== 0) return
+    const { frame } = this.#parts
+    frame.setPointerCapture(event.pointerId)
+    this.#fingers.set(event.pointerId, { x: event.clientX, y: event.clientY })
+    this.#isTap = this.#fingers.size === 1
+    if (this.#isTap) {
+      this.#downAt = event.timeStamp
+      this.#moves = []
+      this.#catchPages()
+    }
+    this.#begin()
+  }
+
+  readonly #move = (event: PointerEvent) => {
+    if (!this.#fingers.has(event.pointerId)) return
+    this.#fingers.set(event.pointerId, { x: event.clientX, y: event.clientY })
+    const { middle, distance } = this.#grip()
+    const { view, offset, centre, middle: from, distance: fromDistance } = this.#start
+    const moved = { x: middle.x - from.x, y: middle.y - from.y }
+    if (this.#isTap && Math.hypot(moved.x, moved.y) < tapReach) return
+    this.#isTap = false
+
+    const scale = Math.min(Math.max((view.scale * distance) / fromDistance, 1), mostZoom)
+    // What lies between the fingers stays between them.
+    const grown = scale / view.scale
+    const wanted = {
+      x: from.x - centre.x - (from.x - centre.x - view.x) * grown + moved.x,
+      y: from.y - centre.y - (from.y - centre.y - view.y) * grown + moved.y,
+    }
+    this.#look({ ...this.#within(wanted, scale), scale }, false)
+
+    const rest = offset + wanted.x - this.#view.x
+    const isPinch = this.#fingers.size > 1
+    if (isPinch || (this.#parts.isLockedByZoom && scale > 1)) this.#offset = 0
+    else this.#offset = this.#isEnd(rest) ? rest / 3 : rest
+    this.#placePages(false)
+    this.#moves = [...this.#moves.slice(-4), { x: middle.x, time: event.timeStamp }]
+  }
+
+  readonly #up = (event: PointerEvent) => {
+    if (!this.#fingers.delete(event.pointerId)) return
+    // The finger that stays goes on from here.
+    if (this.#fingers.size) return this.#begin()
+    if (this.#isTap && event.type === 'pointerup') this.#tapped(event)
+    this.#settle(event.timeStamp)
+    this.#parts.onZoom(this.#view.scale)
+  }
+
+  readonly #wheel = (event: WheelEvent) => {
+    event.preventDefault()
+    // A trackpad's pinch comes as a wheel with the control key.
+    const factor = Math.exp(-event.deltaY * (event.ctrlKey ? 0.01 : 0.002))
+    this.#zoomAt({ x: event.clientX, y: event.clientY }, this.#view.scale * factor, false)
+  }
+
+  #begin(): void {
+    this.#start = { view: this.#view, offset: this.#offset, centre: this.#centre(), ...this.#grip() }
+  }
+
+  /** The middle of the fingers, and how far they are apart. */
+  #grip(): { middle: Point; distance: number } {
+    const [one, two = one] = [...this.#fingers.values()] as [Point, Point?]
+    return {
+      middle: { x: (one.x + two.x) / 2, y: (one.y + two.y) / 2 },
+      distance: Math.max(1, Math.hypot(one.x - two.x, one.y - two.y)),
+    }
+  }
+
+  #tapped({ clientX: x, clientY: y, timeStamp }: PointerEvent): void {
+    if (timeStamp - this.#downAt > doubleTap) return
+    clearTimeout(this.#tapTimer)
+    if (timeStamp - this.#lastTap < doubleTap) {
+      this.#lastTap = 0
+      this.#zoomAt({ x, y }, this.#view.scale > 1 ? 1 : tapZoom, true)
+      return
+    }
+    this.#lastTap = timeStamp
+    this.#tapTimer = setTimeout(() => this.#parts.onTap(), doubleTap)
+  }
+
+  #zoomAt(point: Point, wanted: number, isGlide: boolean): void {
+    const scale = Math.min(Math.max(wanted, 1), mostZoom)
+    const grown = scale / this.#view.scale
+    const centre = this.#centre()
+    const x = point.x - centre.x - (point.x - centre.x - this.#view.x) * grown
+    const y = point.y - centre.y - (point.y - centre.y - this.#view.y) * grown
+    this.#look({ ...this.#within({ x, y }, scale), scale }, isGlide)
+    this.#parts.onZoom(scale)
+  }
+
+  /** The finger has left: the page is turned, or comes back. */
+  #settle(time: number): void {
+    const [first, last] = [this.#moves[0], this.#moves.at(-1)]
+    const isMoving = first && last && last.time > first.time && time - last.time < 50
+    const speed = isMoving ? (last.x - first.x) / (last.time - first.time) : 0
+    const step = this.#offset < 0 ? 1 : -1
+    const isFar = Math.abs(this.#offset) > this.#parts.frame.clientWidth * turnReach
+    const isFast = Math.abs(speed) > turnSpeed && Math.sign(speed) === -step
+    const isBack = Math.abs(speed) > turnSpeed && Math.sign(speed) === step
+    const page = this.#page + step
+    if (this.#offset && (isFast || (isFar && !isBack)) && page >= 0 && page < this.#parts.count) {
+      this.show(page)
+      this.#parts.onTurn(page)
+    } else if (this.#offset) {
+      this.#offset = 0
+      this.#placePages(true)
+    }
+  }
+
+  #isEnd(offset: number): boolean {
+    return offset > 0 ? this.#page === 0 : this.#page === this.#parts.count - 1
+  }
+
+  /** An enlarged page covers at least the place that it has when it is whole. */
+  #within({ x, y }: Point, scale: number): Point {
+    const content = this.#parts.contentOf(this.#page)
+    const mostX = ((content?.offsetWidth ?? 0) * (scale - 1)) / 2
+    const mostY = ((content?.offsetHeight ?? 0) * (scale - 1)) / 2
+    return { x: Math.min(Math.max(x, -mostX), mostX), y: Math.min(Math.max(y, -mostY), mostY) }
+  }
+
+  /** Of the page's content, where it is when it is whole. */
+  #centre(): Point {
+    const { frame, contentOf } = this.#parts
+    const content = contentOf(this.#page)
+    const { left, top } = frame.getBoundingClientRect()
+    let x = left + (content?.offsetWidth ?? 0) / 2
+    let y = top + (content?.offsetHeight ?? 0) / 2
+    for (
+      let element: Element | null = content;
+      element instanceof HTMLElement;
+      element = element.offsetParent
+    ) {
+      if (element.dataset.page) break
+      x += element.offsetLeft
+      y += element.offsetTop
+    }
+    return { x, y }
+  }
+
+  #look(view: View, isGlide: boolean): void {
+    this.#view = view
+    const content = this.#parts.contentOf(this.#page)
+    if (!content) return
+    const { x, y, scale } = view
+    content.style.transition = isGlide ? glide() : 'none'
+    content.style.transform = scale === 1 ? '' : `translate(${x}px, ${y}px) scale(${scale})`
+  }
+
+  #placePages(isGlide: boolean): void {
+    const { track } = this.#parts
+    track.style.transition = isGlide ? glide() : 'none'
+    track.style.transform = `translateX(calc(${-100 * this.#page}% + ${this.#offset}px))`
+  }
+
+  /** A finger that comes down while the pages still glide takes hold of them where they are. */
+  #catchPages(): void {
+    const { track, frame } = this.#parts
+    const x = new DOMMatrix(getComputedStyle(track).transform).m41
+    this.#offset = x + frame.clientWidth * this.#page
+    if (Math.abs(this.#offset) < 1) this.#offset = 0
+    this.#placePages(false)
+  }
+}
+
+function glide(): string {
+  const { duration, easing } = MotionToken.medium
+  return prefersReducedMotion() ? 'none' : `transform ${duration}ms ${easing}`
+}

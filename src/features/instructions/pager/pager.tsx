@@ -1,0 +1,73 @@
+import { type ReactNode, useEffectEvent, useLayoutEffect, useRef } from 'react'
+import { PageGestures } from './page-gestures'
+import styles from './pager.module.css'
+
+interface PagerProps {
+  count: number
+  /** The page that is shown, from 0. */
+  page: number
+  onTurn: (page: number) => void
+  onTap: () => void
+  /** From 1 to 5, when the fingers have left. */
+  onZoom?: (scale: number) => void
+  isLockedByZoom?: boolean
+  /** Draws a page. What can be enlarged of it carries `data-zoom`. */
+  children: (page: number) => ReactNode
+}
+
+/** Pages that are drawn to each side of the shown one, so that quick fingers find them there. */
+const reach = 2
+
+/** Pages side by side, to be swiped through and looked at closely. It fills its place. */
+export function Pager({ count, page, onTurn, onTap, onZoom, isLockedByZoom = false, children }: PagerProps) {
+  const frame = useRef<HTMLDivElement>(null)
+  const track = useRef<HTMLDivElement>(null)
+  const gestures = useRef<PageGestures>(null)
+  const turn = useEffectEvent(onTurn)
+  const tap = useEffectEvent(onTap)
+  const zoom = useEffectEvent((scale: number) => onZoom?.(scale))
+  const startPage = useEffectEvent(() => page)
+
+  useLayoutEffect(() => {
+    const made = new PageGestures(
+      {
+        frame: frame.current!,
+        track: track.current!,
+        count,
+        contentOf: (at) => track.current?.querySelector(`[data-page="${at}"] [data-zoom]`) ?? null,
+        isLockedByZoom,
+        onTurn: (to) => turn(to),
+        onTap: () => tap(),
+        onZoom: (scale) => zoom(scale),
+      },
+      startPage(),
+    )
+    gestures.current = made
+    return () => made.stop()
+  }, [count, isLockedByZoom])
+
+  useLayoutEffect(() => gestures.current?.show(page), [page])
+
+  const first = Math.max(0, page - reach)
+  const last = Math.min(count - 1, page + reach)
+  return (
+    <div ref={frame} className={styles.frame}>
+      <div ref={track} className={styles.track}>
+        {Array.from({ length: last - first + 1 }, (_, index) => {
+          const at = first + index
+          return (
+            <div
+              key={at}
+              className={styles.page}
+              data-page={at}
+              style={{ left: `${at * 100}%` }}
+              inert={at !== page}
+            >
+              {children(at)}
+            </div>
+          )
+        })}
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,34 @@
+import { useStateOf } from '../../../core/use-state-of'
+import { Icon, IconButton, Pressable } from '../../../design-system'
+import { useText } from '../../../l10n'
+import type { InstructionsBloc } from '../instructions-bloc'
+import styles from './instructions-top-bar.module.css'
+
+interface InstructionsTopBarProps {
+  instructions: InstructionsBloc
+  onClose: () => void
+}
+
+/** The way out, and the page's number, which opens all pages. */
+export function InstructionsTopBar({ instructions, onClose }: InstructionsTopBarProps) {
+  const t = useText()
+  const isGrid = useStateOf(instructions, ({ viewMode }) => viewMode === 'instructionGrid')
+  const page = useStateOf(instructions, ({ currentPageIndex }) => currentPageIndex + 1)
+  const count = useStateOf(instructions, ({ pages }) => pages.length)
+
+  return (
+    <header className={styles.bar}>
+      <IconButton icon="back-m" label={t('Back')} size={28} className={styles.back} onClick={onClose} />
+      {count > 0 && (
+        <Pressable
+          className={styles.title}
+          aria-expanded={isGrid}
+          onClick={() => instructions.instructionsViewModeSet(isGrid ? 'instructionList' : 'instructionGrid')}
+        >
+          <h1 aria-live="polite">{isGrid ? t('All pages') : `${t('Page')} ${page}/${count}`}</h1>
+          <Icon name="arrow-down-m" size={20} className={isGrid ? styles.turned : styles.arrow} />
+        </Pressable>
+      )}
+    </header>
+  )
+}

@@ -1,0 +1,50 @@
+import { useStateOf } from '../../../core/use-state-of'
+import { ErrorState, PartTile, showToast } from '../../../design-system'
+import { useText } from '../../../l10n'
+import type { InstructionsBloc } from '../instructions-bloc'
+import { missingHint, nameOf, partsOfPage, takenOnPage } from '../page-parts'
+import { PickedParts } from './picked-parts'
+import styles from './parts.module.css'
+
+/** The parts that the page takes: what the user has first, then what is missing. */
+export function InstructionPartsStrip({ instructions }: { instructions: InstructionsBloc }) {
+  const t = useText()
+  const { found, missing } = useStateOf(instructions, partsOfPage)
+  const taken = useStateOf(instructions, takenOnPage)
+  const selected = useStateOf(instructions, ({ selectedPartNumber }) => selectedPartNumber)
+  const hasPhoto = useStateOf(instructions, ({ scanPhoto }) => scanPhoto !== null)
+  const isFromPockets = useStateOf(instructions, ({ partsSource }) => partsSource === 'multiscan')
+  const hasMarkup = useStateOf(instructions, ({ idea }) => idea?.hasPartMarkup ?? true)
+  const hasFailed = useStateOf(instructions, ({ partsStatus }) => partsStatus === 'error')
+
+  if (isFromPockets && !hasMarkup) return <PickedParts instructions={instructions} />
+  return (
+    <div className={styles.strip}>
+      {hasFailed && <ErrorState compact onRetry={() => void instructions.userPartsRequested()} />}
+      {found.map((part) => {
+        const count = taken[part.partNumber]?.picked.length ?? 0
+        return (
+          <PartTile
+            key={part.partNumber}
+            name={nameOf(part)}
+            picture={part.imageUrl}
+            caption={isFromPockets ? `${count}/${part.quantity}` : `×${part.quantity}`}
+            chosen={part.partNumber === selected}
+            done={isFromPockets && count >= part.quantity}
+            onTap={() => hasPhoto && instructions.instructionPartSelected(part.partNumber)}
+          />
+        )
+      })}
+      {missing.map((part) => (
+        <PartTile
+          key={`missing ${part.partNumber}`}
+          name={`${nameOf(part)}, ${t('Missing')}`}
+          picture={part.imageUrl}
+          caption={`×${part.quantity}`}
+          missing
+          onTap={() => showToast(t(missingHint), 4000)}
+        />
+      ))}
+    </div>
+  )
+}

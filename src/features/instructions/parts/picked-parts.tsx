@@ -1,0 +1,80 @@
+import type { CatalogPart } from '../../../core/models/catalog-part'
+import { useStateOf } from '../../../core/use-state-of'
+import {
+  AppImage,
+  Cell,
+  Icon,
+  MessageBlock,
+  openActionMenu,
+  PartTile,
+  Pressable,
+} from '../../../design-system'
+import { text, useText } from '../../../l10n'
+import type { InstructionsBloc } from '../instructions-bloc'
+import { nameOf, takenOnPage } from '../page-parts'
+import { openPartsPicker } from './parts-picker'
+import styles from './parts.module.css'
+
+/** For instructions that don't tell what a page takes: what the user has picked for it out of the pockets. */
+export function PickedParts({ instructions }: { instructions: InstructionsBloc }) {
+  const t = useText()
+  const taken = useStateOf(instructions, takenOnPage)
+  const parts = useStateOf(instructions, ({ idea }) => idea?.parts ?? [])
+
+  const open = async (part: CatalogPart, count: number) => {
+    const isRemoved = await openPickedPartMenu(part, count)
+    if (isRemoved) await instructions.instructionPartCleared(part.partNumber)
+  }
+
+  return (
+    <div className={styles.strip}>
+      {Object.keys(taken)
+        .sort()
+        .map((partNumber) => {
+          const part = parts.find((known) => known.partNumber === partNumber)
+          const count = taken[partNumber]!.picked.length
+          return (
+            part && (
+              <PartTile
+                key={partNumber}
+                name={nameOf(part)}
+                picture={part.imageUrl}
+                caption={`×${count}`}
+                done
+                onTap={() => void open(part, count)}
+              />
+            )
+          )
+        })}
+      <Pressable
+        className={styles.add}
+        aria-label={t('Parts of a build')}
+        onClick={() => void openPartsPicker(instructions)}
+      >
+        <Icon name="plus-m" size={24} colour="var(--icon)" />
+      </Pressable>
+    </div>
+  )
+}
+
+/** Gives whether the part is to be taken off the page. */
+function openPickedPartMenu(part: CatalogPart, count: number): Promise<boolean | undefined> {
+  const t = text()
+  return openActionMenu<boolean>(
+    (close) => (
+      <Cell icon="rotate-left-m" onClick={() => close(true)}>
+        {t('Remove parts')}
+      </Cell>
+    ),
+    {
+      label: nameOf(part),
+      header: (
+        <MessageBlock
+          picture={<AppImage src={part.imageUrl} alt="" width={80} height={80} />}
+          title={`${part.categoryGroup} ${part.size}`}
+          text={`×${count} ${part.partNumber}`}
+        />
+      ),
+    },
+  )
+}

@@ -1,0 +1,178 @@
+import { type Api, ApiError } from '../../../core/api/api'
+import type { AppEventBus } from '../../../core/events'
+import type { Build } from '../api'
+import { CatchUpInstructionProgress, UpdatePomInstructionProgress } from '../operations.generated'
+import {
+  type IdeaProgress,
+  type LeftPage,
+  newIdeaProgress,
+  type PagePartProgress,
+  toggled,
+  type UserIdeasProgress,
+  withPart,
+} from './records'
+import { type BuildingStore, IndexedDbBuildingStore } from './store'
+
+interface IdeaProgressServices {
+  readonly api: Api
+  readonly events: AppEventBus
+  readonly auth: { readonly state: { readonly userId: string } }
+}
+
+/** A place in one user's instructions, and a piece of theirs. */
+export interface PartPlace {
+  readonly ideaId: string
+  readonly pageIndex: number
+  /** The number of the part that is collected. */
+  readonly partKey: string
+}
+
+/** Nobody waits longer than this for what the server has to learn. */
+const timeout = 5_000
+
+/**
+ * How far each idea is built, kept on the phone with every step. The server learns the page on which the user leaves;
+ * when it is away, it learns it later.
+ */
+export class IdeaProgressService {
+  readonly #services: IdeaProgressServices
+
+  constructor(
+    services: IdeaProgressServices,
+    private readonly store: BuildingStore = new IndexedDbBuildingStore(),
+  ) {
+    this.#services = services
+    services.events.on('ConnectionRestored', () => void this.sendLeftPages())
+  }
+
+  /** The page on which the user was last, as far as this phone knows. */
+  async leftPage(ideaId: string): Promise<LeftPage | undefined> {
+    const stored = await this.store.readProgress(this.#userId).catch(() => undefined)
+    return stored?.leftPages[ideaId]
+  }
+
+  /** What is there keeps its own number of pages. */
+  getOrCreateIdeaProgress(ideaId: string, pageCount: number): Promise<IdeaProgress> {
+    return this.#changeIdea(ideaId, (progress) => progress ?? newIdeaProgress(ideaId, pageCount))
+  }
+
+  togglePickedPart(place: PartPlace, pieceId: string, add: boolean): Promise<IdeaProgress> {
+    return this.#changePart(place, ({ picked, replaced }) => ({
+      picked: toggled(picked, pieceId, (id) => id === pieceId, add),
+      replaced,
+    }))
+  }
+
+  /** A piece with another number takes the part's place. */
+  toggleReplacedPart(
+    place: PartPlace,
+    pieceId: string,
+    partNum: string,
+    add: boolean,
+  ): Promise<IdeaProgress> {
+    return this.#changePart(place, ({ picked, replaced }) => ({
+      picked,
+      replaced: toggled(replaced, { id: pieceId, partNum }, ({ id }) => id === pieceId, add),
+    }))
+  }
+
+  clearPartOnPage(place: PartPlace): Promise<IdeaProgress> {
+    return this.#changePart(place, () => undefined)
+  }
+
+  /** The user looks at this page now. */
+  async pageTurned(ideaId: string, page: number): Promise<void> {
+    await this.#changeLeft(this.#userId, ideaId, () => ({ page, at: now(), isSent: false }))
+  }
+
+  /** Gives whether the server has learnt it; otherwise it will as soon as it is back. */
+  async sendInstructionProgress(ideaId: string, pageNumber: number): Promise<boolean> {
+    const userId = this.#userId
+    const at = now()
+    const isSent = await this.#services.api
+      .request(UpdatePomInstructionProgress, { id: ideaId, pageNumber }, { timeout })
+      .then((answer) => answer.update_pom_instruction_progress?.success ?? false)
+      .catch(() => false)
+    // Pages that were turned while it was on its way are still to be told.
+    await this.#changeLeft(userId, ideaId, (left) =>
+      left && left.at > at ? left : { page: pageNumber, at, isSent },
+    )
+    return isSent
+  }
+
+  /** Tells the server where the user left while it was away. It never fails its caller. */
+  async sendLeftPages(): Promise<void> {
+    const userId = this.#userId
+    const stored = await this.store.readProgress(userId).catch(() => undefined)
+    for (const [ideaId, left] of Object.entries(stored?.leftPages ?? {})) {
+      if (left.isSent) continue
+      const variables = { id: ideaId, pageNumber: left.page, leftAt: left.at }
+      try {
+        await this.#services.api.request(CatchUpInstructionProgress, variables, { timeout })
+        await this.#changeLeft(userId, ideaId, (newest) =>
+          newest?.at === left.at ? { ...left, isSent: true } : newest,
+        )
+      } catch (error) {
+        // An idea that is no more must not keep the others back.
+        if (!(error instanceof ApiError) || error.kind !== 'refused') return
+      }
+    }
+  }
+
+  async lastBuild(): Promise<Build | undefined> {
+    return this.store.readLastBuild(this.#userId).catch(() => undefined)
+  }
+
+  async keepLastBuild(build: Build): Promise<void> {
+    await this.store
+      .keepLastBuild(this.#userId, build)
+      .catch((error: unknown) => console.warn('The instructions could not be kept on this phone:', error))
+  }
+
+  get #userId(): string {
+    return this.#services.auth.state.userId
+  }
+
+  #changePart(
+    { ideaId, pageIndex, partKey }: PartPlace,
+    change: (part: PagePartProgress) => PagePartProgress | undefined,
+  ): Promise<IdeaProgress> {
+    return this.#changeIdea(ideaId, (progress) => {
+      if (!progress) throw new Error(`Nothing is known yet of building ${ideaId}`)
+      return withPart(progress, pageIndex, partKey, change)
+    })
+  }
+
+  async #changeIdea(
+    ideaId: string,
+    change: (progress: IdeaProgress | undefined) => IdeaProgress,
+  ): Promise<IdeaProgress> {
+    let changed!: IdeaProgress
+    await this.#change(this.#userId, (stored) => {
+      changed = change(stored.ideas[ideaId])
+      return { ...stored, ideas: { ...stored.ideas, [ideaId]: changed } }
+    })
+    return changed
+  }
+
+  /** A phone that can't keep it still tells the server. */
+  async #changeLeft(
+    userId: string,
+    ideaId: string,
+    change: (left: LeftPage | undefined) => LeftPage | undefined,
+  ): Promise<void> {
+    const write = this.#change(userId, (stored) => {
+      const left = change(stored.leftPages[ideaId])
+      return left ? { ...stored, leftPages: { ...stored.leftPages, [ideaId]: left } } : stored
+    })
+    await write.catch((error: unknown) => console.warn('The page could not be kept on this phone:', error))
+  }
+
+  #change(userId: string, change: (stored: UserIdeasProgress) => UserIdeasProgress): Promise<void> {
+    return this.store.changeProgress(userId, (stored) =>
+      change(stored ?? { userId, ideas: {}, leftPages: {} }),
+    )
+  }
+}
+
+const now = () => new Date().toISOString()

@@ -1,0 +1,70 @@
+/** A piece of the user's that takes the place of a part which is missing. */
+export interface ReplacedPart {
+  /** Of the piece in its pile. */
+  readonly id: string
+  readonly partNum: string
+}
+
+export interface PagePartProgress {
+  /** The user's pieces that were taken for the part, by their ids. */
+  readonly picked: readonly string[]
+  readonly replaced: readonly ReplacedPart[]
+}
+
+export interface PageProgress {
+  /** By the number of the part that is collected. */
+  readonly parts: Readonly<Record<string, PagePartProgress>>
+}
+
+/** The page on which the user was last. */
+export interface LeftPage {
+  readonly page: number
+  readonly at: string
+  /** The server knows it too. */
+  readonly isSent: boolean
+}
+
+export interface IdeaProgress {
+  readonly ideaId: string
+  readonly pages: readonly PageProgress[]
+}
+
+/** All that one user has built on this phone; stored as one record. */
+export interface UserIdeasProgress {
+  readonly userId: string
+  readonly ideas: Readonly<Record<string, IdeaProgress>>
+  /** By the id of the idea. */
+  readonly leftPages: Readonly<Record<string, LeftPage>>
+}
+
+export function newIdeaProgress(ideaId: string, pageCount: number): IdeaProgress {
+  return { ideaId, pages: Array.from({ length: pageCount }, () => ({ parts: {} })) }
+}
+
+const nothingTaken: PagePartProgress = { picked: [], replaced: [] }
+
+/** Changes what is noted for one part of one page. */
+export function withPart(
+  progress: IdeaProgress,
+  pageIndex: number,
+  partKey: string,
+  change: (part: PagePartProgress) => PagePartProgress | undefined,
+): IdeaProgress {
+  const page = progress.pages[pageIndex]
+  if (!page) throw new RangeError(`Page index ${pageIndex} out of range [0, ${progress.pages.length})`)
+  const { [partKey]: before = nothingTaken, ...others } = page.parts
+  const part = change(before)
+  const parts = part ? { ...others, [partKey]: part } : others
+  return { ...progress, pages: progress.pages.with(pageIndex, { parts }) }
+}
+
+/** Takes an entry off the list, or adds it when it may. */
+export function toggled<Entry>(
+  list: readonly Entry[],
+  entry: Entry,
+  isSame: (other: Entry) => boolean,
+  add: boolean,
+): readonly Entry[] {
+  const rest = list.filter((other) => !isSame(other))
+  return rest.length < list.length || !add ? rest : [...list, entry]
+}

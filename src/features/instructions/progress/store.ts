@@ -1,0 +1,76 @@
+import type { DBSchema, IDBPDatabase } from 'idb'
+import type { Build } from '../api'
+import type { UserIdeasProgress } from './records'
+
+/** What the phone remembers of building, whether the server is there or not. */
+export interface BuildingStore {
+  readProgress(userId: string): Promise<UserIdeasProgress | undefined>
+  /** Reads, changes and writes in one step, so that two windows never undo each other's changes. */
+  changeProgress(
+    userId: string,
+    change: (stored: UserIdeasProgress | undefined) => UserIdeasProgress,
+  ): Promise<void>
+  /** The instructions that were opened last, to go on with them without the server. */
+  readLastBuild(userId: string): Promise<Build | undefined>
+  keepLastBuild(userId: string, build: Build): Promise<void>
+}
+
+interface BuildingData extends DBSchema {
+  idea_progress_box: { key: string; value: UserIdeasProgress }
+  last_build: { key: string; value: Build }
+}
+
+const keyOf = (userId: string) => `user_${userId}`
+
+export class IndexedDbBuildingStore implements BuildingStore {
+  #opening: Promise<IDBPDatabase<BuildingData>> | undefined
+
+  async readProgress(userId: string): Promise<UserIdeasProgress | undefined> {
+    return (await this.#open()).get('idea_progress_box', keyOf(userId))
+  }
+
+  async changeProgress(
+    userId: string,
+    change: (stored: UserIdeasProgress | undefined) => UserIdeasProgress,
+  ): Promise<void> {
+    const step = (await this.#open()).transaction('idea_progress_box', 'readwrite')
+    try {
+      await step.store.put(change(await step.store.get(keyOf(userId))), keyOf(userId))
+    } catch (error) {
+      step.abort()
+      await step.done.catch(() => {})
+      throw error
+    }
+    await step.done
+  }
+
+  async readLastBuild(userId: string): Promise<Build | undefined> {
+    return (await this.#open()).get('last_build', keyOf(userId))
+  }
+
+  async keepLastBuild(userId: string, build: Build): Promise<void> {
+    await (await this.#open()).put('last_build', build, keyOf(userId))
+  }
+
+  /** Opened when it is first needed; after a failure the next call tries again. */
+  #open(): Promise<IDBPDatabase<BuildingData>> {
+    const forget = () => {
+      this.#opening = undefined
+    }
+    this.#opening ??= import('idb')
+      .then(({ openDB }) =>
+        openDB<BuildingData>('building', 1, {
+          upgrade: (data) => {
+            data.createObjectStore('idea_progress_box')
+            data.createObjectStore('last_build')
+          },
+          terminated: forget,
+        }),
+      )
+      .catch((error: unknown) => {
+        forget()
+        throw error
+      })
+    return this.#opening
+  }
+}

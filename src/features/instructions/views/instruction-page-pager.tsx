@@ -1,0 +1,57 @@
+import { useStateOf } from '../../../core/use-state-of'
+import { AppImage, PartHighlight, Pressable } from '../../../design-system'
+import { useText } from '../../../l10n'
+import type { InstructionsBloc } from '../instructions-bloc'
+import { boxesOfPage } from '../page-parts'
+import { Pager } from '../pager/pager'
+import styles from './views.module.css'
+
+/** One page at a time. The user's own photo lies at its corner, with the parts of the page marked. */
+export function InstructionPagePager({ instructions }: { instructions: InstructionsBloc }) {
+  const t = useText()
+  const page = useStateOf(instructions, ({ currentPageIndex }) => currentPageIndex)
+  const pages = useStateOf(instructions, (state) => state.pages)
+
+  return (
+    <>
+      <Pager
+        count={pages.length}
+        page={page}
+        onTurn={(to) => instructions.instructionPageSelected(to)}
+        onTap={() => instructions.instructionsChromeToggled()}
+      >
+        {(at) => (
+          <div className={styles.sheet} data-zoom>
+            <AppImage
+              src={pages[at]!.imageUrl}
+              alt={`${t('Page')} ${at + 1}`}
+              placeholder
+              draggable={false}
+              className={styles.picture}
+            />
+            <b aria-hidden>{at + 1}</b>
+          </div>
+        )}
+      </Pager>
+      <ScanThumbnail instructions={instructions} />
+    </>
+  )
+}
+
+function ScanThumbnail({ instructions }: { instructions: InstructionsBloc }) {
+  const t = useText()
+  const photo = useStateOf(instructions, ({ scanPhoto }) => scanPhoto)
+  const boxes = useStateOf(instructions, (state) => boxesOfPage(state))
+  if (!photo) return null
+  return (
+    <Pressable
+      className={styles.thumbnail}
+      data-wide={photo.width > photo.height || undefined}
+      aria-label={t('Show where the parts lie')}
+      onClick={() => instructions.instructionsViewModeSet('singleScanMap')}
+    >
+      <AppImage src={photo.imageUrl} alt="" fit="cover" className={styles.small} />
+      <PartHighlight look="thumbnail" boxes={boxes} />
+    </Pressable>
+  )
+}

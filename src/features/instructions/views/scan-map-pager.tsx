@@ -1,0 +1,72 @@
+import { type CSSProperties, useState } from 'react'
+import { useStateOf } from '../../../core/use-state-of'
+import { AppImage, PartHighlight, Pressable } from '../../../design-system'
+import { useText } from '../../../l10n'
+import type { InstructionsBloc } from '../instructions-bloc'
+import { boxesOfPage } from '../page-parts'
+import { Pager } from '../pager/pager'
+import styles from './views.module.css'
+
+/** The user's own photo of the pile: where the parts of the page lie. */
+export function ScanMapPager({ instructions }: { instructions: InstructionsBloc }) {
+  const t = useText()
+  const page = useStateOf(instructions, ({ currentPageIndex }) => currentPageIndex)
+  const pages = useStateOf(instructions, (state) => state.pages)
+  const photo = useStateOf(instructions, ({ scanPhoto }) => scanPhoto)
+  const [zoom, setZoom] = useState(1)
+  if (!photo) return null
+
+  return (
+    <>
+      <Pager
+        count={pages.length}
+        page={page}
+        isLockedByZoom
+        onTurn={(to) => instructions.instructionPageSelected(to)}
+        onTap={() => instructions.instructionsChromeToggled()}
+        onZoom={setZoom}
+      >
+        {(at) => (
+          <div className={styles.place}>
+            <div
+              className={styles.photo}
+              style={{ '--ratio': photo.width / photo.height } as CSSProperties}
+              data-zoom
+            >
+              <AppImage
+                src={photo.imageUrl}
+                alt={t('Photo of your parts')}
+                placeholder
+                draggable={false}
+                className={styles.picture}
+              />
+              <PartsOnPhoto instructions={instructions} page={at} zoom={at === page ? zoom : 1} />
+            </div>
+          </div>
+        )}
+      </Pager>
+      <Pressable
+        className={styles.thumbnail}
+        aria-label={`${t('Page')} ${page + 1}`}
+        onClick={() => instructions.instructionsViewModeSet('instructionList')}
+      >
+        <AppImage src={pages[page]!.imageUrl} alt="" className={styles.small} />
+      </Pressable>
+    </>
+  )
+}
+
+interface PartsOnPhotoProps {
+  instructions: InstructionsBloc
+  page: number
+  zoom: number
+}
+
+function PartsOnPhoto({ instructions, page, zoom }: PartsOnPhotoProps) {
+  const boxes = useStateOf(instructions, (state) =>
+    page === state.currentPageIndex
+      ? boxesOfPage(state, state.selectedPartNumber)
+      : boxesOfPage({ ...state, currentPageIndex: page }),
+  )
+  return <PartHighlight look="map" boxes={boxes} zoom={zoom} />
+}
