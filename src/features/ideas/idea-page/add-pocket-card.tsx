@@ -1,0 +1,22 @@
+import { useNavigator } from '../../../core/navigation/navigator'
+import { Pressable } from '../../../design-system'
+import { useText } from '../../../l10n'
+import { PartsSourceIcon } from '../../parts-source'
+import { openScanner } from '../../scanner'
+import styles from './add-pocket-card.module.css'
+
+/** Whoever has some of the missing parts scans one more pocket. */
+export function AddPocketCard() {
+  const t = useText()
+  const navigator = useNavigator()
+  return (
+    <Pressable
+      className={styles.card}
+      onClick={() => openScanner(navigator, { mode: 'multiscan', source: 'missing_parts_idea' })}
+    >
+      <span className={styles.text}>{t("Have some of the parts?\nLet's add them to")}</span>
+      <PartsSourceIcon mode="multiscan" size={32} />
+      <span className={styles.pockets}>{t('Pockets')}</span>
+    </Pressable>
+  )
+}

@@ -1,0 +1,90 @@
+import { type Api, ApiError } from '../../../core/api/api'
+import { type IdeaSummary, toIdeaSummary } from '../../../core/models/idea'
+import { type PilePart, toPileParts } from '../../../core/models/pile-part'
+import { dataSources, type ScanMode } from '../../../core/models/scan-mode'
+import { toUserCraft, type UserCraft } from '../../../core/models/user-craft'
+import type { ListPage } from '../../../core/paging'
+// The document only: the idea page opens the instructions itself.
+import { GetPocketInstructionPage } from '../../instructions/operations.generated'
+import {
+  CraftsByBuildable,
+  GetPocketIdea,
+  GetUserPartsForIdea,
+  TogglePomFavorite,
+  UpdatePoMUserSetCount,
+} from '../operations.generated'
+
+/** Pixels, of pictures that fill the screen and of small ones. */
+const fullWidth = 1200
+const width = 327
+
+/** null: there is no such idea, or no longer. */
+export async function fetchIdea(api: Api, id: string): Promise<IdeaSummary | null> {
+  const answer = await unlessUnknown(api.request(GetPocketIdea, { itemId: id, width: fullWidth }))
+  return answer?.pom_buildable ? toIdeaSummary(answer.pom_buildable) : null
+}
+
+/** 0: the idea has no instructions. */
+export async function countInstructionPages(api: Api, ideaId: string): Promise<number> {
+  const variables = { itemId: ideaId, first: 1, width }
+  const answer = await unlessUnknown(api.request(GetPocketInstructionPage, variables))
+  return answer?.pom_buildable_instruction?.pages?.totalCount ?? 0
+}
+
+async function unlessUnknown<Answer>(answer: Promise<Answer>): Promise<Answer | null> {
+  try {
+    return await answer
+  } catch (error) {
+    if (error instanceof ApiError && error.code === 'NOT_FOUND') return null
+    throw error
+  }
+}
+
+/** Photos that users have taken of the finished idea. */
+export async function fetchIdeaPhotos(
+  api: Api,
+  ideaId: string,
+  cursor: string,
+  count = 20,
+): Promise<ListPage<UserCraft>> {
+  const { crafts_by_buildable: photos } = await api.request(CraftsByBuildable, {
+    buildable_id: ideaId,
+    first: count,
+    ...(cursor && { after: cursor }),
+    width,
+    recreateAvatar: false,
+  })
+  return {
+    items: (photos?.edges ?? []).flatMap((photo) => (photo ? toUserCraft(photo) : [])),
+    totalCount: photos?.totalCount ?? 0,
+    hasNextPage: photos?.pageInfo.hasNextPage ?? false,
+    nextPageKey: photos?.pageInfo.endCursor ?? '',
+  }
+}
+
+/** The user's pieces that the idea needs; also those that were taken out of their pile. */
+export async function fetchUserPartsForIdea(
+  api: Api,
+  ideaId: string,
+  source: ScanMode,
+): Promise<readonly PilePart[]> {
+  const { user_buildable_parts: match } = await api.request(GetUserPartsForIdea, {
+    buildable_id: ideaId,
+    data_source: dataSources[source],
+    width,
+  })
+  return toPileParts(match?.parts)
+}
+
+/** Gives whether the idea is saved now. */
+export async function toggleFavorite(api: Api, ideaId: string): Promise<boolean> {
+  const { toggle_pom_favorite: answer } = await api.request(TogglePomFavorite, { id: ideaId })
+  if (typeof answer?.in_favorite !== 'boolean') throw new Error('The server did not say whether it is saved')
+  return answer.in_favorite
+}
+
+export async function saveSetCount(api: Api, setNumber: string, count: number): Promise<void> {
+  const variables = { set_num: setNumber, set_count: count }
+  const { update_pom_user_set_count: answer } = await api.request(UpdatePoMUserSetCount, variables)
+  if (!answer?.success) throw new Error('The server did not take the number of sets')
+}

@@ -1,0 +1,37 @@
+import type { IdeaSummary } from '../../../core/models/idea'
+import { partsMatchLevel } from '../../../core/models/parts-match'
+import { useStateOf } from '../../../core/use-state-of'
+import { PrimaryButton } from '../../../design-system'
+import { useText } from '../../../l10n'
+import styles from './bottom-panel.module.css'
+import type { IdeaPageBloc } from './idea-page-bloc'
+import { Origin } from './origin'
+
+interface BottomPanelProps {
+  page: IdeaPageBloc
+  idea: IdeaSummary
+  /** Absent among the user's own sets, which are there to be counted. */
+  onStart?: () => void
+}
+
+/** Stays at the bottom edge: where the idea comes from, and the next step. */
+export function BottomPanel({ page, idea, onStart }: BottomPanelProps) {
+  const t = useText()
+  const hasInstructions = useStateOf(page, ({ instructionPages }) => instructionPages > 0)
+  return (
+    <footer className={styles.panel}>
+      <Origin page={page} idea={idea} />
+      {onStart && hasInstructions && (
+        <PrimaryButton
+          wide
+          icon="play-M-stroke-enlarged"
+          tone={partsMatchLevel(idea.partCount, idea.userPartCount) > 0 ? 'orange' : 'grey'}
+          className={styles.start}
+          onClick={onStart}
+        >
+          {t('Start building')}
+        </PrimaryButton>
+      )}
+    </footer>
+  )
+}

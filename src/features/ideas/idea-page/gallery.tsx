@@ -1,0 +1,57 @@
+import { useRef, useState } from 'react'
+import type { IdeaSummary } from '../../../core/models/idea'
+import { AppImage } from '../../../design-system'
+import styles from './gallery.module.css'
+
+interface GalleryProps {
+  idea: IdeaSummary
+  /** The small picture that the list has shown: it stands until the large one is there. */
+  preview: string | undefined
+}
+
+/** The idea's pictures, swiped sideways. */
+export function Gallery({ idea: { name, imageUrls }, preview }: GalleryProps) {
+  const [shown, setShown] = useState(0)
+  const pictures = useRef<HTMLUListElement>(null)
+
+  const show = (index: number) => {
+    const { clientWidth } = pictures.current!
+    pictures.current!.scrollTo({ left: index * clientWidth, behavior: 'smooth' })
+  }
+
+  return (
+    <div className={styles.gallery}>
+      <ul
+        ref={pictures}
+        className={styles.pictures}
+        onScroll={({ currentTarget: { scrollLeft, clientWidth } }) =>
+          setShown(Math.round(scrollLeft / clientWidth))
+        }
+      >
+        {imageUrls.map((url, index) => (
+          <li
+            key={index}
+            style={
+              index === 0 && preview ? { backgroundImage: `url(${JSON.stringify(preview)})` } : undefined
+            }
+          >
+            <AppImage src={url} alt={index === 0 ? name : `${name}, ${index + 1}`} />
+          </li>
+        ))}
+      </ul>
+      {imageUrls.length > 1 && (
+        <div className={styles.dots}>
+          {imageUrls.map((url, index) => (
+            <button
+              key={url}
+              type="button"
+              aria-label={`${index + 1} / ${imageUrls.length}`}
+              aria-current={index === shown}
+              onClick={() => show(index)}
+            />
+          ))}
+        </div>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,71 @@
+import type { AnalyticsProperties, AnalyticsService } from '../../../core/analytics/analytics'
+import type { AnalyticsSource } from '../../../core/analytics/source'
+import type { IdeaSummary } from '../../../core/models/idea'
+import { type UserPartsDataBloc, workshopSourceName } from '../../parts-source'
+import { ideaEventProperties } from '../idea-event-properties'
+import type { IdeaPageBloc } from './idea-page-bloc'
+
+interface IdeaAnalyticsServices {
+  readonly analytics: AnalyticsService
+  readonly userParts: UserPartsDataBloc
+}
+
+/** Tells analytics what is done on the page of an idea. */
+export class IdeaAnalytics {
+  constructor(
+    private readonly services: IdeaAnalyticsServices,
+    private readonly page: IdeaPageBloc,
+    private readonly source: AnalyticsSource,
+  ) {}
+
+  ideaShown(): void {
+    this.#log('idea_shown', (idea) => this.#allProperties(idea))
+  }
+
+  startTapped(): void {
+    this.#log('start_building_tapped', (idea) => this.#allProperties(idea))
+  }
+
+  shareTapped(): void {
+    this.#log('share_idea_tapped', (idea) => this.#properties(idea))
+  }
+
+  favoriteTapped(isFavorite: boolean): void {
+    this.#log('favorite_tapped', ({ id, name }) => ({
+      idea_id: id,
+      idea_name: name,
+      source: this.source,
+      state_before_tap: isFavorite ? 'set_to_favorite' : 'not_set_to_favorite',
+    }))
+  }
+
+  /** With the number of sets from before the tap. */
+  purchasedTapped(count: number): void {
+    this.#log('purchased_tapped', ({ id, name }) => ({
+      idea_id: id,
+      idea_name: name,
+      purchased_count: count,
+      source: this.source,
+    }))
+  }
+
+  #allProperties(idea: IdeaSummary): AnalyticsProperties {
+    return { ...this.#properties(idea), source: this.source, groups_name: idea.tags.join(', ') }
+  }
+
+  #properties(idea: IdeaSummary): AnalyticsProperties {
+    const { parts, photos, state } = this.page
+    const { data } = this.services.userParts.state
+    return {
+      ...ideaEventProperties(idea, state.instructionPages),
+      state: workshopSourceName({ data, selectedSource: parts.state.source }),
+      photo_creation_count: photos.state.totalCount,
+      creator: idea.author?.username ?? 'lego',
+    }
+  }
+
+  #log(name: string, propertiesOf: (idea: IdeaSummary) => AnalyticsProperties): void {
+    const { idea } = this.page.state
+    if (idea) this.services.analytics.logAnalyticsEvent(name, propertiesOf(idea))
+  }
+}

@@ -1,0 +1,61 @@
+import { useRef, type RefObject } from 'react'
+import { useNavigator } from '../../../core/navigation/navigator'
+import { useStateOf } from '../../../core/use-state-of'
+import { IconButton, showToast } from '../../../design-system'
+import { useText } from '../../../l10n'
+import { openLinkShareSheet } from '../../share'
+import { useScrolledUnder } from '../use-scrolled-under'
+import styles from './idea-bar.module.css'
+import type { IdeaPageBloc } from './idea-page-bloc'
+
+interface IdeaBarProps {
+  page: IdeaPageBloc
+  /** Moves into the bar once it has been scrolled away. */
+  title: RefObject<HTMLElement | null>
+}
+
+export function IdeaBar({ page, title }: IdeaBarProps) {
+  const t = useText()
+  const navigator = useNavigator()
+  const name = useStateOf(page, ({ idea }) => idea?.name)
+  const isLoaded = useStateOf(page, ({ status }) => status === 'success')
+  const isSaved = useStateOf(page, ({ idea }) => idea?.isFavorite ?? false)
+  const bar = useRef<HTMLElement>(null)
+  const isTitleUnder = useScrolledUnder(bar, title, name)
+
+  const share = () => {
+    const link = page.sharedLink(t('by'))
+    if (!link) return
+    page.report.shareTapped()
+    void openLinkShareSheet(page.events, link)
+  }
+  const save = async () => {
+    if (!(await page.favoriteToggled())) showToast(t('Something went wrong'))
+  }
+
+  return (
+    <header ref={bar} className={styles.bar}>
+      <IconButton
+        icon="back-m"
+        size={32}
+        label={t('Back')}
+        data-testid="ideaScreenBackButton"
+        onClick={() => navigator.pop()}
+      />
+      <span className={styles.title} data-shown={isTitleUnder || undefined} aria-hidden>
+        {name}
+      </span>
+      <div className={styles.actions} data-shown={isLoaded || undefined} inert={!isLoaded}>
+        <IconButton icon="share-m" size={32} label={t('Share')} onClick={share} />
+        <IconButton
+          icon={isSaved ? 'saved-m' : 'save-m-grey'}
+          size={32}
+          label={t('Save')}
+          aria-pressed={isSaved}
+          className={isSaved ? styles.saved : undefined}
+          onClick={() => void save()}
+        />
+      </div>
+    </header>
+  )
+}

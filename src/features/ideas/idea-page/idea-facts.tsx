@@ -1,0 +1,75 @@
+import type { RefObject } from 'react'
+import type { IdeaSummary } from '../../../core/models/idea'
+import { partsMatchPercent } from '../../../core/models/parts-match'
+import { useStateOf } from '../../../core/use-state-of'
+import { Icon, Pressable } from '../../../design-system'
+import { useText } from '../../../l10n'
+import { MatchBars } from '../match-bars'
+import styles from './idea-facts.module.css'
+import type { IdeaPageBloc } from './idea-page-bloc'
+
+interface IdeaFactsProps {
+  page: IdeaPageBloc
+  idea: IdeaSummary
+  title: RefObject<HTMLHeadingElement | null>
+  onStart: () => void
+}
+
+/** Its name, how much of it lies at hand, and whether it has instructions. */
+export function IdeaFacts({ page, idea, title, onStart }: IdeaFactsProps) {
+  const t = useText()
+  const { source, status } = useStateOf(page.parts)
+  const isMissing = useStateOf(page, (state) => state.status === 'success' && !state.instructionPages)
+  const isCompared = status === 'success' && source !== null
+
+  return (
+    <section className={styles.facts}>
+      <h1 ref={title} className={styles.name} data-testid="ideaScreenTitle">
+        {idea.name}
+      </h1>
+      <p className={styles.match}>
+        <span className={styles.picture}>
+          <MatchBars idea={idea} isGrey={!isCompared} />
+        </span>
+        <Match idea={idea} status={status} />
+      </p>
+      {isMissing ? (
+        <p className={styles.instructions}>
+          <Icon name="instruction_few_pages" colour="var(--ink-faint)" />
+          <span className={styles.none}>{t('This idea has no instructions yet')}</span>
+        </p>
+      ) : (
+        <Pressable
+          className={styles.instructions}
+          aria-disabled={page.state.status !== 'success'}
+          onClick={() => page.state.status === 'success' && onStart()}
+        >
+          <Icon name="instruction_few_pages" colour="var(--ink-faint)" />
+          {t('Instruction')}
+          <Icon name="arrow-right-m" size={16} className={styles.arrow} />
+        </Pressable>
+      )}
+    </section>
+  )
+}
+
+function Match({ idea, status }: { idea: IdeaSummary; status: string }) {
+  const t = useText()
+  const { partCount, userPartCount } = idea
+  if (status === 'loading' || status === 'initial')
+    return <span className={styles.faint}>{t('Matching')}</span>
+  if (status === 'success' && userPartCount > 0)
+    return (
+      <span className={styles.faint}>
+        <span className={styles.count}>
+          {userPartCount}/{partCount}
+        </span>
+        , {t('matchPercent', { percent: partsMatchPercent(partCount, userPartCount) })}
+      </span>
+    )
+  return (
+    <span>
+      {partCount} {t('parts')}
+    </span>
+  )
+}

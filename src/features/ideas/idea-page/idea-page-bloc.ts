@@ -1,0 +1,200 @@
+import type { AnalyticsService } from '../../../core/analytics/analytics'
+import type { AnalyticsSource } from '../../../core/analytics/source'
+import type { AppEventBus } from '../../../core/events'
+import type { IdeaItem, IdeaSummary } from '../../../core/models/idea'
+import type { LoadStatus } from '../../../core/models/load-status'
+import type { UserCraft } from '../../../core/models/user-craft'
+import { PagedListBloc } from '../../../core/paging'
+import { onChange, StateHolder } from '../../../core/state-holder'
+import { type AppConfig, webAddress } from '../../../core/settings/app-config'
+import type { SoundFeedbackService } from '../../../platform/sound-feedback'
+import type { UserPartsDataBloc } from '../../parts-source'
+import type { SharedLink } from '../../share'
+import { sharedIdea } from '../shared-idea'
+import { countInstructionPages, fetchIdea, fetchIdeaPhotos, saveSetCount, toggleFavorite } from './api'
+import { IdeaAnalytics } from './idea-analytics'
+import { IdeaPartsBloc, type IdeaPartsServices } from './idea-parts-bloc'
+
+export interface IdeaPageState {
+  /** `unknown`: there is no such idea, or no longer. */
+  readonly status: LoadStatus | 'unknown'
+  /** Until it is loaded: what the list knew that led here. */
+  readonly idea: IdeaSummary | null
+  /** 0: it has no instructions. */
+  readonly instructionPages: number
+}
+
+export interface IdeaPageServices extends IdeaPartsServices {
+  readonly analytics: AnalyticsService
+  readonly config: AppConfig
+  readonly sounds: Pick<SoundFeedbackService, 'playSoundEffect' | 'playHapticFeedback'>
+}
+
+interface IdeaPageStart {
+  readonly id: string
+  readonly source: AnalyticsSource
+  readonly idea?: IdeaItem
+  readonly fromCollectionSets?: boolean
+}
+
+/** What the page loads of the photos; the rest is on a page of its own. */
+export const photosAhead = 14
+export const mostSets = 100
+/** Milliseconds without a tap until the number of sets is saved. */
+const quiet = 500
+
+/** The page of one idea. Its parts and its photos are loaded beside it, and fail by themselves. */
+export class IdeaPageBloc extends StateHolder<IdeaPageState> {
+  readonly parts: IdeaPartsBloc
+  readonly photos: PagedListBloc<UserCraft>
+  readonly report: IdeaAnalytics
+  readonly userParts: UserPartsDataBloc
+  readonly events: AppEventBus
+  readonly #services: IdeaPageServices
+  readonly #id: string
+  readonly #newestLoad = this.newest()
+  readonly #closed = new Promise<void>((resolve) => this.onClose(resolve))
+  /** What the server has. The screen is ahead of it while a tap is being saved. */
+  #saved = { isFavorite: false, setCount: 0 }
+  #saving: Promise<unknown> = Promise.resolve()
+  #lastFavoriteTap = 0
+  #lastSetCountTap = 0
+
+  constructor(services: IdeaPageServices, { id, source, idea, fromCollectionSets }: IdeaPageStart) {
+    super({ status: 'initial', idea: idea ? withoutDetails(idea) : null, instructionPages: 0 })
+    const { api, events } = services
+    this.#services = services
+    this.events = events
+    this.userParts = services.userParts
+    this.#id = id
+    this.parts = new IdeaPartsBloc(services, id, !fromCollectionSets)
+    this.photos = new PagedListBloc({
+      load: (cursor) => fetchIdeaPhotos(api, id, cursor, photosAhead),
+      idOf: (photo) => photo.id,
+    })
+    this.report = new IdeaAnalytics(services, this, source)
+    this.onClose(
+      onChange(
+        this.parts,
+        ({ missing }) => missing,
+        () => this.#countParts(),
+      ),
+    )
+    this.onClose(() => this.parts.close())
+    this.onClose(() => this.photos.close())
+    this.onClose(events.on('UserChanged', () => void this.load()))
+    this.onClose(events.on('ConnectionRestored', () => this.state.status === 'error' && void this.load()))
+    this.onClose(events.on('ConnectionRestored', () => void this.photos.retry()))
+  }
+
+  async load(): Promise<void> {
+    const { api } = this.#services
+    const isNewest = this.#newestLoad()
+    this.emit({ status: 'loading' })
+    const photos = this.photos.refresh()
+    try {
+      const [idea, instructionPages] = await Promise.all([
+        fetchIdea(api, this.#id),
+        countInstructionPages(api, this.#id),
+      ])
+      if (!isNewest()) return
+      if (!idea) return this.emit({ status: 'unknown' })
+      this.#saved = { isFavorite: idea.isFavorite, setCount: idea.set?.userCount ?? 0 }
+      this.emit({ status: 'success', idea, instructionPages })
+      this.parts.ideaLoaded(idea.parts)
+      this.#countParts()
+      await photos
+      if (isNewest()) this.report.ideaShown()
+    } catch {
+      if (isNewest()) this.emit({ status: 'error' })
+    }
+  }
+
+  sharedLink(by: string): SharedLink | null {
+    const { idea } = this.state
+    return idea && sharedIdea(idea, by, webAddress(this.#services.config, 'ideas', idea.id))
+  }
+
+  /** Shows the change at once and takes it back when it can't be saved. Gives whether it was. */
+  async favoriteToggled(): Promise<boolean> {
+    const { status, idea } = this.state
+    if (status !== 'success' || !idea) return true
+    const { api, events, sounds } = this.#services
+    const tap = ++this.#lastFavoriteTap
+    if (idea.isFavorite) sounds.playHapticFeedback('lightImpact')
+    else sounds.playSoundEffect('bookmark', 'lightImpact')
+    this.#changeIdea({ isFavorite: !idea.isFavorite })
+    try {
+      const isFavorite = await this.#inOrder(() => toggleFavorite(api, idea.id))
+      this.#saved.isFavorite = isFavorite
+      this.report.favoriteTapped(isFavorite)
+      events.send('IdeaFavoriteChanged', { ideaId: idea.id, isFavorite })
+      return true
+    } catch {
+      return false
+    } finally {
+      if (tap === this.#lastFavoriteTap) this.#changeIdea({ isFavorite: this.#saved.isFavorite })
+    }
+  }
+
+  /** Counts at once, and saves the last number when the taps pause or the page closes. Gives whether that worked. */
+  async setCountChanged(count: number): Promise<boolean> {
+    const set = this.state.idea?.set
+    if (!set) return true
+    const { api, events } = this.#services
+    const tap = ++this.#lastSetCountTap
+    const isLast = () => tap === this.#lastSetCountTap
+    this.#changeSetCount(count)
+    await Promise.race([this.#closed, new Promise((resolve) => setTimeout(resolve, quiet))])
+    if (!isLast()) return true
+    try {
+      await this.#inOrder(() => saveSetCount(api, set.number, count))
+      this.#saved.setCount = count
+      events.send('PartsChanged', {})
+      return true
+    } catch {
+      if (isLast()) this.#changeSetCount(this.#saved.setCount)
+      return false
+    }
+  }
+
+  /** Taps reach the server in the order in which they were made. */
+  #inOrder<Answer>(save: () => Promise<Answer>): Promise<Answer> {
+    const answer = this.#saving.then(save)
+    this.#saving = answer.catch(() => undefined)
+    return answer
+  }
+
+  /** How many of the idea's parts the user has. */
+  #countParts(): void {
+    const { idea } = this.state
+    const { status, missing } = this.parts.state
+    if (!idea || status !== 'success') return
+    const missingCount = missing.reduce((sum, { quantity }) => sum + quantity, 0)
+    this.#changeIdea({ userPartCount: Math.max(0, idea.partCount - missingCount) })
+  }
+
+  #changeSetCount(userCount: number): void {
+    const set = this.state.idea?.set
+    if (set) this.#changeIdea({ set: { ...set, userCount } })
+  }
+
+  #changeIdea(change: Partial<IdeaSummary>): void {
+    const { idea } = this.state
+    if (idea) this.emit({ idea: { ...idea, ...change } })
+  }
+}
+
+/** Enough to draw the page's head while the rest is on its way. */
+function withoutDetails(idea: IdeaItem): IdeaSummary {
+  return {
+    ...idea,
+    imageUrls: [idea.imageUrl],
+    parts: [],
+    tags: [],
+    hasPartMarkup: false,
+    parent: null,
+    children: [],
+    set: null,
+  }
+}

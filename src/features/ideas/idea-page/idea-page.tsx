@@ -1,0 +1,99 @@
+import { useRef, type ReactNode } from 'react'
+import type { IdeaItem } from '../../../core/models/idea'
+import type { ScanMode } from '../../../core/models/scan-mode'
+import { useNavigator } from '../../../core/navigation/navigator'
+import { useStateOf } from '../../../core/use-state-of'
+import { EmptyState, ErrorState, Loader, scrollerOf } from '../../../design-system'
+import { useText } from '../../../l10n'
+import type { IdeaArguments } from '..'
+import { PartsSourcePicker } from '../../parts-source'
+import { BottomPanel } from './bottom-panel'
+import { BuildsOfSet } from './builds-of-set'
+import { Gallery } from './gallery'
+import { IdeaBar } from './idea-bar'
+import { IdeaFacts } from './idea-facts'
+import type { IdeaPageBloc } from './idea-page-bloc'
+import { IdeaParts } from './idea-parts'
+import styles from './idea-page.module.css'
+import { PhotosRow } from './photos-row'
+
+interface IdeaPageProps {
+  page: IdeaPageBloc
+  args: IdeaArguments
+}
+
+/** One thing to build: what it looks like, how much of it lies at hand, and the way into its instructions. */
+export function IdeaPage({ page, args }: IdeaPageProps) {
+  const navigator = useNavigator()
+  const { status, idea } = useStateOf(page)
+  const partsSource = useStateOf(page.parts, (state) => state.source)
+  // There is nothing to compare with what isn't there.
+  const source = status === 'unknown' ? null : partsSource
+  const title = useRef<HTMLHeadingElement>(null)
+  const isLoaded = status === 'success'
+
+  const compareWith = (mode: ScanMode) => {
+    scrollerOf(title.current)?.scrollTo({ top: 0 })
+    page.parts.sourceSelected(mode)
+  }
+
+  const startBuilding = () => {
+    if (!idea) return
+    page.report.startTapped()
+    const { status: partsStatus, pieces } = page.parts.state
+    void navigator.push('/builder', {
+      ideaId: idea.id,
+      source: args.source,
+      idea,
+      ...(source && { partsSource: source }),
+      ...(partsStatus === 'success' && { userParts: pieces }),
+    })
+  }
+
+  const openBuild = (build: IdeaItem) =>
+    void navigator.push('/ideaDetail', {
+      id: build.id,
+      source: 'idea',
+      idea: build,
+      fromCollectionSets: args.fromCollectionSets,
+    })
+
+  return (
+    <div className={styles.page} data-source={source ?? undefined} data-testid="ideaPageScreen">
+      {source && (
+        <PartsSourcePicker userParts={page.userParts} selected={source} onSelect={compareWith} isPinned />
+      )}
+      <IdeaBar page={page} title={title} />
+      {idea && (
+        <>
+          <Gallery idea={idea} preview={args.idea?.imageUrl} />
+          <IdeaFacts page={page} idea={idea} title={title} onStart={startBuilding} />
+        </>
+      )}
+      {isLoaded && idea ? (
+        <>
+          <PhotosRow page={page} idea={idea} />
+          <BuildsOfSet builds={idea.children} onTap={openBuild} />
+          <IdeaParts parts={page.parts} />
+          <BottomPanel
+            page={page}
+            idea={idea}
+            onStart={args.fromCollectionSets ? undefined : startBuilding}
+          />
+        </>
+      ) : (
+        <Pending page={page} />
+      )}
+    </div>
+  )
+}
+
+/** In the place of what isn't there yet, or can't be had. */
+function Pending({ page }: { page: IdeaPageBloc }): ReactNode {
+  const t = useText()
+  const status = useStateOf(page, (state) => state.status)
+  if (status === 'unknown')
+    return <EmptyState icon="filter-unknown-m" text={t('This idea is no longer here')} />
+  if (status === 'error') return <ErrorState onRetry={() => void page.load()} />
+  return <Loader place="page" delay={200} />
+}

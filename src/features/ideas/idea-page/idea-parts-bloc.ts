@@ -1,0 +1,112 @@
+import type { Api } from '../../../core/api/api'
+import type { AppEventBus } from '../../../core/events'
+import type { CatalogPart } from '../../../core/models/catalog-part'
+import { findParts } from '../../../core/models/found-parts'
+import type { LoadStatus } from '../../../core/models/load-status'
+import type { PilePart } from '../../../core/models/pile-part'
+import type { ScanMode } from '../../../core/models/scan-mode'
+import { onChange, StateHolder } from '../../../core/state-holder'
+import type { UserPartsDataBloc } from '../../parts-source'
+import { fetchUserPartsForIdea } from './api'
+
+export type PartsTab = 'found' | 'missing'
+
+export interface IdeaPartsState extends Readonly<Record<PartsTab, readonly CatalogPart[]>> {
+  /** Of the comparison. While it is loading, the lists are those of the last one. */
+  readonly status: LoadStatus
+  /** Which of the user's parts the idea is compared with; null without any. */
+  readonly source: ScanMode | null
+  /** The user's pieces for this idea, also those that were taken out of their pile. */
+  readonly pieces: readonly PilePart[]
+  readonly tab: PartsTab
+}
+
+export interface IdeaPartsServices {
+  readonly api: Api
+  readonly events: AppEventBus
+  readonly userParts: UserPartsDataBloc
+}
+
+/** Tells which parts of an idea the user has, in the scan, sets or pockets that this page was turned to. */
+export class IdeaPartsBloc extends StateHolder<IdeaPartsState> {
+  readonly #services: IdeaPartsServices
+  readonly #ideaId: string
+  readonly #newestCheck = this.newest()
+  #needed: readonly CatalogPart[] | undefined
+  #pieces: readonly PilePart[] | undefined
+
+  /** Without `isComparing` all of the idea's parts are listed, whatever the user has. */
+  constructor(services: IdeaPartsServices, ideaId: string, isComparing: boolean) {
+    super({ status: 'initial', source: null, found: [], missing: [], pieces: [], tab: 'found' })
+    this.#services = services
+    this.#ideaId = ideaId
+    if (!isComparing) {
+      this.#pieces = []
+      return
+    }
+    const { events, userParts } = services
+    this.#followUserParts()
+    this.onClose(
+      onChange(
+        userParts,
+        ({ isKnown, selectedSource, status }) => (isKnown ? selectedSource : status),
+        () => this.#followUserParts(),
+      ),
+    )
+    this.onClose(events.on('PartsChanged', () => this.state.source && void this.#check()))
+    this.onClose(events.on('ConnectionRestored', () => this.retry()))
+  }
+
+  ideaLoaded(needed: readonly CatalogPart[]): void {
+    this.#needed = needed
+    this.#compare()
+  }
+
+  /** For this page only; the ideas elsewhere stay with theirs. */
+  sourceSelected(source: ScanMode | null): void {
+    this.#pieces = undefined
+    this.emit({ status: 'loading', source })
+    void this.#check()
+  }
+
+  /** A tab without parts can't be chosen. */
+  tabChosen(tab: PartsTab): void {
+    if (this.state[tab].length > 0) this.emit({ tab })
+  }
+
+  retry(): void {
+    if (this.state.status !== 'error') return
+    if (this.#services.userParts.state.isKnown) this.sourceSelected(this.state.source)
+    else void this.#services.userParts.load()
+  }
+
+  #followUserParts(): void {
+    const { isKnown, selectedSource, status } = this.#services.userParts.state
+    if (isKnown) this.sourceSelected(selectedSource)
+    else this.emit({ status: status === 'error' ? 'error' : 'loading' })
+  }
+
+  async #check(): Promise<void> {
+    const { source } = this.state
+    const isNewest = this.#newestCheck()
+    try {
+      const pieces = source ? await fetchUserPartsForIdea(this.#services.api, this.#ideaId, source) : []
+      if (!isNewest()) return
+      this.#pieces = pieces
+      this.#compare()
+    } catch {
+      if (isNewest()) this.emit({ status: 'error' })
+    }
+  }
+
+  /** Once both the idea's parts and the user's are there. */
+  #compare(): void {
+    if (!this.#needed || !this.#pieces) return
+    const { found, missing } = findParts(
+      this.#needed,
+      this.#pieces.filter(({ isAvailable }) => isAvailable),
+    )
+    const tab = !found.length ? 'missing' : !missing.length ? 'found' : this.state.tab
+    this.emit({ status: 'success', pieces: this.#pieces, found, missing, tab })
+  }
+}

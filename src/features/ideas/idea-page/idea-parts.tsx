@@ -1,0 +1,100 @@
+import { useRef } from 'react'
+import { byCategoryGroup } from '../../../core/models/found-parts'
+import type { CatalogPart } from '../../../core/models/catalog-part'
+import type { ScanMode } from '../../../core/models/scan-mode'
+import { useStateOf } from '../../../core/use-state-of'
+import { ErrorState, Grid, PartCell, Tabs } from '../../../design-system'
+import { type Text, useText } from '../../../l10n'
+import { AddPocketCard } from './add-pocket-card'
+import type { IdeaPartsBloc, IdeaPartsState, PartsTab } from './idea-parts-bloc'
+import styles from './idea-parts.module.css'
+
+const foundTitles: Record<ScanMode, Text> = {
+  single: 'In play',
+  collection: 'In sets',
+  multiscan: 'In pockets',
+}
+
+/** The idea's parts: those that the user has, and those that are missing. */
+export function IdeaParts({ parts }: { parts: IdeaPartsBloc }) {
+  const t = useText()
+  const state = useStateOf(parts)
+  const { source, status, tab } = state
+  const list = useRef<HTMLDivElement>(null)
+
+  const choose = (chosen: PartsTab) => {
+    parts.tabChosen(chosen)
+    // The other list is read from its beginning too.
+    if (list.current && list.current.getBoundingClientRect().top < 0) list.current.scrollIntoView()
+  }
+
+  return (
+    <>
+      {source && (
+        <div className={styles.tabs} data-waiting={status !== 'success' || undefined}>
+          <Tabs
+            label={t('Parts')}
+            tabs={[
+              { name: 'found', title: t(foundTitles[source]) },
+              { name: 'missing', title: t('Missing') },
+            ]}
+            chosen={tab}
+            onChoose={choose}
+          />
+        </div>
+      )}
+      {status === 'error' ? (
+        <ErrorState onRetry={() => parts.retry()} />
+      ) : (
+        <div ref={list} className={styles.list} data-shown={status === 'success' || undefined}>
+          <PartsOfTab {...state} />
+        </div>
+      )}
+    </>
+  )
+}
+
+function PartsOfTab({ source, status, tab, found, missing }: IdeaPartsState) {
+  const t = useText()
+  if (status === 'success' && !found.length && !missing.length)
+    return <p className={styles.nothing}>{t('Currently we don’t know the list of\nbricks in this set')}</p>
+
+  const parts = { found, missing }
+  const groups = [...byCategoryGroup(parts[tab])]
+  return (
+    <>
+      {tab === 'missing' && source && (
+        <p className={styles.comfort}>
+          {t(
+            'Sometimes missing parts is not a big deal: they can be skipped or creatively replaced with something else!',
+          )}
+        </p>
+      )}
+      {!source && <h2 className={styles.heading}>{t('Parts of a build')}</h2>}
+      {groups.map(([group, members], index) => (
+        <section key={group} className={styles.group}>
+          <h3 className={styles.name}>{group || t('Without group')}</h3>
+          <Grid columns={3} wideColumns={5} gap={16} rowGap={0}>
+            {members.map((part) => (
+              <PartCell
+                key={part.partNumber}
+                picture={part.imageUrl}
+                size={part.size}
+                number={part.partNumber}
+                badge={amount(part.partNumber, parts)}
+              />
+            ))}
+          </Grid>
+          {index === 0 && tab === 'missing' && source === 'multiscan' && <AddPocketCard />}
+        </section>
+      ))}
+    </>
+  )
+}
+
+/** "3/6" when some are there, "×6" when none is. */
+function amount(partNumber: string, parts: Readonly<Record<PartsTab, readonly CatalogPart[]>>): string {
+  const count = (tab: PartsTab) => parts[tab].find((part) => part.partNumber === partNumber)?.quantity ?? 0
+  const needed = count('found') + count('missing')
+  return count('found') ? `${count('found')}/${needed}` : `×${needed}`
+}

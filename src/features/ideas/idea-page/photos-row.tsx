@@ -1,0 +1,67 @@
+import type { IdeaSummary } from '../../../core/models/idea'
+import { useNavigator } from '../../../core/navigation/navigator'
+import { useStateOf } from '../../../core/use-state-of'
+import { AppImage, ErrorState, Icon, Pressable } from '../../../design-system'
+import { useText } from '../../../l10n'
+import { type IdeaPageBloc, photosAhead } from './idea-page-bloc'
+import styles from './photos-row.module.css'
+
+/** From this many on there is more to see than fits the screen. */
+const enoughForPage = 4
+/** The last cell shows the four after these. */
+const beforeMosaic = 10
+
+/** What others have made of the idea. */
+export function PhotosRow({ page, idea }: { page: IdeaPageBloc; idea: IdeaSummary }) {
+  const t = useText()
+  const navigator = useNavigator()
+  const { items: photos, totalCount, status } = useStateOf(page.photos)
+
+  if (status === 'error' && !photos.length)
+    return <ErrorState compact onRetry={() => void page.photos.retry()} />
+  if (!photos.length) return null
+
+  const hasMosaic = photos.length >= photosAhead
+  const openAll = () => void navigator.push('/ideas_crafts_screen', { ideaId: idea.id, idea })
+  const heading = (
+    <h2>
+      {t('Photos')} <span className={styles.faint}>{totalCount}</span>
+    </h2>
+  )
+
+  return (
+    <section className={styles.photos}>
+      {photos.length >= enoughForPage ? (
+        <Pressable className={styles.heading} onClick={openAll}>
+          {heading}
+          <span className={styles.all}>
+            {t('See all')}
+            <Icon name="arrow-right-s" />
+          </span>
+        </Pressable>
+      ) : (
+        <div className={styles.heading}>{heading}</div>
+      )}
+      <ul className={styles.row}>
+        {photos.slice(0, hasMosaic ? beforeMosaic : undefined).map(({ id, imageUrl, author }) => (
+          <li key={id}>
+            <AppImage src={imageUrl} alt="" fit="cover" placeholder className={styles.photo} />
+            <span className={styles.author}>@{author?.username}</span>
+          </li>
+        ))}
+        {hasMosaic && (
+          <li>
+            <Pressable className={styles.more} onClick={openAll}>
+              <span className={styles.mosaic}>
+                {photos.slice(beforeMosaic).map(({ id, imageUrl }) => (
+                  <AppImage key={id} src={imageUrl} alt="" fit="cover" placeholder />
+                ))}
+              </span>
+              <span className={styles.author}>{t('More...')}</span>
+            </Pressable>
+          </li>
+        )}
+      </ul>
+    </section>
+  )
+}

@@ -1,0 +1,24 @@
+import { useEffect, useState, type RefObject } from 'react'
+import { scrollerOf } from '../../design-system'
+
+/** Whether an element has been scrolled under the bar above it. It is looked for anew with each `content`. */
+export function useScrolledUnder(
+  bar: RefObject<HTMLElement | null>,
+  element: RefObject<HTMLElement | null>,
+  content: string | undefined,
+): boolean {
+  const [isUnder, setIsUnder] = useState(false)
+  useEffect(() => {
+    const scroller = scrollerOf(bar.current)
+    if (!scroller) return
+    const look = () => {
+      if (!bar.current || !element.current) return
+      const { bottom } = element.current.getBoundingClientRect()
+      setIsUnder(bottom < bar.current.getBoundingClientRect().bottom)
+    }
+    look()
+    scroller.addEventListener('scroll', look, { passive: true })
+    return () => scroller.removeEventListener('scroll', look)
+  }, [bar, element, content])
+  return isUnder
+}
