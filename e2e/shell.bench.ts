@@ -109,8 +109,8 @@ async function serveBarePage() {
     ],
     build: { write: false, rollupOptions: { input: page } },
   })
-  const { output } = Array.isArray(built) ? built[0]! : (built as Exclude<typeof built, unknown[]>)
-  const script = output[0].code
+  if (!('output' in built)) throw new Error('The bare page was not built')
+  const script = built.output[0].code
   const server = createServer((request, response) => {
     const isScript = request.url === '/bare.js'
     response.setHeader('Content-Type', isScript ? 'text/javascript' : 'text/html')
