@@ -1,4 +1,4 @@
-import type { Api } from '../../core/api/api'
+import { type Api, ApiError } from '../../core/api/api'
 import { type PilePart, toPileParts } from '../../core/models/pile-part'
 import { dataSources } from '../../core/models/scan-mode'
 import { toBase64 } from '../../platform/photo'
@@ -39,8 +39,11 @@ export async function saveScanDraft(api: Api, upload: Upload, signal: AbortSigna
     timeout: longestUpload,
     signal,
   })
-  const parts = toPileParts(draft?.parts).filter(({ partNum }) => !notParts.includes(partNum))
-  return { scanId: draft?.scan?.scan_id ?? '', items: sortInReadingOrder(parts) }
+  const scanId = draft?.scan?.scan_id
+  // Going on from here would keep whatever was scanned before.
+  if (!scanId) throw new ApiError('The photo was not kept', 'refused')
+  const parts = toPileParts(draft.parts).filter(({ partNum }) => !notParts.includes(partNum))
+  return { scanId, items: sortInReadingOrder(parts) }
 }
 
 /** Each is a tenth of the photo high. */

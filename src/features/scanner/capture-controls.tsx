@@ -1,5 +1,10 @@
+import { useStateOf } from '../../core/use-state-of'
+import { Icon, Pressable, RoundIconButton, ShutterButton } from '../../design-system'
+import { useText } from '../../l10n'
+import styles from './capture-controls.module.css'
 import type { ScanCameraBloc } from './scan-camera-bloc'
-import type { ScannerBloc } from './scanner-bloc'
+import { ScanButton } from './scan-button'
+import { hasFailed, hasResults, isFinishingReveal, type ScannerBloc, type ScannerState } from './scanner-bloc'
 
 export interface CaptureControlsProps {
   scanner: ScannerBloc
@@ -11,6 +16,67 @@ export interface CaptureControlsProps {
 }
 
 /** Shutter and gallery, then the spinner with the eyes, then retake and continue. */
-export function CaptureControls(_props: CaptureControlsProps) {
-  return null
+export function CaptureControls({ scanner, camera, ...actions }: CaptureControlsProps) {
+  const t = useText()
+  const cameraStatus = useStateOf(camera, ({ status }) => status)
+  const step = useStateOf(scanner, stepOf)
+  const isFinishing = useStateOf(scanner, isFinishingReveal)
+  const isGood = useStateOf(scanner, ({ quality }) => quality.isGood)
+  const isKeeping = useStateOf(scanner, ({ finishStatus }) => finishStatus === 'loading')
+  const isTaken = cameraStatus === 'captureInProgress' || cameraStatus === 'captureSuccess'
+
+  if (step === 'retake')
+    return (
+      <RoundIconButton
+        icon="return-l"
+        label={t('Retake photo')}
+        className={`${styles.white} ${styles.coming}`}
+        onClick={actions.onRetake}
+      />
+    )
+  if (step === 'continue')
+    return (
+      <div className={`${styles.row} ${styles.coming}`}>
+        <Pressable
+          className={styles.again}
+          aria-label={t('Retake photo')}
+          disabled={isKeeping}
+          onClick={actions.onRetake}
+        >
+          <Icon name="return-l" size={24} />
+        </Pressable>
+        <RoundIconButton
+          icon="checkmark-maxi-m"
+          label={t('Continue')}
+          tone="orange"
+          className={isGood ? undefined : styles.doubtful}
+          aria-busy={isKeeping}
+          data-testid="submitButton"
+          onClick={actions.onContinue}
+        />
+      </div>
+    )
+  if (step === 'work' || isTaken) return <ScanButton isFinishing={isFinishing} />
+  return (
+    <div className={styles.row}>
+      <Pressable
+        className={styles.gallery}
+        aria-label={t('Choose from library')}
+        onClick={actions.onPickFromGallery}
+      >
+        <Icon name="photo-library-L" size={32} />
+      </Pressable>
+      <ShutterButton
+        label={t('Take photo')}
+        disabled={cameraStatus !== 'ready'}
+        onClick={actions.onStartScanning}
+      />
+    </div>
+  )
+}
+
+function stepOf(state: ScannerState): 'shoot' | 'work' | 'continue' | 'retake' {
+  if (hasFailed(state)) return 'retake'
+  if (state.status === 'finish') return hasResults(state) ? 'continue' : 'retake'
+  return state.status === 'initial' ? 'shoot' : 'work'
 }

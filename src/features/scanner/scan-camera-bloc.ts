@@ -107,6 +107,7 @@ export class ScanCameraBloc extends StateHolder<ScanCameraState> {
 
   /** Also the way on after a failure. */
   async cameraStartRequested(): Promise<void> {
+    if (this.isClosed) return
     const isNewest = this.#startStep('initializing')
     this.#releaseCamera()
     if (!this.#isSeen) return

@@ -12,7 +12,13 @@ import type { AccelerometerReading } from '../../platform/motion-sensor'
 import { countIdeas, countPuzzles, saveScanDraft, useScanDraft } from './api'
 import type { ScanAnalytics } from './scan-analytics'
 import type { ScanPhoto } from './scan-camera-bloc'
-import { checkScanQuality, noQuality, readScanQualityLimits, type ScanQuality } from './scan-quality'
+import {
+  checkScanQuality,
+  defaultLimits,
+  noQuality,
+  readScanQualityLimits,
+  type ScanQuality,
+} from './scan-quality'
 
 declare module '../../core/events' {
   interface AppEvents {
@@ -101,7 +107,8 @@ const didSolveFirstPuzzle = flagPreference('didSolveFirstPuzzleKey')
 /** From a photo to a scan that is kept. */
 export class ScannerBloc extends StateHolder<ScannerState> {
   readonly #services: ScannerServices
-  readonly #limits
+  /** The server may know better ones; no scan waits for them. */
+  #limits = defaultLimits
   /** Each photo, and each return to none, ends what still runs for the one before. */
   readonly #newestPhoto = this.newest()
   #isCurrent = () => false
@@ -123,7 +130,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
       needsPocketNumber: mode === 'multiscan',
     })
     this.#services = services
-    this.#limits = readScanQualityLimits(services.api)
+    void readScanQualityLimits(services.api).then((limits) => (this.#limits = limits))
     this.onClose(() => this.#upload.abort())
     this.onClose(
       services.events.on('ConnectionRestored', () => this.#failedOffline && void this.scanRetried()),
@@ -144,11 +151,10 @@ export class ScannerBloc extends StateHolder<ScannerState> {
       const upload = { photo: blob, isDemo, config: remoteConfig.scanConfigVariationOverride }
       const { scanId, items } = await saveScanDraft(api, upload, this.#upload.signal)
       const duration = secondsSince()
-      const limits = await this.#limits
       if (!isCurrent()) return
       const partBoxes = items.map(({ boundingBox }) => boundingBox)
       const shot = { mode: this.state.mode, boxes: partBoxes, tilt: isFromFile ? level : tilt, duration }
-      const quality = checkScanQuality(shot, limits)
+      const quality = checkScanQuality(shot, this.#limits)
       this.emit({ status: 'processing', scanId, recognitionItems: items, partBoxes, quality })
     } catch (error) {
       if (!isCurrent()) return
@@ -159,7 +165,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     if (this.state.mode === 'single') await this.#countResults()
   }
 
-  /** To be called once the frame has finished its way over the photo. */
+  /** Once the frame has finished its way over the photo. */
   async revealStarted(): Promise<void> {
     const { status, isRevealStarted, recognitionItems } = this.state
     if (status !== 'processing' || isRevealStarted) return
@@ -182,17 +188,22 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     if (this.state.mode !== 'single' || this.state.resultsStatus === 'success') this.#finished()
   }
 
-  /** Keeps the scan, and tells all that hangs on the user's parts. Gives whether it worked. */
+  /**
+   * Keeps the scan, and tells all that hangs on the user's parts. Gives whether the user goes on from it: once, and not
+   * when another photo has come meanwhile.
+   */
   async scanFinishRequested(): Promise<boolean> {
     const { api, events, preferences, userParts, scans } = this.#services
     const kept = this.state
-    if (kept.status !== 'finish' || kept.finishStatus === 'loading') return false
+    const isCurrent = this.#isCurrent
+    if (kept.status !== 'finish' || kept.finishStatus === 'loading' || kept.finishStatus === 'success')
+      return false
     this.emit({ finishStatus: 'loading' })
     try {
       await useScanDraft(api, kept)
     } catch (error) {
       this.report.keepingFailed(error, kept)
-      this.emit({ finishStatus: 'error' })
+      if (isCurrent()) this.emit({ finishStatus: 'error' })
       return false
     }
     this.report.scanKept(kept)
@@ -203,6 +214,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
       countUp(preferences, 'scanner_sent_captures_count')
       countUp(preferences, 'scanner_sent_parts_count', kept.partsCount)
     }
+    if (!isCurrent()) return false
     this.emit({ finishStatus: 'success' })
     return true
   }
@@ -266,7 +278,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
   }
 
   #failed(error: unknown, change: Partial<ScannerState>): void {
-    this.#failedOffline = error instanceof ApiError && error.kind === 'offline'
+    this.#failedOffline = error instanceof ApiError && ['offline', 'timeout'].includes(error.kind)
     this.emit(change)
   }
 }

@@ -17,6 +17,7 @@ import { ScannerTopBar } from './panels/scanner-top-bar'
 import type { HowToSource } from './scan-analytics'
 import type { ScanCameraBloc } from './scan-camera-bloc'
 import type { ScanImageSource } from './scan-images'
+import type { ScanProgress } from './scan-progress'
 import { isScanStatusReady, type ScannerBloc } from './scanner-bloc'
 import styles from './scanner-page.module.css'
 import { Viewfinder } from './viewfinder/viewfinder'
@@ -24,9 +25,10 @@ import { Viewfinder } from './viewfinder/viewfinder'
 interface ScannerPageProps {
   scanner: ScannerBloc
   camera: ScanCameraBloc
+  progress: ScanProgress
 }
 
-export function ScannerPage({ scanner, camera }: ScannerPageProps) {
+export function ScannerPage({ scanner, camera, progress }: ScannerPageProps) {
   const t = useText()
   const navigator = useNavigator()
   const isSingle = scanner.state.mode === 'single'
@@ -44,14 +46,20 @@ export function ScannerPage({ scanner, camera }: ScannerPageProps) {
   }
 
   const scanImage = (source: ScanImageSource) => {
-    camera.shutterFlashed()
+    scanner.scanSessionReset()
     void camera.scanImageChosen(source)
   }
 
   const pickFromGallery = async () => {
     soundFeedback.playHapticFeedback('mediumImpact')
     const file = await pickImage()
+    camera.shutterFlashed()
     if (file) scanImage({ kind: 'customImage', file })
+  }
+
+  const scanSample = (source: ScanImageSource) => {
+    camera.shutterFlashed()
+    scanImage(source)
   }
 
   const retake = () => {
@@ -60,7 +68,9 @@ export function ScannerPage({ scanner, camera }: ScannerPageProps) {
   }
 
   const goOn = async () => {
-    if (!(await scanner.scanFinishRequested())) return showToast(t('Something went wrong'))
+    const isKept = await scanner.scanFinishRequested()
+    if (scanner.state.finishStatus === 'error') showToast(t('Something went wrong. Try again'))
+    if (!isKept) return
     if (isSingle) navigator.selectTab('ideas')
     navigator.pop()
   }
@@ -74,6 +84,7 @@ export function ScannerPage({ scanner, camera }: ScannerPageProps) {
         title: t('Discard results?'),
         text: t('If you go back now you will loose the results of current scan'),
         action: t('Discard'),
+        refusal: t('Keep'),
         isDestructive: true,
         isDark: true,
       }))
@@ -83,8 +94,13 @@ export function ScannerPage({ scanner, camera }: ScannerPageProps) {
     return true
   }
 
-  const warn = () =>
-    showScanWarning(scanner.state.quality, { onHowTo: () => void showHowTo('warning'), onRetake: retake })
+  const warn = () => {
+    scanner.warningShown()
+    void showScanWarning(scanner.state.quality, {
+      onHowTo: () => void showHowTo('warning'),
+      onRetake: retake,
+    })
+  }
 
   useEffect(() => keepAwake(), [])
   useEffect(() => setStatusBar('#000'), [])
@@ -99,10 +115,7 @@ export function ScannerPage({ scanner, camera }: ScannerPageProps) {
   )
   useWhenDue(
     useStateOf(scanner, ({ needsWarning }) => needsWarning),
-    () => {
-      scanner.warningShown()
-      void warn()
-    },
+    warn,
   )
 
   return (
@@ -110,23 +123,19 @@ export function ScannerPage({ scanner, camera }: ScannerPageProps) {
       <ScannerTopBar
         onClose={() => void close()}
         onHowTo={() => void showHowTo('scanner')}
-        onImageChosen={scanImage}
+        onImageChosen={scanSample}
       />
       <div className={styles.place}>
         <div className={styles.viewfinder}>
           <Viewfinder
             scanner={scanner}
             camera={camera}
-            onRevealStart={() => void scanner.revealStarted()}
+            progress={progress}
             onPickFromGallery={() => void pickFromGallery()}
           />
         </div>
       </div>
-      <ScanModeRow
-        scanner={scanner}
-        onHowTo={() => void showHowTo('scanner')}
-        onWarning={() => void warn()}
-      />
+      <ScanModeRow scanner={scanner} onHowTo={() => void showHowTo('scanner')} onWarning={warn} />
       <div className={styles.bottom}>
         <PartsCount scanner={scanner} />
         <CaptureControls
@@ -156,15 +165,17 @@ function useBackAsClose(scanner: ScannerBloc, close: () => Promise<boolean>): vo
   const closeNow = useEffectEvent(close)
   useEffect(() => {
     if (!isUnderWay) return
+    let isWaiting = true
     let stop = () => {}
     // Each Back uses up one step; whoever stays needs another.
     const waitForBack = () => {
-      stop = overlays.opened(() => void closeNow().then((isLeaving) => isLeaving || waitForBack()))
+      if (isWaiting)
+        stop = overlays.opened(() => void closeNow().then((isLeaving) => isLeaving || waitForBack()))
     }
     waitForBack()
     return () => {
+      isWaiting = false
       stop()
-      stop = () => {}
     }
   }, [isUnderWay])
 }

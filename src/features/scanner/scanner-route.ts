@@ -8,6 +8,7 @@ import type { SoundFeedbackService } from '../../platform/sound-feedback'
 import type { ScannerArguments } from '.'
 import { ScanAnalytics } from './scan-analytics'
 import { ScanCameraBloc } from './scan-camera-bloc'
+import { ScanProgress } from './scan-progress'
 import { ScannerBloc, type ScannerServices } from './scanner-bloc'
 import { ScannerPage } from './scanner-page'
 import { soundScan } from './sounds'
@@ -32,6 +33,7 @@ export const scannerRoute = route('/scanner', {
         (photo) => photo && void scanner.scanPhotoSubmitted(photo),
       ),
     )
+    const progress = new ScanProgress(scanner)
     soundScan(sounds, scanner, camera)
 
     const look = () =>
@@ -42,7 +44,7 @@ export const scannerRoute = route('/scanner', {
     camera.onClose(navigator.subscribe(look))
 
     void camera.scannerOpened(forceHowTo, isDemo ? { kind: 'demoImage' } : undefined)
-    return { scanner, camera }
+    return { scanner, camera, progress }
   },
   page: ScannerPage,
 })

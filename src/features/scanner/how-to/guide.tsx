@@ -21,7 +21,7 @@ interface GuideProps<Page extends GuidePage> {
   /** On the button of the last page. */
   lastAction: string
   onDone: () => void
-  /** What a page shows; it may go on by itself, but never beyond the last page. */
+  /** What a page shows above its words. It may go on by itself, but never beyond the last page. */
   children: (page: Page, goOn: () => void) => ReactNode
 }
 
@@ -54,7 +54,7 @@ export function Guide<Page extends GuidePage>({
         </div>
       </header>
       <div className={styles.page}>
-        <div className={styles.picture}>{children(page, goOn)}</div>
+        {children(page, goOn)}
         <div className={styles.words} aria-live="polite">
           {pages.map((other, index) => (
             <div key={other.title} data-shown={index === current}>

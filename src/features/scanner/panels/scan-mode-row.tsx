@@ -30,7 +30,7 @@ export function ScanModeRow({ scanner, onHowTo, onWarning }: ScanModeRowProps) {
         <Icon name={isPocket ? 'multiscan-data-source' : 'single-data-source'} />
       </span>
       <span className="medium-16">
-        <span className="accent">{title}</span>
+        <span className={`${styles.title} accent`}>{title}</span>
         <span className={styles.status} aria-live="polite">
           {status.endsWith('...') || status.endsWith('…') ? <DotsText>{status}</DotsText> : status}
         </span>

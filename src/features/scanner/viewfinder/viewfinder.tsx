@@ -1,15 +1,98 @@
+import { type CSSProperties, useEffect, useRef } from 'react'
+import { useStateOf } from '../../../core/use-state-of'
+import { MotionToken, PartHighlight } from '../../../design-system'
+import type { Camera } from '../../../platform/camera'
 import type { ScanCameraBloc } from '../scan-camera-bloc'
-import type { ScannerBloc } from '../scanner-bloc'
+import { frameMoves, type ScanProgress } from '../scan-progress'
+import type { ScannerBloc, ScannerState } from '../scanner-bloc'
+import { CameraTrouble } from './camera-trouble'
+import { Guidance } from './guidance'
+import { Picture } from './picture'
+import styles from './viewfinder.module.css'
 
 export interface ViewfinderProps {
   scanner: ScannerBloc
   camera: ScanCameraBloc
-  /** The frame has finished its way over the photo: parts may light up. */
-  onRevealStart: () => void
+  progress: ScanProgress
   onPickFromGallery: () => void
 }
 
-/** Fills its place, which the page keeps at 3:4. */
-export function Viewfinder(_props: ViewfinderProps) {
-  return null
+/** What the camera sees, then the photo, then the parts that were found in it. Fills its place, which is 3:4. */
+export function Viewfinder({ scanner, camera, progress, onPickFromGallery }: ViewfinderProps) {
+  const { status, problem, camera: live, still, flashes } = useStateOf(camera)
+  const stage = useStateOf(scanner, stageOf)
+  const frame = useStateOf(progress, (state) => state.frame)
+  const isAiming = !still && !problem
+
+  return (
+    <div
+      className={styles.window}
+      data-frame={frame}
+      data-stage={stage}
+      data-testid="viewfinder"
+      style={{ '--move': `${frameMoves[frame]}ms` } as CSSProperties}
+    >
+      {live && <LivePicture camera={live} isReady={status !== 'initializing'} />}
+      {still && <Picture still={still} />}
+      {stage === 'failed' && <div className={styles.dim} />}
+      {stage === 'searching' && <div className={styles.frame} />}
+      {still && (stage === 'searching' || stage === 'found') && (
+        <FoundParts scanner={scanner} still={still} />
+      )}
+      {(stage === 'aiming' || stage === 'failed' || stage === 'empty') && (
+        <Guidance isLive={isAiming && status === 'ready'} />
+      )}
+      {problem && (
+        <CameraTrouble
+          problem={problem}
+          onRetry={() => void camera.cameraStartRequested()}
+          onPickFromGallery={onPickFromGallery}
+        />
+      )}
+      <Flash times={flashes} />
+    </div>
+  )
+}
+
+function LivePicture({ camera, isReady }: { camera: Camera; isReady: boolean }) {
+  const video = useRef<HTMLVideoElement>(null)
+  useEffect(() => {
+    camera.showIn(video.current)
+    return () => camera.showIn(null)
+  }, [camera])
+  return <video ref={video} className={styles.live} data-ready={isReady} muted aria-hidden />
+}
+
+/** Draws anew for every part that lights up, so nothing else does. */
+function FoundParts({ scanner, still }: { scanner: ScannerBloc; still: ImageBitmap }) {
+  const boxes = useStateOf(scanner, ({ partBoxes }) => partBoxes)
+  const shown = useStateOf(scanner, ({ shownBoxes }) => shownBoxes)
+  if (boxes.length === 0) return null
+  return (
+    <div className={styles.found}>
+      <Picture still={still} />
+      <PartHighlight look="scan" boxes={boxes} chosen={shown} />
+    </div>
+  )
+}
+
+function Flash({ times }: { times: number }) {
+  const flash = useRef<HTMLDivElement>(null)
+  const last = useRef(times)
+  useEffect(() => {
+    if (times === last.current) return
+    last.current = times
+    const { duration } = MotionToken.quick
+    flash.current?.animate({ opacity: [0, 1, 0] }, { duration: 2 * duration })
+  }, [times])
+  return <div ref={flash} className={styles.flash} />
+}
+
+type Stage = 'aiming' | 'searching' | 'found' | 'empty' | 'failed'
+
+function stageOf({ status, isRevealStarted, partBoxes }: ScannerState): Stage {
+  if (status === 'initial') return 'aiming'
+  if (status === 'error') return 'failed'
+  if (!isRevealStarted) return 'searching'
+  return partBoxes.length > 0 ? 'found' : 'empty'
 }

@@ -1,0 +1,78 @@
+import { onChange, StateHolder } from '../../core/state-holder'
+import { prefersReducedMotion } from '../../design-system/tokens/motion-token'
+import type { ScannerBloc } from './scanner-bloc'
+
+/** Where the frame stands over the photo; `whole` is all of it, `past` is out of sight below it. */
+export type FramePlace = 'whole' | 'column' | 'square' | 'strip' | 'top' | 'bottom' | 'past'
+
+/** Over and over, until there is an answer. */
+const search: readonly FramePlace[] = ['column', 'square', 'strip', 'square']
+/** Then it gathers in what was found, from top to bottom. */
+const harvest: readonly FramePlace[] = ['strip', 'top', 'bottom', 'past']
+
+/** In milliseconds; the styles of the frame move it in the same time. */
+export const frameMoves: Record<FramePlace, number> = {
+  whole: 500,
+  column: 500,
+  square: 500,
+  strip: 500,
+  top: 500,
+  bottom: 3000,
+  past: 300,
+}
+/** How long the frame looks at one place. */
+const look = 500
+
+/** The frame that searches the photo while the server does. Parts light up once it has passed over them all. */
+export class ScanProgress extends StateHolder<{ readonly frame: FramePlace }> {
+  readonly #newestRun = this.newest()
+  #answered = () => {}
+
+  constructor(scanner: ScannerBloc) {
+    super({ frame: 'whole' })
+    this.onClose(
+      onChange(
+        scanner,
+        ({ status }) => status,
+        (status) => {
+          if (status === 'preparing') void this.#run(scanner)
+          else if (status === 'processing') this.#answered()
+          else if (status !== 'finish') this.#giveUp()
+        },
+      ),
+    )
+  }
+
+  async #run(scanner: ScannerBloc): Promise<void> {
+    const isCurrent = this.#newestRun()
+    const answer = new Promise<void>((resolve) => (this.#answered = resolve))
+    this.emit({ frame: 'whole' })
+
+    if (prefersReducedMotion()) await answer
+    for (let step = 0; scanner.state.status === 'preparing'; step++) {
+      await this.#move(search[step % search.length]!)
+      // Whoever has an answer needs to look no longer.
+      await Promise.race([wait(look), answer])
+      if (!isCurrent()) return
+    }
+    for (const place of harvest) {
+      if (!isCurrent()) return
+      if (place !== this.state.frame) await this.#move(place)
+    }
+    if (isCurrent()) void scanner.revealStarted()
+  }
+
+  async #move(frame: FramePlace): Promise<void> {
+    this.emit({ frame })
+    if (!prefersReducedMotion()) await wait(frameMoves[frame])
+  }
+
+  #giveUp(): void {
+    this.#newestRun()
+    this.emit({ frame: 'whole' })
+  }
+}
+
+function wait(milliseconds: number): Promise<void> {
+  return new Promise((resolve) => setTimeout(resolve, milliseconds))
+}

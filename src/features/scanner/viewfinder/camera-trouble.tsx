@@ -1,0 +1,44 @@
+import { PrimaryButton, TextButton } from '../../../design-system'
+import { type Text, useText } from '../../../l10n'
+import type { ScanCameraState } from '../scan-camera-bloc'
+import styles from './camera-trouble.module.css'
+
+type Problem = NonNullable<ScanCameraState['problem']>
+
+interface CameraTroubleProps {
+  problem: Problem
+  /** Opens the camera. */
+  onRetry: () => void
+  onPickFromGallery: () => void
+}
+
+const words: Record<Problem, readonly [title: Text, advice: Text]> = {
+  denied: [
+    'Camera access required',
+    'Allow the camera for this page in your browser’s settings, then try again',
+  ],
+  missing: ['No camera found', 'Choose a photo of your bricks instead'],
+  busy: ['The camera is busy', 'Another app may be using it. Close it and try again'],
+  photo: ['This photo can’t be opened', 'Choose another one or take a new photo'],
+}
+
+/** Says why there is no picture, and how to go on without it. */
+export function CameraTrouble({ problem, onRetry, onPickFromGallery }: CameraTroubleProps) {
+  const t = useText()
+  const [title, advice] = words[problem]
+  const retry = t(problem === 'photo' ? 'Take photo' : 'Try again')
+  const pick = t('Choose from library')
+  const isPhotoFirst = problem === 'missing' || problem === 'photo'
+  return (
+    <div className={styles.trouble} role="alert">
+      <p className="medium-23">{t(title)}</p>
+      <p className={`${styles.advice} regular-16`}>{t(advice)}</p>
+      <PrimaryButton size="m" tone="ink" onClick={isPhotoFirst ? onPickFromGallery : onRetry}>
+        {isPhotoFirst ? pick : retry}
+      </PrimaryButton>
+      <TextButton onClick={isPhotoFirst ? onRetry : onPickFromGallery}>
+        {isPhotoFirst ? retry : pick}
+      </TextButton>
+    </div>
+  )
+}
