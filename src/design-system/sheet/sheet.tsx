@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useRef, type ReactNode } from 'react'
+import { watchKeyboard } from '../../platform/keyboard'
 import { openOverlay, type Close } from '../overlay/overlays'
 import { dragToClose } from './drag-to-close'
 import styles from './sheet.module.css'
@@ -39,6 +40,10 @@ export function Sheet({ label, ground = 'white', isTall, testId, onClose, childr
   const sheet = useRef<HTMLDialogElement>(null)
   const close = useEffectEvent(onClose)
   useEffect(() => (sheet.current ? dragToClose(sheet.current, () => close()) : undefined), [])
+  useEffect(
+    () => watchKeyboard((height) => sheet.current?.style.setProperty('--keyboard', `${height}px`)),
+    [],
+  )
 
   return (
     <dialog

@@ -1,1 +1,3 @@
 export type { ColorSchemeEntry } from './color-scheme'
+export * from './pocket-badge'
+export { openNewPocketSheet, openPocketEditor, type PocketLabel } from './pocket-editor'

@@ -1,0 +1,16 @@
+/** Tells how many pixels of the page the phone's keyboard covers. Gives the function that ends it. */
+export function watchKeyboard(onChange: (height: number) => void): () => void {
+  const viewport = window.visualViewport
+  if (!viewport) return () => {}
+  const tell = () => {
+    // Of a page that is zoomed in, only a part is seen, without any keyboard.
+    const isZoomed = viewport.scale > 1.01
+    const hidden = document.documentElement.clientHeight - viewport.height - viewport.offsetTop
+    onChange(isZoomed ? 0 : Math.max(0, Math.round(hidden)))
+  }
+  const ended = new AbortController()
+  viewport.addEventListener('resize', tell, { signal: ended.signal })
+  viewport.addEventListener('scroll', tell, { signal: ended.signal })
+  tell()
+  return () => ended.abort()
+}
