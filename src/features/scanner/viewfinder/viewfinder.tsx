@@ -33,7 +33,7 @@ export function Viewfinder({ scanner, camera, progress, onPickFromGallery }: Vie
       style={{ '--move': `${frameMoves[frame]}ms` } as CSSProperties}
     >
       {live && <LivePicture camera={live} isReady={status !== 'initializing'} />}
-      {still && <Picture still={still} />}
+      {still && stage !== 'found' && <Picture still={still} />}
       {stage === 'failed' && <div className={styles.dim} />}
       {stage === 'searching' && <div className={styles.frame} />}
       {still && (stage === 'searching' || stage === 'found') && (
@@ -67,9 +67,10 @@ function LivePicture({ camera, isReady }: { camera: Camera; isReady: boolean }) 
 function FoundParts({ scanner, still }: { scanner: ScannerBloc; still: ImageBitmap }) {
   const boxes = useStateOf(scanner, ({ partBoxes }) => partBoxes)
   const shown = useStateOf(scanner, ({ shownBoxes }) => shownBoxes)
+  const isComplete = useStateOf(scanner, ({ isRevealFinished }) => isRevealFinished)
   if (boxes.length === 0) return null
   return (
-    <div className={styles.found}>
+    <div className={styles.found} data-complete={isComplete || undefined}>
       <Picture still={still} />
       <PartHighlight look="scan" boxes={boxes} chosen={shown} />
     </div>
