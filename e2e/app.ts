@@ -1,6 +1,5 @@
 import { readFile } from 'node:fs/promises'
 import { test as base, type CDPSession, expect, type Locator, type Page } from '@playwright/test'
-
 import type { Operation } from '../src/core/api/operation'
 import { SaveScanDraft, UseScanDraft } from '../src/features/scanner/operations.generated'
 

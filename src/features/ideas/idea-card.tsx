@@ -41,8 +41,9 @@ export function IdeaFeedCard({ idea, onTap }: IdeaFeedCardProps) {
           </>
         )}
         {isFavorite && (
-          <span role="img" aria-label={t('Saved')} className={styles.saved}>
-            <Icon name="saved-m" size={16} />
+          <span className={styles.saved}>
+            {t('Saved')}
+            <Icon name="saved-m" size={16} className={styles.mark} />
           </span>
         )}
       </span>

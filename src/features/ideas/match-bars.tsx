@@ -14,10 +14,10 @@ export function MatchBars({ idea: { partCount, userPartCount }, size = 'm', isGr
   const t = useText()
   return (
     <span
-      role="img"
-      aria-label={t('matchPercent', { percent: partsMatchPercent(partCount, userPartCount) })}
       className={`${styles.bars} ${styles[size]}`}
       data-level={isGrey ? undefined : partsMatchLevel(partCount, userPartCount)}
-    />
+    >
+      {t('matchPercent', { percent: partsMatchPercent(partCount, userPartCount) })}
+    </span>
   )
 }

@@ -9,19 +9,14 @@ export function MatchIntro({ onAnswer }: { onAnswer: (answer: 'later' | 'get_sta
   const t = useText()
   // Some languages go on with a comma, others with a word.
   const orTry = t(', or try')
-  const source = (mode: ScanMode, name: string) => (
-    <span className={styles.source}>
-      <PartsSourceIcon mode={mode} size={20} /> {name}
-    </span>
-  )
   return (
     <div className={styles.intro}>
       <Mascot size={96} habit="wink" />
       <h2 className={styles.title}>{t('Match ideas with the\u00a0bricks you have')}</h2>
       <p className={styles.text}>
-        {source('single', t('Scan'))}
-        {t(' to top up your collection of bricks, add')} {source('collection', t('Sets'))}
-        {/^\p{P}/u.test(orTry) ? orTry : ` ${orTry}`} {source('multiscan', t('Pockets'))}
+        <Source mode="single" name={t('Scan')} />
+        {t(' to top up your collection of bricks, add')} <Source mode="collection" name={t('Sets')} />
+        {/^\p{P}/u.test(orTry) ? orTry : ` ${orTry}`} <Source mode="multiscan" name={t('Pockets')} />
         {t('. More parts equals more fun ideas!')}
       </p>
       <div className={styles.buttons}>
@@ -33,5 +28,13 @@ export function MatchIntro({ onAnswer }: { onAnswer: (answer: 'later' | 'get_sta
         </PrimaryButton>
       </div>
     </div>
+  )
+}
+
+function Source({ mode, name }: { mode: ScanMode; name: string }) {
+  return (
+    <span className={styles.source}>
+      <PartsSourceIcon mode={mode} size={20} /> {name}
+    </span>
   )
 }

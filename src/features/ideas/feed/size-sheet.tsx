@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { Pressable } from '../../../design-system'
 import { type Text, useText } from '../../../l10n'
 import { type IdeaSize, ideaSizes } from '../filters'
 import { FilterBarButton, FilterSheet } from './filter-sheet'
@@ -49,8 +50,10 @@ export function BuildableSizeSheet({ current, onShow }: BuildableSizeSheetProps)
   return (
     <FilterSheet
       title={
-        <h2 className={styles.title} onClick={() => setChosen(null)}>
-          {t('Size')}
+        <h2>
+          <Pressable className={styles.title} onClick={() => setChosen(null)}>
+            {t('Size')}
+          </Pressable>
         </h2>
       }
       description={t(chosen ? bars[chosen].description : 'Designs of all sizes')}

@@ -44,6 +44,7 @@ export class IdeasSearchBloc extends StateHolder<IdeasSearchState> {
       idOf: ({ id }) => id,
     })
     this.onClose(() => this.results.close())
+    this.onClose(() => clearTimeout(this.#looking))
     this.onClose(
       onChange(
         this.results,
@@ -91,6 +92,5 @@ export class IdeasSearchBloc extends StateHolder<IdeasSearchState> {
       () => this.#services.analytics.logAnalyticsEvent('ideas_search_result_shown', properties),
       look,
     )
-    this.onClose(() => clearTimeout(this.#looking))
   }
 }

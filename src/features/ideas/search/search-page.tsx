@@ -1,16 +1,8 @@
-import { useCallback, useEffect, useRef } from 'react'
+import { type RefObject, useCallback, useEffect, useRef } from 'react'
 import type { IdeaItem } from '../../../core/models/idea'
 import { useNavigator } from '../../../core/navigation/navigator'
 import { useStateOf } from '../../../core/use-state-of'
-import {
-  AppImage,
-  EmptyState,
-  PagedList,
-  Pressable,
-  scrollerOf,
-  SearchField,
-  TextButton,
-} from '../../../design-system'
+import { AppImage, EmptyState, PagedList, Pressable, scrollerOf, SearchField } from '../../../design-system'
 import { useText } from '../../../l10n'
 import type { IdeasSearchBloc } from './search-bloc'
 import styles from './search-page.module.css'
@@ -41,9 +33,9 @@ export function IdeasSearchPage({ search }: { search: IdeasSearchBloc }) {
             onChange={(text) => search.queryChanged(text)}
           />
         </div>
-        <TextButton className={styles.cancel} onClick={() => navigator.pop()}>
+        <Pressable className={styles.cancel} onClick={() => navigator.pop()}>
           {t('Cancel')}
-        </TextButton>
+        </Pressable>
       </header>
       {query.trim() ? <Results search={search} /> : nothingTyped}
     </div>
@@ -74,7 +66,11 @@ function Results({ search }: { search: IdeasSearchBloc }) {
     <EmptyState
       icon="empty_search_ic"
       text={t('Nothing found')}
-      action={<TextButton onClick={() => search.queryChanged('')}>{t('Clear')}</TextButton>}
+      action={
+        <Pressable className={styles.clear} onClick={() => search.queryChanged('')}>
+          {t('Clear')}
+        </Pressable>
+      }
     />
   )
 
@@ -89,7 +85,7 @@ function Results({ search }: { search: IdeasSearchBloc }) {
 }
 
 /** Who scrolls reads. */
-function useKeyboardGoesOnScroll(page: React.RefObject<HTMLElement | null>): void {
+function useKeyboardGoesOnScroll(page: RefObject<HTMLElement | null>): void {
   useEffect(() => {
     const scroller = scrollerOf(page.current)
     const scrolled = () => {

@@ -1,0 +1,198 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { AnalyticsService } from '../../../core/analytics/analytics'
+import { ApiError } from '../../../core/api/api'
+import { AppEventBus } from '../../../core/events'
+import { Preferences } from '../../../core/storage/preferences'
+import { UserPartsDataBloc } from '../../parts-source'
+import { IdeasFeedBloc } from './feed-bloc'
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+interface Ask {
+  readonly data_source?: string
+  readonly match_threshold: number
+  readonly buildable_size?: string
+  readonly topic_id?: string
+  readonly cursor: string
+}
+
+const settle = () => vi.advanceTimersByTimeAsync(1000)
+const offline = () => Promise.reject(new ApiError('Away', 'offline'))
+const edge = (id: string) => ({ node: { id, name: id, part_count: 4, user_parts: { user_part_count: 3 } } })
+
+/** Each question for ideas is answered with the ids that `ideas` gives for it, two a page. */
+async function openFeed({
+  stored = {},
+  parts = { current_scan: { brick_count: 9 } },
+}: {
+  stored?: Record<string, string>
+  parts?: object
+} = {}) {
+  const server = {
+    parts: async (): Promise<object> => parts,
+    ideas: async (_ask: Ask): Promise<readonly string[]> => ['a', 'b', 'c'],
+    groups: ['cars'] as readonly string[],
+  }
+  const asked: Ask[] = []
+  const answers: Record<string, (ask: Ask) => Promise<object>> = {
+    UserPartsData: async () => ({ user_parts_data: await server.parts() }),
+    GetRbrStavlinFeedFilters: async () => ({ rbr_stavlin_feed_filters: groupsOf(server.groups) }),
+    RbrStavlinSnB: async (ask) => {
+      asked.push(ask)
+      const ids = await server.ideas(ask)
+      const start = Number(ask.cursor)
+      const filtering = groupsOf(server.groups)
+      const pageInfo = { hasNextPage: start + 2 < ids.length, endCursor: String(start + 2) }
+      const edges = ids.slice(start, start + 2).map(edge)
+      return { rbr_stavlin_snb: { totalCount: ids.length, pageInfo, filtering, edges } }
+    },
+  }
+  const kept = new Map(Object.entries(stored))
+  const preferences = new Preferences({
+    getItem: (key) => kept.get(key) ?? null,
+    setItem: (key, value) => void kept.set(key, value),
+    removeItem: (key) => void kept.delete(key),
+  })
+  const tracked: [string, object][] = []
+  const analytics = new AnalyticsService({
+    track: (name, properties) => void tracked.push([name, properties]),
+    setUserProperties() {},
+    setUser() {},
+  })
+  const events = new AppEventBus()
+  const api = { request: ({ name }: { name: string }, ask: Ask) => answers[name]!(ask) } as never
+  const services = { api, events, preferences, analytics }
+  const userParts = new UserPartsDataBloc(services)
+  const feed = new IdeasFeedBloc({ ...services, userParts })
+  void userParts.load()
+  await settle()
+  const shown = () => feed.ideas.state.items.map(({ id }) => id).join('')
+  return { feed, userParts, events, server, asked, kept, tracked, shown }
+}
+
+const groupsOf = (ids: readonly string[]) => ids.map((id) => ({ id, value: id.toUpperCase(), media: null }))
+const sets = { user_sets: { total_brick_count: 9 } }
+const filters = (threshold: unknown, size?: unknown) => ({
+  ideasFeedSetup: JSON.stringify({ matchThresholdKey: threshold, buildableSizeKey: size }),
+})
+
+it.each([
+  ['a scan begins with loose matches, whatever is kept', {}, filters(1, 'LARGE'), 'CURRENT 0.8 undefined'],
+  ['sets come with what was kept for them', sets, filters(0.8, 'MEDIUM'), 'COLLECTION 0.8 MEDIUM'],
+  ['nothing kept', sets, {}, 'COLLECTION 0 undefined'],
+  ['filters that are no JSON', sets, { ideasFeedSetup: '{"matchThr' }, 'COLLECTION 0 undefined'],
+  ['a size that no longer exists', sets, filters(1, 'HUGE'), 'COLLECTION 0 undefined'],
+  ['a threshold that is none', sets, filters('1'), 'COLLECTION 0 undefined'],
+  ['without parts an exact match would find nothing', { none: true }, filters(1), 'undefined 0 undefined'],
+])('%s', async (_case, parts, stored, expected) => {
+  const { asked } = await openFeed({ stored, ...(Object.keys(parts).length > 0 && { parts }) })
+  const questions = asked.map((ask) => `${ask.data_source} ${ask.match_threshold} ${ask.buildable_size}`)
+  expect(questions).toEqual([expected])
+})
+
+it('narrows the feed, and lets no late answer change a newer choice', async () => {
+  const { feed, server, asked, kept, shown } = await openFeed({ parts: sets })
+  server.ideas = async ({ buildable_size, topic_id }) => {
+    if (buildable_size === 'SMALL') {
+      await new Promise((done) => setTimeout(done, 600))
+      server.groups = ['late']
+      return ['s']
+    }
+    return topic_id ? ['r'] : ['l']
+  }
+  feed.sizeChosen('SMALL')
+  feed.sizeChosen('LARGE')
+  expect(shown()).toBe('')
+  await settle()
+  expect(shown()).toBe('l')
+  expect(feed.state.groups.map(({ id }) => id)).toEqual(['cars'])
+  expect(JSON.parse(kept.get('ideasFeedSetup')!)).toEqual({ matchThresholdKey: 0, buildableSizeKey: 'LARGE' })
+
+  // Of quick taps from group to group only the last one asks.
+  asked.length = 0
+  for (const group of ['cars', 'ships', 'robots']) feed.groupTapped(group)
+  await settle()
+  expect(asked.map(({ topic_id }) => topic_id)).toEqual(['robots'])
+  expect(shown()).toBe('r')
+})
+
+it('keeps no filters for sets that were chosen for a scan', async () => {
+  const { feed, kept } = await openFeed({ stored: filters(0.8, 'SMALL') })
+  feed.matchFilterChosen('allParts')
+  await settle()
+  expect(JSON.parse(kept.get('ideasFeedSetup')!)).toMatchObject({ buildableSizeKey: 'SMALL' })
+})
+
+it('says that it failed instead of that there is nothing, and goes on when the server is back', async () => {
+  const { feed, userParts, server, events, shown, tracked } = await openFeed()
+  server.ideas = offline
+  await feed.ideas.loadMore()
+  expect([feed.ideas.state.status, shown()]).toEqual(['error', 'ab'])
+  expect(tracked).toContainEqual([
+    'ideas_feed_error',
+    expect.objectContaining({ cursor: '2', filter_id: 'all' }),
+  ])
+  server.ideas = async () => ['a', 'b', 'c']
+  events.send('ConnectionRestored', {})
+  await settle()
+  expect(shown()).toBe('abc')
+
+  // Unknown parts are not missing parts: another user's feed waits for them.
+  server.parts = offline
+  events.send('UserChanged', {})
+  await settle()
+  expect([userParts.state.status, feed.state.isReady, shown()]).toEqual(['error', false, ''])
+})
+
+it('moves with what the user does elsewhere', async () => {
+  const { feed, events, server, asked, shown } = await openFeed()
+  const groups = () => feed.state.groups.map(({ id }) => id).join()
+  server.groups = ['saved', 'cars']
+  events.send('IdeaFavoriteChanged', { ideaId: 'b', isFavorite: true })
+  await settle()
+  expect(feed.ideas.state.items.map(({ isFavorite }) => isFavorite)).toEqual([false, true])
+  expect([groups(), asked.length]).toEqual(['saved,cars', 1])
+
+  // An idea that is taken off the saved ones stays until the user leaves them; a new one joins them.
+  server.ideas = async () => ['b']
+  feed.groupTapped('saved')
+  await settle()
+  server.groups = ['cars']
+  events.send('IdeaFavoriteChanged', { ideaId: 'b', isFavorite: false })
+  await settle()
+  expect([shown(), groups()]).toEqual(['b', 'saved,cars'])
+  server.ideas = async () => ['x']
+  events.send('IdeaFavoriteChanged', { ideaId: 'x', isFavorite: true })
+  await settle()
+  expect(shown()).toBe('x')
+
+  // Another scan is another feed, also when it was a scan before.
+  server.ideas = async () => ['n']
+  server.parts = async () => ({ current_scan: { brick_count: 9, scan_date: '2026-01-02T10:00:00Z' } })
+  events.send('PartsChanged', {})
+  await settle()
+  expect([shown(), feed.state.groupId]).toEqual(['n', null])
+})
+
+it('reports each visit once, with ideas that are there', async () => {
+  const { feed, tracked } = await openFeed()
+  const visits = () => tracked.filter(([name]) => name === 'ideas_feed_shown')
+  feed.tabShown()
+  feed.sizeChosen('SMALL')
+  await settle()
+  expect(visits()).toEqual([
+    [
+      'ideas_feed_shown',
+      {
+        ideas_count: 3,
+        state: 'quick_play',
+        current_filters: 'All, essentialParts',
+        parts_count: 9,
+        group_name: 'All',
+      },
+    ],
+  ])
+  feed.tabShown()
+  expect(visits()[1]).toMatchObject(['ideas_feed_shown', { current_filters: 'SMALL' }])
+})
