@@ -63,7 +63,7 @@ function drawPhoto({ imageUrl, author }: UserCraft) {
   return (
     <figure className={styles.photo}>
       <AppImage src={imageUrl} alt="" fit="cover" placeholder />
-      <figcaption>@{author?.username}</figcaption>
+      <figcaption className={styles.author}>@{author?.username}</figcaption>
     </figure>
   )
 }
