@@ -7,7 +7,7 @@ test('without a network the app starts all the same, and says when it is back', 
   await app.reload()
   await expect(page.getByText('No Internet. Reconnecting…')).toBeVisible()
   await app.selectTab('Ideas')
-  await expect(app.shownPage).toHaveText('Ideas')
+  await expect(app.heading('Ideas')).toBeVisible()
 
   await page.context().setOffline(false)
   await expect(page.getByText('No Internet. Reconnecting…')).toBeHidden()
@@ -17,12 +17,12 @@ test.describe('before the app has been kept for offline use', () => {
   test.use({ serviceWorkers: 'block' })
 
   test('a page that cannot be loaded says so and can be tried again', async ({ app, page }) => {
-    await page.route('**/coming-page*.js', (route) => route.abort())
+    await page.route('**/workshop-route*.js', (route) => route.abort())
     await app.open()
     await expect(page.getByRole('alert')).toContainText('Something went wrong')
-    await page.unroute('**/coming-page*.js')
+    await page.unroute('**/workshop-route*.js')
     await page.getByRole('button', { name: 'Try again' }).tap()
-    await expect(app.shownPage).toHaveText('Workshop')
+    await expect(app.heading('Workshop')).toBeVisible()
   })
 
   test('an app that cannot be loaded at all says so too', async ({ app, page }) => {
@@ -31,6 +31,6 @@ test.describe('before the app has been kept for offline use', () => {
     await expect(page.getByText('Something went wrong')).toBeVisible()
     await page.unroute('**/assets/index*.js')
     await page.getByRole('link', { name: 'Try again' }).tap()
-    await expect(app.shownPage).toHaveText('Workshop')
+    await expect(app.heading('Workshop')).toBeVisible()
   })
 })

@@ -13,7 +13,7 @@ test('five tabs, each with its own pages and scroll places', async ({ app }) => 
 
   // The second tap leads back to the tab's first page.
   await app.selectTab('Workshop')
-  await expect(app.shownPage).toHaveText('Workshop')
+  await expect(app.heading('Workshop')).toBeVisible()
 })
 
 test('Back goes through pages and tabs before it leaves the app', async ({ app, page }) => {
@@ -33,7 +33,7 @@ test('Back goes through pages and tabs before it leaves the app', async ({ app, 
   await expect(app.heading('Colours')).toBeVisible()
   await app.pressBack()
   await app.pressBack()
-  await expect(app.shownPage).toHaveText('Workshop')
+  await expect(app.heading('Workshop')).toBeVisible()
   await app.pressBack()
   await expect(page).toHaveURL(/\/about$/)
 })

@@ -1,5 +1,0 @@
-declare module '../../core/navigation/route' {
-  interface PageArguments {
-    '/workshop': object
-  }
-}
