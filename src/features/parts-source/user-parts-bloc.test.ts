@@ -1,0 +1,113 @@
+import { expect, it, vi } from 'vitest'
+import { ApiError } from '../../core/api/api'
+import { AppEventBus } from '../../core/events'
+import { Preferences } from '../../core/storage/preferences'
+import { workshopSourceName } from './source-name'
+import { UserPartsDataBloc } from './user-parts-bloc'
+
+/** How many bricks there are in the scan, in sets and in pockets. */
+type Bricks = readonly [number, number, number]
+
+const answer = ([scan, sets, pockets]: Bricks, is_demo = false) => ({
+  user_parts_data: {
+    current_scan: { brick_count: scan, is_demo },
+    user_sets: { total_brick_count: sets },
+    multiscan: { total_brick_count: pockets },
+  },
+})
+
+function openParts(bricks: Bricks, stored: Record<string, string> = {}) {
+  const api = { request: vi.fn(async () => answer(bricks)) }
+  const events = new AppEventBus()
+  const preferences = new Preferences({
+    getItem: (key) => stored[key] ?? null,
+    setItem: (key, value) => void (stored[key] = value),
+    removeItem: (key) => void delete stored[key],
+  })
+  const analytics = { logAnalyticsEvent: () => {} }
+  const parts = new UserPartsDataBloc({ api: api as never, events, preferences, analytics })
+  const away = () => api.request.mockRejectedValueOnce(new ApiError('Away', 'offline'))
+  return { api, events, parts, stored, away }
+}
+
+const choice = (name: string) => ({ last_ideas_data_source: name })
+
+it.each([
+  ['the first that has parts', [0, 5, 5], {}, undefined, 'collection'],
+  ['none when there are no parts', [0, 0, 0], {}, undefined, null],
+  ['what was chosen last', [5, 5, 5], choice('"multiscan"'), undefined, 'multiscan'],
+  ['another when the chosen one has no parts', [5, 0, 0], choice('"collection"'), undefined, 'single'],
+  ['another when the choice has unknown words', [5, 5, 0], choice('"Collection"'), undefined, 'single'],
+  ['another when the choice cannot be read', [5, 5, 0], choice('collection'), undefined, 'single'],
+  ['what a scan asks for, even if it is empty', [0, 5, 0], choice('"collection"'), 'single', 'single'],
+] as const)('ideas are matched against %s', async (_, bricks, stored, wanted, expected) => {
+  const { parts } = openParts(bricks, stored)
+  await parts.load(wanted)
+  expect(parts.state).toMatchObject({ status: 'success', selectedSource: expected })
+})
+
+it('keeps to a fresh scan while other parts change, until the user chooses', async () => {
+  const { parts, events, stored } = openParts([5, 5, 0], choice('"collection"'))
+  void parts.load('single')
+  events.send('PartsChanged', {})
+  await vi.waitFor(() => expect(parts.state.selectedSource).toBe('single'))
+  await parts.load()
+  expect(parts.state.selectedSource).toBe('single')
+
+  void parts.load('single')
+  parts.partsSourceSelected('collection')
+  await vi.waitFor(() => expect(parts.state.status).toBe('success'))
+  expect(parts.state.selectedSource).toBe('collection')
+  expect(stored).toEqual(choice('"collection"'))
+})
+
+it('a failure keeps what was known, and the scan is there once the server is back', async () => {
+  const { parts, events, away } = openParts([7, 5, 0])
+  parts.partsSourceSelected('collection')
+  await parts.load()
+  const { data } = parts.state
+  away()
+  await parts.load('single')
+  expect(parts.state).toMatchObject({ status: 'error', isKnown: true, selectedSource: 'collection', data })
+
+  events.send('ConnectionRestored', {})
+  await vi.waitFor(() => expect(parts.state.status).toBe('success'))
+  expect(parts.state.selectedSource).toBe('single')
+})
+
+it('a first failure is no empty workshop', async () => {
+  const { parts, away } = openParts([7, 0, 0])
+  away()
+  await parts.load()
+  expect(parts.state).toMatchObject({ status: 'error', isKnown: false })
+})
+
+it('a late answer changes nothing, and nothing of one user is shown to the next', async () => {
+  const { api, parts, events } = openParts([1, 0, 0])
+  let answerLate: (data: ReturnType<typeof answer>) => void = () => {}
+  api.request.mockReturnValueOnce(new Promise((resolve) => (answerLate = resolve)))
+  const late = parts.load()
+  await parts.load()
+  answerLate(answer([99, 0, 0]))
+  await late
+  expect(parts.state.data.single.brickCount).toBe(1)
+
+  api.request.mockReturnValueOnce(new Promise(() => {}))
+  events.send('UserChanged', {})
+  expect(parts.state).toMatchObject({
+    isKnown: false,
+    selectedSource: null,
+    data: { single: { brickCount: 0 } },
+  })
+})
+
+it('names the situation in statistics', async () => {
+  const { api, parts } = openParts([0, 5, 0])
+  expect(workshopSourceName(parts.state)).toBe('without_parts_source')
+  await parts.load()
+  expect(workshopSourceName(parts.state, 3)).toBe('sets')
+  expect(workshopSourceName(parts.state, 0)).toBe('empty')
+  api.request.mockResolvedValueOnce(answer([5, 5, 0], true))
+  await parts.load('single')
+  expect(workshopSourceName(parts.state)).toBe('demo')
+})
