@@ -65,7 +65,8 @@ export class ScansSummaryBloc extends StateHolder<ScansSummaryState> {
     try {
       const [scans, colorScheme] = await Promise.all([
         fetchScansSummary(api),
-        this.state.colorScheme.length > 0 ? this.state.colorScheme : fetchColorScheme(api),
+        // The list does without colours; the next load asks for them again.
+        this.state.colorScheme.length > 0 ? this.state.colorScheme : fetchColorScheme(api).catch(() => []),
       ])
       if (!isNewest()) return
       this.emit({ ...this.#summed(scans), colorScheme, status: 'success' })

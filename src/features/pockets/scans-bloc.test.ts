@@ -1,0 +1,138 @@
+import { expect, it, vi } from 'vitest'
+import { AnalyticsService } from '../../core/analytics/analytics'
+import type { Api } from '../../core/api/api'
+import { ApiError } from '../../core/api/api'
+import { AppEventBus } from '../../core/events'
+import { ScansSummaryBloc } from './scans-bloc'
+
+type Scan = { id: string; number: number; parts?: number; verified?: number; exportId?: string; url?: string }
+
+function open(...scans: Scan[]) {
+  const server = {
+    scans,
+    colours: JSON.stringify([{ rgb_code: [255, 0, 0, 7], stavlin_color: 5 }]),
+    isAway: false,
+    refusesDeletion: false,
+  }
+  const answers: Record<string, (variables: { scanId?: string }) => unknown> = {
+    PomScansSummary: () => ({
+      user_scans_summary: server.scans.map((scan) => ({
+        scan_id: scan.id,
+        scan_number: scan.number,
+        total_parts: scan.parts ?? 10,
+        verified_part_count: scan.verified ?? 0,
+        export_id: scan.exportId,
+        media: { main_image: { url: scan.url ?? '' } },
+      })),
+    }),
+    GetJsonConfig: () => ({ json_config: server.colours }),
+    PomDeleteScan: ({ scanId }) => {
+      if (!server.refusesDeletion) server.scans = server.scans.filter(({ id }) => id !== scanId)
+      return { delete_pom_scan: { success: !server.refusesDeletion } }
+    },
+  }
+  const api = {
+    request: vi.fn(async (operation: { name: string }, variables: object) => {
+      if (server.isAway) throw new ApiError('Away', 'offline')
+      return answers[operation.name]!(variables)
+    }),
+  }
+  const events = new AppEventBus()
+  const setUserProperties = vi.fn()
+  const analytics = new AnalyticsService({ setUserProperties, track: vi.fn(), setUser: vi.fn() })
+  const holder = new ScansSummaryBloc({ api: api as Api, events, analytics })
+  return { server, api, events, holder, setUserProperties }
+}
+
+const idsOf = ({ state }: ScansSummaryBloc) => state.ownScans.map(({ id }) => id)
+
+it('lists own scans by number and sums them up, apart from those that are being handed over', async () => {
+  const { holder, setUserProperties } = open(
+    { id: 'c', number: 3, parts: 10, verified: 12, exportId: '' },
+    { id: 'x', number: 9, parts: 500, exportId: 'gift' },
+    { id: 'g', number: 7, parts: 20, verified: 5 },
+    { id: 'y', number: 1, exportId: 'gift' },
+    { id: 'e', number: 5, parts: 30 },
+  )
+  await holder.load()
+  expect(idsOf(holder)).toEqual(['g', 'e', 'c'])
+  expect(holder.state).toMatchObject({
+    status: 'success',
+    scanCount: 5,
+    ownPartCount: 60,
+    ownVerifiedPartCount: 15,
+    nextScanNumber: 8,
+    exportGroups: { gift: [{ id: 'x' }, { id: 'y' }] },
+    colorScheme: [{ name: '5', color: 'rgb(255 0 0)' }],
+  })
+  expect(setUserProperties).toHaveBeenCalledWith(
+    expect.objectContaining({ parts_count: '60', scans_count: '5' }),
+  )
+})
+
+it('keeps the list when the server is away, and loads it again by itself', async () => {
+  const { server, events, holder } = open({ id: 'a', number: 1 })
+  await holder.load()
+  server.isAway = true
+  server.scans.push({ id: 'b', number: 2 })
+  await holder.load()
+  expect(holder.state).toMatchObject({ status: 'error', nextScanNumber: 2 })
+  expect(idsOf(holder)).toEqual(['a'])
+
+  server.isAway = false
+  events.send('ConnectionRestored', {})
+  await vi.waitFor(() => expect(idsOf(holder)).toEqual(['b', 'a']))
+  expect(holder.state.status).toBe('success')
+})
+
+it('does without colours that can’t be read, until they can', async () => {
+  const { server, holder } = open({ id: 'a', number: 1 })
+  const readable = server.colours
+  server.colours =
+    '[{"rgb_code":[255,0],"stavlin_color":"Reds"},{"rgb_code":[1,2,3],"stavlin_color":"Blues"}]'
+  await holder.load()
+  expect(holder.state).toMatchObject({ status: 'success', colorScheme: [] })
+  server.colours = readable
+  await holder.load()
+  expect(holder.state.colorScheme).toHaveLength(1)
+})
+
+it('leaves a picture that is shown, and takes one that was missing', async () => {
+  const { server, holder } = open({ id: 'a', number: 2, url: '/old' }, { id: 'b', number: 1 })
+  await holder.load()
+  server.scans = [
+    { id: 'a', number: 2, url: '/new' },
+    { id: 'b', number: 1, url: '/first' },
+  ]
+  await holder.load()
+  expect(holder.state.ownScans.map(({ imageUrl }) => imageUrl)).toEqual(['/old', '/first'])
+})
+
+it('takes a scan away only once the server has deleted it, and tells the others', async () => {
+  const { server, events, holder } = open({ id: 'a', number: 1 }, { id: 'b', number: 2 })
+  const partsChanged = vi.fn()
+  events.on('PartsChanged', partsChanged)
+  await holder.load()
+
+  server.refusesDeletion = true
+  expect(await holder.scanDeleteRequested('b')).toBe(false)
+  expect(idsOf(holder)).toEqual(['b', 'a'])
+  expect(partsChanged).not.toHaveBeenCalled()
+
+  server.refusesDeletion = false
+  const lateLoad = holder.load()
+  expect(await holder.scanDeleteRequested('b')).toBe(true)
+  await lateLoad
+  expect(idsOf(holder)).toEqual(['a'])
+  expect(partsChanged).toHaveBeenCalledOnce()
+  await vi.waitFor(() => expect(holder.state.nextScanNumber).toBe(2))
+})
+
+it('shows nothing of one user to the next', async () => {
+  const { server, events, holder } = open({ id: 'a', number: 1 })
+  await holder.load()
+  server.isAway = true
+  events.send('UserChanged', {})
+  await vi.waitFor(() => expect(holder.state.status).toBe('error'))
+  expect(holder.state).toMatchObject({ ownScans: [], scanCount: 0, nextScanNumber: 1 })
+})
