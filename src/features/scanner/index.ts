@@ -1,8 +1,10 @@
 import type { AnalyticsSource } from '../../core/analytics/source'
 import type { Navigator } from '../../core/navigation/navigator'
+import { askForMotionSensor } from '../../platform/motion-sensor'
 import type { ScannerMode } from './scanner-bloc'
 
-export { showHowToScanSheet } from './how-to/tutorial'
+export { showHowPocketsScanSheet } from './how-to/pockets-guide'
+export { showHowToScanSheet, type TutorialPage, TutorialSheet } from './how-to/tutorial'
 
 export interface ScannerArguments {
   /** 'single' when absent. */
@@ -22,6 +24,7 @@ declare module '../../core/navigation/route' {
 
 /** Scanning always starts from the workshop, wherever it was asked for. */
 export function openScanner(navigator: Navigator, args: ScannerArguments): void {
+  void askForMotionSensor()
   navigator.popToFirst('workshop')
   void navigator.push('/scanner', args, { tab: 'workshop' })
 }

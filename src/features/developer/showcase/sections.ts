@@ -4,6 +4,7 @@ import { cells } from './sections/cells'
 import { colours } from './sections/colours'
 import { device } from './sections/device'
 import { fields } from './sections/fields'
+import { guides } from './sections/guides'
 import { icons } from './sections/icons'
 import { lists } from './sections/lists'
 import { loading } from './sections/loading'
@@ -27,5 +28,6 @@ export const sections: readonly Section[] = [
   lists,
   motion,
   overlays,
+  guides,
   device,
 ]

@@ -1,0 +1,64 @@
+import { expect, test } from './app'
+
+test('the scanning tips lead on by themselves, by taps on their halves and by keys', async ({
+  app,
+  page,
+}) => {
+  await app.open('/dev/showcase?section=Guides and pockets')
+  const opener = app.row('Quick Play scanning tips')
+  await opener.tap()
+  const tips = page.getByTestId('tutorialScreen')
+  const title = tips.getByRole('heading', { level: 3 }).filter({ visible: true })
+  const step = tips.getByRole('progressbar')
+  await expect(title).toHaveText('Spread the bricks out')
+
+  // The first video ends after 8 s.
+  await expect(title).toHaveText('Set large pieces aside', { timeout: 15_000 })
+  await page.touchscreen.tap(100, 300)
+  await expect(title).toHaveText('Spread the bricks out')
+  await page.touchscreen.tap(100, 300)
+  await expect(step).toHaveAttribute('aria-valuenow', '1')
+  await page.touchscreen.tap(300, 300)
+  await expect(step).toHaveAttribute('aria-valuenow', '2')
+
+  await tips.getByRole('button', { name: 'Next' }).press('Enter')
+  await expect(title).toHaveText('Aim at the center')
+  await tips.getByRole('button', { name: 'Back' }).press('Enter')
+  await expect(title).toHaveText('Set large pieces aside')
+  await tips.getByRole('button', { name: 'Next' }).press('Enter')
+  await tips.getByRole('button', { name: "Let's start!" }).press('Enter')
+  await expect(tips).toHaveCount(0)
+  await expect(opener).toBeFocused()
+})
+
+test('those who want things still start the videos themselves', async ({ app, page }) => {
+  await page.emulateMedia({ reducedMotion: 'reduce' })
+  await app.open('/dev/showcase?section=Guides and pockets')
+  await app.row('Quick Play scanning tips').tap()
+  const video = page.locator('video')
+  const play = page.getByRole('button', { name: 'Spread the bricks out' })
+  await expect(play).toBeVisible()
+  await expect(video).toHaveJSProperty('paused', true)
+  await play.tap()
+  await expect(video).toHaveJSProperty('paused', false)
+  await play.tap()
+  await expect(video).toHaveJSProperty('paused', true)
+})
+
+test('a pocket takes digits only, and no pocket goes without a number', async ({ app, page }) => {
+  await app.open('/dev/showcase?section=Guides and pockets')
+  await app.row('New pocket').tap()
+  const sheet = page.getByRole('dialog', { name: 'New pocket' })
+  const number = sheet.getByRole('textbox', { name: 'Give your pocket a number' })
+  const next = sheet.getByRole('button', { name: 'Next' })
+  await expect(number).toBeFocused()
+  await expect(number).toHaveValue('8')
+  await page.keyboard.press('Backspace')
+  await expect(next).toBeDisabled()
+  await expect(sheet.getByText('Pocket number is required')).toBeVisible()
+  await page.keyboard.type('-1a2.5')
+  await expect(number).toHaveValue('125')
+  await sheet.getByRole('textbox', { name: 'Add a custom label' }).fill('Tiles')
+  await page.keyboard.press('Enter')
+  await expect(sheet).toHaveCount(0)
+})
