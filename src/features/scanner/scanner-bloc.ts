@@ -76,7 +76,7 @@ export interface ScannerServices {
   readonly remoteConfig: Pick<RemoteConfigService, 'scanConfigVariationOverride'>
   /** What hangs on the user's parts. */
   readonly userParts: { load(kind?: ScanMode): Promise<void> }
-  readonly scans: { load(): Promise<void> }
+  readonly scans: { load(): Promise<void>; readonly state: { readonly nextScanNumber: number } }
 }
 
 const nothingScanned = {
@@ -231,6 +231,11 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     this.#startAnew()
     this.#photo = undefined
     this.emit({ ...nothingScanned, status: 'initial' })
+  }
+
+  /** What the pocket is called unless the user says otherwise. */
+  get nextPocketNumber(): number {
+    return this.#services.scans.state.nextScanNumber
   }
 
   pocketNumberChosen(pocketNumber: number, pocketName: string): void {

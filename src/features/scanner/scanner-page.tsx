@@ -7,6 +7,7 @@ import { useText } from '../../l10n'
 import { pickImage } from '../../platform/pick-image'
 import { keepAwake, setStatusBar } from '../../platform/screen'
 import { soundFeedback } from '../../platform/sound-feedback'
+import { openNewPocketSheet } from '../pockets'
 import { CaptureControls } from './capture-controls'
 import { showHowPocketsScanSheet } from './how-to/pockets-guide'
 import { showHowToScanSheet } from './how-to/tutorial'
@@ -75,6 +76,11 @@ export function ScannerPage({ scanner, camera, progress }: ScannerPageProps) {
     navigator.pop()
   }
 
+  const leave = (state = scanner.state) => {
+    scanner.report.closeTapped(state)
+    navigator.pop()
+  }
+
   /** Gives whether the user leaves. */
   const close = async () => {
     const { state } = scanner
@@ -88,10 +94,8 @@ export function ScannerPage({ scanner, camera, progress }: ScannerPageProps) {
         isDestructive: true,
         isDark: true,
       }))
-    if (!isLeaving) return false
-    scanner.report.closeTapped(state)
-    navigator.pop()
-    return true
+    if (isLeaving) leave(state)
+    return isLeaving
   }
 
   const warn = () => {
@@ -105,14 +109,17 @@ export function ScannerPage({ scanner, camera, progress }: ScannerPageProps) {
   useEffect(() => keepAwake(), [])
   useEffect(() => setStatusBar('#000'), [])
   useBackAsClose(scanner, close)
-  useWhenDue(
-    useStateOf(camera, ({ needsHowTo }) => needsHowTo),
-    async () => {
-      camera.howToShown()
-      await showHowTo('onboarding')
-      void camera.cameraStartRequested()
-    },
-  )
+  const needsPocketNumber = useStateOf(scanner, (state) => state.needsPocketNumber)
+  useWhenDue(needsPocketNumber, async () => {
+    const pocket = await openNewPocketSheet(scanner.nextPocketNumber)
+    if (pocket) scanner.pocketNumberChosen(pocket.number, pocket.name)
+    else leave()
+  })
+  useWhenDue(useStateOf(camera, ({ needsHowTo }) => needsHowTo) && !needsPocketNumber, async () => {
+    camera.howToShown()
+    await showHowTo('onboarding')
+    void camera.cameraStartRequested()
+  })
   useWhenDue(
     useStateOf(scanner, ({ needsWarning }) => needsWarning),
     warn,

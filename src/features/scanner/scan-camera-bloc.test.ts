@@ -1,0 +1,166 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { Preferences } from '../../core/storage/preferences'
+import { CameraError } from '../../platform/camera'
+import { ScanCameraBloc } from './scan-camera-bloc'
+import type { ScannerMode } from './scanner-bloc'
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+const settle = () => vi.advanceTimersByTimeAsync(500)
+const seen = { scanFirstLaunchKey: 'true', pomScanFirstLaunchKey: 'true' }
+const file = new Blob(['pile'])
+
+/** A phone whose cameras and pictures tell whether they were closed. */
+function openPhone({ mode = 'single' as ScannerMode, stored = seen as Record<string, string> } = {}) {
+  const cameras: { close: () => void; isOpen: boolean; lose: () => void }[] = []
+  const stills: { isOpen: boolean }[] = []
+  const phone = {
+    tilt: undefined as unknown as (reading: object) => void,
+    openCamera: async () => {
+      const camera = {
+        isOpen: true,
+        close: () => void (camera.isOpen = false),
+        firstPicture: Promise.resolve(),
+        lose: () => {},
+        onLost: (listener: () => void) => (camera.lose = listener),
+        takePhoto: async () => ({}),
+      }
+      cameras.push(camera)
+      return camera
+    },
+    preparePhoto: async (_source: object, _options: object, preview: { show: (still: object) => void }) => {
+      const still = { isOpen: true, close: () => void (still.isOpen = false) }
+      stills.push(still)
+      preview.show(still)
+      return { blob: file, width: 3, height: 4 }
+    },
+    onScannerSensorEvent: (listener: (reading: object) => void) => {
+      phone.tilt = listener
+      return () => {}
+    },
+    readScanImage: async () => file,
+  }
+  const kept = new Map(Object.entries(stored))
+  const preferences = new Preferences({
+    getItem: (key) => kept.get(key) ?? null,
+    setItem: (key, value) => void kept.set(key, value),
+    removeItem: (key) => void kept.delete(key),
+  })
+  const services = { analytics: { logAnalyticsEvent: vi.fn() }, preferences }
+  const holder = new ScanCameraBloc(services, mode, phone as never)
+  return { holder, phone, cameras, stills, kept }
+}
+
+describe('whoever scans for the first time', () => {
+  it.each([
+    ['single', 'scanFirstLaunchKey'],
+    ['multiscan', 'pomScanFirstLaunchKey'],
+  ] as const)('in mode %s is told how before the camera opens', async (mode, key) => {
+    const { holder, cameras, kept } = openPhone({ mode, stored: {} })
+    void holder.scannerOpened()
+    await settle()
+    expect(holder.state).toMatchObject({ needsHowTo: true, status: 'initial' })
+    expect(cameras).toHaveLength(0)
+
+    const again = openPhone({ mode, stored: { [key]: kept.get(key)! } })
+    void again.holder.scannerOpened()
+    await settle()
+    expect(again.holder.state).toMatchObject({ needsHowTo: false, status: 'ready' })
+  })
+
+  it('goes straight to the demo', async () => {
+    const { holder, cameras } = openPhone({ stored: {} })
+    await holder.scannerOpened(false, { kind: 'demoImage' })
+    expect(holder.state).toMatchObject({ needsHowTo: false, status: 'captureSuccess' })
+    expect(holder.state.photo).toMatchObject({ isDemo: true, isFromFile: true, tilt: null })
+    expect(cameras).toHaveLength(0)
+  })
+})
+
+describe('the camera', () => {
+  it('gives a photo with the tilt of its moment, and rests until the next one', async () => {
+    const { holder, phone, cameras, stills } = openPhone()
+    await holder.scannerOpened()
+    phone.tilt({ x: 0, y: 1, z: 9 })
+    const taking = holder.photoCaptureRequested()
+    phone.tilt({ x: 9, y: 0, z: 0 })
+    await taking
+    expect(holder.state.photo).toMatchObject({ isFromFile: false, tilt: { x: 0, y: 1, z: 9 } })
+    expect(cameras.map(({ isOpen }) => isOpen)).toEqual([false])
+
+    await holder.cameraStartRequested()
+    expect(holder.state).toMatchObject({ status: 'ready', photo: null, still: null })
+    expect(stills.map(({ isOpen }) => isOpen)).toEqual([false])
+    holder.close()
+    expect(cameras.map(({ isOpen }) => isOpen)).toEqual([false, false])
+  })
+
+  it('takes no photo before it is ready, and no two at once', async () => {
+    const { holder, stills } = openPhone()
+    await holder.photoCaptureRequested()
+    expect(holder.state.status).toBe('initial')
+    await holder.scannerOpened()
+    await Promise.all([holder.photoCaptureRequested(), holder.photoCaptureRequested()])
+    expect(stills).toHaveLength(1)
+  })
+
+  it('is given back while nobody looks, and is not opened for a page that has closed', async () => {
+    const { holder, cameras } = openPhone()
+    await holder.scannerOpened()
+    holder.seenChanged(false)
+    expect(cameras[0]!.isOpen).toBe(false)
+    holder.seenChanged(true)
+    await settle()
+    expect(holder.state.status).toBe('ready')
+    holder.close()
+    await holder.cameraStartRequested()
+    expect(cameras).toHaveLength(2)
+  })
+
+  it.each(['denied', 'missing', 'busy'] as const)(
+    'that is %s says so, and can be tried again',
+    async (problem) => {
+      const { holder, phone } = openPhone()
+      const { openCamera } = phone
+      phone.openCamera = () => Promise.reject(new CameraError(problem))
+      await holder.scannerOpened()
+      expect(holder.state).toMatchObject({ status: 'failure', problem })
+      phone.openCamera = openCamera
+      // Back from the settings, where it was allowed.
+      holder.seenChanged(false)
+      holder.seenChanged(true)
+      await settle()
+      expect(holder.state).toMatchObject({ status: 'ready', problem: null })
+    },
+  )
+
+  it('that another app takes away says so', async () => {
+    const { holder, cameras } = openPhone()
+    await holder.scannerOpened()
+    cameras[0]!.lose()
+    expect(holder.state).toMatchObject({ status: 'failure', problem: 'busy' })
+  })
+})
+
+describe('a chosen photo', () => {
+  it('that can’t be read says so', async () => {
+    const { holder, phone } = openPhone()
+    phone.preparePhoto = () => Promise.reject(new Error('No picture'))
+    await holder.scanImageChosen({ kind: 'customImage', file })
+    expect(holder.state).toMatchObject({ status: 'failure', problem: 'photo', photo: null })
+  })
+
+  it('that is ready too late gives way to the newer one', async () => {
+    const { holder, phone, stills } = openPhone()
+    let read!: (file: Blob) => void
+    phone.readScanImage = () => new Promise((resolve) => (read = resolve))
+    const first = holder.scanImageChosen({ kind: 'demoImage' })
+    phone.readScanImage = async () => file
+    await holder.scanImageChosen({ kind: 'customImage', file })
+    read(file)
+    await first
+    expect(holder.state.photo).toMatchObject({ isDemo: false })
+    expect(stills.map(({ isOpen }) => isOpen)).toEqual([true, false])
+  })
+})

@@ -1,0 +1,296 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { AnalyticsService } from '../../core/analytics/analytics'
+import { ApiError, type RequestOptions } from '../../core/api/api'
+import { AppEventBus } from '../../core/events'
+import { Preferences } from '../../core/storage/preferences'
+import { ScanAnalytics } from './scan-analytics'
+import type { ScanPhoto } from './scan-camera-bloc'
+import { ScanProgress } from './scan-progress'
+import { hasFailed, isFinishingReveal, ScannerBloc, type ScannerMode } from './scanner-bloc'
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.stubGlobal('matchMedia', () => ({ matches: false }))
+  vi.stubGlobal('navigator', { userAgent: 'phone' })
+  vi.stubGlobal(
+    'FileReader',
+    class extends EventTarget {
+      result = 'data:image/jpeg;base64,cGlsZQ=='
+      readAsDataURL = () => void this.dispatchEvent(new Event('load'))
+    },
+  )
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+const photo: ScanPhoto = {
+  blob: new Blob(['pile']),
+  width: 3,
+  height: 4,
+  isDemo: false,
+  isFromFile: false,
+  tilt: null,
+}
+
+/** Side by side, row after row. */
+const parts = (count: number, part_num = '3001') =>
+  Array.from({ length: count }, (_, index) => {
+    const left = (index % 25) / 25
+    const top = Math.floor(index / 25) / 25
+    return { part_id: `${index}`, part_num, bbox: { left, top, right: left + 0.03, bottom: top + 0.03 } }
+  })
+const draft = (count: number, scan_id = 'a') => ({
+  save_scan_draft: { scan: { scan_id }, parts: parts(count) },
+})
+const away = () => Promise.reject(new ApiError('Away', 'offline'))
+/** Longer than any scan takes. */
+const toEnd = () => vi.advanceTimersByTimeAsync(30_000)
+
+type Answer = (variables: Record<string, unknown>, options?: RequestOptions) => Promise<object>
+
+function openScanner({ mode = 'single' as ScannerMode, stored = {} as Record<string, string> } = {}) {
+  const server: Record<string, Answer> = {
+    GetJsonConfig: async () => ({ json_config: null }),
+    SaveScanDraft: async () => draft(12),
+    RbrStavlinSnB: async () => ({ rbr_stavlin_snb: { totalCount: 15 } }),
+    GetPuzzlesFeed: async () => ({ rbr_stavlin_puzzles_feed: { total_count: 3 } }),
+    UseScanDraft: async () => ({ use_scan_draft: { scan_id: 'a' } }),
+  }
+  const asked: [string, Record<string, unknown>][] = []
+  const api = {
+    request: (({ name }: { name: string }, variables: Record<string, unknown>, options?: RequestOptions) => {
+      asked.push([name, variables])
+      return server[name]!(variables, options)
+    }) as never,
+  }
+  const kept = new Map(Object.entries(stored))
+  const preferences = new Preferences({
+    getItem: (key) => kept.get(key) ?? null,
+    setItem: (key, value) => void kept.set(key, value),
+    removeItem: (key) => void kept.delete(key),
+  })
+  const tracked: string[] = []
+  const analytics = new AnalyticsService({
+    track: (name) => void tracked.push(name),
+    setUserProperties() {},
+    setUser() {},
+  })
+  const events = new AppEventBus()
+  const changed = vi.fn()
+  events.on('PartsChanged', changed)
+  const services = {
+    api,
+    events,
+    preferences,
+    remoteConfig: { scanConfigVariationOverride: '' },
+    userParts: { load: vi.fn(async () => {}) },
+    scans: { load: vi.fn(async () => {}), state: { nextScanNumber: 4 } },
+  }
+  const scanner = new ScannerBloc(services, new ScanAnalytics(analytics, 'quick_play_workshop'), mode)
+  const progress = new ScanProgress(scanner)
+  return { scanner, progress, server, asked, kept, tracked, events, changed, services }
+}
+
+describe('a scan', () => {
+  it('searches the photo until there is an answer, then counts parts and what they make', async () => {
+    const { scanner, progress, server, kept, changed, services, asked } = openScanner()
+    let answer!: (draft: object) => void
+    server.SaveScanDraft = () => new Promise((resolve) => (answer = resolve))
+    void scanner.scanPhotoSubmitted(photo)
+    const frames = new Set<string>()
+    progress.subscribe(() => frames.add(progress.state.frame))
+    await vi.advanceTimersByTimeAsync(9_000)
+    expect([...frames]).toEqual(['square', 'strip', 'column'])
+    expect(scanner.state).toMatchObject({ status: 'preparing', isRevealStarted: false })
+
+    answer(draft(12))
+    await vi.advanceTimersByTimeAsync(4_000)
+    expect(scanner.state).toMatchObject({ status: 'processing', isRevealStarted: false, ideasCount: 15 })
+    await vi.advanceTimersByTimeAsync(800 + 10 * 30)
+    expect(scanner.state.shownBoxes).toHaveLength(10)
+    await toEnd()
+    expect(scanner.state).toMatchObject({ status: 'finish', partsCount: 12, ideasCount: 15, puzzlesCount: 3 })
+    expect(scanner.state.shownBoxes).toEqual(scanner.state.partBoxes)
+
+    const twice = Promise.all([scanner.scanFinishRequested(), scanner.scanFinishRequested()])
+    expect(await twice).toEqual([true, false])
+    expect(asked.filter(([name]) => name === 'UseScanDraft')).toEqual([
+      ['UseScanDraft', { scan_type: 'CURRENT' }],
+    ])
+    expect(changed).toHaveBeenCalledOnce()
+    expect(services.userParts.load).toHaveBeenCalledWith('single')
+    expect(kept.get('scannerSentPartsCountKey')).toBe('12')
+  })
+
+  it('starts the reveal at most 4.8 s after the answer', async () => {
+    for (const recognising of [100, 700, 1300, 2600, 3900]) {
+      const { scanner, server } = openScanner()
+      server.SaveScanDraft = () => new Promise((resolve) => setTimeout(() => resolve(draft(12)), recognising))
+      void scanner.scanPhotoSubmitted(photo)
+      await vi.advanceTimersByTimeAsync(recognising + 4_800)
+      expect(scanner.state.partsCount).toBeGreaterThan(0)
+    }
+  })
+
+  it('lights up the latest ten parts, each in the place of the oldest', async () => {
+    const { scanner } = openScanner()
+    const seen: number[][] = []
+    scanner.subscribe(() => {
+      const { shownBoxes, partBoxes } = scanner.state
+      seen.push(shownBoxes.map((box) => partBoxes.indexOf(box)))
+    })
+    void scanner.scanPhotoSubmitted(photo)
+    await toEnd()
+    expect(seen).toContainEqual([0, 10, 2, 3, 4, 5, 6, 7, 8, 9])
+    expect(seen).toContainEqual([0, 10, 11, 3, 4, 5, 6, 7, 8, 9])
+  })
+
+  it.each([
+    [250, 7_500],
+    [500, 7_500],
+    [1000, 7_000],
+  ])('reveals %i parts in %i ms', async (count, duration) => {
+    const { scanner, server } = openScanner()
+    server.SaveScanDraft = async () => draft(count)
+    void scanner.scanPhotoSubmitted(photo)
+    while (!scanner.state.isRevealStarted) await vi.advanceTimersByTimeAsync(1)
+    await vi.advanceTimersByTimeAsync(duration - 20)
+    expect(scanner.state.isRevealFinished).toBe(false)
+    await vi.advanceTimersByTimeAsync(40)
+    expect(scanner.state.isRevealFinished).toBe(true)
+  })
+
+  it('without any part is over at once, with a warning', async () => {
+    const { scanner, server, tracked } = openScanner()
+    server.SaveScanDraft = async () => ({
+      save_scan_draft: { scan: { scan_id: 'a' }, parts: parts(3, 'trash_bbox') },
+    })
+    void scanner.scanPhotoSubmitted(photo)
+    await toEnd()
+    expect(scanner.state).toMatchObject({ status: 'finish', partsCount: 0, needsWarning: true })
+    expect(tracked).toContain('scanning_finished')
+  })
+
+  it('of the demo photo unlocks no puzzles', async () => {
+    const { scanner, asked, kept } = openScanner()
+    void scanner.scanPhotoSubmitted({ ...photo, isDemo: true, isFromFile: true })
+    await toEnd()
+    expect(scanner.state).toMatchObject({ status: 'finish', ideasCount: 15, puzzlesCount: 0 })
+    expect(asked.map(([name]) => name)).not.toContain('GetPuzzlesFeed')
+    expect(kept.has('firstPuzzleScanDateKey')).toBe(false)
+  })
+})
+
+describe('an answer that comes late', () => {
+  it.each(['SaveScanDraft', 'RbrStavlinSnB', 'UseScanDraft'])(
+    'of %s leaves the next photo alone',
+    async (operation) => {
+      const { scanner, server } = openScanner()
+      const quick = server[operation]!
+      let answer!: () => void
+      server[operation] = (variables) =>
+        new Promise((resolve) => (answer = () => resolve(quick(variables)))) as never
+      void scanner.scanPhotoSubmitted(photo)
+      await toEnd()
+      const isKept = scanner.scanFinishRequested()
+
+      server[operation] = quick
+      scanner.scanSessionReset()
+      server.SaveScanDraft = async () => draft(20, 'b')
+      void scanner.scanPhotoSubmitted(photo)
+      answer()
+      expect(await isKept).toBe(false)
+      expect(scanner.state).toMatchObject({ finishStatus: 'initial', partsCount: 0, ideasCount: 0 })
+      await toEnd()
+      expect(scanner.state).toMatchObject({ status: 'finish', scanId: 'b', partsCount: 20 })
+    },
+  )
+
+  it('about the limits holds up no scan', async () => {
+    const { scanner } = openScanner()
+    const slow = openScanner()
+    slow.server.GetJsonConfig = () => new Promise(() => {})
+    for (const { scanner: open } of [{ scanner }, slow]) {
+      void open.scanPhotoSubmitted(photo)
+      await toEnd()
+      expect(open.state.status).toBe('finish')
+    }
+  })
+})
+
+describe('a failure', () => {
+  it('to send the photo can be tried again, and is once the server is back', async () => {
+    const { scanner, server, events, progress, tracked } = openScanner()
+    const { SaveScanDraft } = server
+    server.SaveScanDraft = away
+    void scanner.scanPhotoSubmitted(photo)
+    await toEnd()
+    expect(hasFailed(scanner.state)).toBe(true)
+    expect(progress.state.frame).toBe('whole')
+    expect(tracked).toContain('scanning_detection_error')
+
+    server.SaveScanDraft = SaveScanDraft!
+    events.send('ConnectionRestored', {})
+    await toEnd()
+    expect(scanner.state).toMatchObject({ status: 'finish', partsCount: 12 })
+  })
+
+  it('to keep the photo is no scan without parts', async () => {
+    const { scanner, server } = openScanner()
+    server.SaveScanDraft = async () => ({ save_scan_draft: null })
+    void scanner.scanPhotoSubmitted(photo)
+    await toEnd()
+    expect(scanner.state.status).toBe('error')
+  })
+
+  it('to count ideas keeps the parts, and only counts again', async () => {
+    const { scanner, server, asked } = openScanner()
+    const { RbrStavlinSnB } = server
+    server.RbrStavlinSnB = () => Promise.reject(new ApiError('Broken', 'refused'))
+    void scanner.scanPhotoSubmitted(photo)
+    await toEnd()
+    expect(hasFailed(scanner.state)).toBe(true)
+    expect(scanner.state).toMatchObject({ status: 'processing', partsCount: 12 })
+
+    server.RbrStavlinSnB = RbrStavlinSnB!
+    const retried = scanner.scanRetried()
+    expect(isFinishingReveal(scanner.state)).toBe(true)
+    await retried
+    expect(scanner.state).toMatchObject({ status: 'finish', partsCount: 12, ideasCount: 15 })
+    expect(asked.filter(([name]) => name === 'SaveScanDraft')).toHaveLength(1)
+  })
+
+  it('to keep the scan lets the user go on again', async () => {
+    const { scanner, server, changed } = openScanner()
+    const { UseScanDraft } = server
+    server.UseScanDraft = away
+    void scanner.scanPhotoSubmitted(photo)
+    await toEnd()
+    expect(await scanner.scanFinishRequested()).toBe(false)
+    expect(scanner.state.finishStatus).toBe('error')
+    expect(changed).not.toHaveBeenCalled()
+    server.UseScanDraft = UseScanDraft!
+    expect(await scanner.scanFinishRequested()).toBe(true)
+  })
+})
+
+describe('a scan for a pocket', () => {
+  it('asks for its number first, counts no ideas and is kept under its name', async () => {
+    const { scanner, asked, kept } = openScanner({ mode: 'multiscan' })
+    expect(scanner.state.needsPocketNumber).toBe(true)
+    expect(scanner.nextPocketNumber).toBe(4)
+    scanner.pocketNumberChosen(7, 'Tiles')
+    void scanner.scanPhotoSubmitted(photo)
+    await toEnd()
+    expect(scanner.state).toMatchObject({ status: 'finish', needsPocketNumber: false, ideasCount: 0 })
+    // Enough for quick play, too few for a pocket.
+    expect(scanner.state.quality).toMatchObject({ isGood: false, hasTooFewParts: true })
+
+    expect(await scanner.scanFinishRequested()).toBe(true)
+    expect(asked.map(([name]) => name)).toEqual(['GetJsonConfig', 'SaveScanDraft', 'UseScanDraft'])
+    expect(asked.at(-1)![1]).toEqual({ scan_type: 'POM', scan_number: 7, scan_name: 'Tiles' })
+    expect(kept.has('scannerSentCapturesCountKey')).toBe(false)
+  })
+})
