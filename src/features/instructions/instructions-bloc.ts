@@ -100,10 +100,8 @@ export class InstructionsBloc extends StateHolder<InstructionsState> {
       if (!isNewest()) return
       const page = currentPage === undefined || left?.isSent === false ? (left?.page ?? 0) : currentPage
       this.emit({ status: 'success', idea, pages, currentPageIndex: Math.min(page, pages.length - 1) })
-    } catch (error) {
-      if (!isNewest()) return
-      console.warn('The instructions could not be loaded:', error)
-      this.emit({ status: 'error' })
+    } catch {
+      if (isNewest()) this.emit({ status: 'error' })
       return
     }
     this.report.shown(this.state)
@@ -253,4 +251,9 @@ export class InstructionsBloc extends StateHolder<InstructionsState> {
     const next = this.state.currentPageIndex + 1
     refreshCachedImages(this.state.pages.slice(next, next + pagesAhead).map(({ imageUrl }) => imageUrl))
   }
+}
+
+/** The user has got through all of it. */
+export function isAtEnd({ pages, currentPageIndex }: InstructionsState): boolean {
+  return pages.length > 1 && currentPageIndex === pages.length - 1
 }

@@ -4,7 +4,7 @@ import { overlays } from '../../core/navigation/overlays'
 import { useStateOf } from '../../core/use-state-of'
 import { ErrorState, Loader } from '../../design-system'
 import { keepAwake, setStatusBar } from '../../platform/screen'
-import type { InstructionsBloc } from './instructions-bloc'
+import { type InstructionsBloc, isAtEnd } from './instructions-bloc'
 import styles from './instructions-page.module.css'
 import { BottomPanel } from './panels/bottom-panel'
 import { FinishBanner } from './panels/finish-banner'
@@ -69,10 +69,6 @@ export function InstructionsPage({ instructions }: { instructions: InstructionsB
 
 function hasPartsOnPage({ pages, currentPageIndex }: InstructionsBloc['state']): boolean {
   return !!pages[currentPageIndex]?.parts.length
-}
-
-function isAtEnd({ pages, currentPageIndex }: InstructionsBloc['state']): boolean {
-  return pages.length > 1 && currentPageIndex === pages.length - 1
 }
 
 /** Turns pages on a keyboard, while nothing lies over them. */

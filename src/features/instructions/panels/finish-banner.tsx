@@ -8,10 +8,10 @@ export function FinishBanner({ isShown }: { isShown: boolean }) {
   return (
     <output className={styles.banner} data-shown={isShown || undefined}>
       {isShown && (
-        <p className={styles.call}>
+        <div className={styles.call}>
           <Mascot size={36} habit="joy" />
           {t('What a build!')}
-        </p>
+        </div>
       )}
     </output>
   )

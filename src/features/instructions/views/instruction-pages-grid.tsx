@@ -12,7 +12,7 @@ export function InstructionPagesGrid({ instructions }: { instructions: Instructi
   const page = useStateOf(instructions, ({ currentPageIndex }) => currentPageIndex)
   const pages = useStateOf(instructions, (state) => state.pages)
 
-  useEffect(() => current.current?.scrollIntoView({ block: 'center' }), [])
+  useEffect(() => void current.current?.scrollIntoView({ block: 'center' }), [])
 
   const open = (at: number) => {
     instructions.instructionPageSelected(at)

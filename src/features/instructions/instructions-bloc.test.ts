@@ -1,0 +1,173 @@
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import type { IdeaSummary } from '../../core/models/idea'
+import type { InstructionsArguments } from '.'
+import { InstructionsBloc } from './instructions-bloc'
+import { boxesOfPage, partsOfPage } from './page-parts'
+import { startPhone, type StoreInMemory } from './testing'
+
+beforeAll(() => vi.stubGlobal('Image', Object))
+afterAll(() => vi.unstubAllGlobals())
+
+const idea = { id: 'duck', parts: [] as unknown, partCount: 9 } as IdeaSummary
+const part = (part_num: string, quantity: number) => ({ part_num, quantity })
+const pages = [[part('3001', 5), part('3002', 1)], [part('3003', 1)], [part('3001', 2)]]
+const piece = (part_num: string, left: number) => ({
+  part_id: `${part_num}/${left}`,
+  part_num,
+  is_available: left !== 0.3,
+  bbox: { left, top: 0, right: 1, bottom: 1 },
+})
+
+function open(args: Partial<InstructionsArguments> = {}, store?: StoreInMemory) {
+  const pieces = [0.1, 0.2, 0.3].map((left) => piece('3001', left))
+  const world = { currentPage: 1, givePieces: async () => pieces }
+  const phone = startPhone(
+    {
+      GetPocketInstructionPage: () => ({
+        pom_buildable_instruction: {
+          current_page: world.currentPage,
+          pages: { edges: pages.map((parts) => ({ node: { parts, media: null } })) },
+        },
+      }),
+      GetUserPartsForIdea: async () => ({ user_buildable_parts: { parts: await world.givePieces() } }),
+      UserPartsData: () => ({
+        user_parts_data: { current_scan: { media: { main_image: { url: '/scan' } } } },
+      }),
+      UpdatePomInstructionProgress: ({ pageNumber }) => {
+        world.currentPage = pageNumber as number
+        return { update_pom_instruction_progress: { success: true } }
+      },
+      CatchUpInstructionProgress: ({ pageNumber }) => {
+        world.currentPage = pageNumber as number
+        return { catch_up_instruction_progress: { success: true } }
+      },
+    },
+    store,
+  )
+  const report = { shown: vi.fn(), pageTurned: vi.fn(), closeTapped: vi.fn() }
+  const start = () => {
+    const made = new InstructionsBloc(phone, report, {
+      ideaId: 'duck',
+      source: 'idea',
+      partsSource: 'single',
+      idea,
+      ...args,
+    })
+    made.instructionsStarted()
+    return made
+  }
+  return { ...phone, world, report, start }
+}
+
+const settled = (instructions: InstructionsBloc) =>
+  vi.waitFor(() => {
+    const { status, partsStatus } = instructions.state
+    if (status === 'loading' || partsStatus === 'loading') throw new Error('Still loading')
+  })
+
+it('opens at the page where the user left, with what the page takes', async () => {
+  const { start } = open()
+  const instructions = start()
+  await settled(instructions)
+  expect(instructions.state).toMatchObject({ status: 'success', currentPageIndex: 1 })
+
+  instructions.instructionPageSelected(0)
+  const { found, missing } = partsOfPage(instructions.state)
+  // Also a piece that was taken out of the pile still lies on the table.
+  expect(found).toMatchObject([{ partNumber: '3001', quantity: 3 }])
+  expect(missing).toMatchObject([
+    { partNumber: '3001', quantity: 2 },
+    { partNumber: '3002', quantity: 1 },
+  ])
+  expect(boxesOfPage(instructions.state).map(({ left }) => left)).toEqual([0.1, 0.2, 0.3])
+})
+
+it('never leaves the pages that there are', async () => {
+  const { start, report } = open()
+  const instructions = start()
+  instructions.instructionPageSelected(2)
+  await settled(instructions)
+  for (const page of [3, -1, 1]) instructions.instructionPageSelected(page)
+  expect(instructions.state.currentPageIndex).toBe(1)
+  expect(report.pageTurned).not.toHaveBeenCalled()
+})
+
+it('shows where a part lies, and leads back to the page', async () => {
+  const { start } = open()
+  const instructions = start()
+  await settled(instructions)
+  instructions.instructionPartSelected('3001')
+  expect(instructions.state).toMatchObject({ viewMode: 'singleScanMap', selectedPartNumber: '3001' })
+  instructions.instructionPageSelected(2)
+  expect(instructions.state.selectedPartNumber).toBe('3001')
+  instructions.instructionPartSelected('3001')
+  expect(instructions.state).toMatchObject({ viewMode: 'instructionList', selectedPartNumber: '' })
+})
+
+it('tells the server and all lists where the user left, but not before that is known', async () => {
+  const { start, events, askedFor, world } = open()
+  const left = vi.fn()
+  events.on('InstructionPageChanged', left)
+  start().close()
+  const instructions = start()
+  await settled(instructions)
+  instructions.instructionPageSelected(2)
+  instructions.close()
+  await vi.waitFor(() => expect(left).toHaveBeenCalledWith({ ideaId: 'duck', page: 2 }))
+  expect(left).toHaveBeenCalledOnce()
+  expect(askedFor('UpdatePomInstructionProgress')).toEqual([{ id: 'duck', pageNumber: 2 }])
+  expect(world.currentPage).toBe(2)
+})
+
+it('goes on without the server, and comes back to the page when the phone was off meanwhile', async () => {
+  const first = open()
+  const instructions = first.start()
+  await settled(instructions)
+  first.server.isAway = true
+  instructions.instructionPageSelected(2)
+
+  // The app was ended without a word. First the server is still away, then it is back.
+  const second = open({ idea: undefined }, first.store)
+  second.server.isAway = true
+  const reopened = second.start()
+  await settled(reopened)
+  expect(reopened.state).toMatchObject({ status: 'success', currentPageIndex: 2, idea: { id: 'duck' } })
+  expect(partsOfPage(reopened.state).found).toMatchObject([{ partNumber: '3001', quantity: 2 }])
+
+  const third = open({}, first.store)
+  const online = third.start()
+  await settled(online)
+  expect(online.state.currentPageIndex).toBe(2)
+  expect(third.world.currentPage).toBe(2)
+})
+
+it('says that it failed, and tries again by itself once the server is back', async () => {
+  const { start, server, events } = open()
+  server.isAway = true
+  const instructions = start()
+  await settled(instructions)
+  expect(instructions.state).toMatchObject({ status: 'error', partsStatus: 'error' })
+  // What nobody knows is not missing.
+  expect(partsOfPage(instructions.state).missing).toEqual([])
+
+  server.isAway = false
+  events.send('ConnectionRestored', {})
+  await settled(instructions)
+  expect(instructions.state).toMatchObject({ status: 'success', partsStatus: 'success' })
+})
+
+it('drops what it hears late of the pile before', async () => {
+  const { start, events, world } = open()
+  const instructions = start()
+  await settled(instructions)
+  const late: (() => void)[] = []
+  const old = [piece('3003', 0.5)]
+  world.givePieces = () => new Promise((resolve) => late.push(() => resolve(old)))
+  events.send('PartsChanged', {})
+  world.givePieces = async () => [piece('3003', 0.6)]
+  events.send('PartsChanged', {})
+  await settled(instructions)
+  late[0]!()
+  await new Promise((resolve) => setTimeout(resolve))
+  expect(boxesOfPage(instructions.state)).toMatchObject([{ left: 0.6 }])
+})

@@ -1,0 +1,77 @@
+import { expect, it } from 'vitest'
+import { ApiError } from '../../../core/api/api'
+import { startPhone } from '../testing'
+
+const taken = { UpdatePomInstructionProgress: () => ({ update_pom_instruction_progress: { success: true } }) }
+const caughtUp = { CatchUpInstructionProgress: () => ({ catch_up_instruction_progress: { success: true } }) }
+const place = { ideaId: 'duck', pageIndex: 1, partKey: '3001' }
+
+it('notes the pieces taken for a part, each once and on its own page', async () => {
+  const { ideaProgress, store } = startPhone({})
+  await ideaProgress.getOrCreateIdeaProgress('duck', 3)
+  await ideaProgress.togglePickedPart(place, 'a', true)
+  await ideaProgress.togglePickedPart(place, 'b', true)
+  await ideaProgress.togglePickedPart(place, 'a', true)
+  await ideaProgress.togglePickedPart(place, 'c', false)
+  await ideaProgress.toggleReplacedPart(place, 'd', '3002', true)
+  await ideaProgress.toggleReplacedPart(place, 'e', '3003', true)
+  const progress = await ideaProgress.toggleReplacedPart(place, 'd', '3004', true)
+
+  const part = { picked: ['b'], replaced: [{ id: 'e', partNum: '3003' }] }
+  expect(progress.pages).toEqual([{ parts: {} }, { parts: { 3001: part } }, { parts: {} }])
+  expect(store.progress.get('ann')?.ideas.duck).toEqual(progress)
+  // A longer edition of the instructions doesn't cost what was picked for the old one.
+  expect(await ideaProgress.getOrCreateIdeaProgress('duck', 6)).toEqual(progress)
+  expect((await ideaProgress.clearPartOnPage(place)).pages[1]).toEqual({ parts: {} })
+})
+
+it.each([-1, 3])('changes nothing for page %i of three', async (pageIndex) => {
+  const { ideaProgress, store } = startPhone({})
+  await expect(ideaProgress.clearPartOnPage(place)).rejects.toThrow('duck')
+  const before = await ideaProgress.getOrCreateIdeaProgress('duck', 3)
+  await expect(ideaProgress.togglePickedPart({ ...place, pageIndex }, 'a', true)).rejects.toThrow(
+    `Page index ${pageIndex} out of range [0, 3)`,
+  )
+  expect(store.progress.get('ann')?.ideas.duck).toEqual(before)
+})
+
+it('tells the server later what it could not learn at once, and only once', async () => {
+  const { ideaProgress, server, events, askedFor } = startPhone({ ...taken, ...caughtUp })
+  await ideaProgress.pageTurned('duck', 4)
+  server.isAway = true
+  expect(await ideaProgress.sendInstructionProgress('duck', 5)).toBe(false)
+  expect(await ideaProgress.leftPage('duck')).toMatchObject({ page: 5, isSent: false })
+
+  server.isAway = false
+  events.send('ConnectionRestored', {})
+  await expect.poll(async () => (await ideaProgress.leftPage('duck'))?.isSent).toBe(true)
+  await ideaProgress.sendLeftPages()
+  expect(askedFor('CatchUpInstructionProgress')).toEqual([
+    { id: 'duck', pageNumber: 5, leftAt: (await ideaProgress.leftPage('duck'))?.at },
+  ])
+})
+
+it('keeps a page that is turned while the one before is on its way', async () => {
+  const phone = startPhone({
+    UpdatePomInstructionProgress: async () => {
+      await new Promise((resolve) => setTimeout(resolve, 5))
+      await phone.ideaProgress.pageTurned('duck', 7)
+      return taken.UpdatePomInstructionProgress()
+    },
+  })
+  await phone.ideaProgress.sendInstructionProgress('duck', 6)
+  expect(await phone.ideaProgress.leftPage('duck')).toMatchObject({ page: 7, isSent: false })
+})
+
+it('lets no idea that is gone keep the others back', async () => {
+  const { ideaProgress } = startPhone({
+    CatchUpInstructionProgress: ({ id }) => {
+      if (id === 'gone') throw new ApiError('This idea does not exist', 'refused', 'NOT_FOUND')
+      return caughtUp.CatchUpInstructionProgress()
+    },
+  })
+  await ideaProgress.pageTurned('gone', 1)
+  await ideaProgress.pageTurned('duck', 2)
+  await ideaProgress.sendLeftPages()
+  expect(await ideaProgress.leftPage('duck')).toMatchObject({ isSent: true })
+})
