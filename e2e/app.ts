@@ -98,6 +98,18 @@ export class App {
     await this.page.goForward()
   }
 
+  /** A finger that is drawn over the middle of the screen. */
+  async swipe(way: 'left' | 'right'): Promise<void> {
+    this.#browser ??= await this.page.context().newCDPSession(this.page)
+    const step = way === 'left' ? -40 : 40
+    for (let at = 0; at <= 5; at++)
+      await this.#browser.send('Input.dispatchTouchEvent', {
+        type: at ? 'touchMove' : 'touchStart',
+        touchPoints: [{ x: 195 + (at - 2.5) * step, y: 300 }],
+      })
+    await this.#browser.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+  }
+
   /** A tap on a notification that carries a link. */
   async tapNotification(link: string): Promise<void> {
     await this.page.evaluate((deep_link) => {
