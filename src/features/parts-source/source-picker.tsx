@@ -76,7 +76,7 @@ function Picker({ userParts, current, onSelect, isPinned }: PickerProps) {
       {isOpen && <div className={styles.outside} onPointerDown={() => setIsOpen(false)} />}
       <div className={styles.panel} data-demo={(current === 'single' && data.isDemo) || undefined}>
         <Fold isOpen={isOpen}>
-          <h2 className={styles.title}>{t('Match ideas with the\u00a0bricks you have')}</h2>
+          <p className={styles.title}>{t('Match ideas with the\u00a0bricks you have')}</p>
         </Fold>
         {modes.map((mode) => (
           <Fold key={mode} isOpen={isOpen || mode === current}>
