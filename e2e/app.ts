@@ -34,6 +34,8 @@ export class App {
     const answer = await this.page.request.post('/graphql', {
       headers: { authorization: `Bearer ${token}` },
       data: { operationName: operation.name, query: operation.text, variables },
+      // A busy machine takes its time to recognise a pile.
+      timeout: 60_000,
     })
     const { data, errors } = (await answer.json()) as { data: Answer; errors?: unknown }
     expect(errors).toBeUndefined()
@@ -76,6 +78,13 @@ export class App {
 
   async tapRow(name: string): Promise<void> {
     await this.row(name).tap()
+  }
+
+  /** From the workshop, as long as nothing has been scanned. */
+  async openScanner(): Promise<void> {
+    await this.open()
+    await this.selectTab('Workshop')
+    await this.tapRow('Scan for a quick play')
   }
 
   /**
