@@ -43,7 +43,7 @@ function Alert({ title, link, onTap }: { title: ReactNode; link: string; onTap: 
   return (
     <Pressable className={styles.row} onClick={onTap}>
       <Icon name="badge-alert-L" className={styles.badge} />
-      <span className="medium-16" role="alert">
+      <span className="medium-16" aria-live="assertive">
         <span className={styles.about}>{title}</span>
         <span className={styles.link}>
           {link}

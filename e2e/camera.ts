@@ -1,0 +1,27 @@
+import { readFileSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { findBrowser } from '../tools/browser.js'
+
+/** A pile of bricks: 20, 45, 80 or 120 of them. */
+export type Pile = '01' | '02' | '03' | '04'
+
+export function photoOf(pile: Pile): string {
+  return join(import.meta.dirname, `../server/bricks/samples/${pile}.jpg`)
+}
+
+/**
+ * Holds the camera over a pile: `test.use(cameraOver('03'))`. The browser takes JPEGs in a row for a film, and plays it
+ * as what its camera sees.
+ */
+export function cameraOver(pile: Pile) {
+  const film = join(tmpdir(), `pile-${pile}-${process.pid}.mjpeg`)
+  const photo = readFileSync(photoOf(pile))
+  writeFileSync(film, Buffer.concat([photo, photo]))
+  const args = [
+    '--use-fake-ui-for-media-stream',
+    '--use-fake-device-for-media-stream',
+    `--use-file-for-fake-video-capture=${film}`,
+  ]
+  return { launchOptions: { executablePath: findBrowser(), args } }
+}

@@ -1,0 +1,89 @@
+import sharp from 'sharp'
+import { expect, test } from './app'
+import { cameraOver } from './camera'
+
+// The frame's way over the photo is left out; all else takes its time.
+test.use({ ...cameraOver('03'), contextOptions: { reducedMotion: 'reduce' } })
+
+function emptyTable(): Promise<Buffer> {
+  return sharp({ create: { width: 900, height: 1200, channels: 3, background: '#d8c4a0' } })
+    .png()
+    .toBuffer()
+}
+
+test('somebody new learns how to scan, photographs a pile and gets ideas for it', async ({ app, page }) => {
+  await app.openScanner()
+  const howTo = page.getByRole('dialog')
+  await expect(howTo).toBeVisible()
+  for (const _page of [1, 2, 3]) await howTo.getByTestId('scanTutorialNextButton').tap()
+  await expect(howTo).toHaveCount(0)
+
+  await page.getByRole('button', { name: 'Take photo' }).tap()
+  const summary = page.getByText(/\d+ puzzles?, \d+ ideas/)
+  await expect(summary).toBeVisible({ timeout: 20_000 })
+  const found = Number(await page.getByTestId('partsCount').locator('p').first().textContent())
+  expect(found).toBeGreaterThan(70)
+  expect(found).toBeLessThan(90)
+
+  await page.getByRole('button', { name: 'Continue' }).tap()
+  await expect(app.tab('Ideas')).toHaveAttribute('aria-current', 'page')
+  await app.selectTab('Workshop')
+  await expect(app.shownPage.getByText(`${found} bricks`)).toBeVisible()
+})
+
+test.describe('who knows how to scan', () => {
+  test.beforeEach(({ page }) => page.addInitScript(() => localStorage.setItem('scanFirstLaunchKey', 'true')))
+
+  test('takes another photo when the first one is no good', async ({ app, page }) => {
+    await app.openScanner()
+    const chosen = page.waitForEvent('filechooser')
+    await page.getByRole('button', { name: 'Choose from library' }).tap()
+    await (await chosen).setFiles({ name: 'table.png', mimeType: 'image/png', buffer: await emptyTable() })
+
+    const warning = page.getByRole('dialog', { name: 'Low-quality scan' })
+    await expect(warning.getByText('Not enough parts detected')).toBeVisible({ timeout: 20_000 })
+    await warning.getByRole('button', { name: 'Retake photo' }).tap()
+    await page.getByRole('button', { name: 'Take photo' }).tap()
+    await expect(page.getByRole('button', { name: 'Continue' })).toBeVisible({ timeout: 20_000 })
+  })
+
+  test('tries it with the demo pile', async ({ app, page }) => {
+    await app.open()
+    await app.selectTab('Workshop')
+    await app.shownPage.getByRole('button', { name: 'Try a demo scan' }).tap()
+    await expect(page.getByText(/^\d+ ideas$/)).toBeVisible({ timeout: 20_000 })
+    await page.getByRole('button', { name: 'Continue' }).tap()
+    await expect(app.tab('Ideas')).toHaveAttribute('aria-current', 'page')
+  })
+
+  test('is asked before Back throws a scan away', async ({ app, page }) => {
+    await app.openScanner()
+    await page.getByRole('button', { name: 'Take photo' }).tap()
+    await expect(page.getByRole('button', { name: 'Continue' })).toBeVisible({ timeout: 20_000 })
+
+    const question = page.getByRole('alertdialog', { name: 'Discard results?' })
+    for (const _time of [1, 2]) {
+      await app.pressBack()
+      await question.getByRole('button', { name: 'Keep' }).tap()
+      await expect(question).toHaveCount(0)
+    }
+    await app.pressBack()
+    await question.getByRole('button', { name: 'Discard' }).tap()
+    await expect(page.getByTestId('scannerScreen')).toHaveCount(0)
+    await expect(app.tab('Workshop')).toHaveAttribute('aria-current', 'page')
+  })
+
+  test('loses the network in the middle, and the scan goes on when it is back', async ({ app, page }) => {
+    await app.openScanner()
+    await expect(page.getByRole('button', { name: 'Take photo' })).toBeEnabled()
+    await page.context().setOffline(true)
+    await page.getByRole('button', { name: 'Take photo' }).tap()
+    await expect(page.getByText('Unable to read the scan')).toBeVisible()
+    await expect(page.getByRole('button', { name: 'Retake photo' })).toBeVisible()
+    await page.getByRole('button', { name: /Try again/ }).tap()
+    await expect(page.getByText('Unable to read the scan')).toBeVisible()
+
+    await page.context().setOffline(false)
+    await expect(page.getByRole('button', { name: 'Continue' })).toBeVisible({ timeout: 25_000 })
+  })
+})
