@@ -34,8 +34,6 @@ export class App {
     const answer = await this.page.request.post('/graphql', {
       headers: { authorization: `Bearer ${token}` },
       data: { operationName: operation.name, query: operation.text, variables },
-      // Recognising a pile takes its time while other tests run.
-      timeout: 30_000,
       // A busy machine takes its time to recognise a pile.
       timeout: 60_000,
     })
