@@ -38,22 +38,26 @@ export function match(idea: Idea, stock: Stock, source: SnBDataSource | null | u
 export function matchingPieces(context: Context, { idea, source }: Match): Piece[] {
   if (!source) return []
   if (source === 'COLLECTION') return piecesOfSets(context, idea)
+  const { db, userId } = context
   const needed = new Map(partsOf(idea).map(({ part, quantity = 0 }) => [part.number, quantity]))
-  const pieces = readPieces(
-    context.db,
-    'user_id = ? and kind = ? and part_num in (select value from json_each(?))',
-    context.userId,
+  const owned = db.all<{ piece: number; part_num: string; is_available: number }>(
+    `select scan_parts.rowid piece, part_num, is_available from scans join scan_parts on scan_id = scans.id
+     where user_id = ? and kind = ? and part_num in (select value from json_each(?))
+     order by number, scans.id, position`,
+    userId,
     scanKinds[source],
     JSON.stringify([...needed.keys()]),
   )
   // Of a part that lies in every pocket, twice what is needed leaves choice enough.
   const taken = new Map<string, number>()
-  return pieces.filter(({ part_num, is_available }) => {
+  const chosen = owned.filter(({ part_num, is_available }) => {
     const kind = `${part_num} ${is_available}`
     const count = (taken.get(kind) ?? 0) + 1
     taken.set(kind, count)
-    return count <= 2 * (needed.get(part_num ?? '') ?? 0)
+    return count <= 2 * needed.get(part_num)!
   })
+  const pieces = JSON.stringify(chosen.map(({ piece }) => piece))
+  return readPieces(db, 'scan_parts.rowid in (select value from json_each(?))', pieces)
 }
 
 /** Sets were never photographed, so their pieces have no box. More than the idea needs are of no use. */
