@@ -1,0 +1,43 @@
+import { RbrStavlinSnB } from '../src/features/ideas/operations.generated'
+import { expect, test, type App } from './app'
+import { report, scroll, shareWithin, watchMotion } from './measure'
+
+test.use({ serviceWorkers: 'block' })
+
+test('two hundred ideas scroll evenly', async ({ app, page }) => {
+  await app.open()
+  await fillFeed(app, 200)
+  await app.selectTab('Ideas')
+  await expect(app.shownPage.getByTestId('ideasScreenIdeasList').first()).toBeVisible()
+  const motion = await watchMotion(page, () => scroll(page, 22))
+  await expect(app.row('Scan parts')).toBeInViewport()
+  const share = shareWithin(motion, 20)
+  report('Frames under 20 ms while 200 ideas scroll', share, '%', 'at least 95')
+  expect(share).toBeGreaterThanOrEqual(95)
+})
+
+/** The catalogue has fewer ideas, so they come round again, page by page as the app asks for them. */
+async function fillFeed(app: App, count: number): Promise<void> {
+  const question = { page_size: 50, cursor: '', match_threshold: 0, width: 327, recreateAvatar: false }
+  const { rbr_stavlin_snb: feed } = await app.request(RbrStavlinSnB, question)
+  const { edges } = feed!
+  const ideas = Array.from({ length: count }, (_, index) => {
+    const edge = edges[index % edges.length]!
+    return { ...edge, node: { ...edge.node, id: `${edge.node.id}-${index}` } }
+  })
+  await app.page.route('**/graphql', (route) => {
+    const { operationName, variables } = route.request().postDataJSON() as {
+      operationName: string
+      variables: typeof question
+    }
+    if (operationName !== RbrStavlinSnB.name) return route.fallback()
+    const end = Number(variables.cursor) + variables.page_size
+    const answer = {
+      ...feed,
+      totalCount: count,
+      pageInfo: { hasNextPage: end < count, endCursor: String(end) },
+      edges: ideas.slice(Number(variables.cursor), end),
+    }
+    return route.fulfill({ json: { data: { rbr_stavlin_snb: answer } } })
+  })
+}

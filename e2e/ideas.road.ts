@@ -1,0 +1,74 @@
+import { expect, test, type App } from './app'
+
+const cards = (app: App) => app.shownPage.getByTestId('ideasScreenIdeasList')
+
+test('a pile leads to ideas, and back to the same place among them', async ({ app, page }) => {
+  await app.open()
+  await app.havePile()
+  await app.selectTab('Ideas')
+  await expect(app.shownPage.getByText(/^\d+ bricks$/)).toBeVisible()
+  await expect(cards(app).first()).toContainText('100% match')
+
+  await app.row('Loose').tap()
+  await page.getByText('No filter').tap()
+  await page.getByRole('button', { name: 'Show' }).tap()
+  await app.row('Any size').tap()
+  await page.getByRole('button', { name: 'Small' }).tap()
+  await page.getByRole('button', { name: 'Show' }).tap()
+  await expect(app.row('Small')).toBeVisible()
+  await app.row('Animals').tap()
+  await expect(cards(app).filter({ hasText: 'Slow Freighter' })).toHaveCount(0)
+
+  await app.shownPage.evaluate((feed) => feed.scrollTo(0, 1200))
+  const idea = cards(app).filter({ hasText: 'Captain Parrot' })
+  const place = await idea.boundingBox()
+  await idea.tap()
+  await expect(app.heading('Captain Parrot')).toBeVisible()
+  await app.pressBack()
+  await expect(app.row('Animals')).toHaveAttribute('aria-pressed', 'true')
+  expect(await idea.boundingBox()).toEqual(place)
+})
+
+test('an idea is found by its name', async ({ app, page }) => {
+  await app.open()
+  await app.selectTab('Ideas')
+  await app.shownPage.getByRole('button', { name: 'Search design by name or set number' }).tap()
+  const field = page.getByRole('searchbox')
+  await expect(field).toBeFocused()
+  await field.pressSequentially('pengu')
+  await expect(app.shownPage.getByText('1 idea', { exact: true })).toBeVisible()
+  await app.row('Penguin').tap()
+  await expect(app.heading('Penguin')).toBeVisible()
+  await app.pressBack()
+  await expect(field).toHaveValue('pengu')
+
+  await field.fill('qwertz')
+  await expect(app.shownPage.getByText('Nothing found')).toBeVisible()
+  await app.row('Cancel').tap()
+  await expect(app.heading('Ideas')).toBeVisible()
+})
+
+test('who has no bricks yet sees all ideas, and where to begin', async ({ app, page }) => {
+  await app.open()
+  await app.selectTab('Ideas')
+  await expect(cards(app).first()).toBeVisible()
+  await app.row('Match my bricks').tap()
+  await page.getByRole('button', { name: 'Get started' }).tap()
+  await expect(app.tab('Workshop')).toHaveAttribute('aria-current', 'page')
+})
+
+test.describe('without the service worker', () => {
+  test.use({ serviceWorkers: 'block' })
+
+  test('a feed that cannot be loaded is not an empty one', async ({ app, page }) => {
+    await page.route('**/graphql', (route) =>
+      route.request().postData()?.includes('RbrStavlinSnB') ? route.abort() : route.fallback(),
+    )
+    await app.open()
+    await app.selectTab('Ideas')
+    await expect(app.shownPage.getByRole('alert')).toContainText('Something went wrong')
+    await page.unroute('**/graphql')
+    await app.row('Try again').tap()
+    await expect(cards(app).first()).toBeVisible()
+  })
+})
