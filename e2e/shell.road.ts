@@ -60,6 +60,7 @@ test('a link opens its page with the tabs below it', async ({ app, page }) => {
 })
 
 test('the shell is open to everybody', async ({ app, page }) => {
+  await page.emulateMedia({ contrast: 'more' })
   await app.open()
   await expect(app.tabBar).toBeVisible()
   await expect(app.tabBar).toHaveCSS('opacity', '1')

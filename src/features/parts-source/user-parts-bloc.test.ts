@@ -84,12 +84,11 @@ it('a first failure is no empty workshop', async () => {
 
 it('a late answer changes nothing, and nothing of one user is shown to the next', async () => {
   const { api, parts, events } = openParts([1, 0, 0])
-  let answerLate: (data: ReturnType<typeof answer>) => void = () => {}
-  api.request.mockReturnValueOnce(new Promise((resolve) => (answerLate = resolve)))
-  const late = parts.load()
-  await parts.load()
-  answerLate(answer([99, 0, 0]))
-  await late
+  api.request.mockImplementationOnce(async () => {
+    await new Promise((resolve) => setTimeout(resolve, 20))
+    return answer([99, 0, 0])
+  })
+  await Promise.all([parts.load(), parts.load()])
   expect(parts.state.data.single.brickCount).toBe(1)
 
   api.request.mockReturnValueOnce(new Promise(() => {}))

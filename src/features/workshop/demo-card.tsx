@@ -36,8 +36,7 @@ export function DemoCard({ onTap }: { onTap: () => void }) {
       <Builds />
       <span className={styles.words}>
         <span className={styles.text}>
-          {t('Hundreds of builds await.  ')}{' '}
-          <span className={styles.call}>{t('Try a demo scan >')}</span>
+          {t('Hundreds of builds await.  ')} <span className={styles.call}>{t('Try a demo scan >')}</span>
         </span>
         <Mascot size={50} animator={mascot} />
       </span>

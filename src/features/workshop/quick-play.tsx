@@ -1,6 +1,6 @@
 import { useNavigator } from '../../core/navigation/navigator'
 import { useStateOf } from '../../core/use-state-of'
-import { PrimaryButton, TextButton } from '../../design-system'
+import { Appear, PrimaryButton, TextButton } from '../../design-system'
 import { useText } from '../../l10n'
 import { hasParts, PartsSourceButton } from '../parts-source'
 import { openScanner, showHowToScanSheet } from '../scanner'
@@ -35,27 +35,33 @@ export function QuickPlay({ workshop }: { workshop: WorkshopBloc }) {
   if (!hasParts(data, 'single'))
     return (
       <>
-        <section className={styles.middle}>
+        <Appear className={styles.middle}>
           <PartsSourceButton mode="single" size={120} label={t('Scan for a quick play')} onTap={scan} />
           <h2 className={styles.call}>{t('Scan for a quick play')}</h2>
           <p className={styles.text}>{t('Match ideas with the\u00a0bricks you have')}</p>
           <TextButton className={styles.howTo} onClick={() => void showHowToScanSheet('light')}>
             {t('How to scan bricks')}
           </TextButton>
-        </section>
-        <DemoCard onTap={scanDemo} />
+        </Appear>
+        <Appear after={150}>
+          <DemoCard onTap={scanDemo} />
+        </Appear>
       </>
     )
 
   return (
     <>
-      <section className={styles.middle}>
+      <Appear className={styles.middle}>
         <ScanCard data={data} />
         <PrimaryButton size="s" icon="single-data-source" onClick={scan}>
           {t('Start over')}
         </PrimaryButton>
-      </section>
-      {data.single.brickCount >= enoughBricks && <IdeasTip scanDate={data.scanDate} onTap={showIdeas} />}
+      </Appear>
+      {data.single.brickCount >= enoughBricks && (
+        <Appear after={150}>
+          <IdeasTip scanDate={data.scanDate} onTap={showIdeas} />
+        </Appear>
+      )}
     </>
   )
 }

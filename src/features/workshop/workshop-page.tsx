@@ -3,7 +3,7 @@ import { useStateOf } from '../../core/use-state-of'
 import { ErrorState, Loader, Tabs } from '../../design-system'
 import { type Text, useText } from '../../l10n'
 import { setStatusBar } from '../../platform/screen'
-import { waysToBuild, type WayToBuild } from '../parts-source'
+import { hasParts, waysToBuild, type WayToBuild } from '../parts-source'
 import { QuickPlay } from './quick-play'
 import type { WorkshopBloc } from './workshop-bloc'
 import styles from './workshop-page.module.css'
@@ -17,7 +17,9 @@ export function WorkshopPage({ workshop }: { workshop: WorkshopBloc }) {
   const t = useText()
   const { userParts } = workshop
   const way = useStateOf(workshop, (state) => state.way)
-  const { status, isKnown } = useStateOf(userParts, ({ status, isKnown }) => ({ status, isKnown }))
+  const status = useStateOf(userParts, (state) => state.status)
+  // Nothing may have become something since: only an answer says that there is nothing.
+  const isKnown = useStateOf(userParts, ({ status, data }) => status === 'success' || hasParts(data, way))
   const { Page } = ways[way]
   useEffect(() => setStatusBar('#ccc4bc'), [])
 
@@ -38,10 +40,10 @@ export function WorkshopPage({ workshop }: { workshop: WorkshopBloc }) {
       {isKnown && status === 'error' && <ErrorState compact onRetry={() => void userParts.load()} />}
       {isKnown ? (
         <Page workshop={workshop} />
-      ) : status === 'error' ? (
-        <ErrorState onRetry={() => void userParts.load()} />
       ) : (
-        <Loader place="page" delay={300} />
+        <div className={styles.waiting}>
+          {status === 'error' ? <ErrorState onRetry={() => void userParts.load()} /> : <Loader delay={300} />}
+        </div>
       )}
     </div>
   )

@@ -1,0 +1,36 @@
+import { expect, test } from './app'
+
+test('somebody without bricks at hand tries the demo, and finds it on the workbench', async ({ app }) => {
+  await app.open()
+  await expect(app.row('Scan for a quick play')).toBeVisible()
+  await app.shownPage.getByRole('button', { name: 'Try a demo scan' }).tap()
+  await app.shownPage.getByRole('button', { name: 'Continue' }).tap({ timeout: 30_000 })
+  await expect(app.heading('Ideas')).toBeVisible()
+
+  await app.selectTab('Workshop')
+  await expect(app.shownPage.getByText('Demo photo')).toBeVisible()
+  const bricks = await app.shownPage.getByText(/^\d+ bricks$/).textContent()
+
+  await app.reload()
+  await expect(app.shownPage.getByText(bricks!)).toBeVisible()
+  await app.shownPage.getByRole('button', { name: 'Let’s go!' }).tap()
+  await expect(app.heading('Ideas')).toBeVisible()
+  await expect(app.shownPage.getByText(bricks!)).toBeVisible()
+})
+
+test('a server that is away is no empty workshop', async ({ app, page }) => {
+  await app.open()
+  await app.havePile()
+  await expect(app.row('Start over')).toBeVisible()
+
+  await page.route('/graphql', (route) =>
+    route.request().postDataJSON().operationName === 'UserPartsData' ? route.abort() : route.continue(),
+  )
+  await app.reload()
+  await expect(app.shownPage.getByRole('alert')).toBeVisible()
+  await expect(app.row('Scan for a quick play')).toBeHidden()
+
+  await page.unroute('/graphql')
+  await app.row('Try again').tap()
+  await expect(app.row('Start over')).toBeVisible()
+})
