@@ -68,6 +68,8 @@ export class PageGestures {
     frame.addEventListener('pointerup', this.#up, { signal })
     frame.addEventListener('pointercancel', this.#up, { signal })
     frame.addEventListener('wheel', this.#wheel, { signal, passive: false })
+    // Else the browser takes a quick swipe for a throw, and the next tap for the hand that stops it.
+    frame.addEventListener('touchmove', (event) => event.preventDefault(), { signal, passive: false })
   }
 
   stop(): void {

@@ -1,0 +1,77 @@
+import { expect, test } from './app'
+import type { App } from './app'
+
+/** A van of eight pages. */
+const van = '/ideas/8ef02155-bbe7-5d76-850e-ff3222958372'
+
+async function startBuilding(app: App): Promise<void> {
+  await app.shownPage.getByRole('button', { name: /building/ }).tap()
+  await expect(app.shownPage.getByTestId('instructionsScreen')).toBeVisible()
+}
+
+test('an idea is built page by page, with the pile at hand and without the network', async ({
+  app,
+  page,
+  context,
+}) => {
+  test.slow()
+  await app.open()
+  await app.havePile('03')
+  await app.open(van)
+  await startBuilding(app)
+  await expect(app.heading('Page 1/8')).toBeVisible()
+
+  // By finger, by button and by key.
+  await app.swipe('left')
+  await expect(app.heading('Page 2/8')).toBeVisible()
+  await app.row('Next page').tap()
+  await expect(app.heading('Page 3/8')).toBeVisible()
+  await page.keyboard.press('ArrowLeft')
+  await expect(app.heading('Page 2/8')).toBeVisible()
+  await app.swipe('right')
+  await app.swipe('right')
+  await expect(app.heading('Page 1/8')).toBeVisible()
+
+  // A tap on a part shows where it lies in the user's own photo.
+  const part = app.shownPage.getByTestId('stavlinPartCell').first()
+  await part.tap()
+  await expect(part).toHaveAttribute('aria-pressed', 'true')
+  await expect(app.shownPage.getByRole('img', { name: 'Photo of your parts' }).first()).toBeInViewport()
+  await part.tap()
+  await expect(app.shownPage.getByRole('img', { name: 'Page 1' })).toBeInViewport()
+
+  await app.heading('Page 1/8').tap()
+  await app.row('Page 5').tap()
+  await expect(app.heading('Page 5/8')).toBeVisible()
+
+  await context.setOffline(true)
+  await app.row('Next page').tap()
+  await app.row('Back').tap()
+  await startBuilding(app)
+  await expect(app.heading('Page 6/8')).toBeVisible()
+  await app.row('Next page').tap()
+  await app.reload()
+  await expect(app.heading('Page 7/8')).toBeVisible()
+  await expect(app.shownPage.getByRole('img', { name: 'Page 7' })).toBeInViewport()
+
+  await context.setOffline(false)
+  await app.row('Back').tap()
+  await startBuilding(app)
+  await expect(app.heading('Page 7/8')).toBeVisible()
+  await app.row('Next page').tap()
+  await expect(app.shownPage.getByText('What a build!')).toBeVisible()
+  await expect(app.row('Next page')).toBeDisabled()
+})
+
+test('instructions that cannot be had say so, and come with the network', async ({ app, page }) => {
+  const isAsked = (url: URL) => url.pathname === '/graphql'
+  await app.open(van)
+  await page.route(isAsked, (route) =>
+    route.request().postData()?.includes('"first":999') ? route.abort() : route.continue(),
+  )
+  await startBuilding(app)
+  await expect(app.shownPage.getByRole('alert')).toContainText('Something went wrong')
+  await page.unroute(isAsked)
+  await app.row('Try again').tap()
+  await expect(app.heading('Page 1/8')).toBeVisible()
+})
