@@ -61,14 +61,16 @@ export function SourceRow({ mode, data, isSelected, isOpen, canOpen, onTap }: So
         </span>
       </span>
       {isDemo && <span className={styles.demo}>{t('Demo photo')}</span>}
-      <span className={styles.end}>
-        {isFilled && (
-          <span className={styles.choice}>
-            <ChoiceMark chosen={isSelected} />
-          </span>
-        )}
-        {isSelected && canOpen && <Icon name="arrow-up-down" size={24} className={styles.arrows} />}
-      </span>
+      {canOpen && (
+        <span className={styles.end}>
+          {isFilled && (
+            <span className={styles.choice}>
+              <ChoiceMark chosen={isSelected} />
+            </span>
+          )}
+          {isSelected && <Icon name="arrow-up-down" size={24} className={styles.arrows} />}
+        </span>
+      )}
     </Pressable>
   )
 }
