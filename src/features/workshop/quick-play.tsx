@@ -1,3 +1,4 @@
+import { useEffect } from 'react'
 import { useNavigator } from '../../core/navigation/navigator'
 import { useStateOf } from '../../core/use-state-of'
 import { Appear, PrimaryButton, TextButton } from '../../design-system'
@@ -18,6 +19,8 @@ export function QuickPlay({ workshop }: { workshop: WorkshopBloc }) {
   const t = useText()
   const navigator = useNavigator()
   const data = useStateOf(workshop.userParts, (state) => state.data)
+
+  useEffect(() => navigator.prefetch('/scanner'), [navigator])
 
   const scan = () => {
     workshop.scanTapped()
