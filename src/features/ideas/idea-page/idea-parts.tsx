@@ -74,7 +74,7 @@ function PartsOfTab({ source, status, tab, found, missing }: IdeaPartsState) {
       {groups.map(([group, members], index) => (
         <section key={group} className={styles.group}>
           <h3 className={styles.name}>{group || t('Without group')}</h3>
-          <Grid columns={3} wideColumns={5} gap={16} rowGap={0}>
+          <Grid columns={3} wideColumns={5} rowGap={0} className={styles.cells}>
             {members.map((part) => (
               <PartCell
                 key={part.partNumber}

@@ -1,0 +1,65 @@
+import { UpdatePoMUserSetCount } from '../src/features/ideas/operations.generated'
+import { expect, test } from './app'
+
+test('an idea is saved, compared with other parts and shared', async ({ app, page, context }) => {
+  test.slow()
+  await context.grantPermissions(['clipboard-read', 'clipboard-write'])
+  await app.open()
+  await app.request(UpdatePoMUserSetCount, { set_num: 'T-340', set_count: 1 })
+  await app.havePile()
+  await app.selectTab('Ideas')
+  const card = app.shownPage.getByTestId('ideasScreenIdeasList').first()
+  const name = await card.locator('span').first().innerText()
+  await card.tap()
+  await expect(app.heading(name)).toBeVisible()
+  await expect(app.tabBar).toBeHidden()
+
+  const save = app.row('Save')
+  await save.tap()
+  await expect(save).toHaveAttribute('aria-pressed', 'true')
+
+  await expect(app.shownPage.getByRole('tab', { name: 'In play' })).toBeVisible()
+  await app.shownPage.getByRole('button', { name: 'Quick Play' }).tap()
+  await app.shownPage.getByRole('button', { name: 'My sets' }).tap()
+  await expect(app.shownPage.getByRole('tab', { name: 'In sets' })).toBeVisible()
+
+  await app.row('Share').tap()
+  await page.getByRole('button', { name: 'Copy link' }).tap()
+  await expect(page.getByText('Link copied')).toBeVisible()
+  const link = await page.evaluate(() => navigator.clipboard.readText())
+
+  // The other parts were for that page only.
+  await app.pressBack()
+  await expect(card).toContainText(name)
+  await expect(card).toContainText('Saved')
+  await expect(app.shownPage.getByRole('button', { name: 'Quick Play' })).toBeVisible()
+
+  await app.open(link)
+  await expect(app.heading(name)).toBeVisible()
+  await expect(save).toHaveAttribute('aria-pressed', 'true')
+  await app.row('Back').tap()
+  await expect(app.tab('Feed')).toHaveAttribute('aria-current', 'page')
+})
+
+test('quick taps on the number of sets all count', async ({ app }) => {
+  const street = '/ideas/c2db3a96-125a-52ba-a45a-d45a8db106bb'
+  await app.open(street)
+  for (let tap = 0; tap < 4; tap++) await app.row('Add').tap()
+  await expect(app.shownPage.getByText('in my sets')).toBeVisible()
+  await app.pressBack()
+  await app.open(street)
+  await expect(app.shownPage.getByRole('status').filter({ hasText: '4' })).toBeVisible()
+  await expect(app.shownPage.getByText('257/257')).toBeVisible()
+})
+
+test('an idea that cannot be had says so and comes with the network', async ({ app, page }) => {
+  const isAsked = (url: URL) => url.pathname === '/graphql'
+  await page.route(isAsked, (route) =>
+    route.request().postData()?.includes('GetPocketIdea') ? route.abort() : route.continue(),
+  )
+  await app.open('/ideas/fb682e79-4f54-5eb6-9393-20a3a760995f')
+  await expect(app.shownPage.getByRole('alert')).toContainText('Something went wrong')
+  await page.unroute(isAsked)
+  await app.row('Try again').tap()
+  await expect(app.heading('Toasty')).toBeVisible()
+})

@@ -1,0 +1,210 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { AnalyticsService } from '../../../core/analytics/analytics'
+import { ApiError } from '../../../core/api/api'
+import { AppEventBus } from '../../../core/events'
+import type { AppConfig } from '../../../core/settings/app-config'
+import { Preferences } from '../../../core/storage/preferences'
+import { UserPartsDataBloc } from '../../parts-source'
+import { IdeaPageBloc } from './idea-page-bloc'
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+const media = { main_image: null }
+const part = (part_num: string, quantity: number) => ({
+  part_num,
+  quantity,
+  media,
+  category: { name: 'Bricks', group: 'Bricks' },
+})
+const piece = (part_num: string, is_available = true) => ({ part_num, is_available })
+const offline = () => Promise.reject(new ApiError('Away', 'offline'))
+
+type Answers = Record<string, (variables: Record<string, unknown>) => unknown>
+
+/** A page of a set with three 3001 and two 3003; of these the scan has one and the sets have all. */
+async function openPage(changed: Answers = {}) {
+  const saved = { isFavorite: false }
+  const answers: Answers = {
+    UserPartsData: () => ({
+      user_parts_data: { current_scan: { brick_count: 9 }, user_sets: { total_brick_count: 9 } },
+    }),
+    GetPocketIdea: () => ({
+      pom_buildable: {
+        __typename: 'POMSet',
+        id: 'i1',
+        name: 'Tower',
+        part_count: 5,
+        in_favorite: false,
+        media,
+        parts: [part('3001', 3), part('3003', 2)],
+        set_num: 'T-1',
+        user_inventory_count: 2,
+      },
+    }),
+    GetPocketInstructionPage: () => ({ pom_buildable_instruction: { pages: { totalCount: 4 } } }),
+    CraftsByBuildable: () => ({ crafts_by_buildable: { totalCount: 0, pageInfo: {}, edges: [] } }),
+    GetUserPartsForIdea: ({ data_source }) => ({
+      user_buildable_parts: {
+        parts:
+          data_source === 'CURRENT'
+            ? [piece('3001'), piece('3001', false), piece('3003', false)]
+            : ['3001', '3001', '3001', '3003', '3003'].map((number) => piece(number)),
+      },
+    }),
+    TogglePomFavorite: () => ({
+      toggle_pom_favorite: { in_favorite: (saved.isFavorite = !saved.isFavorite) },
+    }),
+    UpdatePoMUserSetCount: () => ({ update_pom_user_set_count: { success: true } }),
+    ...changed,
+  }
+  const api = {
+    request: vi.fn(async ({ name }: { name: string }, variables: Record<string, unknown>) =>
+      answers[name]!(variables),
+    ),
+  }
+  const tracked: [string, object][] = []
+  const analytics = new AnalyticsService({
+    track: (name, properties) => void tracked.push([name, properties]),
+    setUserProperties() {},
+    setUser() {},
+  })
+  const events = new AppEventBus()
+  const heard: unknown[] = []
+  events.on('IdeaFavoriteChanged', (change) => heard.push(change))
+  events.on('PartsChanged', () => heard.push('parts'))
+  const preferences = new Preferences({ getItem: () => null, setItem() {}, removeItem() {} })
+  const services = { api: api as never, events, preferences, analytics }
+  const userParts = new UserPartsDataBloc(services)
+  const page = new IdeaPageBloc(
+    {
+      ...services,
+      userParts,
+      config: { server: 'https://our.site' } as AppConfig,
+      sounds: { playSoundEffect() {}, playHapticFeedback() {} },
+    },
+    { id: 'i1', source: 'ideas_feed' },
+  )
+  await Promise.all([page.load(), userParts.load()])
+  await vi.advanceTimersByTimeAsync(0)
+  const sent = (name: string) =>
+    api.request.mock.calls.filter((call) => call[0].name === name).map((call) => call[1])
+  return { page, userParts, events, answers, heard, tracked, sent }
+}
+
+const amounts = ({ page: { parts } }: Awaited<ReturnType<typeof openPage>>) => {
+  const { found, missing, ...state } = parts.state
+  const count = (list: typeof found) => list.map(({ partNumber, quantity }) => `${quantity} ${partNumber}`)
+  return { status: state.status, tab: state.tab, found: count(found), missing: count(missing) }
+}
+
+it('compares the idea with the parts that feed the ideas, or with others for this page only', async () => {
+  const opened = await openPage()
+  const { page, userParts, tracked } = opened
+  expect(amounts(opened)).toEqual({
+    status: 'success',
+    tab: 'found',
+    found: ['1 3001'],
+    missing: ['2 3001', '2 3003'],
+  })
+  expect(page.state.idea?.userPartCount).toBe(1)
+  expect(tracked).toContainEqual([
+    'idea_shown',
+    expect.objectContaining({ state: 'quick_play', part_count_ratio: 0.2, instruction_state: 'unlabelled' }),
+  ])
+
+  page.parts.tabChosen('missing')
+  page.parts.sourceSelected('collection')
+  await vi.advanceTimersByTimeAsync(0)
+  // Nothing is missing, so there is nothing to see in that tab.
+  page.parts.tabChosen('missing')
+  expect(amounts(opened)).toEqual({
+    status: 'success',
+    tab: 'found',
+    found: ['3 3001', '2 3003'],
+    missing: [],
+  })
+  expect(page.state.idea?.userPartCount).toBe(5)
+  expect(userParts.state.selectedSource).toBe('single')
+})
+
+it('drops the answer for a source that was left meanwhile', async () => {
+  const opened = await openPage()
+  const { page, answers } = opened
+  const answer = answers.GetUserPartsForIdea!
+  answers.GetUserPartsForIdea = async (variables) => {
+    await new Promise((resolve) => setTimeout(resolve, variables.data_source === 'CURRENT' ? 900 : 100))
+    return answer(variables)
+  }
+  page.parts.sourceSelected('single')
+  page.parts.sourceSelected('collection')
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(amounts(opened).missing).toEqual([])
+})
+
+it.each(['GetUserPartsForIdea', 'UserPartsData'])(
+  'never takes a failed %s for a lack of parts',
+  async (name) => {
+    const opened = await openPage({ [name]: offline })
+    expect(amounts(opened)).toMatchObject({ status: 'error', missing: [] })
+
+    opened.answers[name] = (await openPage()).answers[name]!
+    opened.page.parts.retry()
+    await vi.advanceTimersByTimeAsync(0)
+    expect(amounts(opened)).toMatchObject({ status: 'success', found: ['1 3001'] })
+  },
+)
+
+it('counts quick taps on the number of sets, and saves the last one once', async () => {
+  const { page, sent, heard } = await openPage()
+  const count = () => page.state.idea?.set?.userCount
+  for (let tap = 0; tap < 3; tap++) void page.setCountChanged(count()! + 1)
+  expect(count()).toBe(5)
+  await vi.advanceTimersByTimeAsync(500)
+  expect(sent('UpdatePoMUserSetCount')).toEqual([{ set_num: 'T-1', set_count: 5 }])
+  expect(heard).toEqual(['parts'])
+
+  void page.setCountChanged(6)
+  page.close()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(sent('UpdatePoMUserSetCount')).toHaveLength(2)
+})
+
+it('takes back what could not be saved', async () => {
+  const { page, answers, heard } = await openPage({
+    UpdatePoMUserSetCount: () => ({ update_pom_user_set_count: { success: false } }),
+    TogglePomFavorite: offline,
+  })
+  const counted = page.setCountChanged(3)
+  const saved = page.favoriteToggled()
+  expect(page.state.idea).toMatchObject({ isFavorite: true, set: { userCount: 3 } })
+  await vi.advanceTimersByTimeAsync(500)
+  expect(await Promise.all([counted, saved])).toEqual([false, false])
+  expect(page.state.idea).toMatchObject({ isFavorite: false, set: { userCount: 2 } })
+  expect(heard).toEqual([])
+
+  answers.TogglePomFavorite = () => ({ toggle_pom_favorite: { in_favorite: true } })
+  expect(await page.favoriteToggled()).toBe(true)
+  expect(heard).toEqual([{ ideaId: 'i1', isFavorite: true }])
+})
+
+it('shows the last of two quick taps on "save", also while the first is on its way', async () => {
+  const { page } = await openPage()
+  const taps = [page.favoriteToggled(), page.favoriteToggled()]
+  expect(page.state.idea?.isFavorite).toBe(false)
+  await Promise.all(taps)
+  expect(page.state.idea?.isFavorite).toBe(false)
+})
+
+it('tells an idea that is gone from one that cannot be had now', async () => {
+  const gone = () => Promise.reject(new ApiError('Gone', 'refused', 'NOT_FOUND'))
+  const { page } = await openPage({ GetPocketIdea: gone, GetPocketInstructionPage: gone })
+  expect(page.state.status).toBe('unknown')
+
+  const away = await openPage({ GetPocketIdea: offline })
+  expect(away.page.state.status).toBe('error')
+  away.answers.GetPocketIdea = (await openPage()).answers.GetPocketIdea!
+  away.events.send('ConnectionRestored', {})
+  await vi.advanceTimersByTimeAsync(0)
+  expect(away.page.state.status).toBe('success')
+})
