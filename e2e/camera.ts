@@ -1,6 +1,7 @@
 import { readFileSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import sharp from 'sharp'
 import { findBrowser } from '../tools/browser.js'
 
 /** A pile of bricks: 20, 45, 80 or 120 of them. */
@@ -8,6 +9,13 @@ export type Pile = '01' | '02' | '03' | '04'
 
 export function photoOf(pile: Pile): string {
   return join(import.meta.dirname, `../server/bricks/samples/${pile}.jpg`)
+}
+
+/** No brick anywhere. */
+export function emptyTable(): Promise<Buffer> {
+  return sharp({ create: { width: 900, height: 1200, channels: 3, background: '#d8c4a0' } })
+    .png()
+    .toBuffer()
 }
 
 /**

@@ -1,21 +1,14 @@
-import sharp from 'sharp'
 import { expect, test } from './app'
-import { cameraOver } from './camera'
+import { cameraOver, emptyTable } from './camera'
 
 // The frame's way over the photo is left out; all else takes its time.
 test.use({ ...cameraOver('03'), contextOptions: { reducedMotion: 'reduce' } })
-
-function emptyTable(): Promise<Buffer> {
-  return sharp({ create: { width: 900, height: 1200, channels: 3, background: '#d8c4a0' } })
-    .png()
-    .toBuffer()
-}
 
 test('somebody new learns how to scan, photographs a pile and gets ideas for it', async ({ app, page }) => {
   await app.openScanner()
   const howTo = page.getByRole('dialog')
   await expect(howTo).toBeVisible()
-  for (const _page of [1, 2, 3]) await howTo.getByTestId('scanTutorialNextButton').tap()
+  for (let step = 0; step < 3; step++) await howTo.getByTestId('scanTutorialNextButton').tap()
   await expect(howTo).toHaveCount(0)
 
   await page.getByRole('button', { name: 'Take photo' }).tap()
@@ -62,7 +55,7 @@ test.describe('who knows how to scan', () => {
     await expect(page.getByRole('button', { name: 'Continue' })).toBeVisible({ timeout: 20_000 })
 
     const question = page.getByRole('alertdialog', { name: 'Discard results?' })
-    for (const _time of [1, 2]) {
+    for (let time = 0; time < 2; time++) {
       await app.pressBack()
       await question.getByRole('button', { name: 'Keep' }).tap()
       await expect(question).toHaveCount(0)

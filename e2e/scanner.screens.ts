@@ -1,0 +1,96 @@
+import type { Page } from '@playwright/test'
+import { type App, test } from './app'
+import { cameraOver, emptyTable } from './camera'
+import { screens } from './screens'
+
+test.use({ ...cameraOver('03'), serviceWorkers: 'block' })
+
+async function openScanner(app: App): Promise<void> {
+  await app.page.addInitScript(() => localStorage.setItem('scanFirstLaunchKey', 'true'))
+  await app.open()
+  await app.tapNotification('stavlin://scanner')
+  await app.shownPage.getByTestId('scannerScreen').waitFor()
+}
+
+/** What the server is asked in the meantime is answered by `answer`, or not at all. */
+async function meet(page: Page, operation: string, answer: 'fail' | 'wait'): Promise<void> {
+  await page.route('**/graphql', (route) => {
+    if (route.request().postDataJSON().operationName !== operation) return route.fallback()
+    if (answer === 'fail') return route.abort()
+  })
+}
+
+screens('a scan', async ({ app, page, show }) => {
+  await openScanner(app)
+  const shutter = page.getByTestId('takePhotoButton')
+  const viewfinder = page.getByTestId('viewfinder')
+  await page.locator('[data-testid=takePhotoButton]:enabled').waitFor()
+  await show('scanner/aiming')
+
+  await meet(page, 'SaveScanDraft', 'wait')
+  await shutter.tap()
+  await page.waitForTimeout(1500)
+  await show('scanner/searching')
+  await page.unrouteAll()
+  await app.shownPage.getByRole('button').nth(1).tap()
+  await show('scanner/discard')
+  await page.getByRole('alertdialog').getByRole('button').first().tap()
+
+  await openScanner(app)
+  await page.locator('[data-testid=takePhotoButton]:enabled').tap()
+  await viewfinder.and(page.locator('[data-frame=bottom]')).waitFor({ timeout: 30_000 })
+  await page.waitForTimeout(700)
+  await show('scanner/harvest')
+  await viewfinder.and(page.locator('[data-stage=found]')).waitFor()
+  await show('scanner/reveal')
+  await page.getByTestId('submitButton').waitFor()
+  await show('scanner/finished')
+})
+
+screens('a scan that fails', async ({ app, page, show }) => {
+  await openScanner(app)
+  const shutter = page.locator('[data-testid=takePhotoButton]:enabled')
+  await shutter.waitFor()
+  await meet(page, 'SaveScanDraft', 'fail')
+  await shutter.tap()
+  await page.locator('[data-stage=failed]').waitFor({ timeout: 20_000 })
+  await show('scanner/failed')
+
+  await page.unrouteAll()
+  await meet(page, 'RbrStavlinSnB', 'fail')
+  await app.reload()
+  await shutter.tap()
+  await page.locator('[data-stage=found]').waitFor({ timeout: 30_000 })
+  await page.waitForTimeout(4000)
+  await show('scanner/no-ideas-counted')
+})
+
+screens('a scan without bricks or camera', async ({ app, page, show }) => {
+  await openScanner(app)
+  const choose = async (name: string, buffer: Buffer) => {
+    const chosen = page.waitForEvent('filechooser')
+    await page
+      .getByTestId('scannerScreen')
+      .getByRole('button')
+      .filter({ has: page.locator('svg') })
+      .last()
+      .tap()
+    await (await chosen).setFiles({ name, mimeType: 'image/png', buffer })
+  }
+  await choose('text.png', Buffer.from('no picture'))
+  await app.shownPage.getByRole('alert').waitFor()
+  await show('scanner/unreadable-photo')
+
+  await page.addInitScript(() => {
+    navigator.mediaDevices.getUserMedia = () => Promise.reject(new DOMException('', 'NotAllowedError'))
+  })
+  await app.reload()
+  await app.shownPage.getByRole('alert').waitFor()
+  await show('scanner/no-camera-access')
+
+  await choose('table.png', await emptyTable())
+  await page.getByRole('dialog').waitFor({ timeout: 30_000 })
+  await show('scanner/warning')
+  await app.pressBack()
+  await show('scanner/without-parts')
+})
