@@ -128,6 +128,13 @@ it('compares the idea with the parts that feed the ideas, or with others for thi
   expect(userParts.state.selectedSource).toBe('single')
 })
 
+it('knows a full match from the first comparison on', async () => {
+  const { page } = await openPage({
+    UserPartsData: () => ({ user_parts_data: { user_sets: { total_brick_count: 9 } } }),
+  })
+  expect(page.state.idea?.userPartCount).toBe(5)
+})
+
 it('drops the answer for a source that was left meanwhile', async () => {
   const opened = await openPage()
   const { page, answers } = opened

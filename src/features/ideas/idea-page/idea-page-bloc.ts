@@ -5,7 +5,7 @@ import type { IdeaItem, IdeaSummary } from '../../../core/models/idea'
 import type { LoadStatus } from '../../../core/models/load-status'
 import type { UserCraft } from '../../../core/models/user-craft'
 import { PagedListBloc } from '../../../core/paging'
-import { onChange, StateHolder } from '../../../core/state-holder'
+import { StateHolder } from '../../../core/state-holder'
 import { type AppConfig, webAddress } from '../../../core/settings/app-config'
 import type { SoundFeedbackService } from '../../../platform/sound-feedback'
 import type { UserPartsDataBloc } from '../../parts-source'
@@ -73,13 +73,7 @@ export class IdeaPageBloc extends StateHolder<IdeaPageState> {
       idOf: (photo) => photo.id,
     })
     this.report = new IdeaAnalytics(services, this, source)
-    this.onClose(
-      onChange(
-        this.parts,
-        ({ missing }) => missing,
-        () => this.#countParts(),
-      ),
-    )
+    this.onClose(this.parts.subscribe(() => this.#countParts()))
     this.onClose(() => this.parts.close())
     this.onClose(() => this.photos.close())
     this.onClose(events.on('UserChanged', () => void this.load()))
