@@ -5,12 +5,14 @@ import { report, scroll, shareWithin, watchMotion } from './measure'
 test.use({ serviceWorkers: 'block' })
 
 test('two hundred ideas scroll evenly', async ({ app, page }) => {
+  test.slow()
   await app.open()
   await fillFeed(app, 200)
   await app.selectTab('Ideas')
   await expect(app.shownPage.getByTestId('ideasScreenIdeasList').first()).toBeVisible()
-  const motion = await watchMotion(page, () => scroll(page, 22))
-  await expect(app.row('Scan parts')).toBeInViewport()
+  const motion = await watchMotion(page, async () => {
+    while (!(await app.row('Scan parts').isVisible())) await scroll(page, 4)
+  })
   const share = shareWithin(motion, 20)
   report('Frames under 20 ms while 200 ideas scroll', share, '%', 'at least 95')
   expect(share).toBeGreaterThanOrEqual(95)

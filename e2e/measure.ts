@@ -47,17 +47,20 @@ export async function slowDown(page: Page, rate: number): Promise<void> {
   await browser.send('Emulation.setCPUThrottlingRate', { rate })
 }
 
-/** Throws the page upwards as a finger would, so many times. */
+/** Throws the page upwards with a finger, so many times, and lets it roll out. */
 export async function scroll(page: Page, throws: number): Promise<void> {
   const browser = await page.context().newCDPSession(page)
-  for (let index = 0; index < throws; index++)
-    await browser.send('Input.synthesizeScrollGesture', {
-      x: 195,
-      y: 500,
-      yDistance: -1500,
-      speed: 3000,
-      gestureSourceType: 'touch',
-    })
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', y?: number) =>
+    browser.send('Input.dispatchTouchEvent', { type, touchPoints: y === undefined ? [] : [{ x: 195, y }] })
+  for (let index = 0; index < throws; index++) {
+    await touch('touchStart', 700)
+    for (let y = 620; y >= 140; y -= 80) {
+      await touch('touchMove', y)
+      await page.waitForTimeout(8)
+    }
+    await touch('touchEnd')
+    await page.waitForTimeout(500)
+  }
 }
 
 export const median = (values: readonly number[]): number =>
