@@ -53,13 +53,12 @@ test('quick taps on the number of sets all count', async ({ app }) => {
 })
 
 test('an idea that cannot be had says so and comes with the network', async ({ app, page }) => {
-  const isAsked = (url: URL) => url.pathname === '/graphql'
-  await page.route(isAsked, (route) =>
+  await page.route('**/graphql', (route) =>
     route.request().postData()?.includes('GetPocketIdea') ? route.abort() : route.continue(),
   )
   await app.open('/ideas/fb682e79-4f54-5eb6-9393-20a3a760995f')
   await expect(app.shownPage.getByRole('alert')).toContainText('Something went wrong')
-  await page.unroute(isAsked)
+  await page.unroute('**/graphql')
   await app.row('Try again').tap()
   await expect(app.heading('Toasty')).toBeVisible()
 })

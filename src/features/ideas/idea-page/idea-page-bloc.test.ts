@@ -19,6 +19,7 @@ const part = (part_num: string, quantity: number) => ({
 })
 const piece = (part_num: string, is_available = true) => ({ part_num, is_available })
 const offline = () => Promise.reject(new ApiError('Away', 'offline'))
+const gone = () => Promise.reject(new ApiError('Gone', 'refused', 'NOT_FOUND'))
 
 type Answers = Record<string, (variables: Record<string, unknown>) => unknown>
 
@@ -204,7 +205,6 @@ it('shows the last of two quick taps on "save", also while the first is on its w
 })
 
 it('tells an idea that is gone from one that cannot be had now', async () => {
-  const gone = () => Promise.reject(new ApiError('Gone', 'refused', 'NOT_FOUND'))
   const { page } = await openPage({ GetPocketIdea: gone, GetPocketInstructionPage: gone })
   expect(page.state.status).toBe('unknown')
 

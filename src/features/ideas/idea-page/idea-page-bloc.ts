@@ -52,6 +52,7 @@ export class IdeaPageBloc extends StateHolder<IdeaPageState> {
   readonly events: AppEventBus
   readonly #services: IdeaPageServices
   readonly #id: string
+  readonly #showsPhotos: boolean
   readonly #newestLoad = this.newest()
   readonly #closed = new Promise<void>((resolve) => this.onClose(resolve))
   /** What the server has. The screen is ahead of it while a tap is being saved. */
@@ -67,6 +68,7 @@ export class IdeaPageBloc extends StateHolder<IdeaPageState> {
     this.events = events
     this.userParts = services.userParts
     this.#id = id
+    this.#showsPhotos = !fromCollectionSets
     this.parts = new IdeaPartsBloc(services, id, !fromCollectionSets)
     this.photos = new PagedListBloc({
       load: (cursor) => fetchIdeaPhotos(api, id, cursor, photosAhead),
@@ -85,7 +87,7 @@ export class IdeaPageBloc extends StateHolder<IdeaPageState> {
     const { api } = this.#services
     const isNewest = this.#newestLoad()
     this.emit({ status: 'loading' })
-    const photos = this.photos.refresh()
+    const photos = this.#showsPhotos && this.photos.refresh()
     try {
       const [idea, instructionPages] = await Promise.all([
         fetchIdea(api, this.#id),
