@@ -27,7 +27,8 @@ export default defineConfig({
   projects: [
     { name: 'roads', testMatch: '**/*.road.ts' },
     { name: 'screens', testMatch: '**/*.screens.ts' },
-    { name: 'bench', testMatch: '**/*.bench.ts' },
+    // A trace takes pictures all the time, which is work that the figures would count.
+    { name: 'bench', testMatch: '**/*.bench.ts', use: { trace: 'off' } },
   ],
   webServer: {
     command: 'node --import tsx server/main.ts',
