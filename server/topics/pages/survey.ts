@@ -23,7 +23,7 @@ export const surveyRoutes: Route[] = [
       const content = html`<form method="post">
         <fieldset>
           <legend>${liking}</legend>
-          <div class="choices">
+          <div class="choices scale">
             ${marks.map(
               (mark, index) =>
                 html`<label

@@ -1,6 +1,7 @@
-import { existsSync } from 'node:fs'
 import type { Part, PartCount } from '../../bricks/world'
 import { world } from '../../bricks/world'
+
+const catalogueColour = 'Light Bluish Gray'
 
 /** A part as an answer shows it. */
 export interface PartAmount {
@@ -30,15 +31,8 @@ export function byNumber(parts: readonly PartCount[]): PartAmount[] {
   })
 }
 
-const pictures = new Map<string, string>()
-
-/** The studio renders a part in the colours that some model uses it in. */
-function colouredPicture(part: Part, colour: string): string {
-  const path = `parts/${part.number}/${colour.toLowerCase().replace(/[^a-z]+/g, '-')}.webp`
-  let picture = pictures.get(path)
-  if (!picture) {
-    picture = existsSync(new URL(`../../pictures/${path}`, import.meta.url)) ? path : part.picture
-    pictures.set(path, picture)
-  }
-  return picture
+/** The studio renders a part in every colour that some model uses it in. */
+function colouredPicture({ number, picture }: Part, colour: string): string {
+  if (colour === catalogueColour) return picture
+  return `parts/${number}/${colour.toLowerCase().replace(/[^a-z]+/g, '-')}.webp`
 }
