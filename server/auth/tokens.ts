@@ -16,7 +16,7 @@ const header = encode({ alg: 'HS256', typ: 'JWT' })
 export class Tokens {
   readonly #secret: Buffer
   /** In seconds. */
-  lifetime = 3600
+  readonly lifetime = 3600
   /** Tokens from before this time, in milliseconds, count as expired. */
   #validFrom = 0
 
