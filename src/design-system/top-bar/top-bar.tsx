@@ -6,25 +6,25 @@ import styles from './top-bar.module.css'
 interface TopBarProps {
   title?: string
   onBack?: () => void
+  backTestId?: string
   /** Buttons at the right end, mostly `IconButton`s. */
   children?: ReactNode
   className?: string
 }
 
 /** The bar of second screens: 44 high below the phone's own status bar. */
-export function TopBar({ title, onBack, children, className }: TopBarProps) {
+export function TopBar({
+  title,
+  onBack,
+  backTestId = 'stavlinNavbarBackButton',
+  children,
+  className,
+}: TopBarProps) {
   const t = useText()
   return (
     <header className={className ? `${styles.bar} ${className}` : styles.bar}>
       <div className={styles.side}>
-        {onBack && (
-          <IconButton
-            icon="back-m"
-            label={t('Back')}
-            data-testid="stavlinNavbarBackButton"
-            onClick={onBack}
-          />
-        )}
+        {onBack && <IconButton icon="back-m" label={t('Back')} data-testid={backTestId} onClick={onBack} />}
       </div>
       {title ? <h1 className={styles.title}>{title}</h1> : <span />}
       <div className={`${styles.side} ${styles.end}`}>{children}</div>
