@@ -126,6 +126,8 @@ export class InstructionsBloc extends StateHolder<InstructionsState> {
       ])
       if (!isNewest()) return
       this.emit({ partsStatus: 'success', userParts, scanPhoto })
+      if (!scanPhoto && this.state.viewMode === 'singleScanMap')
+        this.instructionsViewModeSet('instructionList')
       this.#keepBuild()
     } catch (error) {
       const kept = await this.#keptBuild(error)
@@ -140,9 +142,11 @@ export class InstructionsBloc extends StateHolder<InstructionsState> {
   instructionPageSelected(page: number): void {
     const { pages, currentPageIndex, viewMode } = this.state
     if (!pages[page] || page === currentPageIndex) return
-    this.emit({ currentPageIndex: page, selectedPartNumber: '' })
-    if (viewMode === 'singleScanMap')
-      this.emit({ selectedPartNumber: partsOfPage(this.state).found[0]?.partNumber ?? '' })
+    const next = partsOfPage({ ...this.state, currentPageIndex: page }).found[0]
+    this.emit({
+      currentPageIndex: page,
+      selectedPartNumber: viewMode === 'singleScanMap' && next ? next.partNumber : '',
+    })
     void this.#services.ideaProgress.pageTurned(this.#ideaId, page)
     this.report.pageTurned(this.state)
     this.#loadPicturesAhead()

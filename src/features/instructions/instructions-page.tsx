@@ -36,7 +36,7 @@ export function InstructionsPage({ instructions }: { instructions: InstructionsB
   }
 
   useEffect(() => keepAwake(), [])
-  useEffect(() => setStatusBar('#ccc4bc'), [])
+  useEffect(() => setStatusBar(isLastPage ? '#000' : '#ccc4bc'), [isLastPage])
   useArrowKeys((step) => instructions.instructionPageSelected(instructions.state.currentPageIndex + step))
 
   return (

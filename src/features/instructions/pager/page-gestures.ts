@@ -182,12 +182,13 @@ export class PageGestures {
     const [first, last] = [this.#moves[0], this.#moves.at(-1)]
     const isMoving = first && last && last.time > first.time && time - last.time < 50
     const speed = isMoving ? (last.x - first.x) / (last.time - first.time) : 0
-    const step = this.#offset < 0 ? 1 : -1
+    const isFast = Math.abs(speed) > turnSpeed
     const isFar = Math.abs(this.#offset) > this.#parts.frame.clientWidth * turnReach
-    const isFast = Math.abs(speed) > turnSpeed && Math.sign(speed) === -step
-    const isBack = Math.abs(speed) > turnSpeed && Math.sign(speed) === step
-    const page = this.#page + step
-    if (this.#offset && (isFast || (isFar && !isBack)) && page >= 0 && page < this.#parts.count) {
+    // Each flick turns a page, also while the one before still glides. Who moves back again stays.
+    const moved = this.#offset - this.#start.offset
+    const way = isFast ? (moved * speed > 0 ? moved : 0) : isFar ? this.#offset : 0
+    const page = this.#page - Math.sign(way)
+    if (page !== this.#page && page >= 0 && page < this.#parts.count) {
       this.show(page)
       this.#parts.onTurn(page)
     } else if (this.#offset) {
@@ -232,6 +233,7 @@ export class PageGestures {
     const content = this.#parts.contentOf(this.#page)
     if (!content) return
     const { x, y, scale } = view
+    this.#parts.frame.toggleAttribute('data-beneath', scale > 1)
     content.style.transition = isGlide ? glide() : 'none'
     content.style.transform = scale === 1 ? '' : `translate(${x}px, ${y}px) scale(${scale})`
   }

@@ -20,7 +20,7 @@ export function InstructionPagesGrid({ instructions }: { instructions: Instructi
   }
 
   return (
-    <div className={styles.overview}>
+    <div className={styles.overview} data-beneath>
       <Grid columns={2} wideColumns={3} gap={10}>
         {pages.map(({ imageUrl, width, height }, at) => (
           <Pressable

@@ -1,0 +1,34 @@
+import { expect, test } from './app'
+import { report, shareWithin, watchMotion } from './measure'
+
+/** A corner of a town, in 29 pages. */
+const bakery = '/ideas/94a0cd2f-31fa-54f9-bfe2-a6d273a5a3c4'
+
+test('instruction pages turn evenly', async ({ app, page }) => {
+  test.setTimeout(180_000)
+  await app.open(bakery)
+  await app.row('Start building').tap()
+  await expect(app.heading('Page 1/29')).toBeVisible()
+  const browser = await page.context().newCDPSession(page)
+  const swipe = (xDistance: number) =>
+    browser.send('Input.synthesizeScrollGesture', {
+      x: 195 - xDistance / 2,
+      y: 350,
+      xDistance,
+      speed: 1200,
+      gestureSourceType: 'touch',
+      preventFling: false,
+    })
+
+  const motion = await watchMotion(page, async () => {
+    for (let turn = 0; turn < 100; turn++) {
+      const isBack = turn % 56 >= 28
+      await swipe(isBack ? 220 : -220)
+    }
+  })
+  // 28 there, 28 back, 28 there, 16 back.
+  await expect(app.heading('Page 13/29')).toBeVisible()
+  const share = shareWithin(motion, 20)
+  report('Frames under 20 ms while 100 instruction pages turn', share, '%', 'at least 95')
+  expect(share).toBeGreaterThanOrEqual(95)
+})

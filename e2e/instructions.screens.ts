@@ -1,0 +1,54 @@
+import type { Page, Route } from '@playwright/test'
+import type { App } from './app'
+import { screens } from './screens'
+
+/** A van of eight pages. */
+const van = '/ideas/8ef02155-bbe7-5d76-850e-ff3222958372'
+
+screens('instructions', async ({ app, page, show, look }) => {
+  await app.open()
+  await app.havePile('03')
+  await app.open(van)
+  await startBuilding(app)
+  await part(app).first().waitFor()
+  await show('instructions/page')
+
+  await part(app).first().tap()
+  await show('instructions/where-a-part-lies')
+  await title(app).tap()
+  await show('instructions/all-pages')
+  await app.shownPage.locator('[aria-label$=" 8"]').tap()
+  await show('instructions/finished')
+  await app.shownPage.getByTestId('instruction_page_7').tap()
+  await show('instructions/parts')
+  await app.pressBack()
+  await page.mouse.dblclick(look.width / 2, look.height / 2)
+  await show('instructions/enlarged')
+})
+
+screens('instructions that are on their way, or not to be had', async ({ app, page, show }) => {
+  await app.open(van)
+  await answerPages(page, () => undefined)
+  await startBuilding(app)
+  await show('instructions/loading')
+  await app.pressBack()
+  await page.unrouteAll()
+  await answerPages(page, (route) => route.abort())
+  await startBuilding(app)
+  await app.shownPage.getByRole('alert').waitFor()
+  await show('instructions/error')
+})
+
+async function startBuilding(app: App): Promise<void> {
+  await app.shownPage.getByRole('button', { name: /^(Start building|Losbauen)$/ }).tap()
+  await app.shownPage.getByTestId('instructionsScreen').waitFor()
+}
+
+const part = (app: App) => app.shownPage.getByTestId('stavlinPartCell')
+const title = (app: App) => app.shownPage.getByRole('heading', { level: 1 })
+
+async function answerPages(page: Page, answer: (route: Route) => unknown): Promise<void> {
+  await page.route('**/graphql', (route) =>
+    route.request().postData()?.includes('"first":999') ? answer(route) : route.fallback(),
+  )
+}
