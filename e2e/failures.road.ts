@@ -13,6 +13,17 @@ test('without a network the app starts all the same, and says when it is back', 
   await expect(page.getByText('No Internet. Reconnecting…')).toBeHidden()
 })
 
+test('who lets the browser keep nothing can use the app all the same', async ({ app, page }) => {
+  await page.addInitScript(() => {
+    const refuse = () => {
+      throw new DOMException('Access is denied for this document', 'SecurityError')
+    }
+    Object.defineProperty(window, 'localStorage', { get: refuse })
+  })
+  await app.open()
+  await expect(app.heading('Workshop')).toBeVisible()
+})
+
 test.describe('before the app has been kept for offline use', () => {
   test.use({ serviceWorkers: 'block' })
 

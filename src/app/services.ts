@@ -14,7 +14,7 @@ import { readAppConfig } from '../core/settings/app-config'
 import { AppStatusBloc } from '../core/settings/app-status-bloc'
 import { RemoteConfigService } from '../core/settings/remote-config'
 import { SettingsBloc } from '../core/settings/settings-bloc'
-import { Preferences } from '../core/storage/preferences'
+import { openStorage, Preferences } from '../core/storage/preferences'
 import { IdeaProgressService } from '../features/instructions/progress/idea-progress-service'
 import { UserPartsDataBloc } from '../features/parts-source/user-parts-bloc'
 import { ScansSummaryBloc } from '../features/pockets/scans-bloc'
@@ -28,7 +28,7 @@ export type Services = ReturnType<typeof makeServices>
 
 /** Everything that lives as long as the app. A feature names what it needs of it as a plain type of its own. */
 export function makeServices() {
-  const preferences = new Preferences(localStorage)
+  const preferences = new Preferences(openStorage())
   const config = readAppConfig(preferences)
   const events = new AppEventBus()
   const session = new Session(config.server, preferences)

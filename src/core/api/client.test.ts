@@ -1,6 +1,6 @@
 import { describe, expect, it, vi } from 'vitest'
 import { Session } from '../session/session'
-import { Preferences } from '../storage/preferences'
+import { memoryStorage, Preferences } from '../storage/preferences'
 import { ApiError } from './api'
 import { ApiClient } from './client'
 import type { Operation } from './operation'
@@ -45,12 +45,7 @@ class FakeServer {
 }
 
 function start(server = new FakeServer(), stored = new Map<string, string>()) {
-  const storage = {
-    getItem: (key: string) => stored.get(key) ?? null,
-    setItem: (key: string, value: string) => void stored.set(key, value),
-    removeItem: (key: string) => void stored.delete(key),
-  }
-  const session = new Session(config.server, new Preferences(storage), server.fetch)
+  const session = new Session(config.server, new Preferences(memoryStorage(stored)), server.fetch)
   return {
     server,
     stored,

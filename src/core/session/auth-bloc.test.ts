@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { AnalyticsService } from '../analytics/analytics'
 import { ApiError } from '../api/api'
 import { type AppEvents, AppEventBus } from '../events'
-import { Preferences } from '../storage/preferences'
+import { memoryStorage, Preferences } from '../storage/preferences'
 import { AuthBloc } from './auth-bloc'
 import type { Session } from './session'
 
@@ -17,11 +17,6 @@ afterEach(() => {
 
 function start(stored = new Map<string, string>()) {
   const server = { user: 'ann', deletes: true, answer: async () => {} }
-  const storage = {
-    getItem: (key: string) => stored.get(key) ?? null,
-    setItem: (key: string, value: string) => void stored.set(key, value),
-    removeItem: (key: string) => void stored.delete(key),
-  }
   const events = new AppEventBus()
   const heard: (keyof AppEvents)[] = []
   for (const name of ['AuthFlowReset', 'AccountChanged', 'SignInFlowFinished', 'UserChanged'] as const)
@@ -45,7 +40,7 @@ function start(stored = new Map<string, string>()) {
   const auth = new AuthBloc({
     api: api as never,
     session: session as unknown as Session,
-    preferences: new Preferences(storage),
+    preferences: new Preferences(memoryStorage(stored)),
     events,
     analytics: new AnalyticsService({ track() {}, setUserProperties() {}, setUser() {} }),
   })

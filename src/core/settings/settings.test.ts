@@ -3,19 +3,11 @@ import { showLanguage, text } from '../../l10n'
 import { AnalyticsService } from '../analytics/analytics'
 import { ApiError } from '../api/api'
 import { AppEventBus } from '../events'
-import { Preferences } from '../storage/preferences'
+import { memoryStorage, Preferences } from '../storage/preferences'
 import { AppStatusBloc } from './app-status-bloc'
 import { devConfigPreference, overridePreference, RemoteConfigService } from './remote-config'
 import { SettingsBloc } from './settings-bloc'
 import { pickLocalizedText } from './survey-banner'
-
-function preferencesIn(stored = new Map<string, string>()): Preferences {
-  return new Preferences({
-    getItem: (key) => stored.get(key) ?? null,
-    setItem: (key, value) => void stored.set(key, value),
-    removeItem: (key) => void stored.delete(key),
-  })
-}
 
 function openStatus() {
   const server = { isAway: false, block: null as object | null }
@@ -101,7 +93,7 @@ it.each([
 ])(
   'an experiment set to %j by the server and %j by a tester (who wins: %s) is %j',
   async (remote, own, wins, result) => {
-    const preferences = preferencesIn()
+    const preferences = new Preferences(memoryStorage())
     const values = { ftue_game_variation: remote, scan_config_variation: 'server' }
     const config = new RemoteConfigService({ request: async () => Response.json(values) }, preferences)
     await config.initRemoteConfig()
@@ -113,7 +105,11 @@ it.each([
   },
 )
 
-function openSettings(preferences = preferencesIn(), config: unknown = null, languages = ['pt-BR']) {
+function openSettings(
+  preferences = new Preferences(memoryStorage()),
+  config: unknown = null,
+  languages = ['pt-BR'],
+) {
   const api = { request: async () => ({ json_config: config && JSON.stringify(config) }) }
   const analytics = new AnalyticsService({ track() {}, setUserProperties() {}, setUser() {} })
   const sounds = { isMuted: false }
@@ -145,7 +141,7 @@ describe('the settings', () => {
 
   it('show a survey until it was seen', async () => {
     const survey = { isActive: true, cacheKey: 'may', title: { localization: { de: 'Hallo', en: 'Hello' } } }
-    const { preferences, settings } = openSettings(preferencesIn(), survey)
+    const { preferences, settings } = openSettings(new Preferences(memoryStorage()), survey)
     await settings.loadSurveyBanner()
     expect(settings.state.surveyBannerSeen).toBe(false)
     const { title } = settings.state.surveyBanner!
@@ -159,7 +155,7 @@ describe('the settings', () => {
   it.each([null, { cacheKey: 7 }, ['no'], { isActive: false }])(
     'have no dot for the survey %j',
     async (survey) => {
-      const { settings } = openSettings(preferencesIn(), survey)
+      const { settings } = openSettings(new Preferences(memoryStorage()), survey)
       await settings.loadSurveyBanner()
       expect(settings.state.surveyBannerSeen).toBe(true)
     },

@@ -27,10 +27,29 @@ export function choicePreference<const Value extends string>(
   return { key, fallback, accepts: (stored): stored is Value => values.includes(stored as Value) }
 }
 
-export class Preferences {
-  readonly #storage: Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>
+type KeyValueStorage = Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>
 
-  constructor(storage: Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>) {
+/** The browser's storage. Who forbids it can use the app all the same, until the page is closed. */
+export function openStorage(): KeyValueStorage {
+  try {
+    return localStorage
+  } catch {
+    return memoryStorage()
+  }
+}
+
+export function memoryStorage(kept = new Map<string, string>()): KeyValueStorage {
+  return {
+    getItem: (key) => kept.get(key) ?? null,
+    setItem: (key, value) => void kept.set(key, value),
+    removeItem: (key) => void kept.delete(key),
+  }
+}
+
+export class Preferences {
+  readonly #storage: KeyValueStorage
+
+  constructor(storage: KeyValueStorage) {
     this.#storage = storage
   }
 

@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { ApiError } from '../../core/api/api'
 import { AppEventBus } from '../../core/events'
-import { Preferences } from '../../core/storage/preferences'
+import { memoryStorage, Preferences } from '../../core/storage/preferences'
 import { workshopSourceName } from './source-name'
 import { UserPartsDataBloc } from './user-parts-bloc'
 
@@ -19,15 +19,12 @@ const answer = ([scan, sets, pockets]: Bricks, is_demo = false) => ({
 function openParts(bricks: Bricks, stored: Record<string, string> = {}) {
   const api = { request: vi.fn(async () => answer(bricks)) }
   const events = new AppEventBus()
-  const preferences = new Preferences({
-    getItem: (key) => stored[key] ?? null,
-    setItem: (key, value) => void (stored[key] = value),
-    removeItem: (key) => void delete stored[key],
-  })
+  const kept = new Map(Object.entries(stored))
+  const preferences = new Preferences(memoryStorage(kept))
   const analytics = { logAnalyticsEvent: () => {} }
   const parts = new UserPartsDataBloc({ api: api as never, events, preferences, analytics })
   const away = () => api.request.mockRejectedValueOnce(new ApiError('Away', 'offline'))
-  return { api, events, parts, stored, away }
+  return { api, events, parts, kept, away }
 }
 
 const choice = (name: string) => ({ last_ideas_data_source: name })
@@ -47,7 +44,7 @@ it.each([
 })
 
 it('keeps to a fresh scan while other parts change, until the user chooses', async () => {
-  const { parts, events, stored } = openParts([5, 5, 0], choice('"collection"'))
+  const { parts, events, kept } = openParts([5, 5, 0], choice('"collection"'))
   void parts.load('single')
   events.send('PartsChanged', {})
   await vi.waitFor(() => expect(parts.state.selectedSource).toBe('single'))
@@ -58,7 +55,7 @@ it('keeps to a fresh scan while other parts change, until the user chooses', asy
   parts.partsSourceSelected('collection')
   await vi.waitFor(() => expect(parts.state.status).toBe('success'))
   expect(parts.state.selectedSource).toBe('collection')
-  expect(stored).toEqual(choice('"collection"'))
+  expect(Object.fromEntries(kept)).toEqual(choice('"collection"'))
 })
 
 it('a failure keeps what was known, and the scan is there once the server is back', async () => {

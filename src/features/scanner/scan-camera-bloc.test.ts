@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { Preferences } from '../../core/storage/preferences'
+import { memoryStorage, Preferences } from '../../core/storage/preferences'
 import { CameraError } from '../../platform/camera'
 import { ScanCameraBloc } from './scan-camera-bloc'
 import type { ScannerMode } from './scanner-bloc'
@@ -42,11 +42,7 @@ function openPhone({ mode = 'single' as ScannerMode, stored = seen as Record<str
     readScanImage: async () => file,
   }
   const kept = new Map(Object.entries(stored))
-  const preferences = new Preferences({
-    getItem: (key) => kept.get(key) ?? null,
-    setItem: (key, value) => void kept.set(key, value),
-    removeItem: (key) => void kept.delete(key),
-  })
+  const preferences = new Preferences(memoryStorage(kept))
   const services = { analytics: { logAnalyticsEvent: vi.fn() }, preferences }
   const holder = new ScanCameraBloc(services, mode, phone as never)
   return { holder, phone, cameras, stills, kept }

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { AnalyticsService } from '../../core/analytics/analytics'
 import { ApiError, type RequestOptions } from '../../core/api/api'
 import { AppEventBus } from '../../core/events'
-import { Preferences } from '../../core/storage/preferences'
+import { memoryStorage, Preferences } from '../../core/storage/preferences'
 import { ScanAnalytics } from './scan-analytics'
 import type { ScanPhoto } from './scan-camera-bloc'
 import { ScanProgress } from './scan-progress'
@@ -66,11 +66,7 @@ function openScanner({ mode = 'single' as ScannerMode, stored = {} as Record<str
     }) as never,
   }
   const kept = new Map(Object.entries(stored))
-  const preferences = new Preferences({
-    getItem: (key) => kept.get(key) ?? null,
-    setItem: (key, value) => void kept.set(key, value),
-    removeItem: (key) => void kept.delete(key),
-  })
+  const preferences = new Preferences(memoryStorage(kept))
   const tracked: string[] = []
   const analytics = new AnalyticsService({
     track: (name) => void tracked.push(name),

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { AnalyticsService } from '../../../core/analytics/analytics'
 import { ApiError } from '../../../core/api/api'
 import { AppEventBus } from '../../../core/events'
-import { Preferences } from '../../../core/storage/preferences'
+import { memoryStorage, Preferences } from '../../../core/storage/preferences'
 import { UserPartsDataBloc } from '../../parts-source'
 import { IdeasFeedBloc } from './feed-bloc'
 
@@ -49,11 +49,7 @@ async function openFeed({
     },
   }
   const kept = new Map(Object.entries(stored))
-  const preferences = new Preferences({
-    getItem: (key) => kept.get(key) ?? null,
-    setItem: (key, value) => void kept.set(key, value),
-    removeItem: (key) => void kept.delete(key),
-  })
+  const preferences = new Preferences(memoryStorage(kept))
   const tracked: [string, object][] = []
   const analytics = new AnalyticsService({
     track: (name, properties) => void tracked.push([name, properties]),
