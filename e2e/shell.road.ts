@@ -51,7 +51,7 @@ test('a page can be turned back while it still slides in, and keeps the focus in
 })
 
 test('a link opens its page with the tabs below it', async ({ app, page }) => {
-  await app.open('/ideas/7')
+  await app.open('/?deep_link_value=/ideas/7')
   await expect(page).toHaveURL('/')
   await expect(app.tabBar).toBeHidden()
   await app.shownPage.getByRole('button', { name: 'Back' }).tap()

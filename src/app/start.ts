@@ -24,6 +24,7 @@ export async function startServices(services: Services): Promise<void> {
   overlays.subscribe(history.changed)
   followLifecycle(services)
   sayWhenLinkCopied(events)
+  events.on('ConnectionRestored', () => void settings.loadLocale())
   status.watchConnectivity()
   void remoteConfig.initRemoteConfig()
 
@@ -35,12 +36,13 @@ export async function startServices(services: Services): Promise<void> {
 /** Opens the first page, or what a link names, once the user is known. */
 export function runSignedInStartUp({ navigator, links, settings, userParts }: Services): void {
   void userParts.load()
+  const link = linkInAddress(new URL(location.href))
   const openLink = () => {
     if (FirstRun && !settings.state.onboardingFinished) return
     links.openPending()
-    if (location.pathname !== '/') window.history.replaceState(window.history.state, '', '/')
+    // A reload comes back to the page, not to the link.
+    if (link) window.history.replaceState(window.history.state, '', '/')
   }
-  const link = linkInAddress(new URL(location.href))
   if (link) links.linkReported(link)
   openLink()
   onChange(links, ({ pending }) => pending, openLink)

@@ -75,9 +75,9 @@ export class SettingsBloc extends StateHolder<SettingsState> {
     this.#applySound()
   }
 
-  /** Called once, before the first picture. Without its texts the app starts in English. */
+  /** Before the first picture. When the texts can't be had the app speaks English until this is called again. */
   async loadLocale(): Promise<void> {
-    await showLanguage(this.state.locale).catch(() => this.emit({ locale: 'en' }))
+    await showLanguage(this.state.locale).catch(() => {})
   }
 
   async changeLocale(locale: LanguageCode): Promise<void> {
