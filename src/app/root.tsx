@@ -3,6 +3,7 @@ import { NavigatorContext } from '../core/navigation/navigator'
 import { shownPage } from '../core/navigation/stacks'
 import { useStateOf } from '../core/use-state-of'
 import { Overlays } from '../design-system/overlay/overlays'
+import { useLanguage } from '../l10n'
 import { BlockOverlay } from './block-overlay'
 import { FirstRun } from './first-run'
 import { OfflineBanner } from './offline-banner'
@@ -29,6 +30,12 @@ export function Root({ services, onDrawn }: RootProps) {
   useEffect(() => {
     if (isDrawn) drawn()
   }, [isDrawn])
+
+  // Screen readers choose their voice by it, and Chinese its letters.
+  const language = useLanguage()
+  useEffect(() => {
+    document.documentElement.lang = language
+  }, [language])
 
   return (
     <NavigatorContext value={navigator}>
