@@ -6,6 +6,7 @@ import { useStateOf } from '../../core/use-state-of'
 import { Icon, type IconName } from '../../design-system/icon/icon'
 import { useText } from '../../l10n'
 import { scrollToTop } from '../../design-system/scroll/scroll-to-top'
+import { soundFeedback } from '../../platform/sound-feedback'
 import styles from './tab-bar.module.css'
 import { tabNames } from './tab-names'
 
@@ -27,8 +28,10 @@ export function TabBar({ navigator, tabs: bar }: { navigator: PageNavigator; tab
 
   function tapped(tab: Tab) {
     const page = shownPage(navigator.state)
-    if (tab !== shownTab) navigator.selectTab(tab)
-    else if (!navigator.isFirst(page)) navigator.popToFirst()
+    if (tab !== shownTab) {
+      soundFeedback.playHapticFeedback('lightImpact')
+      navigator.selectTab(tab)
+    } else if (!navigator.isFirst(page)) navigator.popToFirst()
     else if (feeds.includes(tab)) scrollToTop(document.getElementById(page.place.id)!)
   }
 
