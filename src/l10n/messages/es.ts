@@ -8,7 +8,7 @@ const pieces = (count: number) => `${count} ${plural(count, { one: 'pieza', othe
 export { default as texts } from '../texts/es.json'
 
 export const messages: Messages = {
-  pocketNumberLabel: ({ count }) => `Bolsa n.º ${count}`,
+  pocketNumberLabel: ({ count }) => `Pocket n.º ${count}`,
   userBlockedNotice: ({ name }) => `@${name} ha sido bloqueado`,
   blockUserAction: ({ name }) => `Bloquear a @${name}`,
   newCollectibleInSet: ({ set }) => `¡Hay un nuevo coleccionable en el conjunto ${set}!`,
@@ -25,7 +25,7 @@ export const messages: Messages = {
   matchPercent: ({ percent }) => `${percent}% de coincidencia`,
   daysAgo: ({ count }) => `hace ${count} d`,
   scansCount: ({ count }) => `${count} ${plural(count, { one: 'escaneo', other: 'escaneos' })}`,
-  bricksCount: ({ count }) => `${count} ${plural(count, { one: 'ladrillo', other: 'ladrillos' })}`,
+  bricksCount: ({ count }) => pieces(count),
   partsCountPieces: ({ count }) => pieces(count),
   moreToReveal: ({ count }) => `${count} más por revelar`,
   pocketsAndBricksCount: ({ pockets, bricks }) =>

@@ -31,5 +31,5 @@ export const messages: Messages = {
   moreToReveal: ({ count }) =>
     `${count} ${plural(count, { zero: 'autres', one: 'autre', other: 'autres' })} à révéler`,
   pocketsAndBricksCount: ({ pockets, bricks: count }) =>
-    `${pockets} ${plural(pockets, { zero: 'pockets', one: 'pocket', other: 'pockets' })}, ${bricks(count)}`,
+    `${pockets} ${plural(pockets, { zero: 'poches', one: 'poche', other: 'poches' })}, ${bricks(count)}`,
 }

@@ -3,11 +3,11 @@ import type { Messages } from './messages'
 export { default as texts } from '../texts/zh.json'
 
 export const messages: Messages = {
-  pocketNumberLabel: ({ count }) => `分组 #${count}`,
-  userBlockedNotice: ({ name }) => `@${name} 已被封锁`,
+  pocketNumberLabel: ({ count }) => `口袋 #${count}`,
+  userBlockedNotice: ({ name }) => `已屏蔽 @${name}`,
   blockUserAction: ({ name }) => `屏蔽 @${name}`,
   newCollectibleInSet: ({ set }) => `${set} 套装中有一个新的收藏品！`,
-  puzzlesCountLead: ({ count }) => `${count} 个拼图, `,
+  puzzlesCountLead: ({ count }) => `${count} 个谜题，`,
   ideasCountTail: ({ count }) => `${count} 个创意`,
   morePuzzlesToGo: ({ count }) => `还剩 ${count} 个谜题`,
   reviewedOfTotal: ({ done, total }) => `已检查 ${done}/${total}`,
