@@ -84,12 +84,15 @@ test('remote values come from a file', async () => {
 
 test('events and crashes are written down with their sender, in bounds', async () => {
   const event = { name: 'start_session', properties: { count: 1, source: 'x'.repeat(9000) } }
-  expect((await send('/events', { events: [event], session: 's' }, client.token)).status).toBe(204)
+  const known = { photos: 2, email: 'ann@example.org', fcm_token: 'secret' }
+  const batch = { events: [event], session: 's', user: known }
+  expect((await send('/events', batch, client.token)).status).toBe(204)
   expect((await send('/crashes', { message: 'No sign-in\nyet', stack: 'at start' })).status).toBe(204)
   const { user } = (await client.send('{ user { id } }')).data as { user: { id: string } }
   const [written] = linesOf('events')
   expect(written).toMatchObject({ name: 'start_session', session: 's', userId: user.id })
   expect((written!.properties as { source: string }).source).toHaveLength(2000)
+  expect(written!.user).toEqual({ photos: 2 })
   expect(linesOf('crashes')[0]).toMatchObject({ message: 'No sign-in\nyet' })
 
   expect((await send('/events', { events: [{ name: 1 }] })).status).toBe(400)

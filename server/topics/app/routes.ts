@@ -21,8 +21,13 @@ const eventsRequest = v.object({
     v.array(v.object({ name: shortText, time: v.optional(shortText), properties })),
     v.maxLength(200),
   ),
-  /** What is known of the user, such as how many photos there are. */
-  user: v.optional(properties),
+  /** What is known of the user, such as how many photos there are. Nothing that reaches them gets into a log. */
+  user: v.optional(
+    v.pipe(
+      properties,
+      v.transform(({ email: _email, fcm_token: _token, ...known }) => known),
+    ),
+  ),
   session: v.optional(shortText),
 })
 
