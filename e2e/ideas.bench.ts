@@ -8,6 +8,7 @@ test('two hundred ideas scroll evenly', async ({ app, page }) => {
   test.slow()
   await app.open()
   await fillFeed(app, 200)
+  await app.reload()
   await app.selectTab('Ideas')
   await expect(app.shownPage.getByTestId('ideasScreenIdeasList').first()).toBeVisible()
   const motion = await watchMotion(page, async () => {

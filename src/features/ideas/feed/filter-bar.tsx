@@ -51,17 +51,21 @@ export function FilterBar({ feed }: { feed: IdeasFeedBloc }) {
 
   return (
     <div className={styles.bar}>
-      <Pressable className={styles.button} onClick={() => void chooseSize()}>
+      <Pressable className={styles.button} data-testid="ideasFilter" onClick={() => void chooseSize()}>
         {t(size ? sizes[size] : 'Any size')}
         <Icon name="arrow-up-down" size={20} colour="var(--ink-faint)" />
       </Pressable>
       {source ? (
-        <Pressable className={styles.button} onClick={() => void chooseMatch()}>
+        <Pressable className={styles.button} data-testid="ideasFilter" onClick={() => void chooseMatch()}>
           {t(matches[matchFilter])}
           <Icon name="arrow-up-down" size={20} colour="var(--ink-faint)" />
         </Pressable>
       ) : (
-        <Pressable className={`${styles.button} ${styles.call}`} onClick={() => void explainMatch()}>
+        <Pressable
+          data-testid="ideasFilter"
+          className={`${styles.button} ${styles.call}`}
+          onClick={() => void explainMatch()}
+        >
           {t('Match my bricks')}
         </Pressable>
       )}
