@@ -79,6 +79,8 @@ export class Camera {
 
   /** `<video ref={(video) => camera.showIn(video)} />`. Photos are taken of what is shown. */
   showIn(video: HTMLVideoElement | null): void {
+    // A video that still holds a stream outlives its page.
+    if (this.#video && this.#video !== video) this.#video.srcObject = null
     this.#video = video
     if (!video) return
     video.muted = true
