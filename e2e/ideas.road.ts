@@ -24,9 +24,13 @@ test('a pile leads to ideas, and back to the same place among them', async ({ ap
   const place = await idea.boundingBox()
   await idea.tap()
   await expect(app.heading('Captain Parrot')).toBeVisible()
+  await app.row('Save').tap()
   await app.pressBack()
   await expect(app.row('Animals')).toHaveAttribute('aria-pressed', 'true')
   expect(await idea.boundingBox()).toEqual(place)
+  await expect(idea).toContainText('Saved')
+  await app.row('Saved').tap()
+  await expect(cards(app)).toHaveCount(1)
 })
 
 test('an idea is found by its name', async ({ app, page }) => {

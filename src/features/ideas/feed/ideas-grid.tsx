@@ -52,6 +52,7 @@ export function IdeasGrid({ feed }: { feed: IdeasFeedBloc }) {
       icon="genre_filters"
       text={t('Nothing matches your search.\nTry adjusting the filters')}
       action={scan}
+      className={styles.nothing}
     />
   )
 
