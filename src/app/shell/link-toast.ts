@@ -10,5 +10,5 @@ declare module '../../core/events' {
 }
 
 export function sayWhenLinkCopied(events: AppEventBus): void {
-  events.on('LinkCopied', () => showToast(text()('Link copied'), 1000))
+  events.on('LinkCopied', () => showToast(text()('Link copied'), { icon: 'link-s', milliseconds: 1000 }))
 }

@@ -1,15 +1,22 @@
 import { useSyncExternalStore, type ReactNode } from 'react'
+import { Icon, type IconName } from '../icon/icon'
 import styles from './toast.module.css'
 
-let text = ''
+interface ToastOptions {
+  icon?: IconName
+  /** How long it shows; two seconds when absent. */
+  milliseconds?: number
+}
+
+let said: { readonly message: string; readonly icon?: IconName } = { message: '' }
 let timer: ReturnType<typeof setTimeout> | undefined
 const listeners = new Set<() => void>()
 
 /** Says in passing that something is done. While it shows, the same words don't start it anew. */
-export function showToast(message: string, milliseconds = 2000): void {
-  if (timer && message === text) return
+export function showToast(message: string, { icon, milliseconds = 2000 }: ToastOptions = {}): void {
+  if (timer && message === said.message) return
   clearTimeout(timer)
-  text = message
+  said = { message, icon }
   timer = setTimeout(() => {
     timer = undefined
     notify()
@@ -29,15 +36,26 @@ function subscribe(listener: () => void): () => void {
 /** Where `showToast` speaks. Stands once in the app. */
 export function ToastPlace() {
   const isShown = useSyncExternalStore(subscribe, () => timer !== undefined)
-  const message = useSyncExternalStore(subscribe, () => text)
-  return <Toast isShown={isShown}>{message}</Toast>
+  const { message, icon } = useSyncExternalStore(subscribe, () => said)
+  return (
+    <Toast isShown={isShown} icon={icon}>
+      {message}
+    </Toast>
+  )
+}
+
+interface ToastProps {
+  isShown: boolean
+  icon?: IconName
+  children: ReactNode
 }
 
 /** A dark pill near the bottom edge. It takes no touches. */
-export function Toast({ isShown, children }: { isShown: boolean; children: ReactNode }) {
+export function Toast({ isShown, icon, children }: ToastProps) {
   return (
     <output className={styles.place}>
       <p className={styles.toast} data-shown={isShown} aria-hidden={!isShown}>
+        {icon && <Icon name={icon} />}
         {children}
       </p>
     </output>
