@@ -8,7 +8,9 @@ let isTakingOver = false
  */
 export async function followVersions(canReload: () => boolean): Promise<void> {
   if (!import.meta.env.PROD || !('serviceWorker' in navigator)) return
-  const registration = await navigator.serviceWorker.register('/service-worker.js')
+  // Refused where the browser may keep nothing: then the app needs the network.
+  const registration = await navigator.serviceWorker.register('/service-worker.js').catch(() => undefined)
+  if (!registration) return
   let checked = Date.now()
   document.addEventListener('visibilitychange', () => {
     if (document.visibilityState === 'hidden') {
