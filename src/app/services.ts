@@ -5,7 +5,6 @@ import { AuthenticatedRestClient } from '../core/api/rest'
 import { AppEventBus } from '../core/events'
 import { overlays } from '../core/navigation/overlays'
 import { PageNavigator } from '../core/navigation/page-navigator'
-import { TabsBloc } from '../core/navigation/tabs-bloc'
 import { PushNotificationBloc } from '../core/notifications/push-bloc'
 import { ServerPush } from '../core/notifications/server-push'
 import { AuthBloc } from '../core/session/auth-bloc'
@@ -23,6 +22,7 @@ import { soundFeedback } from '../platform/sound-feedback'
 import { OneLinkBloc } from './links/one-link-bloc'
 import { openLinks } from './links/open-link'
 import { roots, routes } from './routes'
+import { TabsBloc } from './shell/tabs-bloc'
 
 export type Services = ReturnType<typeof makeServices>
 

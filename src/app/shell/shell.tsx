@@ -1,9 +1,9 @@
 import { tabs } from '../../core/navigation/stacks'
 import type { PageNavigator } from '../../core/navigation/page-navigator'
-import type { TabsBloc } from '../../core/navigation/tabs-bloc'
 import styles from './shell.module.css'
 import { TabBar } from './tab-bar'
 import { TabStack } from './tab-stack'
+import type { TabsBloc } from './tabs-bloc'
 
 interface ShellProps {
   navigator: PageNavigator

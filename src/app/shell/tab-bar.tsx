@@ -1,7 +1,6 @@
 import type { Tab } from '../../core/navigation/navigator'
 import type { PageNavigator } from '../../core/navigation/page-navigator'
 import { shownPage, tabs } from '../../core/navigation/stacks'
-import type { TabsBloc } from '../../core/navigation/tabs-bloc'
 import { useStateOf } from '../../core/use-state-of'
 import { Icon, type IconName } from '../../design-system/icon/icon'
 import { useText } from '../../l10n'
@@ -9,6 +8,7 @@ import { scrollToTop } from '../../design-system/scroll/scroll-to-top'
 import { soundFeedback } from '../../platform/sound-feedback'
 import styles from './tab-bar.module.css'
 import { tabNames } from './tab-names'
+import type { TabsBloc } from './tabs-bloc'
 
 const items: Record<Tab, { icon: IconName; selectedIcon: IconName; testId?: string }> = {
   workshop: { icon: 'workshop-tab', selectedIcon: 'workshop-tab-selected' },

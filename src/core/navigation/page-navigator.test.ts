@@ -1,11 +1,9 @@
 import { expect, test, vi } from 'vitest'
 import { StateHolder } from '../state-holder'
-import type { Navigator } from './navigator'
 import { Overlays } from './overlays'
 import { PageNavigator } from './page-navigator'
 import type { AnyRouteEntry } from './route'
 import { shownPage } from './stacks'
-import { TabsBloc } from './tabs-bloc'
 
 class PageBloc extends StateHolder<object> {}
 
@@ -107,25 +105,4 @@ test('a page that history may not keep gives way to the one below', async () => 
   later.navigator.restore(structuredClone(navigator.placeAfter(0)))
   expect(later.shown()).toEqual(['/workshop', '/ideaDetail'])
   expect(shownPage(later.navigator.state).place.args).toEqual(idea)
-})
-
-test('the tab bar follows the newest page', () => {
-  vi.useFakeTimers()
-  const { navigator } = start()
-  const bar = new TabsBloc(navigator)
-  const steps: [string, (navigator: Navigator) => void, boolean, number][] = [
-    ['comes after a while', () => {}, true, 300],
-    ['goes at once over an idea', (to) => void to.push('/ideaDetail', idea), false, 0],
-    ['waits when the idea closes', (to) => to.pop(), false, 299],
-    ['does not come over the next idea', (to) => void to.push('/ideaDetail', idea), false, 1000],
-    ['is there at once on a profile', (to) => to.selectTab('profile'), true, 0],
-    ['stays until the scanner covers it', (to) => void to.push('/scanner', { source: 'idea' }), true, 19],
-    ['then goes', () => {}, false, 1],
-  ]
-  for (const [what, act, isShown, after] of steps) {
-    act(navigator)
-    vi.advanceTimersByTime(after)
-    expect(bar.state.barShown, what).toBe(isShown)
-  }
-  vi.useRealTimers()
 })

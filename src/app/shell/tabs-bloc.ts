@@ -1,6 +1,5 @@
-import { onChange, StateHolder } from '../state-holder'
-import type { PageNavigator } from './page-navigator'
-import { shownPage } from './stacks'
+import { shownPage, type Stacks } from '../../core/navigation/stacks'
+import { onChange, StateHolder } from '../../core/state-holder'
 
 interface TabsState {
   readonly barShown: boolean
@@ -36,7 +35,7 @@ const SHOW_DELAY = 300
 export class TabsBloc extends StateHolder<TabsState> {
   #timer: ReturnType<typeof setTimeout> | undefined
 
-  constructor(navigator: PageNavigator) {
+  constructor(navigator: StateHolder<Stacks<{ readonly place: { readonly name: string } }>>) {
     super({ barShown: false, profileDot: false })
     const pageName = () => shownPage(navigator.state).place.name
     this.#pageShown(pageName())
