@@ -1,4 +1,4 @@
-import AxeBuilder from '@axe-core/playwright'
+import { AxeBuilder } from '@axe-core/playwright'
 import { expect, test } from './app'
 
 test('five tabs, each with its own pages and scroll places', async ({ app }) => {

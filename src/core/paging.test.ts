@@ -93,7 +93,7 @@ test('ignores answers and failures from before a restart', async () => {
 test('asks once for restarts that follow each other quickly', async () => {
   vi.useFakeTimers()
   const { list, requests } = slowServer()
-  for (const _letter of 'van') {
+  for (let typed = 0; typed < 3; typed++) {
     void list.restart(500)
     await vi.advanceTimersByTimeAsync(300)
   }

@@ -19,6 +19,7 @@ export function useScrolledUnder(
     look()
     scroller.addEventListener('scroll', look, { passive: true })
     return () => scroller.removeEventListener('scroll', look)
+    // oxlint-disable-next-line react/exhaustive-effect-dependencies -- other content, other elements
   }, [bar, element, content])
   return isUnder
 }
