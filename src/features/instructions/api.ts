@@ -28,7 +28,7 @@ export interface Build {
   readonly idea: IdeaSummary
   readonly pages: readonly InstructionPage[]
   readonly partsSource: ScanMode | null
-  readonly userParts: readonly PilePart[]
+  readonly userParts: readonly PilePart[] | null
   /** The photo in which they lie, if there is one. */
   readonly scanPhoto: Picture | null
 }

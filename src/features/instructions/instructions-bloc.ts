@@ -24,9 +24,10 @@ export interface InstructionsState {
   /** Counted from 0. */
   readonly currentPageIndex: number
   readonly partsSource: ScanMode | null
-  /** Of the user's own pieces; `initial` when there is nothing to compare with. */
+  /** Of `userParts`. */
   readonly partsStatus: LoadStatus
-  readonly userParts: readonly PilePart[]
+  /** The user's pieces that the idea needs; null while nobody knows them. */
+  readonly userParts: readonly PilePart[] | null
   /** The photo in which `userParts` lie; null when they come from elsewhere. */
   readonly scanPhoto: Picture | null
   /** The part whose place is shown; empty when it is all those of the page. */
@@ -65,8 +66,8 @@ export class InstructionsBloc extends StateHolder<InstructionsState> {
       pages: [],
       currentPageIndex: 0,
       partsSource: args.partsSource ?? null,
-      partsStatus: args.userParts ? 'success' : 'initial',
-      userParts: args.userParts ?? [],
+      partsStatus: 'initial',
+      userParts: args.userParts ?? null,
       scanPhoto: null,
       selectedPartNumber: '',
       viewMode: 'instructionList',
@@ -81,11 +82,9 @@ export class InstructionsBloc extends StateHolder<InstructionsState> {
     this.onClose(() => void this.#leave())
   }
 
-  /** Also tries again what has failed. */
   instructionsStarted(): void {
-    if (this.state.status !== 'success') void this.instructionPagesRequested()
-    // Also what was handed over: the photo belongs to it.
-    if (!this.state.scanPhoto) void this.userPartsRequested()
+    void this.instructionPagesRequested()
+    void this.userPartsRequested()
   }
 
   async instructionPagesRequested(): Promise<void> {

@@ -4,8 +4,9 @@ import { overlays } from '../../core/navigation/overlays'
 import { useStateOf } from '../../core/use-state-of'
 import { ErrorState, Loader } from '../../design-system'
 import { keepAwake, setStatusBar } from '../../platform/screen'
-import { type InstructionsBloc, isAtEnd } from './instructions-bloc'
+import { type InstructionsBloc, type InstructionsState, isAtEnd } from './instructions-bloc'
 import styles from './instructions-page.module.css'
+import { isPickedByUser } from './page-parts'
 import { BottomPanel } from './panels/bottom-panel'
 import { FinishBanner } from './panels/finish-banner'
 import { InstructionsTopBar } from './panels/instructions-top-bar'
@@ -24,7 +25,7 @@ export function InstructionsPage({ instructions }: { instructions: InstructionsB
   const status = useStateOf(instructions, (state) => state.status)
   const viewMode = useStateOf(instructions, (state) => state.viewMode)
   const isChromeHidden = useStateOf(instructions, (state) => state.isChromeHidden)
-  const hasParts = useStateOf(instructions, hasPartsOnPage)
+  const hasParts = useStateOf(instructions, hasStrip)
   const isLastPage = useStateOf(instructions, isAtEnd)
   const View = views[viewMode]
 
@@ -67,8 +68,8 @@ export function InstructionsPage({ instructions }: { instructions: InstructionsB
   )
 }
 
-function hasPartsOnPage({ pages, currentPageIndex }: InstructionsBloc['state']): boolean {
-  return !!pages[currentPageIndex]?.parts.length
+function hasStrip(state: InstructionsState): boolean {
+  return !!state.pages[state.currentPageIndex]?.parts.length || isPickedByUser(state)
 }
 
 /** Turns pages on a keyboard, while nothing lies over them. */

@@ -10,28 +10,24 @@ const noParts: FoundParts = { found: [], missing: [] }
  * The parts that a page needs. Pieces count here that were taken out of their pile too: they still lie on the table.
  * While nobody knows what the user has, nothing is missing.
  */
-export function partsOfPage({
-  pages,
-  currentPageIndex,
-  partsStatus,
-  userParts,
-}: InstructionsState): FoundParts {
+export function partsOfPage({ pages, currentPageIndex, userParts }: InstructionsState): FoundParts {
   const page = pages[currentPageIndex]
   if (!page) return noParts
-  return partsStatus === 'success' ? findParts(page.parts, userParts) : { found: page.parts, missing: [] }
+  return userParts ? findParts(page.parts, userParts) : { found: page.parts, missing: [] }
 }
 
 /** Where the pieces lie in the user's photo: those for one part, or for the whole page. */
 export function boxesOfPage(state: InstructionsState, partNumber?: string): readonly Box[] {
-  if (!state.scanPhoto) return []
+  const { scanPhoto, userParts } = state
+  if (!scanPhoto || !userParts) return []
   const numbers = new Set(partNumber ? [partNumber] : partsOfPage(state).found.map((part) => part.partNumber))
-  return state.userParts.filter(({ partNum }) => numbers.has(partNum)).map(({ boundingBox }) => boundingBox)
+  return userParts.filter(({ partNum }) => numbers.has(partNum)).map(({ boundingBox }) => boundingBox)
 }
 
 /** All parts of the idea; pieces that were taken out of their pile are not there for it. */
-export function partsOfIdea({ idea, partsStatus, userParts }: InstructionsState): FoundParts {
+export function partsOfIdea({ idea, userParts }: InstructionsState): FoundParts {
   if (!idea) return noParts
-  if (partsStatus !== 'success') return { found: idea.parts, missing: [] }
+  if (!userParts) return { found: idea.parts, missing: [] }
   return findParts(
     idea.parts,
     userParts.filter((piece) => piece.isAvailable),
@@ -49,5 +45,7 @@ export function takenOnPage({ progress, currentPageIndex }: InstructionsState) {
   return progress?.pages[currentPageIndex]?.parts ?? nothing
 }
 
-export const missingHint =
-  'Sometimes missing parts is not a big deal: they can be skipped or creatively replaced with something else!'
+/** The pages don't tell what they take; the user picks it out of the pockets. */
+export function isPickedByUser({ partsSource, idea }: InstructionsState): boolean {
+  return partsSource === 'multiscan' && idea?.hasPartMarkup === false
+}

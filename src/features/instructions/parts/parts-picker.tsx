@@ -4,8 +4,11 @@ import { useStateOf } from '../../../core/use-state-of'
 import { AppImage, Grid, IconButton, openSheet, PartCell } from '../../../design-system'
 import { text, useText } from '../../../l10n'
 import type { InstructionsBloc, InstructionsState } from '../instructions-bloc'
-import { missingHint, partsOfIdea } from '../page-parts'
+import { partsOfIdea } from '../page-parts'
 import styles from './parts.module.css'
+
+const missingHint =
+  'Sometimes missing parts is not a big deal: they can be skipped or creatively replaced with something else!'
 
 /** All parts of the idea, whatever page they are for. */
 export function openPartsPicker(instructions: InstructionsBloc): Promise<void> {

@@ -2,7 +2,7 @@ import { useStateOf } from '../../../core/use-state-of'
 import { ErrorState, PartTile, showToast } from '../../../design-system'
 import { useText } from '../../../l10n'
 import type { InstructionsBloc } from '../instructions-bloc'
-import { missingHint, nameOf, partsOfPage, takenOnPage } from '../page-parts'
+import { isPickedByUser, nameOf, partsOfPage, takenOnPage } from '../page-parts'
 import { PickedParts } from './picked-parts'
 import styles from './parts.module.css'
 
@@ -14,10 +14,10 @@ export function InstructionPartsStrip({ instructions }: { instructions: Instruct
   const selected = useStateOf(instructions, ({ selectedPartNumber }) => selectedPartNumber)
   const hasPhoto = useStateOf(instructions, ({ scanPhoto }) => scanPhoto !== null)
   const isFromPockets = useStateOf(instructions, ({ partsSource }) => partsSource === 'multiscan')
-  const hasMarkup = useStateOf(instructions, ({ idea }) => idea?.hasPartMarkup ?? true)
+  const isPicked = useStateOf(instructions, isPickedByUser)
   const hasFailed = useStateOf(instructions, ({ partsStatus }) => partsStatus === 'error')
 
-  if (isFromPockets && !hasMarkup) return <PickedParts instructions={instructions} />
+  if (isPicked) return <PickedParts instructions={instructions} />
   return (
     <div className={styles.strip}>
       {hasFailed && <ErrorState compact onRetry={() => void instructions.userPartsRequested()} />}
@@ -42,7 +42,7 @@ export function InstructionPartsStrip({ instructions }: { instructions: Instruct
           picture={part.imageUrl}
           caption={`×${part.quantity}`}
           missing
-          onTap={() => showToast(t(missingHint), 4000)}
+          onTap={() => showToast(`${nameOf(part)}: ${t('Missing')}`)}
         />
       ))}
     </div>
