@@ -14,6 +14,23 @@ test('every component has a name, a role and, for those who ask for it, strong c
   expect(violations.map(({ id, nodes }) => [id, ...nodes.map((node) => node.html)])).toEqual([])
 })
 
+test('found parts are seen clearly, all else through a veil', async ({ app }) => {
+  await app.open('/dev/showcase?section=Parts and scans')
+  const veilAt = (x: number, y: number) =>
+    app.shownPage
+      .locator('canvas')
+      .last()
+      .evaluate(
+        (canvas: HTMLCanvasElement, [x, y]) => {
+          const [left, top] = [Math.floor(x * canvas.width), Math.floor(y * canvas.height)]
+          return canvas.getContext('2d')!.getImageData(left, top, 1, 1).data[3]
+        },
+        [x, y] as const,
+      )
+  await expect.poll(() => veilAt(0.25, 0.53)).toBe(0)
+  expect(await veilAt(0.01, 0.01)).toBe(153)
+})
+
 test('sheets, menus and dialogs give a result, and the focus back', async ({ app, page }) => {
   await app.open('/dev/showcase?section=Sheets, menus, dialogs')
   const answer = page.getByTestId('answer')

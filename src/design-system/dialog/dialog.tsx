@@ -9,6 +9,8 @@ interface DialogProps {
   /** Stands above the words, mostly an `AppImage`. */
   picture?: ReactNode
   isDark?: boolean
+  /** For words that are few or many: smaller ones, with less air. */
+  isSmall?: boolean
   /** Puts two short actions side by side. */
   isInRow?: boolean
   testId?: string
@@ -17,7 +19,7 @@ interface DialogProps {
 }
 
 /** A question in the middle of the screen. */
-export function Dialog({ title, text, picture, isDark, isInRow, testId, children }: DialogProps) {
+export function Dialog({ title, text, picture, isDark, isSmall, isInRow, testId, children }: DialogProps) {
   const classes = [styles.dialog, isDark && styles.dark, isInRow && styles.inRow]
   return (
     <dialog
@@ -29,7 +31,7 @@ export function Dialog({ title, text, picture, isDark, isInRow, testId, children
       data-testid={testId}
       className={classes.filter(Boolean).join(' ')}
     >
-      <MessageBlock title={title} text={text} picture={picture} />
+      <MessageBlock title={title} text={text} picture={picture} isSmall={isSmall} />
       <div className={styles.actions}>{children}</div>
     </dialog>
   )

@@ -12,6 +12,8 @@ interface MessageCardProps {
   /** What turns the message down. */
   refusal?: string
   onRefusal?: () => void
+  /** Without a ground of its own. */
+  isPlain?: boolean
   testId?: string
 }
 
@@ -24,10 +26,11 @@ export function MessageCard({
   onAction,
   refusal,
   onRefusal,
+  isPlain,
   testId,
 }: MessageCardProps) {
   return (
-    <section className={styles.card} data-testid={testId}>
+    <section className={isPlain ? `${styles.card} ${styles.plain}` : styles.card} data-testid={testId}>
       <div className={styles.message}>
         {picture && <div className={styles.picture}>{picture}</div>}
         <div>

@@ -138,6 +138,8 @@ export class HighlightPainter {
     // Lines drawn first lose their inner half, and all that lies within another window, when the windows open.
     if (merged) this.#drawLines(windows, 2)
     pen.globalCompositeOperation = 'destination-out'
+    // What takes away must be opaque itself, or a thin veil would stay over what should be clear.
+    pen.fillStyle = '#000'
     for (const { open, goal } of windows) {
       if (open === 0) continue
       pen.globalAlpha = open

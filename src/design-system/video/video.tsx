@@ -14,6 +14,8 @@ interface VideoProps {
   label: string
   /** Called each time it has come to its end; without it the video starts over. */
   onEnd?: () => void
+  /** A tap anywhere on it shows it large. */
+  onExpand?: () => void
   className?: string
   ref?: Ref<HTMLVideoElement>
 }
@@ -22,7 +24,7 @@ interface VideoProps {
  * A silent video in the page. It plays while it is seen and rests when it is not; those who want things still start
  * and stop it themselves.
  */
-export function Video({ sources, poster, label, onEnd, className, ref }: VideoProps) {
+export function Video({ sources, poster, label, onEnd, onExpand, className, ref }: VideoProps) {
   const [isManual, setManual] = useState(prefersReducedMotion)
   const [isPlaying, setPlaying] = useState(false)
   const play = () =>
@@ -56,6 +58,11 @@ export function Video({ sources, poster, label, onEnd, className, ref }: VideoPr
           <source key={source} src={source} type={`video/${source.split('.').pop()}`} />
         ))}
       </video>
+      {onExpand && (
+        <Pressable className={styles.expand} aria-label={label} onClick={onExpand}>
+          <Icon name="expand" className={styles.corner} />
+        </Pressable>
+      )}
       {isManual && (
         <Pressable
           className={styles.play}

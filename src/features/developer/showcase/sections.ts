@@ -1,33 +1,53 @@
 import type { Section } from './section'
 import { buttons } from './sections/buttons'
-import { cells } from './sections/cells'
 import { colours } from './sections/colours'
-import { device } from './sections/device'
 import { fields } from './sections/fields'
 import { guides } from './sections/guides'
 import { icons } from './sections/icons'
 import { lists } from './sections/lists'
 import { loading } from './sections/loading'
+import { mascot } from './sections/mascot'
 import { messages } from './sections/messages'
 import { motion } from './sections/motion'
 import { overlays } from './sections/overlays'
 import { parts } from './sections/parts'
+import { bars } from './sections/samples/bars'
+import { bottomMenus } from './sections/samples/bottom-menus'
+import { cells } from './sections/samples/cells'
+import { haptics } from './sections/samples/haptics'
+import { messageBlocks } from './sections/samples/message-blocks'
+import { notificationMessages } from './sections/samples/notification-messages'
+import { popups } from './sections/samples/popups'
+import { pullToRefresh } from './sections/samples/pull-to-refresh'
+import { webPages } from './sections/samples/web-pages'
 import { type } from './sections/type'
 
-/** In the order of the page. */
-export const sections: readonly Section[] = [
+/** What the designers asked to see of single components. */
+export const samples: readonly Section[] = [
+  cells,
+  messageBlocks,
+  bottomMenus,
+  popups,
+  bars,
+  pullToRefresh,
+  notificationMessages,
+  webPages,
+  haptics,
+]
+
+/** All the others, and how they go together. */
+export const families: readonly Section[] = [
   type,
   colours,
   icons,
   buttons,
   fields,
-  cells,
   messages,
   loading,
   parts,
   lists,
   motion,
+  mascot,
   overlays,
   guides,
-  device,
 ]

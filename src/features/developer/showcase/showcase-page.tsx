@@ -2,7 +2,7 @@ import { useNavigator } from '../../../core/navigation/navigator'
 import { route } from '../../../core/navigation/route'
 import { Cell, TopBar } from '../../../design-system'
 import type { ShowcaseArguments } from '..'
-import { sections } from './sections'
+import { families, samples } from './sections'
 import { Showcase } from './showcase'
 import styles from './showcase.module.css'
 
@@ -21,14 +21,18 @@ function ShowcasePage({ args: { section } }: { args: ShowcaseArguments }) {
           <div className={styles.contents}>
             <h1 className="medium-27">UI Kit Preview</h1>
           </div>
-          {sections.map(({ title }) => (
-            <Cell
-              key={title}
-              hasArrow
-              onClick={() => void navigator.push('/dev/showcase', { section: title })}
-            >
-              {title}
-            </Cell>
+          {[samples, families].map((sections, index) => (
+            <div key={index} className={styles.group}>
+              {sections.map(({ title }) => (
+                <Cell
+                  key={title}
+                  hasArrow
+                  onClick={() => void navigator.push('/dev/showcase', { section: title })}
+                >
+                  {title}
+                </Cell>
+              ))}
+            </div>
           ))}
           <Showcase />
         </>

@@ -1,14 +1,16 @@
-import { sections } from './sections'
+import { families, samples } from './sections'
 import styles from './showcase.module.css'
 
 /** Every component of the design system in all its looks. `only`: the section with this title. */
 export function Showcase({ only }: { only?: string }) {
-  return sections
+  return [...samples, ...families]
     .filter(({ title }) => !only || title === only)
     .map(({ title, ground, view: View }) => (
       <section
         key={title}
-        className={ground === 'grey' ? `${styles.section} ${styles.grey}` : styles.section}
+        className={[styles.section, ground === 'grey' && styles.grey, only && styles.alone]
+          .filter(Boolean)
+          .join(' ')}
       >
         {!only && <h2 className={styles.heading}>{title}</h2>}
         <View />

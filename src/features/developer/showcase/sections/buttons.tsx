@@ -5,6 +5,7 @@ import {
   IconButton,
   PrimaryButton,
   RoundIconButton,
+  ShutterButton,
   TextButton,
 } from '../../../../design-system'
 import { useText } from '../../../../l10n'
@@ -58,6 +59,11 @@ export const buttons: Section = {
           <PrimaryButton size="s" tone="pink">
             {t('Post')}
           </PrimaryButton>
+        </div>
+        <div className={styles.row}>
+          <ShutterButton label={t('Take photo')} />
+          <ShutterButton label={t('Take photo')} data-pressed="" />
+          <ShutterButton label={t('Take photo')} disabled />
         </div>
         <div className={styles.row}>
           <RoundIconButton icon="checkmark-maxi-m" label={t('Done')} tone="orange" />

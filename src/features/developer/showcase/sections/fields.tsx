@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { Chip, ChipRow, SearchField, Tabs } from '../../../../design-system'
+import { Chip, ChipRow, SearchField, Select, Tabs } from '../../../../design-system'
 import { useText } from '../../../../l10n'
 import type { Section } from '../section'
 import styles from '../showcase.module.css'
@@ -13,6 +13,7 @@ export const fields: Section = {
     const [part, setPart] = useState('2×4')
     const [way, setWay] = useState<'quick' | 'sets' | 'pockets'>('quick')
     const [list, setList] = useState<'here' | 'missing'>('here')
+    const [variant, setVariant] = useState('medium')
     const [colour, setColour] = useState('')
     return (
       <div className={styles.stack}>
@@ -45,6 +46,15 @@ export const fields: Section = {
               { name: 'missing', title: t('Missing') },
             ]}
           />
+        </div>
+        <div className={styles.row}>
+          <Select
+            label="scan_config_variation"
+            choices={['small', 'medium', 'large']}
+            value={variant}
+            onChange={setVariant}
+          />
+          <Select label="ftue_game_variation" choices={['none']} value="none" onChange={() => {}} disabled />
         </div>
         <ChipRow className={styles.wide}>
           {(

@@ -1,5 +1,15 @@
-import { AppImage, Icon, MessageCard, PrimaryButton, showToast, Toast } from '../../../../design-system'
+import {
+  AppImage,
+  FrostedBox,
+  Icon,
+  MessageCard,
+  PrimaryButton,
+  showToast,
+  Toast,
+  Video,
+} from '../../../../design-system'
 import { useText } from '../../../../l10n'
+import spread from '../../../scanner/how-to/media/spread.webm'
 import type { Section } from '../section'
 import styles from '../showcase.module.css'
 
@@ -32,6 +42,15 @@ export const messages: Section = {
           <PrimaryButton size="s" tone="grey" onClick={() => showToast(t('Link copied'))}>
             {t('Copy link')}
           </PrimaryButton>
+        </div>
+        <Video
+          sources={[spread]}
+          label={t('Quick Play scanning tips')}
+          className={styles.video}
+          onExpand={() => {}}
+        />
+        <div className={styles.photo}>
+          <FrostedBox className={styles.frosted}>{t('Scan')}</FrostedBox>
         </div>
         <div className={styles.toast}>
           <Toast isShown>{t('Link copied')}</Toast>

@@ -3,11 +3,10 @@ import {
   Appear,
   Flip,
   HintBubble,
-  Mascot,
-  MascotAnimator,
-  mascotSteps,
+  MotionToken,
   PinchZoom,
   PrimaryButton,
+  Spotlight,
   TileReveal,
   useReplay,
 } from '../../../../design-system'
@@ -16,38 +15,20 @@ import type { Section } from '../section'
 import styles from '../showcase.module.css'
 
 export const motion: Section = {
-  title: 'Motion and mascot',
+  title: 'Motion',
   view: function Motion() {
     const t = useText()
-    const [mascot] = useState(() => new MascotAnimator())
     const [isShown, setIsShown] = useState(true)
     const [shakes, setShakes] = useState(0)
     const shaken = useReplay<HTMLButtonElement>('shake', shakes)
     const wiggling = useReplay<HTMLDivElement>('wiggle', isShown)
     return (
       <div className={styles.stack}>
-        <div className={styles.stage}>
-          <Mascot animator={mascot} size={88} />
-          <Mascot habit="look_down" />
-          <Mascot habit="scan_03_change" size={44} />
-        </div>
-        <div className={styles.row}>
-          {(['joy', 'wink', 'jump_02_middle'] as const).map((clip) => (
-            <PrimaryButton key={clip} size="s" tone="pale" onClick={() => void mascot.playClip(clip)}>
-              {clip}
-            </PrimaryButton>
+        <button type="button" className={styles.race} onClick={({ currentTarget }) => race(currentTarget)}>
+          {Object.keys(MotionToken).map((name) => (
+            <span key={name}>{name}</span>
           ))}
-          {(['choiceStart', 'choiceEnd', 'scan', 'blink'] as const).map((step) => (
-            <PrimaryButton
-              key={step}
-              size="s"
-              tone="pale"
-              onClick={() => void mascot.play(mascotSteps[step])}
-            >
-              {step}
-            </PrimaryButton>
-          ))}
-        </div>
+        </button>
         <div className={styles.hint}>
           <HintBubble text={t('Tap on a brick to highlight it on the scan')} visible={isShown} delay={0} />
         </div>
@@ -77,9 +58,25 @@ export const motion: Section = {
             <img className={styles.face} src="/pictures/ideas/house.webp" alt="" />
           </PinchZoom>
         </div>
+        <div className={styles.scan}>
+          <img src="/pictures/ideas/house.webp" alt="" />
+          <Spotlight target={isShown ? roof : wall} />
+        </div>
       </div>
     )
   },
 }
 
 const all = Array.from({ length: 16 }, (_, tile) => tile)
+const roof = { left: 130, top: 90, width: 120, height: 80 }
+const wall = { left: 60, top: 200, width: 160, height: 90 }
+
+/** Each token runs across in its own time and manner. */
+function race(track: HTMLElement): void {
+  const tokens = Object.values(MotionToken)
+  for (const [index, runner] of [...track.children].entries())
+    runner.animate([{ translate: '0' }, { translate: `${track.clientWidth / 2}px` }], {
+      ...tokens[index],
+      fill: 'none',
+    })
+}

@@ -6,26 +6,38 @@ export const type: Section = {
   title: 'Type',
   view: function Type() {
     const t = useText()
+    const samples = {
+      'serif-48': t('Done'),
+      'serif-24': t('Three in a row'),
+      'regular-35': t('Rebuild your sets '),
+      'medium-27': t('Pick your way to build'),
+      'regular-27': t('Pick your way to build'),
+      'medium-23': t('Choose color'),
+      'regular-23': t('Choose color'),
+      'medium-19': t('Best for big builds'),
+      'regular-19': t('Best for big builds'),
+      'medium-16': t('Start building'),
+      'regular-16': t('Start building'),
+      'regular-16-tall': t('To get more ideas try scanning more bricks or spread them to make more visible'),
+      'medium-14': t('Key parts are on hand but decor can be missing'),
+      'regular-14': t('Key parts are on hand but decor can be missing'),
+      'regular-14-tall': t('To get more ideas try scanning more bricks or spread them to make more visible'),
+      'regular-13': t('Start building'),
+      'medium-12': t('Start building'),
+      'regular-12': t('Start building'),
+      'label-bold-14': `${t('Review bricks')} 48/80`,
+      'label-14': '1 × 2 × 2',
+      'label-12': '1 × 2 × 2',
+      'label-bold-8': '48/80',
+    }
     return (
       <div className={styles.type}>
-        <span className="serif-48">{t('Three in a row')}</span>
-        <small>48</small>
-        <span className="regular-35">{t('Rebuild your sets ')}</span>
-        <small>35</small>
-        <span className="medium-27">{t('Pick your way to build')}</span>
-        <small>27</small>
-        <span className="medium-23">{t('Choose color')}</span>
-        <small>23</small>
-        <span className="medium-19">{t('Best for big builds')}</span>
-        <small>19</small>
-        <span className="medium-16">{t('Start building')}</span>
-        <small>16</small>
-        <span className="regular-14 faint">{t('Key parts are on hand but decor can be missing')}</span>
-        <small>14</small>
-        <span className="label-bold-14 upper">{t('Review bricks')} 48/80</span>
-        <small>14</small>
-        <span className="label-12">1 × 2 × 2</span>
-        <small>12</small>
+        {Object.entries(samples).map(([name, text]) => (
+          <p key={name}>
+            <span className={name === 'label-bold-14' ? `${name} upper` : name}>{text}</span>
+            <small>{name}</small>
+          </p>
+        ))}
       </div>
     )
   },

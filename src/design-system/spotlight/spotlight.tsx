@@ -1,0 +1,17 @@
+import styles from './spotlight.module.css'
+
+interface SpotlightProps {
+  /** What stays bright, in pixels of the element that it lies over. Without one all of it is dark. */
+  target?: { readonly left: number; readonly top: number; readonly width: number; readonly height: number }
+  /** The frame round the target breathes, unless there is enough to look at. */
+  isStill?: boolean
+}
+
+/** Darkens all but the one thing that a tip is about. It lies over its positioned parent. */
+export function Spotlight({ target, isStill }: SpotlightProps) {
+  return (
+    <div className={styles.cover} aria-hidden>
+      <div className={isStill ? `${styles.target} ${styles.still}` : styles.target} style={target} />
+    </div>
+  )
+}

@@ -1,0 +1,44 @@
+import { useEffect, useState } from 'react'
+import { onNetworkChange } from '../../platform/connection'
+import { ErrorState } from '../error-state/error-state'
+import { Loader } from '../loader/loader'
+import styles from './web-frame.module.css'
+
+export interface WebPage {
+  title: string
+  url: string
+}
+
+/** A page of our site, or another address, within the app. It fills its place. */
+export function WebFrame({ title, url }: WebPage) {
+  const [status, setStatus] = useState<'loading' | 'success' | 'error'>('loading')
+  const hasFailed = status === 'error'
+  useEffect(() => (hasFailed ? onNetworkChange(() => setStatus('loading')) : undefined), [hasFailed])
+
+  const address = new URL(url, location.href)
+  if (hasFailed || !/^https?:$/.test(address.protocol))
+    return <ErrorState onRetry={() => setStatus('loading')} />
+  return (
+    <div className={styles.place}>
+      <iframe
+        title={title}
+        src={address.href}
+        className={styles.frame}
+        // Our own pages need their origin for their fonts; a foreign one can't reach ours anyway.
+        // oxlint-disable-next-line react/iframe-missing-sandbox
+        sandbox="allow-same-origin allow-scripts allow-forms allow-popups allow-popups-to-escape-sandbox allow-downloads"
+        allow="autoplay; fullscreen"
+        onLoad={({ currentTarget: frame }) => {
+          // Where one of our own pages should be, the browser's "no connection" is a stranger.
+          const isThere = address.origin !== location.origin || frame.contentDocument
+          setStatus(isThere ? 'success' : 'error')
+        }}
+      />
+      {status === 'loading' && (
+        <div className={styles.loader}>
+          <Loader place="page" delay={300} />
+        </div>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,20 @@
+import { useText } from '../../l10n'
+import { FrostedButton } from '../frosted-box/frosted-box'
+import { openSheet } from '../sheet/sheet'
+import { WebFrame, type WebPage } from './web-frame'
+import styles from './web-frame.module.css'
+
+/** Shows a web page for a moment, over the page that asks for it. */
+export async function openWebSheet(page: WebPage): Promise<void> {
+  await openSheet((close) => <WebSheet page={page} onClose={close} />, { label: page.title, isTall: true })
+}
+
+function WebSheet({ page, onClose }: { page: WebPage; onClose: () => void }) {
+  const t = useText()
+  return (
+    <div className={styles.sheet}>
+      <WebFrame {...page} />
+      <FrostedButton icon="close-m" label={t('Close')} className={styles.close} onClick={onClose} />
+    </div>
+  )
+}
