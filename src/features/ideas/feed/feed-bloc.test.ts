@@ -163,6 +163,16 @@ it('moves with what the user does elsewhere', async () => {
   await settle()
   expect(shown()).toBe('x')
 
+  // Corrected parts match other ideas; more sets change nothing for a scan.
+  server.ideas = async () => ['c']
+  server.parts = async () => ({ current_scan: { brick_count: 9 }, user_sets: { total_brick_count: 5 } })
+  events.send('PartsChanged', {})
+  await settle()
+  expect(shown()).toBe('x')
+  events.send('PartsChanged', {})
+  await settle()
+  expect(shown()).toBe('c')
+
   // Another scan is another feed, also when it was a scan before.
   server.ideas = async () => ['n']
   server.parts = async () => ({ current_scan: { brick_count: 9, scan_date: '2026-01-02T10:00:00Z' } })

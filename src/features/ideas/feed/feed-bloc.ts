@@ -1,8 +1,10 @@
 import type { AnalyticsService } from '../../../core/analytics/analytics'
 import type { Api } from '../../../core/api/api'
 import type { AppEventBus } from '../../../core/events'
+import { isEqual } from '../../../core/is-equal'
 import type { IdeaItem } from '../../../core/models/idea'
 import type { ScanMode } from '../../../core/models/scan-mode'
+import type { UserPartsInfo } from '../../../core/models/user-parts-info'
 import { PagedListBloc } from '../../../core/paging'
 import { onChange, StateHolder } from '../../../core/state-holder'
 import type { Preferences } from '../../../core/storage/preferences'
@@ -44,6 +46,8 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
   readonly #newestGroups = this.newest()
   /** The scan, sets or pockets that the feed was set up for. */
   #parts: string | undefined
+  /** What the user had before it changed; the feed waits until it is known what has become of it. */
+  #partsBefore: UserPartsInfo | undefined
   /** The user has chosen filters that are kept as soon as they have led to ideas. */
   #hasNewFilters = false
   /** The user has come to the tab and is still to see ideas. */
@@ -67,7 +71,7 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
     const { events, userParts } = services
     this.#userPartsChanged()
     this.onClose(userParts.subscribe(() => this.#userPartsChanged()))
-    this.onClose(events.on('PartsChanged', () => this.state.isReady && void this.ideas.refresh()))
+    this.onClose(events.on('PartsChanged', () => (this.#partsBefore ??= userParts.state.data)))
     this.onClose(events.on('IdeaFavoriteChanged', (change) => this.#favoriteChanged(change)))
     this.onClose(events.on('InstructionPageChanged', ({ ideaId }) => this.#ownGroupChanged('recent', ideaId)))
     this.onClose(events.on('ConnectionRestored', () => void this.ideas.retry()))
@@ -110,7 +114,12 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
     }
     if (status !== 'success') return
     const parts = `${source} ${source === 'single' ? data.scanDate?.getTime() : ''}`
-    if (parts === this.#parts) return
+    const before = this.#partsBefore
+    this.#partsBefore = undefined
+    if (parts === this.#parts) {
+      if (before && isOther(data, before, source)) void this.ideas.refresh()
+      return
+    }
     this.#parts = parts
     this.#hasNewFilters = false
     this.#restart({ isReady: true, source, groupId: null, ...this.#filtersFor(source) })
@@ -183,4 +192,9 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
       // The old ones still lead to their ideas, and the next page brings new ones.
     }
   }
+}
+
+/** Whether a source may hold other parts. A change that only others show leaves the feed at its place. */
+function isOther(now: UserPartsInfo, before: UserPartsInfo, source: ScanMode | null): boolean {
+  return source !== null && (isEqual(now, before) || !isEqual(now[source], before[source]))
 }
