@@ -1,8 +1,9 @@
-import { type FunctionComponent, memo, useMemo } from 'react'
+import { type FunctionComponent, memo, useEffect, useMemo } from 'react'
 import { NavigatorContext } from '../../core/navigation/navigator'
 import type { OpenPage } from '../../core/navigation/open-page'
 import type { PageNavigator } from '../../core/navigation/page-navigator'
 import { useStateOf } from '../../core/use-state-of'
+import { onNetworkChange } from '../../platform/connection'
 import { PageBarrier } from './page-barrier'
 import { PageFailed, PageLoading } from './page-pending'
 
@@ -17,7 +18,10 @@ export const PageView = memo(function PageView({ page, navigator }: PageViewProp
   const bound = useMemo(() => navigator.boundTo(page), [navigator, page])
   const close = navigator.isFirst(page) ? undefined : () => bound.pop()
 
-  if (status === 'error') return <PageFailed onRetry={() => void page.load()} onBack={close} />
+  const hasFailed = status === 'error'
+  useEffect(() => (hasFailed ? onNetworkChange(() => void page.load()) : undefined), [hasFailed, page])
+
+  if (hasFailed) return <PageFailed onRetry={() => void page.load()} onBack={close} />
   if (!view) return <PageLoading onBack={close} />
   const Page = view as FunctionComponent<{ args: object }>
   return (
