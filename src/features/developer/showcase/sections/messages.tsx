@@ -53,7 +53,9 @@ export const messages: Section = {
           <FrostedBox className={styles.frosted}>{t('Scan')}</FrostedBox>
         </div>
         <div className={styles.toast}>
-          <Toast isShown>{t('Link copied')}</Toast>
+          <Toast isShown icon="link-s">
+            {t('Link copied')}
+          </Toast>
         </div>
       </div>
     )
