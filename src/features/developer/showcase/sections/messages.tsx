@@ -49,7 +49,7 @@ export const messages: Section = {
           className={styles.video}
           onExpand={() => {}}
         />
-        <div className={styles.photo}>
+        <div className={styles.photo} style={{ backgroundImage: 'url(/pictures/ideas/van.webp)' }}>
           <FrostedBox className={styles.frosted}>{t('Scan')}</FrostedBox>
         </div>
         <div className={styles.toast}>
