@@ -49,6 +49,12 @@ export default defineConfig({
       },
     }),
   ],
+  build: {
+    rolldownOptions: {
+      // What the first screen needs comes in one file: many small ones are slower.
+      output: { codeSplitting: { groups: [{ name: 'start', tags: ['$initial'] }] } },
+    },
+  },
   server: {
     host: process.env.HOST ?? '127.0.0.1',
     proxy: { [`^/(${serverPaths.join('|')})(?![^/?])`]: server },
