@@ -10,7 +10,7 @@ screens(
       // High enough that all of it loads; then just as high as it is, with room for the tab bar.
       await page.setViewportSize({ ...look, height: 4000 })
       await app.open(`/dev/showcase?section=${encodeURIComponent(title)}`)
-      const content = app.shownPage.locator('section')
+      const content = app.shownPage.locator('> section')
       await page.waitForLoadState('networkidle')
       const height = await content.evaluate(
         (section) => section.lastElementChild!.getBoundingClientRect().bottom,
