@@ -32,6 +32,11 @@ export function readPeople(): Person[] {
   }))
 }
 
+/** Faces for people who have not chosen a picture. */
+export function readAvatars(): string[] {
+  return readData<{ model: string }[]>('avatars.json').map(({ model }) => `avatars/${model}.webp`)
+}
+
 interface PostFile {
   /** Also the name of its picture. */
   id: string

@@ -1,7 +1,7 @@
 import { readCatalogue, type Colour, type Part } from './catalogue'
 import { readData } from './data'
 import { readIdeas, type Genre, type Idea } from './ideas'
-import { readPeople, readPosts, type Person, type Post } from './people'
+import { readAvatars, readPeople, readPosts, type Person, type Post } from './people'
 import { readDecks, type Deck } from './puzzles'
 
 export * from './catalogue'
@@ -32,6 +32,7 @@ export interface World {
   readonly ideaGroups: readonly IdeaGroup[]
   readonly themes: readonly Theme[]
   readonly people: readonly Person[]
+  readonly avatars: readonly string[]
   readonly posts: readonly Post[]
   readonly decks: readonly Deck[]
 }
@@ -55,6 +56,7 @@ function read(): World {
     ideaGroups: readData<IdeaGroup[]>('idea-groups.json'),
     themes: readData<Theme[]>('themes.json'),
     people: readPeople(),
+    avatars: readAvatars(),
     posts: readPosts(),
     decks,
   }

@@ -81,6 +81,9 @@ def everything():
     for person in read('people.json'):
         model, ground, low = FACES[person['username']]
         yield f"people/{person['username'].replace('.', '-')}.webp", ['face', model, ground, '384', str(low)]
+    for avatar in read('avatars.json'):
+        # Only what is above this share of the model's height fills the picture.
+        yield f"avatars/{avatar['model']}.webp", ['face', avatar['model'], avatar['ground'][1:], '384', str(avatar['from'])]
     yield 'pages/survey.webp', ['face', 'parrot', '1975D6', '480', '0.4']
     for model in sorted(models, key=lambda model: len(model['steps'])):
         for number in range(1, len(model['steps']) + 1):
@@ -88,7 +91,7 @@ def everything():
     for post in read('posts.json'):
         # Everybody stands somewhere else when they take a photo.
         turn = sum(map(ord, post['id'])) % 41 - 20
-        yield f"posts/{post['id']}.webp", ['scene', post['idea'], post['id'].rsplit('-', 1)[1], '720', str(turn)]
+        yield f"posts/{post['id']}.webp", ['scene', post['idea'], post['id'].rsplit('-', 1)[1], '640', str(turn)]
 
 
 def command(path, order):
@@ -106,7 +109,7 @@ def render(path, order):
     done = subprocess.run(blender, capture_output=True, text=True, env=os.environ | {'OMP_NUM_THREADS': '1'})
     # Blender ends well even when the script does not.
     failed = 'Traceback' in done.stderr or done.returncode
-    print(f'{path}: {done.stderr.strip().splitlines()[-1]}' if failed else path, flush=True)
+    print(f'{path}: {done.stderr.strip() or "Blender was stopped"}' if failed else path, flush=True)
     return not failed
 
 

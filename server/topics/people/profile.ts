@@ -1,4 +1,5 @@
 import { GraphQLError } from 'graphql'
+import { world } from '../../bricks/world'
 import type { Context } from '../../context'
 import { badInput, notFound } from '../../graphql/errors'
 import { readBase64 } from '../../media/pictures'
@@ -14,25 +15,6 @@ interface Profile {
   readonly has_own_name: number
   readonly is_barred: number
 }
-
-const faces = [
-  'baker',
-  'cat-in-a-box',
-  'cheese-lifter',
-  'deep-sea-diver',
-  'duck',
-  'fox',
-  'knight-and-dragon',
-  'little-ghost',
-  'parrot',
-  'penguin',
-  'robot',
-  'snail-mail',
-  'sock-monster',
-  'tin-dog',
-  'toast-robot',
-  'turtle',
-]
 
 const namePattern = /^[a-z0-9_.]{1,30}$/i
 const countryPattern = /^[a-z]{2}$/i
@@ -70,9 +52,10 @@ export function mustBeAllowed({ db, userId }: Pick<Context, 'db' | 'userId'>): v
     throw new GraphQLError('This account may not show anything', { extensions: { code: 'FORBIDDEN' } })
 }
 
-/** One of the models with a face, always the same one for the same user. */
+/** Always the same one for the same user. */
 export function avatarOf(id: string): string {
-  return `ideas/${faces[Number(id.slice(-6)) % faces.length]}.webp`
+  const { avatars } = world()
+  return avatars[Number(id.slice(-6)) % avatars.length]!
 }
 
 /** A device tells where it is at every start; what the user chose stays. */
