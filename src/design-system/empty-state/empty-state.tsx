@@ -15,7 +15,7 @@ interface EmptyStateProps {
 export function EmptyState({ icon, text, action, className }: EmptyStateProps) {
   return (
     <div className={className ? `${styles.state} ${className}` : styles.state}>
-      <Icon name={icon} size={48} colour="var(--icon)" className={styles.icon} />
+      <Icon name={icon} size={48} className={styles.icon} />
       <p className={styles.text}>{text}</p>
       {action && <div className={styles.action}>{action}</div>}
     </div>
