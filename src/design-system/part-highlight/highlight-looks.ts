@@ -1,4 +1,4 @@
-import type { Edges } from '../photo-crop/crop'
+import type { Box } from '../../core/models/pile-part'
 import { keyOf, type Highlight } from './highlight-painter'
 
 /**
@@ -12,8 +12,8 @@ export type HighlightLook = 'map' | 'thumbnail' | 'scan' | 'edit' | 'outline'
 
 export function highlightOf(
   look: HighlightLook,
-  boxes: readonly Edges[],
-  chosen: readonly Edges[],
+  boxes: readonly Box[],
+  chosen: readonly Box[],
   zoom: number,
 ): Highlight {
   const line = 0.003 - (0.002 * (Math.min(Math.max(zoom, 1), 5) - 1)) / 4

@@ -1,9 +1,9 @@
-import type { Edges } from '../photo-crop/crop'
+import type { Box } from '../../core/models/pile-part'
 import { MotionToken, prefersReducedMotion } from '../tokens/motion-token'
 
 /** An opening in the veil. */
 export interface HighlightWindow {
-  readonly box: Edges
+  readonly box: Box
   /** 0: covered like the rest. 1: the photo shows clearly. */
   readonly open: number
   readonly line?: { readonly colour: string; readonly width: number }
@@ -19,10 +19,10 @@ export interface Highlight {
   readonly merged?: boolean
 }
 
-const keys = new WeakMap<Edges, string>()
+const keys = new WeakMap<Box, string>()
 
 /** The same for equal boxes. */
-export function keyOf(box: Edges): string {
+export function keyOf(box: Box): string {
   let key = keys.get(box)
   if (!key) keys.set(box, (key = `${box.left} ${box.top} ${box.right} ${box.bottom}`))
   return key
@@ -92,7 +92,7 @@ export class HighlightPainter {
   }
 
   /** Gives the area that looks different at once. */
-  #take(highlight: Highlight): Edges {
+  #take(highlight: Highlight): Box {
     const before = this.#highlight
     this.#highlight = highlight
     // What is there from the start doesn't open, it is open.
@@ -114,12 +114,12 @@ export class HighlightPainter {
     return isStill || hasLines || before.veil !== highlight.veil ? everything : nothing
   }
 
-  #paint(area: Edges): void {
+  #paint(area: Box): void {
     if (!this.#highlight) return
     const pen = this.#pen
     const { width, height } = pen.canvas
     const { veil, merged, padding } = this.#highlight
-    const isNear = ({ left, top, right, bottom }: Edges) =>
+    const isNear = ({ left, top, right, bottom }: Box) =>
       left < area.right + padding * 2 &&
       right > area.left - padding * 2 &&
       top < area.bottom + padding * 2 &&
@@ -160,7 +160,7 @@ export class HighlightPainter {
     }
   }
 
-  #place({ left, top, right, bottom }: Edges): [number, number, number, number] {
+  #place({ left, top, right, bottom }: Box): [number, number, number, number] {
     const { width, height } = this.#pen.canvas
     const padding = this.#highlight!.padding * width
     return [
@@ -172,10 +172,10 @@ export class HighlightPainter {
   }
 }
 
-const everything: Edges = { left: 0, top: 0, right: 1, bottom: 1 }
-const nothing: Edges = { left: 1, top: 1, right: 0, bottom: 0 }
+const everything: Box = { left: 0, top: 0, right: 1, bottom: 1 }
+const nothing: Box = { left: 1, top: 1, right: 0, bottom: 0 }
 
-function around(one: Edges, other: Edges): Edges {
+function around(one: Box, other: Box): Box {
   return {
     left: Math.min(one.left, other.left),
     top: Math.min(one.top, other.top),

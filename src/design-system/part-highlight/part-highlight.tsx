@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'react'
-import type { Edges } from '../photo-crop/crop'
+import type { Box } from '../../core/models/pile-part'
 import { highlightOf, type HighlightLook } from './highlight-looks'
 import { HighlightPainter } from './highlight-painter'
 import styles from './part-highlight.module.css'
@@ -7,13 +7,13 @@ import styles from './part-highlight.module.css'
 interface PartHighlightProps {
   look: HighlightLook
   /** In fractions of the photo. */
-  boxes: readonly Edges[]
-  chosen?: readonly Edges[]
+  boxes: readonly Box[]
+  chosen?: readonly Box[]
   /** How much the photo is enlarged, from 1 to 5: lines stay thin and sharp. */
   zoom?: number
 }
 
-const none: readonly Edges[] = []
+const none: readonly Box[] = []
 
 /** Lies over a photo, in an element that the photo fills. Windows in its veil open and close softly. */
 export function PartHighlight({ look, boxes, chosen = none, zoom = 1 }: PartHighlightProps) {

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
-import { boxInCrop, squareCrop, widerCrop, type Edges } from './crop'
+import type { Box } from '../../core/models/pile-part'
+import { boxInCrop, squareCrop, widerCrop } from './crop'
 
-const edges = (left: number, top: number, right: number, bottom: number): Edges => ({
+const edges = (left: number, top: number, right: number, bottom: number): Box => ({
   left,
   top,
   right,

@@ -1,13 +1,7 @@
-/** The edges of a part: as fractions of the photo's width and height, or in its pixels. */
-export interface Edges {
-  readonly left: number
-  readonly top: number
-  readonly right: number
-  readonly bottom: number
-}
+import type { Box } from '../../core/models/pile-part'
 
 /** In the photo's pixels. */
-export function boxInPixels(box: Edges, width: number, height: number): Edges {
+export function boxInPixels(box: Box, width: number, height: number): Box {
   return {
     left: box.left * width,
     top: box.top * height,
@@ -17,7 +11,7 @@ export function boxInPixels(box: Edges, width: number, height: number): Edges {
 }
 
 /** The square round a box, with a little air, as far as the photo goes. Box in fractions, crop in pixels. */
-export function squareCrop(box: Edges, width: number, height: number, air = 20): Edges {
+export function squareCrop(box: Box, width: number, height: number, air = 20): Box {
   const { left, top, right, bottom } = boxInPixels(box, width, height)
   const spare = (bottom - top - (right - left)) / 2
   const aside = Math.max(spare, 0) + air
@@ -31,7 +25,7 @@ export function squareCrop(box: Edges, width: number, height: number, air = 20):
 }
 
 /** A crop with its surroundings. At the photo's edge it moves inwards and keeps its size. All in pixels. */
-export function widerCrop(crop: Edges, margin: number, width: number, height: number): Edges {
+export function widerCrop(crop: Box, margin: number, width: number, height: number): Box {
   const [left, right] = widen(crop.left, crop.right, margin, width)
   const [top, bottom] = widen(crop.top, crop.bottom, margin, height)
   return { left, top, right, bottom }
@@ -45,7 +39,7 @@ function widen(start: number, end: number, margin: number, limit: number): [numb
 }
 
 /** Where a box lies within a crop, in fractions of the crop. */
-export function boxInCrop(box: Edges, crop: Edges, width: number, height: number): Edges {
+export function boxInCrop(box: Box, crop: Box, width: number, height: number): Box {
   const { left, top, right, bottom } = boxInPixels(box, width, height)
   const across = crop.right - crop.left
   const down = crop.bottom - crop.top

@@ -1,11 +1,11 @@
-import type { Edges } from './crop'
+import type { Box } from '../../core/models/pile-part'
 import styles from './photo-crop.module.css'
 
 interface PhotoCropProps {
   /** The scan photo's address. */
   photo: string
   /** In the photo's pixels. It is stretched to the place, so cut a square for a square. */
-  crop: Edges
+  crop: Box
   /** What is seen; empty where the text beside it says so. */
   alt: string
   className?: string

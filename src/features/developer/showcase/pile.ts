@@ -1,4 +1,4 @@
-import type { Edges } from '../../../design-system'
+import type { Box } from '../../../core/models/pile-part'
 import photo from './pile.webp'
 
 /** A small scan with the parts that were found in it. */
@@ -52,5 +52,5 @@ export const pile = {
     [0.758, 0.469, 0.847, 0.538],
     [0.371, 0.773, 0.499, 0.909],
     [0.242, 0.109, 0.401, 0.147],
-  ].map(([left = 0, top = 0, right = 0, bottom = 0]): Edges => ({ left, top, right, bottom })),
+  ].map(([left = 0, top = 0, right = 0, bottom = 0]): Box => ({ left, top, right, bottom })),
 }
