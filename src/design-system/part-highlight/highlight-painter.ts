@@ -28,6 +28,9 @@ export function keyOf(box: Box): string {
   return key
 }
 
+/** In milliseconds. A fade looks no softer with more steps, and slow phones can't do much else beside them. */
+const shortestStep = 24
+
 interface PaintedWindow {
   open: number
   goal: HighlightWindow
@@ -72,6 +75,10 @@ export class HighlightPainter {
   }
 
   readonly #step = (now: number) => {
+    if (now - this.#last < shortestStep) {
+      this.#frame = requestAnimationFrame(this.#step)
+      return
+    }
     const most = Math.max(0, now - this.#last) / MotionToken.medium.duration
     this.#last = now
     let changed = this.#next ? this.#take(this.#next()) : nothing

@@ -16,7 +16,10 @@ export const MotionToken = {
 
 export type MotionToken = (typeof MotionToken)[keyof typeof MotionToken]
 
-/** Motion that a script starts; `* { transition: none }` doesn't reach it. */
+let wish: MediaQueryList | undefined
+
+/** Motion that a script starts; `* { transition: none }` doesn't reach it. May be asked in every frame. */
 export function prefersReducedMotion(): boolean {
-  return matchMedia('(prefers-reduced-motion: reduce)').matches
+  wish ??= matchMedia('(prefers-reduced-motion: reduce)')
+  return wish.matches
 }

@@ -100,6 +100,8 @@ const nothingScanned = {
 const level: AccelerometerReading = { x: 0, y: 0, z: 1 }
 /** How many parts stand out while they are revealed. */
 const windowSize = 10
+/** In milliseconds. What comes faster is shown together: nobody sees the difference, and slow phones need the time. */
+const shortestPause = 30
 
 const firstPuzzleScanDate = numberPreference('firstPuzzleScanDateKey')
 const didSolveFirstPuzzle = flagPreference('didSolveFirstPuzzleKey')
@@ -180,8 +182,8 @@ export class ScannerBloc extends StateHolder<ScannerState> {
       shownBoxes[index < windowSize ? index : (index + 1) % windowSize] = boundingBox
       this.emit({ partsCount: index + 1, shownBoxes })
       // By the clock: a slow phone, or one that was put away, catches up.
-      const rest = start + (index + 1) * pause - performance.now()
-      if (rest > 0) await new Promise((resolve) => setTimeout(resolve, rest))
+      const isAhead = start + (index + 1) * pause > performance.now()
+      if (isAhead) await new Promise((resolve) => setTimeout(resolve, shortestPause))
       if (!isCurrent()) return
     }
     this.emit({ shownBoxes: this.state.partBoxes, isRevealFinished: true })

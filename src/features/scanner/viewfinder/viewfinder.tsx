@@ -1,4 +1,5 @@
 import { type CSSProperties, useEffect, useRef } from 'react'
+import type { Box } from '../../../core/models/pile-part'
 import { useStateOf } from '../../../core/use-state-of'
 import { MotionToken, PartHighlight } from '../../../design-system'
 import type { Camera } from '../../../platform/camera'
@@ -63,18 +64,22 @@ function LivePicture({ camera, isReady }: { camera: Camera; isReady: boolean }) 
   return <video ref={video} className={styles.live} data-ready={isReady} muted aria-hidden />
 }
 
-/** Draws anew for every part that lights up, so nothing else does. */
 function FoundParts({ scanner, still }: { scanner: ScannerBloc; still: ImageBitmap }) {
   const boxes = useStateOf(scanner, ({ partBoxes }) => partBoxes)
-  const shown = useStateOf(scanner, ({ shownBoxes }) => shownBoxes)
   const isComplete = useStateOf(scanner, ({ isRevealFinished }) => isRevealFinished)
   if (boxes.length === 0) return null
   return (
     <div className={styles.found} data-complete={isComplete || undefined}>
       <Picture still={still} />
-      <PartHighlight look="scan" boxes={boxes} chosen={shown} />
+      <Lights scanner={scanner} boxes={boxes} />
     </div>
   )
+}
+
+/** Draws anew for every part that lights up, so nothing else does. */
+function Lights({ scanner, boxes }: { scanner: ScannerBloc; boxes: readonly Box[] }) {
+  const shown = useStateOf(scanner, ({ shownBoxes }) => shownBoxes)
+  return <PartHighlight look="scan" boxes={boxes} chosen={shown} />
 }
 
 function Flash({ times }: { times: number }) {
