@@ -7,9 +7,10 @@ import { checkName, checkNumber } from './checks'
 import { addPiece } from './pieces'
 import { countParts, ownScan, scansOf, type ScanRow } from './scan'
 
-/** Recognises the photo and keeps it as the user's only draft. */
+/** Recognises the photo and keeps it as the user's only draft, unless a photo that was sent later was ready sooner. */
 export async function saveDraft(context: Context, image: string, isDemo: boolean): Promise<ScanRow> {
   const { db, userId, pictures, recogniser, now } = context
+  const sentAt = now().toISOString()
   const content = readBase64(image)
   const [kept, found] = await Promise.allSettled([pictures.keepScan(content), recogniser.recognise(content)])
   if (kept.status === 'rejected') throw kept.reason
@@ -21,6 +22,7 @@ export async function saveDraft(context: Context, image: string, isDemo: boolean
 
   const id = randomUUID()
   const replaced = db.transaction(() => {
+    if (db.get('select id from scans where user_id = ? and created_at > ?', userId, sentAt)) return null
     const before = scansOf(context, 'draft')
     db.run("delete from scans where user_id = ? and kind = 'draft'", userId)
     db.run(
@@ -29,7 +31,7 @@ export async function saveDraft(context: Context, image: string, isDemo: boolean
       id,
       userId,
       nextNumber(context),
-      now().toISOString(),
+      sentAt,
       photo.path,
       photo.width,
       photo.height,
@@ -39,6 +41,10 @@ export async function saveDraft(context: Context, image: string, isDemo: boolean
     countParts(db, id)
     return before
   })
+  if (!replaced) {
+    await pictures.removePhoto(photo.path)
+    throw badInput('A newer photo has taken the place of this one')
+  }
   await Promise.all(replaced.map((draft) => pictures.removePhoto(draft.photo)))
   return ownScan(context, id)
 }

@@ -46,6 +46,28 @@ test('a draft becomes one scan, however often and for whatever it is kept', asyn
   expect((await pockets()).map((pocket) => pocket!.scan_number)).toEqual([8, 7])
 })
 
+test('a photo that takes long does not replace a newer one', async () => {
+  const usual = seeing(pieces)
+  let finish!: () => void
+  const isSlow = new Promise<void>((resolve) => (finish = resolve))
+  const waits = [isSlow]
+  const recognise = async (content: Buffer) => {
+    await waits.shift()
+    return usual.recognise(content)
+  }
+  const slowServer = await startTestServer({ recogniser: { ...usual, recognise } })
+  const user = await slowServer.signIn()
+  const send = async () => user.ask(SaveScanDraft, { image: await photo(), width, is_demo: false })
+  const first = send()
+  await expect.poll(() => waits.length).toBe(0)
+  const second = await send()
+  finish()
+  await expect(first).rejects.toThrow('newer photo')
+  const kept = await user.ask(UseScanDraft, { scan_type: 'CURRENT' })
+  expect(kept.use_scan_draft!.scan_id).toBe(second.save_scan_draft!.scan!.scan_id)
+  await slowServer.close()
+})
+
 test('a new quick-play scan takes the place of the last one, with its photo', async () => {
   const first = await scan('CURRENT')
   const file = server.services.db.get<{ photo: string }>('select photo from scans where id = ?', first)!.photo
