@@ -70,4 +70,4 @@ function load(): Promise<void> {
 }
 
 // Ahead of the first need, but after the first screen.
-globalThis.requestIdleCallback?.(() => void load())
+setTimeout(() => void load(), 1500)

@@ -20,7 +20,11 @@ export function QuickPlay({ workshop }: { workshop: WorkshopBloc }) {
   const navigator = useNavigator()
   const data = useStateOf(workshop.userParts, (state) => state.data)
 
-  useEffect(() => navigator.prefetch('/scanner'), [navigator])
+  useEffect(() => {
+    // Ready before it is asked for, but not ahead of the first screen.
+    const timer = setTimeout(() => navigator.prefetch('/scanner'), 500)
+    return () => clearTimeout(timer)
+  }, [navigator])
 
   const scan = () => {
     workshop.scanTapped()
