@@ -22,15 +22,24 @@ interface Preview {
 
 let worker: Worker | undefined
 
+/** Loads what photos are prepared with, so that the first one waits for nothing, not even for the network. */
+export function getReadyForPhotos(): Worker {
+  if (worker) return worker
+  const loading = new Worker(new URL('photo-worker.ts', import.meta.url), { type: 'module' })
+  // The next photo tries again.
+  loading.addEventListener('error', () => (worker = undefined))
+  return (worker = loading)
+}
+
 /** Turns a camera's picture or a chosen file into a photo that can be sent. The page stays free to move meanwhile. */
 export async function preparePhoto(
   source: Blob | ImageBitmap,
   options: PhotoOptions = scanPhoto,
   preview?: Preview,
 ): Promise<PreparedPhoto> {
-  worker ??= new Worker(new URL('photo-worker.ts', import.meta.url), { type: 'module' })
-  const busy = worker
+  const busy = getReadyForPhotos()
   const { port1: port, port2 } = new MessageChannel()
+  const isDone = new AbortController()
   const task: PhotoTask = { source, options, previewWidth: preview?.width }
   const answer = await new Promise<Exclude<PhotoAnswer, { preview: ImageBitmap }>>((resolve) => {
     port.addEventListener('message', ({ data }: MessageEvent<PhotoAnswer>) => {
@@ -38,13 +47,11 @@ export async function preparePhoto(
       else resolve(data)
     })
     port.start()
-    busy.addEventListener('error', (event) => {
-      worker = undefined
-      resolve({ error: event.message })
-    })
+    busy.addEventListener('error', ({ message }) => resolve({ error: message }), { signal: isDone.signal })
     busy.postMessage(task, source instanceof Blob ? [port2] : [port2, source])
   })
   port.close()
+  isDone.abort()
   if ('error' in answer) throw new Error(`The photo can't be read: ${answer.error}`)
   return answer
 }

@@ -142,7 +142,12 @@ export function ScannerPage({ scanner, camera, progress }: ScannerPageProps) {
           />
         </div>
       </div>
-      <ScanModeRow scanner={scanner} onHowTo={() => void showHowTo('scanner')} onWarning={warn} />
+      <ScanModeRow
+        scanner={scanner}
+        camera={camera}
+        onHowTo={() => void showHowTo('scanner')}
+        onWarning={warn}
+      />
       <div className={styles.bottom}>
         <PartsCount scanner={scanner} />
         <CaptureControls

@@ -4,6 +4,7 @@ import { route } from '../../core/navigation/route'
 import { shownPage } from '../../core/navigation/stacks'
 import type { AppStatusBloc } from '../../core/settings/app-status-bloc'
 import { onChange } from '../../core/state-holder'
+import { getReadyForPhotos } from '../../platform/photo'
 import type { SoundFeedbackService } from '../../platform/sound-feedback'
 import type { ScannerArguments } from '.'
 import { ScanAnalytics } from './scan-analytics'
@@ -24,6 +25,7 @@ export const scannerRoute = route('/scanner', {
   open: (services: ScannerRouteServices, args: ScannerArguments) => {
     const { mode = 'single', source, forceHowTo, isDemo } = args
     const { analytics, navigator, sounds, status } = services
+    getReadyForPhotos()
     const scanner = new ScannerBloc(services, new ScanAnalytics(analytics, source), mode)
     const camera = new ScanCameraBloc(services, mode)
     scanner.onClose(

@@ -2,24 +2,28 @@ import type { ReactNode } from 'react'
 import { useStateOf } from '../../../core/use-state-of'
 import { DotsText, Icon, Pressable } from '../../../design-system'
 import { type Translate, useText } from '../../../l10n'
+import type { ScanCameraBloc } from '../scan-camera-bloc'
 import { hasFailed, isFinishingReveal, type ScannerBloc, type ScannerState } from '../scanner-bloc'
 import styles from './scan-mode-row.module.css'
 
 interface ScanModeRowProps {
   scanner: ScannerBloc
+  camera: ScanCameraBloc
   onHowTo: () => void
   onWarning: () => void
 }
 
 /** What is scanned for, and how it goes. After a bad shot, or when something failed, a tap leads on. */
-export function ScanModeRow({ scanner, onHowTo, onWarning }: ScanModeRowProps) {
+export function ScanModeRow({ scanner, camera, onHowTo, onWarning }: ScanModeRowProps) {
   const t = useText()
   const isPocket = useStateOf(scanner, ({ mode }) => mode === 'multiscan')
   const title = useStateOf(scanner, ({ pocketNumber }) =>
     isPocket ? t('pocketNumberLabel', { count: pocketNumber }) : t('Quick Play'),
   )
   const trouble = useStateOf(scanner, troubleOf)
-  const status = useStateOf(scanner, (state) => statusOf(state, t))
+  const isTaking = useStateOf(camera, ({ status }) => status === 'captureInProgress')
+  const progress = useStateOf(scanner, (state) => statusOf(state, t))
+  const status = isTaking ? t('Preparing...') : progress
 
   if (trouble === 'warning') return <Alert title={title} link={t('Low-quality scan')} onTap={onWarning} />
   if (trouble)
