@@ -1,4 +1,4 @@
-import { Activity, useLayoutEffect, useRef, useState } from 'react'
+import { Activity, useDeferredValue, useLayoutEffect, useRef, useState } from 'react'
 import type { Tab } from '../../core/navigation/navigator'
 import type { OpenPage } from '../../core/navigation/open-page'
 import type { PageNavigator } from '../../core/navigation/page-navigator'
@@ -18,6 +18,8 @@ interface Shown {
 export function TabStack({ tab, navigator }: { tab: Tab; navigator: PageNavigator }) {
   const pages = useStateOf(navigator, (state) => state.pages[tab])
   const isShown = useStateOf(navigator, (state) => state.tab === tab)
+  // The tab bar answers first, then the page appears.
+  const isSeen = useDeferredValue(isShown)
   const [shown, setShown] = useState<Shown>({ pages })
   const elements = useRef(new Map<OpenPage, HTMLElement>())
   const running = useRef<Animation[]>([])
@@ -42,10 +44,11 @@ export function TabStack({ tab, navigator }: { tab: Tab; navigator: PageNavigato
   }, [move])
 
   const top = pages.at(-1)
+  const isVisible = move ? isShown : isSeen
   return drawnPages(pages, move).map((page) => (
     <Activity
       key={page.place.id}
-      mode={isShown && (page === top || page === move?.from) ? 'visible' : 'hidden'}
+      mode={isVisible && (page === top || page === move?.from) ? 'visible' : 'hidden'}
     >
       <section
         ref={(element) => {
