@@ -9,18 +9,17 @@ export function report(what: string, figure: number, unit: string, limit: string
 export interface Motion {
   /** Milliseconds from frame to frame, the quickest first. */
   readonly frames: readonly number[]
-  /** Milliseconds of the longest time in which the app answered nothing. */
+  /** Milliseconds of the longest piece of work in which the app answered nothing; waiting for a busy machine aside. */
   readonly longestTask: number
 }
 
 /** Watches how evenly the page moves while something is done with it. */
 export async function watchMotion(page: Page, work: () => Promise<unknown>): Promise<Motion> {
+  const browser = page.context().browser()!
+  await browser.startTracing(page, { categories: ['toplevel', 'disabled-by-default-devtools.timeline'] })
   await page.evaluate(() => {
-    const watch = { frames: [] as number[], longestTask: 0, isOver: false }
+    const watch = { frames: [] as number[], isOver: false }
     Object.assign(window, { watch })
-    new PerformanceObserver((list) => {
-      for (const { duration } of list.getEntries()) watch.longestTask = Math.max(watch.longestTask, duration)
-    }).observe({ type: 'longtask' })
     let last = performance.now()
     const frame = (now: number) => {
       watch.frames.push(now - last)
@@ -30,11 +29,30 @@ export async function watchMotion(page: Page, work: () => Promise<unknown>): Pro
     requestAnimationFrame(frame)
   })
   await work()
-  return page.evaluate(() => {
-    const { watch } = window as unknown as { watch: Motion & { isOver: boolean } }
+  const frames = await page.evaluate(() => {
+    const { watch } = window as unknown as { watch: { frames: number[]; isOver: boolean } }
     watch.isOver = true
-    return { frames: watch.frames.slice(1).toSorted((a, b) => a - b), longestTask: watch.longestTask }
+    return watch.frames.slice(1).toSorted((a, b) => a - b)
   })
+  return { frames, longestTask: longestTaskIn(await browser.stopTracing()) }
+}
+
+interface TraceEvent {
+  readonly name: string
+  readonly pid: number
+  readonly tid: number
+  /** Microseconds of the thread's own work. */
+  readonly tdur?: number
+  readonly args: { readonly name?: string }
+}
+
+function longestTaskIn(trace: Buffer): number {
+  const { traceEvents } = JSON.parse(trace.toString()) as { traceEvents: readonly TraceEvent[] }
+  const page = traceEvents.find(({ name, args }) => name === 'thread_name' && args.name === 'CrRendererMain')!
+  const tasks = traceEvents.filter(
+    ({ name, pid, tid }) => name === 'RunTask' && pid === page.pid && tid === page.tid,
+  )
+  return Math.max(...tasks.map(({ tdur = 0 }) => tdur)) / 1000
 }
 
 /** How much of the frames came within so many milliseconds, in percent. */

@@ -14,6 +14,7 @@ try {
   await startServices(services)
   runSignedInStartUp(services)
   const drawn = () => {
+    performance.mark('first screen')
     takeSplashAway()
     runStartUpAfterFirstPage(services)
   }
