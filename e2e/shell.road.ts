@@ -75,3 +75,12 @@ test.describe('on a wide window', () => {
     expect(await app.shownPage.boundingBox()).toEqual({ x: 211.5, y: 15, width: 577, height: 770 })
   })
 })
+
+test.describe('on a German phone', () => {
+  test.use({ locale: 'de-DE' })
+
+  test('the app speaks German from its first screen on', async ({ app }) => {
+    await app.open()
+    await expect(app.tabBar.getByRole('button', { name: 'Ideen' })).toBeVisible()
+  })
+})

@@ -9,7 +9,8 @@ import { StartFailed } from './app/start-failed'
 
 const root = createRoot(document.getElementById('app')!)
 
-try {
+/** Not awaited here: the texts of a language are a file that needs this one to have ended. */
+async function start(): Promise<void> {
   const services = makeServices()
   await startServices(services)
   runSignedInStartUp(services)
@@ -19,8 +20,10 @@ try {
     runStartUpAfterFirstPage(services)
   }
   root.render(<Root services={services} onDrawn={drawn} />)
-} catch (error) {
+}
+
+start().catch((error: unknown) => {
   console.error('The app could not be started:', error)
   takeSplashAway()
   root.render(<StartFailed />)
-}
+})
