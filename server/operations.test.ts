@@ -99,7 +99,7 @@ test('ideas are found, kept and built', async () => {
   await ask(ideas.RbrStavlinSnB, { ...feed, data_source: 'CURRENT' })
   await ask(ideas.GetRbrStavlinFeedFilters, { matchThreshold: 0, width })
   await ask(ideas.GetPocketIdea, { itemId: set.id, width }, ['additional_images', 'child_buildables'])
-  await ask(instructions.GetPocketInstructionPage, { itemId: set.id, first: 999, width })
+  await ask(ideas.GetPocketInstructionPage, { itemId: set.id, first: 999, width })
   await ask(ideas.GetUserPartsForIdea, { buildable_id: set.id, data_source: 'CURRENT', width })
   const search = { query: set.title, cursor: '', pageSize: 21, width, setsOnly: true }
   await ask(ideas.GetIdeasSearchCursorPockets, search)
@@ -110,7 +110,7 @@ test('sets are collected', async () => {
   await ask(partsSource.UserPartsData, { width })
   await ask(collection.GetUserInventory, { cursor: '', limit: 127, width })
   await ask(collection.GetCollectionFeed, { cursor: '', limit: 32, width })
-  await ask(collection.GetCatalogThemesFast, { width })
+  await ask(ideas.GetCatalogThemesFast, { width })
   await ask(collection.GetCatalogTheme, { themeName: set.set!.theme, cursor: '', pageSize: 32, width })
 })
 
@@ -127,7 +127,7 @@ test('photos are shown, liked and reported', async () => {
     newUser,
   )
   const craft_id = save_pom_user_craft!.craft!.id
-  await ask(instructions.CraftByBuildableId, { buildable_id: set.id, width, recreateAvatar }, newUser)
+  await ask(photos.CraftByBuildableId, { buildable_id: set.id, width, recreateAvatar }, newUser)
   await ask(community.GetPublicUserCraft, { craft_id, width, recreateAvatar }, newUser)
   await ask(profile.GetUserCrafts, { pageSize: 9999, cursor: '', width, recreateAvatar }, newUser)
 

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { GetPocketInstructionPage } from '../../../src/features/ideas/operations.generated'
 import {
   CatchUpInstructionProgress,
-  GetPocketInstructionPage,
   UpdatePomInstructionProgress,
 } from '../../../src/features/instructions/operations.generated'
 import { world } from '../../bricks/world'

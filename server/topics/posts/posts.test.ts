@@ -9,8 +9,11 @@ import {
   ToggleCraftLike,
 } from '../../../src/features/community/operations.generated'
 import { CraftsByBuildable } from '../../../src/features/ideas/operations.generated'
-import { CraftByBuildableId } from '../../../src/features/instructions/operations.generated'
-import { DeleteUserCraft, SaveUserCraft } from '../../../src/features/photo/operations.generated'
+import {
+  CraftByBuildableId,
+  DeleteUserCraft,
+  SaveUserCraft,
+} from '../../../src/features/photo/operations.generated'
 import { GetPublicUserCrafts, GetUserCrafts } from '../../../src/features/profile/operations.generated'
 import { world } from '../../bricks/world'
 import { photo, startTestServer, type Client, type TestServer } from '../../testing/test-server'

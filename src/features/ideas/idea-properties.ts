@@ -11,3 +11,12 @@ export function ideaProperties({ id, name, kind, partCount, userPartCount }: Ide
     part_count_ratio: partCount ? Number((userPartCount / partCount).toFixed(2)) : 0,
   }
 }
+
+/** The same for those who know the idea's instructions too. */
+export function ideaEventProperties(
+  idea: IdeaItem & { readonly hasPartMarkup: boolean },
+  instructionPages: number,
+): AnalyticsProperties {
+  const markup = idea.hasPartMarkup ? 'labelled' : 'unlabelled'
+  return { ...ideaProperties(idea), instruction_state: instructionPages ? markup : 'missing' }
+}

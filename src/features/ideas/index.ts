@@ -2,7 +2,7 @@ import type { AnalyticsSource } from '../../core/analytics/source'
 import type { IdeaItem } from '../../core/models/idea'
 
 export { IdeaFeedCard } from './idea-card'
-export { ideaEventProperties } from './idea-event-properties'
+export { ideaEventProperties } from './idea-properties'
 export { fetchIdea, fetchUserPartsForIdea } from './idea-page/api'
 export { MatchBars } from './match-bars'
 

@@ -4,8 +4,9 @@ import { type CatalogPart, toCatalogPart } from '../../core/models/catalog-part'
 import type { IdeaSummary } from '../../core/models/idea'
 import type { PilePart } from '../../core/models/pile-part'
 import type { ScanMode } from '../../core/models/scan-mode'
+// The documents only.
+import { GetPocketInstructionPage } from '../ideas/operations.generated'
 import { UserPartsData } from '../parts-source/operations.generated'
-import { GetPocketInstructionPage } from './operations.generated'
 
 export interface Picture {
   readonly imageUrl: string

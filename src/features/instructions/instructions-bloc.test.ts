@@ -3,7 +3,7 @@ import type { IdeaSummary } from '../../core/models/idea'
 import type { InstructionsArguments } from '.'
 import { InstructionsBloc } from './instructions-bloc'
 import { boxesOfPage, partsOfPage } from './page-parts'
-import { startPhone, type StoreInMemory } from './testing'
+import { startPhone, type StoreInMemory } from './progress/testing'
 
 beforeAll(() => vi.stubGlobal('Image', Object))
 afterAll(() => vi.unstubAllGlobals())

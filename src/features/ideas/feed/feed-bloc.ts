@@ -15,8 +15,8 @@ import {
   type IdeasChoice,
   type IdeasFeedPage,
   type IdeasGroup,
-} from '../api'
-import { type IdeaSize, keepIdeasFilters, type PartsMatchFilter, readIdeasFilters } from '../filters'
+} from './api'
+import { type IdeaSize, keepIdeasFilters, type PartsMatchFilter, readIdeasFilters } from '../filters/filters'
 import { FeedAnalytics } from './feed-analytics'
 
 export interface IdeasFeedState extends IdeasChoice {

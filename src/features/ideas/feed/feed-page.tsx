@@ -6,7 +6,7 @@ import { useText } from '../../../l10n'
 import { PartsSourcePicker } from '../../parts-source'
 import type { IdeasFeedBloc } from './feed-bloc'
 import styles from './feed-page.module.css'
-import { FilterBar } from './filter-bar'
+import { FilterBar } from '../filters/filter-bar'
 import { IdeasGroupStrip } from './group-strip'
 import { IdeasGrid } from './ideas-grid'
 

@@ -1,6 +1,6 @@
 import type { IconName } from '../../../design-system'
 import type { Text } from '../../../l10n'
-import type { IdeasGroup } from '../api'
+import type { IdeasGroup } from './api'
 
 /** The groups that the app has a drawing and a translated name for; others come with a picture and their own name. */
 const known: Readonly<Record<string, { readonly name: Text; readonly icon: IconName }>> = {

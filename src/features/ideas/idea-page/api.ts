@@ -4,11 +4,10 @@ import { type PilePart, toPileParts } from '../../../core/models/pile-part'
 import { dataSources, type ScanMode } from '../../../core/models/scan-mode'
 import { toUserCraft, type UserCraft } from '../../../core/models/user-craft'
 import type { ListPage } from '../../../core/paging'
-// The document only: the idea page opens the instructions itself.
-import { GetPocketInstructionPage } from '../../instructions/operations.generated'
 import {
   CraftsByBuildable,
   GetPocketIdea,
+  GetPocketInstructionPage,
   GetUserPartsForIdea,
   TogglePomFavorite,
   UpdatePoMUserSetCount,

@@ -2,7 +2,7 @@ import type { AnalyticsProperties, AnalyticsService } from '../../../core/analyt
 import type { AnalyticsSource } from '../../../core/analytics/source'
 import type { IdeaSummary } from '../../../core/models/idea'
 import { type UserPartsDataBloc, workshopSourceName } from '../../parts-source'
-import { ideaEventProperties } from '../idea-event-properties'
+import { ideaEventProperties } from '../idea-properties'
 import type { IdeaPageBloc } from './idea-page-bloc'
 
 interface IdeaAnalyticsServices {

@@ -13,7 +13,7 @@ import type { SharedLink } from '../../share'
 import { sharedIdea } from '../shared-idea'
 import { countInstructionPages, fetchIdea, fetchIdeaPhotos, saveSetCount, toggleFavorite } from './api'
 import { IdeaAnalytics } from './idea-analytics'
-import { IdeaPartsBloc, type IdeaPartsServices } from './idea-parts-bloc'
+import { IdeaPartsBloc, type IdeaPartsServices } from './parts/idea-parts-bloc'
 
 export interface IdeaPageState {
   /** `unknown`: there is no such idea, or no longer. */

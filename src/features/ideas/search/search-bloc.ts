@@ -5,7 +5,7 @@ import type { IdeaItem } from '../../../core/models/idea'
 import type { LoadStatus } from '../../../core/models/load-status'
 import { PagedListBloc } from '../../../core/paging'
 import { onChange, StateHolder } from '../../../core/state-holder'
-import { type CatalogTheme, fetchCatalogThemes, searchIdeas } from '../api'
+import { type CatalogTheme, fetchCatalogThemes, searchIdeas } from './api'
 import { ideaProperties } from '../idea-properties'
 
 export interface IdeasSearchState {

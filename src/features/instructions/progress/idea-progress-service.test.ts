@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { ApiError } from '../../../core/api/api'
-import { startPhone } from '../testing'
+import { startPhone } from './testing'
 
 const taken = { UpdatePomInstructionProgress: () => ({ update_pom_instruction_progress: { success: true } }) }
 const caughtUp = { CatchUpInstructionProgress: () => ({ catch_up_instruction_progress: { success: true } }) }

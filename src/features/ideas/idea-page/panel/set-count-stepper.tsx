@@ -1,6 +1,6 @@
-import { Icon, IconButton, Pressable } from '../../../design-system'
-import { useText } from '../../../l10n'
-import { mostSets } from './idea-page-bloc'
+import { Icon, IconButton, Pressable } from '../../../../design-system'
+import { useText } from '../../../../l10n'
+import { mostSets } from '../idea-page-bloc'
 import styles from './set-count-stepper.module.css'
 
 interface SetCountStepperProps {

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { Pressable } from '../../../design-system'
 import { type Text, useText } from '../../../l10n'
-import { type IdeaSize, ideaSizes } from '../filters'
+import { type IdeaSize, ideaSizes } from './filters'
 import { FilterBarButton, FilterSheet } from './filter-sheet'
 import styles from './size-sheet.module.css'
 

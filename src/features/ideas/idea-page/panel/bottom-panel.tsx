@@ -1,10 +1,10 @@
-import type { IdeaSummary } from '../../../core/models/idea'
-import { partsMatchLevel } from '../../../core/models/parts-match'
-import { useStateOf } from '../../../core/use-state-of'
-import { PrimaryButton } from '../../../design-system'
-import { useText } from '../../../l10n'
+import type { IdeaSummary } from '../../../../core/models/idea'
+import { partsMatchLevel } from '../../../../core/models/parts-match'
+import { useStateOf } from '../../../../core/use-state-of'
+import { PrimaryButton } from '../../../../design-system'
+import { useText } from '../../../../l10n'
 import styles from './bottom-panel.module.css'
-import type { IdeaPageBloc } from './idea-page-bloc'
+import type { IdeaPageBloc } from '../idea-page-bloc'
 import { Origin } from './origin'
 
 interface BottomPanelProps {

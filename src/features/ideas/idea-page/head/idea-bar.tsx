@@ -1,12 +1,12 @@
 import { useRef, type RefObject } from 'react'
-import { useNavigator } from '../../../core/navigation/navigator'
-import { useStateOf } from '../../../core/use-state-of'
-import { IconButton, showToast } from '../../../design-system'
-import { useText } from '../../../l10n'
-import { openLinkShareSheet } from '../../share'
-import { useScrolledUnder } from '../use-scrolled-under'
+import { useNavigator } from '../../../../core/navigation/navigator'
+import { useStateOf } from '../../../../core/use-state-of'
+import { IconButton, showToast } from '../../../../design-system'
+import { useText } from '../../../../l10n'
+import { openLinkShareSheet } from '../../../share'
+import { useScrolledUnder } from '../../use-scrolled-under'
 import styles from './idea-bar.module.css'
-import type { IdeaPageBloc } from './idea-page-bloc'
+import type { IdeaPageBloc } from '../idea-page-bloc'
 
 interface IdeaBarProps {
   page: IdeaPageBloc

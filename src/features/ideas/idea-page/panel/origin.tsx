@@ -1,7 +1,7 @@
-import type { IdeaSummary, IdeaSet } from '../../../core/models/idea'
-import { AppImage, Icon, showToast } from '../../../design-system'
-import { useText } from '../../../l10n'
-import type { IdeaPageBloc } from './idea-page-bloc'
+import type { IdeaSummary, IdeaSet } from '../../../../core/models/idea'
+import { AppImage, Icon, showToast } from '../../../../design-system'
+import { useText } from '../../../../l10n'
+import type { IdeaPageBloc } from '../idea-page-bloc'
 import styles from './origin.module.css'
 import { SetCountStepper } from './set-count-stepper'
 

@@ -1,6 +1,6 @@
 import * as v from 'valibot'
-import type { PocketsBuildableSize } from '../../core/api/types.generated'
-import type { Preference } from '../../core/storage/preferences'
+import type { PocketsBuildableSize } from '../../../core/api/types.generated'
+import type { Preference } from '../../../core/storage/preferences'
 
 /** How much of an idea must lie at hand. The names are the ones that statistics know. */
 export type PartsMatchFilter = 'everything' | 'essentialParts' | 'allParts'

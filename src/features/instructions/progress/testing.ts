@@ -1,9 +1,9 @@
-import { ApiError } from '../../core/api/api'
-import { AppEventBus } from '../../core/events'
-import type { Build } from './api'
-import { IdeaProgressService } from './progress/idea-progress-service'
-import type { UserIdeasProgress } from './progress/records'
-import type { BuildingStore } from './progress/store'
+import { ApiError } from '../../../core/api/api'
+import { AppEventBus } from '../../../core/events'
+import type { Build } from '../api'
+import { IdeaProgressService } from './idea-progress-service'
+import type { UserIdeasProgress } from './records'
+import type { BuildingStore } from './store'
 
 /** A phone whose memory works as that of a browser does: what is kept shares nothing with what was given. */
 export class StoreInMemory implements BuildingStore {

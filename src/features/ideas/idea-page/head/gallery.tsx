@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react'
-import type { IdeaSummary } from '../../../core/models/idea'
-import { AppImage } from '../../../design-system'
+import type { IdeaSummary } from '../../../../core/models/idea'
+import { AppImage } from '../../../../design-system'
 import styles from './gallery.module.css'
 
 interface GalleryProps {

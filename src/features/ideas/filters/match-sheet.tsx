@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { type Text, useText } from '../../../l10n'
-import type { PartsMatchFilter } from '../filters'
+import type { PartsMatchFilter } from './filters'
 import { FilterBarButton, FilterSheet } from './filter-sheet'
 import styles from './match-sheet.module.css'
 

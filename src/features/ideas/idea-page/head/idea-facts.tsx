@@ -1,12 +1,12 @@
 import type { RefObject } from 'react'
-import type { IdeaSummary } from '../../../core/models/idea'
-import { partsMatchPercent } from '../../../core/models/parts-match'
-import { useStateOf } from '../../../core/use-state-of'
-import { Icon, Pressable } from '../../../design-system'
-import { useText } from '../../../l10n'
-import { MatchBars } from '../match-bars'
+import type { IdeaSummary } from '../../../../core/models/idea'
+import { partsMatchPercent } from '../../../../core/models/parts-match'
+import { useStateOf } from '../../../../core/use-state-of'
+import { Icon, Pressable } from '../../../../design-system'
+import { useText } from '../../../../l10n'
+import { MatchBars } from '../../match-bars'
 import styles from './idea-facts.module.css'
-import type { IdeaPageBloc } from './idea-page-bloc'
+import type { IdeaPageBloc } from '../idea-page-bloc'
 
 interface IdeaFactsProps {
   page: IdeaPageBloc
