@@ -72,6 +72,25 @@ test('keeps what is there when a page fails, and asks for that page again', asyn
   expect(list.state).toMatchObject({ items: ['a', 'b'], status: 'error', page: 'first' })
 })
 
+test('keeps the place of somebody who is far down when the list has changed', async () => {
+  const { list, last } = slowServer()
+  void list.loadMore()
+  await last().answer({ items: ['a', 'b'], nextPageKey: 'k' })
+  void list.loadMore()
+  await last().answer({ items: ['c', 'd'] })
+
+  void list.refresh(list.state.items.length)
+  await last().answer({ items: ['b', 'c'], nextPageKey: 'k' })
+  expect(list.state.items).toEqual(['a', 'b', 'c', 'd'])
+  await last().fail()
+  void list.retry()
+  await last().answer({ items: ['b', 'c'], nextPageKey: 'k' })
+  await last().answer({ items: ['d', 'e'], nextPageKey: 'n' })
+  expect(list.state).toMatchObject({ items: ['b', 'c', 'd', 'e'], status: 'success' })
+  void list.loadMore()
+  expect(last().key).toBe('n')
+})
+
 test('ignores answers and failures from before a restart', async () => {
   const { list, requests, last } = slowServer()
   void list.loadMore()

@@ -53,12 +53,16 @@ export class PagedListBloc<Item> extends StateHolder<PagedListState<Item>> {
   }
 
   async retry(): Promise<void> {
-    if (this.state.status === 'error') await this.#loadPage(this.state.page)
+    const { status, page, items } = this.state
+    if (status === 'error') await this.#loadPage(page, { least: items.length })
   }
 
-  /** Loads the list anew. What is there stays until the first page has come. */
-  async refresh(): Promise<void> {
-    await this.#loadPage('first')
+  /**
+   * Loads the list anew; what is there stays until then. Who may be far down in it asks for the `least` number of items
+   * that are to come, and keeps the place.
+   */
+  async refresh(least = 0): Promise<void> {
+    await this.#loadPage('first', { least })
   }
 
   /**
@@ -67,7 +71,7 @@ export class PagedListBloc<Item> extends StateHolder<PagedListState<Item>> {
    */
   async restart(quiet = 0): Promise<void> {
     this.emit({ items: [], totalCount: 0, hasNextPage: true })
-    await this.#loadPage('first', quiet)
+    await this.#loadPage('first', { quiet })
   }
 
   /** Empties the list without asking for another, as for a cleared search. */
@@ -83,24 +87,28 @@ export class PagedListBloc<Item> extends StateHolder<PagedListState<Item>> {
     this.emit({ items: changed, totalCount: Math.max(0, totalCount + changed.length - items.length) })
   }
 
-  async #loadPage(page: 'first' | 'next', quiet = 0): Promise<void> {
+  async #loadPage(page: 'first' | 'next', { quiet = 0, least = 0 } = {}): Promise<void> {
     const isNewest = this.#request()
     this.emit({ status: 'loading', page })
     if (quiet > 0) await new Promise((done) => setTimeout(done, quiet))
     if (!isNewest()) return
 
-    const key = page === 'first' ? this.#firstKey : this.#nextKey
+    let key = page === 'first' ? this.#firstKey : this.#nextKey
+    let items = page === 'first' ? [] : this.state.items
+    let hasNextPage = true
+    let totalCount = 0
     try {
-      const answer = await this.#load(key)
-      if (!isNewest()) return
-      this.#nextKey = answer.nextPageKey
-      this.emit({
-        items: this.#withoutRepeated(page === 'first' ? [] : this.state.items, answer.items),
-        totalCount: answer.totalCount,
+      do {
+        const answer = await this.#load(key)
+        if (!isNewest()) return
+        items = this.#withoutRepeated(items, answer.items)
+        totalCount = answer.totalCount
         // A key that leads back to the same page would load it for ever.
-        hasNextPage: answer.hasNextPage && answer.nextPageKey !== key,
-        status: 'success',
-      })
+        hasNextPage = answer.hasNextPage && answer.nextPageKey !== key
+        key = answer.nextPageKey
+      } while (hasNextPage && items.length < least)
+      this.#nextKey = key
+      this.emit({ items, totalCount, hasNextPage, status: 'success' })
     } catch {
       if (isNewest()) this.emit({ status: 'error' })
     }

@@ -117,7 +117,7 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
     const before = this.#partsBefore
     this.#partsBefore = undefined
     if (parts === this.#parts) {
-      if (before && isOther(data, before, source)) void this.ideas.refresh()
+      if (before && isOther(data, before, source)) this.#refresh()
       return
     }
     this.#parts = parts
@@ -136,6 +136,11 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
     this.#newestGroups()
     this.emit(change)
     void this.ideas.restart(wait)
+  }
+
+  /** The user stays at the same place among the ideas. */
+  #refresh(): void {
+    void this.ideas.refresh(this.ideas.state.items.length)
   }
 
   async #loadPage(cursor: string): Promise<IdeasFeedPage> {
@@ -179,7 +184,7 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
   #ownGroupChanged(groupId: 'saved' | 'recent', ideaId: string): void {
     if (!this.state.isReady) return
     if (this.state.groupId === groupId && !this.ideas.state.items.some(({ id }) => id === ideaId))
-      void this.ideas.refresh()
+      this.#refresh()
     else void this.#loadGroups()
   }
 
