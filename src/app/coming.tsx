@@ -5,7 +5,6 @@ import type { Text } from '../l10n'
 /** Links lead to these pages already. A feature that builds one takes its arguments over into its own folder. */
 declare module '../core/navigation/route' {
   interface PageArguments {
-    '/collection_theme': { id: string; name: string }
     '/puzzlesScreen': object
     '/feed': object
     '/photoDetailedScreen': { id: string }

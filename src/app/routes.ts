@@ -27,7 +27,6 @@ export const routes: RouteTable<Services> = {
     load: () =>
       import('../features/ideas/photos-page/idea-photos-route').then((module) => module.ideaPhotosRoute),
   },
-  '/collection_theme': comingPage('/collection_theme', 'Sets'),
   '/photoDetailedScreen': comingPage('/photoDetailedScreen', 'Feed'),
   '/likeScreen': comingPage('/likeScreen', 'Feed', { tab: 'network' }),
   '/scanner': {

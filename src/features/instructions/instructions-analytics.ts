@@ -51,6 +51,11 @@ export class InstructionsAnalytics {
     countUp(preferences, 'assembled_entities_count_from_scan_and_build')
   }
 
+  /** To add to what was picked for a page. */
+  partsPickerShown(state: InstructionsState): void {
+    this.#log('parts_picker_shown', state)
+  }
+
   closeTapped(state: InstructionsState): void {
     this.#log('instruction_close_tapped', state, { instruction_view_percent: percentOf(state) })
   }

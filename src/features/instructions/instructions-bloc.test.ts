@@ -44,7 +44,7 @@ function open(args: Partial<InstructionsArguments> = {}, store?: StoreInMemory) 
     },
     store,
   )
-  const report = { shown: vi.fn(), pageTurned: vi.fn(), closeTapped: vi.fn() }
+  const report = { shown: vi.fn(), pageTurned: vi.fn(), closeTapped: vi.fn(), partsPickerShown: vi.fn() }
   const start = () => {
     const made = new InstructionsBloc(phone, report, {
       ideaId: 'duck',

@@ -57,7 +57,7 @@ export class InstructionsBloc extends StateHolder<InstructionsState> {
 
   constructor(
     services: InstructionsServices,
-    readonly report: Pick<InstructionsAnalytics, 'shown' | 'pageTurned' | 'closeTapped'>,
+    readonly report: Pick<InstructionsAnalytics, keyof InstructionsAnalytics>,
     args: InstructionsArguments,
   ) {
     super({

@@ -23,6 +23,8 @@ interface PartsSourcePickerProps {
   onSelect?: (mode: ScanMode) => void
   /** Stays above what scrolls, shrunk to one line. What sticks below it stands `--inset-top` and 28 from the top. */
   isPinned?: boolean
+  /** The page was there before it: it slides in. */
+  isLate?: boolean
 }
 
 /**
@@ -32,15 +34,14 @@ interface PartsSourcePickerProps {
 export function PartsSourcePicker({ selected, ...props }: PartsSourcePickerProps) {
   const selectedSource = useStateOf(props.userParts, (state) => state.selectedSource)
   const current = selected === undefined ? selectedSource : selected
-  if (current) return <Picker {...props} current={current} />
-  return props.isPinned ? <div className={styles.nothing} /> : null
+  return current && <Picker {...props} current={current} />
 }
 
 interface PickerProps extends Omit<PartsSourcePickerProps, 'selected'> {
   current: ScanMode
 }
 
-function Picker({ userParts, current, onSelect, isPinned }: PickerProps) {
+function Picker({ userParts, current, onSelect, isPinned, isLate }: PickerProps) {
   const t = useText()
   const navigator = useNavigator()
   const data = useStateOf(userParts, (state) => state.data)
@@ -71,6 +72,7 @@ function Picker({ userParts, current, onSelect, isPinned }: PickerProps) {
       className={styles.place}
       data-open={isOpen || undefined}
       data-pinned={isPinned || undefined}
+      data-late={isLate || undefined}
       style={{ '--shrinkage': `${shrinkage}px` } as CSSProperties}
     >
       {isOpen && <div className={styles.outside} onPointerDown={() => setIsOpen(false)} />}

@@ -18,9 +18,9 @@ const fullWidth = 1200
 const width = 327
 
 /** null: there is no such idea, or no longer. */
-export async function fetchIdea(api: Api, id: string): Promise<IdeaSummary | null> {
+export async function fetchIdea(api: Api, id: string, userPartCount = 0): Promise<IdeaSummary | null> {
   const answer = await unlessUnknown(api.request(GetPocketIdea, { itemId: id, width: fullWidth }))
-  return answer?.pom_buildable ? toIdeaSummary(answer.pom_buildable) : null
+  return answer?.pom_buildable ? toIdeaSummary(answer.pom_buildable, userPartCount) : null
 }
 
 /** 0: the idea has no instructions. */

@@ -90,7 +90,8 @@ export class IdeaPageBloc extends StateHolder<IdeaPageState> {
     const photos = this.#showsPhotos && this.photos.refresh()
     try {
       const [idea, instructionPages] = await Promise.all([
-        fetchIdea(api, this.#id),
+        // Until the parts are compared, what the list knew of them holds.
+        fetchIdea(api, this.#id, this.state.idea?.userPartCount),
         countInstructionPages(api, this.#id),
       ])
       if (!isNewest()) return
@@ -104,6 +105,11 @@ export class IdeaPageBloc extends StateHolder<IdeaPageState> {
     } catch {
       if (isNewest()) this.emit({ status: 'error' })
     }
+  }
+
+  startTapped(): void {
+    this.report.startTapped()
+    this.#services.sounds.playHapticFeedback('mediumImpact')
   }
 
   sharedLink(by: string): SharedLink | null {

@@ -1,4 +1,4 @@
-import { useRef, type ReactNode } from 'react'
+import { useRef, useState, type ReactNode } from 'react'
 import type { IdeaItem } from '../../../core/models/idea'
 import type { ScanMode } from '../../../core/models/scan-mode'
 import { useNavigator } from '../../../core/navigation/navigator'
@@ -29,6 +29,7 @@ export function IdeaPage({ page, args }: IdeaPageProps) {
   const partsSource = useStateOf(page.parts, (state) => state.source)
   // There is nothing to compare with what isn't there.
   const source = status === 'unknown' ? null : partsSource
+  const [hadNoSource] = useState(!source)
   const title = useRef<HTMLHeadingElement>(null)
   const isLoaded = status === 'success'
 
@@ -39,7 +40,7 @@ export function IdeaPage({ page, args }: IdeaPageProps) {
 
   const startBuilding = () => {
     if (!idea) return
-    page.report.startTapped()
+    page.startTapped()
     const { status: partsStatus, pieces } = page.parts.state
     void navigator.push('/builder', {
       ideaId: idea.id,
@@ -61,7 +62,13 @@ export function IdeaPage({ page, args }: IdeaPageProps) {
   return (
     <div className={styles.page} data-source={source ?? undefined} data-testid="ideaPageScreen">
       {source && (
-        <PartsSourcePicker userParts={page.userParts} selected={source} onSelect={compareWith} isPinned />
+        <PartsSourcePicker
+          userParts={page.userParts}
+          selected={source}
+          onSelect={compareWith}
+          isPinned
+          isLate={hadNoSource}
+        />
       )}
       <IdeaBar page={page} title={title} />
       {idea && (

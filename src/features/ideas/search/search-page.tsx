@@ -76,7 +76,9 @@ function Results({ search }: { search: IdeasSearchBloc }) {
 
   return (
     <div className={styles.results}>
-      {count > 0 && <p className={styles.count}>{t('ideasCountTail', { count })}</p>}
+      {count > 0 && (
+        <p className={styles.count}>{t(search.setsOnly ? 'totalCount' : 'ideasCountTail', { count })}</p>
+      )}
       <PagedList list={search.results} columns={3} itemHeight={170} empty={nothing}>
         {draw}
       </PagedList>

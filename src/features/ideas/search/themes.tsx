@@ -1,6 +1,5 @@
-import { useNavigator } from '../../../core/navigation/navigator'
 import { useStateOf } from '../../../core/use-state-of'
-import { AppImage, ErrorState, Grid, Pressable } from '../../../design-system'
+import { AppImage, ErrorState, Grid } from '../../../design-system'
 import { useText } from '../../../l10n'
 import type { IdeasSearchBloc } from './search-bloc'
 import styles from './themes.module.css'
@@ -8,22 +7,16 @@ import styles from './themes.module.css'
 /** The themes of official sets, to look through before anything is typed. */
 export function Themes({ search }: { search: IdeasSearchBloc }) {
   const t = useText()
-  const navigator = useNavigator()
   const { themes, themesStatus: status } = useStateOf(search)
   if (status === 'error') return <ErrorState onRetry={() => void search.retry()} />
   return (
     <Grid columns={2} gap={8} className={styles.themes}>
       {status === 'success'
         ? themes.map(({ id, name, logoUrl, imageUrl }) => (
-            <Pressable
-              key={id}
-              className={styles.theme}
-              aria-label={name}
-              onClick={() => void navigator.push('/collection_theme', { id, name })}
-            >
-              <AppImage src={logoUrl} alt="" className={styles.logo} />
+            <figure key={id} className={styles.theme}>
+              <AppImage src={logoUrl} alt={name} className={styles.logo} />
               <AppImage src={imageUrl} alt="" className={styles.picture} />
-            </Pressable>
+            </figure>
           ))
         : Array.from({ length: 20 }, (_, cell) => (
             <div

@@ -21,6 +21,10 @@ export function PickedParts({ instructions }: { instructions: InstructionsBloc }
   const taken = useStateOf(instructions, takenOnPage)
   const parts = useStateOf(instructions, ({ idea }) => idea?.parts ?? [])
 
+  const add = () => {
+    instructions.report.partsPickerShown(instructions.state)
+    void openPartsPicker(instructions)
+  }
   const open = async (part: CatalogPart, count: number) => {
     const isRemoved = await openPickedPartMenu(part, count)
     if (isRemoved) await instructions.instructionPartCleared(part.partNumber)
@@ -46,11 +50,7 @@ export function PickedParts({ instructions }: { instructions: InstructionsBloc }
             )
           )
         })}
-      <Pressable
-        className={styles.add}
-        aria-label={t('Parts of a build')}
-        onClick={() => void openPartsPicker(instructions)}
-      >
+      <Pressable className={styles.add} aria-label={t('Parts of a build')} onClick={add}>
         <Icon name="plus-m" size={24} colour="var(--icon)" />
       </Pressable>
     </div>

@@ -1,9 +1,10 @@
 import { useStateOf } from '../../../core/use-state-of'
-import { AppImage, PartHighlight, Pressable } from '../../../design-system'
+import { AppImage, PartHighlight } from '../../../design-system'
 import { useText } from '../../../l10n'
 import type { InstructionsBloc } from '../instructions-bloc'
 import { boxesOfPage } from '../page-parts'
 import { Pager } from '../pager/pager'
+import { Thumbnail } from './thumbnail'
 import styles from './views.module.css'
 
 /** One page at a time. The user's own photo lies at its corner, with the parts of the page marked. */
@@ -44,14 +45,13 @@ function ScanThumbnail({ instructions }: { instructions: InstructionsBloc }) {
   const boxes = useStateOf(instructions, (state) => boxesOfPage(state))
   if (!photo) return null
   return (
-    <Pressable
-      className={styles.thumbnail}
-      data-wide={photo.width > photo.height || undefined}
-      aria-label={t('Show where the parts lie')}
-      onClick={() => instructions.instructionsViewModeSet('singleScanMap')}
+    <Thumbnail
+      label={t('Show where the parts lie')}
+      isWide={photo.width > photo.height}
+      onTap={() => instructions.instructionsViewModeSet('singleScanMap')}
     >
       <AppImage src={photo.imageUrl} alt="" fit="cover" className={styles.small} />
       <PartHighlight look="thumbnail" boxes={boxes} />
-    </Pressable>
+    </Thumbnail>
   )
 }

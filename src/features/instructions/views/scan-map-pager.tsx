@@ -1,10 +1,11 @@
 import { type CSSProperties, useState } from 'react'
 import { useStateOf } from '../../../core/use-state-of'
-import { AppImage, PartHighlight, Pressable } from '../../../design-system'
+import { AppImage, PartHighlight } from '../../../design-system'
 import { useText } from '../../../l10n'
 import type { InstructionsBloc } from '../instructions-bloc'
 import { boxesOfPage } from '../page-parts'
 import { Pager } from '../pager/pager'
+import { Thumbnail } from './thumbnail'
 import styles from './views.module.css'
 
 /** The user's own photo of the pile: where the parts of the page lie. */
@@ -45,13 +46,12 @@ export function ScanMapPager({ instructions }: { instructions: InstructionsBloc 
           </div>
         )}
       </Pager>
-      <Pressable
-        className={styles.thumbnail}
-        aria-label={`${t('Page')} ${page + 1}`}
-        onClick={() => instructions.instructionsViewModeSet('instructionList')}
+      <Thumbnail
+        label={`${t('Page')} ${page + 1}`}
+        onTap={() => instructions.instructionsViewModeSet('instructionList')}
       >
         <AppImage src={pages[page]!.imageUrl} alt="" className={styles.small} />
-      </Pressable>
+      </Thumbnail>
     </>
   )
 }

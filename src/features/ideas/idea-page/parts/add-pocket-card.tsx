@@ -6,14 +6,15 @@ import { openScanner } from '../../../scanner'
 import styles from './add-pocket-card.module.css'
 
 /** Whoever has some of the missing parts scans one more pocket. */
-export function AddPocketCard() {
+export function AddPocketCard({ onTap }: { onTap: () => void }) {
   const t = useText()
   const navigator = useNavigator()
+  const scan = () => {
+    onTap()
+    openScanner(navigator, { mode: 'multiscan', source: 'missing_parts_idea' })
+  }
   return (
-    <Pressable
-      className={styles.card}
-      onClick={() => openScanner(navigator, { mode: 'multiscan', source: 'missing_parts_idea' })}
-    >
+    <Pressable className={styles.card} onClick={scan}>
       <span className={styles.text}>{t("Have some of the parts?\nLet's add them to")}</span>
       <PartsSourceIcon mode="multiscan" size={32} />
       <span className={styles.pockets}>{t('Pockets')}</span>

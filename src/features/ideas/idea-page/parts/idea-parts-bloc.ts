@@ -69,6 +69,11 @@ export class IdeaPartsBloc extends StateHolder<IdeaPartsState> {
     void this.#check()
   }
 
+  /** The new pocket is to feed the ideas too. */
+  pocketWanted(): void {
+    this.#services.userParts.partsSourceSelected('multiscan')
+  }
+
   /** A tab without parts can't be chosen. */
   tabChosen(tab: PartsTab): void {
     if (this.state[tab].length > 0) this.emit({ tab })

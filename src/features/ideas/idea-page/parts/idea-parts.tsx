@@ -47,14 +47,18 @@ export function IdeaParts({ parts }: { parts: IdeaPartsBloc }) {
         <ErrorState onRetry={() => parts.retry()} />
       ) : (
         <div ref={list} className={styles.list} data-shown={status === 'success' || undefined}>
-          <PartsOfTab {...state} />
+          <PartsOfTab {...state} onAddPocket={() => parts.pocketWanted()} />
         </div>
       )}
     </>
   )
 }
 
-function PartsOfTab({ source, status, tab, found, missing }: IdeaPartsState) {
+interface PartsOfTabProps extends IdeaPartsState {
+  onAddPocket: () => void
+}
+
+function PartsOfTab({ source, status, tab, found, missing, onAddPocket }: PartsOfTabProps) {
   const t = useText()
   if (status === 'success' && !found.length && !missing.length)
     return <p className={styles.nothing}>{t('Currently we don’t know the list of\nbricks in this set')}</p>
@@ -85,7 +89,9 @@ function PartsOfTab({ source, status, tab, found, missing }: IdeaPartsState) {
               />
             ))}
           </Grid>
-          {index === 0 && tab === 'missing' && source === 'multiscan' && <AddPocketCard />}
+          {index === 0 && tab === 'missing' && source === 'multiscan' && (
+            <AddPocketCard onTap={onAddPocket} />
+          )}
         </section>
       ))}
     </>
