@@ -43,9 +43,9 @@ FACES = {
     'russet.brick': ('fox', 'C3E5DE', .1),
     'sofia.ladrillo': ('parrot', 'FBE3A2', .4),
     'studs.and.spuds': ('snail-mail', 'D3E8B8', 0),
-    'tall.order': ('giraffe', 'BFE3F2', .5),
+    'tall.order': ('giraffe', 'BFE3F2', 0),
     'tante.ilse': ('sock-monster', 'FBE3A2', .15),
-    'tilda_turret': ('palace-guard', 'C9DCF5', .5),
+    'tilda_turret': ('palace-guard', 'C9DCF5', .2),
     'umzug.uwe': ('moving-day', 'FBD9B5', 0),
 }
 DECKS = {'Farmyard': 'DCEBC6', 'All Aboard': 'CBE3F5', 'Big Beasts': 'F6DFC5'}  # the colour of their cards' backs
