@@ -9,6 +9,13 @@ import { flagPreference, type Preference, type Preferences } from '../../core/st
 import { fetchUserPartsInfo } from './api'
 import { sourceNames } from './source-name'
 
+declare module '../../core/events' {
+  interface AppEvents {
+    /** The user has other bricks than before. Ideas turn to `source` when one is given. */
+    PartsChanged: { readonly source?: ScanMode }
+  }
+}
+
 export interface UserPartsDataState {
   readonly status: LoadStatus
   /** There was an answer: what stands in `data` is so, or was so a moment ago. */
@@ -56,7 +63,7 @@ export class UserPartsDataBloc extends StateHolder<UserPartsDataState> {
     super({ ...nothingKnown, workshopMode: 'single' })
     this.#services = services
     const { events } = services
-    this.onClose(events.on('PartsChanged', () => void this.load()))
+    this.onClose(events.on('PartsChanged', ({ source }) => void this.load(source)))
     this.onClose(events.on('ConnectionRestored', () => this.state.status === 'error' && void this.load()))
     this.onClose(events.on('UserChanged', () => void this.#startAnew()))
   }

@@ -49,6 +49,7 @@ export class ScansSummaryBloc extends StateHolder<ScansSummaryState> {
     super({ ...noScans, colorScheme: [] })
     this.#services = services
     const { events } = services
+    this.onClose(events.on('PartsChanged', () => void this.load()))
     this.onClose(events.on('ConnectionRestored', () => this.state.status === 'error' && void this.load()))
     this.onClose(
       events.on('UserChanged', () => {
@@ -93,7 +94,6 @@ export class ScansSummaryBloc extends StateHolder<ScansSummaryState> {
       void removeCachedImage(scan.imageUrl)
       void removeCachedImage(scan.previewUrl)
     }
-    void this.load()
     events.send('PartsChanged', {})
     return true
   }

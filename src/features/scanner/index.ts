@@ -1,7 +1,7 @@
 import type { AnalyticsSource } from '../../core/analytics/source'
 import type { Navigator } from '../../core/navigation/navigator'
 import { askForMotionSensor } from '../../platform/motion-sensor'
-import type { ScannerMode } from './scanner-bloc'
+import type { ScannerMode } from './scan/scanner-state'
 
 export { showHowPocketsScanSheet } from './how-to/pockets-guide'
 export { showHowToScanSheet, type TutorialPage, TutorialSheet } from './how-to/tutorial'

@@ -7,12 +7,12 @@ import { onChange } from '../../core/state-holder'
 import { getReadyForPhotos } from '../../platform/photo'
 import type { SoundFeedbackService } from '../../platform/sound-feedback'
 import type { ScannerArguments } from '.'
-import { ScanAnalytics } from './scan-analytics'
-import { ScanCameraBloc } from './scan-camera-bloc'
-import { ScanProgress } from './scan-progress'
-import { ScannerBloc, type ScannerServices } from './scanner-bloc'
+import { ScanAnalytics } from './scan/scan-analytics'
+import { ScanCameraBloc } from './camera/scan-camera-bloc'
+import { ScanProgress } from './scan/scan-progress'
+import { ScannerBloc, type ScannerServices } from './scan/scanner-bloc'
 import { ScannerPage } from './scanner-page'
-import { soundScan } from './sounds'
+import { soundScan } from './scan/sounds'
 
 interface ScannerRouteServices extends ScannerServices {
   readonly analytics: AnalyticsService

@@ -1,7 +1,7 @@
 import { useRef } from 'react'
 import { Cell, openActionMenu } from '../../../design-system'
 import { pickImage } from '../../../platform/pick-image'
-import type { SampleImage, ScanImageSource } from '../scan-images'
+import type { SampleImage, ScanImageSource } from '../camera/scan-images'
 import styles from './scan-debug-menu-button.module.css'
 
 interface ScanDebugMenuButtonProps {

@@ -2,8 +2,9 @@ import type { ReactNode } from 'react'
 import { useStateOf } from '../../../core/use-state-of'
 import { DotsText, Icon, Pressable } from '../../../design-system'
 import { type Translate, useText } from '../../../l10n'
-import type { ScanCameraBloc } from '../scan-camera-bloc'
-import { hasFailed, isFinishingReveal, type ScannerBloc, type ScannerState } from '../scanner-bloc'
+import type { ScanCameraBloc } from '../camera/scan-camera-bloc'
+import type { ScannerBloc } from '../scan/scanner-bloc'
+import { hasFailed, isFinishingReveal, type ScannerState } from '../scan/scanner-state'
 import styles from './scan-mode-row.module.css'
 
 interface ScanModeRowProps {

@@ -1,6 +1,6 @@
 import { Icon, openSheet, PrimaryButton } from '../../../design-system'
 import { type Text, text, useText } from '../../../l10n'
-import type { ScanQuality } from '../scan-quality'
+import type { ScanQuality } from '../scan/scan-quality'
 import styles from './scan-warning.module.css'
 
 interface ScanWarningActions {

@@ -1,6 +1,6 @@
 import { IconButton } from '../../../design-system'
 import { useText } from '../../../l10n'
-import type { ScanImageSource } from '../scan-images'
+import type { ScanImageSource } from '../camera/scan-images'
 import { ScanDebugMenuButton } from './scan-debug-menu-button'
 import styles from './scanner-top-bar.module.css'
 

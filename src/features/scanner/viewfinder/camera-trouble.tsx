@@ -1,6 +1,6 @@
 import { PrimaryButton, TextButton } from '../../../design-system'
 import { type Text, useText } from '../../../l10n'
-import type { ScanCameraState } from '../scan-camera-bloc'
+import type { ScanCameraState } from '../camera/scan-camera-bloc'
 import styles from './camera-trouble.module.css'
 
 type Problem = NonNullable<ScanCameraState['problem']>

@@ -1,107 +1,37 @@
-import { countUp } from '../../core/analytics/user-counters'
-import { type Api, ApiError } from '../../core/api/api'
-import type { AppEventBus } from '../../core/events'
-import type { LoadStatus } from '../../core/models/load-status'
-import type { Box, PilePart } from '../../core/models/pile-part'
-import type { ScanMode } from '../../core/models/scan-mode'
-import type { RemoteConfigService } from '../../core/settings/remote-config'
-import { StateHolder } from '../../core/state-holder'
-import { flagPreference, numberPreference, type Preferences } from '../../core/storage/preferences'
-import { prefersReducedMotion } from '../../design-system/tokens/motion-token'
-import type { AccelerometerReading } from '../../platform/motion-sensor'
+import { countUp } from '../../../core/analytics/user-counters'
+import { type Api, ApiError } from '../../../core/api/api'
+import type { AppEventBus } from '../../../core/events'
+import type { LoadStatus } from '../../../core/models/load-status'
+import type { Box } from '../../../core/models/pile-part'
+import type { RemoteConfigService } from '../../../core/settings/remote-config'
+import { onChange, StateHolder } from '../../../core/state-holder'
+import { flagPreference, numberPreference, type Preferences } from '../../../core/storage/preferences'
+import { wait } from '../../../core/wait'
+import { prefersReducedMotion } from '../../../design-system/tokens/motion-token'
+import type { AccelerometerReading } from '../../../platform/motion-sensor'
+import type { ScanPhoto } from '../camera/scan-camera-bloc'
 import { countIdeas, countPuzzles, saveScanDraft, useScanDraft } from './api'
 import type { ScanAnalytics } from './scan-analytics'
-import type { ScanPhoto } from './scan-camera-bloc'
-import {
-  checkScanQuality,
-  defaultLimits,
-  noQuality,
-  readScanQualityLimits,
-  type ScanQuality,
-} from './scan-quality'
-
-declare module '../../core/events' {
-  interface AppEvents {
-    /** The user has other bricks than before. */
-    PartsChanged: object
-  }
-}
-
-/** Quick play, or a scan that is kept in a pocket. */
-export type ScannerMode = Exclude<ScanMode, 'collection'>
-
-/**
- * - `initial`: ready for a photo
- * - `preparing`: a photo is on its way to the server
- * - `processing`: the server has answered; parts are revealed, ideas are counted
- * - `finish`: all of it is done
- * - `error`: the photo led to nothing
- */
-export type ScanStatus = 'initial' | 'preparing' | 'processing' | 'finish' | 'error'
-
-export interface ScannerState {
-  readonly mode: ScannerMode
-  readonly status: ScanStatus
-  /** Of keeping the scan, once the user goes on from it. */
-  readonly finishStatus: LoadStatus
-  /** Of counting ideas and puzzles; quick play only. */
-  readonly resultsStatus: LoadStatus
-  readonly isDemo: boolean
-  /** All that were found, in reading order. */
-  readonly recognitionItems: readonly PilePart[]
-  /** The boxes of all of them, in fractions of the photo. */
-  readonly partBoxes: readonly Box[]
-  /** What is highlighted: the latest ten while parts are revealed, then all. */
-  readonly shownBoxes: readonly Box[]
-  /** How many have been revealed so far. */
-  readonly partsCount: number
-  readonly ideasCount: number
-  readonly puzzlesCount: number
-  readonly isRevealStarted: boolean
-  readonly isRevealFinished: boolean
-  readonly quality: ScanQuality
-  readonly scanId: string
-  readonly pocketNumber: number
-  readonly pocketName: string
-  /** The user must choose the pocket before the first shot. */
-  readonly needsPocketNumber: boolean
-  /** The user has yet to be told what is wrong with the shot. */
-  readonly needsWarning: boolean
-}
+import { checkScanQuality, defaultLimits, readScanQualityLimits } from './scan-quality'
+import { nothingScanned, type ScannerMode, type ScannerState } from './scanner-state'
 
 export interface ScannerServices {
   readonly api: Api
   readonly events: AppEventBus
   readonly preferences: Preferences
   readonly remoteConfig: Pick<RemoteConfigService, 'scanConfigVariationOverride'>
-  /** What hangs on the user's parts. */
-  readonly userParts: { load(kind?: ScanMode): Promise<void> }
-  readonly scans: { load(): Promise<void>; readonly state: { readonly nextScanNumber: number } }
+  readonly userParts: StateHolder<{ readonly status: LoadStatus }>
+  readonly scans: { readonly state: { readonly nextScanNumber: number } }
 }
-
-const nothingScanned = {
-  finishStatus: 'initial',
-  resultsStatus: 'initial',
-  isDemo: false,
-  recognitionItems: [],
-  partBoxes: [],
-  shownBoxes: [],
-  partsCount: 0,
-  ideasCount: 0,
-  puzzlesCount: 0,
-  isRevealStarted: false,
-  isRevealFinished: false,
-  quality: noQuality,
-  scanId: '',
-  needsWarning: false,
-} satisfies Partial<ScannerState>
 
 /** What a chosen picture counts as: nobody knows how the phone was held. */
 const level: AccelerometerReading = { x: 0, y: 0, z: 1 }
 /** How many parts stand out while they are revealed. */
 const windowSize = 10
-/** In milliseconds. What comes faster is shown together: nobody sees the difference, and slow phones need the time. */
-const shortestPause = 30
+/** In milliseconds. Parts that come faster light up together: nobody sees the difference, and slow phones need the time. */
+const revealStep = 30
+/** In milliseconds: how long the scanner waits for what comes after it. */
+const patience = 1000
 
 const firstPuzzleScanDate = numberPreference('firstPuzzleScanDateKey')
 const didSolveFirstPuzzle = flagPreference('didSolveFirstPuzzleKey')
@@ -169,24 +99,22 @@ export class ScannerBloc extends StateHolder<ScannerState> {
 
   /** Once the frame has finished its way over the photo. */
   async revealStarted(): Promise<void> {
-    const { status, isRevealStarted, recognitionItems } = this.state
+    const { status, isRevealStarted, partBoxes } = this.state
     if (status !== 'processing' || isRevealStarted) return
     this.emit({ isRevealStarted: true })
-    if (recognitionItems.length === 0) return this.#finished()
+    if (partBoxes.length === 0) return this.#finished()
 
     const isCurrent = this.#isCurrent
-    const pause = prefersReducedMotion() ? 0 : revealPause(recognitionItems.length)
+    const pause = prefersReducedMotion() ? 0 : revealPause(partBoxes.length)
     const start = performance.now()
-    for (const [index, { boundingBox }] of recognitionItems.entries()) {
-      const shownBoxes = [...this.state.shownBoxes]
-      shownBoxes[index < windowSize ? index : (index + 1) % windowSize] = boundingBox
-      this.emit({ partsCount: index + 1, shownBoxes })
+    while (this.state.partsCount < partBoxes.length) {
       // By the clock: a slow phone, or one that was put away, catches up.
-      const isAhead = start + (index + 1) * pause > performance.now()
-      if (isAhead) await new Promise((resolve) => setTimeout(resolve, shortestPause))
+      const due = Math.floor((performance.now() - start + revealStep) / pause)
+      this.#reveal(Math.min(due, partBoxes.length))
+      await wait(revealStep)
       if (!isCurrent()) return
     }
-    this.emit({ shownBoxes: this.state.partBoxes, isRevealFinished: true })
+    this.emit({ shownBoxes: partBoxes, isRevealFinished: true })
     if (this.state.mode !== 'single' || this.state.resultsStatus === 'success') this.#finished()
   }
 
@@ -195,7 +123,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
    * when another photo has come meanwhile.
    */
   async scanFinishRequested(): Promise<boolean> {
-    const { api, events, preferences, userParts, scans } = this.#services
+    const { api, events, preferences } = this.#services
     const kept = this.state
     const isCurrent = this.#isCurrent
     if (kept.status !== 'finish' || kept.finishStatus === 'loading' || kept.finishStatus === 'success')
@@ -209,13 +137,12 @@ export class ScannerBloc extends StateHolder<ScannerState> {
       return false
     }
     this.report.scanKept(kept)
-    void userParts.load('single')
-    void scans.load()
-    events.send('PartsChanged', {})
+    events.send('PartsChanged', { source: 'single' })
     if (kept.mode === 'single') {
       countUp(preferences, 'scanner_sent_captures_count')
       countUp(preferences, 'scanner_sent_parts_count', kept.partsCount)
     }
+    if (isCurrent()) await this.#partsKnown()
     if (!isCurrent()) return false
     this.emit({ finishStatus: 'success' })
     return true
@@ -249,6 +176,15 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     this.emit({ needsWarning: false })
   }
 
+  /** The ideas that come next would else begin with those for other parts. */
+  async #partsKnown(): Promise<void> {
+    const { userParts } = this.#services
+    const loaded = new Promise((resolve) =>
+      this.onClose(onChange(userParts, ({ status }) => status, resolve)),
+    )
+    await Promise.race([loaded, wait(patience)])
+  }
+
   #startAnew(): () => boolean {
     this.#upload.abort()
     this.#upload = new AbortController()
@@ -279,6 +215,15 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     }
   }
 
+  /** Lights up parts until there are so many; each takes the place of the oldest that still stands out. */
+  #reveal(partsCount: number): void {
+    const { partBoxes } = this.state
+    const shownBoxes: Box[] = [...this.state.shownBoxes]
+    for (let index = this.state.partsCount; index < partsCount; index++)
+      shownBoxes[index < windowSize ? index : (index + 1) % windowSize] = partBoxes[index]!
+    this.emit({ partsCount, shownBoxes })
+  }
+
   #finished(): void {
     this.emit({ status: 'finish', needsWarning: !this.state.quality.isGood })
     this.report.scanFinished(this.state)
@@ -294,24 +239,4 @@ export class ScannerBloc extends StateHolder<ScannerState> {
 function revealPause(partsCount: number): number {
   if (partsCount <= 250) return 30
   return partsCount <= 500 ? 15 : 7
-}
-
-/** A photo is being worked on, or has been. */
-export function isScanStatusReady(status: ScanStatus): boolean {
-  return status === 'preparing' || status === 'processing' || status === 'finish'
-}
-
-/** Something was found that the user can go on with. */
-export function hasResults({ mode, partsCount, ideasCount }: ScannerState): boolean {
-  return mode === 'multiscan' ? partsCount > 0 : ideasCount > 0
-}
-
-/** All parts are out, and ideas are still being counted. */
-export function isFinishingReveal({ isRevealFinished, resultsStatus }: ScannerState): boolean {
-  return isRevealFinished && resultsStatus === 'loading'
-}
-
-/** The scan can't go on by itself. What was revealed stays; the user may try again or take another photo. */
-export function hasFailed({ status, isRevealFinished, resultsStatus }: ScannerState): boolean {
-  return status === 'error' || (status === 'processing' && isRevealFinished && resultsStatus === 'error')
 }

@@ -1,5 +1,6 @@
-import { onChange, StateHolder } from '../../core/state-holder'
-import { prefersReducedMotion } from '../../design-system/tokens/motion-token'
+import { onChange, StateHolder } from '../../../core/state-holder'
+import { wait } from '../../../core/wait'
+import { prefersReducedMotion } from '../../../design-system/tokens/motion-token'
 import type { ScannerBloc } from './scanner-bloc'
 
 /** Where the frame stands over the photo; `whole` is all of it, `past` is out of sight below it. */
@@ -71,8 +72,4 @@ export class ScanProgress extends StateHolder<{ readonly frame: FramePlace }> {
     this.#newestRun()
     this.emit({ frame: 'whole' })
   }
-}
-
-function wait(milliseconds: number): Promise<void> {
-  return new Promise((resolve) => setTimeout(resolve, milliseconds))
 }

@@ -1,10 +1,11 @@
-import { useStateOf } from '../../core/use-state-of'
-import { Icon, Pressable, RoundIconButton, ShutterButton } from '../../design-system'
-import { useText } from '../../l10n'
+import { useStateOf } from '../../../core/use-state-of'
+import { Icon, Pressable, RoundIconButton, ShutterButton } from '../../../design-system'
+import { useText } from '../../../l10n'
 import styles from './capture-controls.module.css'
-import type { ScanCameraBloc } from './scan-camera-bloc'
+import type { ScanCameraBloc } from '../camera/scan-camera-bloc'
 import { ScanButton } from './scan-button'
-import { hasFailed, hasResults, isFinishingReveal, type ScannerBloc, type ScannerState } from './scanner-bloc'
+import type { ScannerBloc } from '../scan/scanner-bloc'
+import { hasFailed, hasResults, isFinishingReveal, type ScannerState } from '../scan/scanner-state'
 
 export interface CaptureControlsProps {
   scanner: ScannerBloc

@@ -1,12 +1,13 @@
-import type { AnalyticsService } from '../../core/analytics/analytics'
-import { StateHolder } from '../../core/state-holder'
-import { flagPreference, type Preferences } from '../../core/storage/preferences'
-import { MotionToken } from '../../design-system/tokens/motion-token'
-import { type Camera, CameraError, type CameraProblem, openCamera } from '../../platform/camera'
-import { type AccelerometerReading, onScannerSensorEvent } from '../../platform/motion-sensor'
-import { type PreparedPhoto, preparePhoto, scanPhoto } from '../../platform/photo'
+import type { AnalyticsService } from '../../../core/analytics/analytics'
+import { StateHolder } from '../../../core/state-holder'
+import { flagPreference, type Preferences } from '../../../core/storage/preferences'
+import { wait } from '../../../core/wait'
+import { MotionToken } from '../../../design-system/tokens/motion-token'
+import { type Camera, CameraError, type CameraProblem, openCamera } from '../../../platform/camera'
+import { type AccelerometerReading, onScannerSensorEvent } from '../../../platform/motion-sensor'
+import { type PreparedPhoto, preparePhoto, scanPhoto } from '../../../platform/photo'
 import { readScanImage, type ScanImageSource } from './scan-images'
-import type { ScannerMode } from './scanner-bloc'
+import type { ScannerMode } from '../scan/scanner-state'
 
 /** A photo that is ready to be sent, and how it came about. */
 export interface ScanPhoto extends PreparedPhoto {
@@ -101,7 +102,7 @@ export class ScanCameraBloc extends StateHolder<ScanCameraState> {
     if (preferences.get(seen) && !forceHowTo) return this.cameraStartRequested()
     preferences.set(seen, true)
     // The page is still on its way up.
-    await new Promise((resolve) => setTimeout(resolve, MotionToken.medium.duration))
+    await wait(MotionToken.medium.duration)
     this.emit({ needsHowTo: true })
   }
 

@@ -1,6 +1,7 @@
-import type { AnalyticsProperties, AnalyticsService } from '../../core/analytics/analytics'
-import type { AnalyticsSource } from '../../core/analytics/source'
-import type { ScannerState } from './scanner-bloc'
+import type { AnalyticsProperties, AnalyticsService } from '../../../core/analytics/analytics'
+import type { AnalyticsSource } from '../../../core/analytics/source'
+import { sourceNames } from '../../parts-source'
+import type { ScannerState } from './scanner-state'
 
 /** From where the user asked how to scan. */
 export type HowToSource = 'scanner' | 'onboarding' | 'warning'
@@ -25,7 +26,7 @@ export class ScanAnalytics {
   }
 
   howToShown(source: HowToSource, state: ScannerState): void {
-    this.#log('how_to_scan_shown', { source, type: typeOf(state) })
+    this.#log('how_to_scan_shown', { source, type: sourceNames[state.mode] })
   }
 
   scanStarted(photoSize: number, state: ScannerState): void {
@@ -64,16 +65,20 @@ export class ScanAnalytics {
   }
 
   scanKept(state: ScannerState): void {
-    this.#log('scanning_finished_tapped', { type: typeOf(state), ...countsOf(state), ...verdictsOf(state) })
+    this.#log('scanning_finished_tapped', {
+      type: sourceNames[state.mode],
+      ...countsOf(state),
+      ...verdictsOf(state),
+    })
   }
 
   keepingFailed(error: unknown, state: ScannerState): void {
-    const properties = { type: typeOf(state), ...countsOf(state), ...verdictsOf(state) }
+    const properties = { type: sourceNames[state.mode], ...countsOf(state), ...verdictsOf(state) }
     this.#log('scanning_save_error', { error: String(error), ...properties })
   }
 
   #origin(state: ScannerState) {
-    return { source: this.source, type: typeOf(state) }
+    return { source: this.source, type: sourceNames[state.mode] }
   }
 
   #log(name: string, properties: AnalyticsProperties): void {
@@ -85,10 +90,6 @@ export function scanAnalyticsStateName({ mode, pocketNumber, status, quality }: 
   if (mode === 'multiscan' && pocketNumber === 0) return 'pocket_numbering'
   if (status === 'finish') return quality.isGood ? 'finished' : 'warning'
   return status === 'preparing' || status === 'processing' ? 'started' : 'empty'
-}
-
-function typeOf({ mode }: ScannerState): string {
-  return mode === 'multiscan' ? 'pockets' : 'quick_play'
 }
 
 function countsOf({ ideasCount, partsCount, puzzlesCount }: ScannerState): AnalyticsProperties {

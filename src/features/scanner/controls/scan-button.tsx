@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { Icon } from '../../design-system'
+import { Icon } from '../../../design-system'
 import styles from './scan-button.module.css'
 
 /**

@@ -1,12 +1,15 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { AnalyticsService } from '../../core/analytics/analytics'
-import { ApiError, type RequestOptions } from '../../core/api/api'
-import { AppEventBus } from '../../core/events'
-import { memoryStorage, Preferences } from '../../core/storage/preferences'
+import { AnalyticsService } from '../../../core/analytics/analytics'
+import { ApiError, type RequestOptions } from '../../../core/api/api'
+import { AppEventBus } from '../../../core/events'
+import type { LoadStatus } from '../../../core/models/load-status'
+import { StateHolder } from '../../../core/state-holder'
+import { memoryStorage, Preferences } from '../../../core/storage/preferences'
 import { ScanAnalytics } from './scan-analytics'
-import type { ScanPhoto } from './scan-camera-bloc'
+import type { ScanPhoto } from '../camera/scan-camera-bloc'
 import { ScanProgress } from './scan-progress'
-import { hasFailed, isFinishingReveal, ScannerBloc, type ScannerMode } from './scanner-bloc'
+import { ScannerBloc } from './scanner-bloc'
+import { hasFailed, isFinishingReveal, type ScannerMode } from './scanner-state'
 
 beforeEach(() => {
   vi.useFakeTimers()
@@ -48,6 +51,14 @@ const away = () => Promise.reject(new ApiError('Away', 'offline'))
 /** Longer than any scan takes. */
 const toEnd = () => vi.advanceTimersByTimeAsync(30_000)
 
+class UserParts extends StateHolder<{ readonly status: LoadStatus }> {
+  async load(): Promise<void> {
+    this.emit({ status: 'loading' })
+    await Promise.resolve()
+    this.emit({ status: 'success' })
+  }
+}
+
 type Answer = (variables: Record<string, unknown>, options?: RequestOptions) => Promise<object>
 
 function openScanner({ mode = 'single' as ScannerMode, stored = {} as Record<string, string> } = {}) {
@@ -75,14 +86,17 @@ function openScanner({ mode = 'single' as ScannerMode, stored = {} as Record<str
   })
   const events = new AppEventBus()
   const changed = vi.fn()
-  events.on('PartsChanged', changed)
+  events.on('PartsChanged', (change) => {
+    changed(change)
+    void services.userParts.load()
+  })
   const services = {
     api,
     events,
     preferences,
     remoteConfig: { scanConfigVariationOverride: '' },
-    userParts: { load: vi.fn(async () => {}) },
-    scans: { load: vi.fn(async () => {}), state: { nextScanNumber: 4 } },
+    userParts: new UserParts({ status: 'success' }),
+    scans: { state: { nextScanNumber: 4 } },
   }
   const scanner = new ScannerBloc(services, new ScanAnalytics(analytics, 'quick_play_workshop'), mode)
   const progress = new ScanProgress(scanner)
@@ -91,7 +105,7 @@ function openScanner({ mode = 'single' as ScannerMode, stored = {} as Record<str
 
 describe('a scan', () => {
   it('searches the photo until there is an answer, then counts parts and what they make', async () => {
-    const { scanner, progress, server, kept, changed, services, asked } = openScanner()
+    const { scanner, progress, server, kept, changed, asked } = openScanner()
     let answer!: (draft: object) => void
     server.SaveScanDraft = () => new Promise((resolve) => (answer = resolve))
     void scanner.scanPhotoSubmitted(photo)
@@ -115,8 +129,7 @@ describe('a scan', () => {
     expect(asked.filter(([name]) => name === 'UseScanDraft')).toEqual([
       ['UseScanDraft', { scan_type: 'CURRENT' }],
     ])
-    expect(changed).toHaveBeenCalledOnce()
-    expect(services.userParts.load).toHaveBeenCalledWith('single')
+    expect(changed.mock.calls).toEqual([[{ source: 'single' }]])
     expect(kept.get('scannerSentPartsCountKey')).toBe('12')
   })
 

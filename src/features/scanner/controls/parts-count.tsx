@@ -1,6 +1,6 @@
 import { useStateOf } from '../../../core/use-state-of'
 import { useText } from '../../../l10n'
-import type { ScannerBloc } from '../scanner-bloc'
+import type { ScannerBloc } from '../scan/scanner-bloc'
 import styles from './parts-count.module.css'
 
 /** Runs up while parts light up; nothing else is drawn for each of them. */

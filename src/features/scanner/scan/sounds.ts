@@ -1,7 +1,8 @@
-import { onChange } from '../../core/state-holder'
-import type { SoundFeedbackService } from '../../platform/sound-feedback'
-import type { ScanCameraBloc } from './scan-camera-bloc'
-import { hasFailed, isFinishingReveal, type ScannerBloc } from './scanner-bloc'
+import { onChange } from '../../../core/state-holder'
+import type { SoundFeedbackService } from '../../../platform/sound-feedback'
+import type { ScanCameraBloc } from '../camera/scan-camera-bloc'
+import type { ScannerBloc } from './scanner-bloc'
+import { hasFailed, isFinishingReveal } from './scanner-state'
 
 /** Lets a scan be heard: a hum from the first shot, another while parts light up, and how it ended. */
 export function soundScan(sounds: SoundFeedbackService, scanner: ScannerBloc, camera: ScanCameraBloc): void {

@@ -1,12 +1,12 @@
-import { type Api, ApiError } from '../../core/api/api'
-import { type PilePart, toPileParts } from '../../core/models/pile-part'
-import { dataSources } from '../../core/models/scan-mode'
-import { toBase64 } from '../../platform/photo'
+import { type Api, ApiError } from '../../../core/api/api'
+import { type PilePart, toPileParts } from '../../../core/models/pile-part'
+import { dataSources } from '../../../core/models/scan-mode'
+import { toBase64 } from '../../../platform/photo'
 // Documents only: the features that they belong to open the scanner themselves.
-import { RbrStavlinSnB } from '../ideas/operations.generated'
-import { GetPuzzlesFeed } from '../puzzles/operations.generated'
-import { SaveScanDraft, UseScanDraft } from './operations.generated'
-import type { ScannerState } from './scanner-bloc'
+import { RbrStavlinSnB } from '../../ideas/operations.generated'
+import { GetPuzzlesFeed } from '../../puzzles/operations.generated'
+import { SaveScanDraft, UseScanDraft } from '../operations.generated'
+import type { ScannerState } from './scanner-state'
 
 interface Draft {
   readonly scanId: string

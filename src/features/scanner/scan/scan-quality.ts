@@ -1,9 +1,9 @@
 import * as v from 'valibot'
-import type { Api } from '../../core/api/api'
-import { getJsonConfig } from '../../core/api/json-config'
-import type { Box } from '../../core/models/pile-part'
-import type { ScanMode } from '../../core/models/scan-mode'
-import type { AccelerometerReading } from '../../platform/motion-sensor'
+import type { Api } from '../../../core/api/api'
+import { getJsonConfig } from '../../../core/api/json-config'
+import type { Box } from '../../../core/models/pile-part'
+import type { ScanMode } from '../../../core/models/scan-mode'
+import type { AccelerometerReading } from '../../../platform/motion-sensor'
 
 /** How good a shot was: whether to trust what was found in it. */
 export interface ScanQuality {

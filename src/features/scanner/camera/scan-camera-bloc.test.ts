@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { memoryStorage, Preferences } from '../../core/storage/preferences'
-import { CameraError } from '../../platform/camera'
+import { memoryStorage, Preferences } from '../../../core/storage/preferences'
+import { CameraError } from '../../../platform/camera'
 import { ScanCameraBloc } from './scan-camera-bloc'
-import type { ScannerMode } from './scanner-bloc'
+import type { ScannerMode } from '../scan/scanner-state'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())

@@ -1,0 +1,83 @@
+import type { LoadStatus } from '../../../core/models/load-status'
+import type { Box, PilePart } from '../../../core/models/pile-part'
+import type { ScanMode } from '../../../core/models/scan-mode'
+import { noQuality, type ScanQuality } from './scan-quality'
+
+/** Quick play, or a scan that is kept in a pocket. */
+export type ScannerMode = Exclude<ScanMode, 'collection'>
+
+/**
+ * - `initial`: ready for a photo
+ * - `preparing`: a photo is on its way to the server
+ * - `processing`: the server has answered; parts are revealed, ideas are counted
+ * - `finish`: all of it is done
+ * - `error`: the photo led to nothing
+ */
+export type ScanStatus = 'initial' | 'preparing' | 'processing' | 'finish' | 'error'
+
+export interface ScannerState {
+  readonly mode: ScannerMode
+  readonly status: ScanStatus
+  /** Of keeping the scan, once the user goes on from it. */
+  readonly finishStatus: LoadStatus
+  /** Of counting ideas and puzzles; quick play only. */
+  readonly resultsStatus: LoadStatus
+  readonly isDemo: boolean
+  /** All that were found, in reading order. */
+  readonly recognitionItems: readonly PilePart[]
+  /** The boxes of all of them, in fractions of the photo. */
+  readonly partBoxes: readonly Box[]
+  /** What is highlighted: the latest ten while parts are revealed, then all. */
+  readonly shownBoxes: readonly Box[]
+  /** How many have been revealed so far. */
+  readonly partsCount: number
+  readonly ideasCount: number
+  readonly puzzlesCount: number
+  readonly isRevealStarted: boolean
+  readonly isRevealFinished: boolean
+  readonly quality: ScanQuality
+  readonly scanId: string
+  readonly pocketNumber: number
+  readonly pocketName: string
+  /** The user must choose the pocket before the first shot. */
+  readonly needsPocketNumber: boolean
+  /** The user has yet to be told what is wrong with the shot. */
+  readonly needsWarning: boolean
+}
+
+export const nothingScanned = {
+  finishStatus: 'initial',
+  resultsStatus: 'initial',
+  isDemo: false,
+  recognitionItems: [],
+  partBoxes: [],
+  shownBoxes: [],
+  partsCount: 0,
+  ideasCount: 0,
+  puzzlesCount: 0,
+  isRevealStarted: false,
+  isRevealFinished: false,
+  quality: noQuality,
+  scanId: '',
+  needsWarning: false,
+} satisfies Partial<ScannerState>
+
+/** A photo is being worked on, or has been. */
+export function isScanStatusReady(status: ScanStatus): boolean {
+  return status === 'preparing' || status === 'processing' || status === 'finish'
+}
+
+/** Something was found that the user can go on with. */
+export function hasResults({ mode, partsCount, ideasCount }: ScannerState): boolean {
+  return mode === 'multiscan' ? partsCount > 0 : ideasCount > 0
+}
+
+/** All parts are out, and ideas are still being counted. */
+export function isFinishingReveal({ isRevealFinished, resultsStatus }: ScannerState): boolean {
+  return isRevealFinished && resultsStatus === 'loading'
+}
+
+/** The scan can't go on by itself. What was revealed stays; the user may try again or take another photo. */
+export function hasFailed({ status, isRevealFinished, resultsStatus }: ScannerState): boolean {
+  return status === 'error' || (status === 'processing' && isRevealFinished && resultsStatus === 'error')
+}
