@@ -25,6 +25,9 @@ interface PagedListProps<Item> {
 
 /** How much is loaded ahead of what is seen. */
 const ahead = 1500
+/** How much is drawn beyond what is seen, and how many rows that are at most. */
+const spare = 600
+const mostSpareRows = 4
 
 /** Only the items near the screen are in the page, so that thousands scroll like ten. It scrolls with what it lies in. */
 export function PagedList<Item>({
@@ -49,7 +52,7 @@ export function PagedList<Item>({
     getItemKey: (row) => list.idOf(items[row * columns]!),
     scrollMargin: top,
     gap,
-    overscan: 4,
+    overscan: Math.min(mostSpareRows, Math.ceil(spare / itemHeight)),
     directDomUpdates: true,
     directDomUpdatesMode: 'position',
   })

@@ -29,11 +29,7 @@ export function IdeaFeedCard({ idea, onTap }: IdeaFeedCardProps) {
       )}
       <span className={styles.match}>
         {isInspiration ? (
-          <span className={styles.inspiration}>
-            <Icon name="pm_brackets" />
-            {t('Inspiration')}
-            <Icon name="pm_brackets" className={styles.turned} />
-          </span>
+          <span className={styles.inspiration}>{t('Inspiration')}</span>
         ) : (
           <>
             <span className={styles.count}>{partCount}</span>

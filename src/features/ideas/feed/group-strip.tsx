@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useRef } from 'react'
+import { type ReactNode, type RefObject, useEffect, useRef } from 'react'
 import { useStateOf } from '../../../core/use-state-of'
 import { AppImage, Icon, Pressable } from '../../../design-system'
 import { useText } from '../../../l10n'
@@ -11,6 +11,8 @@ export function IdeasGroupStrip({ feed, isPinned }: { feed: IdeasFeedBloc; isPin
   const t = useText()
   const groups = useStateOf(feed, (state) => state.groups)
   const chosen = useStateOf(feed, (state) => state.groupId)
+  const strip = useRef<HTMLDivElement>(null)
+  useWholeChip(strip, chosen)
 
   const chip = (id: string | null, name: string, picture: ReactNode) => (
     <GroupChip key={id} name={name} isChosen={id === chosen} onTap={() => feed.groupTapped(id)}>
@@ -19,7 +21,7 @@ export function IdeasGroupStrip({ feed, isPinned }: { feed: IdeasFeedBloc; isPin
   )
 
   return (
-    <div className={styles.strip} data-pinned={isPinned || undefined}>
+    <div ref={strip} className={styles.strip} data-pinned={isPinned || undefined}>
       {chip(null, t('All'), <Icon name="instruction-all-pages" />)}
       {groups.map((group) => {
         const drawing = knownGroup(group)
@@ -39,21 +41,24 @@ interface GroupChipProps {
 }
 
 function GroupChip({ name, isChosen, onTap, children }: GroupChipProps) {
-  const chip = useRef<HTMLButtonElement>(null)
-  useEffect(() => {
-    if (isChosen) showWhole(chip.current!)
-  }, [isChosen])
   return (
-    <Pressable ref={chip} className={styles.chip} aria-pressed={isChosen} onClick={onTap}>
+    <Pressable className={styles.chip} aria-pressed={isChosen} onClick={onTap}>
       <span className={styles.picture}>{children}</span>
       <span className={styles.name}>{name}</span>
     </Pressable>
   )
 }
 
-/** Scrolls the strip alone: the page keeps its place. */
-function showWhole(chip: HTMLElement): void {
-  const strip = chip.parentElement!
-  const left = chip.offsetLeft - (strip.clientWidth - chip.offsetWidth) / 2
-  strip.scrollTo({ left, behavior: 'smooth' })
+/** Moves a newly chosen group to the middle. It scrolls the strip alone: the page keeps its place. */
+function useWholeChip(strip: RefObject<HTMLElement | null>, chosen: string | null): void {
+  const shown = useRef(chosen)
+  useEffect(() => {
+    if (shown.current === chosen) return
+    shown.current = chosen
+    const { clientWidth } = strip.current!
+    const chip = strip.current!.querySelector<HTMLElement>('[aria-pressed=true]')
+    if (!chip) return
+    const left = chip.offsetLeft - (clientWidth - chip.offsetWidth) / 2
+    strip.current!.scrollTo({ left, behavior: 'smooth' })
+  }, [strip, chosen])
 }
