@@ -52,7 +52,7 @@ export function readGroups(context: Context, choice: FeedChoice): FeedGroup[] {
   return findGroups(context, findMatches(context, choice), choice.group)
 }
 
-/** The best match first; of those about as good the ones that use more of the user's parts. */
+/** What gives the most joy first: much to build, with little missing. */
 function findMatches(context: Context, { source, threshold, size }: FeedChoice): Match[] {
   if (threshold < 0 || threshold > 1) throw badInput('The threshold is a share from 0 to 1')
   const stock = stockOf(context, source)
@@ -63,13 +63,13 @@ function findMatches(context: Context, { source, threshold, size }: FeedChoice):
     if (share(found) >= threshold) matches.push(found)
   }
   return matches.sort(
-    (a, b) =>
-      tenths(b) - tenths(a) || b.count - a.count || likes(b.idea) - likes(a.idea) || byTitle(a.idea, b.idea),
+    (a, b) => worth(b) - worth(a) || likes(b.idea) - likes(a.idea) || byTitle(a.idea, b.idea),
   )
 }
 
-function tenths(match: Match): number {
-  return Math.floor(share(match) * 10)
+/** An idea is worth the user's parts that it uses, and half as much for each tenth that is missing. */
+function worth(match: Match): number {
+  return match.count / 2 ** (10 * (1 - share(match)))
 }
 
 function share({ count, idea }: Match): number {
