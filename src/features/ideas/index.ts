@@ -4,6 +4,7 @@ import type { IdeaItem } from '../../core/models/idea'
 export { IdeaFeedCard } from './idea-card'
 export { ideaEventProperties } from './idea-properties'
 export { fetchIdea, fetchUserPartsForIdea } from './idea-page/api'
+export { PartGroups } from './idea-page/parts/part-groups'
 export { MatchBars } from './match-bars'
 
 export interface IdeaArguments {

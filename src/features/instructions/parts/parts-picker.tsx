@@ -1,8 +1,8 @@
 import type { CatalogPart } from '../../../core/models/catalog-part'
-import { byCategoryGroup } from '../../../core/models/found-parts'
 import { useStateOf } from '../../../core/use-state-of'
-import { AppImage, Grid, IconButton, openSheet, PartCell } from '../../../design-system'
+import { AppImage, IconButton, openSheet } from '../../../design-system'
 import { text, useText } from '../../../l10n'
+import { PartGroups } from '../../ideas'
 import type { InstructionsBloc, InstructionsState } from '../instructions-bloc'
 import { partsOfIdea } from '../page-parts'
 import styles from './parts.module.css'
@@ -27,6 +27,9 @@ function InstructionsPartsPicker({ instructions, onClose }: InstructionsPartsPic
   const t = useText()
   const { found, missing } = useStateOf(instructions, partsOfIdea)
   const imageUrl = useStateOf(instructions, ({ idea }) => idea?.imageUrl)
+  const progress = useStateOf(instructions, (state) => state.progress)
+  const isDone = (kind: Taken) => (part: CatalogPart) =>
+    countTaken(progress, part.partNumber, kind) >= part.quantity
 
   return (
     <>
@@ -35,53 +38,29 @@ function InstructionsPartsPicker({ instructions, onClose }: InstructionsPartsPic
         <AppImage src={imageUrl} alt="" width={32} height={32} />
         <IconButton icon="close-m" label={t('Close')} className={styles.close} onClick={onClose} />
       </header>
-      <PartGroups instructions={instructions} parts={found} kind="picked" />
+      <div className={styles.groups}>
+        <PartGroups parts={found} amountOf={amountOf} isDone={isDone('picked')} />
+      </div>
       {missing.length > 0 && (
         <section className={styles.missing}>
           <h2>{t('Missing')}</h2>
           <p>{t(missingHint)}</p>
-          <PartGroups instructions={instructions} parts={missing} kind="replaced" />
+          <div className={styles.groups}>
+            <PartGroups parts={missing} amountOf={amountOf} isDone={isDone('replaced')} />
+          </div>
         </section>
       )}
     </>
   )
 }
 
-interface PartGroupsProps {
-  instructions: InstructionsBloc
-  parts: readonly CatalogPart[]
-  /** What counts for a part: the piece itself, or one in its place. */
-  kind: 'picked' | 'replaced'
-}
+const amountOf = ({ quantity }: CatalogPart) => `×${quantity}`
 
-function PartGroups({ instructions, parts, kind }: PartGroupsProps) {
-  const t = useText()
-  const progress = useStateOf(instructions, (state) => state.progress)
-  return [...byCategoryGroup(parts)].map(([group, members]) => (
-    <section key={group} className={styles.group}>
-      <h3>{group || t('Without group')}</h3>
-      <Grid columns={3} wideColumns={5} gap={16} rowGap={0}>
-        {members.map((part) => (
-          <PartCell
-            key={part.partNumber}
-            picture={part.imageUrl}
-            size={part.size}
-            number={part.partNumber}
-            badge={`×${part.quantity}`}
-            done={countTaken(progress, part.partNumber, kind) >= part.quantity}
-          />
-        ))}
-      </Grid>
-    </section>
-  ))
-}
+/** What counts for a part: the piece itself, or one in its place. */
+type Taken = 'picked' | 'replaced'
 
 /** On all pages together. */
-function countTaken(
-  progress: InstructionsState['progress'],
-  partNumber: string,
-  kind: 'picked' | 'replaced',
-): number {
+function countTaken(progress: InstructionsState['progress'], partNumber: string, kind: Taken): number {
   const counts = progress?.pages.map(({ parts }) => parts[partNumber]?.[kind].length ?? 0) ?? []
   return counts.reduce((sum, count) => sum + count, 0)
 }

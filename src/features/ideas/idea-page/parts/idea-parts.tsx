@@ -1,13 +1,13 @@
 import { useRef } from 'react'
-import { byCategoryGroup } from '../../../../core/models/found-parts'
 import type { CatalogPart } from '../../../../core/models/catalog-part'
 import type { ScanMode } from '../../../../core/models/scan-mode'
 import { useStateOf } from '../../../../core/use-state-of'
-import { ErrorState, Grid, PartCell, Tabs } from '../../../../design-system'
+import { ErrorState, Tabs } from '../../../../design-system'
 import { type Text, useText } from '../../../../l10n'
 import { AddPocketCard } from './add-pocket-card'
 import type { IdeaPartsBloc, IdeaPartsState, PartsTab } from './idea-parts-bloc'
 import styles from './idea-parts.module.css'
+import { PartGroups } from './part-groups'
 
 const foundTitles: Record<ScanMode, Text> = {
   single: 'In play',
@@ -64,7 +64,6 @@ function PartsOfTab({ source, status, tab, found, missing, onAddPocket }: PartsO
     return <p className={styles.nothing}>{t('Currently we don’t know the list of\nbricks in this set')}</p>
 
   const parts = { found, missing }
-  const groups = [...byCategoryGroup(parts[tab])]
   return (
     <>
       {tab === 'missing' && source && (
@@ -75,25 +74,11 @@ function PartsOfTab({ source, status, tab, found, missing, onAddPocket }: PartsO
         </p>
       )}
       {!source && <h2 className={styles.heading}>{t('Parts of a build')}</h2>}
-      {groups.map(([group, members], index) => (
-        <section key={group} className={styles.group}>
-          <h3 className={styles.name}>{group || t('Without group')}</h3>
-          <Grid columns={3} wideColumns={5} rowGap={0} className={styles.cells}>
-            {members.map((part) => (
-              <PartCell
-                key={part.partNumber}
-                picture={part.imageUrl}
-                size={part.size}
-                number={part.partNumber}
-                badge={amount(part.partNumber, parts)}
-              />
-            ))}
-          </Grid>
-          {index === 0 && tab === 'missing' && source === 'multiscan' && (
-            <AddPocketCard onTap={onAddPocket} />
-          )}
-        </section>
-      ))}
+      <PartGroups
+        parts={parts[tab]}
+        amountOf={({ partNumber }) => amount(partNumber, parts)}
+        afterFirst={tab === 'missing' && source === 'multiscan' && <AddPocketCard onTap={onAddPocket} />}
+      />
     </>
   )
 }

@@ -1,0 +1,57 @@
+import { Fragment, type ReactNode } from 'react'
+import type { CatalogPart } from '../../../../core/models/catalog-part'
+import { byCategoryGroup } from '../../../../core/models/found-parts'
+import { Grid, PartCell } from '../../../../design-system'
+import { type Text, type Translate, useText } from '../../../../l10n'
+import styles from './part-groups.module.css'
+
+interface PartGroupsProps {
+  parts: readonly CatalogPart[]
+  /** Such as "3/6". */
+  amountOf: (part: CatalogPart) => string
+  isDone?: (part: CatalogPart) => boolean
+  /** Between the first group and the next. */
+  afterFirst?: ReactNode
+}
+
+/** Parts in the groups of the catalogue. */
+export function PartGroups({ parts, amountOf, isDone, afterFirst }: PartGroupsProps) {
+  const t = useText()
+  return [...byCategoryGroup(parts)].map(([group, members], index) => (
+    <Fragment key={group}>
+      <section className={styles.group}>
+        <h3 className={styles.name}>{groupName(t, group)}</h3>
+        <Grid columns={3} wideColumns={5} rowGap={0} className={styles.cells}>
+          {members.map((part) => (
+            <PartCell
+              key={part.partNumber}
+              picture={part.imageUrl}
+              size={part.size}
+              number={part.partNumber}
+              badge={amountOf(part)}
+              done={isDone?.(part)}
+            />
+          ))}
+        </Grid>
+      </section>
+      {index === 0 && afterFirst}
+    </Fragment>
+  ))
+}
+
+/** The server names them in English only. */
+const knownGroups: readonly Text[] = [
+  'Bricks',
+  'Plates',
+  'Technic',
+  'Transport',
+  'Functional',
+  'Building',
+  'Outdoor',
+  'Minifigs',
+]
+
+function groupName(t: Translate, group: string): string {
+  const known = knownGroups.find((name) => name === group)
+  return known ? t(known) : group || t('Without group')
+}
