@@ -3,11 +3,12 @@ import { existsSync, readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 import { afterAll, describe, expect, it } from 'vitest'
 import { match } from '../topics/ideas/match'
+import { byNumber } from '../topics/parts/part'
 import { createRecogniser } from './recognition'
 import { genres } from './ideas'
 import { colourFamilies, partGroups, world, type PartCount } from './world'
 
-const { parts, colours, ideas, ideaGroups, themes, people, posts, decks } = world()
+const { parts, colours, ideas, ideaGroups, themes, people, avatars, posts, decks } = world()
 const at = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 const size = (pieces: readonly PartCount[]) => pieces.reduce((sum, { quantity }) => sum + quantity, 0)
 const tally = (pieces: readonly PartCount[]) => {
@@ -63,14 +64,32 @@ describe('the brick world', () => {
     }
   })
 
-  it('has every picture that it names', () => {
-    const named = [
-      ...[...parts.values(), ...people, ...posts, ...ideaGroups].map(({ picture }) => picture),
-      ...themes.flatMap(({ logo, picture }) => [logo, picture]),
+  it('has a picture of its own for everything that it shows', () => {
+    const coloured = [...ideas.values()].flatMap((idea) =>
+      [idea.parts, ...idea.pages.map((page) => page.parts)].flatMap((pieces) =>
+        byNumber(pieces).map(({ picture }) => picture!),
+      ),
+    )
+    const named = new Set([
+      ...avatars,
+      ...[...parts.values(), ...people, ...posts].map(({ picture }) => picture),
+      ...themes.map(({ logo }) => logo),
       ...[...ideas.values()].flatMap(({ picture, pages }) => [picture, ...pages.map((page) => page.picture)]),
       ...decks.flatMap(({ puzzles }) => puzzles.flatMap(({ back }) => [back.active, back.inactive])),
-    ]
-    expect(named.filter((path) => !existsSync(at(`../pictures/${path}`)))).toEqual([])
+      ...coloured,
+    ])
+    for (const { picture } of [...ideaGroups, ...themes]) expect(named).toContain(picture)
+
+    const missing = [...named].filter((path) => !existsSync(at(`../pictures/${path}`)))
+    expect(missing).toEqual([])
+    const shown = new Map<string, string>()
+    const repeated = [...named].filter((path) => {
+      const content = readFileSync(at(`../pictures/${path}`), 'base64')
+      const isKnown = shown.has(content)
+      shown.set(content, path)
+      return isKnown
+    })
+    expect(repeated).toEqual([])
   })
 
   it.skipIf(spawnSync('python3', ['--version']).status !== 0)('has only models that can be built', () => {
