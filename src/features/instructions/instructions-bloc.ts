@@ -1,4 +1,4 @@
-import { type Api, ApiError } from '../../core/api/api'
+import type { Api } from '../../core/api/api'
 import type { AppEventBus } from '../../core/events'
 import type { IdeaSummary } from '../../core/models/idea'
 import type { LoadStatus } from '../../core/models/load-status'
@@ -6,9 +6,9 @@ import type { PilePart } from '../../core/models/pile-part'
 import type { ScanMode } from '../../core/models/scan-mode'
 import { StateHolder } from '../../core/state-holder'
 import { refreshCachedImages } from '../../core/storage/images'
-import { fetchIdea, fetchUserPartsForIdea } from '../ideas'
 import type { InstructionsArguments } from '.'
-import { type Build, fetchInstructions, fetchScanPhoto, type InstructionPage, type Picture } from './api'
+import type { InstructionPage, Picture } from './api'
+import { BuildSource } from './build-source'
 import type { InstructionsAnalytics } from './instructions-analytics'
 import { partsOfPage } from './page-parts'
 import type { IdeaProgressService, PartPlace } from './progress/idea-progress-service'
@@ -51,6 +51,7 @@ const pagesAhead = 4
 export class InstructionsBloc extends StateHolder<InstructionsState> {
   readonly #services: InstructionsServices
   readonly #ideaId: string
+  readonly #build: BuildSource
   readonly #newestLoad = this.newest()
   readonly #newestParts = this.newest()
   readonly #newestProgress = this.newest()
@@ -76,6 +77,7 @@ export class InstructionsBloc extends StateHolder<InstructionsState> {
     })
     this.#services = services
     this.#ideaId = args.ideaId
+    this.#build = new BuildSource(services, args.ideaId)
     const { events } = services
     this.onClose(events.on('ConnectionRestored', () => this.#loadWhatFailed()))
     this.onClose(events.on('PartsChanged', () => void this.userPartsRequested()))
@@ -91,14 +93,9 @@ export class InstructionsBloc extends StateHolder<InstructionsState> {
     const isNewest = this.#newestLoad()
     this.emit({ status: 'loading' })
     try {
-      const { ideaProgress } = this.#services
-      // Only who knows where the user left without the server can name the newest page.
-      await ideaProgress.sendLeftPages()
-      const { idea, pages, currentPage } = await this.#fetchBuild()
-      const left = await ideaProgress.leftPage(this.#ideaId)
+      const build = await this.#build.loadPages(this.state.idea)
       if (!isNewest()) return
-      const page = currentPage === undefined || left?.isSent === false ? (left?.page ?? 0) : currentPage
-      this.emit({ status: 'success', idea, pages, currentPageIndex: Math.min(page, pages.length - 1) })
+      this.emit({ status: 'success', ...build })
     } catch {
       if (isNewest()) this.emit({ status: 'error' })
       return
@@ -115,26 +112,17 @@ export class InstructionsBloc extends StateHolder<InstructionsState> {
   async userPartsRequested(): Promise<void> {
     const { partsSource } = this.state
     if (!partsSource) return
-    const { api } = this.#services
     const isNewest = this.#newestParts()
     this.emit({ partsStatus: 'loading' })
     try {
-      const [userParts, scanPhoto] = await Promise.all([
-        fetchUserPartsForIdea(api, this.#ideaId, partsSource),
-        partsSource === 'single' ? fetchScanPhoto(api) : null,
-      ])
+      const { userParts, scanPhoto } = await this.#build.loadParts(partsSource)
       if (!isNewest()) return
       this.emit({ partsStatus: 'success', userParts, scanPhoto })
       if (!scanPhoto && this.state.viewMode === 'singleScanMap')
         this.instructionsViewModeSet('instructionList')
       this.#keepBuild()
-    } catch (error) {
-      const kept = await this.#keptBuild(error)
-      if (!isNewest()) return
-      if (kept?.partsSource === partsSource) {
-        const { userParts, scanPhoto } = kept
-        this.emit({ partsStatus: 'success', userParts, scanPhoto })
-      } else this.emit({ partsStatus: 'error' })
+    } catch {
+      if (isNewest()) this.emit({ partsStatus: 'error' })
     }
   }
 
@@ -205,34 +193,10 @@ export class InstructionsBloc extends StateHolder<InstructionsState> {
     if (this.state.partsStatus === 'error') void this.userPartsRequested()
   }
 
-  /** Without the server nobody else can say which page is the current one. */
-  async #fetchBuild(): Promise<Pick<Build, 'idea' | 'pages'> & { currentPage?: number }> {
-    const { api } = this.#services
-    try {
-      const [idea, instructions] = await Promise.all([
-        this.state.idea ?? fetchIdea(api, this.#ideaId),
-        fetchInstructions(api, this.#ideaId),
-      ])
-      if (!idea) throw new ApiError('This idea is no more', 'refused')
-      return { idea, ...instructions }
-    } catch (error) {
-      const kept = await this.#keptBuild(error)
-      if (!kept) throw error
-      return kept
-    }
-  }
-
-  /** What was opened last can be gone on with while the server is away. */
-  async #keptBuild(error: unknown): Promise<Build | undefined> {
-    const isAway = error instanceof ApiError && error.kind !== 'refused'
-    const kept = isAway ? await this.#services.ideaProgress.lastBuild() : undefined
-    return kept?.idea.id === this.#ideaId ? kept : undefined
-  }
-
   #keepBuild(): void {
     const { status, idea, pages, partsSource, partsStatus, userParts, scanPhoto } = this.state
     if (status !== 'success' || !idea || partsStatus === 'loading') return
-    void this.#services.ideaProgress.keepLastBuild({ idea, pages, partsSource, userParts, scanPhoto })
+    void this.#build.keep({ idea, pages, partsSource, userParts, scanPhoto })
   }
 
   /** A phone that can't keep what was picked opens the instructions all the same. */

@@ -1,0 +1,75 @@
+import { type Api, ApiError } from '../../core/api/api'
+import type { IdeaSummary } from '../../core/models/idea'
+import type { ScanMode } from '../../core/models/scan-mode'
+import { fetchIdea, fetchUserPartsForIdea } from '../ideas'
+import { type Build, fetchInstructions, fetchScanPhoto } from './api'
+import type { IdeaProgressService } from './progress/idea-progress-service'
+
+interface BuildSourceServices {
+  readonly api: Api
+  readonly ideaProgress: IdeaProgressService
+}
+
+type Pages = Pick<Build, 'idea' | 'pages'>
+type Parts = Pick<Build, 'userParts' | 'scanPhoto'>
+
+/** Brings all that it takes to build an idea. While the server is away, what was opened last can be gone on with. */
+export class BuildSource {
+  constructor(
+    private readonly services: BuildSourceServices,
+    private readonly ideaId: string,
+  ) {}
+
+  /** The pages, and the one on which the user left. */
+  async loadPages(known: IdeaSummary | null): Promise<Pages & { readonly currentPageIndex: number }> {
+    const { ideaProgress } = this.services
+    // The server names the newest page only when it knows where the user left without it.
+    await ideaProgress.sendLeftPages()
+    const { idea, pages, currentPage } = await this.#fetchPages(known)
+    const left = await ideaProgress.leftPage(this.ideaId)
+    const page = currentPage === undefined || left?.isSent === false ? (left?.page ?? 0) : currentPage
+    return { idea, pages, currentPageIndex: Math.min(page, pages.length - 1) }
+  }
+
+  /** What the user has of the idea's parts, and the photo in which it lies. */
+  async loadParts(partsSource: ScanMode): Promise<Parts> {
+    const { api } = this.services
+    try {
+      const [userParts, scanPhoto] = await Promise.all([
+        fetchUserPartsForIdea(api, this.ideaId, partsSource),
+        partsSource === 'single' ? fetchScanPhoto(api) : null,
+      ])
+      return { userParts, scanPhoto }
+    } catch (error) {
+      const kept = await this.#keptBuild(error)
+      if (kept.partsSource !== partsSource) throw error
+      return kept
+    }
+  }
+
+  async keep(build: Build): Promise<void> {
+    await this.services.ideaProgress.keepLastBuild(build)
+  }
+
+  async #fetchPages(known: IdeaSummary | null): Promise<Pages & { readonly currentPage?: number }> {
+    const { api } = this.services
+    try {
+      const [idea, instructions] = await Promise.all([
+        known ?? fetchIdea(api, this.ideaId),
+        fetchInstructions(api, this.ideaId),
+      ])
+      if (!idea) throw new ApiError('This idea is no more', 'refused')
+      return { idea, ...instructions }
+    } catch (error) {
+      return this.#keptBuild(error)
+    }
+  }
+
+  /** Throws the error again when it is another than that the server is away, and when nothing is kept. */
+  async #keptBuild(error: unknown): Promise<Build> {
+    const isAway = error instanceof ApiError && error.kind !== 'refused'
+    const kept = isAway ? await this.services.ideaProgress.lastBuild() : undefined
+    if (kept?.idea.id !== this.ideaId) throw error
+    return kept
+  }
+}
