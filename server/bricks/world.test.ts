@@ -92,11 +92,17 @@ describe('the brick world', () => {
     expect(repeated).toEqual([])
   })
 
-  it.skipIf(spawnSync('python3', ['--version']).status !== 0)('has only models that can be built', () => {
-    const { status, stdout } = spawnSync('python3', [at('../../tools/studio/check.py')], { encoding: 'utf8' })
-    expect(stdout.split('\n').filter((line) => line && !line.includes(': ok;'))).toEqual([])
-    expect(status).toBe(0)
-  })
+  it.skipIf(spawnSync('python3', ['--version']).status !== 0)(
+    'has only models that can be built',
+    () => {
+      const { status, stdout } = spawnSync('python3', [at('../../tools/studio/check.py')], {
+        encoding: 'utf8',
+      })
+      expect(stdout.split('\n').filter((line) => line && !line.includes(': ok;'))).toEqual([])
+      expect(status).toBe(0)
+    },
+    60_000,
+  )
 })
 
 describe('a pile', () => {

@@ -141,7 +141,11 @@ test('the feed holds what the asked parts suffice for', async () => {
 test('a large idea that lacks a part comes before small ones that lack none', async () => {
   const scanId = await scan('CURRENT')
   const { part_id } = (await partsOf(scanId))[0]!
-  await client.ask(pile.PomUpdateParts, { scanId, width, parts: [{ part_id, is_available: false }] })
+  await client.ask(pile.PomUpdateParts, {
+    scanId,
+    width,
+    parts: [{ part_id: part_id!, is_available: false }],
+  })
   const page = { page_size: 9, cursor: '', width, recreateAvatar: false }
   const feed = await client.ask(RbrStavlinSnB, { ...page, data_source: 'CURRENT', match_threshold: 0.8 })
   const [first, ...others] = feed.rbr_stavlin_snb!.edges.map((edge) => edge!.node)
