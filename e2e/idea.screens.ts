@@ -41,9 +41,7 @@ screens('idea that is not there', async ({ app, page, show }) => {
   await show('idea/no-photos')
   await app.open(street)
   await app.shownPage.locator('footer').waitFor()
-  await app.shownPage
-    .locator('footer')
-    .evaluate((panel) => panel.previousElementSibling?.scrollIntoView())
+  await app.shownPage.locator('footer').evaluate((panel) => panel.previousElementSibling?.scrollIntoView())
   await show('idea/without-parts')
   await app.open('/ideas/none')
   await show('idea/unknown')
@@ -55,6 +53,7 @@ screens('idea that is not there', async ({ app, page, show }) => {
   await show('idea/parts-error')
   await answerTo(page, 'GetPocketIdea', (route) => route.abort())
   await app.open(toasty)
+  await app.shownPage.getByRole('alert').waitFor()
   await show('idea/error')
   await page.unrouteAll()
   await answerTo(page, 'GetPocketIdea', () => undefined)

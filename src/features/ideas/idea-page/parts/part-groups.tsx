@@ -21,7 +21,7 @@ export function PartGroups({ parts, amountOf, isDone, afterFirst }: PartGroupsPr
     <Fragment key={group}>
       <section className={styles.group}>
         <h3 className={styles.name}>{groupName(t, group)}</h3>
-        <Grid columns={3} wideColumns={5} rowGap={0} className={styles.cells}>
+        <Grid columns={3} wideColumns={5} gap={16} rowGap={0}>
           {members.map((part) => (
             <PartCell
               key={part.partNumber}
