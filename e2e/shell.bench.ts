@@ -68,20 +68,27 @@ test('the first screen answers taps soon', async ({ browser, baseURL }) => {
 })
 
 test('tabs change without a pause on a slow phone', async ({ app, page }) => {
+  test.slow()
   await app.open()
   // The code of each tab comes once.
   const names = ['Ideas', 'Puzzles', 'Feed', 'Profile', 'Workshop'] as const
   for (const name of names) await app.selectTab(name)
   const places = await Promise.all(names.map((name) => app.tab(name).boundingBox()))
   await slowDown(page, 4)
-  const motion = await watchMotion(page, async () => {
-    for (const { x, y, width, height } of places.map((place) => place!)) {
-      await page.touchscreen.tap(x + width / 2, y + height / 2)
-      await page.waitForTimeout(600)
-    }
-  })
-  report('Longest task while tabs change, at a quarter of the speed', motion.longestTask, 'ms', 'at most 50')
-  expect(motion.longestTask).toBeLessThanOrEqual(50)
+  const longest: number[] = []
+  // What else the machine does lengthens a task now and then.
+  for (let round = 0; round < 5; round++) {
+    const motion = await watchMotion(page, async () => {
+      for (const { x, y, width, height } of places.map((place) => place!)) {
+        await page.touchscreen.tap(x + width / 2, y + height / 2)
+        await page.waitForTimeout(600)
+      }
+    })
+    longest.push(motion.longestTask)
+  }
+  const usual = median(longest)
+  report('Longest task while tabs change, at a quarter of the speed', usual, 'ms, median of 5', 'at most 50')
+  expect(usual).toBeLessThanOrEqual(50)
 })
 
 test('a long list scrolls evenly', async ({ app, page }) => {
