@@ -115,7 +115,7 @@ describe('a pile', () => {
     return [...ideas.values()].filter((idea) => match(idea, stock, 'DRAFT').count >= idea.partCount * 0.75)
   }
 
-  it.each(['01', '02', '03', '04'])(
+  it.each(['01', '02', '03', '04', 'demo'])(
     'gives ideas and puzzles, as it is and as it is recognised: %s',
     async (name) => {
       const { pieces } = JSON.parse(readFileSync(at(`samples/${name}.json`), 'utf8'))

@@ -7,7 +7,7 @@ export type SampleImage = 'demoImage' | 'smallImage' | 'mediumImage' | 'largeIma
 
 /** The server tests its recognition with the same piles. */
 const samples: Record<SampleImage, string> = {
-  demoImage: new URL('../../../../server/bricks/samples/02.jpg', import.meta.url).href,
+  demoImage: new URL('../../../../server/bricks/samples/demo.jpg', import.meta.url).href,
   smallImage: new URL('../../../../server/bricks/samples/01.jpg', import.meta.url).href,
   mediumImage: new URL('../../../../server/bricks/samples/03.jpg', import.meta.url).href,
   largeImage: new URL('../../../../server/bricks/samples/04.jpg', import.meta.url).href,
