@@ -36,7 +36,7 @@ const nothing = (): Count => ({
 const folder = (name: string) => {
   const path = fileURLToPath(new URL(name, import.meta.url))
   return readdirSync(path)
-    .filter((file) => /\.(?:jpg|webp)$/.test(file))
+    .filter((file) => /^\d+\.(?:jpg|webp)$/.test(file)) // the demo was chosen for being recognised well
     .sort()
     .map((file) => path + file)
 }
