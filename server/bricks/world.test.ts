@@ -128,4 +128,10 @@ describe('a pile', () => {
     },
     60_000,
   )
+
+  it('of ours, for a first try, gives larger models too', async () => {
+    const seen = await recogniser.recognise(readFileSync(at('samples/demo.jpg')))
+    const larger = buildable(seen).filter(({ secret, partCount }) => !secret && partCount > 20)
+    expect(larger.length).toBeGreaterThanOrEqual(3)
+  }, 60_000)
 })
