@@ -1,5 +1,6 @@
 import { tabs } from '../../core/navigation/stacks'
 import type { PageNavigator } from '../../core/navigation/page-navigator'
+import { useStateOf } from '../../core/use-state-of'
 import styles from './shell.module.css'
 import { TabBar } from './tab-bar'
 import { TabStack } from './tab-stack'
@@ -11,11 +12,12 @@ interface ShellProps {
 }
 
 export function Shell({ navigator, tabs: bar }: ShellProps) {
+  const hasBar = useStateOf(bar, ({ barShown }) => barShown)
   return (
     <div className={styles.shell}>
       <main>
         {tabs.map((tab) => (
-          <TabStack key={tab} tab={tab} navigator={navigator} />
+          <TabStack key={tab} tab={tab} navigator={navigator} hasBar={hasBar} />
         ))}
       </main>
       <TabBar navigator={navigator} tabs={bar} />

@@ -14,11 +14,15 @@ const places = {
   none: { away: '0 0', covered: '0 0' },
 }
 
-export function slidePages(from: HTMLElement, to: HTMLElement, { forward, ...pages }: Move): Animation[] {
+/** Without `to` only the page that leaves is moved. */
+export function slidePages(
+  from: HTMLElement,
+  to: HTMLElement | undefined,
+  { forward, ...pages }: Move,
+): Animation[] {
   const { away, covered } = places[(forward ? pages.to : pages.from).transition]
-  return forward
-    ? [slide(to, away, '0 0'), slide(from, '0 0', covered)]
-    : [slide(from, '0 0', away), slide(to, covered, '0 0')]
+  const leaving = slide(from, '0 0', forward ? covered : away)
+  return to ? [leaving, slide(to, forward ? away : covered, '0 0')] : [leaving]
 }
 
 function slide(page: HTMLElement, start: string, end: string): Animation {

@@ -10,33 +10,52 @@ import { slidePages } from './slide-pages'
 
 interface Shown {
   readonly pages: readonly OpenPage[]
-  /** While one page gives way to another. */
-  readonly move?: { readonly from: OpenPage; readonly to: OpenPage; readonly forward: boolean }
+  readonly isShown: boolean
+  /** The tab was changed without the tab bar. */
+  readonly isBarless: boolean
+  readonly move?: Move
+}
+
+/** One page gives way to another. */
+interface Move {
+  readonly from: OpenPage
+  readonly to: OpenPage
+  readonly forward: boolean
+  /** What the page uncovers is another tab. */
+  readonly leavesTab: boolean
+}
+
+interface TabStackProps {
+  tab: Tab
+  navigator: PageNavigator
+  hasBar: boolean
 }
 
 /** The pages of one tab. All are kept, only the top one is seen. */
-export function TabStack({ tab, navigator }: { tab: Tab; navigator: PageNavigator }) {
+export function TabStack({ tab, navigator, hasBar }: TabStackProps) {
   const pages = useStateOf(navigator, (state) => state.pages[tab])
   const isShown = useStateOf(navigator, (state) => state.tab === tab)
-  // The tab bar answers first, then the page appears.
-  const isSeen = useDeferredValue(isShown)
-  const [shown, setShown] = useState<Shown>({ pages })
+  const wasShown = useDeferredValue(isShown)
+  const [shown, setShown] = useState<Shown>({ pages, isShown, isBarless: false })
   const elements = useRef(new Map<OpenPage, HTMLElement>())
   const running = useRef<Animation[]>([])
 
-  if (shown.pages !== pages) setShown(nextShown(shown, pages, isShown))
+  if (shown.pages !== pages || shown.isShown !== isShown) {
+    const isBarless = shown.isShown === isShown ? shown.isBarless : !hasBar
+    setShown({ pages, isShown, isBarless, move: nextMove(shown, pages, isShown) })
+  }
   const { move } = shown
 
   useLayoutEffect(() => {
     const before = running.current
     const from = move && elements.current.get(move.from)
     const to = move && elements.current.get(move.to)
-    if (from && to) {
+    if (from && (to || move.leavesTab)) {
       // The new motion starts from where the pages are, also in the middle of another.
       running.current = slidePages(from, to, move)
-      moveFocus(from, to, move.forward)
+      if (to) moveFocus(from, to, move.forward)
       void Promise.all(running.current.map((animation) => animation.finished)).then(
-        () => setShown((now) => (now.move === move ? { pages: now.pages } : now)),
+        () => setShown((now) => (now.move === move ? { ...now, move: undefined } : now)),
         () => undefined,
       )
     }
@@ -44,12 +63,12 @@ export function TabStack({ tab, navigator }: { tab: Tab; navigator: PageNavigato
   }, [move])
 
   const top = pages.at(-1)
-  const isVisible = move ? isShown : isSeen
+  const isLeaving = move?.leavesTab && !isShown
+  // Where there is a tab bar, it answers first, then the page appears.
+  const isOpen = move || shown.isBarless ? isShown : wasShown
+  const isVisible = (page: OpenPage) => (page === move?.from ? isOpen || isLeaving : isOpen && page === top)
   return drawnPages(pages, move).map((page) => (
-    <Activity
-      key={page.place.id}
-      mode={isVisible && (page === top || page === move?.from) ? 'visible' : 'hidden'}
-    >
+    <Activity key={page.place.id} mode={isVisible(page) ? 'visible' : 'hidden'}>
       <section
         ref={(element) => {
           elements.current.set(page, element!)
@@ -57,6 +76,7 @@ export function TabStack({ tab, navigator }: { tab: Tab; navigator: PageNavigato
         }}
         id={page.place.id}
         className={styles.page}
+        data-above={isLeaving || undefined}
         inert={page !== top}
         tabIndex={-1}
       >
@@ -66,17 +86,19 @@ export function TabStack({ tab, navigator }: { tab: Tab; navigator: PageNavigato
   ))
 }
 
-function nextShown(shown: Shown, pages: readonly OpenPage[], isShown: boolean): Shown {
+function nextMove(shown: Shown, pages: readonly OpenPage[], isShown: boolean): Move | undefined {
   const from = shown.pages.at(-1)!
   const to = pages.at(-1)!
-  if (from === to) return { ...shown, pages }
+  if (from === to) return shown.move
   const forward = !shown.pages.includes(to)
   const { transition } = forward ? to : from
-  return isShown && transition !== 'none' ? { pages, move: { from, to, forward } } : { pages }
+  // What has come up over everything goes down again, also when another tab is wanted next.
+  const leavesTab = shown.isShown && !isShown && !forward && transition === 'slide-up'
+  return leavesTab || (isShown && transition !== 'none') ? { from, to, forward, leavesTab } : undefined
 }
 
 /** A page that has left the stack is drawn until it is out of sight: under the new one, or over the one it uncovers. */
-function drawnPages(pages: readonly OpenPage[], move: Shown['move']): readonly OpenPage[] {
+function drawnPages(pages: readonly OpenPage[], move: Move | undefined): readonly OpenPage[] {
   if (!move || pages.includes(move.from)) return pages
   return move.forward ? [...pages.slice(0, -1), move.from, move.to] : [...pages, move.from]
 }
