@@ -75,7 +75,8 @@ export class HighlightPainter {
   }
 
   readonly #step = (now: number) => {
-    if (now - this.#last < shortestStep) {
+    // What is new comes at once, together with all else that it changes on the screen.
+    if (!this.#next && now - this.#last < shortestStep) {
       this.#frame = requestAnimationFrame(this.#step)
       return
     }
@@ -150,7 +151,9 @@ export class HighlightPainter {
     for (const { open, goal } of windows) {
       if (open === 0) continue
       pen.globalAlpha = open
-      pen.fillRect(...this.#place(goal.box))
+      const place = this.#place(goal.box)
+      // Without a line round it the edge itself has to be sharp.
+      pen.fillRect(...(goal.line ? place : toWholePixels(place)))
     }
     pen.globalCompositeOperation = 'source-over'
     pen.globalAlpha = 1
@@ -167,7 +170,7 @@ export class HighlightPainter {
     }
   }
 
-  #place({ left, top, right, bottom }: Box): [number, number, number, number] {
+  #place({ left, top, right, bottom }: Box): Place {
     const { width, height } = this.#pen.canvas
     const padding = this.#highlight!.padding * width
     return [
@@ -177,6 +180,14 @@ export class HighlightPainter {
       (bottom - top) * height + 2 * padding,
     ]
   }
+}
+
+/** Left, top, width and height, in canvas pixels. */
+type Place = [number, number, number, number]
+
+function toWholePixels([left, top, width, height]: Place): Place {
+  const [x, y] = [Math.round(left), Math.round(top)]
+  return [x, y, Math.round(left + width) - x, Math.round(top + height) - y]
 }
 
 const everything: Box = { left: 0, top: 0, right: 1, bottom: 1 }

@@ -19,13 +19,15 @@ const none: readonly Box[] = []
 export function PartHighlight({ look, boxes, chosen = none, zoom = 1 }: PartHighlightProps) {
   const canvas = useRef<HTMLCanvasElement>(null)
   const painter = useRef<HighlightPainter>(null)
+  // Without lines nothing is fine enough for every pixel, and this look changes many times a second.
+  const isCoarse = look === 'scan'
   const sharpness = zoom > 1 ? 2 : 1
 
   useEffect(() => {
     const element = canvas.current!
     painter.current ??= new HighlightPainter(element)
     const fit = () => {
-      const scale = devicePixelRatio * sharpness
+      const scale = isCoarse ? 1 : devicePixelRatio * sharpness
       painter.current?.resize(
         Math.round(element.clientWidth * scale),
         Math.round(element.clientHeight * scale),
@@ -35,7 +37,7 @@ export function PartHighlight({ look, boxes, chosen = none, zoom = 1 }: PartHigh
     const observer = new ResizeObserver(fit)
     observer.observe(element)
     return () => observer.disconnect()
-  }, [sharpness])
+  }, [isCoarse, sharpness])
 
   useEffect(() => {
     painter.current?.show(() => highlightOf(look, boxes, chosen, zoom))
@@ -43,5 +45,5 @@ export function PartHighlight({ look, boxes, chosen = none, zoom = 1 }: PartHigh
 
   useEffect(() => () => painter.current?.stop(), [])
 
-  return <canvas ref={canvas} className={styles.highlight} aria-hidden />
+  return <canvas ref={canvas} className={styles.highlight} data-coarse={isCoarse || undefined} aria-hidden />
 }
