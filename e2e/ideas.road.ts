@@ -4,7 +4,7 @@ const cards = (app: App) => app.shownPage.getByTestId('ideasScreenIdeasList')
 
 test('a pile leads to ideas, and back to the same place among them', async ({ app, page }) => {
   await app.open()
-  await app.havePile()
+  await app.havePile('04')
   await app.selectTab('Ideas')
   await expect(app.shownPage.getByText(/^\d+ bricks$/)).toBeVisible()
   await expect(cards(app).first()).toContainText('100% match')
