@@ -75,6 +75,11 @@ export class SoundFeedbackService {
     })
   }
 
+  /** Fetches sounds ahead, or the first ones would come too late. */
+  prepare(...sounds: readonly Sound[]): void {
+    if (!this.#isMuted) for (const sound of sounds) void this.#load(sound)
+  }
+
   startAmbienceLoop(sound: AmbienceLoop): void {
     if (this.#loops.get('ambience')?.sound === sound) return
     this.stopAmbienceLoop()

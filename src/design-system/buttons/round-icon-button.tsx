@@ -1,5 +1,6 @@
 import type { ComponentProps } from 'react'
 import { Icon, type IconName } from '../icon/icon'
+import { Loader } from '../loader/loader'
 import { Pressable } from '../pressable/pressable'
 import styles from './round-icon-button.module.css'
 
@@ -8,17 +9,29 @@ interface RoundIconButtonProps extends ComponentProps<'button'> {
   /** What a screen reader says. */
   label: string
   tone?: 'pale' | 'orange'
+  /** What it has started still runs: it takes no taps. */
+  isLoading?: boolean
 }
 
 /** The large round buttons of scanner and puzzles, 72 across. */
-export function RoundIconButton({ icon, label, tone = 'pale', className, ...props }: RoundIconButtonProps) {
+export function RoundIconButton({
+  icon,
+  label,
+  tone = 'pale',
+  isLoading,
+  onClick,
+  className,
+  ...props
+}: RoundIconButtonProps) {
   return (
     <Pressable
       {...props}
       aria-label={label}
+      aria-busy={isLoading || undefined}
       className={[styles.button, styles[tone], className].filter(Boolean).join(' ')}
+      onClick={isLoading ? undefined : onClick}
     >
-      <Icon name={icon} size={32} />
+      {isLoading ? <Loader size="m" /> : <Icon name={icon} size={32} />}
     </Pressable>
   )
 }

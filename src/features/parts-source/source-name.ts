@@ -1,5 +1,12 @@
 import type { ScanMode } from '../../core/models/scan-mode'
+import type { Text } from '../../l10n'
 import type { UserPartsDataState } from './user-parts-bloc'
+
+export const sourceTitles: Record<ScanMode, Text> = {
+  single: 'Quick Play',
+  collection: 'Sets',
+  multiscan: 'Pockets',
+}
 
 /** The words for them in statistics. */
 export const sourceNames: Record<ScanMode, string> = {

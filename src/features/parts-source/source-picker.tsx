@@ -4,7 +4,8 @@ import { useNavigator } from '../../core/navigation/navigator'
 import { overlays } from '../../core/navigation/overlays'
 import { useStateOf } from '../../core/use-state-of'
 import { Icon, scrollerOf } from '../../design-system'
-import { type Text, useText } from '../../l10n'
+import { useText } from '../../l10n'
+import { sourceTitles } from './source-name'
 import styles from './source-picker.module.css'
 import { SourceRow } from './source-row'
 import { hasParts, type UserPartsDataBloc } from './user-parts-bloc'
@@ -12,8 +13,6 @@ import { isWayToBuild } from './ways-to-build'
 
 /** How far a pinned header shrinks: from 76 to 28, below the phone's own bar. */
 const shrinkage = 48
-
-const names: Record<ScanMode, Text> = { single: 'Quick Play', collection: 'Sets', multiscan: 'Pockets' }
 
 interface PartsSourcePickerProps {
   userParts: UserPartsDataBloc
@@ -101,7 +100,7 @@ function Picker({ userParts, current, onSelect, isPinned, isLate }: PickerProps)
             aria-hidden
             onClick={() => tapped(current)}
           >
-            {t(names[current])}: {t('bricksCount', { count: data[current].brickCount })}
+            {t(sourceTitles[current])}: {t('bricksCount', { count: data[current].brickCount })}
             {canOpen && <Icon name="arrow-up-down" size={16} />}
           </button>
         )}

@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent } from 'react'
 import { useNavigator } from '../../core/navigation/navigator'
 import { overlays } from '../../core/navigation/overlays'
 import { useStateOf } from '../../core/use-state-of'
-import { openConfirmDialog, showToast } from '../../design-system'
+import { openConfirmDialog } from '../../design-system'
 import { useText } from '../../l10n'
 import { pickImage } from '../../platform/pick-image'
 import { keepAwake, setStatusBar } from '../../platform/screen'
@@ -71,11 +71,12 @@ export function ScannerPage({ scanner, camera, progress }: ScannerPageProps) {
 
   const goOn = async () => {
     const isKept = await scanner.scanFinishRequested()
-    if (scanner.state.finishStatus === 'error') showToast(t('Something went wrong. Try again'))
     if (!isKept) return
     if (isSingle) navigator.selectTab('ideas')
     navigator.pop()
   }
+
+  const tryAgain = () => (scanner.state.finishStatus === 'error' ? goOn() : scanner.scanRetried())
 
   const leave = (state = scanner.state) => {
     scanner.report.closeTapped(state)
@@ -148,6 +149,7 @@ export function ScannerPage({ scanner, camera, progress }: ScannerPageProps) {
         camera={camera}
         onHowTo={() => void showHowTo('scanner')}
         onWarning={warn}
+        onTryAgain={() => void tryAgain()}
       />
       <div className={styles.bottom}>
         <PartsCount scanner={scanner} />

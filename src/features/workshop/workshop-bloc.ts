@@ -1,8 +1,7 @@
 import type { AnalyticsService } from '../../core/analytics/analytics'
 import type { Tab } from '../../core/navigation/navigator'
 import { onChange, StateHolder } from '../../core/state-holder'
-import { hasParts, type UserPartsDataBloc } from '../parts-source/user-parts-bloc'
-import { isWayToBuild, type WayToBuild } from '../parts-source/ways-to-build'
+import { hasParts, isWayToBuild, type UserPartsDataBloc, type WayToBuild } from '../parts-source'
 
 interface WorkshopState {
   /** Whose page is shown. */

@@ -1,16 +1,14 @@
 import { type ComponentType, useEffect } from 'react'
 import { useStateOf } from '../../core/use-state-of'
 import { ErrorState, Loader, Tabs } from '../../design-system'
-import { type Text, useText } from '../../l10n'
+import { useText } from '../../l10n'
 import { setStatusBar } from '../../platform/screen'
-import { hasParts, waysToBuild, type WayToBuild } from '../parts-source'
+import { hasParts, sourceTitles, waysToBuild, type WayToBuild } from '../parts-source'
 import { QuickPlay } from './quick-play'
 import type { WorkshopBloc } from './workshop-bloc'
 import styles from './workshop-page.module.css'
 
-const ways: Record<WayToBuild, { title: Text; Page: ComponentType<{ workshop: WorkshopBloc }> }> = {
-  single: { title: 'Quick Play', Page: QuickPlay },
-}
+const pages: Record<WayToBuild, ComponentType<{ workshop: WorkshopBloc }>> = { single: QuickPlay }
 
 /** The home tab: what the user has to build with, and how to get more. */
 export function WorkshopPage({ workshop }: { workshop: WorkshopBloc }) {
@@ -20,7 +18,7 @@ export function WorkshopPage({ workshop }: { workshop: WorkshopBloc }) {
   const status = useStateOf(userParts, (state) => state.status)
   // Nothing may have become something since: only an answer says that there is nothing.
   const isKnown = useStateOf(userParts, ({ status, data }) => status === 'success' || hasParts(data, way))
-  const { Page } = ways[way]
+  const Page = pages[way]
   useEffect(() => setStatusBar('#ccc4bc'), [])
 
   return (
@@ -31,7 +29,7 @@ export function WorkshopPage({ workshop }: { workshop: WorkshopBloc }) {
           <Tabs
             look="pill"
             label={t('Workshop')}
-            tabs={waysToBuild.map((name) => ({ name, title: t(ways[name].title) }))}
+            tabs={waysToBuild.map((name) => ({ name, title: t(sourceTitles[name]) }))}
             chosen={way}
             onChoose={(name) => userParts.workshopModeChanged(name)}
           />

@@ -51,7 +51,7 @@ export function CaptureControls({ scanner, camera, ...actions }: CaptureControls
           label={t('Continue')}
           tone="orange"
           className={isGood ? undefined : styles.doubtful}
-          aria-busy={isKeeping}
+          isLoading={isKeeping}
           data-testid="submitButton"
           onClick={actions.onContinue}
         />

@@ -1,5 +1,5 @@
 import { useRef } from 'react'
-import { Cell, openActionMenu } from '../../../design-system'
+import { Cell, MessageBlock, openActionMenu } from '../../../design-system'
 import { pickImage } from '../../../platform/pick-image'
 import type { SampleImage, ScanImageSource } from '../camera/scan-images'
 import styles from './scan-debug-menu-button.module.css'
@@ -9,6 +9,8 @@ interface ScanDebugMenuButtonProps {
 }
 
 const tapsToOpen = 5
+
+const title = 'Select scanner image for debug purposes'
 
 const samples: readonly { label: string; testId: string; kind: SampleImage }[] = [
   { label: 'Demo image', testId: 'scanTestImageDefault', kind: 'demoImage' },
@@ -43,7 +45,7 @@ export function ScanDebugMenuButton({ onImageChosen }: ScanDebugMenuButtonProps)
           </Cell>
         </>
       ),
-      { label: 'Select scanner image for debug purposes', isDark: true },
+      { label: title, header: <MessageBlock text={title} isSmall />, isDark: true },
     )
     if (chosen) onImageChosen(chosen)
   }

@@ -2,7 +2,8 @@ import type { ReactNode } from 'react'
 import { useStateOf } from '../../../core/use-state-of'
 import { DotsText, Icon, Pressable } from '../../../design-system'
 import { type Translate, useText } from '../../../l10n'
-import type { ScanCameraBloc } from '../camera/scan-camera-bloc'
+import { PartsSourceIcon, sourceTitles } from '../../parts-source'
+import type { CameraStatus, ScanCameraBloc } from '../camera/scan-camera-bloc'
 import type { ScannerBloc } from '../scan/scanner-bloc'
 import { hasFailed, isFinishingReveal, type ScannerState } from '../scan/scanner-state'
 import styles from './scan-mode-row.module.css'
@@ -12,28 +13,25 @@ interface ScanModeRowProps {
   camera: ScanCameraBloc
   onHowTo: () => void
   onWarning: () => void
+  onTryAgain: () => void
 }
 
 /** What is scanned for, and how it goes. After a bad shot, or when something failed, a tap leads on. */
-export function ScanModeRow({ scanner, camera, onHowTo, onWarning }: ScanModeRowProps) {
+export function ScanModeRow({ scanner, camera, onHowTo, onWarning, onTryAgain }: ScanModeRowProps) {
   const t = useText()
-  const isPocket = useStateOf(scanner, ({ mode }) => mode === 'multiscan')
+  const { mode } = scanner.state
   const title = useStateOf(scanner, ({ pocketNumber }) =>
-    isPocket ? t('pocketNumberLabel', { count: pocketNumber }) : t('Quick Play'),
+    mode === 'multiscan' ? t('pocketNumberLabel', { count: pocketNumber }) : t(sourceTitles[mode]),
   )
   const trouble = useStateOf(scanner, troubleOf)
-  const isTaking = useStateOf(camera, ({ status }) => status === 'captureInProgress')
-  const progress = useStateOf(scanner, (state) => statusOf(state, t))
-  const status = isTaking ? t('Preparing...') : progress
+  const cameraStatus = useStateOf(camera, (state) => state.status)
+  const status = useStateOf(scanner, (state) => statusOf(state, cameraStatus, t))
 
   if (trouble === 'warning') return <Alert title={title} link={t('Low-quality scan')} onTap={onWarning} />
-  if (trouble)
-    return <Alert title={t(trouble)} link={t('Try again')} onTap={() => void scanner.scanRetried()} />
+  if (trouble) return <Alert title={t(trouble)} link={t('Try again')} onTap={onTryAgain} />
   return (
     <Pressable className={styles.row} onClick={onHowTo}>
-      <span className={`${styles.tile} soft`}>
-        <Icon name={isPocket ? 'multiscan-data-source' : 'single-data-source'} />
-      </span>
+      <PartsSourceIcon mode={mode} />
       <span className="medium-16">
         <span className={`${styles.title} accent`}>{title}</span>
         <span className={styles.status} aria-live="polite">
@@ -61,11 +59,14 @@ function Alert({ title, link, onTap }: { title: ReactNode; link: string; onTap: 
 
 function troubleOf(state: ScannerState) {
   if (state.status === 'error') return 'Unable to read the scan'
-  if (hasFailed(state)) return 'Something went wrong'
+  if (hasFailed(state) || state.finishStatus === 'error') return 'Something went wrong'
   return state.status === 'finish' && !state.quality.isGood ? 'warning' : null
 }
 
-function statusOf(state: ScannerState, t: Translate): string {
+function statusOf(state: ScannerState, camera: CameraStatus, t: Translate): string {
+  if (camera === 'captureInProgress') return t('Preparing...')
+  // The viewfinder says itself what is wrong.
+  if (camera === 'failure') return ''
   const { mode, status, partsCount, ideasCount, puzzlesCount } = state
   if (status === 'finish' && mode === 'multiscan') return t('Done!')
   if (status === 'finish') {

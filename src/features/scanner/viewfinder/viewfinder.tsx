@@ -25,6 +25,7 @@ export function Viewfinder({ scanner, camera, progress, onPickFromGallery }: Vie
   const stage = useStateOf(scanner, stageOf)
   const frame = useStateOf(progress, (state) => state.frame)
   const isAiming = !still && !problem
+  const isTaken = status === 'captureInProgress' || status === 'captureSuccess'
 
   return (
     <div
@@ -36,7 +37,7 @@ export function Viewfinder({ scanner, camera, progress, onPickFromGallery }: Vie
     >
       {live && <LivePicture camera={live} isReady={status !== 'initializing'} />}
       {still && stage !== 'found' && <Picture still={still} />}
-      {stage === 'failed' && <div className={styles.dim} />}
+      <div className={styles.dim} data-shown={stage === 'failed' || (stage === 'aiming' && isTaken)} />
       {stage === 'searching' && <div className={styles.frame} />}
       {still && (stage === 'searching' || stage === 'found') && (
         <FoundParts scanner={scanner} still={still} />
