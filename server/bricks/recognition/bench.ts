@@ -41,6 +41,8 @@ const folder = (name: string) => {
     .map((file) => path + file)
 }
 const families = new Map(readCatalogue().colours.map(({ name, family }) => [name, family]))
+/** Which part was taken for which, and how often. */
+const mistaken = new Map<string, number>()
 const percent = (part: number, all: number) => `${((100 * part) / Math.max(1, all)).toFixed(1)} %`
 
 /** The truth lies beside the photo, under the same name. */
@@ -79,6 +81,10 @@ function compare(photo: string, found: readonly FoundPiece[]): Count {
     if (find.family === families.get(piece.colour)) count.family++
     if (find.colour === piece.colour) count.colour++
     if (find.part === piece.part) count.first++
+    else {
+      const mistake = `${piece.part} for ${find.part}`
+      mistaken.set(mistake, (mistaken.get(mistake) ?? 0) + 1)
+    }
     if (find.suggestions.some(({ part }) => part === piece.part)) count.five++
   }
   return count
@@ -107,7 +113,9 @@ async function measure(title: string, photos: readonly string[]): Promise<void> 
     ...Object.values(figures).map(({ target }) => (target ? `${target} %` : '')),
     'under 5 %',
   ])
-  console.log()
+  const often = [...mistaken].sort((a, b) => b[1] - a[1]).slice(0, 8)
+  console.log(`most often taken ${often.map(([mistake, times]) => `${mistake} (${times})`).join(', ')}\n`)
+  mistaken.clear()
 }
 
 const recogniser = createRecogniser()
@@ -115,8 +123,10 @@ const own = process.argv.slice(2)
 if (own.length > 0) await measure('your photos', own)
 else {
   await measure('samples', folder('../samples/'))
-  const fullest = folder('../samples/').at(-1)!
-  const large = await sharp(fullest).resize(3000, 4000).jpeg().toBuffer()
+  await measure('other piles', folder('../../../tools/recognition/piles/'))
+  const pieces = (photo: string) => readTruth(photo).pieces.length
+  const [fullest] = folder('../samples/').sort((a, b) => pieces(b) - pieces(a))
+  const large = await sharp(fullest!).resize(3000, 4000).jpeg().toBuffer()
   const times = []
   for (let i = 0; i < 5; i++) {
     const start = performance.now()
@@ -124,6 +134,6 @@ else {
     times.push((performance.now() - start) / 1000)
   }
   const seconds = times.sort((a, b) => a - b)[2]!.toFixed(2)
-  console.log(`12 megapixels, ${readTruth(fullest).pieces.length} pieces: ${seconds} s (target: under 2 s)`)
+  console.log(`12 megapixels, ${pieces(fullest!)} pieces: ${seconds} s (target: under 2 s)`)
 }
 await recogniser.close()

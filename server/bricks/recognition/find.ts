@@ -18,7 +18,7 @@ export interface Outline extends Edges {
 }
 
 const cell = 8 // pixels of the photo for one spot of the finder's answer
-const leastSure = 0.25 // less finds more pieces, and more that are none
+const leastSure = 0.35 // less finds more pieces, and more that are none
 const mostOverlap = 0.6
 
 /** Which numbers of the answer change their sign in a mirror: the place across and the sines of angles. */
@@ -59,14 +59,14 @@ export function findPieces(networks: Networks, view: View): Outline[] {
 }
 
 function look(networks: Networks, photo: Picture): Picture {
-  const run = (names: string, x: Picture) =>
-    [...names].reduce((y, name) => networks.layer(`finder.${name}`, y), x)
-  const fine = run('ab', photo)
-  const middle = run('cde', fine)
-  const coarse = run('fgh', middle)
-  const far = networks.add(run('mno', coarse), coarse)
-  const near = networks.add(run('i', far), middle)
-  return networks.layer('finder.out', run('l', networks.add(run('jk', near), fine)))
+  const layer = (name: string, x: Picture) => networks.layer(`finder.${name}`, x)
+  const pair = (name: string, x: Picture) => networks.pair(`finder.${name}`, x)
+  const fine = layer('b', layer('a', photo))
+  const middle = pair('d', layer('c', fine))
+  const coarse = pair('f', layer('e', middle))
+  const far = networks.add(layer('i', pair('h', layer('g', coarse))), coarse)
+  const near = networks.add(layer('j', far), middle)
+  return layer('out', layer('m', networks.add(layer('l', layer('k', near)), fine)))
 }
 
 function outline(read: (channel: number) => number, row: number, column: number, view: View): Outline {

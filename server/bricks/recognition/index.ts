@@ -37,11 +37,11 @@ export interface Recogniser {
   close(): Promise<void>
 }
 
-const worthAThread = 12 // pieces
+const worthAThread = 8 // pieces
 
 /** Works in threads of its own, which start with the first photo. */
 export function createRecogniser(options: { workers?: number } = {}): Recogniser {
-  const workers = options.workers ?? Math.min(4, availableParallelism())
+  const workers = options.workers ?? Math.min(8, availableParallelism())
   const pool = new Pool(workers)
   const colours = new Map(readCatalogue().colours.map((colour) => [colour.name, colour]))
 

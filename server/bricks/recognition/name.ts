@@ -21,7 +21,7 @@ export interface Setting {
   readonly gain: Gain
 }
 
-const size = 64 // of the picture in which the namer sees a piece
+const size = 80 // of the picture in which the namer sees a piece
 const steps = 24 // in which it is told a length
 
 /** Names pieces. Each is looked at from both ends, square ones from all sides, and what is said most counts. */
@@ -51,8 +51,10 @@ function look(networks: Networks, view: View, piece: Outline, angle: number, { p
   const picture = networks.picture(size, size, 3, 2)
   const side = piece.length * 1.05 + 1.5 * pitch // with its shadow, which tells its height
   view.cut(piece.x, piece.y, angle, side / size, gain, picture)
-  const deep = [...'abcdef'].reduce((x, name) => networks.layer(`namer.${name}`, x), picture)
-  const shape = networks.layer('namer.g', deep, 0)
+  const layer = (name: string, x: Picture, pad?: number) => networks.layer(`namer.${name}`, x, pad)
+  const pair = (name: string, x: Picture) => networks.pair(`namer.${name}`, x)
+  const coarse = pair('e', layer('d', pair('c', layer('b', layer('a', picture)))))
+  const shape = layer('h', pair('g', layer('f', coarse)), 0)
 
   const long = Math.max(view.width, view.height)
   const across = (piece.x - view.width / 2) / long
@@ -64,11 +66,11 @@ function look(networks: Networks, view: View, piece: Outline, angle: number, { p
     3 * (cos * across + sin * down),
     3 * (cos * down - sin * across),
   ]
-  const known = networks.layer('namer.full', join(networks, shape, told), 0)
-  const tint = networks.layer('namer.tint', join(networks, known, mosaic(networks, picture), true), 0)
+  const known = layer('known', join(networks, shape, told), 0)
+  const tint = layer('tint', join(networks, known, mosaic(networks, picture), true), 0)
   return {
-    part: shares(networks, networks.layer('namer.part', known, 0), 0, networks.parts.length),
-    colour: shares(networks, networks.layer('namer.colour', tint, 0), 0, networks.colours.length),
+    part: shares(networks, layer('part', known, 0), 0, networks.parts.length),
+    colour: shares(networks, layer('colour', tint, 0), 0, networks.colours.length),
   }
 }
 
@@ -89,13 +91,14 @@ function join(networks: Networks, x: Picture, more: readonly number[], before = 
   return row
 }
 
-/** The picture in 8 x 8 fields of one colour each. */
+/** The picture in fields of 8 x 8 pixels, each with the mean of its colours. */
 function mosaic({ floats }: Networks, picture: Picture): number[] {
-  const fields = Array.from({ length: 192 }, () => 0)
+  const across = size / 8
+  const fields = Array.from({ length: across * across * 3 }, () => 0)
   for (let row = 0; row < size; row++)
     for (let column = 0; column < size; column++)
       for (let k = 0; k < 3; k++)
-        fields[((row >> 3) * 8 + (column >> 3)) * 3 + k]! +=
+        fields[((row >> 3) * across + (column >> 3)) * 3 + k]! +=
           floats[picture.first + row * picture.row + column * 3 + k]! / 64
   return fields
 }

@@ -110,6 +110,11 @@ export class Networks {
     return y
   }
 
+  /** Two layers whose answer is added to what they were given. */
+  pair(name: string, x: Picture): Picture {
+    return this.add(x, this.layer(`${name}.b`, this.layer(`${name}.a`, x)))
+  }
+
   /** Adds x to y, which may be a whole number of times as large, and gives y. */
   add(x: Picture, y: Picture): Picture {
     const scale = Math.round(y.width / x.width)
