@@ -54,12 +54,16 @@ export class Client {
   }
 
   async send(query: string, variables?: unknown): Promise<RawAnswer> {
-    const answer = await fetch(`${this.url}/graphql`, {
+    return (await (await this.post(query, variables)).json()) as RawAnswer
+  }
+
+  /** Resolved when the answer begins. */
+  post(query: string, variables?: unknown): Promise<Response> {
+    return fetch(`${this.url}/graphql`, {
       method: 'POST',
       headers: { 'content-type': 'application/json', authorization: `Bearer ${this.token}` },
       body: JSON.stringify({ query, variables }),
     })
-    return (await answer.json()) as RawAnswer
   }
 }
 

@@ -14,6 +14,9 @@ export interface Match {
   readonly count: number
 }
 
+/** So many pieces of a part are shown beyond those that an idea needs, at most as many again. */
+const spares = 2
+
 const known = new WeakMap<Idea, PartAmount[]>()
 
 /** One entry a part number; their quantities add up to the idea's number of parts. */
@@ -48,13 +51,14 @@ export function matchingPieces(context: Context, { idea, source }: Match): Piece
     scanKinds[source],
     JSON.stringify([...needed.keys()]),
   )
-  // Of a part that lies in every pocket, twice what is needed leaves choice enough.
+  // Of a part that lies in every pocket, a few more than needed leave choice enough.
   const taken = new Map<string, number>()
   const chosen = owned.filter(({ part_num, is_available }) => {
     const kind = `${part_num} ${is_available}`
     const count = (taken.get(kind) ?? 0) + 1
     taken.set(kind, count)
-    return count <= 2 * needed.get(part_num)!
+    const wanted = needed.get(part_num)!
+    return count <= wanted + Math.min(wanted, spares)
   })
   const pieces = JSON.stringify(chosen.map(({ piece }) => piece))
   return readPieces(db, 'scan_parts.rowid in (select value from json_each(?))', pieces)
