@@ -1,3 +1,4 @@
+import type { Route } from '@playwright/test'
 import { expect, test } from './app'
 import { cameraOver, emptyTable } from './camera'
 
@@ -64,6 +65,21 @@ test.describe('who knows how to scan', () => {
     await question.getByRole('button', { name: 'Discard' }).tap()
     await expect(page.getByTestId('scannerScreen')).toHaveCount(0)
     await expect(app.tab('Workshop')).toHaveAttribute('aria-current', 'page')
+  })
+
+  test('keeps a scan at the second try when the first one fails', async ({ app, page }) => {
+    await app.openScanner()
+    await page.getByRole('button', { name: 'Take photo' }).tap()
+    const goOn = page.getByRole('button', { name: 'Continue' })
+    await expect(goOn).toBeVisible({ timeout: 20_000 })
+    const refuse = (route: Route) =>
+      route.request().postDataJSON().operationName === 'UseScanDraft' ? route.abort() : route.fallback()
+    await page.route('**/graphql', refuse)
+    await goOn.tap()
+    await expect(page.getByText('Something went wrong')).toBeVisible()
+    await page.unroute('**/graphql', refuse)
+    await page.getByRole('button', { name: /Try again/ }).tap()
+    await expect(app.tab('Ideas')).toHaveAttribute('aria-current', 'page')
   })
 
   test('loses the network in the middle, and the scan goes on when it is back', async ({ app, page }) => {

@@ -129,7 +129,8 @@ async function memoryOf(page: Page): Promise<number> {
   const browser = await page.context().newCDPSession(page)
   let text = ''
   browser.on('HeapProfiler.addHeapSnapshotChunk', ({ chunk }) => (text += chunk))
-  await browser.send('HeapProfiler.collectGarbage')
+  // Some things only become garbage with others.
+  for (let time = 0; time < 3; time++) await browser.send('HeapProfiler.collectGarbage')
   await browser.send('HeapProfiler.takeHeapSnapshot', { reportProgress: false })
   await browser.detach()
   const { snapshot, nodes } = JSON.parse(text) as {

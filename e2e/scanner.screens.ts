@@ -45,6 +45,9 @@ screens('a scan', async ({ app, page, show }) => {
   await show('scanner/reveal')
   await page.getByTestId('submitButton').waitFor()
   await show('scanner/finished')
+  await meet(page, 'UseScanDraft', 'fail')
+  await page.getByTestId('submitButton').tap()
+  await show('scanner/not-kept')
 })
 
 screens('a scan that fails', async ({ app, page, show }) => {

@@ -60,7 +60,10 @@ export class Camera {
   #cut = 1
   #seen = () => {}
   /** Done once there is something to see, and to take a photo of. */
-  readonly firstPicture = new Promise<void>((resolve) => (this.#seen = resolve))
+  readonly firstPicture = new Promise<void>((resolve) => {
+    // Done with the event itself, it would keep the whole page in memory.
+    this.#seen = () => resolve()
+  })
 
   constructor(stream: MediaStream) {
     this.#stream = stream
@@ -121,10 +124,10 @@ export class Camera {
     )
   }
 
+  /** What is shown stands still until `showIn(null)`, so that its page can leave with it. */
   close(): void {
+    this.#video?.pause()
     for (const track of this.#stream.getTracks()) track.stop()
-    if (this.#video) this.#video.srcObject = null
-    this.#video = null
   }
 
   #enlarge(): void {

@@ -76,7 +76,7 @@ export function TabStack({ tab, navigator, hasBar }: TabStackProps) {
         }}
         id={page.place.id}
         className={styles.page}
-        data-above={isLeaving || undefined}
+        data-above={page.transition === 'slide-up' || undefined}
         inert={page !== top}
         tabIndex={-1}
       >
