@@ -130,7 +130,7 @@ static float noise(float x, float y, uint32_t seed) {
 static float cloud(float x, float y, uint32_t seed) { return .5f * noise(x, y, seed) + .3f * noise(x * 2.3f, y * 2.3f, seed + 1) + .2f * noise(x * 5.1f, y * 5.1f, seed + 2); }
 static float folded(float v) { return std::fabs(v - 2 * std::floor(v / 2 + .5f)); }
 
-enum Pattern { plain, planks, weave, marble, checks, carpet, dots, stripes, print, patterns };
+enum Pattern { plain, planks, weave, marble, checks, carpet, dots, stripes, print }; // as in scenes.py
 
 struct Table {
   float pattern, turn, scale, strength;
@@ -195,7 +195,7 @@ struct Photographer {
   Chance chance;
   bool any_clear;
 
-  struct Hit { int piece; Vec at, normal, flat, colour; bool clear, rubber; };
+  struct Hit { int piece; Vec at, normal, colour; bool clear, rubber; };
 
   Vec sky(Vec way) const { return set.horizon + (set.sky - set.horizon) * std::min(1.f, std::max(0.f, way.z / .8f)); }
 
@@ -211,7 +211,7 @@ struct Photographer {
       if (ground > 1e8f || ground < 1e-4f) return false;
       Vec at = from + way * ground;
       const Table &table = at.x * set.edge.x + at.y * set.edge.y > set.edge.z ? set.second : set.table;
-      hit = {-1, at, {0, 0, 1}, {0, 0, 1}, table.at(at.x, at.y, seed), false, false};
+      hit = {-1, at, {0, 0, 1}, table.at(at.x, at.y, seed), false, false};
       return true;
     }
     int piece = ray.hit.instID[0];
@@ -221,7 +221,7 @@ struct Photographer {
     auto turned = [m](Vec a) { return unit({m[0] * a.x + m[1] * a.y + m[2] * a.z, m[4] * a.x + m[5] * a.y + m[6] * a.z, m[8] * a.x + m[9] * a.y + m[10] * a.z}); };
     Vec a{n[0], n[1], n[2]}, b{n[3], n[4], n[5]}, c{n[6], n[7], n[8]};
     bool rubber = part.rubber[ray.hit.primID];
-    hit = {piece, from + way * ray.ray.tfar, turned(a * (1 - u - v) + b * u + c * v), turned({ray.hit.Ng_x, ray.hit.Ng_y, ray.hit.Ng_z}), rubber ? Vec{.012f, .012f, .012f} : colour[piece], clear[piece] && !rubber, rubber};
+    hit = {piece, from + way * ray.ray.tfar, turned(a * (1 - u - v) + b * u + c * v), rubber ? Vec{.012f, .012f, .012f} : colour[piece], clear[piece] && !rubber, rubber};
     return true;
   }
 
@@ -338,7 +338,6 @@ static void smooth(std::vector<Vec> &light, const std::vector<Vec> &normal, cons
 /// picture: linear light; shown: the piece that each pixel shows, from 1; whole: how many pixels each would have if nothing hid it.
 extern "C" void photograph(const Setting *set, int count, const int *number, const float *place, const float *colour, const uint8_t *clear, int width, int height, int looks, uint32_t seed, float *picture, uint8_t *shown, int *whole) {
   RTCScene scene = rtcNewScene(device);
-  std::vector<int> order(count);
   for (int i = 0; i < count; i++) {
     RTCGeometry piece = rtcNewGeometry(device, RTC_GEOMETRY_TYPE_INSTANCE);
     rtcSetGeometryInstancedScene(piece, parts[number[i]].scene);

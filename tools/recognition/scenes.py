@@ -110,19 +110,19 @@ def aim(rng, points, height, width):
 
 def table(rng):
     """Pattern, turn, size, strength and three colours."""
-    pattern, kind = rng.choice(len(PATTERNS), p=OFTEN), rng.choice(['pale', 'wood', 'dark', 'grey', 'any'], p=[.3, .3, .12, .13, .15])
-    if pattern == 1 and rng.random() < .8: kind = 'wood'
+    pattern, kind = rng.choice(PATTERNS, p=OFTEN), rng.choice(['pale', 'wood', 'dark', 'grey', 'any'], p=[.3, .3, .12, .13, .15])
+    if pattern == 'planks' and rng.random() < .8: kind = 'wood'
     if kind == 'pale': colour = rng.uniform(.5, .9) * rng.uniform(.93, 1.05, 3)
     elif kind == 'wood': colour = np.array([1, .66, .38]) ** rng.uniform(.4, 1.3) * rng.uniform(.12, .8)
     elif kind == 'dark': colour = np.array([1, .8, .65]) ** rng.uniform(0, 1.5) * rng.uniform(.01, .08)
     elif kind == 'grey': colour = rng.uniform(.08, .5) * rng.uniform(.93, 1.07, 3)
     else: colour = rng.uniform(.03, .7, 3)
-    spread = rng.uniform(0, .12) if pattern == 0 else rng.uniform(.05, .5)
+    spread = rng.uniform(0, .12) if pattern == 'plain' else rng.uniform(.05, .5)
     other = np.clip(colour * (1 + spread), 0, .92)
-    if pattern in (4, 6, 7) and rng.random() < .6: other = rng.uniform(.05, .8, 3)
-    if pattern == 8: colour, other = rng.uniform(.02, .2) * np.ones(3), rng.uniform(.6, .9) * rng.uniform(.9, 1.03, 3)
+    if pattern in ('checks', 'dots', 'stripes') and rng.random() < .6: other = rng.uniform(.05, .8, 3)
+    if pattern == 'print': colour, other = rng.uniform(.02, .2) * np.ones(3), rng.uniform(.6, .9) * rng.uniform(.9, 1.03, 3)
     low = colour * (1 - spread)
-    return [pattern, rng.uniform(0, math.tau), math.exp(rng.normal(0, .35)), rng.uniform(.5, 1.3), *low, *((colour + other) / 2 if pattern == 8 else colour), *other]
+    return [PATTERNS.index(pattern), rng.uniform(0, math.tau), math.exp(rng.normal(0, .35)), rng.uniform(.5, 1.3), *low, *((colour + other) / 2 if pattern == 'print' else colour), *other]
 
 
 def light(rng, high):

@@ -18,13 +18,13 @@ export interface Outline extends Edges {
 }
 
 const cell = 8 // pixels of the photo for one spot of the finder's answer
-const leastSure = 0.35 // less finds more pieces, and more that are none
+export const leastSure = 0.35 // less finds more pieces, and more that are none
 const mostOverlap = 0.6
 
 /** Which numbers of the answer change their sign in a mirror: the place across and the sines of angles. */
 const turned = new Set([1, 9, 11])
 
-export function findPieces(networks: Networks, view: View): Outline[] {
+export function findPieces(networks: Networks, view: View, sure: number): Outline[] {
   const start = networks.mark()
   const seen = look(networks, view.small(false))
   const mirrored = look(networks, view.small(true))
@@ -41,7 +41,7 @@ export function findPieces(networks: Networks, view: View): Outline[] {
     for (let column = 0; column < seen.width; column++)
       heat[(row + 1) * across + column + 1] = read(row, column, 0)
 
-  const least = Math.log(leastSure / (1 - leastSure))
+  const least = Math.log(sure / (1 - sure))
   const around = [-across - 1, -across, -across + 1, -1, 1, across - 1, across, across + 1]
   const found: Outline[] = []
   for (let row = 0; row < seen.height; row++)

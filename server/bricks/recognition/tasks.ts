@@ -1,4 +1,4 @@
-import { findPieces, overlap, pieceIn, type Edges, type Outline } from './find'
+import { findPieces, leastSure, overlap, pieceIn, type Edges, type Outline } from './find'
 import { namePieces, type Name, type Setting } from './name'
 import { Networks } from './networks'
 import { readPhoto, type Pixels } from './photo'
@@ -18,6 +18,8 @@ export interface Tasks {
   name(seen: Seen): Name[]
 }
 
+const leastSureInBox = 0.03 // someone says that there is a piece
+
 export function createTasks(): Tasks {
   const networks = new Networks()
   const start = networks.mark()
@@ -29,10 +31,10 @@ export function createTasks(): Tasks {
       const pixels = { ...read, data }
       networks.release(start)
       const view = new View(networks, pixels)
-      let pieces = findPieces(networks, view)
+      let pieces = findPieces(networks, view, box ? leastSureInBox : leastSure)
       if (box) {
         const piece = pieceIn(inPixels(box, pixels), pieces)
-        pieces = [piece, ...pieces.filter((other) => overlap(other, piece) < 0.4)]
+        pieces = [piece, ...pieces.filter((other) => other.sure >= leastSure && overlap(other, piece) < 0.4)]
       }
       const gain = measureLight(pieces)
       const pitch = measurePitch(networks, view, pieces, gain)
