@@ -21,8 +21,7 @@ test('a pile leads to ideas, and back to the same place among them', async ({ ap
 
   const idea = cards(app).filter({ hasText: 'Captain Parrot' })
   await expect(idea).toBeVisible()
-  await app.shownPage.evaluate((feed) => feed.scrollTo(0, 1200))
-  await expect(idea).toBeInViewport({ ratio: 1 })
+  await idea.evaluate((card) => card.scrollIntoView({ block: 'center' }))
   const place = await idea.boundingBox()
   await idea.tap()
   await expect(app.heading('Captain Parrot')).toBeVisible()
