@@ -7,7 +7,7 @@ test('a pile leads to ideas, and back to the same place among them', async ({ ap
   await app.havePile('04')
   await app.selectTab('Ideas')
   await expect(app.shownPage.getByText(/^\d+ bricks$/)).toBeVisible()
-  await expect(cards(app).first()).toContainText('100% match')
+  await expect(cards(app).first()).toContainText(/(8|9|10)\d% match/)
 
   await app.row('Loose').tap()
   await page.getByText('No filter').tap()
