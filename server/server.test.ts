@@ -48,6 +48,7 @@ describe('a running server', () => {
       '',
       'x',
       'a.b.c',
+      `${head}.${claims}.${'é'.repeat(signature!.length)}`,
       `${head}.${Buffer.from(other).toString('base64url')}.${signature}`,
     ])
       expect(await codeFor(wrong)).toBe('UNRECOGNIZED_USER_IDENTIFIER')

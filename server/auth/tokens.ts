@@ -59,7 +59,8 @@ function encode(part: object): string {
 }
 
 function equal(given: string, expected: string): boolean {
-  return given.length === expected.length && timingSafeEqual(Buffer.from(given), Buffer.from(expected))
+  const [one, other] = [Buffer.from(given), Buffer.from(expected)]
+  return one.length === other.length && timingSafeEqual(one, other)
 }
 
 /** Made at the first start. Renaming keeps a crash from leaving half a key. */
