@@ -20,7 +20,10 @@ test('an idea is saved, compared with other parts and shared', async ({ app, pag
 
   await expect(app.shownPage.getByRole('tab', { name: 'In play' })).toBeVisible()
   await app.shownPage.getByRole('button', { name: 'Quick Play' }).tap()
-  await app.shownPage.getByRole('button', { name: 'My sets' }).tap()
+  // A row that is still unfolding would be scrolled to, and scrolling closes the list.
+  const sets = app.shownPage.getByRole('button', { name: 'My sets' })
+  await expect(sets).toBeInViewport({ ratio: 0.99 })
+  await sets.tap()
   await expect(app.shownPage.getByRole('tab', { name: 'In sets' })).toBeVisible()
 
   await app.row('Share').tap()
