@@ -2,7 +2,7 @@
 import { spawn, spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { existsSync, mkdirSync, readFileSync, readdirSync, statSync, writeFileSync } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { dirname, join, relative } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
 export const root = dirname(dirname(fileURLToPath(import.meta.url)))
@@ -68,7 +68,8 @@ export function serve(args = process.argv.slice(2), options = {}) {
 /** Does the work unless the stamp says that it was done for these very files. */
 function onceFor(stamp, names, read, work) {
   const hash = createHash('sha256')
-  for (const file of names.flatMap((name) => filesIn(join(root, name)))) hash.update(file).update(read(file))
+  for (const file of names.flatMap((name) => filesIn(join(root, name))))
+    hash.update(relative(root, file)).update(read(file))
   const now = hash.digest('hex')
   const path = join(root, stamp)
   if (existsSync(path) && readFileSync(path, 'utf8') === now) return
