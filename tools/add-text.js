@@ -12,5 +12,7 @@ if (!english || translations.length !== languages.length || translations.some((t
 for (const [index, language] of languages.entries()) {
   const file = new URL(`../src/l10n/texts/${language}.json`, import.meta.url)
   const texts = { ...JSON.parse(readFileSync(file, 'utf8')), [english]: translations[index] }
-  writeFileSync(file, `${JSON.stringify(texts, null, 2)}\n`)
+  // Sorted, so that texts added side by side don't all meet at the end of the file.
+  const sorted = Object.fromEntries(Object.entries(texts).sort(([one], [other]) => (one < other ? -1 : 1)))
+  writeFileSync(file, `${JSON.stringify(sorted, null, 2)}\n`)
 }

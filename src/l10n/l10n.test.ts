@@ -54,6 +54,7 @@ describe('every language', async () => {
     daysAgo: { count: 1234 },
     scansCount: { count: 1234 },
     bricksCount: { count: 1234 },
+    partsCount: { count: 1234 },
     partsCountPieces: { count: 1234 },
     moreToReveal: { count: 1234 },
     pocketsAndBricksCount: { pockets: 3, bricks: 1234 },

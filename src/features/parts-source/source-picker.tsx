@@ -100,7 +100,7 @@ function Picker({ userParts, current, onSelect, isPinned, isLate }: PickerProps)
             aria-hidden
             onClick={() => tapped(current)}
           >
-            {t(sourceTitles[current])}: {t('bricksCount', { count: data[current].brickCount })}
+            {t(sourceTitles[current])} · {t('bricksCount', { count: data[current].brickCount })}
             {canOpen && <Icon name="arrow-up-down" size={16} />}
           </button>
         )}

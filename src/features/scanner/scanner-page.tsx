@@ -90,7 +90,7 @@ export function ScannerPage({ scanner, camera, progress }: ScannerPageProps) {
       !isScanStatusReady(state.status) ||
       (await openConfirmDialog({
         title: t('Discard results?'),
-        text: t('If you go back now you will loose the results of current scan'),
+        text: t('If you go back now you will lose the results of current scan'),
         action: t('Discard'),
         refusal: t('Keep'),
         isDestructive: true,

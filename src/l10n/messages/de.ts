@@ -5,28 +5,31 @@ const plural = pluralFormsOf('de')
 
 const bricks = (count: number) => `${count} ${plural(count, { one: 'Stein', other: 'Steine' })}`
 
+const parts = (count: number) => `${count} ${plural(count, { one: 'Teil', other: 'Teile' })}`
+
 export { default as texts } from '../texts/de.json'
 
 export const messages: Messages = {
   pocketNumberLabel: ({ count }) => `Pocket Nr. ${count}`,
   userBlockedNotice: ({ name }) => `@${name} wurde blockiert`,
   blockUserAction: ({ name }) => `@${name} blockieren`,
-  newCollectibleInSet: ({ set }) => `Es gibt ein neues Sammelobjekt im ${set}-Set!`,
+  newCollectibleInSet: ({ set }) => `Es gibt ein neues Sammelobjekt im Set „${set}“!`,
   puzzlesCountLead: ({ count }) => `${count} Rätsel, `,
   ideasCountTail: ({ count }) => `${count} ${plural(count, { one: 'Idee', other: 'Ideen' })}`,
-  morePuzzlesToGo: ({ count }) => `${count} weitere Rätsel übrig`,
+  morePuzzlesToGo: ({ count }) => `Noch ${count} Rätsel`,
   reviewedOfTotal: ({ done, total }) => `${done}/${total} geprüft`,
   bricksReviewedOfTotal: ({ done, total }) => `${done}/${total} Steine geprüft`,
-  bricksReviewedPercent: ({ percent }) => `${percent}% der Steine geprüft`,
+  bricksReviewedPercent: ({ percent }) => `${percent}\u00a0% der Steine geprüft`,
   pickedOfTotal: ({ done, total }) => `${done} von ${total} genommen`,
-  pickPieces: ({ count }) => `Nimm ${count} ${plural(count, { one: 'Teil', other: 'Teile' })}`,
+  pickPieces: ({ count }) => `Nimm ${parts(count)}`,
   totalCount: ({ count }) => `${count} insgesamt`,
-  matchPercent: ({ percent }) => `${percent}% Übereinstimmung`,
-  daysAgo: ({ count }) => `vor ${count} Tg.`,
+  matchPercent: ({ percent }) => `passt zu ${percent}\u00a0%`,
+  daysAgo: ({ count }) => `vor ${count} ${plural(count, { one: 'Tag', other: 'Tagen' })}`,
   scansCount: ({ count }) => `${count} ${plural(count, { one: 'Scan', other: 'Scans' })}`,
   bricksCount: ({ count }) => bricks(count),
+  partsCount: ({ count }) => parts(count),
   partsCountPieces: ({ count }) => bricks(count),
-  moreToReveal: ({ count }) => `${count} weitere zu enthüllen`,
+  moreToReveal: ({ count }) => `Noch ${count} zu enthüllen`,
   pocketsAndBricksCount: ({ pockets, bricks: count }) =>
     `${pockets} ${plural(pockets, { one: 'Pocket', other: 'Pockets' })}, ${bricks(count)}`,
 }

@@ -5,6 +5,8 @@ const plural = pluralFormsOf('en')
 
 const bricks = (count: number) => `${count} ${plural(count, { one: 'brick', other: 'bricks' })}`
 
+const parts = (count: number) => `${count} ${plural(count, { one: 'part', other: 'parts' })}`
+
 export const messages: Messages = {
   pocketNumberLabel: ({ count }) => `Pocket #${count}`,
   userBlockedNotice: ({ name }) => `@${name} was blocked`,
@@ -16,16 +18,16 @@ export const messages: Messages = {
   reviewedOfTotal: ({ done, total }) => `${done}/${total} reviewed`,
   bricksReviewedOfTotal: ({ done, total }) => `${done}/${total} bricks reviewed`,
   bricksReviewedPercent: ({ percent }) => `${percent}% of bricks reviewed`,
-  pickedOfTotal: ({ done, total }) => `PIcked ${done} of ${total}`,
+  pickedOfTotal: ({ done, total }) => `Picked ${done} of ${total}`,
   pickPieces: ({ count }) => `Pick ${count} ${plural(count, { one: 'piece', other: 'pieces' })}`,
   totalCount: ({ count }) => `${count} in total`,
   matchPercent: ({ percent }) => `${percent}% match`,
   daysAgo: ({ count }) => `${count}d ago`,
   scansCount: ({ count }) => `${count} ${plural(count, { one: 'scan', other: 'scans' })}`,
   bricksCount: ({ count }) => bricks(count),
+  partsCount: ({ count }) => parts(count),
   partsCountPieces: ({ count }) => bricks(count),
   moreToReveal: ({ count }) => `${count} more to reveal`,
-  pocketsAndBricksCount: ({ pockets, bricks }) =>
-    `${pockets} ${plural(pockets, { one: 'pocket', other: 'pockets' })}, ` +
-    `${bricks} ${plural(bricks, { one: 'part', other: 'parts' })}`,
+  pocketsAndBricksCount: ({ pockets, bricks: count }) =>
+    `${pockets} ${plural(pockets, { one: 'pocket', other: 'pockets' })}, ${parts(count)}`,
 }

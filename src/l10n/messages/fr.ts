@@ -6,27 +6,31 @@ const plural = pluralFormsOf('fr')
 const bricks = (count: number) =>
   `${count} ${plural(count, { zero: 'briques', one: 'brique', other: 'briques' })}`
 
+const parts = (count: number) =>
+  `${count} ${plural(count, { zero: 'pièces', one: 'pièce', other: 'pièces' })}`
+
 export { default as texts } from '../texts/fr.json'
 
 export const messages: Messages = {
-  pocketNumberLabel: ({ count }) => `Poche n°${count}`,
+  pocketNumberLabel: ({ count }) => `Poche n°\u00a0${count}`,
   userBlockedNotice: ({ name }) => `@${name} a été bloqué`,
   blockUserAction: ({ name }) => `Bloquer @${name}`,
-  newCollectibleInSet: ({ set }) => `Il y a un nouvel objet à collectionner dans l’ensemble ${set} !`,
+  newCollectibleInSet: ({ set }) => `Il y a un nouvel objet à collectionner dans l’ensemble ${set}\u202f!`,
   puzzlesCountLead: ({ count }) => `${count} ${plural(count, { one: 'énigme', other: 'énigmes' })}, `,
   ideasCountTail: ({ count }) => `${count} ${plural(count, { one: 'idée', other: 'idées' })}`,
   morePuzzlesToGo: ({ count }) =>
     `Encore ${count} ${plural(count, { one: 'énigme', other: 'énigmes' })} à résoudre`,
   reviewedOfTotal: ({ done, total }) => `${done}/${total} vérifiées`,
   bricksReviewedOfTotal: ({ done, total }) => `${done}/${total} briques vérifiées`,
-  bricksReviewedPercent: ({ percent }) => `${percent} % des briques vérifiées`,
-  pickedOfTotal: ({ done, total }) => `${done} sur ${total} pris`,
-  pickPieces: ({ count }) => `Prendre ${count} ${plural(count, { one: 'pièce', other: 'pièces' })}`,
+  bricksReviewedPercent: ({ percent }) => `${percent}\u00a0% des briques vérifiées`,
+  pickedOfTotal: ({ done, total }) => `${done} sur ${total} prises`,
+  pickPieces: ({ count }) => `Prendre ${parts(count)}`,
   totalCount: ({ count }) => `${count} au total`,
-  matchPercent: ({ percent }) => `${percent}% de correspondance`,
-  daysAgo: ({ count }) => `il y a ${count} j`,
+  matchPercent: ({ percent }) => `${percent}\u00a0% des pièces`,
+  daysAgo: ({ count }) => `il y a ${count}\u00a0j`,
   scansCount: ({ count }) => `${count} ${plural(count, { zero: 'scans', one: 'scan', other: 'scans' })}`,
   bricksCount: ({ count }) => bricks(count),
+  partsCount: ({ count }) => parts(count),
   partsCountPieces: ({ count }) => bricks(count),
   moreToReveal: ({ count }) =>
     `${count} ${plural(count, { zero: 'autres', one: 'autre', other: 'autres' })} à révéler`,

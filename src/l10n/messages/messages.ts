@@ -23,6 +23,7 @@ export interface Messages {
   daysAgo: Count
   scansCount: Count
   bricksCount: Count
+  partsCount: Count
   partsCountPieces: Count
   moreToReveal: Count
   pocketsAndBricksCount: Message<{ pockets: number; bricks: number }>

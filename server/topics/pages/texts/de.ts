@@ -16,7 +16,7 @@ export const de: SiteTexts = {
         ],
         [
           'Bitte nicht',
-          'Nichts posten, was dir nicht gehört, niemanden stören und nicht an fremde Scans und Konten gehen. Mehr steht in den Community-Regeln. Wer diesen Rechner betreibt, darf solche Beiträge ausblenden und solche Konten sperren.',
+          'Posten, was dir nicht gehört, andere stören oder an fremde Scans und Konten gehen. Mehr steht in den Community-Regeln. Wer diesen Rechner betreibt, darf solche Beiträge ausblenden und solche Konten sperren.',
         ],
         [
           'Ohne Gewähr',
@@ -34,13 +34,13 @@ export const de: SiteTexts = {
       sections: [
         [
           'Was gespeichert wird',
-          'Fotos deiner Steine und die Teile darauf. Dein Name, dein Land und dein Profilbild. Deine Beiträge, Modelle, Likes, gelösten Rätsel und wem du folgst. Deine Antworten auf unsere Fragen.',
+          'Fotos deiner Steine und die Teile darauf. Dein Nutzername, dein Land und dein Profilbild. Deine Beiträge, Modelle, Likes, gelösten Rätsel und wem du folgst. Deine Antworten auf unsere Fragen.',
           'Um Fehler zu finden, merkt sich die App auch, welche Seiten du öffnest und was schiefging. Das liegt auf demselben Rechner und wird nach einiger Zeit gelöscht.',
         ],
         [
           'Wer es sieht',
           'Andere, die die App auf diesem Rechner benutzen, sehen deinen Namen, dein Bild, dein Land, deine Beiträge und Modelle, wem du folgst, wie viele Teile du gesammelt hast und deine gelösten Rätsel.',
-          'Deine Scans siehst nur du, außer du übergibst sie oder teilst einen Vorschau-Link.',
+          'Deine Scans siehst nur du, außer du überträgst sie oder teilst einen Vorschau-Link.',
           'Wer den Rechner betreibt, kann alles lesen, was darauf liegt.',
         ],
         [
@@ -59,7 +59,7 @@ export const de: SiteTexts = {
       sections: [
         [
           'Zeig, was du gebaut hast',
-          'Ein Foto gehört zu der Idee, nach der es gebaut ist. Unterwegs etwas geändert? Umso besser.',
+          'Ein Foto gehört zu der Idee, nach der du gebaut hast. Unterwegs etwas geändert? Umso besser.',
         ],
         ['Mach das Foto selbst', 'Bilder aus dem Netz oder aus anderen Profilen gehören nicht hierher.'],
         [
@@ -68,8 +68,8 @@ export const de: SiteTexts = {
         ],
         ['Sei nett', 'Nichts Hasserfülltes, Brutales, Sexuelles oder Gruseliges und keine Werbung.'],
         [
-          'Melde, was nicht hierher gehört',
-          'Öffne das Menü des Beitrags und wähle „Melden“. Du siehst ihn nicht wieder, und wer diesen Rechner betreibt, kann ihn prüfen. Du kannst auch alles ausblenden, was jemand postet.',
+          'Melde, was nicht hierhergehört',
+          'Öffne das Menü des Beitrags und wähle „Melden“. Du siehst ihn nicht wieder, und wer diesen Rechner betreibt, kann ihn prüfen. Du kannst auch alles blockieren, was jemand postet.',
         ],
       ],
     },
@@ -84,7 +84,7 @@ export const de: SiteTexts = {
         ],
         [
           'Zu Hause auf deinem Rechner',
-          'Die App, ihr Katalog und das Erkennen der Steine laufen auf einem einzigen Computer, ohne Cloud. Auch ohne Internet.',
+          'Die App, ihr Katalog und das Erkennen der Steine laufen auf einem einzigen Rechner, ohne Cloud. Auch ohne Internet.',
         ],
         [
           'Stein für Stein',
@@ -94,22 +94,22 @@ export const de: SiteTexts = {
     },
     errors: {
       title: 'Wenn ein Stein nicht stimmt',
-      lead: 'Das Erkennen klappt gut, aber nicht immer. Das hilft.',
+      lead: 'Das Erkennen klappt meistens, aber nicht immer. Diese Tipps helfen.',
       sections: [
         [
           'Ein besseres Foto',
-          'Breite die Steine so aus, dass keiner auf einem anderen liegt. Nimm eine ruhige Fläche in einer Farbe, die deine Steine nicht haben.',
-          'Weiches, gleichmäßiges Licht ist am besten. Halte das Telefon waagerecht über den Haufen, mit allen Steinen im Bild.',
+          'Breite die Steine so aus, dass keiner auf einem anderen liegt. Nimm eine einfarbige Fläche, deren Farbe deine Steine nicht haben.',
+          'Weiches, gleichmäßiges Licht ist am besten. Halte das Handy waagerecht über den Haufen, mit allen Steinen im Bild.',
         ],
         [
           'Falsches Teil, falsche Farbe',
           'Tippe auf den Stein und wähle den richtigen. Die besten Vorschläge stehen vorn.',
         ],
-        ['Ein Stein fehlt', 'Öffne die Prüfung des Scans und zieh einen Rahmen um ihn.'],
+        ['Ein Stein fehlt', 'Öffne die Prüfung des Scans und zieh einen Rahmen um den Stein.'],
         ['Das ist gar kein Stein', 'Entferne es aus dem Haufen. Dann zählt es für keine Idee mehr.'],
         [
           'Schwierige Fälle',
-          'Durchsichtige, bedruckte und sehr kleine Teile sind am schwersten. Dreh die Steine so, dass man die Noppen sieht: Auf der Seite liegend sieht ein Stein oft wie ein anderer aus.',
+          'Durchsichtige, bedruckte und sehr kleine Teile sind am schwierigsten. Dreh die Steine so, dass man die Noppen sieht: Auf der Seite liegend sieht ein Stein oft wie ein anderer aus.',
         ],
       ],
     },
@@ -121,10 +121,10 @@ export const de: SiteTexts = {
     name: 'Wie heißt es?',
     photo: 'Foto deines Modells',
     photoHint: 'Foto auswählen',
-    genre: 'Was für ein Ding ist es?',
+    genre: 'Was ist es?',
     partCount: 'Aus wie vielen Teilen besteht es?',
     notes: 'Was sollten andere dazu wissen?',
-    send: 'Einreichen',
+    send: 'Einsenden',
     thanks: 'Danke!',
     thanksLead: 'Deine Idee steht jetzt bei deinen Modellen.',
     another: 'Noch eine einsenden',
@@ -158,7 +158,7 @@ export const de: SiteTexts = {
     parts: 'Teile',
     lead: 'Jemand zeigt dir seine Steine.',
     gone: 'Hier ist nichts mehr',
-    goneLead: 'Diese Scans wurden übergeben oder zurückgenommen.',
+    goneLead: 'Diese Scans wurden übertragen oder zurückgenommen.',
   },
   openApp: 'App öffnen',
 }

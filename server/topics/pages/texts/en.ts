@@ -117,7 +117,7 @@ export const en: SiteTexts = {
   classes: { title: 'Parts the app knows', lead: 'These parts are recognised in a photo.' },
   submit: {
     title: 'Submit an idea',
-    lead: 'Show us something that you designed yourself. It appears among the designs in your profile.',
+    lead: 'Show us something that you designed yourself. It appears among the ideas in your profile.',
     name: 'What is it called?',
     photo: 'Photo of your design',
     photoHint: 'Choose a photo',
@@ -126,7 +126,7 @@ export const en: SiteTexts = {
     notes: 'Anything that builders should know?',
     send: 'Submit',
     thanks: 'Thank you!',
-    thanksLead: 'Your idea is now among your designs.',
+    thanksLead: 'Your idea is now in your profile.',
     another: 'Submit another one',
     signIn: 'Open the app once on this device, then come back: the idea needs to know whose it is.',
     badPhoto: 'This photo can’t be read. Please choose another one.',

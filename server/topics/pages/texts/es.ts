@@ -12,11 +12,11 @@ export const es: SiteTexts = {
         ],
         [
           'Lo tuyo sigue siendo tuyo',
-          'Tus fotos, diseños y escaneos te pertenecen. Al publicar una foto o enviar una idea permites que la app la muestre a quienes la usan en este equipo. Si borras la foto o tu cuenta, ese permiso termina.',
+          'Tus fotos, modelos y escaneos te pertenecen. Al publicar una foto o enviar una idea permites que la app la muestre a quienes la usan en este equipo. Si borras la foto o tu cuenta, ese permiso termina.',
         ],
         [
-          'Por favor, no',
-          'No publiques lo que no es tuyo, no molestes a nadie ni intentes acceder a escaneos y cuentas de otras personas. Las normas de la comunidad lo explican mejor. Quien administra este equipo puede ocultar esas publicaciones y bloquear esas cuentas.',
+          'Por favor, evita',
+          'Publicar lo que no es tuyo, molestar a otras personas o intentar entrar en sus escaneos y cuentas. Las normas de la comunidad lo explican mejor. Quien administra este equipo puede ocultar esas publicaciones y bloquear esas cuentas.',
         ],
         [
           'Sin garantías',
@@ -30,16 +30,16 @@ export const es: SiteTexts = {
     },
     'privacy-policy': {
       title: 'Política de privacidad',
-      lead: 'Todo se queda en el equipo que ejecuta esta app. No se vende nada ni se envía nada a la nube.',
+      lead: 'Todo se queda en el equipo donde funciona esta app. No se vende nada ni se envía nada a la nube.',
       sections: [
         [
           'Qué se guarda',
-          'Las fotos de tus piezas y lo que se encuentra en ellas. Tu nombre de usuario, tu país y tu foto de perfil. Tus publicaciones, diseños, me gusta, puzles resueltos y a quién sigues. Tus respuestas a nuestras preguntas.',
+          'Las fotos de tus piezas y lo que se encuentra en ellas. Tu nombre de usuario, tu país y tu foto de perfil. Tus publicaciones, modelos, me gusta, puzles resueltos y a quién sigues. Tus respuestas a nuestras preguntas.',
           'Para encontrar errores, la app también anota qué pantallas abres y qué ha fallado. Esas notas se quedan en el mismo equipo y se borran con el tiempo.',
         ],
         [
           'Quién lo ve',
-          'Las demás personas que usan la app en este equipo ven tu nombre, tu foto, tu país, tus publicaciones y diseños, a quién sigues, cuántas piezas has reunido y tus puzles resueltos.',
+          'Las demás personas que usan la app en este equipo ven tu nombre, tu foto, tu país, tus publicaciones y modelos, a quién sigues, cuántas piezas has reunido y tus puzles resueltos.',
           'Tus escaneos solo los ves tú, a menos que los transfieras o compartas un enlace de vista previa.',
           'Quien administra el equipo puede leer todo lo que hay en él.',
         ],
@@ -59,7 +59,7 @@ export const es: SiteTexts = {
       sections: [
         [
           'Enseña lo que has construido',
-          'Cada foto va con la idea en la que se basa. ¿Cambiaste algo por el camino? Mejor todavía.',
+          'Cada foto va con la idea que has construido. ¿Cambiaste algo por el camino? Mejor todavía.',
         ],
         ['Haz tú la foto', 'Las imágenes de internet o de otros perfiles no van aquí.'],
         [
@@ -74,7 +74,7 @@ export const es: SiteTexts = {
       ],
     },
     about: {
-      title: 'Acerca de Stavlin',
+      title: 'Sobre Stavlin',
       lead: 'Extiende tus piezas, haz una foto y construye algo nuevo.',
       sections: [
         [
@@ -84,7 +84,7 @@ export const es: SiteTexts = {
         ],
         [
           'En casa, en tu equipo',
-          'La app, su catálogo y el reconocimiento de piezas funcionan en un solo ordenador, sin nube. También sin internet.',
+          'La app, su catálogo y el reconocimiento de piezas funcionan en un solo equipo, sin nube. También sin internet.',
         ],
         [
           'Pieza a pieza',
@@ -105,11 +105,11 @@ export const es: SiteTexts = {
           'Pieza o color equivocados',
           'Toca la pieza y elige la correcta. Las mejores opciones salen primero.',
         ],
-        ['Falta una pieza', 'Abre la revisión del escaneo y dibuja un recuadro a su alrededor.'],
+        ['Falta una pieza', 'Abre la revisión del escaneo y dibuja un recuadro alrededor de la pieza.'],
         ['Eso no es una pieza', 'Quítalo del montón. Dejará de contar para las ideas.'],
         [
           'Casos difíciles',
-          'Las piezas transparentes, impresas o muy pequeñas son las más difíciles. Gíralas para que se vean los tetones: de lado, una pieza suele parecerse a otra.',
+          'Las piezas transparentes, con dibujos o muy pequeñas son las más difíciles. Gíralas para que se vean los circulitos de arriba: de lado, una pieza suele parecerse a otra.',
         ],
       ],
     },
@@ -117,16 +117,16 @@ export const es: SiteTexts = {
   classes: { title: 'Piezas que conoce la app', lead: 'Estas piezas se reconocen en una foto.' },
   submit: {
     title: 'Enviar una idea',
-    lead: 'Enséñanos algo que hayas diseñado tú. Aparecerá entre los diseños de tu perfil.',
+    lead: 'Enséñanos algo que hayas diseñado tú. Aparecerá entre los modelos de tu perfil.',
     name: '¿Cómo se llama?',
-    photo: 'Foto de tu diseño',
+    photo: 'Foto de tu modelo',
     photoHint: 'Elige una foto',
-    genre: '¿Qué tipo de cosa es?',
+    genre: '¿Qué es?',
     partCount: '¿Cuántas piezas tiene?',
     notes: '¿Algo que deban saber quienes lo construyan?',
     send: 'Enviar',
     thanks: '¡Gracias!',
-    thanksLead: 'Tu idea ya está entre tus diseños.',
+    thanksLead: 'Tu idea ya está entre tus modelos.',
     another: 'Enviar otra',
     signIn: 'Abre la app una vez en este dispositivo y vuelve: la idea necesita saber de quién es.',
     badPhoto: 'No se puede leer esta foto. Elige otra, por favor.',

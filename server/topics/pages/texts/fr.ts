@@ -8,40 +8,40 @@ export const fr: SiteTexts = {
       sections: [
         [
           'Tu peux',
-          'Utiliser l’app aussi longtemps que tu veux : pour toi, en famille, à l’école ou dans un club. Elle ne coûte rien.',
+          'Utiliser l’appli aussi longtemps que tu veux\u00a0: pour toi, en famille, à l’école ou dans un club. Elle ne coûte rien.',
         ],
         [
           'Ce qui est à toi reste à toi',
-          'Tes photos, tes modèles et tes scans t’appartiennent. En publiant une photo ou en proposant une idée, tu permets à l’app de la montrer à toutes les personnes qui l’utilisent sur cette machine. Supprime la photo ou ton compte, et cette permission prend fin.',
+          'Tes photos, tes modèles et tes scans t’appartiennent. En publiant une photo ou en proposant une idée, tu permets à l’appli de la montrer à toutes les personnes qui l’utilisent sur cet ordinateur. Supprime la photo ou ton compte, et cette permission prend fin.',
         ],
         [
           'S’il te plaît, évite',
-          'De publier ce qui n’est pas à toi, de gêner les autres ou de toucher à leurs scans et à leurs comptes. Les règles de la communauté en disent plus. La personne qui gère cette machine peut masquer ces publications et bloquer ces comptes.',
+          'De publier ce qui n’est pas à toi, de gêner les autres ou de toucher à leurs scans et à leurs comptes. Les règles de la communauté en disent plus. La personne qui gère cet ordinateur peut masquer ces publications et bloquer ces comptes.',
         ],
         [
           'Sans garantie',
-          'L’app reconnaît bien les briques, mais pas parfaitement, et elle est fournie telle quelle. Vérifie la liste avant de commander des pièces. Les petites pièces peuvent être avalées : garde-les loin des jeunes enfants.',
+          'L’appli reconnaît bien les briques, mais pas parfaitement, et elle est fournie telle quelle. Vérifie la liste avant de commander des pièces. Les petites pièces peuvent être avalées\u00a0: garde-les loin des jeunes enfants.',
         ],
         [
           'La fin',
-          'Tu peux arrêter quand tu veux : supprime ton compte dans les paramètres, et toutes tes données partent avec lui.',
+          'Tu peux arrêter quand tu veux\u00a0: supprime ton compte dans les paramètres, et toutes tes données partent avec lui.',
         ],
       ],
     },
     'privacy-policy': {
       title: 'Politique de confidentialité',
-      lead: 'Tout reste sur la machine qui fait tourner cette app. Rien n’est vendu, rien ne part dans un cloud.',
+      lead: 'Tout reste sur l’ordinateur qui fait tourner cette appli. Rien n’est vendu, rien ne part dans le cloud.',
       sections: [
         [
           'Ce qui est gardé',
-          'Les photos de tes briques et les pièces trouvées dessus. Ton nom d’utilisateur, ton pays et ta photo de profil. Tes publications, tes modèles, tes « j’aime », tes énigmes résolues et les personnes que tu suis. Tes réponses à nos questions.',
-          'Pour trouver les erreurs, l’app note aussi les écrans que tu ouvres et ce qui n’a pas marché. Ces notes restent sur la même machine et sont supprimées au bout d’un moment.',
+          'Les photos de tes briques et les pièces trouvées dessus. Ton pseudo, ton pays et ta photo de profil. Tes publications, tes modèles, tes «\u00a0j’aime\u00a0», tes énigmes résolues et les personnes que tu suis. Tes réponses à nos questions.',
+          'Pour trouver les erreurs, l’appli note aussi les écrans que tu ouvres et ce qui n’a pas marché. Ces notes restent sur le même ordinateur et sont supprimées au bout d’un moment.',
         ],
         [
           'Qui le voit',
-          'Les autres personnes qui utilisent l’app sur cette machine voient ton nom, ta photo, ton pays, tes publications et tes modèles, qui tu suis, combien de pièces tu as réunies et tes énigmes résolues.',
+          'Les autres personnes qui utilisent l’appli sur cet ordinateur voient ton nom, ta photo, ton pays, tes publications et tes modèles, qui tu suis, combien de pièces tu as réunies et tes énigmes résolues.',
           'Tes scans ne sont visibles que par toi, sauf si tu les transfères ou partages un lien d’aperçu.',
-          'La personne qui gère la machine peut lire tout ce qui s’y trouve.',
+          'La personne qui gère l’ordinateur peut lire tout ce qui s’y trouve.',
         ],
         [
           'Les photos',
@@ -49,7 +49,7 @@ export const fr: SiteTexts = {
         ],
         [
           'À toi de choisir',
-          'Supprime un scan, une photo ou une publication quand tu veux : c’est définitif. « Compte → Supprimer le compte » efface tout ce qui t’appartient.',
+          'Supprime un scan, une photo ou une publication quand tu veux\u00a0: c’est définitif. «\u00a0Compte → Supprimer le compte\u00a0» efface tout ce qui t’appartient.',
         ],
       ],
     },
@@ -59,7 +59,7 @@ export const fr: SiteTexts = {
       sections: [
         [
           'Montre ce que tu as construit',
-          'Une photo va avec l’idée dont elle vient. Tu as changé quelque chose en route ? Encore mieux.',
+          'Une photo va avec l’idée que tu as construite. Tu as changé quelque chose en route\u202f? Encore mieux.',
         ],
         ['Prends la photo toi-même', 'Les images du web ou d’un autre profil n’ont pas leur place ici.'],
         [
@@ -69,7 +69,7 @@ export const fr: SiteTexts = {
         ['Sois sympa', 'Rien de haineux, de violent, de sexuel ou d’effrayant, et pas de publicité.'],
         [
           'Signale ce qui gêne',
-          'Ouvre le menu de la publication et choisis « Signaler ». Tu ne la verras plus, et la personne qui gère cette machine pourra la vérifier. Tu peux aussi bloquer tout ce que quelqu’un publie.',
+          'Ouvre le menu de la publication et choisis «\u00a0Signaler\u00a0». Tu ne la verras plus, et la personne qui gère cet ordinateur pourra la vérifier. Tu peux aussi bloquer tout ce que quelqu’un publie.',
         ],
       ],
     },
@@ -79,12 +79,12 @@ export const fr: SiteTexts = {
       sections: [
         [
           'Comment ça marche',
-          'Stavlin trouve chaque brique sur ta photo et te montre ce que tu peux construire avec, instructions comprises, page après page.',
+          'Stavlin trouve chaque brique sur ta photo et te montre ce que tu peux construire avec, notice comprise, page après page.',
           'Garde tes tas triés dans des poches, et ils comptent tous ensemble. Plus de briques, plus d’idées.',
         ],
         [
-          'Chez toi, sur ta machine',
-          'L’app, son catalogue et la reconnaissance des briques tournent sur un seul ordinateur, sans cloud. Et même sans internet.',
+          'Chez toi, sur ton ordinateur',
+          'L’appli, son catalogue et la reconnaissance des briques tournent sur un seul ordinateur, sans cloud. Et même sans internet.',
         ],
         [
           'Brique par brique',
@@ -93,55 +93,55 @@ export const fr: SiteTexts = {
       ],
     },
     errors: {
-      title: 'Quand une brique est fausse',
+      title: 'Quand une brique n’est pas la bonne',
       lead: 'La reconnaissance est bonne, mais pas parfaite. Voici ce qui aide.',
       sections: [
         [
           'Une meilleure photo',
           'Étale les briques pour qu’aucune n’en recouvre une autre. Choisis une surface unie, d’une couleur que tes briques n’ont pas.',
-          'Une lumière douce et régulière est idéale. Tiens le téléphone à plat au-dessus du tas, avec toutes les briques dans l’image.',
+          'Une lumière douce et uniforme est idéale. Tiens le téléphone à plat au-dessus du tas, avec toutes les briques dans l’image.',
         ],
         [
           'Mauvaise pièce ou mauvaise couleur',
           'Touche la brique et choisis la bonne. Les meilleures propositions sont en tête.',
         ],
-        ['Une brique manque', 'Ouvre la vérification du scan et trace un cadre autour d’elle.'],
+        ['Une brique manque', 'Ouvre la vérification du scan et trace un cadre autour de la brique.'],
         ['Ce n’est pas une brique', 'Retire-la du tas. Elle ne compte plus pour aucune idée.'],
         [
           'Les cas difficiles',
-          'Les pièces transparentes, imprimées ou toutes petites sont les plus dures. Tourne les briques pour montrer leurs tenons : couchée sur le côté, une brique ressemble souvent à une autre.',
+          'Les pièces transparentes, imprimées ou toutes petites sont les plus difficiles. Tourne les briques pour montrer leurs tenons\u00a0: couchée sur le côté, une brique ressemble souvent à une autre.',
         ],
       ],
     },
   },
-  classes: { title: 'Les pièces que l’app connaît', lead: 'Ces pièces sont reconnues sur une photo.' },
+  classes: { title: 'Les pièces que l’appli connaît', lead: 'Ces pièces sont reconnues sur une photo.' },
   submit: {
     title: 'Proposer une idée',
     lead: 'Montre-nous quelque chose que tu as conçu toi-même. Ce sera parmi les modèles de ton profil.',
-    name: 'Comment ça s’appelle ?',
+    name: 'Comment ça s’appelle\u202f?',
     photo: 'Photo de ton modèle',
     photoHint: 'Choisis une photo',
-    genre: 'C’est quel genre de chose ?',
-    partCount: 'Combien de pièces ?',
-    notes: 'Quelque chose à savoir pour le construire ?',
+    genre: 'Qu’est-ce que c’est\u202f?',
+    partCount: 'Combien de pièces\u202f?',
+    notes: 'Quelque chose à savoir pour le construire\u202f?',
     send: 'Envoyer',
-    thanks: 'Merci !',
+    thanks: 'Merci\u202f!',
     thanksLead: 'Ton idée est maintenant parmi tes modèles.',
     another: 'En proposer une autre',
-    signIn: 'Ouvre l’app une fois sur cet appareil, puis reviens : l’idée doit savoir à qui elle est.',
+    signIn: 'Ouvre l’appli une fois sur cet appareil, puis reviens\u00a0: l’idée doit savoir à qui elle est.',
     badPhoto: 'Impossible de lire cette photo. Choisis-en une autre.',
     incomplete: 'Ajoute un nom et une photo.',
     failed: 'Ça n’a pas marché. Réessaie.',
   },
   survey: {
     start: 'Répondre',
-    title: 'Stavlin te plaît ?',
-    lead: 'Deux questions, une minute. Tes réponses restent sur cette machine.',
-    liking: 'Construire avec l’app, c’est amusant ?',
+    title: 'Stavlin te plaît\u202f?',
+    lead: 'Deux questions, une minute. Tes réponses restent sur cet ordinateur.',
+    liking: 'Construire avec l’appli, c’est amusant\u202f?',
     marks: ['Pas du tout', 'Un peu', 'Ça va', 'Bien', 'Génial'],
-    missing: 'Qu’est-ce qui la rendrait meilleure ?',
+    missing: 'Qu’est-ce qui la rendrait meilleure\u202f?',
     send: 'Envoyer',
-    thanks: 'Merci !',
+    thanks: 'Merci\u202f!',
     thanksLead: 'On lit toutes les réponses.',
   },
   community: {
@@ -149,7 +149,7 @@ export const fr: SiteTexts = {
     lead: 'Échange des astuces, montre tes projets en cours et demande la brique qui te manque.',
     join: 'Rejoindre le chat',
     closed:
-      'Il n’y a pas encore de chat ici. En attendant, retrouve les autres dans l’app : aime leurs photos et suis-les.',
+      'Il n’y a pas encore de chat ici. En attendant, retrouve les autres dans l’appli\u00a0: aime leurs photos et suis-les.',
   },
   offer: {
     title: 'Des scans à regarder',
@@ -159,5 +159,5 @@ export const fr: SiteTexts = {
     gone: 'Il n’y a plus rien ici',
     goneLead: 'Ces scans ont été transférés ou repris.',
   },
-  openApp: 'Ouvrir l’app',
+  openApp: 'Ouvrir l’appli',
 }

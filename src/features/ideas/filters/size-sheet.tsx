@@ -26,7 +26,7 @@ const bars: Record<IdeaSize, SizeBar> = {
     label: 'Medium',
     range: '75…250',
     height: 160,
-    description: 'Designs consisting of 75 to 250 part',
+    description: 'Designs consisting of 75 to 250 parts',
     testId: 'mediumSizeFilterPartsMatchBtn',
   },
   LARGE: {

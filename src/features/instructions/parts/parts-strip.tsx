@@ -42,7 +42,7 @@ export function InstructionPartsStrip({ instructions }: { instructions: Instruct
           picture={part.imageUrl}
           caption={`×${part.quantity}`}
           missing
-          onTap={() => showToast(`${nameOf(part)}: ${t('Missing')}`)}
+          onTap={() => showToast(`${nameOf(part)} · ${t('Missing')}`)}
         />
       ))}
     </div>

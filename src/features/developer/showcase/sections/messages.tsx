@@ -31,7 +31,7 @@ export const messages: Section = {
         <MessageCard
           title={t('Photos')}
           text={t(
-            'The content of that photo violates our terms of publishing, so it was hidden to the public. Contact us if you think we made a mistake.',
+            'The content of that photo violates our terms of publishing, so it was hidden from the public. Contact us if you think we made a mistake.',
           )}
           action={t('Open the terms of publishing')}
           onAction={() => {}}

@@ -87,7 +87,7 @@ const deletePocket = (t: Translate) => ({
 
 const discardResults = (t: Translate) => ({
   title: t('Discard results?'),
-  text: t('If you go back now you will loose the results of current scan'),
+  text: t('If you go back now you will lose the results of current scan'),
   action: t('Discard'),
   refusal: t('Keep'),
   isDestructive: true,

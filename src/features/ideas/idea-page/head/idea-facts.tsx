@@ -64,12 +64,9 @@ function Match({ idea, status }: { idea: IdeaSummary; status: string }) {
         <span className={styles.count}>
           {userPartCount}/{partCount}
         </span>
-        , {t('matchPercent', { percent: partsMatchPercent(partCount, userPartCount) })}
+        {' · '}
+        {t('matchPercent', { percent: partsMatchPercent(partCount, userPartCount) })}
       </span>
     )
-  return (
-    <span>
-      {partCount} {t('parts')}
-    </span>
-  )
+  return <span>{t('partsCount', { count: partCount })}</span>
 }

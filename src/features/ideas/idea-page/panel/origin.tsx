@@ -48,12 +48,12 @@ function OwnedSet({ page, set: { number, userCount } }: { page: IdeaPageBloc; se
       <span className={styles.words}>
         {userCount ? (
           <>
-            № {number}
+            #{number}
             <span className={styles.faint}>{t(': in my sets')}</span>
           </>
         ) : (
           <>
-            <span className={styles.faint}>{t('Set')}</span> № {number}
+            <span className={styles.faint}>{t('Set')}</span> #{number}
           </>
         )}
       </span>

@@ -10,7 +10,7 @@ export const webPages: Section = {
     const t = useText()
     const navigator = useNavigator()
     const pages = {
-      'settings/rate': { title: t('Rate on the Google Play'), url: '/about' },
+      'settings/rate': { title: t('Rate on Google Play'), url: '/about' },
       'settings/instagramWeb': { title: t('Stavlin on Instagram'), url: '/community' },
       'settings/userAgreement': { title: t('License Agreement'), url: '/eula' },
       'me/submitIdea': { title: 'Submit ideas', url: '/submit?hideHeaderAndFooter=true' },
