@@ -1,5 +1,8 @@
 import { readFile } from 'node:fs/promises'
 import { test as base, type CDPSession, expect, type Locator, type Page } from '@playwright/test'
+import type { Tab } from '../src/core/navigation/navigator'
+import type { PageArguments, PageName } from '../src/core/navigation/route'
+import { tabs } from '../src/core/navigation/stacks'
 import type { Operation } from '../src/core/api/operation'
 import { SaveScanDraft, UseScanDraft } from '../src/features/scanner/operations.generated'
 
@@ -17,6 +20,21 @@ export class App {
   async open(address = '/'): Promise<void> {
     await this.page.goto(address)
     await expect(this.page.locator('#splash')).toHaveCount(0)
+  }
+
+  /** Opens any page by its name, as the browser's history would after a reload. */
+  async openPage<Name extends PageName>(
+    name: Name,
+    args: PageArguments[Name],
+    tab: Tab = 'workshop',
+  ): Promise<void> {
+    await this.open()
+    const first = { id: '', name: '', args: {} }
+    const pages = Object.fromEntries(
+      tabs.map((of) => [of, of === tab ? [first, { id: 'opened', name, args }] : [first]]),
+    )
+    await this.page.evaluate((state) => history.replaceState(state, ''), { step: 1, place: { tab, pages } })
+    await this.reload()
   }
 
   async reload(): Promise<void> {

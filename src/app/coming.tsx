@@ -2,15 +2,38 @@ import type { AnalyticsSource } from '../core/analytics/source'
 import type { PageName, RouteEntry } from '../core/navigation/route'
 import type { Text } from '../l10n'
 
-/** Links lead to these pages already. A feature that builds one takes its arguments over into its own folder. */
+/** Pages whose features are still being built. One that stands takes its arguments over, beside its route. */
 declare module '../core/navigation/route' {
   interface PageArguments {
     '/puzzlesScreen': object
+    '/puzzleScreen': { id: string }
+    '/takePuzzlePhotoScreen': { puzzleId: string }
+    '/takeCraftPhotoScreen': { ideaId: string; source: AnalyticsSource }
     '/feed': object
     '/photoDetailedScreen': { id: string }
+    '/photoFullScreen': { imageUrl: string }
     '/likeScreen': object
+    '/leaderboard': object
+    '/followingScreen': { userId: string; username: string; kind: 'followers' | 'followings' }
     /** Somebody by id or by name; without either the user's own profile. */
     '/userProfileScreen': { source: AnalyticsSource; userId?: string; username?: string }
+    '/profileEditScreen': object
+    '/settingsScreen': object
+    '/accountScreenScreen': object
+    '/aboutAppScreen': object
+    '/devConfigScreen': object
+    /** The saved pile of one scan. */
+    '/scan': { scanId: string }
+    /** The review of a pocket, step by step. */
+    '/scanEdit': { scanId: string; isNew?: boolean }
+    '/pocketEditSuccess': { scanId: string }
+    '/partScreen': { partNumber: string }
+    '/workshopParts': object
+    '/scansFeed': object
+    '/pomHowTo': object
+    collection_bricks: object
+    '/collection_sets': object
+    '/collection_theme': { id: string; name: string }
   }
 }
 
@@ -28,7 +51,7 @@ export function comingTab<Name extends PageName>(name: Name, title: Text): Route
 export function comingPage<Name extends PageName>(
   name: Name,
   title: Text,
-  entry: Pick<RouteEntry<Name, unknown>, 'tab' | 'transition'> = {},
+  entry: Omit<RouteEntry<Name, unknown>, 'load'> = {},
 ): RouteEntry<Name, unknown> {
   return {
     ...entry,

@@ -1,47 +1,102 @@
 import type { Tab } from '../core/navigation/navigator'
 import type { PageArguments, PageName, RouteTable } from '../core/navigation/route'
+import type { AppServices } from '../core/services'
 import { comingPage, comingTab } from './coming'
-import type { Services } from './services'
 
 /**
- * All pages of the app. What stands here is known from the start; the rest is loaded when a page is first opened, so
- * import a route from its own file, not from the feature's `index.ts`.
+ * All pages of the app, by room. What stands here is known from the start; the rest is loaded when a page is first
+ * opened, so import a route from its own file, not from the feature's `index.ts`.
  */
-export const routes: RouteTable<Services> = {
+export const routes: RouteTable<AppServices> = {
+  // Workshop and scanner
   '/workshop': {
     load: () => import('../features/workshop/workshop-route').then((module) => module.workshopRoute),
   },
+  '/scanner': {
+    transition: 'slide-up',
+    hasTabBar: false,
+    // It comes up from below and covers the bar.
+    tabBarDelay: 20,
+    load: () => import('../features/scanner/scanner-route').then((module) => module.scannerRoute),
+  },
+
+  // Ideas and their instructions
   '/ideas_feed': {
     load: () => import('../features/ideas/feed/feed-route').then((module) => module.ideasFeedRoute),
   },
   '/ideasSearch': {
     load: () => import('../features/ideas/search/search-route').then((module) => module.ideasSearchRoute),
   },
-  '/puzzlesScreen': comingTab('/puzzlesScreen', 'Puzzles'),
-  '/feed': comingTab('/feed', 'Feed'),
-  '/userProfileScreen': comingTab('/userProfileScreen', 'Profile'),
   '/ideaDetail': {
+    hasTabBar: false,
     load: () => import('../features/ideas/idea-page/idea-route').then((module) => module.ideaRoute),
   },
   '/ideas_crafts_screen': {
     load: () =>
       import('../features/ideas/photos-page/idea-photos-route').then((module) => module.ideaPhotosRoute),
   },
-  '/photoDetailedScreen': comingPage('/photoDetailedScreen', 'Feed'),
-  '/likeScreen': comingPage('/likeScreen', 'Feed', { tab: 'network' }),
-  '/scanner': {
-    transition: 'slide-up',
-    load: () => import('../features/scanner/scanner-route').then((module) => module.scannerRoute),
-  },
   '/builder': {
     transition: 'slide-up',
+    hasTabBar: false,
     load: () =>
       import('../features/instructions/instructions-route').then((module) => module.instructionsRoute),
   },
+
+  // The pile
+  '/scan': comingPage('/scan', 'Scan', { hasTabBar: false }),
+  '/scanEdit': comingPage('/scanEdit', 'Scan', { hasTabBar: false }),
+  '/pocketEditSuccess': comingPage('/pocketEditSuccess', 'Scan', { hasTabBar: false }),
+  '/partScreen': comingPage('/partScreen', 'Scan'),
+
+  // Pockets and sets
+  '/workshopParts': comingPage('/workshopParts', 'Scan'),
+  '/scansFeed': comingPage('/scansFeed', 'Scan', { hasTabBar: false }),
+  '/pomHowTo': comingPage('/pomHowTo', 'Scan', { transition: 'slide-up', hasTabBar: false }),
+  collection_bricks: comingPage('collection_bricks', 'Scan'),
+  '/collection_sets': comingPage('/collection_sets', 'Scan'),
+  '/collection_theme': comingPage('/collection_theme', 'Scan'),
+
+  // Puzzles
+  '/puzzlesScreen': comingTab('/puzzlesScreen', 'Puzzles'),
+  '/puzzleScreen': comingPage('/puzzleScreen', 'Puzzles', { transition: 'slide-up', hasTabBar: false }),
+
+  // The photo of what was built
+  '/takePuzzlePhotoScreen': comingPage('/takePuzzlePhotoScreen', 'Puzzles', {
+    transition: 'slide-up',
+    hasTabBar: false,
+  }),
+  '/takeCraftPhotoScreen': comingPage('/takeCraftPhotoScreen', 'Puzzles', {
+    transition: 'slide-up',
+    hasTabBar: false,
+  }),
+
+  // Community
+  '/feed': comingTab('/feed', 'Feed'),
+  '/photoDetailedScreen': comingPage('/photoDetailedScreen', 'Feed'),
+  '/photoFullScreen': comingPage('/photoFullScreen', 'Feed', { hasTabBar: false }),
+  '/likeScreen': comingPage('/likeScreen', 'Feed', { tab: 'network', tabBarDelay: 0 }),
+  '/leaderboard': comingPage('/leaderboard', 'Feed'),
+  '/followingScreen': comingPage('/followingScreen', 'Feed'),
+
+  // Profile
+  '/userProfileScreen': { ...comingTab('/userProfileScreen', 'Profile'), tabBarDelay: 0 },
+  '/profileEditScreen': comingPage('/profileEditScreen', 'Profile', { hasTabBar: false }),
+
+  // Account and settings
+  '/settingsScreen': comingPage('/settingsScreen', 'Profile', { hasTabBar: false }),
+  '/accountScreenScreen': comingPage('/accountScreenScreen', 'Profile', { hasTabBar: false }),
+  '/aboutAppScreen': comingPage('/aboutAppScreen', 'Profile', { hasTabBar: false }),
+
+  // Testers
+  '/devConfigScreen': comingPage('/devConfigScreen', 'Profile'),
   '/dev/showcase': {
     load: () => import('../features/developer/showcase/showcase-page').then((module) => module.showcaseRoute),
   },
-  '/webViewScreen': { load: () => import('./web-page').then((module) => module.webPageRoute) },
+
+  '/webViewScreen': {
+    hasTabBar: false,
+    load: () => import('./web-page').then((module) => module.webPageRoute),
+  },
 }
 
 /** The first page of each tab. */

@@ -3,6 +3,7 @@ import { ServerAnalytics } from '../core/analytics/server-analytics'
 import { ApiClient } from '../core/api/client'
 import { AuthenticatedRestClient } from '../core/api/rest'
 import { AppEventBus } from '../core/events'
+import type { AppServices } from '../core/services'
 import { overlays } from '../core/navigation/overlays'
 import { PageNavigator } from '../core/navigation/page-navigator'
 import { PushNotificationBloc } from '../core/notifications/push-bloc'
@@ -14,6 +15,7 @@ import { AppStatusBloc } from '../core/settings/app-status-bloc'
 import { RemoteConfigService } from '../core/settings/remote-config'
 import { SettingsBloc } from '../core/settings/settings-bloc'
 import { openStorage, Preferences } from '../core/storage/preferences'
+import { followsOf, likesOf } from '../features/community/marks'
 import { IdeaProgressService } from '../features/instructions/progress/idea-progress-service'
 import { UserPartsDataBloc } from '../features/parts-source/user-parts-bloc'
 import { ScansSummaryBloc } from '../features/pockets/scans-bloc'
@@ -24,10 +26,15 @@ import { openLinks } from './links/open-link'
 import { roots, routes } from './routes'
 import { TabsBloc } from './shell/tabs-bloc'
 
-export type Services = ReturnType<typeof makeServices>
+/** What pages get, and what only the start needs. */
+export type Services = AppServices & {
+  readonly session: Session
+  readonly rest: AuthenticatedRestClient
+  readonly tabs: TabsBloc
+  readonly links: OneLinkBloc
+}
 
-/** Everything that lives as long as the app. A feature names what it needs of it as a plain type of its own. */
-export function makeServices() {
+export function makeServices(): Services {
   const preferences = new Preferences(openStorage())
   const config = readAppConfig(preferences)
   const events = new AppEventBus()
@@ -44,7 +51,7 @@ export function makeServices() {
     { routes, roots, overlays, services: () => services },
     firstTab,
   )
-  const services = {
+  const services: Services = {
     preferences,
     config,
     events,
@@ -54,13 +61,15 @@ export function makeServices() {
     rest,
     settings,
     navigator,
-    tabs: new TabsBloc(navigator),
+    tabs: new TabsBloc(navigator, routes),
     auth,
     ideaProgress: new IdeaProgressService({ api, events, auth }),
     status: new AppStatusBloc({ api, config, events }),
     remoteConfig: new RemoteConfigService(rest, preferences),
     scans: new ScansSummaryBloc({ api, events, analytics }),
     userParts: new UserPartsDataBloc({ api, events, preferences, analytics }),
+    likes: likesOf(api),
+    follows: followsOf(api),
     sounds: soundFeedback,
     push: new PushNotificationBloc({
       api,
@@ -71,5 +80,9 @@ export function makeServices() {
     }),
     links: new OneLinkBloc(analytics, (payload) => openLinks({ navigator, events, config }, payload)),
   }
+  events.on('UserChanged', () => {
+    services.likes.forget()
+    services.follows.forget()
+  })
   return services
 }

@@ -122,6 +122,20 @@ test('asks once for restarts that follow each other quickly', async () => {
   vi.useRealTimers()
 })
 
+test('keeps a change that is made while a page is on its way', async () => {
+  const { list, last } = slowServer()
+  void list.loadMore()
+  await last().answer({ items: ['a', 'b'], nextPageKey: 'k' })
+  void list.loadMore()
+  list.changeItems((items) => items.filter((item) => item !== 'a' && item !== 'c'))
+  await last().answer({ items: ['c', 'd'], nextPageKey: 'n' })
+  expect(list.state.items).toEqual(['b', 'd'])
+  void list.refresh()
+  list.changeItems((items) => items.filter((item) => item !== 'b'))
+  await last().answer({ items: ['b', 'e'] })
+  expect(list.state.items).toEqual(['e'])
+})
+
 test('counts an item that was removed elsewhere out of the total', async () => {
   const { list, last } = slowServer()
   void list.loadMore()

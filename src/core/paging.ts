@@ -1,3 +1,4 @@
+import type { AppEventBus } from './events'
 import { StateHolder } from './state-holder'
 
 /** One page of a server's list. */
@@ -19,12 +20,35 @@ export interface PagedListState<Item> {
   readonly page: 'first' | 'next'
 }
 
+type Change<Item> = (items: readonly Item[]) => readonly Item[]
+
 interface PagedListSource<Item> {
   /** Gives the page at a key, or throws. */
   readonly load: (key: string) => Promise<ListPage<Item>>
   /** Tells items apart: one that the server sends again, because the list has moved meanwhile, is left out. */
   readonly idOf: (item: Item) => string
   readonly firstKey?: string
+  /** Given these, the list tries again when the server is back, and comes anew for another user. */
+  readonly events?: AppEventBus
+}
+
+/** A page as the server gives it. */
+interface Connection<Edge> {
+  readonly totalCount?: number | null
+  readonly pageInfo: { readonly hasNextPage?: boolean | null; readonly endCursor?: string | null }
+  readonly edges?: readonly (Edge | null)[] | null
+}
+
+export function toListPage<Edge, Item>(
+  connection: Connection<Edge> | null | undefined,
+  toItem: (edge: Edge) => Item,
+): ListPage<Item> {
+  return {
+    items: (connection?.edges ?? []).flatMap((edge) => (edge ? [toItem(edge)] : [])),
+    totalCount: connection?.totalCount ?? 0,
+    hasNextPage: connection?.pageInfo.hasNextPage ?? false,
+    nextPageKey: connection?.pageInfo.endCursor ?? '',
+  }
 }
 
 /**
@@ -37,12 +61,17 @@ export class PagedListBloc<Item> extends StateHolder<PagedListState<Item>> {
   readonly #firstKey: string
   readonly #request = this.newest()
   #nextKey: string
+  /** Made while a page is on its way, which may not know of them yet. */
+  #newChanges: Change<Item>[] = []
 
-  constructor({ load, idOf, firstKey = '' }: PagedListSource<Item>) {
+  constructor({ load, idOf, firstKey = '', events }: PagedListSource<Item>) {
     super({ items: [], totalCount: 0, hasNextPage: true, status: 'initial', page: 'first' })
     this.#load = load
     this.idOf = idOf
     this.#firstKey = this.#nextKey = firstKey
+    if (!events) return
+    this.onClose(events.on('ConnectionRestored', () => void this.retry()))
+    this.onClose(events.on('UserChanged', () => this.state.status !== 'initial' && void this.restart()))
   }
 
   /** Does nothing while a page is on its way, after a failure, and at the list's end. */
@@ -81,8 +110,9 @@ export class PagedListBloc<Item> extends StateHolder<PagedListState<Item>> {
   }
 
   /** Changes or removes items that are there, when the user did so elsewhere. */
-  changeItems(change: (items: readonly Item[]) => readonly Item[]): void {
+  changeItems(change: Change<Item>): void {
     const { items, totalCount } = this.state
+    this.#newChanges.push(change)
     const changed = change(items)
     this.emit({ items: changed, totalCount: Math.max(0, totalCount + changed.length - items.length) })
   }
@@ -93,15 +123,17 @@ export class PagedListBloc<Item> extends StateHolder<PagedListState<Item>> {
     if (quiet > 0) await new Promise((done) => setTimeout(done, quiet))
     if (!isNewest()) return
 
+    const changes: Change<Item>[] = (this.#newChanges = [])
     let key = page === 'first' ? this.#firstKey : this.#nextKey
-    let items = page === 'first' ? [] : this.state.items
+    let items: readonly Item[] = []
     let hasNextPage = true
     let totalCount = 0
     try {
       do {
         const answer = await this.#load(key)
         if (!isNewest()) return
-        items = this.#withoutRepeated(items, answer.items)
+        const more = changes.reduce((changed, change) => change(changed), answer.items)
+        items = this.#withoutRepeated(page === 'next' ? this.state.items : items, more)
         totalCount = answer.totalCount
         // A key that leads back to the same page would load it for ever.
         hasNextPage = answer.hasNextPage && answer.nextPageKey !== key

@@ -1,5 +1,6 @@
 import { useRef, useSyncExternalStore } from 'react'
 import { isEqual } from './is-equal'
+import type { Marks } from './marks'
 import type { StateHolder } from './state-holder'
 
 /** Draws anew when the chosen part of the state changes: `useStateOf(scanner, (state) => state.partsCount)`. */
@@ -14,4 +15,9 @@ export function useStateOf<State extends object, Part = State>(
     if (!last.current || !isEqual(last.current.part, part)) last.current = { part }
     return last.current.part
   })
+}
+
+/** Whether something is liked, followed or saved; `sent` is what the server said when it sent the thing. */
+export function useMark(marks: Marks, id: string, sent: boolean): boolean {
+  return useStateOf(marks, ({ marks }) => marks[id] ?? sent)
 }

@@ -24,7 +24,11 @@ class Pages extends StateHolder<Stacks<Page>> {
 test('the tab bar follows the newest page', () => {
   vi.useFakeTimers()
   const pages = new Pages()
-  const bar = new TabsBloc(pages)
+  const bar = new TabsBloc(pages, {
+    '/ideaDetail': { hasTabBar: false },
+    '/userProfileScreen': { tabBarDelay: 0 },
+    '/scanner': { hasTabBar: false, tabBarDelay: 20 },
+  })
   const steps: [string, string, boolean, number][] = [
     ['comes after a while', '/workshop', true, 300],
     ['goes at once over an idea', '/ideaDetail', false, 0],

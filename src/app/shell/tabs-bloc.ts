@@ -1,4 +1,5 @@
 import { shownPage, type Stacks } from '../../core/navigation/stacks'
+import type { AnyRouteEntry } from '../../core/navigation/route'
 import { onChange, StateHolder } from '../../core/state-holder'
 
 interface TabsState {
@@ -7,35 +8,17 @@ interface TabsState {
   readonly profileDot: boolean
 }
 
-/** Milliseconds after which the bar follows a change of page. */
-const hides: Readonly<Record<string, number>> = {
-  '/ideaDetail': 0,
-  '/pomHowTo': 0,
-  // The scanner comes up from below and covers the bar.
-  '/scanner': 20,
-  '/puzzleScreen': 0,
-  '/takePuzzlePhotoScreen': 0,
-  '/profileEditScreen': 0,
-  '/settingsScreen': 0,
-  '/aboutAppScreen': 0,
-  '/accountScreenScreen': 0,
-  '/scanEdit': 0,
-  '/pocketEditSuccess': 0,
-  '/builder': 0,
-  '/takeCraftPhotoScreen': 0,
-  '/photoFullScreen': 0,
-  '/webViewScreen': 0,
-  '/scansFeed': 0,
-  '/scan': 0,
-}
-const shows: Readonly<Record<string, number>> = { '/userProfileScreen': 0, '/likeScreen': 0 }
-const SHOW_DELAY = 300
+/** In milliseconds. */
+const showDelay = 300
 
 /** The floating tab bar: when it is there, and what it has to say. */
 export class TabsBloc extends StateHolder<TabsState> {
   #timer: ReturnType<typeof setTimeout> | undefined
 
-  constructor(navigator: StateHolder<Stacks<{ readonly place: { readonly name: string } }>>) {
+  constructor(
+    navigator: StateHolder<Stacks<{ readonly place: { readonly name: string } }>>,
+    private readonly routes: Readonly<Record<string, Pick<AnyRouteEntry, 'hasTabBar' | 'tabBarDelay'>>>,
+  ) {
     super({ barShown: false, profileDot: false })
     const pageName = () => shownPage(navigator.state).place.name
     this.#pageShown(pageName())
@@ -50,8 +33,8 @@ export class TabsBloc extends StateHolder<TabsState> {
   /** The newest page decides: a bar that was about to come doesn't lie over the page that was opened since. */
   #pageShown(name: string): void {
     clearTimeout(this.#timer)
-    const barShown = !(name in hides)
-    const delay = hides[name] ?? shows[name] ?? SHOW_DELAY
+    const { hasTabBar: barShown = true, tabBarDelay: delay = barShown ? showDelay : 0 } =
+      this.routes[name] ?? {}
     if (delay) this.#timer = setTimeout(() => this.emit({ barShown }), delay)
     else this.emit({ barShown })
   }

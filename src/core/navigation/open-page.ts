@@ -41,9 +41,6 @@ export class OpenPage extends StateHolder<OpenPageState> {
     super({ status: 'initial' })
     this.transition = entry.transition ?? 'slide'
     this.result = new Promise((resolve) => (this.#finish = resolve))
-    this.onClose(() => {
-      for (const holder of Object.values(this.state.holders ?? {})) holder.close()
-    })
   }
 
   /** Loads the page's code and makes its holders. May be called again after it failed. */
@@ -79,7 +76,11 @@ export class OpenPage extends StateHolder<OpenPageState> {
 
   #open(route: AnyRoute): void {
     if (this.isClosed) return
-    const holders = route.open(this.services() as never, this.place.args as never)
+    const services = this.services()
+    const holders = route.open(services as never, this.place.args as never)
+    // A page may also show what lives as long as the app, such as the settings: that stays open.
+    const lasting = new Set(Object.values(services ?? {}))
+    for (const holder of Object.values(holders)) if (!lasting.has(holder)) this.onClose(() => holder.close())
     this.emit({ status: 'success', view: route.page, holders })
   }
 }

@@ -3,7 +3,7 @@ import type { StateHolder } from '../state-holder'
 import type { Tab } from './navigator'
 
 /**
- * What each page is opened with, by route name. A feature adds its own in its `index.ts`:
+ * What each page is opened with, by route name. A feature adds its own beside the route:
  *
  *     declare module '../../core/navigation/route' {
  *       interface PageArguments { '/scanner': ScannerArguments }
@@ -73,4 +73,8 @@ export interface AnyRouteEntry {
   readonly transition?: PageTransition
   /** The tab that the page always opens on. */
   readonly tab?: Tab
+  /** Whether the tab bar floats over it; true when absent. */
+  readonly hasTabBar?: boolean
+  /** Milliseconds until the bar comes or goes. When absent it goes at once, and comes when the page below has settled. */
+  readonly tabBarDelay?: number
 }

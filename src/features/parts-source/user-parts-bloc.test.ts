@@ -22,7 +22,12 @@ function openParts(bricks: Bricks, stored: Record<string, string> = {}) {
   const kept = new Map(Object.entries(stored))
   const preferences = new Preferences(memoryStorage(kept))
   const analytics = { logAnalyticsEvent: () => {} }
-  const parts = new UserPartsDataBloc({ api: api as never, events, preferences, analytics })
+  const parts = new UserPartsDataBloc({
+    api: api as never,
+    events,
+    preferences,
+    analytics: analytics as never,
+  })
   const away = () => api.request.mockRejectedValueOnce(new ApiError('Away', 'offline'))
   return { api, events, parts, kept, away }
 }

@@ -1,13 +1,17 @@
-import type { AnalyticsService } from '../../core/analytics/analytics'
-import type { Api } from '../../core/api/api'
-import type { AppEventBus } from '../../core/events'
 import type { LoadStatus } from '../../core/models/load-status'
 import { type ScanMode, scanModes } from '../../core/models/scan-mode'
 import { noUserParts, type UserPartsInfo } from '../../core/models/user-parts-info'
+import type { Use } from '../../core/services'
 import { StateHolder } from '../../core/state-holder'
-import { flagPreference, type Preference, type Preferences } from '../../core/storage/preferences'
+import { flagPreference, type Preference } from '../../core/storage/preferences'
 import { fetchUserPartsInfo } from './api'
 import { sourceNames } from './source-name'
+
+declare module '../../core/services' {
+  interface AppServices {
+    readonly userParts: UserPartsDataBloc
+  }
+}
 
 declare module '../../core/events' {
   interface AppEvents {
@@ -15,6 +19,8 @@ declare module '../../core/events' {
     PartsChanged: { readonly source?: ScanMode }
   }
 }
+
+type Services = Use<'api' | 'events' | 'preferences' | 'analytics'>
 
 export interface UserPartsDataState {
   readonly status: LoadStatus
@@ -28,13 +34,6 @@ export interface UserPartsDataState {
   readonly workshopMode: ScanMode
   /** The user knows what pockets are. */
   readonly multiscanTutorialShown: boolean
-}
-
-export interface UserPartsServices {
-  readonly api: Api
-  readonly events: AppEventBus
-  readonly preferences: Preferences
-  readonly analytics: Pick<AnalyticsService, 'logAnalyticsEvent'>
 }
 
 const chosenSource: Preference<ScanMode | null> = {
@@ -54,12 +53,12 @@ const nothingKnown = {
 
 /** The user's parts, wherever they come from, and which of them the ideas are matched against. */
 export class UserPartsDataBloc extends StateHolder<UserPartsDataState> {
-  readonly #services: UserPartsServices
+  readonly #services: Services
   readonly #newestLoad = this.newest()
   /** Asked for, and not selected yet; a reload that comes between must not lose it. */
   #wanted: ScanMode | undefined
 
-  constructor(services: UserPartsServices) {
+  constructor(services: Services) {
     super({ ...nothingKnown, workshopMode: 'single' })
     this.#services = services
     const { events } = services

@@ -1,13 +1,11 @@
+import { cardWidth } from '../../core/models/image'
 import { type Api, ApiError } from '../../core/api/api'
 import { type ScanSummary, toScanSummary } from '../../core/models/scan-summary'
 import { PomDeleteScan, PomScansSummary } from './operations.generated'
 
-/** Pixels, of the scans' pictures. */
-const width = 327
-
 /** All scans of the user, also those that are being handed to somebody else. */
 export async function fetchScansSummary(api: Api): Promise<readonly ScanSummary[]> {
-  const { user_scans_summary: scans } = await api.request(PomScansSummary, { width })
+  const { user_scans_summary: scans } = await api.request(PomScansSummary, { width: cardWidth })
   return (scans ?? []).filter((scan) => scan !== null && scan !== undefined).map(toScanSummary)
 }
 

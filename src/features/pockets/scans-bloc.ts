@@ -1,12 +1,16 @@
-import type { AnalyticsService } from '../../core/analytics/analytics'
-import type { Api } from '../../core/api/api'
-import type { AppEventBus } from '../../core/events'
 import type { LoadStatus } from '../../core/models/load-status'
 import type { ScanSummary } from '../../core/models/scan-summary'
+import type { Use } from '../../core/services'
 import { StateHolder } from '../../core/state-holder'
 import { removeCachedImage } from '../../core/storage/images'
 import { deletePomScan, fetchScansSummary } from './api'
 import { type ColorSchemeEntry, fetchColorScheme } from './color-scheme'
+
+declare module '../../core/services' {
+  interface AppServices {
+    readonly scans: ScansSummaryBloc
+  }
+}
 
 export interface ScansSummaryState {
   /** Of the last load that ended; what an earlier one brought stays. */
@@ -24,11 +28,7 @@ export interface ScansSummaryState {
   readonly colorScheme: readonly ColorSchemeEntry[]
 }
 
-export interface ScansServices {
-  readonly api: Api
-  readonly events: AppEventBus
-  readonly analytics: AnalyticsService
-}
+type Services = Use<'api' | 'events' | 'analytics'>
 
 const noScans = {
   status: 'initial',
@@ -42,10 +42,10 @@ const noScans = {
 
 /** All that the user has photographed and kept. */
 export class ScansSummaryBloc extends StateHolder<ScansSummaryState> {
-  readonly #services: ScansServices
+  readonly #services: Services
   readonly #newestLoad = this.newest()
 
-  constructor(services: ScansServices) {
+  constructor(services: Services) {
     super({ ...noScans, colorScheme: [] })
     this.#services = services
     const { events } = services

@@ -1,8 +1,7 @@
 import type { AnalyticsSource } from '../../core/analytics/source'
-import type { Navigator } from '../../core/navigation/navigator'
-import { askForMotionSensor } from '../../platform/motion-sensor'
 import type { ScannerMode } from './scan/scanner-state'
 
+export { openScanner } from './open-scanner'
 export { showHowPocketsScanSheet } from './how-to/pockets-guide'
 export { showHowToScanSheet, type TutorialPage, TutorialSheet } from './how-to/tutorial'
 
@@ -20,11 +19,4 @@ declare module '../../core/navigation/route' {
   interface PageArguments {
     '/scanner': ScannerArguments
   }
-}
-
-/** Scanning always starts from the workshop, wherever it was asked for. */
-export function openScanner(navigator: Navigator, args: ScannerArguments): void {
-  void askForMotionSensor()
-  navigator.popToFirst('workshop')
-  void navigator.push('/scanner', args, { tab: 'workshop' })
 }

@@ -19,7 +19,7 @@ it('tells what it shows whenever the user comes to it, and leads from a scan to 
     api: { request: async () => ({ user_parts_data: parts }) as never },
     events: new AppEventBus(),
     preferences: new Preferences({ getItem: () => '"collection"', setItem() {}, removeItem() {} }),
-    analytics,
+    analytics: analytics as never,
   })
   const navigator = new Tabs({ tab: 'ideas' })
   const workshop = new WorkshopBloc({ analytics, navigator, userParts })

@@ -1,14 +1,11 @@
 import type { Api } from '../../../core/api/api'
 import { type IdeaItem, toIdeaItem } from '../../../core/models/idea'
-import { imageOf } from '../../../core/models/image'
+import { cardWidth, imageOf } from '../../../core/models/image'
 import { dataSources, type ScanMode } from '../../../core/models/scan-mode'
 import { toUserProfile } from '../../../core/models/user-profile'
-import type { ListPage } from '../../../core/paging'
+import { type ListPage, toListPage } from '../../../core/paging'
 import { type IdeasFilters, matchThresholds } from '../filters/filters'
 import { GetRbrStavlinFeedFilters, RbrStavlinSnB } from '../operations.generated'
-
-/** Pixels, of pictures that come with an answer. */
-const width = 327
 
 /** What the feed can be narrowed to: the user's own lists and the kinds of things that can be built. */
 export interface IdeasGroup {
@@ -41,24 +38,17 @@ export async function fetchIdeasFeed(
     ...(source && { data_source: dataSources[source] }),
     ...(groupId && { topic_id: groupId }),
     ...(size && { buildable_size: size }),
-    width,
+    width: cardWidth,
     recreateAvatar: false,
   })
-  return {
-    items: (feed?.edges ?? []).flatMap((edge) => {
-      if (!edge) return []
-      const { node, is_featured } = edge
-      return toIdeaItem(node, {
-        userPartCount: node.user_parts?.user_part_count ?? 0,
-        isFeatured: is_featured ?? false,
-        author: node.__typename === 'POMMoc' && node.user ? toUserProfile(node.user) : null,
-      })
+  const page = toListPage(feed, ({ node, is_featured }) =>
+    toIdeaItem(node, {
+      userPartCount: node.user_parts?.user_part_count ?? 0,
+      isFeatured: is_featured ?? false,
+      author: node.__typename === 'POMMoc' && node.user ? toUserProfile(node.user) : null,
     }),
-    groups: toGroups(feed?.filtering),
-    totalCount: feed?.totalCount ?? 0,
-    hasNextPage: feed?.pageInfo.hasNextPage ?? false,
-    nextPageKey: feed?.pageInfo.endCursor ?? '',
-  }
+  )
+  return { ...page, groups: toGroups(feed?.filtering) }
 }
 
 export async function fetchIdeasGroups(
@@ -69,7 +59,7 @@ export async function fetchIdeasGroups(
     matchThreshold: matchThresholds[matchFilter],
     ...(source && { data_source: dataSources[source] }),
     ...(size && { buildableSize: size }),
-    width,
+    width: cardWidth,
   })
   return toGroups(groups)
 }

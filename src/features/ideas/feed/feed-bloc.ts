@@ -1,13 +1,10 @@
-import type { AnalyticsService } from '../../../core/analytics/analytics'
-import type { Api } from '../../../core/api/api'
-import type { AppEventBus } from '../../../core/events'
 import { isEqual } from '../../../core/is-equal'
 import type { IdeaItem } from '../../../core/models/idea'
 import type { ScanMode } from '../../../core/models/scan-mode'
 import type { UserPartsInfo } from '../../../core/models/user-parts-info'
 import { PagedListBloc } from '../../../core/paging'
+import type { Use } from '../../../core/services'
 import { onChange, StateHolder } from '../../../core/state-holder'
-import type { Preferences } from '../../../core/storage/preferences'
 import type { UserPartsDataBloc } from '../../parts-source'
 import {
   fetchIdeasFeed,
@@ -26,13 +23,7 @@ export interface IdeasFeedState extends IdeasChoice {
   readonly groups: readonly IdeasGroup[]
 }
 
-export interface IdeasFeedServices {
-  readonly api: Api
-  readonly events: AppEventBus
-  readonly preferences: Preferences
-  readonly analytics: AnalyticsService
-  readonly userParts: UserPartsDataBloc
-}
+export type IdeasFeedServices = Use<'api' | 'events' | 'preferences' | 'analytics' | 'userParts'>
 
 /** While the user taps from one group to the next, only the last one is asked for. */
 const quiet = 300

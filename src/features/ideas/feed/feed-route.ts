@@ -1,20 +1,14 @@
-import type { PageNavigator } from '../../../core/navigation/page-navigator'
 import { route } from '../../../core/navigation/route'
-import { onChange } from '../../../core/state-holder'
+import { onTabShown } from '../../../core/navigation/tab-shown'
+import type { Use } from '../../../core/services'
 import { IdeasFeedBloc, type IdeasFeedServices } from './feed-bloc'
 import { IdeasFeedPage } from './feed-page'
 
-interface FeedRouteServices extends IdeasFeedServices {
-  readonly navigator: PageNavigator
-}
-
 export const ideasFeedRoute = route('/ideas_feed', {
-  open: (services: FeedRouteServices) => {
+  open: (services: IdeasFeedServices & Use<'navigator'>) => {
     const { navigator } = services
     const feed = new IdeasFeedBloc(services)
-    const tabChanged = () => navigator.state.tab === 'ideas' && feed.tabShown()
-    feed.onClose(onChange(navigator, ({ tab }) => tab, tabChanged))
-    tabChanged()
+    feed.onClose(onTabShown(navigator, 'ideas', () => feed.tabShown()))
     return { feed }
   },
   page: IdeasFeedPage,

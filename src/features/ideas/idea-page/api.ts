@@ -1,9 +1,10 @@
 import { type Api, ApiError } from '../../../core/api/api'
 import { type IdeaSummary, toIdeaSummary } from '../../../core/models/idea'
+import { cardWidth } from '../../../core/models/image'
 import { type PilePart, toPileParts } from '../../../core/models/pile-part'
 import { dataSources, type ScanMode } from '../../../core/models/scan-mode'
 import { toUserCraft, type UserCraft } from '../../../core/models/user-craft'
-import type { ListPage } from '../../../core/paging'
+import { type ListPage, toListPage } from '../../../core/paging'
 import {
   CraftsByBuildable,
   GetPocketIdea,
@@ -13,9 +14,8 @@ import {
   UpdatePoMUserSetCount,
 } from '../operations.generated'
 
-/** Pixels, of pictures that fill the screen and of small ones. */
+/** Pixels, of pictures that fill the screen. */
 const fullWidth = 1200
-const width = 327
 
 /** null: there is no such idea, or no longer. */
 export async function fetchIdea(api: Api, id: string, userPartCount = 0): Promise<IdeaSummary | null> {
@@ -25,7 +25,7 @@ export async function fetchIdea(api: Api, id: string, userPartCount = 0): Promis
 
 /** 0: the idea has no instructions. */
 export async function countInstructionPages(api: Api, ideaId: string): Promise<number> {
-  const variables = { itemId: ideaId, first: 1, width }
+  const variables = { itemId: ideaId, first: 1, width: cardWidth }
   const answer = await unlessUnknown(api.request(GetPocketInstructionPage, variables))
   return answer?.pom_buildable_instruction?.pages?.totalCount ?? 0
 }
@@ -50,15 +50,10 @@ export async function fetchIdeaPhotos(
     buildable_id: ideaId,
     first: count,
     ...(cursor && { after: cursor }),
-    width,
+    width: cardWidth,
     recreateAvatar: false,
   })
-  return {
-    items: (photos?.edges ?? []).flatMap((photo) => (photo ? toUserCraft(photo) : [])),
-    totalCount: photos?.totalCount ?? 0,
-    hasNextPage: photos?.pageInfo.hasNextPage ?? false,
-    nextPageKey: photos?.pageInfo.endCursor ?? '',
-  }
+  return toListPage(photos, toUserCraft)
 }
 
 /** The user's pieces that the idea needs; also those that were taken out of their pile. */
@@ -70,7 +65,7 @@ export async function fetchUserPartsForIdea(
   const { user_buildable_parts: match } = await api.request(GetUserPartsForIdea, {
     buildable_id: ideaId,
     data_source: dataSources[source],
-    width,
+    width: cardWidth,
   })
   return toPileParts(match?.parts)
 }

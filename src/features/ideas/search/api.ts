@@ -1,10 +1,8 @@
+import { cardWidth } from '../../../core/models/image'
 import type { Api } from '../../../core/api/api'
 import { type IdeaItem, toIdeaItem } from '../../../core/models/idea'
-import type { ListPage } from '../../../core/paging'
+import { type ListPage, toListPage } from '../../../core/paging'
 import { GetCatalogThemesFast, GetIdeasSearchCursorPockets } from '../operations.generated'
-
-/** Pixels, of pictures that come with an answer. */
-const width = 327
 
 export async function searchIdeas(
   api: Api,
@@ -16,17 +14,10 @@ export async function searchIdeas(
     query,
     cursor,
     pageSize: 21,
-    width,
+    width: cardWidth,
     setsOnly,
   })
-  return {
-    items: (found?.edges ?? []).flatMap((idea) =>
-      idea ? toIdeaItem(idea, { imageUrl: idea.media?.image_preview?.url ?? '' }) : [],
-    ),
-    totalCount: found?.totalCount ?? 0,
-    hasNextPage: found?.pageInfo.hasNextPage ?? false,
-    nextPageKey: found?.pageInfo.endCursor ?? '',
-  }
+  return toListPage(found, (idea) => toIdeaItem(idea, { imageUrl: idea.media?.image_preview?.url ?? '' }))
 }
 
 /** A theme of official sets. */
@@ -39,7 +30,7 @@ export interface CatalogTheme {
 
 /** Themes without a picture are left out. */
 export async function fetchCatalogThemes(api: Api): Promise<readonly CatalogTheme[]> {
-  const { themes } = await api.request(GetCatalogThemesFast, { width })
+  const { themes } = await api.request(GetCatalogThemesFast, { width: cardWidth })
   return (themes ?? []).flatMap(({ id, name, media }) =>
     media?.main_image
       ? { id, name: name ?? '', logoUrl: media.logo?.url ?? '', imageUrl: media.main_image.url ?? '' }

@@ -1,42 +1,32 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { AnalyticsService } from '../../../core/analytics/analytics'
-import { ApiError } from '../../../core/api/api'
-import { AppEventBus } from '../../../core/events'
+import { offline, testServices } from '../../../core/testing'
+import { GetCatalogThemesFast, GetIdeasSearchCursorPockets } from '../operations.generated'
 import { IdeasSearchBloc } from './search-bloc'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
-const offline = () => Promise.reject(new ApiError('Away', 'offline'))
-
 /** Finds one idea, named like the question. */
 function openSearch(setsOnly = false) {
   const server = { delay: 0, answer: async () => {} }
+  const services = testServices()
+  services.answer(GetCatalogThemesFast, () => ({
+    themes: [
+      { id: 't1', name: 'City', media: { main_image: { url: 'city.webp' } } },
+      { id: 't2', name: 'Without a picture', media: null },
+    ],
+  }))
   const asked: string[] = []
-  const request = async ({ name }: { name: string }, variables: { query: string; setsOnly: boolean }) => {
+  services.answer(GetIdeasSearchCursorPockets, async ({ query, setsOnly: inSets }) => {
     await server.answer()
-    if (name === 'GetCatalogThemesFast')
-      return {
-        themes: [
-          { id: 't1', name: 'City', media: { main_image: { url: 'city.webp' } } },
-          { id: 't2', name: 'Without a picture', media: null },
-        ],
-      }
-    asked.push(`${variables.query}${variables.setsOnly ? ' in sets' : ''}`)
+    asked.push(`${query}${inSets ? ' in sets' : ''}`)
     await new Promise((done) => setTimeout(done, server.delay))
-    const edges = [{ id: variables.query, name: variables.query }]
+    const edges = [{ id: query, name: query }]
     return { pom_set_search_cursor: { totalCount: 1, pageInfo: { hasNextPage: false }, edges } }
-  }
-  const tracked: [string, object][] = []
-  const analytics = new AnalyticsService({
-    track: (name, properties) => void tracked.push([name, properties]),
-    setUserProperties() {},
-    setUser() {},
   })
-  const events = new AppEventBus()
-  const search = new IdeasSearchBloc({ api: { request } as never, events, analytics }, setsOnly)
+  const search = new IdeasSearchBloc(services, setsOnly)
   const found = () => search.results.state.items.map(({ name }) => name).join()
-  return { search, server, events, asked, tracked, found }
+  return { search, server, asked, found, events: services.events, tracked: services.tracked }
 }
 
 it('asks once typing has paused, and shows the answer to the newest text only', async () => {
@@ -77,7 +67,7 @@ it('counts results as seen after five seconds, unless another text was typed or 
 it('finds sets alone for those who add some, and tries again what failed', async () => {
   const { search, server, events, asked, found } = openSearch(true)
   await vi.advanceTimersByTimeAsync(0)
-  expect(search.state.themes).toEqual([{ id: 't1', name: 'City', logoUrl: '', imageUrl: 'city.webp' }])
+  expect(search.themes?.state.data).toEqual([{ id: 't1', name: 'City', logoUrl: '', imageUrl: 'city.webp' }])
 
   server.answer = offline
   search.queryChanged('duck')

@@ -2,7 +2,7 @@ import type { AnalyticsService } from '../../../core/analytics/analytics'
 import type { Api } from '../../../core/api/api'
 import type { AppEventBus } from '../../../core/events'
 import type { IdeaItem } from '../../../core/models/idea'
-import type { LoadStatus } from '../../../core/models/load-status'
+import { LoadedBloc } from '../../../core/loaded'
 import { PagedListBloc } from '../../../core/paging'
 import { onChange, StateHolder } from '../../../core/state-holder'
 import { type CatalogTheme, fetchCatalogThemes, searchIdeas } from './api'
@@ -10,9 +10,6 @@ import { ideaProperties } from '../idea-properties'
 
 export interface IdeasSearchState {
   readonly query: string
-  /** Of official sets, to look through before anything is typed; only where sets are searched. */
-  readonly themes: readonly CatalogTheme[]
-  readonly themesStatus: LoadStatus
 }
 
 export interface IdeasSearchServices {
@@ -29,15 +26,16 @@ const look = 5000
 /** Finds ideas by their names; with `setsOnly` official sets alone. */
 export class IdeasSearchBloc extends StateHolder<IdeasSearchState> {
   readonly results: PagedListBloc<IdeaItem>
+  /** Of official sets, to look through before anything is typed; only where sets are searched. */
+  readonly themes: LoadedBloc<readonly CatalogTheme[]> | null = null
   readonly #services: IdeasSearchServices
-  readonly #newestThemes = this.newest()
   #looking: ReturnType<typeof setTimeout> | undefined
 
   constructor(
     services: IdeasSearchServices,
     readonly setsOnly: boolean,
   ) {
-    super({ query: '', themes: [], themesStatus: 'initial' })
+    super({ query: '' })
     this.#services = services
     this.results = new PagedListBloc({
       load: (cursor) => searchIdeas(services.api, this.state.query, cursor, setsOnly),
@@ -52,8 +50,11 @@ export class IdeasSearchBloc extends StateHolder<IdeasSearchState> {
         () => this.#resultsChanged(),
       ),
     )
-    this.onClose(services.events.on('ConnectionRestored', () => void this.retry()))
-    if (setsOnly) void this.#loadThemes()
+    this.onClose(services.events.on('ConnectionRestored', () => void this.results.retry()))
+    if (!setsOnly) return
+    const themes = new LoadedBloc(services.events, () => fetchCatalogThemes(services.api))
+    this.themes = themes
+    this.onClose(() => themes.close())
   }
 
   queryChanged(query: string): void {
@@ -62,24 +63,8 @@ export class IdeasSearchBloc extends StateHolder<IdeasSearchState> {
     else this.results.clear()
   }
 
-  async retry(): Promise<void> {
-    const themes = this.state.themesStatus === 'error' ? this.#loadThemes() : undefined
-    await Promise.all([themes, this.results.retry()])
-  }
-
   ideaTapped(idea: IdeaItem): void {
     this.#services.analytics.logAnalyticsEvent('idea_tapped', { ...ideaProperties(idea), source: 'search' })
-  }
-
-  async #loadThemes(): Promise<void> {
-    const isNewest = this.#newestThemes()
-    this.emit({ themesStatus: 'loading' })
-    try {
-      const themes = await fetchCatalogThemes(this.#services.api)
-      if (isNewest()) this.emit({ themes, themesStatus: 'success' })
-    } catch {
-      if (isNewest()) this.emit({ themesStatus: 'error' })
-    }
   }
 
   #resultsChanged(): void {

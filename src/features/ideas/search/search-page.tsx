@@ -18,7 +18,11 @@ export function IdeasSearchPage({ search }: { search: IdeasSearchBloc }) {
   useKeyboardGoesOnScroll(page)
 
   const hint = t('Search design by name or set number')
-  const nothingTyped = search.setsOnly ? <Themes search={search} /> : <p className={styles.hint}>{hint}</p>
+  const nothingTyped = search.themes ? (
+    <Themes themes={search.themes} />
+  ) : (
+    <p className={styles.hint}>{hint}</p>
+  )
 
   return (
     <div ref={page} data-testid="pmIdeaSearchPageScreen">

@@ -13,6 +13,12 @@ import {
 } from './records'
 import { type BuildingStore, IndexedDbBuildingStore } from './store'
 
+declare module '../../../core/services' {
+  interface AppServices {
+    readonly ideaProgress: IdeaProgressService
+  }
+}
+
 interface IdeaProgressServices {
   readonly api: Api
   readonly events: AppEventBus

@@ -1,3 +1,4 @@
+import { cardWidth } from '../../../core/models/image'
 import { type Api, ApiError } from '../../../core/api/api'
 import { type PilePart, toPileParts } from '../../../core/models/pile-part'
 import { dataSources } from '../../../core/models/scan-mode'
@@ -22,8 +23,6 @@ interface Upload {
 
 /** Large photos on slow networks take their time, and so do large piles. */
 const longestUpload = 120_000
-/** Pixels, of pictures that come with an answer. */
-const width = 327
 /** What was found that is no brick. */
 const notParts = ['not_part', 'other_part', 'trash_bbox']
 
@@ -31,7 +30,7 @@ const notParts = ['not_part', 'other_part', 'trash_bbox']
 export async function saveScanDraft(api: Api, upload: Upload, signal: AbortSignal): Promise<Draft> {
   const variables = {
     image: await toBase64(upload.photo),
-    width,
+    width: cardWidth,
     is_demo: upload.isDemo,
     ...(upload.config && { config: upload.config }),
   }
@@ -61,7 +60,7 @@ export async function countIdeas(api: Api): Promise<number> {
     match_threshold: 0.75,
     page_size: 1,
     cursor: '',
-    width,
+    width: cardWidth,
     recreateAvatar: false,
   })
   return feed?.totalCount ?? 0
@@ -69,7 +68,10 @@ export async function countIdeas(api: Api): Promise<number> {
 
 /** How many puzzles the draft has the bricks for. */
 export async function countPuzzles(api: Api): Promise<number> {
-  const { rbr_stavlin_puzzles_feed: feed } = await api.request(GetPuzzlesFeed, { dataSource: 'DRAFT', width })
+  const { rbr_stavlin_puzzles_feed: feed } = await api.request(GetPuzzlesFeed, {
+    dataSource: 'DRAFT',
+    width: cardWidth,
+  })
   return feed?.total_count ?? 0
 }
 

@@ -1,0 +1,36 @@
+import { expect, it, vi } from 'vitest'
+import { AppEventBus } from './events'
+import { LoadedBloc } from './loaded'
+import { offline } from './testing'
+
+it('keeps what it has through a failure, tries again, and shows nothing of the user before', async () => {
+  const events = new AppEventBus()
+  const fetch = vi.fn(async () => 'first')
+  const thing = new LoadedBloc(events, fetch)
+  await vi.waitFor(() => expect(thing.state).toEqual({ status: 'success', data: 'first' }))
+
+  fetch.mockImplementationOnce(offline)
+  await thing.load()
+  expect(thing.state).toEqual({ status: 'error', data: 'first' })
+  events.send('ConnectionRestored', {})
+  await vi.waitFor(() => expect(thing.state.status).toBe('success'))
+
+  let answerLate!: (text: string) => void
+  fetch.mockImplementationOnce(() => new Promise((resolve) => (answerLate = resolve)))
+  const late = thing.load()
+  fetch.mockResolvedValueOnce('second')
+  events.send('UserChanged', {})
+  expect(thing.state.data).toBe(null)
+  await vi.waitFor(() => expect(thing.state.data).toBe('second'))
+  answerLate('late')
+  await late
+  expect(thing.state.data).toBe('second')
+})
+
+it('hides no fault of our own', async () => {
+  const thing = new LoadedBloc<string>(new AppEventBus(), async () => 'text')
+  const broken = new TypeError('Not a list')
+  Reflect.set(thing, 'fetch', () => Promise.reject(broken))
+  await expect(thing.load()).rejects.toBe(broken)
+  expect(thing.state.status).toBe('error')
+})

@@ -1,0 +1,57 @@
+import { ApiError } from './api/api'
+import type { AppEventBus } from './events'
+import type { LoadStatus } from './models/load-status'
+import { StateHolder } from './state-holder'
+
+interface LoadedState<Data> {
+  /** Of the newest request; what an earlier one brought stays. */
+  readonly status: LoadStatus
+  readonly data: Data | null
+}
+
+/**
+ * What a screen shows of the server, `Loaded` draws it. It comes anew for another user, and a failed load is tried again
+ * when the server is back. For lists that grow there is `PagedListBloc`.
+ */
+export class LoadedBloc<Data> extends StateHolder<LoadedState<Data>> {
+  readonly #newestLoad = this.newest()
+
+  constructor(
+    events: AppEventBus,
+    private readonly fetch: () => Promise<Data>,
+  ) {
+    super({ status: 'initial', data: null })
+    this.onClose(events.on('ConnectionRestored', () => void this.retry()))
+    this.onClose(
+      events.on('UserChanged', () => {
+        // Nothing of the user before may stay.
+        this.emit({ data: null })
+        void this.load()
+      }),
+    )
+    void this.load()
+  }
+
+  async load(): Promise<void> {
+    const isNewest = this.#newestLoad()
+    this.emit({ status: 'loading' })
+    try {
+      const data = await this.fetch()
+      if (isNewest()) this.emit({ status: 'success', data })
+    } catch (error) {
+      if (isNewest()) this.emit({ status: 'error' })
+      // A fault of our own is no failure of the network: it must be seen.
+      if (!(error instanceof ApiError)) throw error
+    }
+  }
+
+  async retry(): Promise<void> {
+    if (this.state.status === 'error') await this.load()
+  }
+
+  /** Shows a change of the user's at once, ahead of the server. */
+  change(change: Partial<Data>): void {
+    const { data } = this.state
+    if (data) this.emit({ data: { ...data, ...change } })
+  }
+}

@@ -1,0 +1,21 @@
+import { expect, it } from 'vitest'
+import { Marks } from './marks'
+
+it('shows the last tap at once, and takes back what could not be saved', async () => {
+  let isLiked = false
+  let isAway = false
+  const likes = new Marks(async () => {
+    await new Promise((done) => setTimeout(done, 5))
+    if (isAway) throw new Error('Away')
+    return (isLiked = !isLiked)
+  })
+  const taps = [likes.tapped('a', false), likes.tapped('a', true), likes.tapped('a', false)]
+  expect(likes.state.marks.a).toBe(true)
+  expect(await Promise.all(taps)).toEqual([true, true, true])
+  expect([likes.state.marks.a, isLiked]).toEqual([true, true])
+  isAway = true
+  const failed = likes.tapped('a', true)
+  expect(likes.state.marks.a).toBe(false)
+  expect(await failed).toBe(false)
+  expect(likes.state.marks.a).toBe(true)
+})

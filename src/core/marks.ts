@@ -1,0 +1,49 @@
+import { StateHolder } from './state-holder'
+
+interface MarksState {
+  /** By id, only what was tapped since the start. */
+  readonly marks: Readonly<Record<string, boolean>>
+}
+
+/**
+ * What the user has marked or unmarked: likes, follows, saved ideas. All pages read the same one, so a tap shows
+ * everywhere at once; what could not be saved is taken back everywhere.
+ */
+export class Marks extends StateHolder<MarksState> {
+  readonly #saved = new Map<string, Promise<boolean>>()
+
+  /** `toggle` asks the server and gives what holds now. */
+  constructor(private readonly toggle: (id: string) => Promise<boolean>) {
+    super({ marks: {} })
+  }
+
+  /** `fallback`: what the server said when it sent the thing. Views read it with `useMark`. */
+  isMarked(id: string, fallback: boolean): boolean {
+    return this.state.marks[id] ?? fallback
+  }
+
+  /** `isMarked`: what the user saw. Gives whether the tap was saved; taps reach the server in their order. */
+  async tapped(id: string, isMarked: boolean): Promise<boolean> {
+    this.#mark(id, !isMarked)
+    const before = this.#saved.get(id) ?? Promise.resolve(isMarked)
+    const answer = before.then(() => this.toggle(id))
+    const saved = answer.catch(() => before)
+    this.#saved.set(id, saved)
+    const now = await saved
+    if (this.#saved.get(id) === saved) this.#mark(id, now)
+    return answer.then(
+      () => true,
+      () => false,
+    )
+  }
+
+  /** The lists come anew, or another user does. */
+  forget(): void {
+    this.#saved.clear()
+    this.emit({ marks: {} })
+  }
+
+  #mark(id: string, isMarked: boolean): void {
+    this.emit({ marks: { ...this.state.marks, [id]: isMarked } })
+  }
+}

@@ -1,0 +1,37 @@
+import type { SoundFeedbackService } from '../platform/sound-feedback'
+import type { AnalyticsService } from './analytics/analytics'
+import type { Api } from './api/api'
+import type { AppEventBus } from './events'
+import type { PageNavigator } from './navigation/page-navigator'
+import type { PushNotificationBloc } from './notifications/push-bloc'
+import type { AuthBloc } from './session/auth-bloc'
+import type { AppConfig } from './settings/app-config'
+import type { AppStatusBloc } from './settings/app-status-bloc'
+import type { RemoteConfigService } from './settings/remote-config'
+import type { SettingsBloc } from './settings/settings-bloc'
+import type { Preferences } from './storage/preferences'
+
+/**
+ * What lives as long as the app, by name. A feature adds its own beside the class, as it does with events:
+ *
+ *     declare module '../../core/services' {
+ *       interface AppServices { readonly likes: Marks }
+ *     }
+ */
+export interface AppServices {
+  readonly api: Api
+  readonly events: AppEventBus
+  readonly preferences: Preferences
+  readonly analytics: AnalyticsService
+  readonly config: AppConfig
+  readonly auth: AuthBloc
+  readonly settings: SettingsBloc
+  readonly status: AppStatusBloc
+  readonly remoteConfig: RemoteConfigService
+  readonly push: PushNotificationBloc
+  readonly navigator: PageNavigator
+  readonly sounds: SoundFeedbackService
+}
+
+/** What a state holder needs of them: `constructor({ api, events }: Use<'api' | 'events'>)`. */
+export type Use<Name extends keyof AppServices> = Pick<AppServices, Name>

@@ -1,0 +1,51 @@
+import { AnalyticsService } from './analytics/analytics'
+import { type Api, ApiError } from './api/api'
+import type { Operation } from './api/operation'
+import { AppEventBus } from './events'
+import { memoryStorage, Preferences } from './storage/preferences'
+
+/** Of an answer only what the test is about; a field that the server doesn't know is an error. */
+type Partly<Value> = Value extends readonly (infer Item)[]
+  ? readonly Partly<Item>[]
+  : Value extends object
+    ? { readonly [Key in keyof Value]?: Partly<Value[Key]> }
+    : Value
+
+export const offline = () => Promise.reject(new ApiError('Away', 'offline'))
+
+/** What state holders get, with a server that answers as the test says: `answer(GetThing, () => ({ thing: … }))`. */
+export function testServices(stored: Readonly<Record<string, string>> = {}) {
+  const answers = new Map<string, (variables: never) => unknown>()
+  const asked: { readonly name: string; readonly variables: unknown }[] = []
+  const tracked: [string, object][] = []
+  const kept = new Map(Object.entries(stored))
+  const api: Api = {
+    async request({ name }, variables) {
+      const answer = answers.get(name)
+      if (!answer) throw new Error(`The test has no answer to ${name}`)
+      asked.push({ name, variables })
+      return (await answer(variables as never)) as never
+    },
+  }
+  return {
+    api,
+    events: new AppEventBus(),
+    preferences: new Preferences(memoryStorage(kept)),
+    analytics: new AnalyticsService({
+      track: (name, properties) => void tracked.push([name, properties]),
+      setUserProperties() {},
+      setUser() {},
+    }),
+    kept,
+    tracked,
+    answer<Answer, Variables>(
+      { name }: Operation<Answer, Variables>,
+      give: (variables: Variables) => Partly<Answer> | Promise<Partly<Answer>>,
+    ): void {
+      answers.set(name, give)
+    },
+    /** The variables of each request for it. */
+    asked: <Answer, Variables>({ name }: Operation<Answer, Variables>) =>
+      asked.filter((request) => request.name === name).map(({ variables }) => variables as Variables),
+  }
+}

@@ -1,0 +1,28 @@
+import type { ReactNode } from 'react'
+import type { LoadedBloc } from '../../core/loaded'
+import { useStateOf } from '../../core/use-state-of'
+import { ErrorState } from '../error-state/error-state'
+import { Loader } from '../loader/loader'
+
+interface LoadedProps<Data> {
+  of: LoadedBloc<Data>
+  /** Until it is there. */
+  placeholder?: ReactNode
+  children: (data: Data) => ReactNode
+}
+
+/** Draws what was loaded; until then that it is coming, or that it failed and can be tried again. */
+export function Loaded<Data>({
+  of: holder,
+  placeholder = <Loader place="page" delay={200} />,
+  children,
+}: LoadedProps<Data>) {
+  const { status, data } = useStateOf(holder)
+  const hasFailed = status === 'error'
+  return (
+    <>
+      {hasFailed && <ErrorState compact={data !== null} onRetry={() => void holder.retry()} />}
+      {data !== null ? children(data) : !hasFailed && placeholder}
+    </>
+  )
+}
