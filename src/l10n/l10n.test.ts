@@ -36,7 +36,7 @@ describe('every language', async () => {
     }
   })
 
-  const values: { [Name in keyof Messages]: Parameters<Messages[Name]>[0] } = {
+  const values: { [Name in Exclude<keyof Messages, `${string}Caption`>]: Parameters<Messages[Name]>[0] } = {
     pocketNumberLabel: { count: 1234 },
     userBlockedNotice: { name: 'bee' },
     blockUserAction: { name: 'bee' },
@@ -56,7 +56,10 @@ describe('every language', async () => {
     bricksCount: { count: 1234 },
     partsCount: { count: 1234 },
     partsCountPieces: { count: 1234 },
+    partsInTotal: { count: 1234 },
     moreToReveal: { count: 1234 },
+    photosCount: { count: 1234 },
+    resultsCount: { count: 1234 },
     pocketsAndBricksCount: { pockets: 3, bricks: 1234 },
   }
 
@@ -68,14 +71,32 @@ describe('every language', async () => {
   })
 })
 
-it.each<[LanguageCode, keyof Pick<Messages, 'scansCount' | 'bricksCount' | 'moreToReveal'>, string[]]>([
-  ['en', 'bricksCount', ['0 bricks', '1 brick', '2 bricks', '5 bricks', '11 bricks', '21 bricks']],
-  ['de', 'scansCount', ['0 Scans', '1 Scan', '2 Scans', '5 Scans', '11 Scans', '21 Scans']],
-  ['es', 'scansCount', ['0 escaneos', '1 escaneo', '2 escaneos', '5 escaneos', '11 escaneos', '21 escaneos']],
-  ['fr', 'bricksCount', ['0 briques', '1 brique', '2 briques', '5 briques', '11 briques', '21 briques']],
-  ['ru', 'scansCount', ['0 сканов', '1 скан', '2 скана', '5 сканов', '11 сканов', '21 скан']],
-  ['zh', 'bricksCount', ['0 块积木', '1 块积木', '2 块积木', '5 块积木', '11 块积木', '21 块积木']],
-])('counts 0, 1, 2, 5, 11, 21 in %s: %s', async (code, name, forms) => {
+it.each<[LanguageCode, keyof Pick<Messages, 'scansCount' | 'bricksCount' | 'partsScannedCaption'>, string[]]>(
+  [
+    ['en', 'bricksCount', ['0 bricks', '1 brick', '2 bricks', '5 bricks', '11 bricks', '21 bricks']],
+    ['de', 'scansCount', ['0 Scans', '1 Scan', '2 Scans', '5 Scans', '11 Scans', '21 Scans']],
+    [
+      'es',
+      'scansCount',
+      ['0 escaneos', '1 escaneo', '2 escaneos', '5 escaneos', '11 escaneos', '21 escaneos'],
+    ],
+    ['fr', 'bricksCount', ['0 briques', '1 brique', '2 briques', '5 briques', '11 briques', '21 briques']],
+    ['ru', 'scansCount', ['0 сканов', '1 скан', '2 скана', '5 сканов', '11 сканов', '21 скан']],
+    [
+      'ru',
+      'partsScannedCaption',
+      [
+        'деталей отсканировано',
+        'деталь отсканирована',
+        'детали отсканированы',
+        'деталей отсканировано',
+        'деталей отсканировано',
+        'деталь отсканирована',
+      ],
+    ],
+    ['zh', 'bricksCount', ['0 块积木', '1 块积木', '2 块积木', '5 块积木', '11 块积木', '21 块积木']],
+  ],
+)('counts 0, 1, 2, 5, 11, 21 in %s: %s', async (code, name, forms) => {
   await showLanguage(code)
   expect([0, 1, 2, 5, 11, 21].map((count) => text()(name, { count }))).toEqual(forms)
 })

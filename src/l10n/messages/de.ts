@@ -29,7 +29,16 @@ export const messages: Messages = {
   bricksCount: ({ count }) => bricks(count),
   partsCount: ({ count }) => parts(count),
   partsCountPieces: ({ count }) => bricks(count),
+  partsInTotal: ({ count }) => `${parts(count)} insgesamt`,
   moreToReveal: ({ count }) => `Noch ${count} zu enthüllen`,
   pocketsAndBricksCount: ({ pockets, bricks: count }) =>
     `${pockets} ${plural(pockets, { one: 'Pocket', other: 'Pockets' })}, ${bricks(count)}`,
+  photosCount: ({ count }) => `${count} ${plural(count, { one: 'Foto', other: 'Fotos' })}`,
+  resultsCount: ({ count }) => `${count} Treffer`,
+  followersCaption: () => 'Follower',
+  followingsCaption: () => 'Gefolgt',
+  partsScannedCaption: ({ count }) => plural(count, { one: 'Teil gescannt', other: 'Teile gescannt' }),
+  bricksInPocketsCaption: ({ count }) =>
+    plural(count, { one: 'Stein in Pockets', other: 'Steine in Pockets' }),
+  bricksInSetsCaption: ({ count }) => plural(count, { one: 'Stein in Sets', other: 'Steine in Sets' }),
 }

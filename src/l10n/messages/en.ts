@@ -27,7 +27,16 @@ export const messages: Messages = {
   bricksCount: ({ count }) => bricks(count),
   partsCount: ({ count }) => parts(count),
   partsCountPieces: ({ count }) => bricks(count),
+  partsInTotal: ({ count }) => `${parts(count)} in total`,
   moreToReveal: ({ count }) => `${count} more to reveal`,
   pocketsAndBricksCount: ({ pockets, bricks: count }) =>
     `${pockets} ${plural(pockets, { one: 'pocket', other: 'pockets' })}, ${parts(count)}`,
+  photosCount: ({ count }) => `${count} ${plural(count, { one: 'photo', other: 'photos' })}`,
+  resultsCount: ({ count }) => `${count} ${plural(count, { one: 'result', other: 'results' })}`,
+  followersCaption: ({ count }) => plural(count, { one: 'Follower', other: 'Followers' }),
+  followingsCaption: () => 'Following',
+  partsScannedCaption: ({ count }) => plural(count, { one: 'part scanned', other: 'parts scanned' }),
+  bricksInPocketsCaption: ({ count }) =>
+    plural(count, { one: 'brick in pockets', other: 'bricks in pockets' }),
+  bricksInSetsCaption: ({ count }) => plural(count, { one: 'brick in sets', other: 'bricks in sets' }),
 }

@@ -28,7 +28,16 @@ export const messages: Messages = {
   bricksCount: ({ count }) => pieces(count),
   partsCount: ({ count }) => pieces(count),
   partsCountPieces: ({ count }) => pieces(count),
+  partsInTotal: ({ count }) => `${pieces(count)} en total`,
   moreToReveal: ({ count }) => `${count} más por revelar`,
   pocketsAndBricksCount: ({ pockets, bricks }) =>
     `${pockets} ${plural(pockets, { one: 'pocket', other: 'pockets' })}, ${pieces(bricks)}`,
+  photosCount: ({ count }) => `${count} ${plural(count, { one: 'foto', other: 'fotos' })}`,
+  resultsCount: ({ count }) => `${count} ${plural(count, { one: 'resultado', other: 'resultados' })}`,
+  followersCaption: ({ count }) => plural(count, { one: 'seguidor', other: 'seguidores' }),
+  followingsCaption: ({ count }) => plural(count, { one: 'seguido', other: 'seguidos' }),
+  partsScannedCaption: ({ count }) => plural(count, { one: 'pieza escaneada', other: 'piezas escaneadas' }),
+  bricksInPocketsCaption: ({ count }) =>
+    plural(count, { one: 'pieza en pockets', other: 'piezas en pockets' }),
+  bricksInSetsCaption: ({ count }) => plural(count, { one: 'pieza en sets', other: 'piezas en sets' }),
 }

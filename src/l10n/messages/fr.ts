@@ -6,8 +6,7 @@ const plural = pluralFormsOf('fr')
 const bricks = (count: number) =>
   `${count} ${plural(count, { zero: 'briques', one: 'brique', other: 'briques' })}`
 
-const parts = (count: number) =>
-  `${count} ${plural(count, { zero: 'pièces', one: 'pièce', other: 'pièces' })}`
+const parts = (count: number) => `${count} ${plural(count, { one: 'pièce', other: 'pièces' })}`
 
 export { default as texts } from '../texts/fr.json'
 
@@ -32,8 +31,18 @@ export const messages: Messages = {
   bricksCount: ({ count }) => bricks(count),
   partsCount: ({ count }) => parts(count),
   partsCountPieces: ({ count }) => bricks(count),
+  partsInTotal: ({ count }) => `${parts(count)} au total`,
   moreToReveal: ({ count }) =>
     `${count} ${plural(count, { zero: 'autres', one: 'autre', other: 'autres' })} à révéler`,
   pocketsAndBricksCount: ({ pockets, bricks: count }) =>
     `${pockets} ${plural(pockets, { zero: 'poches', one: 'poche', other: 'poches' })}, ${bricks(count)}`,
+  photosCount: ({ count }) => `${count} ${plural(count, { one: 'photo', other: 'photos' })}`,
+  resultsCount: ({ count }) => `${count} ${plural(count, { one: 'résultat', other: 'résultats' })}`,
+  followersCaption: ({ count }) => plural(count, { one: 'abonné', other: 'abonnés' }),
+  followingsCaption: ({ count }) => plural(count, { one: 'abonnement', other: 'abonnements' }),
+  partsScannedCaption: ({ count }) => plural(count, { one: 'brique scannée', other: 'briques scannées' }),
+  bricksInPocketsCaption: ({ count }) =>
+    plural(count, { one: 'brique dans les poches', other: 'briques dans les poches' }),
+  bricksInSetsCaption: ({ count }) =>
+    plural(count, { one: 'brique dans les sets', other: 'briques dans les sets' }),
 }

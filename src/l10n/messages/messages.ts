@@ -18,13 +18,24 @@ export interface Messages {
   bricksReviewedPercent: Message<{ percent: number }>
   pickedOfTotal: DoneOfTotal
   pickPieces: Count
-  totalCount: Count
+  /** Takes a long number as the language writes it, too. */
+  totalCount: Message<{ count: number | string }>
   matchPercent: Message<{ percent: number }>
   daysAgo: Count
   scansCount: Count
   bricksCount: Count
   partsCount: Count
   partsCountPieces: Count
+  partsInTotal: Count
   moreToReveal: Count
+  photosCount: Count
+  resultsCount: Count
   pocketsAndBricksCount: Message<{ pockets: number; bricks: number }>
+
+  // The words alone, for a number that is drawn in a style of its own.
+  followersCaption: Count
+  followingsCaption: Count
+  partsScannedCaption: Count
+  bricksInPocketsCaption: Count
+  bricksInSetsCaption: Count
 }

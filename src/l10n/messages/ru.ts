@@ -33,8 +33,37 @@ export const messages: Messages = {
   bricksCount: ({ count }) => bricks(count),
   partsCount: ({ count }) => bricks(count),
   partsCountPieces: ({ count }) => bricks(count),
+  partsInTotal: ({ count }) => `всего ${bricks(count)}`,
   moreToReveal: ({ count }) => `можно открыть еще ${count}`,
   pocketsAndBricksCount: ({ pockets, bricks: count }) =>
     `${pockets} ${plural(pockets, { one: 'кармашек', few: 'кармашка', many: 'кармашков', other: 'кармашка' })}, ` +
     bricks(count),
+  photosCount: ({ count }) => `${count} фото`,
+  resultsCount: ({ count }) =>
+    `${count} ${plural(count, { one: 'результат', few: 'результата', many: 'результатов', other: 'результата' })}`,
+  followersCaption: ({ count }) =>
+    plural(count, { one: 'подписчик', few: 'подписчика', many: 'подписчиков', other: 'подписчика' }),
+  followingsCaption: ({ count }) =>
+    plural(count, { one: 'подписка', few: 'подписки', many: 'подписок', other: 'подписки' }),
+  partsScannedCaption: ({ count }) =>
+    plural(count, {
+      one: 'деталь отсканирована',
+      few: 'детали отсканированы',
+      many: 'деталей отсканировано',
+      other: 'детали отсканировано',
+    }),
+  bricksInPocketsCaption: ({ count }) =>
+    plural(count, {
+      one: 'деталь в кармашках',
+      few: 'детали в кармашках',
+      many: 'деталей в кармашках',
+      other: 'детали в кармашках',
+    }),
+  bricksInSetsCaption: ({ count }) =>
+    plural(count, {
+      one: 'деталь в наборах',
+      few: 'детали в наборах',
+      many: 'деталей в наборах',
+      other: 'детали в наборах',
+    }),
 }

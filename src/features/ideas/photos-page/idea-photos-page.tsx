@@ -37,7 +37,7 @@ export function IdeaPhotosPage({ page }: { page: IdeaPhotosBloc }) {
           <p ref={name} className={styles.name} aria-hidden>
             {idea.name}
           </p>
-          <p className={styles.count}>{count > 0 && t('%d photos').replace('%d', String(count))}</p>
+          <p className={styles.count}>{count > 0 && t('photosCount', { count })}</p>
         </div>
       )}
       {status === 'unknown' && <EmptyState icon="filter-unknown-m" text={t('This idea is no longer here')} />}

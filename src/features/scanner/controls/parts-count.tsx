@@ -12,7 +12,7 @@ export function PartsCount({ scanner }: { scanner: ScannerBloc }) {
   return (
     <div className={styles.count} data-shown={count !== null} data-testid="partsCount">
       <p className="regular-35">{count}</p>
-      <p className="medium-16">{t('parts scanned')}</p>
+      <p className="medium-16">{t('partsScannedCaption', { count: count ?? 0 })}</p>
     </div>
   )
 }
