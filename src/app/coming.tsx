@@ -38,7 +38,7 @@ declare module '../core/navigation/route' {
 }
 
 /** Stands for a tab until its feature has been built. */
-export function comingTab<Name extends PageName>(name: Name, title: Text): RouteEntry<Name, unknown> {
+export function comingTab<Name extends PageName>(name: Name, title: Text): RouteEntry<Name> {
   return {
     load: async () => {
       const { ComingTab } = await import('./coming-page')
@@ -51,8 +51,8 @@ export function comingTab<Name extends PageName>(name: Name, title: Text): Route
 export function comingPage<Name extends PageName>(
   name: Name,
   title: Text,
-  entry: Omit<RouteEntry<Name, unknown>, 'load'> = {},
-): RouteEntry<Name, unknown> {
+  entry: Omit<RouteEntry<Name>, 'load'> = {},
+): RouteEntry<Name> {
   return {
     ...entry,
     load: async () => {

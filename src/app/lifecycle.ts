@@ -1,13 +1,7 @@
-import type { AppStatusBloc } from '../core/settings/app-status-bloc'
-import type { SoundFeedbackService } from '../platform/sound-feedback'
-
-interface LifecycleServices {
-  readonly sounds: SoundFeedbackService
-  readonly status: AppStatusBloc
-}
+import type { Use } from '../core/services'
 
 /** What runs by itself rests while the app is not seen. Cameras follow `status.visibility`. */
-export function followLifecycle({ sounds, status }: LifecycleServices): void {
+export function followLifecycle({ sounds, status }: Use<'sounds' | 'status'>): void {
   document.addEventListener('visibilitychange', () => {
     const isSeen = document.visibilityState === 'visible'
     if (isSeen) sounds.resume()

@@ -1,13 +1,12 @@
 import type { Tab } from '../core/navigation/navigator'
 import type { PageArguments, PageName, RouteTable } from '../core/navigation/route'
-import type { AppServices } from '../core/services'
 import { comingPage, comingTab } from './coming'
 
 /**
  * All pages of the app, by room. What stands here is known from the start; the rest is loaded when a page is first
  * opened, so import a route from its own file, not from the feature's `index.ts`.
  */
-export const routes: RouteTable<AppServices> = {
+export const routes: RouteTable = {
   // Workshop and scanner
   '/workshop': {
     load: () => import('../features/workshop/workshop-route').then((module) => module.workshopRoute),

@@ -16,6 +16,7 @@ import { RemoteConfigService } from '../core/settings/remote-config'
 import { SettingsBloc } from '../core/settings/settings-bloc'
 import { openStorage, Preferences } from '../core/storage/preferences'
 import { followsOf, likesOf } from '../features/community/marks'
+import { savedIdeasOf } from '../features/ideas/saved-ideas'
 import { IdeaProgressService } from '../features/instructions/progress/idea-progress-service'
 import { UserPartsDataBloc } from '../features/parts-source/user-parts-bloc'
 import { ScansSummaryBloc } from '../features/pockets/scans-bloc'
@@ -70,6 +71,7 @@ export function makeServices(): Services {
     userParts: new UserPartsDataBloc({ api, events, preferences, analytics }),
     likes: likesOf(api),
     follows: followsOf(api),
+    savedIdeas: savedIdeasOf(api, events),
     sounds: soundFeedback,
     push: new PushNotificationBloc({
       api,
@@ -81,8 +83,7 @@ export function makeServices(): Services {
     links: new OneLinkBloc(analytics, (payload) => openLinks({ navigator, events, config }, payload)),
   }
   events.on('UserChanged', () => {
-    services.likes.forget()
-    services.follows.forget()
+    for (const marks of [services.likes, services.follows, services.savedIdeas]) marks.forget()
   })
   return services
 }

@@ -9,7 +9,6 @@ import { followLifecycle } from './lifecycle'
 import { linkInAddress } from './links/link-in-address'
 import { followVersions } from './new-version'
 import type { Services } from './services'
-import { sayWhenLinkCopied } from './shell/link-toast'
 
 /** All that must stand before the first picture: the user, the language, and the place where the app was left. */
 export async function startServices(services: Services): Promise<void> {
@@ -23,7 +22,6 @@ export async function startServices(services: Services): Promise<void> {
   navigator.subscribe(history.changed)
   overlays.subscribe(history.changed)
   followLifecycle(services)
-  sayWhenLinkCopied(events)
   events.on('ConnectionRestored', () => void settings.loadLocale())
   status.watchConnectivity()
   void remoteConfig.initRemoteConfig()

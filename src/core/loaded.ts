@@ -1,4 +1,4 @@
-import { ApiError } from './api/api'
+import { throwUnlessApiError } from './api/api'
 import type { AppEventBus } from './events'
 import type { LoadStatus } from './models/load-status'
 import { StateHolder } from './state-holder'
@@ -40,8 +40,7 @@ export class LoadedBloc<Data> extends StateHolder<LoadedState<Data>> {
       if (isNewest()) this.emit({ status: 'success', data })
     } catch (error) {
       if (isNewest()) this.emit({ status: 'error' })
-      // A fault of our own is no failure of the network: it must be seen.
-      if (!(error instanceof ApiError)) throw error
+      throwUnlessApiError(error)
     }
   }
 

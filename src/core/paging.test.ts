@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { ApiError } from './api/api'
 import { PagedListBloc, type ListPage } from './paging'
 
 /** A server whose answers come when the test says so. */
@@ -18,7 +19,7 @@ function slowServer() {
           return settled()
         },
         fail: () => {
-          reject(new Error('offline'))
+          reject(new ApiError('Away', 'offline'))
           return settled()
         },
       })

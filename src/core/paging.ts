@@ -1,3 +1,4 @@
+import { throwUnlessApiError } from './api/api'
 import type { AppEventBus } from './events'
 import { StateHolder } from './state-holder'
 
@@ -141,8 +142,9 @@ export class PagedListBloc<Item> extends StateHolder<PagedListState<Item>> {
       } while (hasNextPage && items.length < least)
       this.#nextKey = key
       this.emit({ items, totalCount, hasNextPage, status: 'success' })
-    } catch {
+    } catch (error) {
       if (isNewest()) this.emit({ status: 'error' })
+      throwUnlessApiError(error)
     }
   }
 

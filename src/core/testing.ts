@@ -2,7 +2,9 @@ import { AnalyticsService } from './analytics/analytics'
 import { type Api, ApiError } from './api/api'
 import type { Operation } from './api/operation'
 import { AppEventBus } from './events'
+import { readAppConfig } from './settings/app-config'
 import { memoryStorage, Preferences } from './storage/preferences'
+import { SoundFeedbackService } from '../platform/sound-feedback'
 
 /** Of an answer only what the test is about; a field that the server doesn't know is an error. */
 type Partly<Value> = Value extends readonly (infer Item)[]
@@ -13,12 +15,18 @@ type Partly<Value> = Value extends readonly (infer Item)[]
 
 export const offline = () => Promise.reject(new ApiError('Away', 'offline'))
 
+class SilentSounds extends SoundFeedbackService {
+  override playHapticFeedback(): void {}
+  override playSoundEffect(): void {}
+}
+
 /** What state holders get, with a server that answers as the test says: `answer(GetThing, () => ({ thing: … }))`. */
 export function testServices(stored: Readonly<Record<string, string>> = {}) {
   const answers = new Map<string, (variables: never) => unknown>()
   const asked: { readonly name: string; readonly variables: unknown }[] = []
   const tracked: [string, object][] = []
   const kept = new Map(Object.entries(stored))
+  const preferences = new Preferences(memoryStorage(kept))
   const api: Api = {
     async request({ name }, variables) {
       const answer = answers.get(name)
@@ -30,7 +38,9 @@ export function testServices(stored: Readonly<Record<string, string>> = {}) {
   return {
     api,
     events: new AppEventBus(),
-    preferences: new Preferences(memoryStorage(kept)),
+    preferences,
+    config: { ...readAppConfig(preferences), server: 'https://our.site' },
+    sounds: new SilentSounds(),
     analytics: new AnalyticsService({
       track: (name, properties) => void tracked.push([name, properties]),
       setUserProperties() {},

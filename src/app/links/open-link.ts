@@ -1,6 +1,5 @@
-import type { AppEventBus } from '../../core/events'
-import type { PageNavigator } from '../../core/navigation/page-navigator'
-import { type AppConfig, webAddress } from '../../core/settings/app-config'
+import type { Use } from '../../core/services'
+import { webAddress } from '../../core/settings/app-config'
 import { analyticsSourceFromName } from '../../core/analytics/source'
 import { openScanner } from '../../features/scanner/open-scanner'
 import { openOutside } from '../../platform/open-outside'
@@ -14,11 +13,7 @@ declare module '../../core/events' {
   }
 }
 
-export interface LinkServices {
-  readonly navigator: PageNavigator
-  readonly events: AppEventBus
-  readonly config: AppConfig
-}
+export type LinkServices = Use<'navigator' | 'events' | 'config'>
 
 /** What a push message, or whatever else brings links, may carry. */
 export interface LinkPayload {

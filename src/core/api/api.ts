@@ -28,3 +28,8 @@ export class ApiError extends Error {
     super(message)
   }
 }
+
+/** For a `catch` that shows a failure: a fault of our own is none of the network, and must be seen. */
+export function throwUnlessApiError(error: unknown): asserts error is ApiError {
+  if (!(error instanceof ApiError)) throw error
+}

@@ -16,8 +16,8 @@ it('a settings page that shows the settings', async () => {
     ['en'],
   )
   const settingsRoute = route('/ideas_feed', {
-    open: (services: { settings: SettingsBloc }) => ({ settings: services.settings }),
-    page: ({ settings }) => String(settings.state.isMuted),
+    open: ({ settings }) => ({ settings }),
+    page: ({ settings }: { settings: SettingsBloc }) => String(settings.state.isMuted),
   })
   const entry = { load: async () => settingsRoute }
   const page = new OpenPage({ id: '1', name: '/ideas_feed', args: {} }, entry, () => ({ settings }))

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import type { AppServices } from '../services'
 import type { StateHolder } from '../state-holder'
 import type { Tab } from './navigator'
 
@@ -20,15 +21,15 @@ export type PageResult<Name extends PageName> = Name extends keyof PageResults ?
 
 export type Holders = Readonly<Record<string, StateHolder<object>>>
 
-export interface Route<Name extends PageName, Services, Made extends Holders> {
-  readonly name: Name
+interface RouteParts<Name extends PageName, Props> {
   /**
    * Makes the page's state holders. They live as long as the page lies on its tab's stack, shown or not, and are
    * closed with it. Reactions to events and to other holders are wired up here and undone through `onClose`.
    */
-  readonly open: (services: Services, args: PageArguments[Name]) => Made
+  readonly open: (services: AppServices, args: PageArguments[Name]) => Omit<Props, 'args'>
   /** Gets the holders as props, and the arguments as `args`. */
-  readonly page: (props: Made & { args: PageArguments[Name] }) => ReactNode
+  readonly page: ((props: Props) => ReactNode) &
+    ((props: Omit<Props, 'args'> & { args: PageArguments[Name] }) => ReactNode)
   /**
    * What the browser's history keeps of the arguments, to build the page anew after a reload: names and ids only.
    * By default all that are texts, numbers and flags. `undefined`: the page can't be built anew.
@@ -36,10 +37,10 @@ export interface Route<Name extends PageName, Services, Made extends Holders> {
   readonly kept?: (args: PageArguments[Name]) => Partial<PageArguments[Name]> | undefined
 }
 
-export function route<Name extends PageName, Services, Made extends Holders>(
+export function route<Name extends PageName, Props>(
   name: Name,
-  parts: Omit<Route<Name, Services, Made>, 'name'>,
-): Route<Name, Services, Made> {
+  parts: RouteParts<Name, Props>,
+): RouteParts<Name, Props> & { readonly name: Name } {
   return { name, ...parts }
 }
 
@@ -47,15 +48,15 @@ export function route<Name extends PageName, Services, Made extends Holders>(
 export type PageTransition = 'slide' | 'slide-up' | 'none'
 
 /** What is known of a page before its code has been loaded. */
-export interface RouteEntry<Name extends PageName, Services> extends AnyRouteEntry {
-  readonly load: () => Promise<LoadedRoute<Name, Services>>
+export interface RouteEntry<Name extends PageName> extends AnyRouteEntry {
+  readonly load: () => Promise<LoadedRoute<Name>>
 }
 
-export type RouteTable<Services> = { readonly [Name in PageName]: RouteEntry<Name, Services> }
+export type RouteTable = { readonly [Name in PageName]: RouteEntry<Name> }
 
-interface LoadedRoute<Name extends PageName, Services> extends AnyRoute {
+interface LoadedRoute<Name extends PageName> extends AnyRoute {
   readonly name: Name
-  readonly open: (services: Services, args: PageArguments[Name]) => Holders
+  readonly open: (services: AppServices, args: PageArguments[Name]) => Holders
   readonly kept?: (args: PageArguments[Name]) => Partial<PageArguments[Name]> | undefined
 }
 

@@ -4,9 +4,7 @@ import {
   onNotificationTapped,
   showNotification,
 } from '../../platform/notifications'
-import type { AnalyticsService } from '../analytics/analytics'
-import type { Api } from '../api/api'
-import type { AppEventBus } from '../events'
+import type { Use } from '../services'
 import { StateHolder } from '../state-holder'
 import { UpdateRegistrationToken } from './operations.generated'
 import type { PushClient, PushMessage } from './server-push'
@@ -24,10 +22,7 @@ export interface PushNotificationState {
   readonly permissionRequested: boolean
 }
 
-export interface PushServices {
-  readonly api: Api
-  readonly events: AppEventBus
-  readonly analytics: AnalyticsService
+export interface PushServices extends Use<'api' | 'events' | 'analytics'> {
   readonly push: PushClient
   /** Opens what the data of a tapped message names. */
   readonly openLinks: (data: PushMessage['data']) => void

@@ -1,10 +1,9 @@
 import { deviceCountryCode } from '../../platform/device'
-import type { AnalyticsService } from '../analytics/analytics'
-import { type Api, ApiError } from '../api/api'
-import type { AppEventBus } from '../events'
+import { ApiError } from '../api/api'
 import type { LoadStatus } from '../models/load-status'
+import type { Use } from '../services'
 import { StateHolder } from '../state-holder'
-import { type Preferences, textPreference } from '../storage/preferences'
+import { textPreference } from '../storage/preferences'
 import { DeleteAccount, GetOrCreateUserProfileMinimal } from './operations.generated'
 import type { Session } from './session'
 
@@ -30,12 +29,8 @@ export interface AuthState {
   readonly leaveStatus: LoadStatus
 }
 
-export interface AuthServices {
-  readonly api: Api
+export interface AuthServices extends Use<'api' | 'preferences' | 'events' | 'analytics'> {
   readonly session: Session
-  readonly preferences: Preferences
-  readonly events: AppEventBus
-  readonly analytics: AnalyticsService
 }
 
 /** In milliseconds. */

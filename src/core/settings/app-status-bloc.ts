@@ -1,8 +1,7 @@
 import { onNetworkChange } from '../../platform/connection'
 import type { ApiClient } from '../api/client'
-import type { AppEventBus } from '../events'
+import type { Use } from '../services'
 import { StateHolder } from '../state-holder'
-import type { AppConfig } from './app-config'
 import { GetStavlinBlockStatus } from './operations.generated'
 
 declare module '../events' {
@@ -28,10 +27,8 @@ export interface AppStatusState {
   readonly blockInfo: ClientBlockInfo | null
 }
 
-export interface AppStatusServices {
+export interface AppStatusServices extends Use<'config' | 'events'> {
   readonly api: Pick<ApiClient, 'request' | 'onReached'>
-  readonly config: AppConfig
-  readonly events: AppEventBus
 }
 
 const usualPause = 180_000

@@ -1,9 +1,8 @@
 import * as v from 'valibot'
 import { type LanguageCode, resolveLocale, showLanguage, supportedLanguageCodes } from '../../l10n'
-import type { AnalyticsService } from '../analytics/analytics'
-import type { Api } from '../api/api'
 import { getJsonConfig } from '../api/json-config'
 import type { LoadStatus } from '../models/load-status'
+import type { Use } from '../services'
 import { StateHolder } from '../state-holder'
 import { choicePreference, flagPreference, type Preference, type Preferences } from '../storage/preferences'
 import { type SurveyBanner, surveyBannerShape } from './survey-banner'
@@ -41,10 +40,7 @@ export interface SettingsState {
   readonly surveyBannerSeen: boolean
 }
 
-export interface SettingsServices {
-  readonly api: Api
-  readonly preferences: Preferences
-  readonly analytics: AnalyticsService
+export interface SettingsServices extends Use<'api' | 'preferences' | 'analytics'> {
   readonly sounds: { isMuted: boolean }
 }
 

@@ -1,4 +1,4 @@
-import type { Api } from '../../core/api/api'
+import { type Api, ApiError } from '../../core/api/api'
 import { Marks } from '../../core/marks'
 import { ToggleCraftLike, ToggleFollowUser } from './operations.generated'
 
@@ -14,7 +14,8 @@ declare module '../../core/services' {
 export const likesOf = (api: Api) =>
   new Marks(async (id) => {
     const { toggle_pom_craft_like: answer } = await api.request(ToggleCraftLike, { craft_id: id })
-    if (typeof answer?.liked !== 'boolean') throw new Error('The server did not say whether it is liked')
+    if (typeof answer?.liked !== 'boolean')
+      throw new ApiError('The server did not say whether it is liked', 'refused')
     return answer.liked
   })
 
@@ -22,6 +23,7 @@ export const followsOf = (api: Api) =>
   new Marks(async (id) => {
     const { toggle_follow_user: answer } = await api.request(ToggleFollowUser, { userId: id })
     const isFollowing = answer?.user?.is_following
-    if (typeof isFollowing !== 'boolean') throw new Error('The server did not say whether they are followed')
+    if (typeof isFollowing !== 'boolean')
+      throw new ApiError('The server did not say whether they are followed', 'refused')
     return isFollowing
   })

@@ -1,5 +1,7 @@
+import type { Marks } from '../../core/marks'
 import type { IdeaItem } from '../../core/models/idea'
 import { partsMatchLevel } from '../../core/models/parts-match'
+import { useMark } from '../../core/use-state-of'
 import { AppImage, Icon, Pressable } from '../../design-system'
 import { useText } from '../../l10n'
 import styles from './idea-card.module.css'
@@ -7,13 +9,15 @@ import { MatchBars } from './match-bars'
 
 interface IdeaFeedCardProps {
   idea: IdeaItem
+  saved: Marks
   onTap: (idea: IdeaItem) => void
 }
 
 /** An idea in a grid of two columns, with how much of it lies at hand. It takes the size of its cell. */
-export function IdeaFeedCard({ idea, onTap }: IdeaFeedCardProps) {
+export function IdeaFeedCard({ idea, saved, onTap }: IdeaFeedCardProps) {
   const t = useText()
-  const { name, imageUrl, author, partCount, userPartCount, isFavorite, isFeatured } = idea
+  const { name, imageUrl, author, partCount, userPartCount, isFeatured } = idea
+  const isSaved = useMark(saved, idea.id, idea.isFavorite)
   const isInspiration = isFeatured && partsMatchLevel(partCount, userPartCount) < 5
   const portrait = author && (author.isAnonymous ? author.avatarUrl : author.pictureUrl || author.avatarUrl)
 
@@ -36,7 +40,7 @@ export function IdeaFeedCard({ idea, onTap }: IdeaFeedCardProps) {
             <MatchBars idea={idea} size="s" />
           </>
         )}
-        {isFavorite && (
+        {isSaved && (
           <span className={styles.saved}>
             {t('Saved')}
             <Icon name="saved-m" size={16} className={styles.mark} />

@@ -1,14 +1,9 @@
-import { type Api, ApiError } from '../../core/api/api'
+import { ApiError } from '../../core/api/api'
 import type { IdeaSummary } from '../../core/models/idea'
 import type { ScanMode } from '../../core/models/scan-mode'
+import type { Use } from '../../core/services'
 import { fetchIdea, fetchUserPartsForIdea } from '../ideas'
 import { type Build, fetchInstructions, fetchScanPhoto } from './api'
-import type { IdeaProgressService } from './progress/idea-progress-service'
-
-interface BuildSourceServices {
-  readonly api: Api
-  readonly ideaProgress: IdeaProgressService
-}
 
 type Pages = Pick<Build, 'idea' | 'pages'>
 type Parts = Pick<Build, 'userParts' | 'scanPhoto'>
@@ -16,7 +11,7 @@ type Parts = Pick<Build, 'userParts' | 'scanPhoto'>
 /** Brings all that it takes to build an idea. While the server is away, what was opened last can be gone on with. */
 export class BuildSource {
   constructor(
-    private readonly services: BuildSourceServices,
+    private readonly services: Use<'api' | 'ideaProgress'>,
     private readonly ideaId: string,
   ) {}
 

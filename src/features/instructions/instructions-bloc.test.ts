@@ -1,7 +1,6 @@
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import type { IdeaSummary } from '../../core/models/idea'
-import type { InstructionsArguments } from '.'
-import { InstructionsBloc } from './instructions-bloc'
+import { type InstructionsArguments, InstructionsBloc } from './instructions-bloc'
 import { boxesOfPage, partsOfPage } from './page-parts'
 import { startPhone, type StoreInMemory } from './progress/testing'
 
@@ -170,4 +169,19 @@ it('drops what it hears late of the pile before', async () => {
   late[0]!()
   await new Promise((resolve) => setTimeout(resolve))
   expect(boxesOfPage(instructions.state)).toMatchObject([{ left: 0.6 }])
+})
+
+it('keeps nothing of the user before but the page that is open', async () => {
+  const { start, events, auth, world, store } = open()
+  const instructions = start()
+  await settled(instructions)
+  await instructions.instructionPartToggled('3003', { partId: 'a', partNum: '3003' }, true)
+  world.givePieces = async () => [piece('3003', 0.5)]
+  auth.state.userId = 'bob'
+  events.send('UserChanged', {})
+  expect(instructions.state).toMatchObject({ userParts: null, progress: null, scanPhoto: null })
+  await settled(instructions)
+  await vi.waitFor(() => expect(instructions.state.progress?.pages[1]).toEqual({ parts: {} }))
+  expect(instructions.state).toMatchObject({ currentPageIndex: 1, userParts: [{ partNum: '3003' }] })
+  expect(store.progress.get('ann')?.ideas.duck?.pages[1]).not.toEqual({ parts: {} })
 })

@@ -1,18 +1,36 @@
-import type { Api } from '../../core/api/api'
-import type { AppEventBus } from '../../core/events'
+import type { AnalyticsSource } from '../../core/analytics/source'
+import { throwUnlessApiError } from '../../core/api/api'
 import type { IdeaSummary } from '../../core/models/idea'
 import type { LoadStatus } from '../../core/models/load-status'
 import type { PilePart } from '../../core/models/pile-part'
 import type { ScanMode } from '../../core/models/scan-mode'
+import type { Use } from '../../core/services'
 import { StateHolder } from '../../core/state-holder'
 import { refreshCachedImages } from '../../core/storage/images'
-import type { InstructionsArguments } from '.'
 import type { InstructionPage, Picture } from './api'
 import { BuildSource } from './build-source'
 import type { InstructionsAnalytics } from './instructions-analytics'
 import { partsOfPage } from './page-parts'
 import type { IdeaProgressService, PartPlace } from './progress/idea-progress-service'
 import type { IdeaProgress } from './progress/records'
+
+declare module '../../core/events' {
+  interface AppEvents {
+    /** The user has left an idea's instructions on this page, counted from 0. */
+    InstructionPageChanged: { ideaId: string; page: number }
+  }
+}
+
+export interface InstructionsArguments {
+  ideaId: string
+  source: AnalyticsSource
+  /** Where the bricks come from; without it no part is marked as found or missing. */
+  partsSource?: ScanMode
+  /** What the page that opens the instructions knows already; fetched when absent. */
+  idea?: IdeaSummary
+  /** The user's pieces for this idea, from `partsSource`. */
+  userParts?: readonly PilePart[]
+}
 
 /** One page at a time, all of them small, or the user's own photo with the parts of the page. */
 export type InstructionsViewMode = 'instructionList' | 'instructionGrid' | 'singleScanMap'
@@ -38,11 +56,7 @@ export interface InstructionsState {
   readonly progress: IdeaProgress | null
 }
 
-export interface InstructionsServices {
-  readonly api: Api
-  readonly events: AppEventBus
-  readonly ideaProgress: IdeaProgressService
-}
+export type InstructionsServices = Use<'api' | 'events' | 'ideaProgress'>
 
 /** Pictures that are loaded ahead. */
 const pagesAhead = 4
@@ -81,6 +95,7 @@ export class InstructionsBloc extends StateHolder<InstructionsState> {
     const { events } = services
     this.onClose(events.on('ConnectionRestored', () => this.#loadWhatFailed()))
     this.onClose(events.on('PartsChanged', () => void this.userPartsRequested()))
+    this.onClose(events.on('UserChanged', () => this.#userChanged()))
     this.onClose(() => void this.#leave())
   }
 
@@ -96,16 +111,14 @@ export class InstructionsBloc extends StateHolder<InstructionsState> {
       const build = await this.#build.loadPages(this.state.idea)
       if (!isNewest()) return
       this.emit({ status: 'success', ...build })
-    } catch {
+    } catch (error) {
       if (isNewest()) this.emit({ status: 'error' })
-      return
+      return throwUnlessApiError(error)
     }
     this.report.shown(this.state)
     this.#loadPicturesAhead()
     this.#keepBuild()
-    await this.#changeProgress((progress) =>
-      progress.getOrCreateIdeaProgress(this.#ideaId, this.state.pages.length),
-    )
+    await this.#loadProgress()
   }
 
   /** What the user has of the idea's parts, and where it lies. */
@@ -121,8 +134,9 @@ export class InstructionsBloc extends StateHolder<InstructionsState> {
       if (!scanPhoto && this.state.viewMode === 'singleScanMap')
         this.instructionsViewModeSet('instructionList')
       this.#keepBuild()
-    } catch {
+    } catch (error) {
       if (isNewest()) this.emit({ partsStatus: 'error' })
+      throwUnlessApiError(error)
     }
   }
 
@@ -188,6 +202,15 @@ export class InstructionsBloc extends StateHolder<InstructionsState> {
     this.#services.events.send('InstructionPageChanged', { ideaId: this.#ideaId, page: currentPageIndex })
   }
 
+  /** Whoever it is goes on at the page that is open, with parts and notes of their own. */
+  #userChanged(): void {
+    this.emit({ userParts: null, scanPhoto: null, progress: null })
+    if (this.state.viewMode === 'singleScanMap') this.instructionsViewModeSet('instructionList')
+    void this.userPartsRequested()
+    if (this.state.status === 'success') void this.#loadProgress()
+    else void this.instructionPagesRequested()
+  }
+
   #loadWhatFailed(): void {
     if (this.state.status === 'error') void this.instructionPagesRequested()
     if (this.state.partsStatus === 'error') void this.userPartsRequested()
@@ -197,6 +220,12 @@ export class InstructionsBloc extends StateHolder<InstructionsState> {
     const { status, idea, pages, partsSource, partsStatus, userParts, scanPhoto } = this.state
     if (status !== 'success' || !idea || partsStatus === 'loading') return
     void this.#build.keep({ idea, pages, partsSource, userParts, scanPhoto })
+  }
+
+  #loadProgress(): Promise<void> {
+    return this.#changeProgress((progress) =>
+      progress.getOrCreateIdeaProgress(this.#ideaId, this.state.pages.length),
+    )
   }
 
   /** A phone that can't keep what was picked opens the instructions all the same. */

@@ -1,26 +1,23 @@
-import type { AnalyticsService } from '../../core/analytics/analytics'
 import { route } from '../../core/navigation/route'
-import type { AppStatusBloc } from '../../core/settings/app-status-bloc'
 import { onChange } from '../../core/state-holder'
-import type { Preferences } from '../../core/storage/preferences'
-import { type UserPartsDataBloc, workshopSourceName } from '../parts-source'
-import type { SoundFeedbackService } from '../../platform/sound-feedback'
-import type { InstructionsArguments } from '.'
+import { workshopSourceName } from '../parts-source'
 import { InstructionsAnalytics } from './instructions-analytics'
-import { InstructionsBloc, type InstructionsServices } from './instructions-bloc'
+import { type InstructionsArguments, InstructionsBloc } from './instructions-bloc'
 import { InstructionsPage } from './instructions-page'
 import { soundInstructions } from './sounds'
 
-interface InstructionsRouteServices extends InstructionsServices {
-  readonly analytics: AnalyticsService
-  readonly preferences: Preferences
-  readonly sounds: SoundFeedbackService
-  readonly status: AppStatusBloc
-  readonly userParts: UserPartsDataBloc
+declare module '../../core/navigation/route' {
+  interface PageArguments {
+    '/builder': InstructionsArguments
+  }
+  interface PageResults {
+    /** The page on which the user left, counted from 0. Whoever presses Back tells it by `InstructionPageChanged` only. */
+    '/builder': number
+  }
 }
 
 export const instructionsRoute = route('/builder', {
-  open: (services: InstructionsRouteServices, args: InstructionsArguments) => {
+  open: (services, args) => {
     const { analytics, preferences, sounds, status, userParts } = services
     const report = new InstructionsAnalytics({
       analytics,

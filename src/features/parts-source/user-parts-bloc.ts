@@ -1,3 +1,4 @@
+import { throwUnlessApiError } from '../../core/api/api'
 import type { LoadStatus } from '../../core/models/load-status'
 import { type ScanMode, scanModes } from '../../core/models/scan-mode'
 import { noUserParts, type UserPartsInfo } from '../../core/models/user-parts-info'
@@ -84,8 +85,9 @@ export class UserPartsDataBloc extends StateHolder<UserPartsDataState> {
         selectedSource,
         multiscanTutorialShown: hasParts(data, 'multiscan') || this.#services.preferences.get(tutorialShown),
       })
-    } catch {
+    } catch (error) {
       if (isNewest()) this.emit({ status: 'error' })
+      throwUnlessApiError(error)
     }
   }
 

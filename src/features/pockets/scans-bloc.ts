@@ -1,3 +1,4 @@
+import { throwUnlessApiError } from '../../core/api/api'
 import type { LoadStatus } from '../../core/models/load-status'
 import type { ScanSummary } from '../../core/models/scan-summary'
 import type { Use } from '../../core/services'
@@ -72,8 +73,9 @@ export class ScansSummaryBloc extends StateHolder<ScansSummaryState> {
       if (!isNewest()) return
       this.emit({ ...this.#summed(scans), colorScheme, status: 'success' })
       this.#report()
-    } catch {
+    } catch (error) {
       if (isNewest()) this.emit({ status: 'error' })
+      throwUnlessApiError(error)
     }
   }
 

@@ -1,28 +1,23 @@
-import type { AnalyticsService } from '../../core/analytics/analytics'
-import type { PageNavigator } from '../../core/navigation/page-navigator'
 import { route } from '../../core/navigation/route'
 import { shownPage } from '../../core/navigation/stacks'
-import type { AppStatusBloc } from '../../core/settings/app-status-bloc'
 import { onChange } from '../../core/state-holder'
 import { getReadyForPhotos } from '../../platform/photo'
-import type { SoundFeedbackService } from '../../platform/sound-feedback'
-import type { ScannerArguments } from '.'
+import type { ScannerArguments } from './open-scanner'
 import { ScanAnalytics } from './scan/scan-analytics'
 import { ScanCameraBloc } from './camera/scan-camera-bloc'
 import { ScanProgress } from './scan/scan-progress'
-import { ScannerBloc, type ScannerServices } from './scan/scanner-bloc'
+import { ScannerBloc } from './scan/scanner-bloc'
 import { ScannerPage } from './scanner-page'
 import { soundScan } from './scan/sounds'
 
-interface ScannerRouteServices extends ScannerServices {
-  readonly analytics: AnalyticsService
-  readonly navigator: PageNavigator
-  readonly sounds: SoundFeedbackService
-  readonly status: AppStatusBloc
+declare module '../../core/navigation/route' {
+  interface PageArguments {
+    '/scanner': ScannerArguments
+  }
 }
 
 export const scannerRoute = route('/scanner', {
-  open: (services: ScannerRouteServices, args: ScannerArguments) => {
+  open: (services, args) => {
     const { mode = 'single', source, forceHowTo, isDemo } = args
     const { analytics, navigator, sounds, status } = services
     getReadyForPhotos()

@@ -1,4 +1,3 @@
-import type { AppEventBus } from '../../core/events'
 import { AppImage, Cell, openActionMenu, showToast } from '../../design-system'
 import { useText } from '../../l10n'
 import { canShareLink, copyText, shareLink } from '../../platform/share-out'
@@ -14,8 +13,8 @@ export interface SharedLink {
 }
 
 /** Lets the user copy a link to something in the app, or hand it to another app. Done once the sheet has closed. */
-export async function openLinkShareSheet(events: AppEventBus, shared: SharedLink): Promise<void> {
-  await openActionMenu((close) => <ShareActions events={events} link={shared.link} onDone={close} />, {
+export async function openLinkShareSheet(shared: SharedLink): Promise<void> {
+  await openActionMenu((close) => <ShareActions link={shared.link} onDone={close} />, {
     label: shared.title,
     header: <SharedThing {...shared} />,
   })
@@ -34,17 +33,16 @@ function SharedThing({ link, title, imageUrl, kind }: SharedLink) {
 }
 
 interface ShareActionsProps {
-  events: AppEventBus
   link: string
   onDone: () => void
 }
 
-function ShareActions({ events, link, onDone }: ShareActionsProps) {
+function ShareActions({ link, onDone }: ShareActionsProps) {
   const t = useText()
 
   const copy = async () => {
     await copyText(link)
-    events.send('LinkCopied', {})
+    showToast(t('Link copied'), { icon: 'link-s', milliseconds: 1000 })
     return true
   }
   const share = async () => (await shareLink(link)) === 'shared'

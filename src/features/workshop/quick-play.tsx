@@ -9,16 +9,16 @@ import { DemoCard } from './demo-card'
 import { IdeasTip } from './ideas-tip'
 import styles from './quick-play.module.css'
 import { ScanCard } from './scan-card'
-import type { WorkshopBloc } from './workshop-bloc'
+import type { WorkshopPageProps } from './workshop-page'
 
 /** Fewer bricks make next to nothing. */
 const enoughBricks = 10
 
 /** One scan, one build: the last scan, or the way to the first. */
-export function QuickPlay({ workshop }: { workshop: WorkshopBloc }) {
+export function QuickPlay({ workshop, userParts }: WorkshopPageProps) {
   const t = useText()
   const navigator = useNavigator()
-  const data = useStateOf(workshop.userParts, (state) => state.data)
+  const data = useStateOf(userParts, (state) => state.data)
 
   useEffect(() => {
     // Ready before it is asked for, but not ahead of the first screen.

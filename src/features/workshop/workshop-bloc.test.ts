@@ -1,38 +1,28 @@
-import { expect, it, vi } from 'vitest'
-import { AppEventBus } from '../../core/events'
-import type { Tab } from '../../core/navigation/navigator'
-import { StateHolder } from '../../core/state-holder'
-import { Preferences } from '../../core/storage/preferences'
+import { expect, it } from 'vitest'
+import { testServices } from '../../core/testing'
 import { UserPartsDataBloc } from '../parts-source'
+import { UserPartsData } from '../parts-source/operations.generated'
 import { WorkshopBloc } from './workshop-bloc'
 
-class Tabs extends StateHolder<{ readonly tab: Tab }> {
-  select(tab: Tab): void {
-    this.emit({ tab })
-  }
-}
-
 it('tells what it shows whenever the user comes to it, and leads from a scan to its ideas', async () => {
-  const analytics = { logAnalyticsEvent: vi.fn() }
-  const parts = { current_scan: { brick_count: 40 }, user_sets: { total_brick_count: 90 } }
-  const userParts = new UserPartsDataBloc({
-    api: { request: async () => ({ user_parts_data: parts }) as never },
-    events: new AppEventBus(),
-    preferences: new Preferences({ getItem: () => '"collection"', setItem() {}, removeItem() {} }),
-    analytics: analytics as never,
-  })
-  const navigator = new Tabs({ tab: 'ideas' })
-  const workshop = new WorkshopBloc({ analytics, navigator, userParts })
+  const services = testServices({ last_ideas_data_source: '"collection"' })
+  services.answer(UserPartsData, () => ({
+    user_parts_data: { current_scan: { brick_count: 40 }, user_sets: { total_brick_count: 90 } },
+  }))
+  const userParts = new UserPartsDataBloc(services)
+  const workshop = new WorkshopBloc({ ...services, userParts })
+  // Nobody knows yet what there is to see.
+  workshop.tabShown()
+  expect(services.tracked).toEqual([])
   await userParts.load()
-  expect(analytics.logAnalyticsEvent).not.toHaveBeenCalled()
+  const shown = ['quick_play_workshop_shown', { state: 'with_scan', parts_count: 40 }]
+  expect(services.tracked).toEqual([shown])
 
   // There is no page for sets yet.
   userParts.workshopModeChanged('collection')
-  navigator.select('workshop')
+  workshop.tabShown()
   expect(workshop.state.way).toBe('single')
-  expect(analytics.logAnalyticsEvent.mock.calls).toEqual([
-    ['quick_play_workshop_shown', { state: 'with_scan', parts_count: 40 }],
-  ])
+  expect(services.tracked).toEqual([shown, shown])
 
   expect(userParts.state.selectedSource).toBe('collection')
   workshop.ideasTapped()

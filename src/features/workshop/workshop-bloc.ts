@@ -1,5 +1,4 @@
-import type { AnalyticsService } from '../../core/analytics/analytics'
-import type { Tab } from '../../core/navigation/navigator'
+import type { Use } from '../../core/services'
 import { onChange, StateHolder } from '../../core/state-holder'
 import { hasParts, isWayToBuild, type UserPartsDataBloc, type WayToBuild } from '../parts-source'
 
@@ -8,61 +7,61 @@ interface WorkshopState {
   readonly way: WayToBuild
 }
 
-export interface WorkshopServices {
-  readonly analytics: Pick<AnalyticsService, 'logAnalyticsEvent'>
-  readonly navigator: StateHolder<{ readonly tab: Tab }>
-  readonly userParts: UserPartsDataBloc
-}
-
 /** The ways to build that the home tab offers, and what statistics learn of them. */
 export class WorkshopBloc extends StateHolder<WorkshopState> {
-  readonly userParts: UserPartsDataBloc
-  readonly #analytics: WorkshopServices['analytics']
+  readonly #services: Use<'analytics' | 'userParts'>
+  /** The user has come to the tab, and it is still unknown what they see there. */
+  #isShownNewly = false
 
-  constructor({ analytics, navigator, userParts }: WorkshopServices) {
+  constructor(services: Use<'analytics' | 'userParts'>) {
+    const { userParts } = services
     super({ way: shownWay(userParts) })
-    this.userParts = userParts
-    this.#analytics = analytics
+    this.#services = services
     this.onClose(
       onChange(
         userParts,
         () => shownWay(userParts),
         (way) => {
           this.emit({ way })
-          if (userParts.state.status === 'success') this.#reportShown()
+          this.tabShown()
         },
       ),
     )
-    this.onClose(
-      onChange(
-        navigator,
-        ({ tab }) => tab,
-        (tab) => tab === 'workshop' && this.#reportShown(),
-      ),
-    )
+    this.onClose(userParts.subscribe(() => this.#reportShown()))
+  }
+
+  tabShown(): void {
+    this.#isShownNewly = true
+    this.#reportShown()
   }
 
   scanTapped(): void {
-    this.#analytics.logAnalyticsEvent('quick_play_scan_tapped', { state: this.#quickPlay.state })
+    this.#log('quick_play_scan_tapped', { state: this.#quickPlay.state })
   }
 
   demoTapped(): void {
-    this.#analytics.logAnalyticsEvent('try_demo_tapped', { source: 'empty_quick_play_workshop' })
+    this.#log('try_demo_tapped', { source: 'empty_quick_play_workshop' })
   }
 
   /** The ideas that follow are for the quick scan. */
   ideasTapped(): void {
-    this.#analytics.logAnalyticsEvent('explore_ideas_tapped', { source: 'tips_quick_play_workshop' })
-    this.userParts.partsSourceSelected('single')
+    this.#log('explore_ideas_tapped', { source: 'tips_quick_play_workshop' })
+    this.#services.userParts.partsSourceSelected('single')
   }
 
   #reportShown(): void {
-    this.#analytics.logAnalyticsEvent('quick_play_workshop_shown', this.#quickPlay)
+    if (!this.#isShownNewly || !this.#services.userParts.state.isKnown) return
+    this.#isShownNewly = false
+    this.#log('quick_play_workshop_shown', this.#quickPlay)
   }
 
   get #quickPlay() {
-    const { data } = this.userParts.state
+    const { data } = this.#services.userParts.state
     return { state: hasParts(data, 'single') ? 'with_scan' : 'empty', parts_count: data.single.brickCount }
+  }
+
+  #log(name: string, properties: Readonly<Record<string, string | number>>): void {
+    this.#services.analytics.logAnalyticsEvent(name, properties)
   }
 }
 

@@ -3,17 +3,21 @@ import { useStateOf } from '../../core/use-state-of'
 import { ErrorState, Loader, Tabs } from '../../design-system'
 import { useText } from '../../l10n'
 import { setStatusBar } from '../../platform/screen'
-import { hasParts, sourceTitles, waysToBuild, type WayToBuild } from '../parts-source'
+import { hasParts, sourceTitles, type UserPartsDataBloc, waysToBuild, type WayToBuild } from '../parts-source'
 import { QuickPlay } from './quick-play'
 import type { WorkshopBloc } from './workshop-bloc'
 import styles from './workshop-page.module.css'
 
-const pages: Record<WayToBuild, ComponentType<{ workshop: WorkshopBloc }>> = { single: QuickPlay }
+export interface WorkshopPageProps {
+  workshop: WorkshopBloc
+  userParts: UserPartsDataBloc
+}
+
+const pages: Record<WayToBuild, ComponentType<WorkshopPageProps>> = { single: QuickPlay }
 
 /** The home tab: what the user has to build with, and how to get more. */
-export function WorkshopPage({ workshop }: { workshop: WorkshopBloc }) {
+export function WorkshopPage({ workshop, userParts }: WorkshopPageProps) {
   const t = useText()
-  const { userParts } = workshop
   const way = useStateOf(workshop, (state) => state.way)
   const status = useStateOf(userParts, (state) => state.status)
   // Nothing may have become something since: only an answer says that there is nothing.
@@ -37,7 +41,7 @@ export function WorkshopPage({ workshop }: { workshop: WorkshopBloc }) {
       )}
       {isKnown && status === 'error' && <ErrorState compact onRetry={() => void userParts.load()} />}
       {isKnown ? (
-        <Page workshop={workshop} />
+        <Page workshop={workshop} userParts={userParts} />
       ) : (
         <div className={styles.waiting}>
           {status === 'error' ? <ErrorState onRetry={() => void userParts.load()} /> : <Loader delay={300} />}

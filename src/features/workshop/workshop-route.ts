@@ -1,5 +1,6 @@
 import { route } from '../../core/navigation/route'
-import { WorkshopBloc, type WorkshopServices } from './workshop-bloc'
+import { onTabShown } from '../../core/navigation/tab-shown'
+import { WorkshopBloc } from './workshop-bloc'
 import { WorkshopPage } from './workshop-page'
 
 declare module '../../core/navigation/route' {
@@ -9,6 +10,10 @@ declare module '../../core/navigation/route' {
 }
 
 export const workshopRoute = route('/workshop', {
-  open: (services: WorkshopServices) => ({ workshop: new WorkshopBloc(services) }),
+  open: (services) => {
+    const workshop = new WorkshopBloc(services)
+    workshop.onClose(onTabShown(services.navigator, 'workshop', () => workshop.tabShown()))
+    return { workshop, userParts: services.userParts }
+  },
   page: WorkshopPage,
 })

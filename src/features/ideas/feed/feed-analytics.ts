@@ -2,7 +2,8 @@ import type { AnalyticsService } from '../../../core/analytics/analytics'
 import type { AnalyticsSource } from '../../../core/analytics/source'
 import type { IdeaItem } from '../../../core/models/idea'
 import type { ScanMode } from '../../../core/models/scan-mode'
-import { type UserPartsDataBloc, workshopSourceName } from '../../parts-source'
+import type { Use } from '../../../core/services'
+import { workshopSourceName } from '../../parts-source'
 import type { IdeasChoice } from './api'
 import { matchThresholds } from '../filters/filters'
 import { ideaProperties } from '../idea-properties'
@@ -14,15 +15,10 @@ const sources: Record<ScanMode, AnalyticsSource> = {
   multiscan: 'pockets_ideas_feed',
 }
 
-interface FeedAnalyticsServices {
-  readonly analytics: AnalyticsService
-  readonly userParts: UserPartsDataBloc
-}
-
 /** Tells analytics how the feed is used, each event with the properties that it is known by. */
 export class FeedAnalytics {
   constructor(
-    private readonly services: FeedAnalyticsServices,
+    private readonly services: Use<'analytics' | 'userParts'>,
     private readonly feed: IdeasFeedBloc,
   ) {}
 

@@ -145,9 +145,8 @@ it('moves with what the user does elsewhere', async () => {
   const { feed, events, server, asked, shown } = await openFeed()
   const groups = () => feed.state.groups.map(({ id }) => id).join()
   server.groups = ['saved', 'cars']
-  events.send('IdeaFavoriteChanged', { ideaId: 'b', isFavorite: true })
+  events.send('SavedIdeasChanged', { ideaId: 'b' })
   await settle()
-  expect(feed.ideas.state.items.map(({ isFavorite }) => isFavorite)).toEqual([false, true])
   expect([groups(), asked.length]).toEqual(['saved,cars', 1])
 
   // An idea that is taken off the saved ones stays until the user leaves them; a new one joins them.
@@ -155,11 +154,11 @@ it('moves with what the user does elsewhere', async () => {
   feed.groupTapped('saved')
   await settle()
   server.groups = ['cars']
-  events.send('IdeaFavoriteChanged', { ideaId: 'b', isFavorite: false })
+  events.send('SavedIdeasChanged', { ideaId: 'b' })
   await settle()
   expect([shown(), groups()]).toEqual(['b', 'saved,cars'])
   server.ideas = async () => ['x']
-  events.send('IdeaFavoriteChanged', { ideaId: 'x', isFavorite: true })
+  events.send('SavedIdeasChanged', { ideaId: 'x' })
   await settle()
   expect(shown()).toBe('x')
 

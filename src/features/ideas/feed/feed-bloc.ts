@@ -1,3 +1,4 @@
+import { throwUnlessApiError } from '../../../core/api/api'
 import { isEqual } from '../../../core/is-equal'
 import type { IdeaItem } from '../../../core/models/idea'
 import type { ScanMode } from '../../../core/models/scan-mode'
@@ -5,7 +6,6 @@ import type { UserPartsInfo } from '../../../core/models/user-parts-info'
 import { PagedListBloc } from '../../../core/paging'
 import type { Use } from '../../../core/services'
 import { onChange, StateHolder } from '../../../core/state-holder'
-import type { UserPartsDataBloc } from '../../parts-source'
 import {
   fetchIdeasFeed,
   fetchIdeasGroups,
@@ -32,7 +32,6 @@ const quiet = 300
 export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
   readonly ideas: PagedListBloc<IdeaItem>
   readonly report: FeedAnalytics
-  readonly userParts: UserPartsDataBloc
   readonly #services: IdeasFeedServices
   readonly #newestGroups = this.newest()
   /** The scan, sets or pockets that the feed was set up for. */
@@ -47,9 +46,12 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
   constructor(services: IdeasFeedServices) {
     super({ isReady: false, source: null, groupId: null, groups: [], matchFilter: 'everything', size: null })
     this.#services = services
-    this.userParts = services.userParts
     this.report = new FeedAnalytics(services, this)
-    this.ideas = new PagedListBloc({ load: (cursor) => this.#loadPage(cursor), idOf: ({ id }) => id })
+    this.ideas = new PagedListBloc({
+      load: (cursor) => this.#loadPage(cursor),
+      idOf: ({ id }) => id,
+      events: services.events,
+    })
     this.onClose(() => this.ideas.close())
     this.onClose(
       onChange(
@@ -63,9 +65,8 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
     this.#userPartsChanged()
     this.onClose(userParts.subscribe(() => this.#userPartsChanged()))
     this.onClose(events.on('PartsChanged', () => (this.#partsBefore ??= userParts.state.data)))
-    this.onClose(events.on('IdeaFavoriteChanged', (change) => this.#favoriteChanged(change)))
+    this.onClose(events.on('SavedIdeasChanged', ({ ideaId }) => this.#ownGroupChanged('saved', ideaId)))
     this.onClose(events.on('InstructionPageChanged', ({ ideaId }) => this.#ownGroupChanged('recent', ideaId)))
-    this.onClose(events.on('ConnectionRestored', () => void this.ideas.retry()))
   }
 
   tabShown(): void {
@@ -96,7 +97,7 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
 
   /** Other parts begin a feed of their own. */
   #userPartsChanged(): void {
-    const { status, selectedSource: source, data } = this.userParts.state
+    const { status, selectedSource: source, data } = this.#services.userParts.state
     if (status === 'initial') {
       // Nothing of the user before may stay.
       this.#parts = undefined
@@ -164,13 +165,6 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
     this.emit({ groups: isLost ? groups.toSpliced(place, 0, before[place]!) : groups })
   }
 
-  #favoriteChanged({ ideaId, isFavorite }: { ideaId: string; isFavorite: boolean }): void {
-    this.ideas.changeItems((ideas) =>
-      ideas.map((idea) => (idea.id === ideaId ? { ...idea, isFavorite } : idea)),
-    )
-    this.#ownGroupChanged('saved', ideaId)
-  }
-
   /** The user's own groups come and go with what is in them. An idea that is listed keeps its place there. */
   #ownGroupChanged(groupId: 'saved' | 'recent', ideaId: string): void {
     if (!this.state.isReady) return
@@ -184,8 +178,9 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
     try {
       const groups = await fetchIdeasGroups(this.#services.api, this.state)
       if (isNewest()) this.#groupsCame(groups)
-    } catch {
+    } catch (error) {
       // The old ones still lead to their ideas, and the next page brings new ones.
+      throwUnlessApiError(error)
     }
   }
 }

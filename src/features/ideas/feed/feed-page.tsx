@@ -1,17 +1,24 @@
 import { useEffect, useRef, useState, type RefObject } from 'react'
+import type { Marks } from '../../../core/marks'
 import { useNavigator } from '../../../core/navigation/navigator'
 import { useStateOf } from '../../../core/use-state-of'
 import { ErrorState, IconButton, Loader, scrollerOf } from '../../../design-system'
 import { useText } from '../../../l10n'
-import { PartsSourcePicker } from '../../parts-source'
+import { PartsSourcePicker, type UserPartsDataBloc } from '../../parts-source'
 import type { IdeasFeedBloc } from './feed-bloc'
 import styles from './feed-page.module.css'
 import { FilterBar } from '../filters/filter-bar'
 import { IdeasGroupStrip } from './group-strip'
 import { IdeasGrid } from './ideas-grid'
 
+interface IdeasFeedPageProps {
+  feed: IdeasFeedBloc
+  userParts: UserPartsDataBloc
+  saved: Marks
+}
+
 /** What can be built from the user's bricks. */
-export function IdeasFeedPage({ feed }: { feed: IdeasFeedBloc }) {
+export function IdeasFeedPage({ feed, userParts, saved }: IdeasFeedPageProps) {
   const t = useText()
   const navigator = useNavigator()
   const isReady = useStateOf(feed, (state) => state.isReady)
@@ -27,7 +34,7 @@ export function IdeasFeedPage({ feed }: { feed: IdeasFeedBloc }) {
 
   return (
     <div data-testid="pmIdeasPageScreen">
-      <PartsSourcePicker userParts={feed.userParts} />
+      <PartsSourcePicker userParts={userParts} />
       <header className={styles.title} data-first={!hasParts || undefined}>
         <h1>{t('Ideas')}</h1>
         <IconButton
@@ -44,13 +51,13 @@ export function IdeasFeedPage({ feed }: { feed: IdeasFeedBloc }) {
         <IdeasGroupStrip feed={feed} isPinned={isPinned} />
         <FilterBar feed={feed} />
       </div>
-      {isReady ? <IdeasGrid feed={feed} /> : <PartsPending feed={feed} />}
+      {isReady ? <IdeasGrid feed={feed} saved={saved} /> : <PartsPending userParts={userParts} />}
     </div>
   )
 }
 
 /** Until it is known what the user has, there is nothing to match ideas against. */
-function PartsPending({ feed: { userParts } }: { feed: IdeasFeedBloc }) {
+function PartsPending({ userParts }: { userParts: UserPartsDataBloc }) {
   const isFailed = useStateOf(userParts, ({ status }) => status === 'error')
   return isFailed ? <ErrorState onRetry={() => void userParts.load()} /> : <Loader place="page" />
 }

@@ -1,15 +1,20 @@
 import { route } from '../../../core/navigation/route'
 import { onTabShown } from '../../../core/navigation/tab-shown'
-import type { Use } from '../../../core/services'
-import { IdeasFeedBloc, type IdeasFeedServices } from './feed-bloc'
+import { IdeasFeedBloc } from './feed-bloc'
 import { IdeasFeedPage } from './feed-page'
 
+declare module '../../../core/navigation/route' {
+  interface PageArguments {
+    '/ideas_feed': object
+  }
+}
+
 export const ideasFeedRoute = route('/ideas_feed', {
-  open: (services: IdeasFeedServices & Use<'navigator'>) => {
-    const { navigator } = services
+  open: (services) => {
+    const { navigator, userParts, savedIdeas: saved } = services
     const feed = new IdeasFeedBloc(services)
     feed.onClose(onTabShown(navigator, 'ideas', () => feed.tabShown()))
-    return { feed }
+    return { feed, userParts, saved }
   },
   page: IdeasFeedPage,
 })

@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useLayoutEffect, useRef, type RefObject } from 'react'
+import type { Marks } from '../../../core/marks'
 import type { IdeaItem } from '../../../core/models/idea'
 import { useNavigator } from '../../../core/navigation/navigator'
 import { useStateOf } from '../../../core/use-state-of'
@@ -15,7 +16,7 @@ import { IdeaFeedCard } from '../idea-card'
 import type { IdeasFeedBloc } from './feed-bloc'
 import styles from './ideas-grid.module.css'
 
-export function IdeasGrid({ feed }: { feed: IdeasFeedBloc }) {
+export function IdeasGrid({ feed, saved }: { feed: IdeasFeedBloc; saved: Marks }) {
   const t = useText()
   const navigator = useNavigator()
   const isAtEnd = useStateOf(
@@ -40,7 +41,10 @@ export function IdeasGrid({ feed }: { feed: IdeasFeedBloc }) {
     },
     [feed, navigator],
   )
-  const drawIdea = useCallback((idea: IdeaItem) => <IdeaFeedCard idea={idea} onTap={openIdea} />, [openIdea])
+  const drawIdea = useCallback(
+    (idea: IdeaItem) => <IdeaFeedCard idea={idea} saved={saved} onTap={openIdea} />,
+    [saved, openIdea],
+  )
 
   const scan = canScan && (
     <PrimaryButton icon="scan-s" onClick={() => openScanner(navigator, { source: 'ideas_feed' })}>

@@ -10,7 +10,6 @@ import {
   GetPocketIdea,
   GetPocketInstructionPage,
   GetUserPartsForIdea,
-  TogglePomFavorite,
   UpdatePoMUserSetCount,
 } from '../operations.generated'
 
@@ -70,15 +69,8 @@ export async function fetchUserPartsForIdea(
   return toPileParts(match?.parts)
 }
 
-/** Gives whether the idea is saved now. */
-export async function toggleFavorite(api: Api, ideaId: string): Promise<boolean> {
-  const { toggle_pom_favorite: answer } = await api.request(TogglePomFavorite, { id: ideaId })
-  if (typeof answer?.in_favorite !== 'boolean') throw new Error('The server did not say whether it is saved')
-  return answer.in_favorite
-}
-
 export async function saveSetCount(api: Api, setNumber: string, count: number): Promise<void> {
   const variables = { set_num: setNumber, set_count: count }
   const { update_pom_user_set_count: answer } = await api.request(UpdatePoMUserSetCount, variables)
-  if (!answer?.success) throw new Error('The server did not take the number of sets')
+  if (!answer?.success) throw new ApiError('The server did not take the number of sets', 'refused')
 }

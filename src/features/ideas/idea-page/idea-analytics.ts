@@ -1,19 +1,15 @@
-import type { AnalyticsProperties, AnalyticsService } from '../../../core/analytics/analytics'
+import type { AnalyticsProperties } from '../../../core/analytics/analytics'
 import type { AnalyticsSource } from '../../../core/analytics/source'
 import type { IdeaSummary } from '../../../core/models/idea'
-import { type UserPartsDataBloc, workshopSourceName } from '../../parts-source'
+import type { Use } from '../../../core/services'
+import { workshopSourceName } from '../../parts-source'
 import { ideaEventProperties } from '../idea-properties'
 import type { IdeaPageBloc } from './idea-page-bloc'
-
-interface IdeaAnalyticsServices {
-  readonly analytics: AnalyticsService
-  readonly userParts: UserPartsDataBloc
-}
 
 /** Tells analytics what is done on the page of an idea. */
 export class IdeaAnalytics {
   constructor(
-    private readonly services: IdeaAnalyticsServices,
+    private readonly services: Use<'analytics' | 'userParts'>,
     private readonly page: IdeaPageBloc,
     private readonly source: AnalyticsSource,
   ) {}

@@ -1,10 +1,8 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { AnalyticsService } from '../../../core/analytics/analytics'
 import { ApiError } from '../../../core/api/api'
-import { AppEventBus } from '../../../core/events'
-import type { AppConfig } from '../../../core/settings/app-config'
-import { Preferences } from '../../../core/storage/preferences'
+import { testServices } from '../../../core/testing'
 import { UserPartsDataBloc } from '../../parts-source'
+import { savedIdeasOf } from '../saved-ideas'
 import { IdeaPageBloc } from './idea-page-bloc'
 
 beforeEach(() => void vi.useFakeTimers())
@@ -64,33 +62,22 @@ async function openPage(changed: Answers = {}) {
       answers[name]!(variables),
     ),
   }
-  const tracked: [string, object][] = []
-  const analytics = new AnalyticsService({
-    track: (name, properties) => void tracked.push([name, properties]),
-    setUserProperties() {},
-    setUser() {},
-  })
-  const events = new AppEventBus()
+  const services = { ...testServices(), api: api as never }
+  const { events, tracked } = services
   const heard: unknown[] = []
-  events.on('IdeaFavoriteChanged', (change) => heard.push(change))
+  events.on('SavedIdeasChanged', ({ ideaId }) => heard.push(ideaId))
   events.on('PartsChanged', () => heard.push('parts'))
-  const preferences = new Preferences({ getItem: () => null, setItem() {}, removeItem() {} })
-  const services = { api: api as never, events, preferences, analytics }
   const userParts = new UserPartsDataBloc(services)
-  const page = new IdeaPageBloc(
-    {
-      ...services,
-      userParts,
-      config: { server: 'https://our.site' } as AppConfig,
-      sounds: { playSoundEffect() {}, playHapticFeedback() {} },
-    },
-    { id: 'i1', source: 'ideas_feed' },
-  )
+  const savedIdeas = savedIdeasOf(services.api, events)
+  const open = () =>
+    new IdeaPageBloc({ ...services, userParts, savedIdeas }, { id: 'i1', source: 'ideas_feed' })
+  const page = open()
   await Promise.all([page.load(), userParts.load()])
   await vi.advanceTimersByTimeAsync(0)
   const sent = (name: string) =>
     api.request.mock.calls.filter((call) => call[0].name === name).map((call) => call[1])
-  return { page, userParts, events, answers, heard, tracked, sent }
+  const isSaved = () => savedIdeas.isMarked('i1', false)
+  return { page, open, isSaved, userParts, events, answers, heard, tracked, sent }
 }
 
 const amounts = ({ page: { parts } }: Awaited<ReturnType<typeof openPage>>) => {
@@ -179,29 +166,37 @@ it('counts quick taps on the number of sets, and saves the last one once', async
 })
 
 it('takes back what could not be saved', async () => {
-  const { page, answers, heard } = await openPage({
+  const { page, isSaved, answers, heard } = await openPage({
     UpdatePoMUserSetCount: () => ({ update_pom_user_set_count: { success: false } }),
     TogglePomFavorite: offline,
   })
   const counted = page.setCountChanged(3)
-  const saved = page.favoriteToggled()
-  expect(page.state.idea).toMatchObject({ isFavorite: true, set: { userCount: 3 } })
+  const saved = page.saveTapped()
+  expect([isSaved(), page.state.idea?.set?.userCount]).toEqual([true, 3])
   await vi.advanceTimersByTimeAsync(500)
   expect(await Promise.all([counted, saved])).toEqual([false, false])
-  expect(page.state.idea).toMatchObject({ isFavorite: false, set: { userCount: 2 } })
+  expect([isSaved(), page.state.idea?.set?.userCount]).toEqual([false, 2])
   expect(heard).toEqual([])
 
   answers.TogglePomFavorite = () => ({ toggle_pom_favorite: { in_favorite: true } })
-  expect(await page.favoriteToggled()).toBe(true)
-  expect(heard).toEqual([{ ideaId: 'i1', isFavorite: true }])
+  expect(await page.saveTapped()).toBe(true)
+  expect(heard).toEqual(['i1'])
 })
 
-it('shows the last of two quick taps on "save", also while the first is on its way', async () => {
-  const { page } = await openPage()
-  const taps = [page.favoriteToggled(), page.favoriteToggled()]
-  expect(page.state.idea?.isFavorite).toBe(false)
-  await Promise.all(taps)
-  expect(page.state.idea?.isFavorite).toBe(false)
+it('agrees with the same idea on another tab about whether it is saved', async () => {
+  const { page, open, isSaved, tracked } = await openPage()
+  const other = open()
+  await other.load()
+  await page.saveTapped()
+  expect(isSaved()).toBe(true)
+  // The second tap takes it off, wherever it is made.
+  await other.saveTapped()
+  expect(isSaved()).toBe(false)
+  const states = tracked.filter(([name]) => name === 'favorite_tapped')
+  expect(states).toMatchObject([
+    ['favorite_tapped', { state_before_tap: 'set_to_favorite' }],
+    ['favorite_tapped', { state_before_tap: 'not_set_to_favorite' }],
+  ])
 })
 
 it('tells an idea that is gone from one that cannot be had now', async () => {

@@ -1,19 +1,17 @@
-import type { AnalyticsService } from '../../../core/analytics/analytics'
-import type { AnalyticsSource } from '../../../core/analytics/source'
-import type { AppEventBus } from '../../../core/events'
+import { throwUnlessApiError } from '../../../core/api/api'
 import type { IdeaItem, IdeaSummary } from '../../../core/models/idea'
 import type { LoadStatus } from '../../../core/models/load-status'
 import type { UserCraft } from '../../../core/models/user-craft'
+import type { PageArguments } from '../../../core/navigation/route'
 import { PagedListBloc } from '../../../core/paging'
+import type { Use } from '../../../core/services'
 import { StateHolder } from '../../../core/state-holder'
-import { type AppConfig, webAddress } from '../../../core/settings/app-config'
-import type { SoundFeedbackService } from '../../../platform/sound-feedback'
-import type { UserPartsDataBloc } from '../../parts-source'
+import { webAddress } from '../../../core/settings/app-config'
 import type { SharedLink } from '../../share'
 import { sharedIdea } from '../shared-idea'
-import { countInstructionPages, fetchIdea, fetchIdeaPhotos, saveSetCount, toggleFavorite } from './api'
+import { countInstructionPages, fetchIdea, fetchIdeaPhotos, saveSetCount } from './api'
 import { IdeaAnalytics } from './idea-analytics'
-import { IdeaPartsBloc, type IdeaPartsServices } from './parts/idea-parts-bloc'
+import { IdeaPartsBloc } from './parts/idea-parts-bloc'
 
 export interface IdeaPageState {
   /** `unknown`: there is no such idea, or no longer. */
@@ -24,18 +22,9 @@ export interface IdeaPageState {
   readonly instructionPages: number
 }
 
-export interface IdeaPageServices extends IdeaPartsServices {
-  readonly analytics: AnalyticsService
-  readonly config: AppConfig
-  readonly sounds: Pick<SoundFeedbackService, 'playSoundEffect' | 'playHapticFeedback'>
-}
-
-interface IdeaPageStart {
-  readonly id: string
-  readonly source: AnalyticsSource
-  readonly idea?: IdeaItem
-  readonly fromCollectionSets?: boolean
-}
+export type IdeaPageServices = Use<
+  'api' | 'events' | 'analytics' | 'config' | 'sounds' | 'userParts' | 'savedIdeas'
+>
 
 /** What the page loads of the photos; the rest is on a page of its own. */
 export const photosAhead = 14
@@ -48,31 +37,30 @@ export class IdeaPageBloc extends StateHolder<IdeaPageState> {
   readonly parts: IdeaPartsBloc
   readonly photos: PagedListBloc<UserCraft>
   readonly report: IdeaAnalytics
-  readonly userParts: UserPartsDataBloc
-  readonly events: AppEventBus
   readonly #services: IdeaPageServices
   readonly #id: string
   readonly #showsPhotos: boolean
   readonly #newestLoad = this.newest()
   readonly #closed = new Promise<void>((resolve) => this.onClose(resolve))
   /** What the server has. The screen is ahead of it while a tap is being saved. */
-  #saved = { isFavorite: false, setCount: 0 }
+  #savedSetCount = 0
   #saving: Promise<unknown> = Promise.resolve()
-  #lastFavoriteTap = 0
   #lastSetCountTap = 0
 
-  constructor(services: IdeaPageServices, { id, source, idea, fromCollectionSets }: IdeaPageStart) {
+  constructor(
+    services: IdeaPageServices,
+    { id, source, idea, fromCollectionSets }: PageArguments['/ideaDetail'],
+  ) {
     super({ status: 'initial', idea: idea ? withoutDetails(idea) : null, instructionPages: 0 })
     const { api, events } = services
     this.#services = services
-    this.events = events
-    this.userParts = services.userParts
     this.#id = id
     this.#showsPhotos = !fromCollectionSets
     this.parts = new IdeaPartsBloc(services, id, !fromCollectionSets)
     this.photos = new PagedListBloc({
       load: (cursor) => fetchIdeaPhotos(api, id, cursor, photosAhead),
       idOf: (photo) => photo.id,
+      events,
     })
     this.report = new IdeaAnalytics(services, this, source)
     this.onClose(this.parts.subscribe(() => this.#countParts()))
@@ -80,7 +68,6 @@ export class IdeaPageBloc extends StateHolder<IdeaPageState> {
     this.onClose(() => this.photos.close())
     this.onClose(events.on('UserChanged', () => void this.load()))
     this.onClose(events.on('ConnectionRestored', () => this.state.status === 'error' && void this.load()))
-    this.onClose(events.on('ConnectionRestored', () => void this.photos.retry()))
   }
 
   async load(): Promise<void> {
@@ -96,14 +83,15 @@ export class IdeaPageBloc extends StateHolder<IdeaPageState> {
       ])
       if (!isNewest()) return
       if (!idea) return this.emit({ status: 'unknown' })
-      this.#saved = { isFavorite: idea.isFavorite, setCount: idea.set?.userCount ?? 0 }
+      this.#savedSetCount = idea.set?.userCount ?? 0
       this.emit({ status: 'success', idea, instructionPages })
       this.parts.ideaLoaded(idea.parts)
       this.#countParts()
       await photos
       if (isNewest()) this.report.ideaShown()
-    } catch {
+    } catch (error) {
       if (isNewest()) this.emit({ status: 'error' })
+      throwUnlessApiError(error)
     }
   }
 
@@ -117,26 +105,17 @@ export class IdeaPageBloc extends StateHolder<IdeaPageState> {
     return idea && sharedIdea(idea, by, webAddress(this.#services.config, 'ideas', idea.id))
   }
 
-  /** Shows the change at once and takes it back when it can't be saved. Gives whether it was. */
-  async favoriteToggled(): Promise<boolean> {
+  /** Gives whether the tap on "Save" was saved itself. */
+  async saveTapped(): Promise<boolean> {
     const { status, idea } = this.state
     if (status !== 'success' || !idea) return true
-    const { api, events, sounds } = this.#services
-    const tap = ++this.#lastFavoriteTap
-    if (idea.isFavorite) sounds.playHapticFeedback('lightImpact')
+    const { savedIdeas, sounds } = this.#services
+    const isSaved = savedIdeas.isMarked(idea.id, idea.isFavorite)
+    if (isSaved) sounds.playHapticFeedback('lightImpact')
     else sounds.playSoundEffect('bookmark', 'lightImpact')
-    this.#changeIdea({ isFavorite: !idea.isFavorite })
-    try {
-      const isFavorite = await this.#inOrder(() => toggleFavorite(api, idea.id))
-      this.#saved.isFavorite = isFavorite
-      this.report.favoriteTapped(isFavorite)
-      events.send('IdeaFavoriteChanged', { ideaId: idea.id, isFavorite })
-      return true
-    } catch {
-      return false
-    } finally {
-      if (tap === this.#lastFavoriteTap) this.#changeIdea({ isFavorite: this.#saved.isFavorite })
-    }
+    const isDone = await savedIdeas.tapped(idea.id, isSaved)
+    if (isDone) this.report.favoriteTapped(!isSaved)
+    return isDone
   }
 
   /** Counts at once, and saves the last number when the taps pause or the page closes. Gives whether that worked. */
@@ -151,11 +130,12 @@ export class IdeaPageBloc extends StateHolder<IdeaPageState> {
     if (!isLast()) return true
     try {
       await this.#inOrder(() => saveSetCount(api, set.number, count))
-      this.#saved.setCount = count
+      this.#savedSetCount = count
       events.send('PartsChanged', {})
       return true
-    } catch {
-      if (isLast()) this.#changeSetCount(this.#saved.setCount)
+    } catch (error) {
+      if (isLast()) this.#changeSetCount(this.#savedSetCount)
+      throwUnlessApiError(error)
       return false
     }
   }

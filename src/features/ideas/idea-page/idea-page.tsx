@@ -1,12 +1,13 @@
 import { useRef, useState, type ReactNode } from 'react'
+import type { Marks } from '../../../core/marks'
 import type { IdeaItem } from '../../../core/models/idea'
 import type { ScanMode } from '../../../core/models/scan-mode'
 import { useNavigator } from '../../../core/navigation/navigator'
+import type { PageArguments } from '../../../core/navigation/route'
 import { useStateOf } from '../../../core/use-state-of'
 import { EmptyState, ErrorState, Loader, scrollerOf } from '../../../design-system'
 import { useText } from '../../../l10n'
-import type { IdeaArguments } from '..'
-import { PartsSourcePicker } from '../../parts-source'
+import { PartsSourcePicker, type UserPartsDataBloc } from '../../parts-source'
 import { BottomPanel } from './panel/bottom-panel'
 import { BuildsOfSet } from './builds-of-set'
 import { Gallery } from './head/gallery'
@@ -19,11 +20,13 @@ import { PhotosRow } from './photos-row'
 
 interface IdeaPageProps {
   page: IdeaPageBloc
-  args: IdeaArguments
+  userParts: UserPartsDataBloc
+  saved: Marks
+  args: PageArguments['/ideaDetail']
 }
 
 /** One thing to build: what it looks like, how much of it lies at hand, and the way into its instructions. */
-export function IdeaPage({ page, args }: IdeaPageProps) {
+export function IdeaPage({ page, userParts, saved, args }: IdeaPageProps) {
   const navigator = useNavigator()
   const { status, idea } = useStateOf(page)
   const partsSource = useStateOf(page.parts, (state) => state.source)
@@ -63,14 +66,14 @@ export function IdeaPage({ page, args }: IdeaPageProps) {
     <div className={styles.page} data-source={source ?? undefined} data-testid="ideaPageScreen">
       {source && (
         <PartsSourcePicker
-          userParts={page.userParts}
+          userParts={userParts}
           selected={source}
           onSelect={compareWith}
           isPinned
           isLate={hadNoSource}
         />
       )}
-      <IdeaBar page={page} title={title} />
+      <IdeaBar page={page} saved={saved} title={title} />
       {idea && (
         <>
           <Gallery idea={idea} preview={args.idea?.imageUrl} />

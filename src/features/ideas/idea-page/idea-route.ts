@@ -1,13 +1,27 @@
+import type { AnalyticsSource } from '../../../core/analytics/source'
+import type { IdeaItem } from '../../../core/models/idea'
 import { route } from '../../../core/navigation/route'
-import type { IdeaArguments } from '..'
-import { IdeaPageBloc, type IdeaPageServices } from './idea-page-bloc'
+import { IdeaPageBloc } from './idea-page-bloc'
 import { IdeaPage } from './idea-page'
 
+declare module '../../../core/navigation/route' {
+  interface PageArguments {
+    '/ideaDetail': {
+      id: string
+      source: AnalyticsSource
+      /** What the list knows that leads here: it is shown at once. */
+      idea?: IdeaItem
+      /** Opened from the user's own sets, to see and change what they own. */
+      fromCollectionSets?: boolean
+    }
+  }
+}
+
 export const ideaRoute = route('/ideaDetail', {
-  open: (services: IdeaPageServices, args: IdeaArguments) => {
+  open: (services, args) => {
     const page = new IdeaPageBloc(services, args)
     void page.load()
-    return { page }
+    return { page, userParts: services.userParts, saved: services.savedIdeas }
   },
   page: IdeaPage,
 })

@@ -2,9 +2,10 @@ import { useRef } from 'react'
 import type { UserCraft } from '../../../core/models/user-craft'
 import { useNavigator } from '../../../core/navigation/navigator'
 import { useStateOf } from '../../../core/use-state-of'
-import { AppImage, EmptyState, ErrorState, IconButton, PagedList, TopBar } from '../../../design-system'
+import { AppImage, EmptyState, IconButton, Loaded, PagedList, TopBar } from '../../../design-system'
 import { useText } from '../../../l10n'
 import { openLinkShareSheet } from '../../share'
+import { sharedIdea } from '../shared-idea'
 import { useScrolledUnder } from '../use-scrolled-under'
 import type { IdeaPhotosBloc } from './idea-photos-bloc'
 import styles from './idea-photos-page.module.css'
@@ -12,49 +13,56 @@ import styles from './idea-photos-page.module.css'
 export function IdeaPhotosPage({ page }: { page: IdeaPhotosBloc }) {
   const t = useText()
   const navigator = useNavigator()
-  const { status, idea } = useStateOf(page)
+  const idea = useStateOf(page, ({ data }) => data?.idea)
   const count = useStateOf(page.photos, ({ totalCount }) => totalCount)
   const bar = useRef<HTMLDivElement>(null)
   const name = useRef<HTMLParagraphElement>(null)
   const isNameUnder = useScrolledUnder(bar, name, idea?.name)
 
-  const share = () => {
-    const link = page.sharedLink(t('by'))
-    if (link) void openLinkShareSheet(page.events, link)
-  }
-
   return (
     <div data-testid="ideasPhotosScreen">
       <div ref={bar} className={styles.bar} data-named={isNameUnder || undefined}>
         <TopBar title={idea?.name} onBack={() => navigator.pop()}>
-          {idea && <IconButton icon="share-m" label={t('Share')} onClick={share} />}
+          {idea && (
+            <IconButton
+              icon="share-m"
+              label={t('Share')}
+              onClick={() => void openLinkShareSheet(sharedIdea(idea, t('by'), page.link))}
+            />
+          )}
         </TopBar>
       </div>
-      {idea && (
-        <div className={styles.idea}>
-          <AppImage src={idea.imageUrl} alt="" width={160} height={102} />
-          {/* The same stands in the bar, for those who hear it. */}
-          <p ref={name} className={styles.name} aria-hidden>
-            {idea.name}
-          </p>
-          <p className={styles.count}>{count > 0 && t('photosCount', { count })}</p>
-        </div>
-      )}
-      {status === 'unknown' && <EmptyState icon="filter-unknown-m" text={t('This idea is no longer here')} />}
-      {status === 'error' && <ErrorState onRetry={() => void page.retry()} />}
-      {idea && (
-        <div className={styles.photos}>
-          <PagedList
-            list={page.photos}
-            columns={2}
-            gap={7}
-            itemHeight={220}
-            empty={<EmptyState icon="camera-xl" text={t('Nobody has taken a photo of this idea yet')} />}
-          >
-            {drawPhoto}
-          </PagedList>
-        </div>
-      )}
+      <Loaded of={page}>
+        {({ idea: shown }) =>
+          shown ? (
+            <>
+              <div className={styles.idea}>
+                <AppImage src={shown.imageUrl} alt="" width={160} height={102} />
+                {/* The same stands in the bar, for those who hear it. */}
+                <p ref={name} className={styles.name} aria-hidden>
+                  {shown.name}
+                </p>
+                <p className={styles.count}>{count > 0 && t('photosCount', { count })}</p>
+              </div>
+              <div className={styles.photos}>
+                <PagedList
+                  list={page.photos}
+                  columns={2}
+                  gap={7}
+                  itemHeight={220}
+                  empty={
+                    <EmptyState icon="camera-xl" text={t('Nobody has taken a photo of this idea yet')} />
+                  }
+                >
+                  {drawPhoto}
+                </PagedList>
+              </div>
+            </>
+          ) : (
+            <EmptyState icon="filter-unknown-m" text={t('This idea is no longer here')} />
+          )
+        }
+      </Loaded>
     </div>
   )
 }

@@ -1,13 +1,21 @@
+import type { IdeaItem } from '../../../core/models/idea'
 import { route } from '../../../core/navigation/route'
-import type { IdeaPhotosArguments } from '..'
-import { IdeaPhotosBloc, type IdeaPhotosServices } from './idea-photos-bloc'
+import { IdeaPhotosBloc } from './idea-photos-bloc'
 import { IdeaPhotosPage } from './idea-photos-page'
 
+declare module '../../../core/navigation/route' {
+  interface PageArguments {
+    '/ideas_crafts_screen': {
+      ideaId: string
+      /** Fetched when absent. */
+      idea?: IdeaItem
+    }
+  }
+}
+
 export const ideaPhotosRoute = route('/ideas_crafts_screen', {
-  open: (services: IdeaPhotosServices, args: IdeaPhotosArguments) => {
-    const page = new IdeaPhotosBloc(services, args)
-    void page.load()
-    return { page }
-  },
+  open: (services, args) => ({
+    page: new IdeaPhotosBloc(services, args),
+  }),
   page: IdeaPhotosPage,
 })

@@ -1,9 +1,7 @@
-import type { AnalyticsService } from '../../../core/analytics/analytics'
-import type { Api } from '../../../core/api/api'
-import type { AppEventBus } from '../../../core/events'
 import type { IdeaItem } from '../../../core/models/idea'
 import { LoadedBloc } from '../../../core/loaded'
 import { PagedListBloc } from '../../../core/paging'
+import type { Use } from '../../../core/services'
 import { onChange, StateHolder } from '../../../core/state-holder'
 import { type CatalogTheme, fetchCatalogThemes, searchIdeas } from './api'
 import { ideaProperties } from '../idea-properties'
@@ -12,11 +10,7 @@ export interface IdeasSearchState {
   readonly query: string
 }
 
-export interface IdeasSearchServices {
-  readonly api: Api
-  readonly events: AppEventBus
-  readonly analytics: AnalyticsService
-}
+type Services = Use<'api' | 'events' | 'analytics'>
 
 /** Typing has paused when nothing came for so long. */
 const pause = 500
@@ -28,11 +22,11 @@ export class IdeasSearchBloc extends StateHolder<IdeasSearchState> {
   readonly results: PagedListBloc<IdeaItem>
   /** Of official sets, to look through before anything is typed; only where sets are searched. */
   readonly themes: LoadedBloc<readonly CatalogTheme[]> | null = null
-  readonly #services: IdeasSearchServices
+  readonly #services: Services
   #looking: ReturnType<typeof setTimeout> | undefined
 
   constructor(
-    services: IdeasSearchServices,
+    services: Services,
     readonly setsOnly: boolean,
   ) {
     super({ query: '' })
@@ -40,6 +34,7 @@ export class IdeasSearchBloc extends StateHolder<IdeasSearchState> {
     this.results = new PagedListBloc({
       load: (cursor) => searchIdeas(services.api, this.state.query, cursor, setsOnly),
       idOf: ({ id }) => id,
+      events: services.events,
     })
     this.onClose(() => this.results.close())
     this.onClose(() => clearTimeout(this.#looking))
@@ -50,7 +45,6 @@ export class IdeasSearchBloc extends StateHolder<IdeasSearchState> {
         () => this.#resultsChanged(),
       ),
     )
-    this.onClose(services.events.on('ConnectionRestored', () => void this.results.retry()))
     if (!setsOnly) return
     const themes = new LoadedBloc(services.events, () => fetchCatalogThemes(services.api))
     this.themes = themes

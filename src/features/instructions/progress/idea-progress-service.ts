@@ -1,5 +1,5 @@
-import { type Api, ApiError } from '../../../core/api/api'
-import type { AppEventBus } from '../../../core/events'
+import { ApiError } from '../../../core/api/api'
+import type { Use } from '../../../core/services'
 import type { Build } from '../api'
 import { CatchUpInstructionProgress, UpdatePomInstructionProgress } from '../operations.generated'
 import {
@@ -19,9 +19,7 @@ declare module '../../../core/services' {
   }
 }
 
-interface IdeaProgressServices {
-  readonly api: Api
-  readonly events: AppEventBus
+type Services = Use<'api' | 'events'> & {
   readonly auth: { readonly state: { readonly userId: string } }
 }
 
@@ -41,10 +39,10 @@ const timeout = 5_000
  * when it is away, it learns it later.
  */
 export class IdeaProgressService {
-  readonly #services: IdeaProgressServices
+  readonly #services: Services
 
   constructor(
-    services: IdeaProgressServices,
+    services: Services,
     private readonly store: BuildingStore = new IndexedDbBuildingStore(),
   ) {
     this.#services = services

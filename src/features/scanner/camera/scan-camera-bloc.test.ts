@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { memoryStorage, Preferences } from '../../../core/storage/preferences'
+import { testServices } from '../../../core/testing'
 import { CameraError } from '../../../platform/camera'
 import { ScanCameraBloc } from './scan-camera-bloc'
 import type { ScannerMode } from '../scan/scanner-state'
@@ -41,11 +41,9 @@ function openPhone({ mode = 'single' as ScannerMode, stored = seen as Record<str
     },
     readScanImage: async () => file,
   }
-  const kept = new Map(Object.entries(stored))
-  const preferences = new Preferences(memoryStorage(kept))
-  const services = { analytics: { logAnalyticsEvent: vi.fn() }, preferences }
+  const services = testServices(stored)
   const holder = new ScanCameraBloc(services, mode, phone as never)
-  return { holder, phone, cameras, stills, kept }
+  return { holder, phone, cameras, stills, kept: services.kept }
 }
 
 describe('whoever scans for the first time', () => {

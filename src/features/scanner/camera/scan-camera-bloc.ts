@@ -1,6 +1,6 @@
-import type { AnalyticsService } from '../../../core/analytics/analytics'
+import type { Use } from '../../../core/services'
 import { StateHolder } from '../../../core/state-holder'
-import { flagPreference, type Preferences } from '../../../core/storage/preferences'
+import { flagPreference } from '../../../core/storage/preferences'
 import { wait } from '../../../core/wait'
 import { MotionToken } from '../../../design-system/tokens/motion-token'
 import { type Camera, CameraError, type CameraProblem, openCamera } from '../../../platform/camera'
@@ -45,10 +45,7 @@ export interface ScanCameraState {
   readonly needsHowTo: boolean
 }
 
-export interface ScanCameraServices {
-  readonly analytics: Pick<AnalyticsService, 'logAnalyticsEvent'>
-  readonly preferences: Preferences
-}
+type Services = Use<'analytics' | 'preferences'>
 
 const device = { openCamera, preparePhoto, onScannerSensorEvent, readScanImage }
 
@@ -63,7 +60,7 @@ const stillWidth = 1125
 
 /** Gets the photo of a pile: from the camera, or from a file. */
 export class ScanCameraBloc extends StateHolder<ScanCameraState> {
-  readonly #services: ScanCameraServices
+  readonly #services: Services
   readonly #device: typeof device
   /** Opening the camera, taking a photo, choosing one: the latest ends what came before. */
   readonly #newestStep = this.newest()
@@ -72,7 +69,7 @@ export class ScanCameraBloc extends StateHolder<ScanCameraState> {
   #tilt: AccelerometerReading | null = null
 
   constructor(
-    services: ScanCameraServices,
+    services: Services,
     readonly mode: ScannerMode,
     parts = device,
   ) {

@@ -1,10 +1,11 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { AnalyticsService } from '../../../core/analytics/analytics'
 import { ApiError, type RequestOptions } from '../../../core/api/api'
-import { AppEventBus } from '../../../core/events'
 import type { LoadStatus } from '../../../core/models/load-status'
 import { StateHolder } from '../../../core/state-holder'
-import { memoryStorage, Preferences } from '../../../core/storage/preferences'
+import { RemoteConfigService } from '../../../core/settings/remote-config'
+import { testServices } from '../../../core/testing'
+import type { UserPartsDataBloc } from '../../parts-source'
+import type { ScansSummaryBloc } from '../../pockets/scans-bloc'
 import { ScanAnalytics } from './scan-analytics'
 import type { ScanPhoto } from '../camera/scan-camera-bloc'
 import { ScanProgress } from './scan-progress'
@@ -76,15 +77,7 @@ function openScanner({ mode = 'single' as ScannerMode, stored = {} as Record<str
       return server[name]!(variables, options)
     }) as never,
   }
-  const kept = new Map(Object.entries(stored))
-  const preferences = new Preferences(memoryStorage(kept))
-  const tracked: string[] = []
-  const analytics = new AnalyticsService({
-    track: (name) => void tracked.push(name),
-    setUserProperties() {},
-    setUser() {},
-  })
-  const events = new AppEventBus()
+  const { analytics, events, preferences, kept, tracked } = testServices(stored)
   const changed = vi.fn()
   events.on('PartsChanged', (change) => {
     changed(change)
@@ -94,13 +87,14 @@ function openScanner({ mode = 'single' as ScannerMode, stored = {} as Record<str
     api,
     events,
     preferences,
-    remoteConfig: { scanConfigVariationOverride: '' },
-    userParts: new UserParts({ status: 'success' }),
-    scans: { state: { nextScanNumber: 4 } },
+    remoteConfig: new RemoteConfigService({} as never, preferences),
+    userParts: new UserParts({ status: 'success' }) as never as UserPartsDataBloc,
+    scans: { state: { nextScanNumber: 4 } } as ScansSummaryBloc,
   }
   const scanner = new ScannerBloc(services, new ScanAnalytics(analytics, 'quick_play_workshop'), mode)
   const progress = new ScanProgress(scanner)
-  return { scanner, progress, server, asked, kept, tracked, events, changed, services }
+  const reported = () => tracked.map(([name]) => name)
+  return { scanner, progress, server, asked, kept, reported, events, changed, services }
 }
 
 describe('a scan', () => {
@@ -172,14 +166,14 @@ describe('a scan', () => {
   })
 
   it('without any part is over at once, with a warning', async () => {
-    const { scanner, server, tracked } = openScanner()
+    const { scanner, server, reported } = openScanner()
     server.SaveScanDraft = async () => ({
       save_scan_draft: { scan: { scan_id: 'a' }, parts: parts(3, 'trash_bbox') },
     })
     void scanner.scanPhotoSubmitted(photo)
     await toEnd()
     expect(scanner.state).toMatchObject({ status: 'finish', partsCount: 0, needsWarning: true })
-    expect(tracked).toContain('scanning_finished')
+    expect(reported()).toContain('scanning_finished')
   })
 
   it('of the demo photo unlocks no puzzles', async () => {
@@ -231,14 +225,14 @@ describe('an answer that comes late', () => {
 
 describe('a failure', () => {
   it('to send the photo can be tried again, and is once the server is back', async () => {
-    const { scanner, server, events, progress, tracked } = openScanner()
+    const { scanner, server, events, progress, reported } = openScanner()
     const { SaveScanDraft } = server
     server.SaveScanDraft = away
     void scanner.scanPhotoSubmitted(photo)
     await toEnd()
     expect(hasFailed(scanner.state)).toBe(true)
     expect(progress.state.frame).toBe('whole')
-    expect(tracked).toContain('scanning_detection_error')
+    expect(reported()).toContain('scanning_detection_error')
 
     server.SaveScanDraft = SaveScanDraft!
     events.send('ConnectionRestored', {})

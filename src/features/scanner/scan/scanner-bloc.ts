@@ -1,11 +1,9 @@
 import { countUp } from '../../../core/analytics/user-counters'
-import { type Api, ApiError } from '../../../core/api/api'
-import type { AppEventBus } from '../../../core/events'
-import type { LoadStatus } from '../../../core/models/load-status'
+import { ApiError } from '../../../core/api/api'
 import type { Box } from '../../../core/models/pile-part'
-import type { RemoteConfigService } from '../../../core/settings/remote-config'
+import type { Use } from '../../../core/services'
 import { onChange, StateHolder } from '../../../core/state-holder'
-import { flagPreference, numberPreference, type Preferences } from '../../../core/storage/preferences'
+import { flagPreference, numberPreference } from '../../../core/storage/preferences'
 import { wait } from '../../../core/wait'
 import { prefersReducedMotion } from '../../../design-system/tokens/motion-token'
 import type { AccelerometerReading } from '../../../platform/motion-sensor'
@@ -15,14 +13,7 @@ import type { ScanAnalytics } from './scan-analytics'
 import { checkScanQuality, defaultLimits, readScanQualityLimits } from './scan-quality'
 import { nothingScanned, type ScannerMode, type ScannerState } from './scanner-state'
 
-export interface ScannerServices {
-  readonly api: Api
-  readonly events: AppEventBus
-  readonly preferences: Preferences
-  readonly remoteConfig: Pick<RemoteConfigService, 'scanConfigVariationOverride'>
-  readonly userParts: StateHolder<{ readonly status: LoadStatus }>
-  readonly scans: { readonly state: { readonly nextScanNumber: number } }
-}
+export type ScannerServices = Use<'api' | 'events' | 'preferences' | 'remoteConfig' | 'userParts' | 'scans'>
 
 /** What a chosen picture counts as: nobody knows how the phone was held. */
 const level: AccelerometerReading = { x: 0, y: 0, z: 1 }

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { ApiError } from '../../../../core/api/api'
 import { PagedListBloc } from '../../../../core/paging'
 import {
   AppImage,
@@ -26,7 +27,7 @@ function longList() {
       const start = Number(key)
       if (start % (3 * pageSize) === 2 * pageSize && !failed.has(key)) {
         failed.add(key)
-        throw new Error('Offline')
+        throw new ApiError('Away', 'offline')
       }
       return {
         items: Array.from({ length: pageSize }, (_, index) => start + index),

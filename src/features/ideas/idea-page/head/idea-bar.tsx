@@ -1,6 +1,7 @@
 import { useRef, type RefObject } from 'react'
+import type { Marks } from '../../../../core/marks'
 import { useNavigator } from '../../../../core/navigation/navigator'
-import { useStateOf } from '../../../../core/use-state-of'
+import { useMark, useStateOf } from '../../../../core/use-state-of'
 import { IconButton, showToast } from '../../../../design-system'
 import { useText } from '../../../../l10n'
 import { openLinkShareSheet } from '../../../share'
@@ -10,16 +11,18 @@ import type { IdeaPageBloc } from '../idea-page-bloc'
 
 interface IdeaBarProps {
   page: IdeaPageBloc
+  saved: Marks
   /** Moves into the bar once it has been scrolled away. */
   title: RefObject<HTMLElement | null>
 }
 
-export function IdeaBar({ page, title }: IdeaBarProps) {
+export function IdeaBar({ page, saved, title }: IdeaBarProps) {
   const t = useText()
   const navigator = useNavigator()
-  const name = useStateOf(page, ({ idea }) => idea?.name)
+  const idea = useStateOf(page, (state) => state.idea)
+  const name = idea?.name
   const isLoaded = useStateOf(page, ({ status }) => status === 'success')
-  const isSaved = useStateOf(page, ({ idea }) => idea?.isFavorite ?? false)
+  const isSaved = useMark(saved, idea?.id ?? '', idea?.isFavorite ?? false)
   const bar = useRef<HTMLElement>(null)
   const isTitleUnder = useScrolledUnder(bar, title, name)
 
@@ -27,10 +30,10 @@ export function IdeaBar({ page, title }: IdeaBarProps) {
     const link = page.sharedLink(t('by'))
     if (!link) return
     page.report.shareTapped()
-    void openLinkShareSheet(page.events, link)
+    void openLinkShareSheet(link)
   }
   const save = async () => {
-    if (!(await page.favoriteToggled())) showToast(t('Something went wrong'))
+    if (!(await page.saveTapped())) showToast(t('Something went wrong'))
   }
 
   return (

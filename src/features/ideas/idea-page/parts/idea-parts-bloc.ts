@@ -1,12 +1,11 @@
-import type { Api } from '../../../../core/api/api'
-import type { AppEventBus } from '../../../../core/events'
+import { throwUnlessApiError } from '../../../../core/api/api'
 import type { CatalogPart } from '../../../../core/models/catalog-part'
 import { findParts } from '../../../../core/models/found-parts'
 import type { LoadStatus } from '../../../../core/models/load-status'
 import type { PilePart } from '../../../../core/models/pile-part'
 import type { ScanMode } from '../../../../core/models/scan-mode'
+import type { Use } from '../../../../core/services'
 import { onChange, StateHolder } from '../../../../core/state-holder'
-import type { UserPartsDataBloc } from '../../../parts-source'
 import { fetchUserPartsForIdea } from '../api'
 
 export type PartsTab = 'found' | 'missing'
@@ -21,22 +20,18 @@ export interface IdeaPartsState extends Readonly<Record<PartsTab, readonly Catal
   readonly tab: PartsTab
 }
 
-export interface IdeaPartsServices {
-  readonly api: Api
-  readonly events: AppEventBus
-  readonly userParts: UserPartsDataBloc
-}
+type Services = Use<'api' | 'events' | 'userParts'>
 
 /** Tells which parts of an idea the user has, in the scan, sets or pockets that this page was turned to. */
 export class IdeaPartsBloc extends StateHolder<IdeaPartsState> {
-  readonly #services: IdeaPartsServices
+  readonly #services: Services
   readonly #ideaId: string
   readonly #newestCheck = this.newest()
   #needed: readonly CatalogPart[] | undefined
   #pieces: readonly PilePart[] | undefined
 
   /** Without `isComparing` all of the idea's parts are listed, whatever the user has. */
-  constructor(services: IdeaPartsServices, ideaId: string, isComparing: boolean) {
+  constructor(services: Services, ideaId: string, isComparing: boolean) {
     super({ status: 'initial', source: null, found: [], missing: [], pieces: [], tab: 'found' })
     this.#services = services
     this.#ideaId = ideaId
@@ -99,8 +94,9 @@ export class IdeaPartsBloc extends StateHolder<IdeaPartsState> {
       if (!isNewest()) return
       this.#pieces = pieces
       this.#compare()
-    } catch {
+    } catch (error) {
       if (isNewest()) this.emit({ status: 'error' })
+      throwUnlessApiError(error)
     }
   }
 
