@@ -21,7 +21,6 @@ declare module '../core/navigation/route' {
     '/settingsScreen': object
     '/accountScreenScreen': object
     '/aboutAppScreen': object
-    '/devConfigScreen': object
     /** The saved pile of one scan. */
     '/scan': { scanId: string }
     /** The review of a pocket, step by step. */

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useState } from 'react'
+import { lazy, Suspense, useEffect, useEffectEvent, useState } from 'react'
 import { NavigatorContext } from '../core/navigation/navigator'
 import { shownPage } from '../core/navigation/stacks'
 import { useStateOf } from '../core/use-state-of'
@@ -11,6 +11,8 @@ import styles from './root.module.css'
 import type { Services } from './services'
 import { Shell } from './shell/shell'
 
+const LanguageMenu = lazy(() => import('../features/developer/language-menu'))
+
 interface RootProps {
   services: Services
   /** Once, when the first page stands. */
@@ -22,6 +24,7 @@ export function Root({ services, onDrawn }: RootProps) {
   const { navigator, tabs, settings, status } = services
   const isOffline = useStateOf(status, ({ connection }) => connection === 'error')
   const isBlocked = useStateOf(status, ({ gate }) => gate === 'block')
+  const hasLanguageMenu = useStateOf(settings, ({ showLanguageMenu }) => showLanguageMenu)
   const isFirstRun = useStateOf(settings, ({ onboardingFinished }) => !onboardingFinished)
   const [firstPage] = useState(() => shownPage(navigator.state))
   const isDrawn = useStateOf(firstPage, ({ status }) => status === 'success' || status === 'error')
@@ -46,6 +49,11 @@ export function Root({ services, onDrawn }: RootProps) {
         </Overlays>
       </div>
       <OfflineBanner isShown={isOffline} />
+      {hasLanguageMenu && (
+        <Suspense>
+          <LanguageMenu settings={settings} />
+        </Suspense>
+      )}
       {isBlocked && <BlockOverlay status={status} />}
     </NavigatorContext>
   )

@@ -87,7 +87,9 @@ export const routes: RouteTable = {
   '/aboutAppScreen': comingPage('/aboutAppScreen', 'Profile', { hasTabBar: false }),
 
   // Testers
-  '/devConfigScreen': comingPage('/devConfigScreen', 'Profile'),
+  '/devConfigScreen': {
+    load: () => import('../features/developer/config-page').then((module) => module.devConfigRoute),
+  },
   '/dev/showcase': {
     load: () => import('../features/developer/showcase/showcase-page').then((module) => module.showcaseRoute),
   },

@@ -3,7 +3,13 @@ import { inEnglish, type Language, languages, type Text } from './languages'
 import type { LanguageCode } from './locale'
 import type { Messages } from './messages/messages'
 
-export { isSupportedLanguage, type LanguageCode, resolveLocale, supportedLanguageCodes } from './locale'
+export {
+  isSupportedLanguage,
+  languageNames,
+  type LanguageCode,
+  resolveLocale,
+  supportedLanguageCodes,
+} from './locale'
 export type { Text }
 
 /**

@@ -3,6 +3,16 @@ export const supportedLanguageCodes = ['en', 'ru', 'de', 'zh', 'es', 'fr'] as co
 
 export type LanguageCode = (typeof supportedLanguageCodes)[number]
 
+/** Each in itself, so that everybody finds theirs. */
+export const languageNames: Record<LanguageCode, string> = {
+  en: 'English',
+  ru: 'Русский',
+  de: 'Deutsch',
+  zh: '中文',
+  es: 'Español',
+  fr: 'Français',
+}
+
 const countries: Record<LanguageCode, string> = { en: 'US', ru: 'RU', de: 'DE', zh: 'CN', es: 'ES', fr: 'FR' }
 
 export function isSupportedLanguage(code: unknown): code is LanguageCode {

@@ -36,7 +36,7 @@ export interface AuthServices extends Use<'api' | 'preferences' | 'events' | 'an
 /** In milliseconds. */
 const longestWait = 3000
 
-const userIdPreference = textPreference('userIdKey')
+export const userIdPreference = textPreference('userIdKey')
 
 /** Who uses the app: somebody anonymous from the first start on, kept over restarts. */
 export class AuthBloc extends StateHolder<AuthState> {

@@ -12,7 +12,7 @@ const sessionShape = v.object({
 })
 type StoredSession = v.InferOutput<typeof sessionShape>
 
-const sessionPreference: Preference<StoredSession | null> = {
+export const sessionPreference: Preference<StoredSession | null> = {
   key: 'session',
   fallback: null,
   accepts: (stored): stored is StoredSession => v.is(sessionShape, stored),

@@ -27,7 +27,7 @@ export function choicePreference<const Value extends string>(
   return { key, fallback, accepts: (stored): stored is Value => values.includes(stored as Value) }
 }
 
-type KeyValueStorage = Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>
+type KeyValueStorage = Pick<Storage, 'getItem' | 'setItem' | 'removeItem' | 'key' | 'length'>
 
 /** The browser's storage. Who forbids it can use the app all the same, until the page is closed. */
 export function openStorage(): KeyValueStorage {
@@ -43,6 +43,10 @@ export function memoryStorage(kept = new Map<string, string>()): KeyValueStorage
     getItem: (key) => kept.get(key) ?? null,
     setItem: (key, value) => void kept.set(key, value),
     removeItem: (key) => void kept.delete(key),
+    key: (index) => [...kept.keys()][index] ?? null,
+    get length() {
+      return kept.size
+    },
   }
 }
 
@@ -77,5 +81,12 @@ export class Preferences {
 
   remove(preference: Preference<unknown>): void {
     this.#storage.removeItem(preference.key)
+  }
+
+  /** Forgets everything but these. */
+  clear(kept: readonly Preference<unknown>[]): void {
+    const keys = Array.from({ length: this.#storage.length }, (_, index) => this.#storage.key(index))
+    for (const key of keys)
+      if (key !== null && !kept.some((preference) => preference.key === key)) this.#storage.removeItem(key)
   }
 }

@@ -1,3 +1,7 @@
+export { verifyDeveloperAccessCode } from './access-code'
+export { openDeveloperMenu } from './developer-menu'
+export { openTextEntry } from './text-entry'
+
 declare module '../../core/navigation/route' {
   interface PageArguments {
     '/dev/showcase': ShowcaseArguments

@@ -1,5 +1,4 @@
-import { useRef } from 'react'
-import { Cell, MessageBlock, openActionMenu } from '../../../design-system'
+import { Cell, HiddenTapArea, MessageBlock, openActionMenu } from '../../../design-system'
 import { pickImage } from '../../../platform/pick-image'
 import type { SampleImage, ScanImageSource } from '../camera/scan-images'
 import styles from './scan-debug-menu-button.module.css'
@@ -7,8 +6,6 @@ import styles from './scan-debug-menu-button.module.css'
 interface ScanDebugMenuButtonProps {
   onImageChosen: (source: ScanImageSource) => void
 }
-
-const tapsToOpen = 5
 
 const title = 'Select scanner image for debug purposes'
 
@@ -21,11 +18,7 @@ const samples: readonly { label: string; testId: string; kind: SampleImage }[] =
 
 /** For testers, who know where to tap: scans a sample photo instead of what the camera sees. */
 export function ScanDebugMenuButton({ onImageChosen }: ScanDebugMenuButtonProps) {
-  const taps = useRef(0)
-
-  const tapped = async () => {
-    taps.current = (taps.current + 1) % tapsToOpen
-    if (taps.current > 0) return
+  const choose = async () => {
     const chosen = await openActionMenu<ScanImageSource>(
       (close) => (
         <>
@@ -51,13 +44,11 @@ export function ScanDebugMenuButton({ onImageChosen }: ScanDebugMenuButtonProps)
   }
 
   return (
-    <button
-      type="button"
-      tabIndex={-1}
-      aria-hidden
+    <HiddenTapArea
+      taps={5}
       className={styles.area}
-      data-testid="scanTestMenuBtn"
-      onClick={() => void tapped()}
+      testId="scanTestMenuBtn"
+      onReached={() => void choose()}
     />
   )
 }

@@ -1,0 +1,15 @@
+import { pbkdf2Sync } from 'node:crypto'
+import { expect, it } from 'vitest'
+import { verifyDeveloperAccessCode } from './access-code'
+
+it('opens to the code of the build alone, and to nobody without one', async () => {
+  const salt = 'a1B2c3D4e5F6g7H8'
+  const settings = {
+    VITE_ACCESS_SALT: salt,
+    VITE_ACCESS_DIGEST: pbkdf2Sync('größer', salt, 100, 64, 'sha256').toString('hex'),
+  }
+  expect(await verifyDeveloperAccessCode('größer', settings)).toBe(true)
+  expect(await verifyDeveloperAccessCode('grösser', settings)).toBe(false)
+  expect(await verifyDeveloperAccessCode('', { VITE_ACCESS_SALT: salt })).toBe(false)
+  expect(await verifyDeveloperAccessCode('größer', {})).toBe(false)
+})

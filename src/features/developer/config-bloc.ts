@@ -1,0 +1,47 @@
+import type { Use } from '../../core/services'
+import {
+  devConfigPreference,
+  type Experiment,
+  experiments,
+  overridePreference,
+} from '../../core/settings/remote-config'
+import { StateHolder } from '../../core/state-holder'
+
+interface DevConfigState {
+  /** The tester's own choices win over the server's. */
+  readonly isEnabled: boolean
+  readonly values: Readonly<Record<Experiment, string>>
+}
+
+export const experimentNames = Object.keys(experiments) as Experiment[]
+
+/** Which way each experiment goes on this phone. */
+export class DevConfigBloc extends StateHolder<DevConfigState> {
+  readonly #services: Use<'preferences' | 'remoteConfig'>
+
+  constructor(services: Use<'preferences' | 'remoteConfig'>) {
+    super(read(services))
+    this.#services = services
+  }
+
+  async modeSwitched(): Promise<void> {
+    const { preferences, remoteConfig } = this.#services
+    preferences.set(devConfigPreference, !this.state.isEnabled)
+    this.emit(read(this.#services))
+    await remoteConfig.initRemoteConfig()
+    this.emit(read(this.#services))
+  }
+
+  valueChosen(experiment: Experiment, value: string): void {
+    this.#services.preferences.set(overridePreference(experiment), value)
+    this.emit(read(this.#services))
+  }
+}
+
+function read({ preferences, remoteConfig }: Use<'preferences' | 'remoteConfig'>): DevConfigState {
+  const values = experimentNames.map((name) => [name, remoteConfig.readExperimentVariation(name)])
+  return {
+    isEnabled: preferences.get(devConfigPreference),
+    values: Object.fromEntries(values) as Record<Experiment, string>,
+  }
+}

@@ -1,0 +1,47 @@
+import { useState } from 'react'
+import { openSheet, PrimaryButton } from '../../design-system'
+import styles from './text-entry.module.css'
+
+interface TextEntry {
+  readonly prompt: string
+  /** Hides what is typed. */
+  readonly isMasked?: boolean
+}
+
+/** Asks a tester for a text; undefined when the sheet was closed without one. */
+export function openTextEntry(entry: TextEntry): Promise<string | undefined> {
+  return openSheet<string>((close) => <TextEntryPanel {...entry} onDone={close} />, {
+    label: entry.prompt,
+    isTall: true,
+  })
+}
+
+function TextEntryPanel({ prompt, isMasked, onDone }: TextEntry & { onDone: (text: string) => void }) {
+  const [text, setText] = useState('')
+  return (
+    <form
+      className={styles.panel}
+      onSubmit={(event) => {
+        event.preventDefault()
+        if (text) onDone(text)
+      }}
+    >
+      <label className={styles.field}>
+        {prompt}
+        <input
+          type={isMasked ? 'password' : 'text'}
+          autoComplete="off"
+          autoCapitalize="off"
+          // The sheet is there to be typed into.
+          // oxlint-disable-next-line jsx-a11y/no-autofocus
+          autoFocus
+          value={text}
+          onChange={(event) => setText(event.target.value)}
+        />
+      </label>
+      <PrimaryButton type="submit" disabled={!text}>
+        done
+      </PrimaryButton>
+    </form>
+  )
+}

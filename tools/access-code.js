@@ -1,0 +1,11 @@
+// node tools/access-code.js CODE: prints the build settings with which this code opens the testers' pages.
+import { pbkdf2Sync, randomBytes } from 'node:crypto'
+
+const [code] = process.argv.slice(2)
+if (!code) {
+  console.error('Needed: the code')
+  process.exit(1)
+}
+const salt = randomBytes(8).toString('hex')
+console.log(`VITE_ACCESS_SALT=${salt}`)
+console.log(`VITE_ACCESS_DIGEST=${pbkdf2Sync(code, salt, 100, 64, 'sha256').toString('hex')}`)
