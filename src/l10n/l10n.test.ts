@@ -66,7 +66,8 @@ describe('every language', async () => {
   it.each(loaded)('puts every value into its messages: $code', ({ messages }) => {
     for (const [name, given] of Object.entries(values)) {
       const written = (messages[name as keyof Messages] as (values: unknown) => string)(given)
-      for (const value of Object.values(given)) expect(written, name).toContain(String(value))
+      const plain = written.replace(/(?<=\d)\D(?=\d{3})/g, '')
+      for (const value of Object.values(given)) expect(plain, name).toContain(String(value))
     }
   })
 })

@@ -13,19 +13,24 @@ interface FollowButtonProps {
   testId?: string
 }
 
+/** It keeps its width when its words change, so that nothing beside it moves. */
 export function FollowButton({ isFollowing, onToggle, userName, isQuiet, testId }: FollowButtonProps) {
   const t = useText()
-  const label = isFollowing ? t('Following') : t('Follow')
   return (
     <Pressable
-      aria-label={`${label}: ${userName}`}
+      aria-label={`${isFollowing ? t('Following') : t('Follow')}: ${userName}`}
       aria-pressed={isFollowing}
       data-testid={testId}
       className={isQuiet ? `${styles.follow} ${styles.quiet}` : styles.follow}
       onClick={onToggle}
     >
-      {isFollowing && <Icon name="checkmark-s" />}
-      {label}
+      <span className={styles.words} data-shown={isFollowing}>
+        <Icon name="checkmark-s" />
+        {t('Following')}
+      </span>
+      <span className={styles.words} data-shown={!isFollowing}>
+        {t('Follow')}
+      </span>
     </Pressable>
   )
 }

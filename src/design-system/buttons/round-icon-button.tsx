@@ -8,15 +8,19 @@ interface RoundIconButtonProps extends ComponentProps<'button'> {
   icon: IconName
   /** What a screen reader says. */
   label: string
-  tone?: 'pale' | 'orange'
+  /** 72 or 48 across. */
+  size?: 'l' | 'm'
+  /** `ink` and `white` stand on black. */
+  tone?: 'pale' | 'orange' | 'ink' | 'white'
   /** What it has started still runs: it takes no taps. */
   isLoading?: boolean
 }
 
-/** The large round buttons of scanner and puzzles, 72 across. */
+/** The round buttons of scanner, photos and puzzles. */
 export function RoundIconButton({
   icon,
   label,
+  size = 'l',
   tone = 'pale',
   isLoading,
   onClick,
@@ -28,10 +32,10 @@ export function RoundIconButton({
       {...props}
       aria-label={label}
       aria-busy={isLoading || undefined}
-      className={[styles.button, styles[tone], className].filter(Boolean).join(' ')}
+      className={[styles.button, styles[size], styles[tone], className].filter(Boolean).join(' ')}
       onClick={isLoading ? undefined : onClick}
     >
-      {isLoading ? <Loader size="m" /> : <Icon name={icon} size={32} />}
+      {isLoading ? <Loader size="m" /> : <Icon name={icon} size={size === 'l' ? 32 : 24} />}
     </Pressable>
   )
 }

@@ -11,8 +11,8 @@ interface PartCellProps {
   /** "12/12" or "×2", over the picture's corner. */
   badge?: string
   done?: boolean
-  /** Among suggestions: the part as it is, and those close to it. */
-  mark?: 'current' | 'near'
+  /** Among suggestions a frame marks the part as it is and those close to it; the others keep room for one. */
+  mark?: 'current' | 'near' | 'none'
   /** Without it the cell only tells. */
   onTap?: () => void
   onLongPress?: () => void

@@ -21,6 +21,8 @@ interface SearchFieldProps {
   isSearching?: boolean
   /** Without a box of its own, for a bar that it fills. */
   isFlat?: boolean
+  /** `grey` on white pages. */
+  ground?: 'white' | 'grey'
   /** Ready to type into as soon as it shows. */
   takesFocus?: boolean
   testId?: string
@@ -34,6 +36,7 @@ export function SearchField({
   forParts,
   isSearching,
   isFlat,
+  ground = 'white',
   takesFocus,
   testId,
 }: SearchFieldProps) {
@@ -65,7 +68,7 @@ export function SearchField({
   return (
     <search>
       <form
-        className={isFlat ? `${styles.field} ${styles.flat}` : styles.field}
+        className={[styles.field, isFlat && styles.flat, styles[ground]].filter(Boolean).join(' ')}
         data-empty={!value || undefined}
         onSubmit={(event) => {
           event.preventDefault()

@@ -4,7 +4,7 @@ import { IconButton } from '../buttons/icon-button'
 import styles from './top-bar.module.css'
 
 interface TopBarProps {
-  title?: string
+  title?: ReactNode
   onBack?: () => void
   backTestId?: string
   /** Buttons at the right end, mostly `IconButton`s. */

@@ -1,6 +1,7 @@
 import type { Messages } from './messages'
-import { pluralFormsOf } from './plural'
+import { numberFormOf, pluralFormsOf } from './plural'
 
+const number = numberFormOf('de')
 const plural = pluralFormsOf('de')
 
 const bricks = (count: number) => `${count} ${plural(count, { one: 'Stein', other: 'Steine' })}`
@@ -22,7 +23,7 @@ export const messages: Messages = {
   bricksReviewedPercent: ({ percent }) => `${percent}\u00a0% der Steine geprüft`,
   pickedOfTotal: ({ done, total }) => `${done} von ${total} genommen`,
   pickPieces: ({ count }) => `Nimm ${parts(count)}`,
-  totalCount: ({ count }) => `${count} insgesamt`,
+  totalCount: ({ count }) => `${number(count)} insgesamt`,
   matchPercent: ({ percent }) => `passt zu ${percent}\u00a0%`,
   daysAgo: ({ count }) => `vor ${count} ${plural(count, { one: 'Tag', other: 'Tagen' })}`,
   scansCount: ({ count }) => `${count} ${plural(count, { one: 'Scan', other: 'Scans' })}`,

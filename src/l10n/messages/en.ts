@@ -1,6 +1,7 @@
 import type { Messages } from './messages'
-import { pluralFormsOf } from './plural'
+import { numberFormOf, pluralFormsOf } from './plural'
 
+const number = numberFormOf('en')
 const plural = pluralFormsOf('en')
 
 const bricks = (count: number) => `${count} ${plural(count, { one: 'brick', other: 'bricks' })}`
@@ -20,7 +21,7 @@ export const messages: Messages = {
   bricksReviewedPercent: ({ percent }) => `${percent}% of bricks reviewed`,
   pickedOfTotal: ({ done, total }) => `Picked ${done} of ${total}`,
   pickPieces: ({ count }) => `Pick ${count} ${plural(count, { one: 'piece', other: 'pieces' })}`,
-  totalCount: ({ count }) => `${count} in total`,
+  totalCount: ({ count }) => `${number(count)} in total`,
   matchPercent: ({ percent }) => `${percent}% match`,
   daysAgo: ({ count }) => `${count}d ago`,
   scansCount: ({ count }) => `${count} ${plural(count, { one: 'scan', other: 'scans' })}`,

@@ -1,6 +1,7 @@
 import type { Messages } from './messages'
-import { pluralFormsOf } from './plural'
+import { numberFormOf, pluralFormsOf } from './plural'
 
+const number = numberFormOf('es')
 const plural = pluralFormsOf('es')
 
 const pieces = (count: number) => `${count} ${plural(count, { one: 'pieza', other: 'piezas' })}`
@@ -21,7 +22,7 @@ export const messages: Messages = {
   bricksReviewedPercent: ({ percent }) => `${percent}\u00a0% de piezas revisadas`,
   pickedOfTotal: ({ done, total }) => `Recogidas ${done} de ${total}`,
   pickPieces: ({ count }) => `Recoger ${pieces(count)}`,
-  totalCount: ({ count }) => `${count} en total`,
+  totalCount: ({ count }) => `${number(count)} en total`,
   matchPercent: ({ percent }) => `${percent}\u00a0% de coincidencia`,
   daysAgo: ({ count }) => `hace ${count} ${plural(count, { one: 'día', other: 'días' })}`,
   scansCount: ({ count }) => `${count} ${plural(count, { one: 'escaneo', other: 'escaneos' })}`,

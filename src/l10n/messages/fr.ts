@@ -1,6 +1,7 @@
 import type { Messages } from './messages'
-import { pluralFormsOf } from './plural'
+import { numberFormOf, pluralFormsOf } from './plural'
 
+const number = numberFormOf('fr')
 const plural = pluralFormsOf('fr')
 
 const bricks = (count: number) =>
@@ -24,7 +25,7 @@ export const messages: Messages = {
   bricksReviewedPercent: ({ percent }) => `${percent}\u00a0% des briques vérifiées`,
   pickedOfTotal: ({ done, total }) => `${done} sur ${total} prises`,
   pickPieces: ({ count }) => `Prendre ${parts(count)}`,
-  totalCount: ({ count }) => `${count} au total`,
+  totalCount: ({ count }) => `${number(count)} au total`,
   matchPercent: ({ percent }) => `${percent}\u00a0% des pièces`,
   daysAgo: ({ count }) => `il y a ${count}\u00a0j`,
   scansCount: ({ count }) => `${count} ${plural(count, { zero: 'scans', one: 'scan', other: 'scans' })}`,

@@ -18,8 +18,7 @@ export interface Messages {
   bricksReviewedPercent: Message<{ percent: number }>
   pickedOfTotal: DoneOfTotal
   pickPieces: Count
-  /** Takes a long number as the language writes it, too. */
-  totalCount: Message<{ count: number | string }>
+  totalCount: Count
   matchPercent: Message<{ percent: number }>
   daysAgo: Count
   scansCount: Count

@@ -17,3 +17,8 @@ export function pluralFormsOf(language: LanguageCode): (count: number, forms: Pl
     return exact ?? forms[rules.select(count)] ?? forms.other
   }
 }
+
+/** Writes large numbers with the language's own marks between the thousands. */
+export function numberFormOf(language: LanguageCode): (count: number) => string {
+  return new Intl.NumberFormat(language).format
+}

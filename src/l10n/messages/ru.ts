@@ -1,6 +1,7 @@
 import type { Messages } from './messages'
-import { pluralFormsOf } from './plural'
+import { numberFormOf, pluralFormsOf } from './plural'
 
+const number = numberFormOf('ru')
 const plural = pluralFormsOf('ru')
 
 const bricks = (count: number) =>
@@ -25,7 +26,7 @@ export const messages: Messages = {
   bricksReviewedPercent: ({ percent }) => `${percent}% деталей проверено`,
   pickedOfTotal: ({ done, total }) => `Взято ${done} из ${total}`,
   pickPieces: ({ count }) => `Возьми ${bricks(count)}`,
-  totalCount: ({ count }) => `всего ${count}`,
+  totalCount: ({ count }) => `всего ${number(count)}`,
   matchPercent: ({ percent }) => `${percent}% совпадения`,
   daysAgo: ({ count }) => `${count} дн. назад`,
   scansCount: ({ count }) =>

@@ -1,4 +1,7 @@
 import type { Messages } from './messages'
+import { numberFormOf } from './plural'
+
+const number = numberFormOf('zh')
 
 export { default as texts } from '../texts/zh.json'
 
@@ -15,7 +18,7 @@ export const messages: Messages = {
   bricksReviewedPercent: ({ percent }) => `已检查 ${percent}% 的积木`,
   pickedOfTotal: ({ done, total }) => `已挑选 ${done}/${total}`,
   pickPieces: ({ count }) => `挑选 ${count} 个零件`,
-  totalCount: ({ count }) => `共 ${count} 个`,
+  totalCount: ({ count }) => `共 ${number(count)} 个`,
   matchPercent: ({ percent }) => `匹配度 ${percent}%`,
   daysAgo: ({ count }) => `${count} 天前`,
   scansCount: ({ count }) => `${count} 次扫描`,

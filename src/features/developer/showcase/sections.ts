@@ -11,6 +11,8 @@ import { messages } from './sections/messages'
 import { motion } from './sections/motion'
 import { overlays } from './sections/overlays'
 import { parts } from './sections/parts'
+import { people } from './sections/people'
+import { puzzles } from './sections/puzzles'
 import { bars } from './sections/samples/bars'
 import { bottomMenus } from './sections/samples/bottom-menus'
 import { cells } from './sections/samples/cells'
@@ -46,6 +48,8 @@ export const families: readonly Section[] = [
   loading,
   parts,
   lists,
+  people,
+  puzzles,
   motion,
   mascot,
   overlays,

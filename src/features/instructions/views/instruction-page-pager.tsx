@@ -1,10 +1,9 @@
 import { useStateOf } from '../../../core/use-state-of'
-import { AppImage, PartHighlight } from '../../../design-system'
+import { AppImage, PartHighlight, Thumbnail } from '../../../design-system'
 import { useText } from '../../../l10n'
 import type { InstructionsBloc } from '../instructions-bloc'
 import { boxesOfPage } from '../page-parts'
 import { Pager } from '../pager/pager'
-import { Thumbnail } from './thumbnail'
 import styles from './views.module.css'
 
 /** One page at a time. The user's own photo lies at its corner, with the parts of the page marked. */
@@ -46,11 +45,12 @@ function ScanThumbnail({ instructions }: { instructions: InstructionsBloc }) {
   if (!photo) return null
   return (
     <Thumbnail
+      className={styles.thumbnail}
       label={t('Show where the parts lie')}
-      isWide={photo.width > photo.height}
+      shape={photo.width > photo.height ? 'wide' : 'tall'}
       onTap={() => instructions.instructionsViewModeSet('singleScanMap')}
     >
-      <AppImage src={photo.imageUrl} alt="" fit="cover" className={styles.small} />
+      <AppImage src={photo.imageUrl} alt="" fit="cover" />
       <PartHighlight look="thumbnail" boxes={boxes} />
     </Thumbnail>
   )

@@ -1,11 +1,10 @@
 import { type CSSProperties, useState } from 'react'
 import { useStateOf } from '../../../core/use-state-of'
-import { AppImage, PartHighlight } from '../../../design-system'
+import { AppImage, PartHighlight, Thumbnail } from '../../../design-system'
 import { useText } from '../../../l10n'
 import type { InstructionsBloc } from '../instructions-bloc'
 import { boxesOfPage } from '../page-parts'
 import { Pager } from '../pager/pager'
-import { Thumbnail } from './thumbnail'
 import styles from './views.module.css'
 
 /** The user's own photo of the pile: where the parts of the page lie. */
@@ -47,10 +46,11 @@ export function ScanMapPager({ instructions }: { instructions: InstructionsBloc 
         )}
       </Pager>
       <Thumbnail
+        className={styles.thumbnail}
         label={`${t('Page')} ${page + 1}`}
         onTap={() => instructions.instructionsViewModeSet('instructionList')}
       >
-        <AppImage src={pages[page]!.imageUrl} alt="" className={styles.small} />
+        <AppImage src={pages[page]!.imageUrl} alt="" />
       </Thumbnail>
     </>
   )

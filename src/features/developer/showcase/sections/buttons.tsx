@@ -4,6 +4,7 @@ import {
   FrostedButton,
   IconButton,
   PrimaryButton,
+  ProviderButton,
   RoundIconButton,
   ShutterButton,
   TextButton,
@@ -69,10 +70,14 @@ export const buttons: Section = {
           <RoundIconButton icon="checkmark-maxi-m" label={t('Done')} tone="orange" />
           <RoundIconButton icon="return-l" label={t('Back')} />
           <RoundIconButton icon="return-l" label={t('Back')} data-pressed="" />
+          <RoundIconButton icon="return-m" label={t('Retake photo')} size="m" tone="ink" />
           <span className={styles.photo}>
             <FrostedButton icon="close-m" label={t('Close')} />
           </span>
         </div>
+        <ProviderButton icon="social-google" colour="#ff531d">
+          {t('Sign in with Google')}
+        </ProviderButton>
         <div className={styles.row}>
           <FollowButton {...follow} />
           <FollowButton {...follow} isFollowing={!isFollowing} />

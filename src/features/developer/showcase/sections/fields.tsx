@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { Chip, ChipRow, SearchField, Select, Tabs } from '../../../../design-system'
+import { Chip, ChipRow, GroupTabs, SearchField, Select, Tabs } from '../../../../design-system'
 import { useText } from '../../../../l10n'
 import type { Section } from '../section'
 import styles from '../showcase.module.css'
@@ -12,6 +12,7 @@ export const fields: Section = {
     const [text, setText] = useState('')
     const [part, setPart] = useState('2×4')
     const [way, setWay] = useState<'quick' | 'sets' | 'pockets'>('quick')
+    const [group, setGroup] = useState('guesses')
     const [list, setList] = useState<'here' | 'missing'>('here')
     const [variant, setVariant] = useState('medium')
     const [colour, setColour] = useState('')
@@ -37,6 +38,16 @@ export const fields: Section = {
           ]}
         />
         <div className={styles.card}>
+          <GroupTabs
+            groups={[
+              { name: 'guesses', title: t('Best guesses'), icon: 'filter-guesses-m' },
+              { name: 'bricks', title: t('Bricks'), icon: 'filter-brick-m' },
+              { name: 'duck', title: t('Animals'), icon: { imageUrl: '/pictures/ideas/duck.webp' } },
+            ]}
+            chosen={group}
+            onChoose={setGroup}
+            look={group === 'duck' ? 'folded' : undefined}
+          />
           <Tabs
             label={t('Parts')}
             chosen={list}

@@ -60,7 +60,7 @@ export const motion: Section = {
         </div>
         <div className={styles.scan}>
           <img src="/pictures/ideas/house.webp" alt="" />
-          <Spotlight target={isShown ? roof : wall} />
+          <Spotlight target={isShown ? roof : wall} veil={isShown ? 'dark' : 'white'} />
         </div>
       </div>
     )

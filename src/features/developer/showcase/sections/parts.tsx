@@ -1,10 +1,12 @@
 import { useMemo, useState } from 'react'
 import {
+  CropFan,
   Grid,
   PartCell,
   PartHighlight,
   PartTile,
   PhotoCrop,
+  PickMark,
   ScanFrame,
   squareCrop,
   Zoomable,
@@ -15,6 +17,11 @@ import styles from '../showcase.module.css'
 
 const picture = (part: string, colour: string) => `/pictures/parts/${part}/${colour}.webp`
 const looks = ['map', 'scan', 'edit', 'outline'] as const
+
+const inHand = pile.boxes.slice(7, 10).map((box, index) => ({
+  partId: String(index),
+  crop: squareCrop(box, pile.width, pile.height, 10),
+}))
 
 export const parts: Section = {
   title: 'Parts and scans',
@@ -65,6 +72,11 @@ export const parts: Section = {
             </div>
           ))}
         </Grid>
+        <div className={styles.row}>
+          <CropFan photo={pile.photo} parts={inHand} />
+          <PickMark isPicked={lit === 9} isOnLight />
+          <PickMark isPicked={lit !== 9} tone="green" isOnLight />
+        </div>
         <Grid columns={2} gap={8}>
           {looks.map((look) => (
             <button key={look} type="button" className={styles.scan} onClick={() => setLit((lit + 7) % 45)}>

@@ -1,11 +1,13 @@
-import { PrimaryButton, TextButton } from '../../../design-system'
-import { type Text, useText } from '../../../l10n'
-import type { ScanCameraState } from '../camera/scan-camera-bloc'
+import { type Text, useText } from '../../l10n'
+import type { CameraProblem } from '../../platform/camera'
+import { PrimaryButton } from '../buttons/primary-button'
+import { TextButton } from '../buttons/text-button'
 import styles from './camera-trouble.module.css'
 
-type Problem = NonNullable<ScanCameraState['problem']>
+type Problem = CameraProblem | 'photo'
 
 interface CameraTroubleProps {
+  /** `photo`: the one that was chosen can't be read. */
   problem: Problem
   /** Opens the camera. */
   onRetry: () => void
@@ -22,7 +24,7 @@ const words: Record<Problem, readonly [title: Text, advice: Text]> = {
   photo: ['This photo can’t be opened', 'Choose another one or take a new photo'],
 }
 
-/** Says why there is no picture, and how to go on without it. */
+/** Over a viewfinder: says why there is no picture, and how to go on without it. */
 export function CameraTrouble({ problem, onRetry, onPickFromGallery }: CameraTroubleProps) {
   const t = useText()
   const [title, advice] = words[problem]

@@ -1,0 +1,56 @@
+import { useRef } from 'react'
+import { Icon, type IconName } from '../icon/icon'
+import { AppImage } from '../image/app-image'
+import { Pressable } from '../pressable/pressable'
+import styles from './group-tabs.module.css'
+import { useChosenInMiddle } from './use-chosen-in-middle'
+
+export interface GroupTab<Name extends string | null> {
+  readonly name: Name
+  readonly title: string
+  /** One of ours, or the address of a picture. */
+  readonly icon: IconName | { readonly imageUrl: string }
+}
+
+interface GroupTabsProps<Name extends string | null> {
+  groups: readonly GroupTab<Name>[]
+  chosen: Name
+  onChoose: (name: Name) => void
+  /**
+   * Icons only, while the list below is scrolled. `pinned`: the row's upper 34 have scrolled away. `folded`: it gets
+   * lower by itself.
+   */
+  look?: 'pinned' | 'folded'
+}
+
+/** Groups in one line, each an icon with its name. */
+export function GroupTabs<Name extends string | null>({
+  groups,
+  chosen,
+  onChoose,
+  look,
+}: GroupTabsProps<Name>) {
+  const row = useRef<HTMLDivElement>(null)
+  useChosenInMiddle(row, chosen)
+  return (
+    <div ref={row} className={styles.row} data-look={look}>
+      {groups.map(({ name, title, icon }) => (
+        <Pressable
+          key={name}
+          className={styles.group}
+          aria-pressed={name === chosen}
+          onClick={() => onChoose(name)}
+        >
+          <span className={styles.picture}>
+            {typeof icon === 'string' ? (
+              <Icon name={icon} size={40} />
+            ) : (
+              <AppImage src={icon.imageUrl} alt="" width={40} height={40} />
+            )}
+          </span>
+          <span className={styles.title}>{title}</span>
+        </Pressable>
+      ))}
+    </div>
+  )
+}

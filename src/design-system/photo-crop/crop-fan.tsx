@@ -1,0 +1,19 @@
+import type { PilePart } from '../../core/models/pile-part'
+import styles from './crop-fan.module.css'
+import { PhotoCrop } from './photo-crop'
+
+interface CropFanProps {
+  photo: string
+  parts: readonly Pick<PilePart, 'partId' | 'crop'>[]
+}
+
+/** What is in hand: one brick of the photo, or the first three of several, like cards. */
+export function CropFan({ photo, parts }: CropFanProps) {
+  return (
+    <span className={styles.fan} data-count={Math.min(parts.length, 3)}>
+      {parts.slice(0, 3).map((part) => (
+        <PhotoCrop key={part.partId} photo={photo} crop={part.crop} alt="" className={styles.crop} />
+      ))}
+    </span>
+  )
+}

@@ -1,0 +1,66 @@
+import { useEffect, useRef, type ReactNode } from 'react'
+import { Icon } from '../icon/icon'
+import { AppImage } from '../image/app-image'
+import { Pressable } from '../pressable/pressable'
+import { MotionToken, prefersReducedMotion } from '../tokens/motion-token'
+import styles from './post-photo.module.css'
+
+/** In milliseconds: how long a tap waits for a second one. */
+const secondTap = 250
+
+interface PostPhotoProps {
+  imageUrl: string | null | undefined
+  /** What was built, for a screen reader. */
+  name: string
+  onTap: () => void
+  /** Mostly a like. */
+  onDoubleTap: () => void
+  /** At the photo's corner: says in a word why others don't see it. */
+  mark?: ReactNode
+}
+
+/** The square photo of a post. Tapped twice, a heart pops up over it. */
+export function PostPhoto({ imageUrl, name, onTap, onDoubleTap, mark }: PostPhotoProps) {
+  const heart = useRef<HTMLSpanElement>(null)
+  const waiting = useRef<ReturnType<typeof setTimeout>>(undefined)
+  useEffect(() => () => clearTimeout(waiting.current), [])
+
+  const tapped = () => {
+    if (waiting.current) {
+      clearTimeout(waiting.current)
+      waiting.current = undefined
+      popUp(heart.current)
+      onDoubleTap()
+    } else
+      waiting.current = setTimeout(() => {
+        waiting.current = undefined
+        onTap()
+      }, secondTap)
+  }
+
+  return (
+    <Pressable className={styles.photo} aria-label={name} onClick={tapped}>
+      <AppImage src={imageUrl} alt="" fit="cover" placeholder className={styles.picture} />
+      {mark && <span className={styles.mark}>{mark}</span>}
+      <span ref={heart} className={styles.heart}>
+        <Icon name="liked-xxl" />
+      </span>
+    </Pressable>
+  )
+}
+
+/** Grows from a quarter in 150 ms, stays for 250 and fades in 100. Another one starts it anew. */
+function popUp(heart: HTMLElement | null): void {
+  for (const running of heart?.getAnimations() ?? []) running.cancel()
+  const { easing } = MotionToken.quick
+  const smallest = prefersReducedMotion() ? 1 : 0.25
+  heart?.animate(
+    [
+      { opacity: 0, scale: smallest, easing },
+      { opacity: 1, scale: 1, offset: 0.3 },
+      { opacity: 1, scale: 1, offset: 0.8, easing },
+      { opacity: 0, scale: 1 },
+    ],
+    500,
+  )
+}
