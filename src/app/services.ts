@@ -14,12 +14,14 @@ import { readAppConfig } from '../core/settings/app-config'
 import { AppStatusBloc } from '../core/settings/app-status-bloc'
 import { RemoteConfigService } from '../core/settings/remote-config'
 import { SettingsBloc } from '../core/settings/settings-bloc'
+import { onChange } from '../core/state-holder'
 import { openStorage, Preferences } from '../core/storage/preferences'
 import { followsOf, likesOf } from '../features/community/marks'
 import { savedIdeasOf } from '../features/ideas/saved-ideas'
 import { IdeaProgressService } from '../features/instructions/progress/idea-progress-service'
 import { UserPartsDataBloc } from '../features/parts-source/user-parts-bloc'
 import { ScansSummaryBloc } from '../features/pockets/scans-bloc'
+import { UserProfileBloc } from '../features/profile/profile-bloc'
 import { shownLanguage } from '../l10n'
 import { soundFeedback } from '../platform/sound-feedback'
 import { OneLinkBloc } from './links/one-link-bloc'
@@ -72,6 +74,7 @@ export function makeServices(): Services {
     likes: likesOf(api),
     follows: followsOf(api),
     savedIdeas: savedIdeasOf(api, events),
+    profile: new UserProfileBloc({ api, events }),
     sounds: soundFeedback,
     push: new PushNotificationBloc({
       api,
@@ -82,6 +85,11 @@ export function makeServices(): Services {
     }),
     links: new OneLinkBloc(analytics, (payload) => openLinks({ navigator, events, config }, payload)),
   }
+  onChange(
+    services.profile,
+    ({ isSignInAdvised, hasNewPuzzles }) => isSignInAdvised || hasNewPuzzles,
+    (hasNews) => services.tabs.setProfileDot(hasNews),
+  )
   events.on('UserChanged', () => {
     for (const marks of [services.likes, services.follows, services.savedIdeas]) marks.forget()
   })

@@ -50,7 +50,9 @@ export function runSignedInStartUp({ navigator, links, settings, userParts }: Se
 
 /** What can wait until the first page is seen. */
 export function runStartUpAfterFirstPage(services: Services): void {
-  const { navigator, settings, analytics, preferences, remoteConfig, push, scans, ideaProgress } = services
+  const { navigator, settings, analytics, preferences, remoteConfig, push, scans, profile, ideaProgress } =
+    services
+  void profile.load()
   void scans.load()
   void ideaProgress.sendLeftPages()
   refreshAnalyticsUserCounters(analytics, preferences)

@@ -1,0 +1,1 @@
+export { UserProfileBloc, type UserProfileState } from './profile-bloc'

@@ -1,0 +1,113 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { ApiError } from '../../core/api/api'
+import { GetOrCreateUserProfile } from '../../core/session/operations.generated'
+import { offline, testServices } from '../../core/testing'
+import { UpdateUserProfile } from './operations.generated'
+import { UserProfileBloc } from './profile-bloc'
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.stubGlobal('navigator', { language: 'de-AT' })
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+const frida = { id: '7', username: 'builder7', country_code: 'AT', is_current_user: true, is_anonymous: true }
+
+async function open() {
+  const server = testServices()
+  server.answer(GetOrCreateUserProfile, () => ({ get_or_create_user: { user: frida } }))
+  server.answer(UpdateUserProfile, ({ username, countryCode, profilePicture }) => {
+    if (username === 'bob') throw new ApiError('The name bob already exists', 'refused', 'BAD_USER_INPUT')
+    const user = {
+      ...frida,
+      username: username ?? frida.username,
+      country_code: countryCode ?? frida.country_code,
+      profile_picture: profilePicture ? { url: '/frida.webp' } : null,
+    }
+    return { update_user_profile: { user } }
+  })
+  const profile = new UserProfileBloc(server)
+  await profile.load()
+  return { server, profile }
+}
+
+it('a failed profile is never another user: the known one stays until the server names one', async () => {
+  const { server, profile } = await open()
+  server.answer(GetOrCreateUserProfile, offline)
+  await profile.load()
+  expect(profile.state).toMatchObject({ status: 'error', user: { id: '7' } })
+  server.answer(GetOrCreateUserProfile, () => ({ get_or_create_user: null }))
+  await profile.load()
+  expect(profile.state).toMatchObject({ status: 'error', user: { id: '7' } })
+
+  server.answer(GetOrCreateUserProfile, () => ({ get_or_create_user: { user: { ...frida, id: '8' } } }))
+  server.events.send('UserChanged', {})
+  expect(profile.state.user).toBeNull()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(profile.state).toMatchObject({ status: 'success', user: { id: '8' } })
+})
+
+it('asks for a name once the user pauses, and says what is wrong with it', async () => {
+  const { server, profile } = await open()
+  for (const name of ['b', 'bo', 'bob']) void profile.usernameTyped(name)
+  expect(profile.state.usernameStatus).toBe('checking')
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(server.asked(UpdateUserProfile)).toEqual([
+    { username: 'bob', recreateAvatar: false, validateOnly: false },
+  ])
+  expect(profile.state).toMatchObject({ usernameStatus: 'taken', user: { username: 'builder7' } })
+
+  void profile.usernameTyped('frida')
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(profile.state).toMatchObject({ usernameStatus: 'saved', user: { username: 'frida' } })
+
+  void profile.usernameTyped('')
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(profile.state).toMatchObject({ usernameStatus: 'refused', user: { username: 'frida' } })
+  expect(server.asked(UpdateUserProfile)).toHaveLength(2)
+})
+
+it('saves a name that failed when the server is back', async () => {
+  const { server, profile } = await open()
+  server.answer(UpdateUserProfile, offline)
+  void profile.usernameTyped('frida')
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(profile.state).toMatchObject({ usernameStatus: 'failed', user: { username: 'builder7' } })
+  server.answer(UpdateUserProfile, ({ username }) => ({
+    update_user_profile: { user: { ...frida, username } },
+  }))
+  server.events.send('ConnectionRestored', {})
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(profile.state).toMatchObject({ usernameStatus: 'saved', user: { username: 'frida' } })
+})
+
+it('takes back a country and keeps a picture that could not be changed', async () => {
+  const { server, profile } = await open()
+  await expect(profile.updatePicture(Promise.resolve('/9j/'))).resolves.toBe(true)
+  server.answer(UpdateUserProfile, offline)
+  const country = profile.updateCountry('PT')
+  expect(profile.state.user?.countryCode).toBe('PT')
+  await expect(country).resolves.toBe(false)
+  await expect(profile.removePicture()).resolves.toBe(false)
+  await expect(profile.updatePicture(Promise.reject(new Error('No picture')))).resolves.toBe(false)
+  expect(profile.state).toMatchObject({
+    isPictureUpdating: false,
+    user: { countryCode: 'AT', pictureUrl: '/frida.webp' },
+  })
+})
+
+it('advises only somebody without an account to sign in, once there is something to lose', async () => {
+  const { server, profile } = await open()
+  server.events.send('SavedIdeasChanged', { ideaId: 'fox' })
+  expect(profile.state.isSignInAdvised).toBe(true)
+  profile.adviceAnswered()
+  server.answer(GetOrCreateUserProfile, () => ({
+    get_or_create_user: { user: { ...frida, is_anonymous: false } },
+  }))
+  await profile.load()
+  server.events.send('PartsChanged', {})
+  expect(profile.state.isSignInAdvised).toBe(false)
+})

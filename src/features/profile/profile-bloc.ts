@@ -1,0 +1,166 @@
+import { ApiError, throwUnlessApiError } from '../../core/api/api'
+import type { UpdateUserProfileMutationVariables } from '../../core/api/types.generated'
+import type { LoadStatus } from '../../core/models/load-status'
+import { toUserProfile, type UserProfile } from '../../core/models/user-profile'
+import type { Use } from '../../core/services'
+import { GetOrCreateUserProfile } from '../../core/session/operations.generated'
+import { StateHolder } from '../../core/state-holder'
+import { wait } from '../../core/wait'
+import { deviceCountryCode } from '../../platform/device'
+import { UpdateUserProfile } from './operations.generated'
+
+declare module '../../core/services' {
+  interface AppServices {
+    /** The signed-in user's own one. */
+    readonly profile: UserProfileBloc
+  }
+}
+
+export interface UserProfileState {
+  /** Of the newest load; a failed one keeps the user that was known. */
+  readonly status: LoadStatus
+  readonly user: UserProfile | null
+  /** `refused`: no name could be this one. `failed`: it is not known, and asked again when the server is back. */
+  readonly usernameStatus: 'initial' | 'checking' | 'saved' | 'taken' | 'refused' | 'failed'
+  readonly isPictureUpdating: boolean
+  /** Somebody without an account has made something that could be lost with the device. */
+  readonly isSignInAdvised: boolean
+  readonly hasNewPuzzles: boolean
+}
+
+/** In milliseconds, from the last key to the question whether a name is free. */
+const typingPause = 1000
+
+/** Who the user is for others, wherever the app shows or changes it. */
+export class UserProfileBloc extends StateHolder<UserProfileState> {
+  readonly #services: Use<'api' | 'events'>
+  readonly #newestLoad = this.newest()
+  readonly #newestName = this.newest()
+  #typedName = ''
+  /** Changes reach the server one after the other, so that the last one holds. */
+  #lastChange: Promise<unknown> = Promise.resolve()
+
+  constructor(services: Use<'api' | 'events'>) {
+    super({
+      status: 'initial',
+      user: null,
+      usernameStatus: 'initial',
+      isPictureUpdating: false,
+      isSignInAdvised: false,
+      hasNewPuzzles: false,
+    })
+    this.#services = services
+    const { events } = services
+    this.onClose(events.on('ConnectionRestored', () => this.#connectionRestored()))
+    this.onClose(events.on('UserChanged', () => this.#userChanged()))
+    for (const change of ['PartsChanged', 'SavedIdeasChanged'] as const)
+      this.onClose(events.on(change, () => this.#userMadeSomething()))
+  }
+
+  async load(): Promise<void> {
+    const { api, events } = this.#services
+    const isNewest = this.#newestLoad()
+    this.emit({ status: 'loading' })
+    try {
+      const variables = { countryCode: deviceCountryCode(), recreateAvatar: false }
+      const { get_or_create_user } = await api.request(GetOrCreateUserProfile, variables)
+      const user = get_or_create_user?.user
+      if (!user) throw new ApiError('The server named no user', 'refused')
+      if (!isNewest()) return
+      this.emit({ status: 'success', user: toUserProfile(user) })
+      events.send('NotificationsChanged', { count: user.unviewed_notifications_count ?? undefined })
+    } catch (error) {
+      if (isNewest()) this.emit({ status: 'error' })
+      throwUnlessApiError(error)
+    }
+  }
+
+  async retry(): Promise<void> {
+    if (this.state.status === 'error') await this.load()
+  }
+
+  /** To be called with every key. */
+  async usernameTyped(username: string): Promise<void> {
+    const isNewest = this.#newestName()
+    this.#typedName = username
+    this.emit({ usernameStatus: username ? 'checking' : 'refused' })
+    if (!username) return
+    await wait(typingPause)
+    if (!isNewest()) return
+    const usernameStatus = await this.#change({ username }).then(() => 'saved' as const, statusOfRefusal)
+    if (isNewest()) this.emit({ usernameStatus })
+  }
+
+  /** Gives whether it was saved, as the next two do. */
+  async updateCountry(countryCode: string): Promise<boolean> {
+    const { user } = this.state
+    if (!user) return false
+    this.emit({ user: { ...user, countryCode } })
+    return this.#change({ countryCode }).then(
+      () => true,
+      () => {
+        const now = this.state.user
+        if (now?.countryCode === countryCode) this.emit({ user: { ...now, countryCode: user.countryCode } })
+        return false
+      },
+    )
+  }
+
+  /** `picture`: as the server takes them; it may still be on its way out of a large photo. */
+  async updatePicture(picture: string | Promise<string>): Promise<boolean> {
+    this.emit({ isPictureUpdating: true })
+    try {
+      await this.#change({ profilePicture: await picture })
+      return true
+    } catch {
+      return false
+    } finally {
+      this.emit({ isPictureUpdating: false })
+    }
+  }
+
+  removePicture(): Promise<boolean> {
+    return this.updatePicture('')
+  }
+
+  adviceAnswered(): void {
+    this.emit({ isSignInAdvised: false })
+  }
+
+  puzzlesCounted(hasNewPuzzles: boolean): void {
+    this.emit({ hasNewPuzzles })
+  }
+
+  #change(change: UpdateUserProfileMutationVariables): Promise<void> {
+    const changed = this.#lastChange.then(async () => {
+      const variables = { ...change, recreateAvatar: false, validateOnly: false }
+      const { update_user_profile } = await this.#services.api.request(UpdateUserProfile, variables)
+      if (!update_user_profile?.user) throw new ApiError('The server named no user', 'refused')
+      const user = toUserProfile(update_user_profile.user)
+      if (user.id === this.state.user?.id) this.emit({ user })
+    })
+    this.#lastChange = changed.catch(() => {})
+    return changed
+  }
+
+  #connectionRestored(): void {
+    void this.retry()
+    if (this.state.usernameStatus === 'failed') void this.usernameTyped(this.#typedName)
+  }
+
+  #userChanged(): void {
+    this.#newestName()
+    this.emit({ user: null, usernameStatus: 'initial', isSignInAdvised: false, hasNewPuzzles: false })
+    void this.load()
+  }
+
+  #userMadeSomething(): void {
+    if (this.state.user?.isAnonymous) this.emit({ isSignInAdvised: true })
+  }
+}
+
+function statusOfRefusal(error: unknown): 'taken' | 'refused' | 'failed' {
+  throwUnlessApiError(error)
+  if (error.kind !== 'refused') return 'failed'
+  return error.message.includes('already exists') ? 'taken' : 'refused'
+}
