@@ -68,6 +68,19 @@ export class App {
     await this.reload()
   }
 
+  /** The user has crafted pockets before, numbered from 1 on. */
+  async havePockets(...samples: readonly ('01' | '02' | '03' | '04' | 'demo')[]): Promise<void> {
+    for (const sample of samples) {
+      const image = await readFile(
+        new URL(`../server/bricks/samples/${sample}.jpg`, import.meta.url),
+        'base64',
+      )
+      await this.request(SaveScanDraft, { image, width: 327, is_demo: false })
+      await this.request(UseScanDraft, { scan_type: 'POM' })
+    }
+    await this.reload()
+  }
+
   get tabBar(): Locator {
     return this.page.getByRole('navigation')
   }

@@ -24,8 +24,16 @@ export function emptyTable(): Promise<Buffer> {
  */
 export function cameraOver(pile: Pile) {
   const film = join(tmpdir(), `pile-${pile}-${process.pid}.mjpeg`)
-  const photo = readFileSync(photoOf(pile))
+  holdCameraOver(readFileSync(photoOf(pile)), film)
+  return cameraThatPlays(film)
+}
+
+/** What the camera sees from its next opening on: a JPEG. */
+export function holdCameraOver(photo: Buffer, film: string): void {
   writeFileSync(film, Buffer.concat([photo, photo]))
+}
+
+export function cameraThatPlays(film: string) {
   const args = [
     '--use-fake-ui-for-media-stream',
     '--use-fake-device-for-media-stream',

@@ -49,11 +49,25 @@ export const routes: RouteTable = {
 
   // Pockets and sets
   '/workshopParts': comingPage('/workshopParts', 'Scan'),
-  '/scansFeed': comingPage('/scansFeed', 'Scan', { hasTabBar: false }),
-  '/pomHowTo': comingPage('/pomHowTo', 'Scan', { transition: 'slide-up', hasTabBar: false }),
-  collection_bricks: comingPage('collection_bricks', 'Scan'),
-  '/collection_sets': comingPage('/collection_sets', 'Scan'),
-  '/collection_theme': comingPage('/collection_theme', 'Scan'),
+  '/scansFeed': {
+    hasTabBar: false,
+    load: () => import('../features/pockets/list/pockets-route').then((module) => module.pocketsRoute),
+  },
+  '/pomHowTo': {
+    transition: 'slide-up',
+    hasTabBar: false,
+    load: () =>
+      import('../features/pockets/intro/pockets-intro-route').then((module) => module.pocketsIntroRoute),
+  },
+  collection_bricks: {
+    load: () => import('../features/collection/collection-routes').then((module) => module.inventoryRoute),
+  },
+  '/collection_sets': {
+    load: () => import('../features/collection/collection-routes').then((module) => module.ownSetsRoute),
+  },
+  '/collection_theme': {
+    load: () => import('../features/collection/collection-routes').then((module) => module.themeRoute),
+  },
 
   // Puzzles
   '/puzzlesScreen': comingTab('/puzzlesScreen', 'Puzzles'),

@@ -32,7 +32,6 @@ import { TabsBloc } from './shell/tabs-bloc'
 /** What pages get, and what only the start needs. */
 export type Services = AppServices & {
   readonly session: Session
-  readonly rest: AuthenticatedRestClient
   readonly tabs: TabsBloc
   readonly links: OneLinkBloc
 }

@@ -4,6 +4,7 @@ import { BrowserHistory } from '../core/navigation/browser-history'
 import { overlays } from '../core/navigation/overlays'
 import { shownPage } from '../core/navigation/stacks'
 import { onChange } from '../core/state-holder'
+import { followOffers } from '../features/pockets/transfer/follow-offers'
 import { FirstRun } from './first-run'
 import { followLifecycle } from './lifecycle'
 import { linkInAddress } from './links/link-in-address'
@@ -22,6 +23,7 @@ export async function startServices(services: Services): Promise<void> {
   navigator.subscribe(history.changed)
   overlays.subscribe(history.changed)
   followLifecycle(services)
+  followOffers(services)
   events.on('ConnectionRestored', () => void settings.loadLocale())
   status.watchConnectivity()
   void remoteConfig.initRemoteConfig()

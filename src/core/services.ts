@@ -1,6 +1,7 @@
 import type { SoundFeedbackService } from '../platform/sound-feedback'
 import type { AnalyticsService } from './analytics/analytics'
 import type { Api } from './api/api'
+import type { AuthenticatedRestClient } from './api/rest'
 import type { AppEventBus } from './events'
 import type { PageNavigator } from './navigation/page-navigator'
 import type { PushNotificationBloc } from './notifications/push-bloc'
@@ -20,6 +21,7 @@ import type { Preferences } from './storage/preferences'
  */
 export interface AppServices {
   readonly api: Api
+  readonly rest: AuthenticatedRestClient
   readonly events: AppEventBus
   readonly preferences: Preferences
   readonly analytics: AnalyticsService

@@ -58,6 +58,7 @@ export class Camera {
   #video: HTMLVideoElement | null = null
   /** What the lens can't do is cut out of the picture. */
   #cut = 1
+  #sketch: OffscreenCanvasRenderingContext2D | undefined
   #seen = () => {}
   /** Done once there is something to see, and to take a photo of. */
   readonly firstPicture = new Promise<void>((resolve) => {
@@ -122,6 +123,17 @@ export class Camera {
       width,
       height,
     )
+  }
+
+  /** The middle of what is shown, as large as asked for. Empty while there is nothing to see. */
+  look(size: number): ImageData | null {
+    const video = this.#video
+    if (!video || video.readyState < HTMLMediaElement.HAVE_CURRENT_DATA) return null
+    this.#sketch ??= new OffscreenCanvas(size, size).getContext('2d', { willReadFrequently: true })!
+    const { videoWidth: width, videoHeight: height } = video
+    const side = Math.min(width, height)
+    this.#sketch.drawImage(video, (width - side) / 2, (height - side) / 2, side, side, 0, 0, size, size)
+    return this.#sketch.getImageData(0, 0, size, size)
   }
 
   /** What is shown stands still until `showIn(null)`, so that its page can leave with it. */

@@ -45,7 +45,11 @@ export interface IdeaSet {
   readonly userCount: number
 }
 
-export function toIdeaItem(buildable: BuildableBodyFragment, known: Partial<IdeaItem> = {}): IdeaItem {
+/** Lists of sets tell less about each than others do. */
+type Buildable = Pick<BuildableBodyFragment, 'id' | 'name' | 'part_count' | 'media'> &
+  Partial<Pick<BuildableBodyFragment, 'type' | 'in_favorite'>>
+
+export function toIdeaItem(buildable: Buildable, known: Partial<IdeaItem> = {}): IdeaItem {
   return {
     id: buildable.id ?? '',
     kind: kinds[buildable.type ?? ''] ?? 'unknown',

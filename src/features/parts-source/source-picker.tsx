@@ -9,7 +9,6 @@ import { sourceTitles } from './source-name'
 import styles from './source-picker.module.css'
 import { SourceRow } from './source-row'
 import { hasParts, type UserPartsDataBloc } from './user-parts-bloc'
-import { isWayToBuild } from './ways-to-build'
 
 /** How far a pinned header shrinks: from 76 to 28, below the phone's own bar. */
 const shrinkage = 48
@@ -49,9 +48,6 @@ function Picker({ userParts, current, onSelect, isPinned, isLate }: PickerProps)
   useScrolling(place, isOpen, setIsOpen)
   useEffect(() => (isOpen ? overlays.opened(() => setIsOpen(false)) : undefined), [isOpen])
 
-  const modes = scanModes.filter((mode) => mode === current || hasParts(data, mode) || isWayToBuild(mode))
-  const canOpen = modes.length > 1
-
   const tapped = (mode: ScanMode) => {
     userParts.sourceTapped(mode, isOpen)
     setIsOpen(!isOpen)
@@ -79,14 +75,13 @@ function Picker({ userParts, current, onSelect, isPinned, isLate }: PickerProps)
         <Fold isOpen={isOpen}>
           <p className={styles.title}>{t('Match ideas with the\u00a0bricks you have')}</p>
         </Fold>
-        {modes.map((mode) => (
+        {scanModes.map((mode) => (
           <Fold key={mode} isOpen={isOpen || mode === current}>
             <SourceRow
               mode={mode}
               data={data}
               isSelected={mode === current}
               isOpen={isOpen}
-              canOpen={canOpen}
               onTap={() => tapped(mode)}
             />
           </Fold>
@@ -95,13 +90,12 @@ function Picker({ userParts, current, onSelect, isPinned, isLate }: PickerProps)
           <button
             type="button"
             className={styles.line}
-            disabled={!canOpen}
             tabIndex={-1}
             aria-hidden
             onClick={() => tapped(current)}
           >
             {t(sourceTitles[current])} · {t('bricksCount', { count: data[current].brickCount })}
-            {canOpen && <Icon name="arrow-up-down" size={16} />}
+            <Icon name="arrow-up-down" size={16} />
           </button>
         )}
       </div>

@@ -27,12 +27,10 @@ interface SourceRowProps {
   isSelected: boolean
   /** The list is open: this is one choice among others. */
   isOpen: boolean
-  /** There are others to choose from. */
-  canOpen: boolean
   onTap: () => void
 }
 
-export function SourceRow({ mode, data, isSelected, isOpen, canOpen, onTap }: SourceRowProps) {
+export function SourceRow({ mode, data, isSelected, isOpen, onTap }: SourceRowProps) {
   const t = useText()
   const isFilled = hasParts(data, mode)
   const isDemo = mode === 'single' && data.isDemo
@@ -41,9 +39,8 @@ export function SourceRow({ mode, data, isSelected, isOpen, canOpen, onTap }: So
     <Pressable
       className={styles.row}
       data-selected={isSelected || undefined}
-      aria-expanded={isSelected && canOpen ? isOpen : undefined}
+      aria-expanded={isSelected ? isOpen : undefined}
       aria-pressed={isOpen ? isSelected : undefined}
-      disabled={isFilled && !canOpen}
       onClick={onTap}
     >
       <span className={styles.picture}>
@@ -61,16 +58,14 @@ export function SourceRow({ mode, data, isSelected, isOpen, canOpen, onTap }: So
         </span>
       </span>
       {isDemo && <span className={styles.demo}>{t('Demo photo')}</span>}
-      {canOpen && (
-        <span className={styles.end}>
-          {isFilled && (
-            <span className={styles.choice}>
-              <ChoiceMark chosen={isSelected} />
-            </span>
-          )}
-          {isSelected && <Icon name="arrow-up-down" size={24} className={styles.arrows} />}
-        </span>
-      )}
+      <span className={styles.end}>
+        {isFilled && (
+          <span className={styles.choice}>
+            <ChoiceMark chosen={isSelected} />
+          </span>
+        )}
+        {isSelected && <Icon name="arrow-up-down" size={24} className={styles.arrows} />}
+      </span>
     </Pressable>
   )
 }

@@ -3,16 +3,13 @@ import { useNavigator } from '../../core/navigation/navigator'
 import { useStateOf } from '../../core/use-state-of'
 import { Appear, PrimaryButton, TextButton } from '../../design-system'
 import { useText } from '../../l10n'
-import { hasParts, PartsSourceButton } from '../parts-source'
+import { hasParts } from '../parts-source'
 import { openScanner, showHowToScanSheet } from '../scanner'
-import { DemoCard } from './demo-card'
-import { IdeasTip } from './ideas-tip'
+import { EmptyWay } from './empty-way'
+import { DemoCard } from './motivator-card'
 import styles from './quick-play.module.css'
 import { ScanCard } from './scan-card'
 import type { WorkshopPageProps } from './workshop-page'
-
-/** Fewer bricks make next to nothing. */
-const enoughBricks = 10
 
 /** One scan, one build: the last scan, or the way to the first. */
 export function QuickPlay({ workshop, userParts }: WorkshopPageProps) {
@@ -27,48 +24,35 @@ export function QuickPlay({ workshop, userParts }: WorkshopPageProps) {
   }, [navigator])
 
   const scan = () => {
-    workshop.scanTapped()
+    workshop.scanTapped('single')
     openScanner(navigator, { mode: 'single', source: 'quick_play_workshop' })
   }
   const scanDemo = () => {
     workshop.demoTapped()
     openScanner(navigator, { mode: 'single', source: 'demo', isDemo: true })
   }
-  const showIdeas = () => {
-    workshop.ideasTapped()
-    navigator.selectTab('ideas')
-  }
 
   if (!hasParts(data, 'single'))
     return (
-      <>
-        <Appear className={styles.middle}>
-          <PartsSourceButton mode="single" size={120} label={t('Scan for a quick play')} onTap={scan} />
-          <h2 className={styles.call}>{t('Scan for a quick play')}</h2>
-          <p className={styles.text}>{t('Match ideas with the\u00a0bricks you have')}</p>
-          <TextButton className={styles.howTo} onClick={() => void showHowToScanSheet('light')}>
-            {t('How to scan bricks')}
-          </TextButton>
-        </Appear>
-        <Appear after={150}>
-          <DemoCard onTap={scanDemo} />
-        </Appear>
-      </>
+      <EmptyWay
+        way="single"
+        call="Scan for a quick play"
+        text={'Match ideas with the\u00a0bricks you have'}
+        onTap={scan}
+        card={<DemoCard onTap={scanDemo} />}
+      >
+        <TextButton className={styles.howTo} onClick={() => void showHowToScanSheet('light')}>
+          {t('How to scan bricks')}
+        </TextButton>
+      </EmptyWay>
     )
 
   return (
-    <>
-      <Appear className={styles.middle}>
-        <ScanCard data={data} />
-        <PrimaryButton size="s" icon="single-data-source" onClick={scan}>
-          {t('Start over')}
-        </PrimaryButton>
-      </Appear>
-      {data.single.brickCount >= enoughBricks && (
-        <Appear after={150}>
-          <IdeasTip scanDate={data.scanDate} onTap={showIdeas} />
-        </Appear>
-      )}
-    </>
+    <Appear className={styles.middle}>
+      <ScanCard data={data} onTap={() => void navigator.push('/scan', {})} />
+      <PrimaryButton size="s" icon="single-data-source" onClick={scan}>
+        {t('Start over')}
+      </PrimaryButton>
+    </Appear>
   )
 }

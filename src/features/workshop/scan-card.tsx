@@ -1,27 +1,35 @@
 import type { UserPartsInfo } from '../../core/models/user-parts-info'
-import { AppImage, ScanFrame } from '../../design-system'
+import { AppImage, Pressable, ScanFrame } from '../../design-system'
 import { useText } from '../../l10n'
 import { daysSince } from '../parts-source'
 import styles from './scan-card.module.css'
 
-/** The last quick scan, as cut out of its photo. */
-export function ScanCard({ data }: { data: UserPartsInfo }) {
+interface ScanCardProps {
+  data: UserPartsInfo
+  onTap: () => void
+}
+
+/** The last quick scan, as cut out of its photo. A tap shows what was found in it. */
+export function ScanCard({ data, onTap }: ScanCardProps) {
   const t = useText()
   const days = daysSince(data.scanDate)
+  const count = t('bricksCount', { count: data.single.brickCount })
   return (
     <>
-      <ScanFrame className={styles.frame}>
-        <AppImage
-          src={data.single.items[0]?.imageUrl}
-          alt=""
-          fit="cover"
-          placeholder
-          className={styles.photo}
-        />
-        {data.isDemo && <span className={styles.demo}>{t('Demo photo')}</span>}
-      </ScanFrame>
+      <Pressable className={styles.scan} aria-label={count} onClick={onTap}>
+        <ScanFrame>
+          <AppImage
+            src={data.single.items[0]?.imageUrl}
+            alt=""
+            fit="cover"
+            placeholder
+            className={styles.photo}
+          />
+          {data.isDemo && <span className={styles.demo}>{t('Demo photo')}</span>}
+        </ScanFrame>
+      </Pressable>
       <p className={styles.count}>
-        {t('bricksCount', { count: data.single.brickCount })}
+        {count}
         {days > 0 && <span className={styles.age}>{t('daysAgo', { count: days })}</span>}
       </p>
     </>

@@ -1,30 +1,66 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { testServices } from '../../core/testing'
 import { UserPartsDataBloc } from '../parts-source'
 import { UserPartsData } from '../parts-source/operations.generated'
+import { nextWay, tipFor } from './tips'
 import { WorkshopBloc } from './workshop-bloc'
 
-it('tells what it shows whenever the user comes to it, and leads from a scan to its ideas', async () => {
-  const services = testServices({ last_ideas_data_source: '"collection"' })
+/** How many bricks there are in the scan, in sets and in pockets, and how many pockets. */
+async function openWorkshop(scan: number, sets = 0, pockets = 0, pocketCount = 1) {
+  const services = testServices()
   services.answer(UserPartsData, () => ({
-    user_parts_data: { current_scan: { brick_count: 40 }, user_sets: { total_brick_count: 90 } },
+    user_parts_data: {
+      current_scan: { brick_count: scan },
+      user_sets: { total_brick_count: sets, total_set_count: sets ? 1 : 0 },
+      multiscan: { total_brick_count: pockets, total_scan_count: pockets ? pocketCount : 0 },
+    },
   }))
   const userParts = new UserPartsDataBloc(services)
-  const workshop = new WorkshopBloc({ ...services, userParts })
-  // Nobody knows yet what there is to see.
-  workshop.tabShown()
-  expect(services.tracked).toEqual([])
   await userParts.load()
-  const shown = ['quick_play_workshop_shown', { state: 'with_scan', parts_count: 40 }]
-  expect(services.tracked).toEqual([shown])
+  const workshop = new WorkshopBloc({ ...services, userParts })
+  return { workshop, userParts, tracked: services.tracked }
+}
 
-  // There is no page for sets yet.
-  userParts.workshopModeChanged('collection')
+it('tells what it shows whenever the user comes to it or changes the way', async () => {
+  const { workshop, userParts, tracked } = await openWorkshop(40, 90)
   workshop.tabShown()
-  expect(workshop.state.way).toBe('single')
-  expect(services.tracked).toEqual([shown, shown])
+  userParts.workshopModeChanged('collection')
+  // Nobody has told this user what pockets are.
+  userParts.workshopModeChanged('multiscan')
+  expect(workshop.state).toEqual({ way: 'multiscan', showsPromo: true })
+  workshop.introTapped('pockets_promo')
+  expect(workshop.state.showsPromo).toBe(false)
+  workshop.tabShown()
+  expect(tracked).toEqual([
+    ['quick_play_workshop_shown', { state: 'with_scan', parts_count: 40 }],
+    ['set_workshop_shown', { state: 'with_sets', parts_count: 90, sets_count: 1 }],
+    ['pockets_workshop_shown', { state: 'pockets_promo', parts_count: 0, pockets_count: 0 }],
+    ['how_pockets_works_tapped', { source: 'pockets_promo' }],
+    ['pockets_workshop_shown', { state: 'empty', parts_count: 0, pockets_count: 0 }],
+  ])
+})
 
+it('leads to the ideas for the parts that it shows', async () => {
+  const { workshop, userParts } = await openWorkshop(40, 90)
+  workshop.ideasTapped('collection')
   expect(userParts.state.selectedSource).toBe('collection')
-  workshop.ideasTapped()
-  expect(userParts.state.selectedSource).toBe('single')
+  await vi.waitFor(() => expect(userParts.state.status).toBe('success'))
+})
+
+it.each([
+  // [scan, sets, pockets, number of pockets] gives hint and tip of quick play, sets and pockets.
+  [[40], 'collection ideas, null null, null leaderboard'],
+  [[9], 'collection null, null null, null leaderboard'],
+  [[40, 90], 'null ideas, multiscan null, null leaderboard'],
+  [[40, 90, 120, 2], 'null ideas, null ideas, null leaderboard'],
+  [[40, 90, 120, 3], 'null ideas, null ideas, null ideas'],
+  [[40, 90, 500, 1], 'null ideas, null ideas, null ideas'],
+  [[0, 0, 300, 3], 'null null, null null, null null'],
+] as const)('with %j bricks it says %s', async (bricks, expected) => {
+  const { userParts } = await openWorkshop(...(bricks as unknown as [number]))
+  const { data } = userParts.state
+  const said = (['single', 'collection', 'multiscan'] as const).map(
+    (way) => `${nextWay(way, data)} ${tipFor(way, data)}`,
+  )
+  expect(said.join(', ')).toBe(expected)
 })

@@ -1,33 +1,45 @@
+import type { ScanMode } from '../../core/models/scan-mode'
 import type { Use } from '../../core/services'
 import { onChange, StateHolder } from '../../core/state-holder'
-import { hasParts, isWayToBuild, type UserPartsDataBloc, type WayToBuild } from '../parts-source'
+import { hasParts, type UserPartsDataBloc } from '../parts-source'
 
 interface WorkshopState {
-  /** Whose page is shown. */
-  readonly way: WayToBuild
+  /** The way to build whose page is shown. */
+  readonly way: ScanMode
+  /** The page of pockets tells what they are, to those who don't know them yet. */
+  readonly showsPromo: boolean
 }
+
+/** What can be tapped on the pages of sets and pockets, as statistics call it. */
+type Tapped =
+  | 'sets_collection_tapped'
+  | 'sets_parts_collection_tapped'
+  | 'pockets_collection_tapped'
+  | 'pocket_parts_collection_tapped'
 
 /** The ways to build that the home tab offers, and what statistics learn of them. */
 export class WorkshopBloc extends StateHolder<WorkshopState> {
   readonly #services: Use<'analytics' | 'userParts'>
-  /** The user has come to the tab, and it is still unknown what they see there. */
+  /** The user has come to the tab or to another way, and it is still unknown what they see there. */
   #isShownNewly = false
 
   constructor(services: Use<'analytics' | 'userParts'>) {
     const { userParts } = services
-    super({ way: shownWay(userParts) })
+    super(shown(userParts))
     this.#services = services
     this.onClose(
       onChange(
         userParts,
-        () => shownWay(userParts),
-        (way) => {
-          this.emit({ way })
-          this.tabShown()
-        },
+        ({ workshopMode }) => workshopMode,
+        () => (this.#isShownNewly = true),
       ),
     )
-    this.onClose(userParts.subscribe(() => this.#reportShown()))
+    this.onClose(
+      userParts.subscribe(() => {
+        this.emit(shown(userParts))
+        this.#reportShown()
+      }),
+    )
   }
 
   tabShown(): void {
@@ -35,29 +47,77 @@ export class WorkshopBloc extends StateHolder<WorkshopState> {
     this.#reportShown()
   }
 
-  scanTapped(): void {
-    this.#log('quick_play_scan_tapped', { state: this.#quickPlay.state })
+  scanTapped(way: 'single' | 'multiscan'): void {
+    const name = way === 'single' ? 'quick_play_scan_tapped' : 'pockets_scan_tapped'
+    this.#log(name, { state: this.#stateOf(way) })
+  }
+
+  addSetsTapped(): void {
+    const { itemCount } = this.#services.userParts.state.data.collection
+    this.#log('add_sets_tapped', {
+      state: itemCount > 0 ? 'with_sets' : 'empty',
+      ...this.#counts('collection'),
+    })
+  }
+
+  tapped(name: Tapped): void {
+    const counts = this.#counts(name.startsWith('sets') ? 'collection' : 'multiscan')
+    this.#log(name, counts)
   }
 
   demoTapped(): void {
     this.#log('try_demo_tapped', { source: 'empty_quick_play_workshop' })
   }
 
-  /** The ideas that follow are for the quick scan. */
-  ideasTapped(): void {
-    this.#log('explore_ideas_tapped', { source: 'tips_quick_play_workshop' })
-    this.#services.userParts.partsSourceSelected('single')
+  /** The user is about to learn what pockets are. */
+  introTapped(source: 'pockets_promo' | 'pockets_workshop'): void {
+    this.#log('how_pockets_works_tapped', { source })
+    this.#services.userParts.multiscanTutorialSeen()
+  }
+
+  /** The ideas that follow are for the parts of this way. */
+  ideasTapped(way: ScanMode, source: 'tips' | 'page' = 'tips'): void {
+    const page = { single: 'quick_play_workshop', collection: 'set_workshop', multiscan: 'pockets_workshop' }[
+      way
+    ]
+    this.#log('explore_ideas_tapped', {
+      source: source === 'tips' ? `tips_${page}` : page,
+    })
+    this.#services.userParts.partsSourceSelected(way)
+  }
+
+  leaderboardTapped(): void {
+    this.#log('leaderboard_promo_tapped', {
+      parts_count: this.#services.userParts.state.data.multiscan.brickCount,
+      source: 'pockets_workshop',
+      action: 'leaderboard',
+    })
   }
 
   #reportShown(): void {
     if (!this.#isShownNewly || !this.#services.userParts.state.isKnown) return
     this.#isShownNewly = false
-    this.#log('quick_play_workshop_shown', this.#quickPlay)
+    const { way } = this.state
+    const names = {
+      single: 'quick_play_workshop_shown',
+      collection: 'set_workshop_shown',
+      multiscan: 'pockets_workshop_shown',
+    }
+    const state = this.state.showsPromo ? 'pockets_promo' : this.#stateOf(way)
+    this.#log(names[way], { state, ...this.#counts(way) })
   }
 
-  get #quickPlay() {
-    const { data } = this.#services.userParts.state
-    return { state: hasParts(data, 'single') ? 'with_scan' : 'empty', parts_count: data.single.brickCount }
+  #stateOf(way: ScanMode): string {
+    const filled = { single: 'with_scan', collection: 'with_sets', multiscan: 'with_pockets' }
+    return hasParts(this.#services.userParts.state.data, way) ? filled[way] : 'empty'
+  }
+
+  #counts(way: ScanMode): Record<string, number> {
+    const { brickCount: parts_count, itemCount } = this.#services.userParts.state.data[way]
+    if (way === 'single') return { parts_count }
+    return way === 'collection'
+      ? { parts_count, sets_count: itemCount }
+      : { parts_count, pockets_count: itemCount }
   }
 
   #log(name: string, properties: Readonly<Record<string, string | number>>): void {
@@ -65,6 +125,7 @@ export class WorkshopBloc extends StateHolder<WorkshopState> {
   }
 }
 
-function shownWay({ state }: UserPartsDataBloc): WayToBuild {
-  return isWayToBuild(state.workshopMode) ? state.workshopMode : 'single'
+function shown({ state }: UserPartsDataBloc): WorkshopState {
+  const { workshopMode: way, multiscanTutorialShown } = state
+  return { way, showsPromo: way === 'multiscan' && !multiscanTutorialShown }
 }

@@ -1,52 +1,118 @@
-import { type ComponentType, useEffect } from 'react'
+import { useEffect } from 'react'
+import { type ScanMode, scanModes } from '../../core/models/scan-mode'
+import { useNavigator } from '../../core/navigation/navigator'
 import { useStateOf } from '../../core/use-state-of'
 import { ErrorState, Loader, Tabs } from '../../design-system'
 import { useText } from '../../l10n'
 import { setStatusBar } from '../../platform/screen'
-import { hasParts, sourceTitles, type UserPartsDataBloc, waysToBuild, type WayToBuild } from '../parts-source'
+import { soundFeedback } from '../../platform/sound-feedback'
+import { hasParts, sourceTitles, type UserPartsDataBloc } from '../parts-source'
+import { CounterStrip } from './counter-strip'
+import { NoPockets, NoSets } from './empty-way'
+import { PocketsPromo } from './pockets-promo'
 import { QuickPlay } from './quick-play'
+import { PocketsStack, SetsStack } from './stack-page'
+import { WaysCarousel } from './ways-carousel'
 import type { WorkshopBloc } from './workshop-bloc'
 import styles from './workshop-page.module.css'
+import { WorkshopSourceHint, WorkshopTips } from './workshop-tips'
 
 export interface WorkshopPageProps {
   workshop: WorkshopBloc
   userParts: UserPartsDataBloc
 }
 
-const pages: Record<WayToBuild, ComponentType<WorkshopPageProps>> = { single: QuickPlay }
-
-/** The home tab: what the user has to build with, and how to get more. */
-export function WorkshopPage({ workshop, userParts }: WorkshopPageProps) {
+/** The home tab: three ways to build, what the user has for each, and how to get more. */
+export function WorkshopPage(props: WorkshopPageProps) {
   const t = useText()
-  const way = useStateOf(workshop, (state) => state.way)
-  const status = useStateOf(userParts, (state) => state.status)
-  // Nothing may have become something since: only an answer says that there is nothing.
-  const isKnown = useStateOf(userParts, ({ status, data }) => status === 'success' || hasParts(data, way))
-  const Page = pages[way]
-  useEffect(() => setStatusBar('#ccc4bc'), [])
+  const { workshop, userParts } = props
+  const { way, showsPromo } = useStateOf(workshop)
+  useEffect(() => setStatusBar(showsPromo ? '#292726' : '#ccc4bc'), [showsPromo])
 
   return (
-    <div className={styles.workshop} data-testid="pmHomeScreen">
+    <div className={styles.workshop} data-dark={showsPromo || undefined} data-testid="pmHomeScreen">
       <h1 className={styles.title}>{t('Workshop')}</h1>
-      {waysToBuild.length > 1 && (
-        <div className={styles.ways}>
-          <Tabs
-            look="pill"
-            label={t('Workshop')}
-            tabs={waysToBuild.map((name) => ({ name, title: t(sourceTitles[name]) }))}
-            chosen={way}
-            onChoose={(name) => userParts.workshopModeChanged(name)}
-          />
-        </div>
-      )}
-      {isKnown && status === 'error' && <ErrorState compact onRetry={() => void userParts.load()} />}
-      {isKnown ? (
-        <Page workshop={workshop} userParts={userParts} />
-      ) : (
-        <div className={styles.waiting}>
-          {status === 'error' ? <ErrorState onRetry={() => void userParts.load()} /> : <Loader delay={300} />}
-        </div>
-      )}
+      <div className={styles.ways}>
+        <Tabs
+          look="pill"
+          label={t('Workshop')}
+          tabs={scanModes.map((name) => ({ name, title: t(sourceTitles[name]) }))}
+          chosen={way}
+          onChoose={(chosen) => {
+            soundFeedback.playHapticFeedback('lightImpact')
+            userParts.workshopModeChanged(chosen)
+          }}
+        />
+      </div>
+      <WaysCarousel
+        way={way}
+        onSwipe={(swiped) => userParts.workshopModeChanged(swiped)}
+        page={(mode) => <WayPage {...props} way={mode} />}
+        strip={(mode) => <PartsCounter {...props} way={mode} />}
+      />
     </div>
+  )
+}
+
+interface WayProps extends WorkshopPageProps {
+  way: ScanMode
+}
+
+function WayPage({ way, ...props }: WayProps) {
+  const { userParts } = props
+  const status = useStateOf(userParts, (state) => state.status)
+  const isFilled = useStateOf(userParts, ({ data }) => hasParts(data, way))
+  const isIntroduced = useStateOf(userParts, (state) => state.multiscanTutorialShown)
+  const retry = () => void userParts.load()
+
+  // Nothing may have become something since: only an answer says that there is nothing.
+  if (!isFilled && status !== 'success')
+    return (
+      <div className={styles.waiting}>
+        {status === 'error' ? <ErrorState onRetry={retry} /> : <Loader delay={300} />}
+      </div>
+    )
+  const failure = status === 'error' && <ErrorState compact onRetry={retry} />
+  if (!isFilled) {
+    if (way === 'single') return <QuickPlay {...props} />
+    if (way === 'collection') return <NoSets {...props} />
+    return isIntroduced ? <NoPockets {...props} /> : <PocketsPromo {...props} />
+  }
+  return (
+    <>
+      {failure}
+      <WorkshopSourceHint {...props} way={way} />
+      {way === 'single' && <QuickPlay {...props} />}
+      {way === 'collection' && <SetsStack {...props} />}
+      {way === 'multiscan' && <PocketsStack {...props} />}
+      <WorkshopTips {...props} way={way} />
+    </>
+  )
+}
+
+/** How many bricks the sets or pockets hold; leads to all of them. */
+function PartsCounter({ workshop, userParts, way }: WayProps) {
+  const t = useText()
+  const navigator = useNavigator()
+  const count = useStateOf(userParts, ({ data }) => data[way].brickCount)
+  if (way === 'single' || count === 0) return null
+  return way === 'collection' ? (
+    <CounterStrip
+      count={count}
+      label={t('bricksInSetsCaption', { count })}
+      onTap={() => {
+        workshop.tapped('sets_parts_collection_tapped')
+        void navigator.push('collection_bricks', {})
+      }}
+    />
+  ) : (
+    <CounterStrip
+      count={count}
+      label={t('bricksInPocketsCaption', { count })}
+      onTap={() => {
+        workshop.tapped('pocket_parts_collection_tapped')
+        void navigator.push('/workshopParts', {})
+      }}
+    />
   )
 }

@@ -1,20 +1,26 @@
 import type { LoadedBloc } from '../../../core/loaded'
-import { AppImage, Grid, Loaded } from '../../../design-system'
+import { useNavigator } from '../../../core/navigation/navigator'
+import { AppImage, Grid, Loaded, Pressable } from '../../../design-system'
 import { useText } from '../../../l10n'
 import type { CatalogTheme } from './api'
 import styles from './themes.module.css'
 
 /** The themes of official sets, to look through before anything is typed. */
 export function Themes({ themes }: { themes: LoadedBloc<readonly CatalogTheme[]> }) {
+  const navigator = useNavigator()
   return (
     <Loaded of={themes} placeholder={<Shimmer />}>
       {(found) => (
         <Grid columns={2} gap={8} className={styles.themes}>
           {found.map(({ id, name, logoUrl, imageUrl }) => (
-            <figure key={id} className={styles.theme}>
+            <Pressable
+              key={id}
+              className={styles.theme}
+              onClick={() => void navigator.push('/collection_theme', { id, name })}
+            >
               <AppImage src={logoUrl} alt={name} className={styles.logo} />
               <AppImage src={imageUrl} alt="" className={styles.picture} />
-            </figure>
+            </Pressable>
           ))}
         </Grid>
       )}

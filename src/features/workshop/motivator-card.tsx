@@ -1,11 +1,22 @@
-import { useEffect, useRef, useState } from 'react'
-import { Mascot, MascotAnimator, mascotSteps, prefersReducedMotion, Pressable } from '../../design-system'
-import { useText } from '../../l10n'
-import styles from './demo-card.module.css'
+import { type ReactNode, useEffect, useRef, useState } from 'react'
+import {
+  Mascot,
+  MascotAnimator,
+  type MascotStep,
+  mascotSteps,
+  prefersReducedMotion,
+  Pressable,
+} from '../../design-system'
+import { type Text, useText } from '../../l10n'
+import { PocketBag } from '../pockets'
+import styles from './motivator-card.module.css'
 import duck from './pictures/duck.webp'
 import fox from './pictures/fox.webp'
 import parrot from './pictures/parrot.webp'
 import penguin from './pictures/penguin.webp'
+import blues from './pictures/pocket-blues.webp'
+import garden from './pictures/pocket-garden.webp'
+import reds from './pictures/pocket-reds.webp'
 import robot from './pictures/robot.webp'
 import rocket from './pictures/rocket.webp'
 import turtle from './pictures/turtle.webp'
@@ -22,21 +33,78 @@ const builds = [
   { picture: turtle, colour: '#8159d1' },
 ]
 
+interface MotivatorCardProps {
+  onTap: () => void
+}
+
 /** Shows what can be built, and lets those without bricks at hand try it with a pile of ours. */
-export function DemoCard({ onTap }: { onTap: () => void }) {
+export function DemoCard({ onTap }: MotivatorCardProps) {
+  return (
+    <MotivatorCard
+      text="Hundreds of builds await.  "
+      call="Try a demo scan >"
+      mascot={mascotSteps.lookUp}
+      onTap={onTap}
+    >
+      <Builds />
+    </MotivatorCard>
+  )
+}
+
+/** What becomes of sets that are taken apart. */
+export function SetsCard({ onTap }: MotivatorCardProps) {
+  return (
+    <MotivatorCard
+      text="Rebuild your sets "
+      call="into something new >"
+      mascot={mascotSteps.lookUp}
+      onTap={onTap}
+    >
+      <Builds isPlain />
+    </MotivatorCard>
+  )
+}
+
+/** Leads to what pockets are. */
+export function PocketsCard({ onTap }: MotivatorCardProps) {
+  return (
+    <MotivatorCard
+      text="Build big. Use every brick. "
+      call="Learn about pockets >"
+      mascot={mascotSteps.lookUp}
+      onTap={onTap}
+    >
+      <span className={styles.bags}>
+        <PocketBag photo={reds} number={1} size="xs" turn={-4} />
+        <PocketBag photo={garden} number={2} size="xs" turn={2} />
+        <PocketBag photo={blues} number={3} size="xs" turn={5} />
+      </span>
+    </MotivatorCard>
+  )
+}
+
+interface CardProps extends MotivatorCardProps {
+  text: Text
+  /** The end of the sentence, in orange. */
+  call: Text
+  mascot: MascotStep
+  children: ReactNode
+}
+
+function MotivatorCard({ text, call, mascot: step, onTap, children }: CardProps) {
   const t = useText()
   const [mascot] = useState(() => new MascotAnimator('up'))
   useEffect(() => {
-    void mascot.play(mascotSteps.lookUp)
+    void mascot.play(step)
     return () => mascot.stop()
-  }, [mascot])
+  }, [mascot, step])
 
   return (
     <Pressable className={styles.card} onClick={onTap}>
-      <Builds />
+      {children}
       <span className={styles.words}>
         <span className={styles.text}>
-          {t('Hundreds of builds await.  ')} <span className={styles.call}>{t('Try a demo scan >')}</span>
+          {t(text)} <span className={styles.call}>{t(call)}</span>
         </span>
         <Mascot size={50} animator={mascot} />
       </span>
@@ -49,7 +117,7 @@ const stay = 3000
 const step = 800
 
 /** Goes round for ever: the row is there twice, and begins anew where both look the same. */
-function Builds() {
+function Builds({ isPlain }: { isPlain?: boolean }) {
   const row = useRef<HTMLSpanElement>(null)
   useEffect(() => {
     if (prefersReducedMotion()) return
@@ -72,7 +140,7 @@ function Builds() {
   return (
     <span ref={row} className={styles.builds}>
       {[...builds, ...builds].map(({ picture, colour }, index) => (
-        <span key={index} className={styles.build} style={{ background: colour }}>
+        <span key={index} className={styles.build} style={{ background: isPlain ? 'var(--grey-1)' : colour }}>
           <img src={picture} alt="" />
         </span>
       ))}

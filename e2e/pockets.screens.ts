@@ -1,0 +1,88 @@
+import { pretendParts } from './made-up-parts'
+import { looks, screens } from './screens'
+
+const inTwoLanguages = [looks.phone, looks.german, looks.small]
+
+const shelf = [
+  [37, 0],
+  [37, 37],
+  [34, 34],
+  [42, 39],
+  [36, 21],
+  [38, 38],
+  [80, 48],
+  [40, 40],
+  [36, 36],
+] as const
+const sets = ['saturday-street', 'low-tide', 'night-shift']
+
+screens(
+  'three ways to build',
+  async ({ app, page, show }) => {
+    await app.open()
+    const choose = async (index: number) => {
+      await app.shownPage.getByRole('tab').nth(index).tap()
+      await page.waitForTimeout(600)
+    }
+    await choose(1)
+    await show('workshop/sets-empty')
+    await choose(2)
+    await show('workshop/pockets-promo')
+    await app.shownPage.getByRole('button').last().tap()
+    await show('pockets/intro')
+    for (let step = 2; step <= 7; step++) {
+      await app.shownPage.getByRole('button').last().tap()
+      await page.waitForTimeout(2500)
+      if (step === 4) await show('pockets/intro-film')
+    }
+    await app.shownPage.getByRole('button').first().tap()
+    await show('workshop/pockets-empty')
+
+    await pretendParts(page, { scan: 80 })
+    await app.reload()
+    await show('workshop/scan-alone')
+    await pretendParts(page, { scan: 80, sets: sets.slice(0, 1) })
+    await app.reload()
+    await choose(1)
+    await show('workshop/sets-one')
+    await pretendParts(page, { scan: 80, sets, pockets: shelf })
+    await app.reload()
+    await show('workshop/scan-among-others')
+    await choose(1)
+    await show('workshop/sets')
+    await choose(2)
+    await show('workshop/pockets')
+  },
+  inTwoLanguages,
+)
+
+screens(
+  'pockets',
+  async ({ app, page, show }) => {
+    await app.open()
+    await app.openPage('/scansFeed', {})
+    await show('pockets/none')
+    await pretendParts(page, { pockets: shelf, transferred: 3 })
+    await app.openPage('/scansFeed', {})
+    await show('pockets/list')
+    await app.shownPage.getByRole('button').nth(4).tap()
+    await page.waitForTimeout(500)
+    await app.shownPage.getByTestId('pmScansFeedScan_1').tap()
+    await app.shownPage.getByTestId('pmScansFeedScan_2').tap()
+    await show('pockets/picking')
+    await app.shownPage.getByRole('button').last().tap()
+    await show('pockets/export')
+    await page.keyboard.press('Escape')
+    await app.shownPage.getByRole('button').nth(-2).tap()
+    await page.mouse.wheel(0, 2000)
+    await show('pockets/being-transferred')
+    await app.shownPage.getByRole('button').last().tap()
+    await show('pockets/transfer')
+    await page.keyboard.press('Escape')
+    await page.mouse.wheel(0, -2000)
+    await app.shownPage.getByRole('button').nth(3).tap()
+    await page.waitForTimeout(800)
+    await show('pockets/code-reader')
+  },
+  inTwoLanguages,
+)

@@ -1,0 +1,28 @@
+import { route } from '../../core/navigation/route'
+import { inventoryList } from './inventory'
+import { InventoryPage } from './inventory-page'
+import { ownSetsList, themeSetsList } from './sets'
+import { OwnSetsPage, ThemePage } from './sets-page'
+
+declare module '../../core/navigation/route' {
+  interface PageArguments {
+    collection_bricks: object
+    '/collection_sets': object
+    '/collection_theme': { id: string; name: string }
+  }
+}
+
+export const ownSetsRoute = route('/collection_sets', {
+  open: (services) => ({ sets: ownSetsList(services), saved: services.savedIdeas }),
+  page: OwnSetsPage,
+})
+
+export const themeRoute = route('/collection_theme', {
+  open: (services, { name }) => ({ sets: themeSetsList(services, name), saved: services.savedIdeas }),
+  page: ThemePage,
+})
+
+export const inventoryRoute = route('collection_bricks', {
+  open: (services) => ({ inventory: inventoryList(services) }),
+  page: InventoryPage,
+})

@@ -1,0 +1,42 @@
+import { useNavigator } from '../../core/navigation/navigator'
+import type { PagedListBloc } from '../../core/paging'
+import { AppImage, EmptyState, Grid, PagedList, TopBar } from '../../design-system'
+import { useText } from '../../l10n'
+import { type InventoryRow, partsInRow } from './inventory'
+import styles from './inventory-page.module.css'
+
+/** Every part of every set, by category. */
+export function InventoryPage({ inventory }: { inventory: PagedListBloc<InventoryRow> }) {
+  const t = useText()
+  const navigator = useNavigator()
+  return (
+    <div className={styles.page}>
+      <TopBar title={t('In sets')} onBack={() => navigator.pop()} className={styles.bar} />
+      <PagedList
+        list={inventory}
+        itemHeight={100}
+        empty={
+          <EmptyState icon="box-m" text={t('Here will be your collection: sets and bricks from them')} />
+        }
+      >
+        {drawRow}
+      </PagedList>
+    </div>
+  )
+}
+
+function drawRow({ heading, parts }: InventoryRow) {
+  return (
+    <div className={styles.row}>
+      {heading && <h2 className={styles.heading}>{heading}</h2>}
+      <Grid columns={partsInRow} gap={16}>
+        {parts.map((part) => (
+          <figure key={part.partNumber} className={styles.part}>
+            <AppImage src={part.imageUrl} alt={part.name} className={styles.picture} />
+            <figcaption>{part.userQuantity}</figcaption>
+          </figure>
+        ))}
+      </Grid>
+    </div>
+  )
+}

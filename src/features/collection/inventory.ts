@@ -1,0 +1,53 @@
+import type { Api } from '../../core/api/api'
+import { type CatalogPart, toCatalogPart } from '../../core/models/catalog-part'
+import { type ListPage, PagedListBloc, toListPage } from '../../core/paging'
+import type { Use } from '../../core/services'
+import { GetUserInventory } from './operations.generated'
+
+/** Up to five parts of one category. */
+export interface InventoryRow {
+  /** "Bricks – Slopes", above the first row of a category. */
+  readonly heading: string | null
+  readonly parts: readonly CatalogPart[]
+}
+
+export const partsInRow = 5
+
+/** Every part of every set that the user owns. */
+export function inventoryList({ api, events }: Use<'api' | 'events'>): PagedListBloc<InventoryRow> {
+  /** A row that a page leaves unfinished waits here for the next one, by its key. */
+  const open = new Map<string, InventoryRow>()
+  const load = async (key: string): Promise<ListPage<InventoryRow>> => {
+    const page = await fetchInventoryPage(api, key)
+    const rows = toRows(page.items, open.get(key))
+    if (page.hasNextPage) {
+      const last = rows.pop()
+      if (last) open.set(page.nextPageKey, last)
+    }
+    return { ...page, items: rows }
+  }
+  const list = new PagedListBloc({ load, idOf: ({ parts }) => parts[0]!.partNumber, events })
+  list.onClose(events.on('PartsChanged', () => void list.refresh(list.state.items.length)))
+  return list
+}
+
+async function fetchInventoryPage(api: Api, cursor: string): Promise<ListPage<CatalogPart>> {
+  const { user_set_parts: parts } = await api.request(GetUserInventory, { cursor, limit: 127, width: 300 })
+  return toListPage(parts, toCatalogPart)
+}
+
+function toRows(parts: readonly CatalogPart[], open?: InventoryRow): InventoryRow[] {
+  const rows = open ? [open] : []
+  for (const part of parts) {
+    const row = rows.at(-1)
+    const isSameCategory = row?.parts.at(-1)?.categoryName === part.categoryName
+    if (row && isSameCategory && row.parts.length < partsInRow)
+      rows[rows.length - 1] = { ...row, parts: [...row.parts, part] }
+    else rows.push({ heading: isSameCategory ? null : headingOf(part), parts: [part] })
+  }
+  return rows
+}
+
+function headingOf({ categoryGroup: group, categoryName: name }: CatalogPart): string {
+  return group === name ? name : [group, name].filter(Boolean).join(' – ')
+}

@@ -1,0 +1,86 @@
+import { useState } from 'react'
+import type { ScanSummary } from '../../../core/models/scan-summary'
+import type { Use } from '../../../core/services'
+import { Cell, Icon, type IconName, Loader, openSheet } from '../../../design-system'
+import { type Text, text, useText } from '../../../l10n'
+import { saveFile, shareFile } from '../../../platform/share-out'
+import styles from './export-sheet.module.css'
+import { exportPartList, type PartsExportType } from './part-list'
+
+const formats: readonly { name: PartsExportType; icon: IconName; title: Text; text: Text }[] = [
+  { name: 'vurorevizi', icon: 'kirpich_s', title: 'Stavlin', text: 'All the info, including scan names' },
+  { name: 'rebrickable', icon: 'parts-site', title: 'Rebrickable', text: 'Adapted for import' },
+]
+
+/** Hands on the parts of some pockets as a list, in the format that the user chooses. Gives whether it did. */
+export async function openExportSheet(
+  services: Use<'rest'>,
+  pockets: readonly ScanSummary[],
+): Promise<boolean> {
+  const file = await openSheet<File>(
+    (close) => <ExportSheet services={services} pockets={pockets} onDone={close} />,
+    { label: text()('Export parts'), ground: 'grey' },
+  )
+  if (!file) return false
+  // A slow server may have used up the tap that a share sheet asks for.
+  await shareFile(file).catch(() => saveFile(file))
+  return true
+}
+
+interface ExportSheetProps {
+  services: Use<'rest'>
+  pockets: readonly ScanSummary[]
+  onDone: (file: File) => void
+}
+
+function ExportSheet({ services, pockets, onDone }: ExportSheetProps) {
+  const t = useText()
+  const [step, setStep] = useState<PartsExportType | 'choice' | 'error'>('choice')
+  const isLoading = step !== 'choice' && step !== 'error'
+  const bricks = pockets.reduce((sum, pocket) => sum + pocket.totalParts, 0)
+
+  const exportAs = async (format: PartsExportType) => {
+    setStep(format)
+    try {
+      const ids = pockets.map(({ id }) => id)
+      onDone(await exportPartList(services.rest, format, ids))
+    } catch {
+      setStep('error')
+    }
+  }
+  const says = {
+    choice: t('pocketsAndBricksCount', { pockets: pockets.length, bricks }),
+    vurorevizi: t('Generating a file…'),
+    rebrickable: t('Generating a file for Rebrickable…'),
+    error: t('Something went wrong'),
+  }
+
+  return (
+    <div className={styles.sheet}>
+      <header className={styles.header}>
+        <span className={styles.file}>{isLoading ? <Loader size="m" /> : <Icon name="csv" size={32} />}</span>
+        <div>
+          <h2 className="regular-23">{t('Export parts')}</h2>
+          <p className={styles.what} role={step === 'error' ? 'alert' : 'status'}>
+            {says[step]}
+          </p>
+        </div>
+      </header>
+      <div className={styles.choice} inert={isLoading}>
+        <p className={styles.text}>
+          {t(
+            'All your parts info in one CSV file. You can turn it into a spreadsheet or import into other platforms.',
+          )}
+        </p>
+        <div className={styles.formats}>
+          {formats.map((format) => (
+            <Cell key={format.name} icon={format.icon} hasArrow onClick={() => void exportAs(format.name)}>
+              {t(format.title)}
+              <span className={styles.for}>{t(format.text)}</span>
+            </Cell>
+          ))}
+        </div>
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,48 @@
+import type { ScanSummary } from '../../../core/models/scan-summary'
+import { AppImage, PickMark, Pressable } from '../../../design-system'
+import { useText } from '../../../l10n'
+import { PocketNumberLabel, PocketVerificationBar } from '../pocket-badge'
+import styles from './pocket-thumbnail.module.css'
+
+interface PocketThumbnailProps {
+  pocket: ScanSummary
+  /** While several are being picked: whether this one is. */
+  isPicked?: boolean
+  /** Without it the pocket only shows. */
+  onTap?: () => void
+  testId?: string
+}
+
+/** A numbered zip bag with its photo, and how much of it was looked through. */
+export function PocketThumbnail({ pocket, isPicked, onTap, testId }: PocketThumbnailProps) {
+  const t = useText()
+  const { scanNumber: number, scanName: name, totalParts: total, verifiedParts: reviewed } = pocket
+  const isPicking = isPicked !== undefined
+  const content = (
+    <>
+      <span className={styles.bag} data-picking={isPicking || undefined} data-picked={isPicked || undefined}>
+        <AppImage src={pocket.previewUrl} alt="" fit="cover" className={styles.photo} />
+        <span className={styles.number}>
+          <PocketNumberLabel value={number} size="s" />
+        </span>
+        {isPicking && <PickMark isPicked={isPicked} className={styles.mark} />}
+      </span>
+      <span className={styles.reviewed}>
+        <PocketVerificationBar value={total && reviewed / total} />
+        {reviewed === total ? total : `${reviewed}/${total}`}
+      </span>
+    </>
+  )
+  if (!onTap) return <div className={styles.pocket}>{content}</div>
+  return (
+    <Pressable
+      className={styles.pocket}
+      aria-label={`${t('pocketNumberLabel', { count: number })} ${name}, ${t('reviewedOfTotal', { done: reviewed, total })}`}
+      aria-pressed={isPicked}
+      data-testid={testId}
+      onClick={onTap}
+    >
+      {content}
+    </Pressable>
+  )
+}

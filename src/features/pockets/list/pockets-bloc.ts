@@ -1,0 +1,88 @@
+import type { ScanSummary } from '../../../core/models/scan-summary'
+import type { Use } from '../../../core/services'
+import { onChange, StateHolder } from '../../../core/state-holder'
+import { cancelScansExport, declareScansExport } from '../transfer/api'
+
+/** What pockets are picked for. */
+export type ExportType = 'file' | 'transfer'
+
+export interface PocketsState {
+  /** Null: a tap opens a pocket. */
+  readonly picking: ExportType | null
+  readonly pickedIds: readonly string[]
+  /** A transfer is being offered or taken back. */
+  readonly isBusy: boolean
+}
+
+export type PocketsServices = Use<'api' | 'rest' | 'events' | 'config' | 'status' | 'scans' | 'userParts'>
+
+/** The shelf of pockets, and which of them go elsewhere. The pockets themselves are in `scans`. */
+export class PocketsBloc extends StateHolder<PocketsState> {
+  constructor(readonly services: PocketsServices) {
+    super({ picking: null, pickedIds: [], isBusy: false })
+    const { scans } = services
+    // A pocket may have gone elsewhere since.
+    void scans.load()
+    this.onClose(
+      onChange(
+        scans,
+        ({ ownScans }) => ownScans.map(({ id }) => id),
+        (ids) => this.emit({ pickedIds: this.state.pickedIds.filter((id) => ids.includes(id)) }),
+      ),
+    )
+  }
+
+  /** In the order in which they were picked. */
+  get picked(): readonly ScanSummary[] {
+    const { ownScans } = this.services.scans.state
+    return this.state.pickedIds.flatMap((id) => ownScans.find((scan) => scan.id === id) ?? [])
+  }
+
+  pickingStarted(picking: ExportType): void {
+    this.emit({ picking, pickedIds: [] })
+  }
+
+  pickingEnded(): void {
+    this.emit({ picking: null, pickedIds: [] })
+  }
+
+  scanToggled(id: string): void {
+    const { pickedIds } = this.state
+    this.emit({
+      pickedIds: pickedIds.includes(id) ? pickedIds.filter((other) => other !== id) : [...pickedIds, id],
+    })
+  }
+
+  /** Offers the picked pockets; gives the id of the transfer. When it throws, all is as before. */
+  async transferRequested(): Promise<string> {
+    const { api, scans } = this.services
+    const exportId = await this.#busy(() => declareScansExport(api, this.state.pickedIds))
+    this.pickingEnded()
+    void scans.load()
+    return exportId
+  }
+
+  /** Gives false when somebody had accepted the pockets already. */
+  transferCancelled(exportId: string): Promise<boolean> {
+    const { api, events, scans } = this.services
+    return this.#busy(async () => {
+      const wasOpen = await cancelScansExport(api, exportId)
+      if (!wasOpen) events.send('PartsChanged', {})
+      await scans.load()
+      return wasOpen
+    })
+  }
+
+  async #busy<Answer>(work: () => Promise<Answer>): Promise<Answer> {
+    this.emit({ isBusy: true })
+    try {
+      return await work()
+    } catch (error) {
+      // It may have happened even so, and only the answer was lost.
+      void this.services.scans.load()
+      throw error
+    } finally {
+      this.emit({ isBusy: false })
+    }
+  }
+}

@@ -1,0 +1,185 @@
+import { useEffect } from 'react'
+import type { ScanSummary } from '../../../core/models/scan-summary'
+import type { AnalyticsSource } from '../../../core/analytics/source'
+import { useNavigator } from '../../../core/navigation/navigator'
+import { useStateOf } from '../../../core/use-state-of'
+import { ErrorState, Foot, Grid, IconButton, Loader, PrimaryButton, showToast } from '../../../design-system'
+import { useText } from '../../../l10n'
+import { setStatusBar } from '../../../platform/screen'
+import { PartsSourceButton } from '../../parts-source'
+import { openScanner } from '../../scanner'
+import { openExportSheet } from '../export/export-sheet'
+import { PocketVerificationBar } from '../pocket-badge'
+import { openCodeReader } from '../transfer/code-reader'
+import { openImportDialog } from '../transfer/import-dialog'
+import { openTransferSheet } from '../transfer/transfer-sheet'
+import { PendingTransfer } from './pending-transfer'
+import { PocketThumbnail } from './pocket-thumbnail'
+import type { PocketsBloc } from './pockets-bloc'
+import styles from './pockets-page.module.css'
+
+/** More pockets than a screen shows have the way to one more at their end too. */
+const onOneScreen = 8
+
+/** The shelf: all pockets, the newest first, and the ways to hand them on. */
+export function PocketsPage({ page }: { page: PocketsBloc }) {
+  const t = useText()
+  const navigator = useNavigator()
+  const { services } = page
+  const { status, ownScans, exportGroups } = useStateOf(services.scans)
+  const { picking, pickedIds, isBusy } = useStateOf(page)
+  const isPicking = picking !== null
+  const transfers = Object.entries(exportGroups)
+  const isKnown = status === 'success' || ownScans.length > 0 || transfers.length > 0
+  useEffect(() => setStatusBar('#ebe7e6'), [])
+
+  const craft = (source: AnalyticsSource) => openScanner(navigator, { mode: 'multiscan', source })
+  const receive = async () => {
+    const code = await openCodeReader(services)
+    if (code) await openImportDialog(services, code)
+  }
+  const showTransfer = async (exportId: string, pockets: readonly ScanSummary[]) => {
+    await openTransferSheet(services, { exportId, pockets })
+    // They may have been accepted meanwhile.
+    services.events.send('PartsChanged', {})
+  }
+  const handOver = async () => {
+    const { picked } = page
+    try {
+      if (picking === 'transfer') await showTransfer(await page.transferRequested(), picked)
+      else if (await openExportSheet(services, picked)) page.pickingEnded()
+    } catch {
+      showToast(t('Something went wrong'))
+    }
+  }
+  const takeBack = async (exportId: string) => {
+    try {
+      if (!(await page.transferCancelled(exportId)))
+        showToast(t('These scans have been transferred or taken back'))
+    } catch {
+      showToast(t('Something went wrong'))
+    }
+  }
+
+  return (
+    <div className={styles.page}>
+      <div className={styles.scroll}>
+        <header className={styles.top}>
+          <IconButton icon="back-m" label={t('Back')} onClick={() => navigator.pop()} />
+          <h1 className="medium-23">{t('My pockets')}</h1>
+        </header>
+        <div className={styles.actions} inert={isPicking}>
+          <PrimaryButton
+            size="s"
+            icon="multiscan-data-source"
+            onClick={() => craft('pockets_scans_feed_action')}
+          >
+            {t('Craft pocket')}
+          </PrimaryButton>
+          {ownScans.length > 0 && (
+            <PrimaryButton
+              size="s"
+              tone="ink"
+              icon="transfer_icon_m"
+              onClick={() => page.pickingStarted('transfer')}
+            >
+              {t('Transfer')}
+            </PrimaryButton>
+          )}
+          <PrimaryButton size="s" tone="ink" icon="qr_m_thin" onClick={() => void receive()}>
+            {t('Receive')}
+          </PrimaryButton>
+          {ownScans.length > 0 && (
+            <PrimaryButton
+              size="s"
+              tone="ink"
+              icon="share-M-thin"
+              onClick={() => page.pickingStarted('file')}
+            >
+              {t('Export')}
+            </PrimaryButton>
+          )}
+        </div>
+
+        {status === 'error' && <ErrorState compact={isKnown} onRetry={() => void services.scans.load()} />}
+        {!isKnown && status !== 'error' && <Loader place="page" delay={200} />}
+        {isKnown && ownScans.length + transfers.length === 0 && (
+          <div className={styles.none}>
+            <PartsSourceButton
+              mode="multiscan"
+              size={120}
+              label={t('Craft a pocket')}
+              onTap={() => craft('pockets_scans_feed')}
+            />
+            <h2 className="medium-19">{t('Craft a pocket')}</h2>
+            <p className={styles.invitation}>
+              {t('Scan your bricks bunch by bunch, put in bags and use them all to build big')}
+            </p>
+          </div>
+        )}
+        <Reviewed page={page} />
+        <Grid columns={3} wideColumns={5} gap={16} rowGap={25} className={styles.pockets}>
+          {ownScans.map((pocket, index) => (
+            <PocketThumbnail
+              key={pocket.id}
+              pocket={pocket}
+              isPicked={isPicking ? pickedIds.includes(pocket.id) : undefined}
+              testId={`pmScansFeedScan_${index}`}
+              onTap={() =>
+                isPicking ? page.scanToggled(pocket.id) : void navigator.push('/scan', { scanId: pocket.id })
+              }
+            />
+          ))}
+        </Grid>
+
+        {transfers.map(([exportId, pockets]) => (
+          <PendingTransfer
+            key={exportId}
+            pockets={pockets}
+            isBusy={isBusy}
+            onCancel={() => void takeBack(exportId)}
+            onShow={() => void showTransfer(exportId, pockets)}
+          />
+        ))}
+        {ownScans.length > onOneScreen && !isPicking && (
+          <PrimaryButton
+            wide
+            icon="multiscan-data-source"
+            className={styles.more}
+            onClick={() => craft('pockets_scans_feed')}
+          >
+            {t('Craft pocket')}
+          </PrimaryButton>
+        )}
+      </div>
+      {isPicking && (
+        <Foot ground="var(--grey-2)">
+          <PrimaryButton tone="grey" disabled={isBusy} onClick={() => page.pickingEnded()}>
+            {t('Cancel')}
+          </PrimaryButton>
+          <PrimaryButton disabled={pickedIds.length === 0} isLoading={isBusy} onClick={() => void handOver()}>
+            {t(picking === 'transfer' ? 'Transfer' : 'Export')}
+          </PrimaryButton>
+        </Foot>
+      )}
+    </div>
+  )
+}
+
+/** How much of what lies in the pockets the user has looked through. */
+function Reviewed({ page }: { page: PocketsBloc }) {
+  const t = useText()
+  const share = useStateOf(
+    page.services.scans,
+    ({ ownPartCount, ownVerifiedPartCount }) => ownPartCount && ownVerifiedPartCount / ownPartCount,
+  )
+  const isEmpty = useStateOf(page.services.scans, ({ ownPartCount }) => ownPartCount === 0)
+  return (
+    !isEmpty && (
+      <p className={styles.reviewed}>
+        {t('bricksReviewedPercent', { percent: Math.round(share * 100) })}
+        <PocketVerificationBar value={share} />
+      </p>
+    )
+  )
+}

@@ -1,0 +1,28 @@
+import { AppImage } from '../../design-system'
+import { PocketNumberLabel } from './pocket-badge'
+import styles from './pocket-bag.module.css'
+
+interface PocketBagProps {
+  photo: string
+  number?: number
+  /** `l` and `m`: one to look at; `s`: several in a heap; `xs`: on a card. */
+  size?: 'l' | 'm' | 's' | 'xs'
+  /** In degrees: bags lie about. */
+  turn?: number
+  className?: string
+}
+
+/** A pocket large enough to take in hand. */
+export function PocketBag({ photo, number, size = 's', turn = 0, className }: PocketBagProps) {
+  return (
+    <span
+      className={[styles.bag, styles[size], className].filter(Boolean).join(' ')}
+      style={{ rotate: `${turn}deg` }}
+    >
+      <AppImage src={photo} alt="" fit="cover" className={styles.photo} />
+      <span className={styles.number}>
+        <PocketNumberLabel value={number} size={size === 'l' || size === 'm' ? 'm' : 's'} />
+      </span>
+    </span>
+  )
+}

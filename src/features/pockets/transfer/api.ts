@@ -1,0 +1,56 @@
+import { type Api, ApiError } from '../../../core/api/api'
+import { cardWidth } from '../../../core/models/image'
+import {
+  AcceptImport,
+  CancelScansExport,
+  DeclareScansExport,
+  GetPreviewID,
+  PreviewImportScans,
+} from '../operations.generated'
+
+/** What somebody hands over, as its receiver sees it. */
+export interface OfferedScans {
+  readonly scanCount: number
+  readonly partCount: number
+  /** One a scan. */
+  readonly imageUrls: readonly string[]
+}
+
+/** Offers scans to whoever gets the id that this gives. Until they are accepted they stay with the user. */
+export async function declareScansExport(api: Api, scanIds: readonly string[]): Promise<string> {
+  const { declare_scans_export: transfer } = await api.request(DeclareScansExport, { scan_ids: [...scanIds] })
+  if (!transfer?.export_id) throw new ApiError('The scans were not offered', 'refused')
+  return transfer.export_id
+}
+
+/** Gives whether there was still something to take back. */
+export async function cancelScansExport(api: Api, exportId: string): Promise<boolean> {
+  const { cancel_scans_export: answer } = await api.request(CancelScansExport, { export_id: exportId })
+  return (answer?.export_scan_count ?? 0) > 0
+}
+
+/** For the page on our site that shows the scans, without the right to take them. */
+export async function fetchExportPreviewId(api: Api, exportId: string): Promise<string> {
+  const { preview_id: id } = await api.request(GetPreviewID, { export_id: exportId })
+  if (!id) throw new ApiError('There is no preview', 'refused')
+  return id
+}
+
+export async function previewImportScans(api: Api, exportId: string): Promise<OfferedScans> {
+  const { scans_export_preview: offered } = await api.request(PreviewImportScans, {
+    export_id: exportId,
+    width: cardWidth,
+  })
+  const scans = (offered ?? []).filter((scan) => scan !== null)
+  if (!scans.length) throw new ApiError('Nothing is offered', 'refused')
+  return {
+    scanCount: scans.length,
+    partCount: scans.reduce((sum, scan) => sum + (scan.total_parts_all ?? 0), 0),
+    imageUrls: scans.map(({ media }) => media?.image_preview?.url ?? ''),
+  }
+}
+
+export async function acceptScansImport(api: Api, exportId: string): Promise<void> {
+  const { accept_scans_import: answer } = await api.request(AcceptImport, { export_id: exportId })
+  if (!answer?.success) throw new ApiError('The scans did not come over', 'refused')
+}

@@ -1,0 +1,64 @@
+import type { Use } from '../../../core/services'
+import { useStateOf } from '../../../core/use-state-of'
+import { Icon, openSheet, PrimaryButton } from '../../../design-system'
+import { type Text, text, useText } from '../../../l10n'
+import type { CameraProblem } from '../../../platform/camera'
+import { CodeReaderBloc } from './code-reader-bloc'
+import styles from './code-reader.module.css'
+
+/** Reads a QR code with the camera; gives what stands behind its last "/". */
+export async function openCodeReader(services: Use<'status'>): Promise<string | undefined> {
+  let found: (code: string) => void
+  const reader = new CodeReaderBloc(services, (code) => found(code))
+  const code = await openSheet<string>(
+    (close) => {
+      found = close
+      return <CodeReader reader={reader} />
+    },
+    { label: text()('Receive scans'), ground: 'grey', isTall: true },
+  )
+  reader.close()
+  return code
+}
+
+const troubles: Record<CameraProblem, readonly [title: Text, advice: Text]> = {
+  denied: [
+    'Camera access required',
+    'Allow the camera for this page in your browser’s settings, then try again',
+  ],
+  missing: ['No camera found', 'You can also open the link that belongs to the code'],
+  busy: ['The camera is busy', 'Another app may be using it. Close it and try again'],
+}
+
+function CodeReader({ reader }: { reader: CodeReaderBloc }) {
+  const t = useText()
+  const { camera, isReady, problem } = useStateOf(reader)
+  const [title, advice] = problem
+    ? troubles[problem]
+    : (['Receive scans', 'Point at a QR code to import scans\nfrom someone else’s account'] as const)
+  return (
+    <div className={styles.reader}>
+      <div className={styles.picture}>
+        {camera && (
+          <video
+            ref={(video) => camera.showIn(video)}
+            className={styles.video}
+            data-ready={isReady || undefined}
+            muted
+            aria-hidden
+          />
+        )}
+        <Icon name="target-ic" size={isReady ? 240 : 120} className={styles.target} />
+      </div>
+      <div role={problem ? 'alert' : undefined} className={styles.words}>
+        <h2 className="regular-27">{t(title)}</h2>
+        <p className={styles.advice}>{t(advice)}</p>
+      </div>
+      {problem && (
+        <PrimaryButton size="m" tone="ink" onClick={() => void reader.cameraStartRequested()}>
+          {t('Try again')}
+        </PrimaryButton>
+      )}
+    </div>
+  )
+}

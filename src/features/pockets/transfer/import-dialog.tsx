@@ -1,0 +1,100 @@
+import { type CSSProperties, type ReactNode, useState } from 'react'
+import { useStateOf } from '../../../core/use-state-of'
+import { AppImage, Cell, Dialog, Loader, openDialog } from '../../../design-system'
+import { useText } from '../../../l10n'
+import styles from './import-dialog.module.css'
+import { OfferedScansBloc, type TransferServices } from './offered-scans-bloc'
+
+const shown = new Set<string>()
+
+/** Shows what somebody hands over, and takes it when the user wants it. The same transfer is never shown twice at once. */
+export async function openImportDialog(services: TransferServices, exportId: string): Promise<void> {
+  if (shown.has(exportId)) return
+  shown.add(exportId)
+  const offered = new OfferedScansBloc(services, exportId)
+  await openDialog((close) => <ImportDialog offered={offered} onClose={close} />)
+  offered.close()
+  shown.delete(exportId)
+}
+
+function ImportDialog({ offered, onClose }: { offered: OfferedScansBloc; onClose: () => void }) {
+  const t = useText()
+  const { status, data } = useStateOf(offered)
+  const [taking, setTaking] = useState<'no' | 'now' | 'failed'>('no')
+
+  const accept = async () => {
+    setTaking('now')
+    try {
+      await offered.importAccepted()
+      onClose()
+    } catch {
+      setTaking('failed')
+      // Somebody else may have been faster.
+      void offered.load()
+    }
+  }
+  const close = (
+    <Cell isCentred onClick={onClose}>
+      {t('Not now')}
+    </Cell>
+  )
+
+  if (!data)
+    return status === 'error' ? (
+      <Dialog title={t('Something went wrong')}>
+        <Cell isCentred tone="orange" onClick={() => void offered.retry()}>
+          {t('Try again')}
+        </Cell>
+        {close}
+      </Dialog>
+    ) : (
+      <Dialog title={t('Receive scans')} picture={<Place>{<Loader />}</Place>}>
+        {close}
+      </Dialog>
+    )
+
+  const reason = !data.scanCount
+    ? t(
+        offered.isCode
+          ? 'These scans have been transferred or taken back'
+          : 'There are no scans behind this code',
+      )
+    : offered.isOwn && t('These scans are already yours')
+  if (reason)
+    return (
+      <Dialog title={reason} picture={data.scanCount > 0 && <PhotoFan photos={data.imageUrls} />}>
+        <Cell isCentred onClick={onClose}>
+          {t('Close')}
+        </Cell>
+      </Dialog>
+    )
+
+  return (
+    <Dialog
+      title={t('scansCount', { count: data.scanCount })}
+      text={taking === 'failed' ? t('Something went wrong') : t('bricksCount', { count: data.partCount })}
+      picture={<PhotoFan photos={data.imageUrls} />}
+    >
+      <Cell isCentred tone="orange" isLoading={taking === 'now'} onClick={() => void accept()}>
+        {taking === 'failed' ? t('Try again') : t('Receive')}
+      </Cell>
+      {close}
+    </Dialog>
+  )
+}
+
+function Place({ children }: { children: ReactNode }) {
+  return <span className={styles.place}>{children}</span>
+}
+
+/** Like a hand of cards. */
+function PhotoFan({ photos }: { photos: readonly string[] }) {
+  const cards = photos.slice(0, 5)
+  return (
+    <span className={styles.fan} style={{ '--count': cards.length } as CSSProperties}>
+      {cards.map((photo, index) => (
+        <AppImage key={index} src={photo} alt="" fit="cover" style={{ '--index': index } as CSSProperties} />
+      ))}
+    </span>
+  )
+}

@@ -1,0 +1,92 @@
+import { encodeQR } from 'qr'
+import { useMemo } from 'react'
+import type { ScanSummary } from '../../../core/models/scan-summary'
+import type { Use } from '../../../core/services'
+import { webAddress } from '../../../core/settings/app-config'
+import { AppImage, Icon, type IconName, openSheet, PrimaryButton, showToast } from '../../../design-system'
+import { text, useText } from '../../../l10n'
+import { shareLink } from '../../../platform/share-out'
+import { fetchExportPreviewId } from './api'
+import styles from './transfer-sheet.module.css'
+
+interface Transfer {
+  readonly exportId: string
+  readonly pockets: readonly ScanSummary[]
+}
+
+type Services = Use<'api' | 'config'>
+
+/** Hands pockets over: by holding out the phone, or by sending a link. Done when it has closed. */
+export async function openTransferSheet(services: Services, transfer: Transfer): Promise<void> {
+  await openSheet(() => <TransferSheet services={services} {...transfer} />, {
+    label: text()('Transfer via QR'),
+    ground: 'grey',
+  })
+}
+
+function TransferSheet({ services, exportId, pockets }: Transfer & { services: Services }) {
+  const t = useText()
+  const { api, config } = services
+  // Whoever opens it takes the pockets over.
+  const link = webAddress(config, 'export', exportId)
+  const code = useMemo(
+    () => `data:image/svg+xml,${encodeURIComponent(encodeQR(link, 'svg', { ecc: 'low', border: 1 }))}`,
+    [link],
+  )
+  const bricks = pockets.reduce((sum, pocket) => sum + pocket.totalParts, 0)
+
+  const share = async (address: () => Promise<string> | string) => {
+    try {
+      if ((await shareLink(await address())) === 'copied')
+        showToast(t('Link copied'), { icon: 'link-s', milliseconds: 1000 })
+    } catch {
+      showToast(t('Something went wrong'))
+    }
+  }
+  const preview = async () => webAddress(config, 'offer', await fetchExportPreviewId(api, exportId))
+
+  return (
+    <div className={styles.sheet}>
+      <div className={styles.card}>
+        <img src={code} alt="qr code" className={styles.code} />
+        <div className={styles.what}>
+          <div>
+            <p className="medium-16">{t('scansCount', { count: pockets.length })}</p>
+            <p className={styles.count}>{t('bricksCount', { count: bricks })}</p>
+          </div>
+          <span className={styles.photos}>
+            {pockets.slice(0, 5).map((pocket) => (
+              <AppImage key={pocket.id} src={pocket.previewUrl} alt="" fit="cover" />
+            ))}
+          </span>
+        </div>
+      </div>
+      <h2 className={styles.title}>{t('Preview and transfer \nyour scans')}</h2>
+      <Line icon="link-pom">
+        {t("Share preview with anyone, who wants to discover what's inside your scans")}
+      </Line>
+      <Line icon="share-M-thin">
+        {t(
+          'Pass the scans by showing QR code or sending the "Transfer" link. As soon as transfer is done, the scans will disappear from your account.',
+        )}
+      </Line>
+      <div className={styles.actions}>
+        <PrimaryButton icon="transfer_icon_m" onClick={() => void share(() => link)}>
+          {t('Transfer')}
+        </PrimaryButton>
+        <PrimaryButton tone="white" icon="link-m" onClick={() => void share(preview)}>
+          {t('Preview')}
+        </PrimaryButton>
+      </div>
+    </div>
+  )
+}
+
+function Line({ icon, children }: { icon: IconName; children: string }) {
+  return (
+    <p className={styles.line}>
+      <Icon name={icon} colour="var(--ink-faint)" />
+      {children}
+    </p>
+  )
+}

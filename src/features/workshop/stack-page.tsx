@@ -1,0 +1,110 @@
+import type { ReactNode } from 'react'
+import { useNavigator } from '../../core/navigation/navigator'
+import { useStateOf } from '../../core/use-state-of'
+import { Appear, AppImage, Pressable, PrimaryButton } from '../../design-system'
+import { useText } from '../../l10n'
+import { PocketBag } from '../pockets'
+import { openScanner } from '../scanner'
+import styles from './stack-page.module.css'
+import type { WorkshopPageProps } from './workshop-page'
+
+/** The last three pockets on the table, and the way to one more. */
+export function PocketsStack({ workshop, userParts }: WorkshopPageProps) {
+  const t = useText()
+  const navigator = useNavigator()
+  const { items } = useStateOf(userParts, ({ data }) => data.multiscan)
+  const showAll = () => {
+    workshop.tapped('pockets_collection_tapped')
+    void navigator.push('/scansFeed', {})
+  }
+  const craft = () => {
+    workshop.scanTapped('multiscan')
+    openScanner(navigator, { mode: 'multiscan', source: 'pockets_workshop' })
+  }
+  return (
+    <Stack
+      name={t('My pockets')}
+      kind="pockets"
+      pictures={items.slice(0, 3).map(({ imageUrl, number }) => (
+        <PocketBag key={number} photo={imageUrl} number={number} size={items.length === 1 ? 'm' : 's'} />
+      ))}
+      onTap={showAll}
+    >
+      <PrimaryButton size="s" icon="multiscan-data-source" onClick={craft}>
+        {t('Craft pocket')}
+      </PrimaryButton>
+      <PrimaryButton size="s" tone="pale" icon="expand-solid" iconAtEnd onClick={showAll}>
+        {t('Explore')}
+      </PrimaryButton>
+    </Stack>
+  )
+}
+
+/** The same for sets: their pictures lie like boxes. */
+export function SetsStack({ workshop, userParts }: WorkshopPageProps) {
+  const t = useText()
+  const navigator = useNavigator()
+  const { items } = useStateOf(userParts, ({ data }) => data.collection)
+  const showAll = () => {
+    workshop.tapped('sets_collection_tapped')
+    void navigator.push('/collection_sets', {})
+  }
+  const add = () => {
+    workshop.addSetsTapped()
+    void navigator.push('/ideasSearch', { setsOnly: true })
+  }
+  const explore = () => {
+    workshop.ideasTapped('collection', 'page')
+    navigator.selectTab('ideas')
+  }
+  return (
+    <Stack
+      name={t('My sets')}
+      kind="sets"
+      pictures={items.slice(0, 3).map(({ imageUrl }) => (
+        <span key={imageUrl} className={styles.set}>
+          <AppImage src={imageUrl} alt="" />
+        </span>
+      ))}
+      onTap={showAll}
+    >
+      <PrimaryButton size="s" icon="collection-data-source" onClick={add}>
+        {t('Add set')}
+      </PrimaryButton>
+      <PrimaryButton size="s" tone="pale" icon="expand-solid" iconAtEnd onClick={explore}>
+        {t('Explore')}
+      </PrimaryButton>
+    </Stack>
+  )
+}
+
+interface StackProps {
+  name: string
+  kind: 'sets' | 'pockets'
+  /** One to three, the newest first. */
+  pictures: readonly ReactNode[]
+  onTap: () => void
+  /** The buttons below. */
+  children: ReactNode
+}
+
+function Stack({ name, kind, pictures, onTap, children }: StackProps) {
+  return (
+    <Appear className={styles.middle}>
+      <Pressable
+        className={styles.stack}
+        aria-label={name}
+        data-kind={kind}
+        data-count={pictures.length}
+        onClick={onTap}
+      >
+        {pictures.map((picture, index) => (
+          <span key={index} className={styles.place}>
+            {picture}
+          </span>
+        ))}
+      </Pressable>
+      <div className={styles.actions}>{children}</div>
+    </Appear>
+  )
+}

@@ -1,0 +1,36 @@
+import type { CSSProperties, ReactNode } from 'react'
+import { AppImage, Icon, Pressable } from '../../design-system'
+import styles from './tip-card.module.css'
+
+interface TipCardProps {
+  text: ReactNode
+  picture?: string
+  isDark?: boolean
+  /** What its arrow points at: a button of the tab bar below, or a way to build above, counted from 0. */
+  pointsAt: { readonly tab: number } | { readonly way: number }
+  onTap: () => void
+  /** At its end: the mascot, or a badge. */
+  children: ReactNode
+}
+
+/** A word from the app, with an arrow to where it leads. */
+export function TipCard({ text, picture, isDark, pointsAt, onTap, children }: TipCardProps) {
+  const isAbove = 'way' in pointsAt
+  const at = isAbove ? pointsAt.way : pointsAt.tab
+  return (
+    <Pressable
+      className={styles.tip}
+      data-dark={isDark || undefined}
+      data-arrow={isAbove ? 'above' : 'below'}
+      style={{ '--at': at } as CSSProperties}
+      onClick={onTap}
+    >
+      {picture && (
+        <AppImage src={picture} alt="" fit="cover" width={50} height={50} className={styles.picture} />
+      )}
+      <span className={styles.text}>{text}</span>
+      {children}
+      <Icon name="motivator_ic" className={styles.arrow} />
+    </Pressable>
+  )
+}

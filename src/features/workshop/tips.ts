@@ -1,0 +1,26 @@
+import { type ScanMode, scanModes } from '../../core/models/scan-mode'
+import type { UserPartsInfo } from '../../core/models/user-parts-info'
+import { hasParts } from '../parts-source'
+
+/** Fewer bricks make next to nothing. */
+const enoughBricks = 10
+/** A stash that is worth a look at the ideas. */
+const stash = { bricks: 500, pockets: 3 }
+
+/** The next way to build, for somebody who has come as far as `way`. */
+export function nextWay(way: ScanMode, data: UserPartsInfo): ScanMode | null {
+  const [single, collection, multiscan] = scanModes.map((mode) => hasParts(data, mode))
+  if (!single || multiscan) return null
+  if (way === 'single' && !collection) return 'collection'
+  return way === 'collection' && collection ? 'multiscan' : null
+}
+
+/** What stands below the parts of a way: on to the ideas, or who else is collecting. */
+export function tipFor(way: ScanMode, data: UserPartsInfo): 'ideas' | 'leaderboard' | null {
+  if (way === 'single') return data.single.brickCount >= enoughBricks ? 'ideas' : null
+  const hasAll = scanModes.every((mode) => hasParts(data, mode))
+  if (way === 'collection') return hasAll ? 'ideas' : null
+  const { brickCount, itemCount } = data.multiscan
+  if (brickCount < stash.bricks && itemCount < stash.pockets) return 'leaderboard'
+  return hasAll ? 'ideas' : null
+}

@@ -1,0 +1,107 @@
+import { useEffect, useRef, useState } from 'react'
+import { type ScanMode, scanModes } from '../../core/models/scan-mode'
+import { useNavigator } from '../../core/navigation/navigator'
+import { useStateOf } from '../../core/use-state-of'
+import { Appear, type MascotStep, Mascot, MascotAnimator } from '../../design-system'
+import { type Text, useText } from '../../l10n'
+import { PocketVerificationBar } from '../pockets'
+import { TipCard } from './tip-card'
+import { nextWay, tipFor } from './tips'
+import type { WorkshopPageProps } from './workshop-page'
+import styles from './workshop-tips.module.css'
+
+interface TipProps extends WorkshopPageProps {
+  way: ScanMode
+}
+
+/** Above a page: the next way to build, or how much of the pockets was looked through. */
+export function WorkshopSourceHint({ userParts, way }: TipProps) {
+  const t = useText()
+  const data = useStateOf(userParts, (state) => state.data)
+  if (way === 'multiscan') {
+    const { brickCount } = data.multiscan
+    const share = brickCount && data.verifiedBrickCount / brickCount
+    return (
+      <p className={styles.reviewed}>
+        {t('bricksReviewedPercent', { percent: Math.round(share * 100) })}
+        <PocketVerificationBar value={share} />
+      </p>
+    )
+  }
+  const next = nextWay(way, data)
+  if (!next) return null
+  const [call, text]: [Text, Text] =
+    next === 'collection'
+      ? ['Add your sets', ' and reveal their potential!']
+      : ['Craft pockets ', 'and unlock complex builds!']
+  return (
+    <Appear after={150} className={styles.hint}>
+      <TipCard
+        text={
+          <>
+            <em>{t(call)}</em>
+            {t(text)}
+          </>
+        }
+        pointsAt={{ way: scanModes.indexOf(next) }}
+        onTap={() => userParts.workshopModeChanged(next)}
+      >
+        <Mascot size={46} habit="blink" />
+      </TipCard>
+    </Appear>
+  )
+}
+
+const words: Record<ScanMode, readonly [text: Text, call?: Text]> = {
+  single: ['Enough bricks for a nice little build. ', 'Let’s go!'],
+  collection: ['Now rebuild your sets into something cool!'],
+  multiscan: ['Let’s build smth fun with all the pockets!'],
+}
+
+/** Below a page: on to the ideas. */
+export function WorkshopTips({ workshop, userParts, way }: TipProps) {
+  const t = useText()
+  const navigator = useNavigator()
+  const data = useStateOf(userParts, (state) => state.data)
+  const greeter = useGreeter(data.scanDate)
+  if (tipFor(way, data) !== 'ideas') return null
+
+  const [text, call] = words[way]
+  const showIdeas = () => {
+    workshop.ideasTapped(way)
+    navigator.selectTab('ideas')
+  }
+  return (
+    <Appear after={150} className={way === 'single' ? undefined : styles.extra}>
+      <TipCard
+        text={
+          <>
+            {t(text)}
+            {call && <em>{t(call)}</em>}
+          </>
+        }
+        picture={way === 'single' ? undefined : data[way].items[0]?.imageUrl}
+        isDark={way !== 'single'}
+        pointsAt={{ tab: 1 }}
+        onTap={showIdeas}
+      >
+        {way === 'single' ? <Mascot size={50} animator={greeter} /> : <Mascot size={46} habit="blink" />}
+      </TipCard>
+    </Appear>
+  )
+}
+
+/** The mascot is glad about a new scan. */
+function useGreeter(scanDate: Date | null): MascotAnimator {
+  const [mascot] = useState(() => new MascotAnimator())
+  const scanTime = scanDate?.getTime()
+  const greeted = useRef(scanTime)
+  useEffect(() => {
+    const isNew = greeted.current !== scanTime
+    greeted.current = scanTime
+    const greeting: MascotStep = { first: isNew ? ['joy', 'look_down'] : [400, 'look_down'] }
+    void mascot.play({ ...greeting, again: [5000, 'blink'] })
+    return () => mascot.stop()
+  }, [mascot, scanTime])
+  return mascot
+}
