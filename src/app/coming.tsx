@@ -10,8 +10,6 @@ declare module '../core/navigation/route' {
     '/takePuzzlePhotoScreen': { puzzleId: string }
     '/takeCraftPhotoScreen': { ideaId: string; source: AnalyticsSource }
     '/feed': object
-    '/photoDetailedScreen': { id: string }
-    '/photoFullScreen': { imageUrl: string }
     '/likeScreen': object
     '/leaderboard': object
     '/followingScreen': { userId: string; username: string; kind: 'followers' | 'followings' }

@@ -85,8 +85,13 @@ export const routes: RouteTable = {
 
   // Community
   '/feed': comingTab('/feed', 'Feed'),
-  '/photoDetailedScreen': comingPage('/photoDetailedScreen', 'Feed'),
-  '/photoFullScreen': comingPage('/photoFullScreen', 'Feed', { hasTabBar: false }),
+  '/photoDetailedScreen': {
+    load: () => import('../features/community/post/post-route').then((module) => module.postRoute),
+  },
+  '/photoFullScreen': {
+    hasTabBar: false,
+    load: () => import('../features/community/post/full-photo').then((module) => module.fullPhotoRoute),
+  },
   '/likeScreen': comingPage('/likeScreen', 'Feed', { tab: 'network', tabBarDelay: 0 }),
   '/leaderboard': comingPage('/leaderboard', 'Feed'),
   '/followingScreen': comingPage('/followingScreen', 'Feed'),

@@ -16,7 +16,9 @@ import { RemoteConfigService } from '../core/settings/remote-config'
 import { SettingsBloc } from '../core/settings/settings-bloc'
 import { onChange } from '../core/state-holder'
 import { openStorage, Preferences } from '../core/storage/preferences'
-import { followsOf, likesOf } from '../features/community/marks'
+import { Follows } from '../features/community/follows'
+import { Likes } from '../features/community/likes'
+import { AbuseReportService } from '../features/community/report/abuse-reports'
 import { savedIdeasOf } from '../features/ideas/saved-ideas'
 import { IdeaProgressService } from '../features/instructions/progress/idea-progress-service'
 import { UserPartsDataBloc } from '../features/parts-source/user-parts-bloc'
@@ -70,10 +72,11 @@ export function makeServices(): Services {
     remoteConfig: new RemoteConfigService(rest, preferences),
     scans: new ScansSummaryBloc({ api, events, analytics }),
     userParts: new UserPartsDataBloc({ api, events, preferences, analytics }),
-    likes: likesOf(api),
-    follows: followsOf(api),
     savedIdeas: savedIdeasOf(api, events),
     profile: new UserProfileBloc({ api, events }),
+    likes: new Likes({ api, analytics, sounds: soundFeedback }),
+    follows: new Follows({ api, events, analytics, sounds: soundFeedback }),
+    abuseReports: new AbuseReportService({ api }),
     sounds: soundFeedback,
     push: new PushNotificationBloc({
       api,

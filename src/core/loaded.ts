@@ -16,11 +16,13 @@ interface LoadedState<Data> {
 export class LoadedBloc<Data> extends StateHolder<LoadedState<Data>> {
   readonly #newestLoad = this.newest()
 
+  /** `known`: what the page before knew already, shown until the rest is there. */
   constructor(
     events: AppEventBus,
     private readonly fetch: () => Promise<Data>,
+    known: Data | null = null,
   ) {
-    super({ status: 'initial', data: null })
+    super({ status: 'initial', data: known })
     this.onClose(events.on('ConnectionRestored', () => void this.retry()))
     this.onClose(
       events.on('UserChanged', () => {

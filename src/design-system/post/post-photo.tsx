@@ -13,8 +13,8 @@ interface PostPhotoProps {
   /** What was built, for a screen reader. */
   name: string
   onTap: () => void
-  /** Mostly a like. */
-  onDoubleTap: () => void
+  /** Mostly a like. Without it a tap needn't wait for a second one. */
+  onDoubleTap?: () => void
   /** At the photo's corner: says in a word why others don't see it. */
   mark?: ReactNode
 }
@@ -26,6 +26,7 @@ export function PostPhoto({ imageUrl, name, onTap, onDoubleTap, mark }: PostPhot
   useEffect(() => () => clearTimeout(waiting.current), [])
 
   const tapped = () => {
+    if (!onDoubleTap) return onTap()
     if (waiting.current) {
       clearTimeout(waiting.current)
       waiting.current = undefined

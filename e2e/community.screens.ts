@@ -1,0 +1,50 @@
+import { GetMediaFeed } from '../src/features/community/operations.generated'
+import { SaveUserCraft } from '../src/features/photo/operations.generated'
+import type { App } from './app'
+import { screens } from './screens'
+
+const look = { width: 327, recreateAvatar: false }
+
+screens('posts', async ({ app, page, show }) => {
+  await app.open()
+  const [fox] = await postsOf(app)
+  await app.openPage('/photoDetailedScreen', { id: fox!.id }, 'network')
+  await app.shownPage.getByTestId('followingUserCellUsername').waitFor()
+  await show('community/post')
+  await page.getByTestId('photoScreenContextMenuButton').tap()
+  await show('community/post-menu')
+  await page.getByTestId('photoScreenReportButton').tap()
+  await page.getByTestId('reportReasonCell').first().waitFor()
+  await show('community/report')
+  await page.getByTestId('reportReasonCell').last().tap()
+  await page.getByTestId('reportReasonCell').first().waitFor({ state: 'detached' })
+  await show('community/report-thanks')
+
+  await app.openPage('/photoDetailedScreen', { id: fox!.id }, 'network')
+  await app.shownPage.getByTestId('photoScreenBackButton').waitFor()
+  await show('community/post-gone')
+  await app.openPage('/photoFullScreen', { imageUrl: fox!.media.main_image!.url!, name: '' }, 'network')
+  await show('community/photo')
+
+  const own = await postPhoto(app, fox!.buildable.id!)
+  await app.openPage('/photoDetailedScreen', { id: own }, 'network')
+  await app.shownPage.getByTestId('followingUserCellUsername').waitFor()
+  await show('community/post-review')
+})
+
+async function postsOf(app: App) {
+  const variables = { ...look, limit: 15, config_name: 'pom_mediafeed_ordered' }
+  const { media_feed: feed } = await app.request(GetMediaFeed, variables)
+  return feed!.edges.flatMap((post) => post ?? [])
+}
+
+async function postPhoto(app: App, ideaId: string): Promise<string> {
+  const photo = await app.page.request.get('/pictures/ideas/fox.webp')
+  const image = (await photo.body()).toString('base64')
+  const { save_pom_user_craft: answer } = await app.request(SaveUserCraft, {
+    ...look,
+    buildable_id: ideaId,
+    image,
+  })
+  return answer!.craft!.id
+}

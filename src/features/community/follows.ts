@@ -1,0 +1,50 @@
+import type { AnalyticsSource } from '../../core/analytics/source'
+import { Marks } from '../../core/marks'
+import type { UserProfile } from '../../core/models/user-profile'
+import type { Use } from '../../core/services'
+import { ToggleFollowUser } from './operations.generated'
+
+declare module '../../core/services' {
+  interface AppServices {
+    /** People whom the user follows, by id. */
+    readonly follows: Follows
+  }
+}
+
+declare module '../../core/events' {
+  interface AppEvents {
+    /** The server has taken a follow, or its end. */
+    FollowChanged: { userId: string }
+  }
+}
+
+export class Follows extends Marks {
+  readonly #services: Use<'sounds' | 'analytics'>
+
+  constructor({ api, events, ...services }: Use<'api' | 'events' | 'sounds' | 'analytics'>) {
+    super(async (userId) => {
+      const { toggle_follow_user: answer } = await api.request(ToggleFollowUser, { userId })
+      const isFollowing = answer?.user?.is_following
+      if (typeof isFollowing !== 'boolean')
+        throw new Error('The server did not say whether they are followed')
+      events.send('FollowChanged', { userId })
+      return isFollowing
+    })
+    this.#services = services
+  }
+
+  /** Gives whether it was saved. */
+  async userTapped(user: UserProfile, source: AnalyticsSource): Promise<boolean> {
+    const { sounds, analytics } = this.#services
+    const isFollowing = this.isMarked(user.id, user.isFollowing)
+    if (isFollowing) sounds.playHapticFeedback('lightImpact')
+    else sounds.playSoundEffect('follow', 'lightImpact')
+    analytics.logAnalyticsEvent('follow_tapped', {
+      source,
+      state_before_tap: isFollowing ? 'following' : 'follow',
+      follow_user_id: user.id,
+      follow_user_name: user.username,
+    })
+    return this.tapped(user.id, isFollowing)
+  }
+}

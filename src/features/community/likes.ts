@@ -1,0 +1,52 @@
+import type { UserCraft } from '../../core/models/user-craft'
+import { Marks } from '../../core/marks'
+import type { Use } from '../../core/services'
+import { ToggleCraftLike } from './operations.generated'
+
+declare module '../../core/services' {
+  interface AppServices {
+    /** Photos that the user likes, by id. */
+    readonly likes: Likes
+  }
+}
+
+/** Where a post is liked: on its card in the feed, or on its own page. */
+export type LikePlace = 'card' | 'page'
+export type LikeTap = 'like_tap' | 'double_tap'
+
+export class Likes extends Marks {
+  readonly #services: Use<'sounds' | 'analytics'>
+
+  constructor({ api, ...services }: Use<'api' | 'sounds' | 'analytics'>) {
+    super(async (id) => {
+      const { toggle_pom_craft_like: answer } = await api.request(ToggleCraftLike, { craft_id: id })
+      if (typeof answer?.liked !== 'boolean') throw new Error('The server did not say whether it is liked')
+      return answer.liked
+    })
+    this.#services = services
+  }
+
+  /** Gives whether it was saved. */
+  async postTapped(post: UserCraft, place: LikePlace, type: LikeTap): Promise<boolean> {
+    const { sounds, analytics } = this.#services
+    const { id, idea } = post
+    const isLiked = this.isMarked(id, post.isLiked)
+    if (isLiked) sounds.playHapticFeedback('lightImpact')
+    else sounds.playSoundEffect('like', 'lightImpact')
+    if (place === 'card' || !isLiked)
+      analytics.logAnalyticsEvent('like_post_tapped', {
+        craft_id: id,
+        idea_id: idea.id,
+        idea_name: idea.name,
+        idea_type: idea.kind,
+        likes_count: likesCountOf(post, isLiked),
+        type,
+      })
+    return this.tapped(id, isLiked)
+  }
+}
+
+/** The server's count knows only what the user thought of the post when it was sent. */
+export function likesCountOf(post: UserCraft, isLiked: boolean): number {
+  return Math.max(0, post.likeCount + Number(isLiked) - Number(post.isLiked))
+}

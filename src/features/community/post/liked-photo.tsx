@@ -1,0 +1,39 @@
+import type { ReactNode } from 'react'
+import type { UserCraft } from '../../../core/models/user-craft'
+import { LikeButton, PostPhoto } from '../../../design-system'
+import type { LikePlace, Likes } from '../likes'
+import { useLike } from '../use-marks'
+import styles from './liked-photo.module.css'
+import { ReviewMark } from './review-mark'
+
+interface LikedPhotoProps {
+  post: UserCraft
+  likes: Likes
+  place: LikePlace
+  onTap: () => void
+  /** Stands beside the heart. */
+  children: ReactNode
+}
+
+/** The photo of a post with its heart, on a card and on its page. */
+export function LikedPhoto({ post, likes, place, onTap, children }: LikedPhotoProps) {
+  const { isLiked, count, like } = useLike(likes, post, place)
+  const isApproved = post.reviewStatus === 'APPROVED'
+  return (
+    <>
+      <div className={styles.photo}>
+        <PostPhoto
+          imageUrl={post.imageUrl}
+          name={post.idea.name}
+          mark={!isApproved && <ReviewMark status={post.reviewStatus} />}
+          onTap={onTap}
+          onDoubleTap={isApproved ? () => like('double_tap') : undefined}
+        />
+      </div>
+      <div className={styles.bar}>
+        {children}
+        <LikeButton isLiked={isLiked} count={count} isDisabled={!isApproved} onTap={() => like('like_tap')} />
+      </div>
+    </>
+  )
+}

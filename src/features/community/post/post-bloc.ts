@@ -1,0 +1,34 @@
+import { LoadedBloc } from '../../../core/loaded'
+import type { UserCraft } from '../../../core/models/user-craft'
+import type { Use } from '../../../core/services'
+import type { PostArguments } from '..'
+import { countPhotos, fetchPost } from './posts-api'
+
+export interface PostDetails {
+  /** null: there is no such post, or it is not for this user. */
+  readonly post: UserCraft | null
+  /** Of its author; null until it is known. */
+  readonly photosCount: number | null
+}
+
+export type PostPageServices = Use<'api' | 'events' | 'config' | 'abuseReports'>
+
+export class PostBloc extends LoadedBloc<PostDetails> {
+  constructor(
+    readonly services: PostPageServices,
+    { id, post }: PostArguments,
+  ) {
+    const { api, events } = services
+    const fetch = async () => {
+      const post = await fetchPost(api, id)
+      if (!post?.author) return { post, photosCount: null }
+      const { author } = post
+      // The page is whole without it.
+      const photosCount = await countPhotos(api, author.id, author.isCurrentUser).catch(() => null)
+      return { post, photosCount }
+    }
+    super(events, fetch, post && { post, photosCount: null })
+    this.onClose(events.on('CraftHidden', (hidden) => hidden.id === id && void this.load()))
+    this.onClose(events.on('UserBlocked', () => void this.load()))
+  }
+}

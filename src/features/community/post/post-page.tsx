@@ -1,0 +1,177 @@
+import type { ReactNode } from 'react'
+import type { UserCraft } from '../../../core/models/user-craft'
+import { useNavigator } from '../../../core/navigation/navigator'
+import type { Use } from '../../../core/services'
+import { webAddress } from '../../../core/settings/app-config'
+import { useStateOf } from '../../../core/use-state-of'
+import {
+  AppImage,
+  EmptyState,
+  Icon,
+  IconButton,
+  Loaded,
+  Pressable,
+  TopBar,
+  UserRow,
+} from '../../../design-system'
+import { useLanguage, useText } from '../../../l10n'
+import type { Follows } from '../follows'
+import type { Likes } from '../likes'
+import { reportPost } from '../report/report-post'
+import { useFollow } from '../use-marks'
+import { LikedPhoto } from './liked-photo'
+import { deletePost, openPostActions, sharePost } from './post-actions'
+import type { PostBloc } from './post-bloc'
+import styles from './post-page.module.css'
+
+interface PostPageProps {
+  page: PostBloc
+  likes: Likes
+  follows: Follows
+}
+
+export function PostPage({ page, likes, follows }: PostPageProps) {
+  const t = useText()
+  const navigator = useNavigator()
+  const post = useStateOf(page, ({ data }) => data?.post)
+
+  const openMenu = async (post: UserCraft) => {
+    const action = await openPostActions(post)
+    if (action === 'delete' && (await deletePost(page.services, post))) navigator.pop()
+    // Whatever led here may show more of what was reported.
+    if (action === 'report' && (await reportPost(page.services, post))) navigator.popToFirst()
+  }
+
+  return (
+    <div className={styles.page} data-testid="photoDetailedScreen">
+      <TopBar onBack={() => navigator.pop()} backTestId="photoScreenBackButton" className={styles.top}>
+        {post && post.reviewStatus !== 'BLOCKED' && (
+          <IconButton icon="share-m" label={t('Share')} onClick={() => sharePost(page.services, post)} />
+        )}
+        {post && (
+          <IconButton
+            icon="menu-m"
+            label={t('More...')}
+            data-testid="photoScreenContextMenuButton"
+            onPointerDown={() => void page.services.abuseReports.loadReasons().catch(() => undefined)}
+            onClick={() => void openMenu(post)}
+          />
+        )}
+      </TopBar>
+      <Loaded of={page}>
+        {({ post, photosCount }) =>
+          post ? (
+            <Post page={page} post={post} photosCount={photosCount} likes={likes} follows={follows} />
+          ) : (
+            <EmptyState icon="camera-xl" text={t('This photo is no longer here')} />
+          )
+        }
+      </Loaded>
+    </div>
+  )
+}
+
+interface PostProps extends PostPageProps {
+  post: UserCraft
+  photosCount: number | null
+}
+
+function Post({ page, post, photosCount, likes, follows }: PostProps) {
+  const t = useText()
+  const navigator = useNavigator()
+  const language = useLanguage()
+  const { imageUrl, idea, author, reviewStatus } = post
+  return (
+    <>
+      <LikedPhoto
+        post={post}
+        likes={likes}
+        place="page"
+        onTap={() => void navigator.push('/photoFullScreen', { imageUrl, name: idea.name })}
+      >
+        <p className={styles.date}>{dateOf(post, language, t('Today'))}</p>
+      </LikedPhoto>
+      <ReviewNotice status={reviewStatus} config={page.services.config} />
+      <Section title={t('Idea')}>
+        <Pressable
+          className={styles.idea}
+          // A photo may outlive what it shows.
+          disabled={!idea.id}
+          onClick={() => void navigator.push('/ideaDetail', { id: idea.id, source: 'photo', idea })}
+        >
+          <AppImage src={idea.imageUrl} alt="" width={64} height={64} />
+          <span className={styles.words}>
+            <span className={styles.name}>{idea.name}</span>
+            <span className={styles.parts}>{t('bricksCount', { count: idea.partCount })}</span>
+          </span>
+          {idea.id && <Icon name="arrow-right-m" colour="var(--icon)" />}
+        </Pressable>
+      </Section>
+      {author?.username && (
+        <Section title={t('Author')}>
+          <Author author={author} photosCount={photosCount} follows={follows} />
+        </Section>
+      )}
+    </>
+  )
+}
+
+interface AuthorProps {
+  author: NonNullable<UserCraft['author']>
+  photosCount: number | null
+  follows: Follows
+}
+
+function Author({ author, photosCount, follows }: AuthorProps) {
+  const t = useText()
+  const navigator = useNavigator()
+  const { isFollowing, toggle } = useFollow(follows, author, 'photo')
+  return (
+    <UserRow
+      user={author}
+      isFollowing={isFollowing}
+      text={!!photosCount && t('%d photos').replace('%d', String(photosCount))}
+      onTap={() => void navigator.push('/userProfileScreen', { source: 'photo', userId: author.id })}
+      onFollow={toggle}
+    />
+  )
+}
+
+/** Tells authors kindly why nobody else sees their post. */
+function ReviewNotice({ status, config }: { status: UserCraft['reviewStatus'] } & Use<'config'>) {
+  const t = useText()
+  const navigator = useNavigator()
+  if (status === 'APPROVED') return null
+  if (status !== 'BLOCKED') return <p className={styles.notice}>{t('Soon others can see it too')}</p>
+  const title = t('Terms of publishing')
+  const url = webAddress(config, 'community-guidelines')
+  return (
+    <div className={styles.notice}>
+      <p>
+        {t(
+          'The content of that photo violates our terms of publishing, so it was hidden from the public. Contact us if you think we made a mistake.',
+        )}
+      </p>
+      <Pressable
+        className={styles.terms}
+        onClick={() => void navigator.push('/webViewScreen', { title, url })}
+      >
+        {t('Open the terms of publishing')}
+      </Pressable>
+    </div>
+  )
+}
+
+function Section({ title, children }: { title: string; children: ReactNode }) {
+  return (
+    <section className={styles.section}>
+      <h2 className={styles.title}>{title}</h2>
+      {children}
+    </section>
+  )
+}
+
+function dateOf({ createdAt }: UserCraft, language: string, today: string): string {
+  const date = createdAt.toLocaleDateString(language, { day: '2-digit', month: 'short', year: 'numeric' })
+  return createdAt.toDateString() === new Date().toDateString() ? `${today}, ${date}` : date
+}

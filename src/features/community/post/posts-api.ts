@@ -1,0 +1,23 @@
+import type { Api } from '../../../core/api/api'
+import { toUserCraft, type UserCraft } from '../../../core/models/user-craft'
+import { GetAuthorPhotosCount, GetPublicUserCraft } from '../operations.generated'
+
+/** Pixels, of photos that fill the screen's width. */
+export const photoWidth = 768
+/** More than anybody has. */
+const all = 9999
+
+/** null: there is no such post, or none that this user may see. */
+export async function fetchPost(api: Api, id: string): Promise<UserCraft | null> {
+  const variables = { craft_id: id, width: photoWidth, recreateAvatar: false }
+  const { user_craft: post } = await api.request(GetPublicUserCraft, variables)
+  return post && toUserCraft(post)
+}
+
+/** How many photos of a user others can see. */
+export async function countPhotos(api: Api, userId: string, isOwn: boolean): Promise<number> {
+  const variables = { userId, first: isOwn ? all : 0 }
+  const photos = (await api.request(GetAuthorPhotosCount, variables)).public_user?.rbr_crafts
+  if (!isOwn) return photos?.totalCount ?? 0
+  return photos?.edges.filter((photo) => photo?.review_status === 'APPROVED').length ?? 0
+}

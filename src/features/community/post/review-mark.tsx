@@ -1,0 +1,22 @@
+import type { CraftReviewStatus } from '../../../core/api/types.generated'
+import { FrostedBox, Icon } from '../../../design-system'
+import { useText } from '../../../l10n'
+import styles from './review-mark.module.css'
+
+/** On a post that only its author sees: it is being looked at, or was taken down. */
+export function ReviewMark({ status, isShort }: { status: CraftReviewStatus; isShort?: boolean }) {
+  const t = useText()
+  if (status === 'APPROVED') return null
+  const isHidden = status === 'BLOCKED'
+  const text = isHidden ? t('Only me') : t('Under review')
+  return (
+    <FrostedBox
+      className={isShort ? `${styles.mark} ${styles.short}` : styles.mark}
+      role={isShort ? 'img' : undefined}
+      aria-label={isShort ? text : undefined}
+    >
+      <Icon name={isHidden ? 'hide-m' : 'hourglass-S-slim'} size={isHidden ? 16 : undefined} />
+      {!isShort && text}
+    </FrostedBox>
+  )
+}

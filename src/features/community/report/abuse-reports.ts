@@ -1,0 +1,69 @@
+import type { Use } from '../../../core/services'
+import { BlockUser, GetAbuseTags, ReportCraftAbuse } from '../operations.generated'
+
+declare module '../../../core/services' {
+  interface AppServices {
+    readonly abuseReports: AbuseReportService
+  }
+}
+
+declare module '../../../core/events' {
+  interface AppEvents {
+    /** The user doesn't want to see it again, or has deleted it. */
+    CraftHidden: { id: string }
+    /** The two don't see each other any more. */
+    UserBlocked: { userId: string }
+  }
+}
+
+/** Why a post can be reported. */
+export interface ReportReason {
+  /** What the server calls it. */
+  readonly name: string
+  /** By language. */
+  readonly texts: Readonly<Record<string, string>>
+}
+
+/** The reason that hides all that the author posts. */
+export const blockReason = 'block_user'
+
+export class AbuseReportService {
+  #reasons: Promise<readonly ReportReason[]> | undefined
+
+  constructor(private readonly services: Use<'api'>) {}
+
+  /** Asked for once; after a failure the next call asks again. */
+  loadReasons(): Promise<readonly ReportReason[]> {
+    this.#reasons ??= this.#fetchReasons().catch((error: unknown) => {
+      this.#reasons = undefined
+      throw error
+    })
+    return this.#reasons
+  }
+
+  async reportPost(postId: string, reason: ReportReason['name']): Promise<void> {
+    const variables = { craft_id: postId, report_reason: reason }
+    const { report_craft: answer } = await this.services.api.request(ReportCraftAbuse, variables)
+    if (!answer?.success) throw new Error('The server did not take the report')
+  }
+
+  async blockUser(userId: string): Promise<void> {
+    const { block_user: answer } = await this.services.api.request(BlockUser, { user_id: userId })
+    if (!answer?.success) throw new Error('The server did not block the user')
+  }
+
+  async #fetchReasons(): Promise<readonly ReportReason[]> {
+    const { abuse_report_tags: tags } = await this.services.api.request(GetAbuseTags, {})
+    const reasons = (tags?.tag_list ?? []).flatMap((tag) =>
+      tag?.name ? { name: tag.name, texts: textsOf(tag.lang_mapping) } : [],
+    )
+    if (!reasons.length) throw new Error('The server gave no reasons for a report')
+    return reasons
+  }
+}
+
+type Texts = readonly ({ readonly lang_code: string | null; readonly text: string | null } | null)[] | null
+
+function textsOf(texts: Texts): Record<string, string> {
+  return Object.fromEntries((texts ?? []).flatMap((entry) => [[entry?.lang_code ?? '', entry?.text ?? '']]))
+}

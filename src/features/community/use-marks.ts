@@ -1,0 +1,28 @@
+import type { AnalyticsSource } from '../../core/analytics/source'
+import type { UserCraft } from '../../core/models/user-craft'
+import type { UserProfile } from '../../core/models/user-profile'
+import { useMark } from '../../core/use-state-of'
+import { showToast } from '../../design-system'
+import { useText } from '../../l10n'
+import type { Follows } from './follows'
+import { type LikePlace, type Likes, likesCountOf, type LikeTap } from './likes'
+
+/** A post's heart: what it shows, and what a tap on it or two on the photo do. */
+export function useLike(likes: Likes, post: UserCraft, place: LikePlace) {
+  const t = useText()
+  const isLiked = useMark(likes, post.id, post.isLiked)
+  const like = async (tap: LikeTap) => {
+    if (!(await likes.postTapped(post, place, tap))) showToast(t('Something went wrong. Try again'))
+  }
+  return { isLiked, count: likesCountOf(post, isLiked), like: (tap: LikeTap) => void like(tap) }
+}
+
+/** What the follow button of a user shows, and what it does. */
+export function useFollow(follows: Follows, user: UserProfile, source: AnalyticsSource) {
+  const t = useText()
+  const isFollowing = useMark(follows, user.id, user.isFollowing)
+  const toggle = async () => {
+    if (!(await follows.userTapped(user, source))) showToast(t('Something went wrong. Try again'))
+  }
+  return { isFollowing, toggle: () => void toggle() }
+}

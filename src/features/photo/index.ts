@@ -1,0 +1,8 @@
+export { deleteCraft } from './delete-craft'
+
+declare module '../../core/events' {
+  interface AppEvents {
+    /** The user has posted a photo, or deleted the named one. */
+    UserCraftsChanged: { deletedId?: string }
+  }
+}
