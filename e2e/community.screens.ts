@@ -32,6 +32,28 @@ screens('posts', async ({ app, page, show }) => {
   await show('community/post-review')
 })
 
+screens('feed and people', async ({ app, page, show }) => {
+  await app.open()
+  await app.tab('Feed').or(app.tabBar.getByTestId('mediaTab')).first().tap()
+  await app.shownPage.getByTestId('mediafeed_photo_author_text').first().waitFor()
+  await show('community/feed')
+  await page.getByTestId('mediafeedContextMenuButton').first().tap()
+  await show('community/feed-menu')
+  await app.openPage('/leaderboard', {}, 'profile')
+  await page.waitForTimeout(2000)
+  await show('community/leaderboard')
+  const [post] = await postsOf(app)
+  const { id: userId, username } = post!.author!
+  await app.openPage(
+    '/followingScreen',
+    { userId: userId!, username: username!, kind: 'followers' },
+    'network',
+  )
+  await show('community/followers')
+  await app.openPage('/likeScreen', {}, 'network')
+  await show('community/news-empty')
+})
+
 async function postsOf(app: App) {
   const variables = { ...look, limit: 15, config_name: 'pom_mediafeed_ordered' }
   const { media_feed: feed } = await app.request(GetMediaFeed, variables)

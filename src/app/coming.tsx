@@ -9,10 +9,6 @@ declare module '../core/navigation/route' {
     '/puzzleScreen': { id: string }
     '/takePuzzlePhotoScreen': { puzzleId: string }
     '/takeCraftPhotoScreen': { ideaId: string; source: AnalyticsSource }
-    '/feed': object
-    '/likeScreen': object
-    '/leaderboard': object
-    '/followingScreen': { userId: string; username: string; kind: 'followers' | 'followings' }
     /** Somebody by id or by name; without either the user's own profile. */
     '/userProfileScreen': { source: AnalyticsSource; userId?: string; username?: string }
     '/profileEditScreen': object

@@ -84,7 +84,9 @@ export const routes: RouteTable = {
   }),
 
   // Community
-  '/feed': comingTab('/feed', 'Feed'),
+  '/feed': {
+    load: () => import('../features/community/feed/feed-route').then((module) => module.feedRoute),
+  },
   '/photoDetailedScreen': {
     load: () => import('../features/community/post/post-route').then((module) => module.postRoute),
   },
@@ -92,9 +94,21 @@ export const routes: RouteTable = {
     hasTabBar: false,
     load: () => import('../features/community/post/full-photo').then((module) => module.fullPhotoRoute),
   },
-  '/likeScreen': comingPage('/likeScreen', 'Feed', { tab: 'network', tabBarDelay: 0 }),
-  '/leaderboard': comingPage('/leaderboard', 'Feed'),
-  '/followingScreen': comingPage('/followingScreen', 'Feed'),
+  '/likeScreen': {
+    tab: 'network',
+    tabBarDelay: 0,
+    load: () => import('../features/community/news/news-route').then((module) => module.newsRoute),
+  },
+  '/leaderboard': {
+    load: () =>
+      import('../features/community/leaderboard/leaderboard-route').then((module) => module.leaderboardRoute),
+  },
+  '/followingScreen': {
+    load: () =>
+      import('../features/community/follow-lists/follow-lists-route').then(
+        (module) => module.followListsRoute,
+      ),
+  },
 
   // Profile
   '/userProfileScreen': { ...comingTab('/userProfileScreen', 'Profile'), tabBarDelay: 0 },

@@ -39,3 +39,9 @@ export function onNotificationTapped(listener: (data: ShownNotification['data'])
   navigator.serviceWorker?.addEventListener('message', read)
   return () => navigator.serviceWorker?.removeEventListener('message', read)
 }
+
+/** Takes those away that the phone still shows. */
+export async function clearNotifications(): Promise<void> {
+  const worker = await navigator.serviceWorker?.getRegistration()
+  for (const notification of (await worker?.getNotifications()) ?? []) notification.close()
+}

@@ -10,6 +10,8 @@ const secondTap = 250
 
 interface PostPhotoProps {
   imageUrl: string | null | undefined
+  /** A smaller one that was seen already: it stands until the photo is there. */
+  preview?: string
   /** What was built, for a screen reader. */
   name: string
   onTap: () => void
@@ -20,7 +22,7 @@ interface PostPhotoProps {
 }
 
 /** The square photo of a post. Tapped twice, a heart pops up over it. */
-export function PostPhoto({ imageUrl, name, onTap, onDoubleTap, mark }: PostPhotoProps) {
+export function PostPhoto({ imageUrl, preview, name, onTap, onDoubleTap, mark }: PostPhotoProps) {
   const heart = useRef<HTMLSpanElement>(null)
   const waiting = useRef<ReturnType<typeof setTimeout>>(undefined)
   useEffect(() => () => clearTimeout(waiting.current), [])
@@ -40,8 +42,13 @@ export function PostPhoto({ imageUrl, name, onTap, onDoubleTap, mark }: PostPhot
   }
 
   return (
-    <Pressable className={styles.photo} aria-label={name} onClick={tapped}>
-      <AppImage src={imageUrl} alt="" fit="cover" placeholder className={styles.picture} />
+    <Pressable
+      className={styles.photo}
+      style={preview ? { backgroundImage: `url(${JSON.stringify(preview)})` } : undefined}
+      aria-label={name}
+      onClick={tapped}
+    >
+      <AppImage src={imageUrl} alt="" fit="cover" placeholder={!preview} className={styles.picture} />
       {mark && <span className={styles.mark}>{mark}</span>}
       <span ref={heart} className={styles.heart}>
         <Icon name="liked-xxl" />

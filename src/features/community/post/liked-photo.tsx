@@ -10,13 +10,15 @@ interface LikedPhotoProps {
   post: UserCraft
   likes: Likes
   place: LikePlace
+  /** A smaller picture that was seen already. */
+  preview?: string
   onTap: () => void
   /** Stands beside the heart. */
   children: ReactNode
 }
 
 /** The photo of a post with its heart, on a card and on its page. */
-export function LikedPhoto({ post, likes, place, onTap, children }: LikedPhotoProps) {
+export function LikedPhoto({ post, likes, place, preview, onTap, children }: LikedPhotoProps) {
   const { isLiked, count, like } = useLike(likes, post, place)
   const isApproved = post.reviewStatus === 'APPROVED'
   return (
@@ -24,6 +26,7 @@ export function LikedPhoto({ post, likes, place, onTap, children }: LikedPhotoPr
       <div className={styles.photo}>
         <PostPhoto
           imageUrl={post.imageUrl}
+          preview={preview}
           name={post.idea.name}
           mark={!isApproved && <ReviewMark status={post.reviewStatus} />}
           onTap={onTap}

@@ -6,6 +6,9 @@ import { text } from '../../../l10n'
 import { deleteCraft } from '../../photo'
 import { openLinkShareSheet } from '../../share'
 
+/** What these actions need. */
+export type PostServices = Use<'api' | 'events' | 'config' | 'abuseReports'>
+
 export function sharePost({ events, config }: Use<'events' | 'config'>, post: UserCraft): void {
   const { id, imageUrl, idea, author } = post
   const title = author?.username ? `${idea.name} ${text()('by')} @${author.username}` : idea.name

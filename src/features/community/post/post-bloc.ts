@@ -1,7 +1,7 @@
 import { LoadedBloc } from '../../../core/loaded'
 import type { UserCraft } from '../../../core/models/user-craft'
-import type { Use } from '../../../core/services'
 import type { PostArguments } from '..'
+import type { PostServices } from './post-actions'
 import { countPhotos, fetchPost } from './posts-api'
 
 export interface PostDetails {
@@ -11,11 +11,9 @@ export interface PostDetails {
   readonly photosCount: number | null
 }
 
-export type PostPageServices = Use<'api' | 'events' | 'config' | 'abuseReports'>
-
 export class PostBloc extends LoadedBloc<PostDetails> {
   constructor(
-    readonly services: PostPageServices,
+    readonly services: PostServices,
     { id, post }: PostArguments,
   ) {
     const { api, events } = services

@@ -15,6 +15,7 @@ import {
   UserRow,
 } from '../../../design-system'
 import { useLanguage, useText } from '../../../l10n'
+import type { PostArguments } from '..'
 import type { Follows } from '../follows'
 import type { Likes } from '../likes'
 import { reportPost } from '../report/report-post'
@@ -28,9 +29,10 @@ interface PostPageProps {
   page: PostBloc
   likes: Likes
   follows: Follows
+  args: PostArguments
 }
 
-export function PostPage({ page, likes, follows }: PostPageProps) {
+export function PostPage({ page, likes, follows, args }: PostPageProps) {
   const t = useText()
   const navigator = useNavigator()
   const post = useStateOf(page, ({ data }) => data?.post)
@@ -61,7 +63,7 @@ export function PostPage({ page, likes, follows }: PostPageProps) {
       <Loaded of={page}>
         {({ post, photosCount }) =>
           post ? (
-            <Post page={page} post={post} photosCount={photosCount} likes={likes} follows={follows} />
+            <Post {...{ page, post, photosCount, likes, follows, args }} />
           ) : (
             <EmptyState icon="camera-xl" text={t('This photo is no longer here')} />
           )
@@ -76,7 +78,7 @@ interface PostProps extends PostPageProps {
   photosCount: number | null
 }
 
-function Post({ page, post, photosCount, likes, follows }: PostProps) {
+function Post({ page, post, photosCount, likes, follows, args }: PostProps) {
   const t = useText()
   const navigator = useNavigator()
   const language = useLanguage()
@@ -87,6 +89,7 @@ function Post({ page, post, photosCount, likes, follows }: PostProps) {
         post={post}
         likes={likes}
         place="page"
+        preview={args.post?.imageUrl}
         onTap={() => void navigator.push('/photoFullScreen', { imageUrl, name: idea.name })}
       >
         <p className={styles.date}>{dateOf(post, language, t('Today'))}</p>

@@ -1,11 +1,30 @@
 import type { Api } from '../../../core/api/api'
 import { toUserCraft, type UserCraft } from '../../../core/models/user-craft'
-import { GetAuthorPhotosCount, GetPublicUserCraft } from '../operations.generated'
+import { type ListPage, toListPage } from '../../../core/paging'
+import type { Use } from '../../../core/services'
+import { experiments } from '../../../core/settings/remote-config'
+import { GetAuthorPhotosCount, GetMediaFeed, GetPublicUserCraft } from '../operations.generated'
 
 /** Pixels, of photos that fill the screen's width. */
-export const photoWidth = 768
+const photoWidth = 768
 /** More than anybody has. */
 const all = 9999
+
+/** What others have built, the newest first. */
+export async function fetchFeed(
+  { api, remoteConfig }: Use<'api' | 'remoteConfig'>,
+  cursor: string,
+): Promise<ListPage<UserCraft>> {
+  const experiment = 'pom_media_feed_name_variation'
+  const { media_feed: feed } = await api.request(GetMediaFeed, {
+    ...(cursor && { cursor }),
+    limit: 15,
+    config_name: remoteConfig.readExperimentVariation(experiment) || experiments[experiment][0],
+    width: photoWidth,
+    recreateAvatar: false,
+  })
+  return toListPage(feed, toUserCraft)
+}
 
 /** null: there is no such post, or none that this user may see. */
 export async function fetchPost(api: Api, id: string): Promise<UserCraft | null> {

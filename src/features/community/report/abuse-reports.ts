@@ -7,15 +7,6 @@ declare module '../../../core/services' {
   }
 }
 
-declare module '../../../core/events' {
-  interface AppEvents {
-    /** The user doesn't want to see it again, or has deleted it. */
-    CraftHidden: { id: string }
-    /** The two don't see each other any more. */
-    UserBlocked: { userId: string }
-  }
-}
-
 /** Why a post can be reported. */
 export interface ReportReason {
   /** What the server calls it. */

@@ -7,6 +7,7 @@ import { PagedListBloc } from '../../../core/paging'
 import type { Use } from '../../../core/services'
 import { StateHolder } from '../../../core/state-holder'
 import { webAddress } from '../../../core/settings/app-config'
+import { onPostsHidden } from '../../community'
 import type { SharedLink } from '../../share'
 import { sharedIdea } from '../shared-idea'
 import { countInstructionPages, fetchIdea, fetchIdeaPhotos, saveSetCount } from './api'
@@ -66,6 +67,11 @@ export class IdeaPageBloc extends StateHolder<IdeaPageState> {
     this.onClose(this.parts.subscribe(() => this.#countParts()))
     this.onClose(() => this.parts.close())
     this.onClose(() => this.photos.close())
+    this.onClose(
+      onPostsHidden(events, (isHidden) =>
+        this.photos.changeItems((photos) => photos.filter((photo) => !isHidden(photo))),
+      ),
+    )
     this.onClose(events.on('UserChanged', () => void this.load()))
     this.onClose(events.on('ConnectionRestored', () => this.state.status === 'error' && void this.load()))
   }

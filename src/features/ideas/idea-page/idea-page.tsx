@@ -7,6 +7,7 @@ import type { PageArguments } from '../../../core/navigation/route'
 import { useStateOf } from '../../../core/use-state-of'
 import { EmptyState, ErrorState, Loader, scrollerOf } from '../../../design-system'
 import { useText } from '../../../l10n'
+import type { Follows } from '../../community'
 import { PartsSourcePicker, type UserPartsDataBloc } from '../../parts-source'
 import { BottomPanel } from './panel/bottom-panel'
 import { BuildsOfSet } from './builds-of-set'
@@ -22,11 +23,12 @@ interface IdeaPageProps {
   page: IdeaPageBloc
   userParts: UserPartsDataBloc
   saved: Marks
+  follows: Follows
   args: PageArguments['/ideaDetail']
 }
 
 /** One thing to build: what it looks like, how much of it lies at hand, and the way into its instructions. */
-export function IdeaPage({ page, userParts, saved, args }: IdeaPageProps) {
+export function IdeaPage({ page, userParts, saved, follows, args }: IdeaPageProps) {
   const navigator = useNavigator()
   const { status, idea } = useStateOf(page)
   const partsSource = useStateOf(page.parts, (state) => state.source)
@@ -87,6 +89,7 @@ export function IdeaPage({ page, userParts, saved, args }: IdeaPageProps) {
           <IdeaParts parts={page.parts} />
           <BottomPanel
             page={page}
+            follows={follows}
             idea={idea}
             onStart={args.fromCollectionSets ? undefined : startBuilding}
           />

@@ -21,7 +21,7 @@ export const ideaRoute = route('/ideaDetail', {
   open: (services, args) => {
     const page = new IdeaPageBloc(services, args)
     void page.load()
-    return { page, userParts: services.userParts, saved: services.savedIdeas }
+    return { page, userParts: services.userParts, saved: services.savedIdeas, follows: services.follows }
   },
   page: IdeaPage,
 })

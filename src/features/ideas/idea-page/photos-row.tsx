@@ -43,15 +43,20 @@ export function PhotosRow({ page, idea }: { page: IdeaPageBloc; idea: IdeaSummar
         <div className={styles.heading}>{heading}</div>
       )}
       <ul className={styles.row}>
-        {photos.slice(0, hasMosaic ? beforeMosaic : undefined).map(({ id, imageUrl, author }) => (
-          <li key={id}>
-            <AppImage src={imageUrl} alt="" fit="cover" placeholder className={styles.photo} />
-            <span className={styles.author}>@{author?.username}</span>
+        {photos.slice(0, hasMosaic ? beforeMosaic : undefined).map((post) => (
+          <li key={post.id}>
+            <Pressable
+              className={styles.cell}
+              onClick={() => void navigator.push('/photoDetailedScreen', { id: post.id, post })}
+            >
+              <AppImage src={post.imageUrl} alt="" fit="cover" placeholder className={styles.photo} />
+              <span className={styles.author}>@{post.author?.username}</span>
+            </Pressable>
           </li>
         ))}
         {hasMosaic && (
           <li>
-            <Pressable className={styles.more} onClick={openAll}>
+            <Pressable className={styles.cell} onClick={openAll}>
               <span className={styles.mosaic}>
                 {photos.slice(beforeMosaic).map(({ id, imageUrl }) => (
                   <AppImage key={id} src={imageUrl} alt="" fit="cover" placeholder />

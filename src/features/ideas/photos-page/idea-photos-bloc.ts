@@ -5,6 +5,7 @@ import type { PageArguments } from '../../../core/navigation/route'
 import { PagedListBloc } from '../../../core/paging'
 import type { Use } from '../../../core/services'
 import { webAddress } from '../../../core/settings/app-config'
+import { onPostsHidden } from '../../community'
 import { fetchIdea, fetchIdeaPhotos } from '../idea-page/api'
 
 interface ShownIdea {
@@ -30,6 +31,11 @@ export class IdeaPhotosBloc extends LoadedBloc<ShownIdea> {
       events,
     })
     this.onClose(() => this.photos.close())
+    this.onClose(
+      onPostsHidden(events, (isHidden) =>
+        this.photos.changeItems((photos) => photos.filter((photo) => !isHidden(photo))),
+      ),
+    )
 
     let isReported = false
     const look = () => {

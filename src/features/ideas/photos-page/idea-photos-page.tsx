@@ -2,7 +2,15 @@ import { useRef } from 'react'
 import type { UserCraft } from '../../../core/models/user-craft'
 import { useNavigator } from '../../../core/navigation/navigator'
 import { useStateOf } from '../../../core/use-state-of'
-import { AppImage, EmptyState, IconButton, Loaded, PagedList, TopBar } from '../../../design-system'
+import {
+  AppImage,
+  EmptyState,
+  IconButton,
+  Loaded,
+  PagedList,
+  Pressable,
+  TopBar,
+} from '../../../design-system'
 import { useText } from '../../../l10n'
 import { openLinkShareSheet } from '../../share'
 import { sharedIdea } from '../shared-idea'
@@ -67,11 +75,17 @@ export function IdeaPhotosPage({ page }: { page: IdeaPhotosBloc }) {
   )
 }
 
-function drawPhoto({ imageUrl, author }: UserCraft) {
+const drawPhoto = (photo: UserCraft) => <Photo photo={photo} />
+
+function Photo({ photo }: { photo: UserCraft }) {
+  const navigator = useNavigator()
   return (
-    <figure className={styles.photo}>
-      <AppImage src={imageUrl} alt="" fit="cover" placeholder />
-      <figcaption className={styles.author}>@{author?.username}</figcaption>
-    </figure>
+    <Pressable
+      className={styles.photo}
+      onClick={() => void navigator.push('/photoDetailedScreen', { id: photo.id, post: photo })}
+    >
+      <AppImage src={photo.imageUrl} alt="" fit="cover" placeholder />
+      <span className={styles.author}>@{photo.author?.username}</span>
+    </Pressable>
   )
 }

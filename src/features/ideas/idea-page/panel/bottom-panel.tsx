@@ -3,24 +3,26 @@ import { partsMatchLevel } from '../../../../core/models/parts-match'
 import { useStateOf } from '../../../../core/use-state-of'
 import { PrimaryButton } from '../../../../design-system'
 import { useText } from '../../../../l10n'
+import type { Follows } from '../../../community'
 import styles from './bottom-panel.module.css'
 import type { IdeaPageBloc } from '../idea-page-bloc'
 import { Origin } from './origin'
 
 interface BottomPanelProps {
   page: IdeaPageBloc
+  follows: Follows
   idea: IdeaSummary
   /** Absent among the user's own sets, which are there to be counted. */
   onStart?: () => void
 }
 
 /** Stays at the bottom edge: where the idea comes from, and the next step. */
-export function BottomPanel({ page, idea, onStart }: BottomPanelProps) {
+export function BottomPanel({ page, follows, idea, onStart }: BottomPanelProps) {
   const t = useText()
   const hasInstructions = useStateOf(page, ({ instructionPages }) => instructionPages > 0)
   return (
     <footer className={styles.panel}>
-      <Origin page={page} idea={idea} />
+      <Origin page={page} follows={follows} idea={idea} />
       {onStart && hasInstructions && (
         <PrimaryButton
           wide

@@ -1,29 +1,23 @@
 import type { IdeaSummary, IdeaSet } from '../../../../core/models/idea'
-import { AppImage, Icon, showToast } from '../../../../design-system'
+import type { UserProfile } from '../../../../core/models/user-profile'
+import { useNavigator } from '../../../../core/navigation/navigator'
+import { FollowButton, Icon, Portrait, Pressable, showToast } from '../../../../design-system'
 import { useText } from '../../../../l10n'
+import { type Follows, useFollow } from '../../../community'
 import type { IdeaPageBloc } from '../idea-page-bloc'
 import styles from './origin.module.css'
 import { SetCountStepper } from './set-count-stepper'
 
+interface OriginProps {
+  page: IdeaPageBloc
+  follows: Follows
+  idea: IdeaSummary
+}
+
 /** Who has designed the idea, or which set it comes from. */
-export function Origin({ page, idea: { author, set, parent } }: { page: IdeaPageBloc; idea: IdeaSummary }) {
+export function Origin({ page, follows, idea: { author, set, parent } }: OriginProps) {
   const t = useText()
-  if (author)
-    return (
-      <div className={styles.origin}>
-        <AppImage
-          src={author.isAnonymous ? author.avatarUrl : author.pictureUrl || author.avatarUrl}
-          alt=""
-          width={34}
-          height={34}
-          fit="cover"
-          className={styles.portrait}
-        />
-        <span className={styles.words}>
-          <span className={styles.faint}>{t('by')}</span> @{author.username}
-        </span>
-      </div>
-    )
+  if (author) return <Designer designer={author} follows={follows} />
   if (set) return <OwnedSet page={page} set={set} />
   if (!parent) return null
   return (
@@ -32,6 +26,28 @@ export function Origin({ page, idea: { author, set, parent } }: { page: IdeaPage
       <span className={styles.words}>
         <span className={styles.faint}>{t('Set')}</span> {parent.name}
       </span>
+    </div>
+  )
+}
+
+function Designer({ designer, follows }: { designer: UserProfile; follows: Follows }) {
+  const t = useText()
+  const navigator = useNavigator()
+  const { isFollowing, toggle } = useFollow(follows, designer, 'idea')
+  return (
+    <div className={styles.origin}>
+      <Pressable
+        className={styles.designer}
+        onClick={() => void navigator.push('/userProfileScreen', { source: 'idea', userId: designer.id })}
+      >
+        <Portrait user={designer} size={34} />
+        <span className={styles.words}>
+          <span className={styles.faint}>{t('by')}</span> @{designer.username}
+        </span>
+      </Pressable>
+      {!designer.isCurrentUser && (
+        <FollowButton isFollowing={isFollowing} userName={designer.username} onToggle={toggle} />
+      )}
     </div>
   )
 }

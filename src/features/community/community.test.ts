@@ -1,0 +1,208 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { PomCraftBodyFragment } from '../../core/api/types.generated'
+import { toUserCraft } from '../../core/models/user-craft'
+import { toUserProfile } from '../../core/models/user-profile'
+import type { Use } from '../../core/services'
+import { offline, testServices } from '../../core/testing'
+import { FeedBloc } from './feed/feed-bloc'
+import { FollowCountsBloc } from './follow-lists/follow-counts-bloc'
+import { Follows } from './follows'
+import { Likes, likesCountOf } from './likes'
+import { NewsBloc, sectionOf } from './news/news-bloc'
+import {
+  BulkNotifications,
+  GetAbuseTags,
+  GetActivityFeed,
+  GetMediaFeed,
+  GetUserFollowers,
+  GetUserFollowings,
+  GetUserUnviewedNotificationsCount,
+  ToggleCraftLike,
+  ToggleFollowUser,
+} from './operations.generated'
+import { AbuseReportService } from './report/abuse-reports'
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+const settled = () => vi.advanceTimersByTimeAsync(0)
+const lastPage = { hasNextPage: false, endCursor: '' }
+const person = (id: string) => ({ id, username: id, is_following: false })
+
+const craft = (id: string, author: string) => ({
+  __typename: 'POMUserCraft' as const,
+  id,
+  created_at: '2026-05-01T09:30:00Z',
+  like_count: 3,
+  is_liked: false,
+  review_status: 'APPROVED' as const,
+  media: { main_image: null },
+  buildable: { id: 'idea', name: 'Fox', media: { main_image: null } },
+  author: person(author),
+})
+
+function services() {
+  const made = testServices()
+  const sounds = { playHapticFeedback() {}, playSoundEffect() {} } as unknown as Use<'sounds'>['sounds']
+  return { ...made, sounds }
+}
+
+test('a like counts at once, and not when the server refuses it', async () => {
+  const server = services()
+  const likes = new Likes(server)
+  const post = toUserCraft(craft('p1', 'mira') as unknown as PomCraftBodyFragment)
+  const shown = () => {
+    const isLiked = likes.isMarked(post.id, post.isLiked)
+    return [isLiked, likesCountOf(post, isLiked)]
+  }
+  server.answer(ToggleCraftLike, () => ({ toggle_pom_craft_like: { liked: true } }))
+  const saved = likes.postTapped(post, 'page', 'double_tap')
+  expect(shown()).toEqual([true, 4])
+  expect(await saved).toBe(true)
+
+  server.answer(ToggleCraftLike, offline)
+  const refused = likes.postTapped(post, 'page', 'like_tap')
+  expect(shown()).toEqual([false, 3])
+  expect(await refused).toBe(false)
+  expect(shown()).toEqual([true, 4])
+  // On a post's own page a like that is taken back is not reported.
+  expect(server.tracked).toEqual([
+    ['like_post_tapped', expect.objectContaining({ craft_id: 'p1', likes_count: 3, type: 'double_tap' })],
+  ])
+})
+
+test('the feed loses what is hidden, once it has faded', async () => {
+  const server = services()
+  const posts = [craft('p1', 'mira'), craft('p2', 'otto'), craft('p3', 'mira'), craft('p4', 'lea')]
+  server.answer(GetMediaFeed, () => ({ media_feed: { totalCount: 4, pageInfo: lastPage, edges: posts } }))
+  const feed = new FeedBloc({
+    ...server,
+    remoteConfig: { readExperimentVariation: () => '' },
+  } as unknown as ConstructorParameters<typeof FeedBloc>[0])
+  await feed.posts.loadMore()
+  const ids = () => feed.posts.state.items.map(({ id }) => id)
+
+  server.events.send('CraftHidden', { id: 'p4' })
+  server.events.send('UserBlocked', { userId: 'mira' })
+  expect(feed.state.leaving).toEqual(['p4', 'p1', 'p3'])
+  expect(ids()).toHaveLength(4)
+  await vi.advanceTimersByTimeAsync(600)
+  expect(ids()).toEqual(['p2'])
+  expect(feed.state.leaving).toEqual([])
+  expect(server.asked(GetMediaFeed)[0]).toMatchObject({ config_name: 'pom_mediafeed_ordered', limit: 15 })
+})
+
+test('the number of news stays when it cannot be asked for', async () => {
+  const server = services()
+  const feed = new FeedBloc(server as unknown as ConstructorParameters<typeof FeedBloc>[0])
+  server.answer(GetUserUnviewedNotificationsCount, () => ({
+    get_or_create_user: { user: { unviewed_notifications_count: 7 } },
+  }))
+  server.events.send('NotificationsChanged', {})
+  await settled()
+  expect(feed.state.unviewedCount).toBe(7)
+  server.answer(GetUserUnviewedNotificationsCount, offline)
+  server.events.send('NotificationsChanged', {})
+  await settled()
+  expect(feed.state.unviewedCount).toBe(7)
+
+  // Seen, but the server doesn't know it: they stay new.
+  const news = new NewsBloc(server, async () => {})
+  server.answer(BulkNotifications, offline)
+  await news.shown()
+  expect(feed.state.unviewedCount).toBe(7)
+  server.answer(BulkNotifications, () => ({ bulk_view_craft_likes: { user: {} } }))
+  await news.shown()
+  expect(feed.state.unviewedCount).toBe(0)
+})
+
+const noon = new Date(2026, 4, 20, 12)
+
+test.each([
+  ['a minute ago', new Date(2026, 4, 20, 11, 59), 'today'],
+  ['just after midnight', new Date(2026, 4, 20, 0, 1), 'today'],
+  ['just before it', new Date(2026, 4, 19, 23, 59), 'thisWeek'],
+  ['six days ago', new Date(2026, 4, 14), 'thisWeek'],
+  ['seven days ago', new Date(2026, 4, 13, 23), 'thisMonth'],
+  ['thirty days ago', new Date(2026, 3, 20, 23), 'earlier'],
+  ['by a clock that is ahead', new Date(2026, 4, 21, 1), 'today'],
+])('what happened %s stands in its section', (_when, date, section) => {
+  expect(sectionOf(date, noon)).toBe(section)
+})
+
+test('a section of the news that goes on over pages has one title', async () => {
+  vi.setSystemTime(noon)
+  const server = services()
+  const like = (id: string, at: Date) => ({
+    __typename: 'POMLikeNotification' as const,
+    id,
+    occurred_at: at.toISOString(),
+    user: person('mira'),
+    craft: craft('p1', 'me'),
+  })
+  const yesterday = new Date(2026, 4, 19)
+  const pages = {
+    '0': [like('a1', noon), like('a2', yesterday)],
+    next: [like('a3', yesterday), { __typename: 'POMSomethingNew' }, like('a4', new Date(2026, 4, 1))],
+  }
+  server.answer(GetActivityFeed, ({ cursor }) => ({
+    rbr_activity_feed: {
+      totalCount: 5,
+      pageInfo: { hasNextPage: cursor === '0', endCursor: 'next' },
+      edges: pages[cursor as keyof typeof pages] as never,
+    },
+  }))
+  const news = new NewsBloc(server, async () => {})
+  await news.loadMore()
+  await news.loadMore()
+  expect(news.state.items.map(({ id, section }) => [id, section])).toEqual([
+    ['a1', 'today'],
+    ['a2', 'thisWeek'],
+    ['a3', null],
+    ['a4', 'thisMonth'],
+  ])
+  expect(server.kept.get('userLikeCountKey')).toBe('5')
+})
+
+test('follows count at once on both sides, and not when the server refuses them', async () => {
+  const server = services()
+  const total = (totalCount: number) => ({ totalCount, pageInfo: lastPage, edges: [] })
+  let followings = 5
+  server.answer(GetUserFollowers, () => ({ user_followers: total(9) }))
+  server.answer(GetUserFollowings, () => ({ user_following: total(followings) }))
+  const follows = new Follows(server)
+  const all = { ...server, follows, auth: { state: { userId: 'me' } } as Use<'auth'>['auth'] }
+  const own = new FollowCountsBloc(all)
+  const miras = new FollowCountsBloc(all, 'mira')
+  await settled()
+
+  server.answer(ToggleFollowUser, offline)
+  const mira = toUserProfile(person('mira') as unknown as Parameters<typeof toUserProfile>[0])
+  const refused = follows.userTapped(mira, 'media_feed')
+  expect([own.state.data?.followings, miras.state.data?.followers]).toEqual([6, 10])
+  expect(await refused).toBe(false)
+  expect([own.state.data?.followings, miras.state.data?.followers]).toEqual([5, 9])
+
+  server.answer(ToggleFollowUser, () => ({ toggle_follow_user: { user: { is_following: true } } }))
+  // Meanwhile the user followed somebody on another device too.
+  followings = 7
+  expect(await follows.userTapped(mira, 'media_feed')).toBe(true)
+  await settled()
+  expect(own.state.data).toEqual({ followers: 9, followings: 7 })
+})
+
+test('the reasons for a report are asked for until they are there', async () => {
+  const server = services()
+  const reports = new AbuseReportService(server)
+  server.answer(GetAbuseTags, offline)
+  await expect(reports.loadReasons()).rejects.toThrow()
+  const lang_mapping = [
+    { lang_code: 'en', text: 'Advertising' },
+    { lang_code: 'de', text: 'Werbung' },
+  ]
+  server.answer(GetAbuseTags, () => ({ abuse_report_tags: { tag_list: [{ name: 'ad', lang_mapping }] } }))
+  const [first, second] = await Promise.all([reports.loadReasons(), reports.loadReasons()])
+  expect(first).toEqual([{ name: 'ad', texts: { en: 'Advertising', de: 'Werbung' } }])
+  expect(second).toBe(first)
+  expect(server.asked(GetAbuseTags)).toHaveLength(2)
+})

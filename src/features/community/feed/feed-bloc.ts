@@ -1,0 +1,82 @@
+import type { UserCraft } from '../../../core/models/user-craft'
+import { PagedListBloc } from '../../../core/paging'
+import type { Use } from '../../../core/services'
+import { StateHolder } from '../../../core/state-holder'
+import { wait } from '../../../core/wait'
+import { GetUserUnviewedNotificationsCount } from '../operations.generated'
+import { onPostsHidden } from '../post/hidden-posts'
+import type { PostServices } from '../post/post-actions'
+import { fetchFeed } from '../post/posts-api'
+
+interface FeedState {
+  /** Of what others did with the user's builds. */
+  readonly unviewedCount: number
+  /** Ids of posts on their way out. */
+  readonly leaving: readonly string[]
+}
+
+/** In milliseconds: a post fades, then its place closes. */
+export const leavingTime = 600
+
+export class FeedBloc extends StateHolder<FeedState> {
+  readonly posts: PagedListBloc<UserCraft>
+  readonly #newestCount = this.newest()
+
+  constructor(readonly services: PostServices & Use<'analytics' | 'remoteConfig'>) {
+    super({ unviewedCount: 0, leaving: [] })
+    const { events } = services
+    this.posts = new PagedListBloc({
+      load: (cursor) => fetchFeed(services, cursor),
+      idOf: ({ id }) => id,
+      events,
+    })
+    this.onClose(() => this.posts.close())
+    this.onClose(onPostsHidden(events, (isHidden) => void this.#remove(isHidden)))
+    this.onClose(events.on('UserCraftsChanged', ({ deletedId }) => !deletedId && void this.posts.refresh()))
+    this.onClose(
+      events.on('NotificationsChanged', ({ count }) => {
+        if (count === undefined) void this.countUnviewed()
+        else this.#counted(count)
+      }),
+    )
+    this.onClose(
+      events.on('UserChanged', () => {
+        this.#counted(0)
+        void this.countUnviewed()
+      }),
+    )
+  }
+
+  tabShown(): void {
+    this.services.analytics.logAnalyticsEvent('media_feed_shown')
+    void this.countUnviewed()
+  }
+
+  async refresh(): Promise<void> {
+    await Promise.all([this.posts.refresh(), this.countUnviewed()])
+  }
+
+  /** When the server can't say, the last number stays. */
+  async countUnviewed(): Promise<void> {
+    const isNewest = this.#newestCount()
+    const answer = await this.services.api
+      .request(GetUserUnviewedNotificationsCount, {})
+      .catch(() => undefined)
+    const unviewedCount = answer?.get_or_create_user?.user?.unviewed_notifications_count
+    if (isNewest() && typeof unviewedCount === 'number') this.emit({ unviewedCount })
+  }
+
+  /** An answer that is still on its way knows less. */
+  #counted(unviewedCount: number): void {
+    this.#newestCount()
+    this.emit({ unviewedCount })
+  }
+
+  async #remove(isGone: (post: UserCraft) => boolean): Promise<void> {
+    const gone = this.posts.state.items.filter(isGone).map(({ id }) => id)
+    this.emit({ leaving: [...this.state.leaving, ...gone] })
+    await wait(leavingTime)
+    this.posts.changeItems((posts) => posts.filter((post) => !isGone(post)))
+    this.emit({ leaving: this.state.leaving.filter((id) => !gone.includes(id)) })
+  }
+}

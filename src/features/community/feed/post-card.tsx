@@ -1,0 +1,129 @@
+import { useEffect, useRef } from 'react'
+import type { UserCraft } from '../../../core/models/user-craft'
+import type { UserProfile } from '../../../core/models/user-profile'
+import { useNavigator } from '../../../core/navigation/navigator'
+import { useStateOf } from '../../../core/use-state-of'
+import {
+  FollowButton,
+  IconButton,
+  MotionToken,
+  Portrait,
+  prefersReducedMotion,
+  Pressable,
+} from '../../../design-system'
+import { useText } from '../../../l10n'
+import type { Follows } from '../follows'
+import type { Likes } from '../likes'
+import { LikedPhoto } from '../post/liked-photo'
+import { sharePost } from '../post/post-actions'
+import { reportPost } from '../report/report-post'
+import { useFollow } from '../use-marks'
+import type { FeedBloc } from './feed-bloc'
+import styles from './post-card.module.css'
+import { openPostMenu } from './post-menu'
+
+interface PostCardProps {
+  post: UserCraft
+  feed: FeedBloc
+  likes: Likes
+  follows: Follows
+}
+
+/** A build in the feed: who built it, the photo, what it is. */
+export function PostCard({ post, feed, likes, follows }: PostCardProps) {
+  const t = useText()
+  const navigator = useNavigator()
+  const card = useRef<HTMLElement>(null)
+  useLeaving(
+    card,
+    useStateOf(feed, ({ leaving }) => leaving.includes(post.id)),
+  )
+  const { id, author, idea } = post
+  const { services } = feed
+
+  const openAuthor = () => {
+    if (author) void navigator.push('/userProfileScreen', { source: 'media_feed', userId: author.id })
+  }
+  const openIdea = () => void navigator.push('/ideaDetail', { id: idea.id, source: 'media_feed', idea })
+  const openMenu = async () => {
+    const action = await openPostMenu(post)
+    if (action === 'author') openAuthor()
+    if (action === 'idea') openIdea()
+    if (action === 'share') sharePost(services, post)
+    if (action === 'report') await reportPost(services, post)
+  }
+
+  return (
+    <article ref={card} className={styles.card}>
+      <header className={styles.author}>
+        {author && (
+          <Pressable className={styles.user} onClick={openAuthor}>
+            <Portrait user={author} size={32} />
+            <span className={styles.name} data-testid="mediafeed_photo_author_text">
+              @{author.username}
+            </span>
+          </Pressable>
+        )}
+        {author && <FollowAuthor author={author} follows={follows} />}
+        <IconButton
+          icon="menu-m"
+          label={t('More...')}
+          className={styles.menu}
+          data-testid="mediafeedContextMenuButton"
+          onPointerDown={() => void services.abuseReports.loadReasons().catch(() => undefined)}
+          onClick={() => void openMenu()}
+        />
+      </header>
+      <LikedPhoto
+        post={post}
+        likes={likes}
+        place="card"
+        onTap={() => void navigator.push('/photoDetailedScreen', { id, post })}
+      >
+        <Pressable
+          className={styles.idea}
+          // A photo may outlive what it shows.
+          disabled={!idea.id}
+          data-testid="mediafeedItemIdeaText"
+          onClick={openIdea}
+        >
+          {idea.name}
+        </Pressable>
+      </LikedPhoto>
+    </article>
+  )
+}
+
+/** Only for those whom the user doesn't follow yet. It stays after a tap, so that it can be taken back. */
+function FollowAuthor({ author, follows }: { author: UserProfile; follows: Follows }) {
+  const { isFollowing, toggle } = useFollow(follows, author, 'media_feed')
+  const wasTapped = useStateOf(follows, ({ marks }) => author.id in marks)
+  if (author.isCurrentUser || (author.isFollowing && !wasTapped)) return null
+  return (
+    <FollowButton
+      isQuiet
+      isFollowing={isFollowing}
+      userName={author.username}
+      testId="mediafeed_photo_follow_button"
+      onToggle={toggle}
+    />
+  )
+}
+
+/** The card fades, then its place closes. */
+function useLeaving(card: React.RefObject<HTMLElement | null>, isLeaving: boolean): void {
+  useEffect(() => {
+    const element = card.current
+    if (!element || !isLeaving || prefersReducedMotion()) return
+    const { duration } = MotionToken.medium
+    const fade = element.animate({ opacity: 0 }, { ...MotionToken.medium, fill: 'forwards' })
+    const close = element.animate(
+      { height: [`${element.offsetHeight}px`, '0'], overflow: ['clip', 'clip'], padding: '0' },
+      { ...MotionToken.medium, delay: duration, fill: 'forwards' },
+    )
+    return () => {
+      fade.cancel()
+      close.cancel()
+    }
+  }, [card, isLeaving])
+}

@@ -1,0 +1,43 @@
+import type { UserCraft } from '../../../core/models/user-craft'
+import { AppImage, Cell, openActionMenu, Portrait } from '../../../design-system'
+import { text } from '../../../l10n'
+import styles from './post-menu.module.css'
+
+type PostAction = 'author' | 'idea' | 'share' | 'report'
+
+/** What can be done with a post of the feed. */
+export function openPostMenu({ author, idea }: UserCraft): Promise<PostAction | undefined> {
+  const t = text()
+  return openActionMenu<PostAction>(
+    (close) => (
+      <>
+        {author && (
+          <Cell icon={<Portrait user={author} size={24} />} onClick={() => close('author')}>
+            @{author.username}
+          </Cell>
+        )}
+        {idea.id && (
+          <Cell
+            icon={<AppImage src={idea.imageUrl} alt="" width={24} height={24} className={styles.idea} />}
+            onClick={() => close('idea')}
+          >
+            {idea.name}
+          </Cell>
+        )}
+        <Cell icon="share-big-m" onClick={() => close('share')}>
+          {t('Share')}
+        </Cell>
+        {!author?.isCurrentUser && (
+          <Cell
+            icon="report_m"
+            data-testid="mediafeedContextMenuReportButton"
+            onClick={() => close('report')}
+          >
+            {t('Report')}
+          </Cell>
+        )}
+      </>
+    ),
+    { label: idea.name },
+  )
+}

@@ -1,0 +1,54 @@
+import { LoadedBloc } from '../../../core/loaded'
+import type { Use } from '../../../core/services'
+import { onChange } from '../../../core/state-holder'
+import { fetchFollows } from './people-api'
+
+export interface FollowCounts {
+  readonly followers: number
+  readonly followings: number
+}
+
+export type FollowCountsServices = Use<'api' | 'events' | 'analytics' | 'auth' | 'follows'>
+
+/** How many follow a user, and how many they follow. What the signed-in user taps counts at once. */
+export class FollowCountsBloc extends LoadedBloc<FollowCounts> {
+  /** Without a `userId`: of the signed-in user. */
+  constructor({ api, events, analytics, auth, follows }: FollowCountsServices, userId?: string) {
+    const isOwn = () => !userId || userId === auth.state.userId
+    super(events, async () => {
+      const user = userId ?? auth.state.userId
+      const [followers, followings] = await Promise.all([
+        fetchFollows(api, 'followers', user, '', 0),
+        fetchFollows(api, 'followings', user, '', 0),
+      ])
+      const counts = { followers: followers.totalCount, followings: followings.totalCount }
+      if (isOwn())
+        analytics.setAnalyticsUserProperties({
+          followers_count: counts.followers,
+          following_count: counts.followings,
+        })
+      return counts
+    })
+    this.onClose(
+      onChange(
+        follows,
+        ({ marks }) => marks,
+        (now, before) => {
+          for (const [id, isFollowing] of Object.entries(now))
+            if (isFollowing !== before[id]) this.#follow(id, isFollowing ? 1 : -1, isOwn(), userId)
+        },
+      ),
+    )
+    // The server has the last word.
+    this.onClose(
+      events.on('FollowChanged', (changed) => (isOwn() || changed.userId === userId) && void this.load()),
+    )
+  }
+
+  #follow(id: string, step: number, isOwn: boolean, userId?: string): void {
+    const { data } = this.state
+    if (!data) return
+    if (isOwn) this.change({ followings: Math.max(0, data.followings + step) })
+    else if (id === userId) this.change({ followers: Math.max(0, data.followers + step) })
+  }
+}

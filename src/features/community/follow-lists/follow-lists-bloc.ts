@@ -1,0 +1,51 @@
+import type { UserProfile } from '../../../core/models/user-profile'
+import { PagedListBloc } from '../../../core/paging'
+import { StateHolder } from '../../../core/state-holder'
+import type { FollowListsArguments } from '..'
+import { FollowCountsBloc, type FollowCountsServices } from './follow-counts-bloc'
+import { fetchFollows, type FollowListKind } from './people-api'
+
+/** Who follows a user, and whom they follow. */
+export class FollowListsBloc extends StateHolder<{ readonly chosen: FollowListKind }> {
+  readonly counts: FollowCountsBloc
+  readonly followers: PagedListBloc<UserProfile>
+  readonly followings: PagedListBloc<UserProfile>
+  readonly isOwn: boolean
+
+  constructor(services: FollowCountsServices, { userId, kind }: FollowListsArguments) {
+    super({ chosen: kind })
+    const { api, events, auth } = services
+    this.isOwn = userId === auth.state.userId
+    this.counts = new FollowCountsBloc(services, userId)
+    const listOf = (of: FollowListKind) =>
+      new PagedListBloc({
+        load: (cursor) => fetchFollows(api, of, userId, cursor),
+        idOf: ({ id }) => id,
+        events,
+      })
+    this.followers = listOf('followers')
+    this.followings = listOf('followings')
+    for (const part of [this.counts, this.followers, this.followings]) this.onClose(() => part.close())
+
+    // Whoever is in the list stays there, so that a tap can be taken back.
+    this.onClose(
+      events.on('FollowChanged', (changed) => {
+        const isListed = this.followings.state.items.some(({ id }) => id === changed.userId)
+        if (this.isOwn && !isListed) void this.followings.refresh()
+        if (changed.userId === userId) void this.followers.refresh()
+      }),
+    )
+    this.onClose(
+      events.on('UserBlocked', (blocked) => {
+        const withoutBlocked = (people: readonly UserProfile[]) =>
+          people.filter(({ id }) => id !== blocked.userId)
+        this.followers.changeItems(withoutBlocked)
+        this.followings.changeItems(withoutBlocked)
+      }),
+    )
+  }
+
+  choose(chosen: FollowListKind): void {
+    this.emit({ chosen })
+  }
+}

@@ -1,0 +1,128 @@
+import { useCallback } from 'react'
+import type { UserProfile } from '../../../core/models/user-profile'
+import { useNavigator } from '../../../core/navigation/navigator'
+import { useStateOf } from '../../../core/use-state-of'
+import { EmptyState, PagedList, PrimaryButton, Tabs, TopBar, UserRow } from '../../../design-system'
+import { useLanguage, useText } from '../../../l10n'
+import { openScanner } from '../../scanner'
+import type { FollowListsArguments } from '..'
+import type { Follows } from '../follows'
+import { useFollow } from '../use-marks'
+import type { FollowListsBloc } from './follow-lists-bloc'
+import styles from './follow-lists-page.module.css'
+import type { FollowListKind } from './people-api'
+
+interface FollowListsPageProps {
+  page: FollowListsBloc
+  follows: Follows
+  args: FollowListsArguments
+}
+
+export function FollowListsPage({ page, follows, args: { username } }: FollowListsPageProps) {
+  const t = useText()
+  const language = useLanguage()
+  const navigator = useNavigator()
+  const chosen = useStateOf(page, (state) => state.chosen)
+  const counts = useStateOf(page.counts, ({ data }) => data)
+  const source = chosen === 'followers' ? 'followers_list' : 'followings_list'
+  const drawUser = useCallback(
+    (user: UserProfile) => <ListedUser user={user} follows={follows} source={source} />,
+    [follows, source],
+  )
+  const title = (kind: FollowListKind, word: string) =>
+    counts ? `${counts[kind].toLocaleString(language)} ${word}` : word
+
+  return (
+    <div className={styles.page}>
+      <div className={styles.top}>
+        <TopBar
+          title={`@${username}`}
+          onBack={() => navigator.pop()}
+          backTestId="followingScreenBackButton"
+        />
+        <Tabs
+          label={`@${username}`}
+          chosen={chosen}
+          onChoose={(kind) => page.choose(kind)}
+          tabs={[
+            {
+              name: 'followers',
+              title: title('followers', t('Followers')),
+              testId: 'followingScreenFollowersTab',
+            },
+            {
+              name: 'followings',
+              title: title('followings', t('Following')),
+              testId: 'followingScreenFollowingsTab',
+            },
+          ]}
+        />
+      </div>
+      <div className={styles.people}>
+        <PagedList
+          key={chosen}
+          list={page[chosen]}
+          itemHeight={44}
+          gap={20}
+          empty={<Nobody isOwn={page.isOwn} kind={chosen} />}
+        >
+          {drawUser}
+        </PagedList>
+      </div>
+    </div>
+  )
+}
+
+interface ListedUserProps {
+  user: UserProfile
+  follows: Follows
+  source: 'followers_list' | 'followings_list'
+}
+
+function ListedUser({ user, follows, source }: ListedUserProps) {
+  const navigator = useNavigator()
+  const { isFollowing, toggle } = useFollow(follows, user, source)
+  return (
+    <UserRow
+      user={user}
+      isFollowing={isFollowing}
+      onTap={() => void navigator.push('/userProfileScreen', { source, userId: user.id })}
+      onFollow={toggle}
+    />
+  )
+}
+
+function Nobody({ isOwn, kind }: { isOwn: boolean; kind: FollowListKind }) {
+  const t = useText()
+  const navigator = useNavigator()
+  if (!isOwn) return <EmptyState icon="face-tab" text={t("No one's here yet")} className={styles.nobody} />
+  if (kind === 'followers')
+    return (
+      <EmptyState
+        icon="like-l"
+        text={t("No one's here yet. Building and\u00a0taking photos could help you\u00a0gain followers")}
+        action={
+          <PrimaryButton size="s" onClick={() => openScanner(navigator, { source: 'profile' })}>
+            {t('Let’s go!')}
+          </PrimaryButton>
+        }
+        className={styles.nobody}
+      />
+    )
+  const explore = () => {
+    navigator.popToFirst('network')
+    navigator.selectTab('network')
+  }
+  return (
+    <EmptyState
+      icon="planet-selected-l"
+      text={t("Try exploring the community tab! You'll find extraordinary builders to follow")}
+      action={
+        <PrimaryButton size="s" onClick={explore}>
+          {t('Explore')}
+        </PrimaryButton>
+      }
+      className={styles.nobody}
+    />
+  )
+}

@@ -1,0 +1,86 @@
+import type { LoadedBloc } from '../../../core/loaded'
+import { useNavigator } from '../../../core/navigation/navigator'
+import { EmptyState, Flag, Icon, Loaded, Portrait, Pressable, TopBar } from '../../../design-system'
+import { countryName, useLanguage, useText } from '../../../l10n'
+import { type Leaderboard, type LeaderboardEntry, ownEntryOf } from './leaderboard'
+import styles from './leaderboard-page.module.css'
+import { Podium } from './podium'
+
+export function LeaderboardPage({ board }: { board: LoadedBloc<Leaderboard> }) {
+  const t = useText()
+  const navigator = useNavigator()
+  return (
+    <div className={styles.page}>
+      <TopBar title={t('Leaderboard')} onBack={() => navigator.pop()} className={styles.bar} />
+      <Loaded of={board}>{(data) => <Content {...data} />}</Loaded>
+    </div>
+  )
+}
+
+function Content({ rivals, top }: Leaderboard) {
+  const t = useText()
+  if (!top.length) return <EmptyState icon="multiscan-data-source" text={t("No one's here yet")} />
+  const hasRank = !!ownEntryOf({ rivals, top })
+  return (
+    <>
+      <p className={styles.about}>
+        {t('See who crafted the most bricks into')}{' '}
+        <span className={styles.pockets}>
+          <Icon name="multiscan-data-source" size={22} className={styles.pocket} />
+          {t('Pockets')}
+        </span>{' '}
+        {hasRank ? t('this month') : t('this month. Craft a pocket to join the competition!')}
+      </p>
+      <Podium entries={top} />
+      {rivals.length > 0 && <Ranking title={t('Your rivals')} entries={rivals} />}
+      <Ranking title={t('Top collectors')} entries={top} />
+      <p className={styles.footnote}>
+        {t('Rankings are based on the bricks added to Pockets this month. Updated every 10 minutes.')}
+      </p>
+    </>
+  )
+}
+
+function Ranking({ title, entries }: { title: string; entries: readonly LeaderboardEntry[] }) {
+  return (
+    <section>
+      <h2 className={styles.title}>{title}</h2>
+      <ol>
+        {entries.map((entry) => (
+          <li key={entry.user.id} className={styles.place} data-me={entry.user.isCurrentUser || undefined}>
+            <Row {...entry} />
+          </li>
+        ))}
+      </ol>
+    </section>
+  )
+}
+
+function Row({ rank, currentParts, totalParts, user }: LeaderboardEntry) {
+  const t = useText()
+  const language = useLanguage()
+  const navigator = useNavigator()
+  const code = user.countryCode || 'US'
+  return (
+    <Pressable
+      className={styles.row}
+      onClick={() => void navigator.push('/userProfileScreen', { source: 'leaderboard', userId: user.id })}
+    >
+      <span className={styles.rank} data-long={rank > 99 || undefined}>
+        {rank.toLocaleString(language)}
+      </span>
+      <Portrait user={user} size={40} />
+      <span className={styles.user}>
+        <span className={styles.name}>@{user.username}</span>
+        <span className={styles.country}>
+          <Flag code={code} size={12} />
+          <span className={styles.land}>{countryName(code, language)}</span>
+        </span>
+      </span>
+      <span className={styles.parts}>
+        <span className={styles.points}>+{currentParts.toLocaleString(language)}</span>
+        <span className={styles.total}>{t('totalCount', { count: totalParts })}</span>
+      </span>
+    </Pressable>
+  )
+}

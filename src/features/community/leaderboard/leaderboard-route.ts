@@ -1,0 +1,32 @@
+import { LoadedBloc } from '../../../core/loaded'
+import { route } from '../../../core/navigation/route'
+import type { Use } from '../../../core/services'
+import { onChange } from '../../../core/state-holder'
+import { fetchLeaderboard } from './leaderboard'
+import { LeaderboardPage } from './leaderboard-page'
+
+const topCount = 50
+
+export const leaderboardRoute = route('/leaderboard', {
+  open: (services: Use<'api' | 'events' | 'analytics'>) => {
+    const { events, analytics } = services
+    const board = new LoadedBloc(events, () => fetchLeaderboard(services, topCount))
+    board.onClose(
+      onChange(
+        board,
+        ({ status }) => status,
+        (now) => {
+          if (now !== 'success') return
+          const own = board.state.data?.rivals.find(({ user }) => user.isCurrentUser)
+          analytics.logAnalyticsEvent('leaderboard_shown', {
+            parts_count: own?.currentParts ?? 0,
+            ranking: own?.rank ?? 0,
+          })
+        },
+      ),
+    )
+    board.onClose(events.on('UserBlocked', () => void board.load()))
+    return { board }
+  },
+  page: LeaderboardPage,
+})

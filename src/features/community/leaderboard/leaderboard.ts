@@ -1,0 +1,44 @@
+import type { GetLeaderBoardQuery } from '../../../core/api/types.generated'
+import { toUserProfile, type UserProfile } from '../../../core/models/user-profile'
+import type { Use } from '../../../core/services'
+import { GetLeaderBoard } from '../operations.generated'
+
+export interface LeaderboardEntry {
+  readonly rank: number
+  /** Of this month. */
+  readonly currentParts: number
+  readonly totalParts: number
+  readonly user: UserProfile
+}
+
+export interface Leaderboard {
+  /** The signed-in user between those just before and behind. */
+  readonly rivals: readonly LeaderboardEntry[]
+  readonly top: readonly LeaderboardEntry[]
+}
+
+type Rows = NonNullable<GetLeaderBoardQuery['scan_leaderboard']>['edges']
+
+export async function fetchLeaderboard({ api }: Use<'api'>, pageSize: number): Promise<Leaderboard> {
+  const variables = { pageSize, recreateAvatar: false }
+  const { scan_leaderboard: board } = await api.request(GetLeaderBoard, variables)
+  return { rivals: toEntries(board?.neighbors ?? []), top: toEntries(board?.edges ?? []) }
+}
+
+/** Nobody without a brick in this month has a rank. */
+export function ownEntryOf({ rivals, top }: Leaderboard): LeaderboardEntry | undefined {
+  return [...rivals, ...top].find(({ user, currentParts }) => user.isCurrentUser && currentParts > 0)
+}
+
+function toEntries(rows: Rows): LeaderboardEntry[] {
+  return rows.flatMap((row) =>
+    row?.user
+      ? {
+          rank: row.rank,
+          currentParts: row.current_part_count,
+          totalParts: row.total_part_count,
+          user: toUserProfile(row.user),
+        }
+      : [],
+  )
+}

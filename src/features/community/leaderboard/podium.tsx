@@ -1,0 +1,51 @@
+import { type AnimationEvent, useState } from 'react'
+import { useNavigator } from '../../../core/navigation/navigator'
+import { Portrait, Pressable } from '../../../design-system'
+import { useLanguage } from '../../../l10n'
+import type { LeaderboardEntry } from './leaderboard'
+import styles from './podium.module.css'
+
+/** From left to right. */
+const places = [2, 1, 3] as const
+
+/** The first three on towers of bricks. The towers grow one after the other, and whoever stands on one pops up. */
+export function Podium({ entries }: { entries: readonly LeaderboardEntry[] }) {
+  // Only once, though a tab that is shown again begins all its animations anew.
+  const [isRising, setIsRising] = useState(true)
+  const ended = ({ currentTarget }: AnimationEvent) => {
+    if (!currentTarget.getAnimations({ subtree: true }).length) setIsRising(false)
+  }
+  return (
+    <ol className={styles.podium} data-rising={isRising || undefined} onAnimationEnd={ended}>
+      {places.map((place) => (
+        <Place key={place} place={place} entry={entries.find(({ rank }) => rank === place)} />
+      ))}
+    </ol>
+  )
+}
+
+function Place({ place, entry }: { place: (typeof places)[number]; entry?: LeaderboardEntry }) {
+  const language = useLanguage()
+  const navigator = useNavigator()
+  const openUser = () => {
+    if (entry) void navigator.push('/userProfileScreen', { source: 'leaderboard', userId: entry.user.id })
+  }
+  return (
+    <li className={styles.place} data-place={place}>
+      <Pressable className={styles.button} disabled={!entry} onClick={openUser}>
+        {entry && (
+          <span className={styles.person}>
+            <Portrait user={entry.user} size={60} className={styles.portrait} />
+            <span className={styles.name}>@{entry.user.username}</span>
+            <span className={styles.points}>+{entry.currentParts.toLocaleString(language)}</span>
+          </span>
+        )}
+        <span className={styles.tower}>
+          <i />
+          <i />
+          <span className={styles.bricks}>{place}</span>
+        </span>
+      </Pressable>
+    </li>
+  )
+}

@@ -1,0 +1,105 @@
+import { userCounters } from '../../../core/analytics/user-counters'
+import type { GetActivityFeedQuery } from '../../../core/api/types.generated'
+import { cardWidth } from '../../../core/models/image'
+import { toUserCraft, type UserCraft } from '../../../core/models/user-craft'
+import { toUserProfile, type UserProfile } from '../../../core/models/user-profile'
+import { type ListPage, PagedListBloc, toListPage } from '../../../core/paging'
+import type { Use } from '../../../core/services'
+import { BulkNotifications, GetActivityFeed } from '../operations.generated'
+
+export type NewsSection = 'today' | 'thisWeek' | 'thisMonth' | 'earlier'
+
+/** What somebody did with the user's builds, or that they follow the user. */
+export interface NewsItem {
+  readonly id: string
+  readonly user: UserProfile
+  /** The photo that is liked; null for a new follower. */
+  readonly post: UserCraft | null
+  readonly happenedAt: Date
+  /** Set where a section begins. */
+  readonly section: NewsSection | null
+}
+
+type NewsServices = Use<'api' | 'events' | 'preferences' | 'analytics'>
+type Activity = NonNullable<GetActivityFeedQuery['rbr_activity_feed']>['edges'][number]
+
+const firstKey = '0'
+
+export class NewsBloc extends PagedListBloc<NewsItem> {
+  readonly #services: NewsServices
+  readonly #clearNotifications: () => Promise<void>
+
+  constructor(services: NewsServices, clearNotifications: () => Promise<void>) {
+    const { events, preferences } = services
+    let last: NewsSection | null = null
+    super({
+      firstKey,
+      idOf: ({ id }) => id,
+      events,
+      load: async (cursor) => {
+        const page = await fetchNews(services, cursor)
+        if (cursor === firstKey) {
+          last = null
+          if (page.totalCount) preferences.set(userCounters.user_likes_count, page.totalCount)
+        }
+        const items = page.items.map((item) => {
+          const section = sectionOf(item.happenedAt, new Date())
+          const isNew = section !== last
+          last = section
+          return isNew ? { ...item, section } : item
+        })
+        return { ...page, items }
+      },
+    })
+    this.#services = services
+    this.#clearNotifications = clearNotifications
+    // Sections may begin with what is gone now.
+    this.onClose(events.on('UserBlocked', () => void this.refresh()))
+  }
+
+  async shown(): Promise<void> {
+    const { api, events, analytics } = this.#services
+    analytics.logAnalyticsEvent('likes_list_shown')
+    try {
+      await Promise.all([
+        this.#clearNotifications(),
+        api.request(BulkNotifications, { recreateAvatar: false }),
+      ])
+      events.send('NotificationsChanged', { count: 0 })
+    } catch {
+      // They stay new, and are counted as such.
+    }
+  }
+}
+
+async function fetchNews({ api }: Use<'api'>, cursor: string): Promise<ListPage<NewsItem>> {
+  const variables = { cursor, limit: 16, recreateAvatar: false, width: cardWidth }
+  const { rbr_activity_feed: feed } = await api.request(GetActivityFeed, variables)
+  const page = toListPage(feed, toNewsItem)
+  return { ...page, items: page.items.flatMap((item) => item ?? []) }
+}
+
+/** null: a kind that this version doesn't know. */
+function toNewsItem(activity: NonNullable<Activity>): NewsItem | null {
+  const isLike = activity.__typename === 'POMLikeNotification'
+  if (!isLike && activity.__typename !== 'POMFollowNotification') return null
+  return {
+    id: activity.id,
+    user: toUserProfile(isLike ? activity.user : activity.follower),
+    post: isLike ? toUserCraft(activity.craft) : null,
+    happenedAt: new Date(activity.occurred_at),
+    section: null,
+  }
+}
+
+/** By the days of the user's own calendar. */
+export function sectionOf(date: Date, now: Date): NewsSection {
+  const days = Math.round((startOfDay(now) - startOfDay(date)) / 86_400_000)
+  if (days <= 0) return 'today'
+  if (days < 7) return 'thisWeek'
+  return days < 30 ? 'thisMonth' : 'earlier'
+}
+
+function startOfDay(date: Date): number {
+  return new Date(date.getFullYear(), date.getMonth(), date.getDate()).getTime()
+}

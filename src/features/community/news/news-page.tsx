@@ -1,0 +1,121 @@
+import { useCallback } from 'react'
+import type { UserCraft } from '../../../core/models/user-craft'
+import type { UserProfile } from '../../../core/models/user-profile'
+import { useNavigator } from '../../../core/navigation/navigator'
+import {
+  AppImage,
+  EmptyState,
+  Icon,
+  PagedList,
+  Portrait,
+  Pressable,
+  TopBar,
+  UserRow,
+} from '../../../design-system'
+import { useText } from '../../../l10n'
+import type { Follows } from '../follows'
+import { useFollow } from '../use-marks'
+import type { NewsBloc, NewsItem, NewsSection } from './news-bloc'
+import styles from './news-page.module.css'
+
+interface NewsPageProps {
+  news: NewsBloc
+  follows: Follows
+}
+
+/** What others did with the user's builds, by day. */
+export function NewsPage({ news, follows }: NewsPageProps) {
+  const t = useText()
+  const navigator = useNavigator()
+  const drawItem = useCallback(
+    ({ section, user, post }: NewsItem) => (
+      <>
+        {section && <SectionTitle section={section} />}
+        <div className={styles.item}>
+          {post ? <LikeRow user={user} post={post} /> : <FollowerRow user={user} follows={follows} />}
+        </div>
+      </>
+    ),
+    [follows],
+  )
+  return (
+    <div className={styles.page} data-testid="notificationCenterScreen">
+      <TopBar
+        title={t("What's new")}
+        onBack={() => navigator.pop()}
+        backTestId="settingsBackButton"
+        className={styles.bar}
+      />
+      <PagedList
+        list={news}
+        itemHeight={60}
+        empty={<EmptyState icon="like-l" text={t('Nothing here yet')} className={styles.empty} />}
+      >
+        {drawItem}
+      </PagedList>
+    </div>
+  )
+}
+
+function SectionTitle({ section }: { section: NewsSection }) {
+  const t = useText()
+  const titles = {
+    today: t('Today'),
+    thisWeek: t('This week'),
+    thisMonth: t('This month'),
+    earlier: t('Earlier'),
+  }
+  return (
+    <h2 className={styles.when} data-testid="activitiFeedLocalizedTitle">
+      {titles[section]}
+    </h2>
+  )
+}
+
+function FollowerRow({ user, follows }: { user: UserProfile; follows: Follows }) {
+  const t = useText()
+  const navigator = useNavigator()
+  const { isFollowing, toggle } = useFollow(follows, user, 'likes_list')
+  return (
+    <UserRow
+      isSmall
+      user={user}
+      isFollowing={isFollowing}
+      text={t('started following you')}
+      onTap={() => void navigator.push('/userProfileScreen', { source: 'likes_list', userId: user.id })}
+      onFollow={toggle}
+    />
+  )
+}
+
+function LikeRow({ user, post }: { user: UserProfile; post: UserCraft }) {
+  const t = useText()
+  const navigator = useNavigator()
+  return (
+    <div className={styles.like}>
+      <Pressable
+        className={styles.user}
+        disabled={!user.username}
+        onClick={() => void navigator.push('/userProfileScreen', { source: 'media_feed', userId: user.id })}
+      >
+        <span className={styles.portrait}>
+          <Portrait user={user} size={44} />
+          <span className={styles.heart}>
+            <Icon name="liked-m" size={11} colour="var(--white)" />
+          </span>
+        </span>
+        <span className={styles.text} data-testid="activityFeedLikeUsernameAndDescription">
+          {user.username ? <span className={styles.name}>@{user.username}</span> : t('someone')}{' '}
+          {t('liked your photo')}
+        </span>
+      </Pressable>
+      <Pressable
+        aria-label={post.idea.name}
+        data-testid="activityFeedItemPhoto"
+        onClick={() => void navigator.push('/photoDetailedScreen', { id: post.id, post })}
+      >
+        <AppImage src={post.imageUrl} alt="" width={44} height={44} fit="cover" className={styles.photo} />
+      </Pressable>
+    </div>
+  )
+}

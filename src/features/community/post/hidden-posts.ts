@@ -1,0 +1,23 @@
+import type { AppEventBus } from '../../../core/events'
+import type { UserCraft } from '../../../core/models/user-craft'
+
+declare module '../../../core/events' {
+  interface AppEvents {
+    /** The user has reported it. */
+    CraftHidden: { id: string }
+    /** The two don't see each other any more. */
+    UserBlocked: { userId: string }
+  }
+}
+
+type IsHidden = (post: UserCraft) => boolean
+
+/** Reacts when posts are to go from the user's sight: reported, deleted, or of somebody who is blocked now. */
+export function onPostsHidden(events: AppEventBus, react: (isHidden: IsHidden) => void): () => void {
+  const ends = [
+    events.on('CraftHidden', (hidden) => react(({ id }) => id === hidden.id)),
+    events.on('UserBlocked', ({ userId }) => react(({ author }) => author?.id === userId)),
+    events.on('UserCraftsChanged', ({ deletedId }) => deletedId && react(({ id }) => id === deletedId)),
+  ]
+  return () => ends.forEach((end) => end())
+}
