@@ -4,6 +4,8 @@ import type { Tab } from '../src/core/navigation/navigator'
 import type { PageArguments, PageName } from '../src/core/navigation/route'
 import { tabs } from '../src/core/navigation/stacks'
 import type { Operation } from '../src/core/api/operation'
+import { GetMediaFeed } from '../src/features/community/operations.generated'
+import { SaveUserCraft } from '../src/features/photo/operations.generated'
 import { SaveScanDraft, UseScanDraft } from '../src/features/scanner/operations.generated'
 
 export { expect }
@@ -79,6 +81,19 @@ export class App {
       await this.request(UseScanDraft, { scan_type: 'POM' })
     }
     await this.reload()
+  }
+
+  /** The user has built the first idea of the feed and posted a photo of it. */
+  async havePost() {
+    const look = { width: 327, recreateAvatar: false }
+    const question = { ...look, limit: 1, config_name: 'pom_mediafeed_ordered' }
+    const { media_feed: feed } = await this.request(GetMediaFeed, question)
+    const { buildable, media } = feed!.edges[0]!
+    const photo = await this.page.request.get(media.main_image!.url!)
+    const image = (await photo.body()).toString('base64')
+    const post = { ...look, buildable_id: buildable.id!, image }
+    const { save_pom_user_craft: answer } = await this.request(SaveUserCraft, post)
+    return { id: answer!.craft!.id, author: answer!.craft!.author!.username!, idea: buildable.name! }
   }
 
   get tabBar(): Locator {
@@ -159,8 +174,14 @@ export class App {
   }
 }
 
-export const test = base.extend<{ app: App }>({
+export const test = base.extend<{ app: App; friend: App }>({
   app: async ({ page }, use) => {
     await use(new App(page))
+  },
+  /** Somebody else, with a phone of their own. */
+  friend: async ({ browser }, use) => {
+    const context = await browser.newContext()
+    await use(new App(await context.newPage()))
+    await context.close()
   },
 })

@@ -1,5 +1,4 @@
 import { GetMediaFeed } from '../src/features/community/operations.generated'
-import { SaveUserCraft } from '../src/features/photo/operations.generated'
 import type { App } from './app'
 import { screens } from './screens'
 
@@ -26,8 +25,8 @@ screens('posts', async ({ app, page, show }) => {
   await app.openPage('/photoFullScreen', { imageUrl: fox!.media.main_image!.url!, name: '' }, 'network')
   await show('community/photo')
 
-  const own = await postPhoto(app, fox!.buildable.id!)
-  await app.openPage('/photoDetailedScreen', { id: own }, 'network')
+  const { id } = await app.havePost()
+  await app.openPage('/photoDetailedScreen', { id }, 'network')
   await app.shownPage.getByTestId('followingUserCellUsername').waitFor()
   await show('community/post-review')
 })
@@ -58,15 +57,4 @@ async function postsOf(app: App) {
   const variables = { ...look, limit: 15, config_name: 'pom_mediafeed_ordered' }
   const { media_feed: feed } = await app.request(GetMediaFeed, variables)
   return feed!.edges.flatMap((post) => post ?? [])
-}
-
-async function postPhoto(app: App, ideaId: string): Promise<string> {
-  const photo = await app.page.request.get('/pictures/ideas/fox.webp')
-  const image = (await photo.body()).toString('base64')
-  const { save_pom_user_craft: answer } = await app.request(SaveUserCraft, {
-    ...look,
-    buildable_id: ideaId,
-    image,
-  })
-  return answer!.craft!.id
 }

@@ -1,0 +1,73 @@
+import { type App, expect, test } from './app'
+
+const postOf = (app: App, author: string) =>
+  app.shownPage.getByRole('article').filter({ hasText: `@${author}` })
+
+test('two people meet: one posts, the other likes, follows and reports', async ({ app, friend }) => {
+  test.slow()
+  await app.open()
+  const { author, idea } = await app.havePost()
+  await app.selectTab('Feed')
+  const own = postOf(app, author)
+  await expect(own).toContainText('Under review')
+
+  // Nobody else sees it until then.
+  await expect(async () => {
+    await friend.open()
+    await friend.selectTab('Feed')
+    await expect(postOf(friend, author)).toBeVisible({ timeout: 2000 })
+  }).toPass()
+  const post = postOf(friend, author)
+  await expect(post).not.toContainText('Under review')
+  await post.getByRole('button', { name: idea, exact: true }).first().dblclick()
+  const like = post.getByRole('button', { name: 'Like' })
+  await expect(like).toHaveText('1')
+  await post.getByRole('button', { name: `Follow: ${author}` }).tap()
+
+  // The post's own page knows of both.
+  await post.getByRole('button', { name: idea, exact: true }).first().tap()
+  await expect(friend.shownPage.getByTestId('photoDetailedScreen')).toBeVisible()
+  await expect(friend.shownPage.getByRole('button', { name: 'Like' })).toHaveText('1')
+  await expect(friend.row(`Following: ${author}`)).toBeVisible()
+
+  await app.selectTab('Workshop')
+  await app.selectTab('Feed')
+  const news = app.shownPage.getByTestId('mediafeedNotificationCenterIcon')
+  await expect(news).toHaveText('2')
+  await news.tap()
+  await expect(app.heading('Today')).toBeVisible()
+  await expect(app.shownPage.getByText('liked your photo')).toBeVisible()
+  await expect(app.shownPage.getByText('started following you')).toBeVisible()
+  await app.pressBack()
+  await expect(news).toHaveAccessibleName("What's new")
+
+  await friend.shownPage.getByTestId('photoScreenContextMenuButton').tap()
+  await friend.page.getByTestId('photoScreenReportButton').tap()
+  await friend.page.getByTestId('reportReasonCell').first().tap()
+  await expect(friend.page.getByText('Thank you for letting us know!')).toBeVisible()
+  await friend.page.getByRole('button', { name: 'Close' }).tap()
+  await expect(friend.heading('Feed')).toBeVisible()
+  await expect(post).toHaveCount(0)
+  await friend.reload()
+  await expect(friend.shownPage.getByRole('article').first()).toBeVisible()
+  await expect(post).toHaveCount(0)
+  await expect(own).toBeVisible()
+})
+
+test('a like that the server refuses is taken back', async ({ app, page }) => {
+  await app.open()
+  await app.selectTab('Feed')
+  const post = app.shownPage.getByRole('article').first()
+  const like = post.getByRole('button', { name: 'Like' })
+  const count = await like.innerText()
+  await page.route('**/graphql', async (route) => {
+    if (!route.request().postData()?.includes('ToggleCraftLike')) return route.fallback()
+    await new Promise((resolve) => setTimeout(resolve, 500))
+    return route.abort()
+  })
+  await like.tap()
+  await expect(like).toHaveAttribute('aria-pressed', 'true')
+  await expect(page.getByText('Something went wrong. Try again')).toBeVisible()
+  await expect(like).toHaveAttribute('aria-pressed', 'false')
+  await expect(like).toHaveText(count)
+})
