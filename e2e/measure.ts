@@ -83,3 +83,25 @@ export async function scroll(page: Page, throws: number): Promise<void> {
 
 export const median = (values: readonly number[]): number =>
   values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)]!
+
+/** What the page keeps, its elements too. How much code the browser has compiled by then is left out. */
+export async function memoryOf(page: Page): Promise<number> {
+  const browser = await page.context().newCDPSession(page)
+  let text = ''
+  browser.on('HeapProfiler.addHeapSnapshotChunk', ({ chunk }) => (text += chunk))
+  // Some things only become garbage with others.
+  for (let time = 0; time < 3; time++) await browser.send('HeapProfiler.collectGarbage')
+  await browser.send('HeapProfiler.takeHeapSnapshot', { reportProgress: false })
+  await browser.detach()
+  const { snapshot, nodes } = JSON.parse(text) as {
+    snapshot: { meta: { node_fields: string[]; node_types: [string[]] } }
+    nodes: number[]
+  }
+  const { node_fields: fields, node_types: types } = snapshot.meta
+  const [type, size] = [fields.indexOf('type'), fields.indexOf('self_size')]
+  const code = types[0].indexOf('code')
+  let sum = 0
+  for (let node = 0; node < nodes.length; node += fields.length)
+    if (nodes[node + type] !== code) sum += nodes[node + size]!
+  return sum
+}

@@ -1,10 +1,9 @@
 import { fileURLToPath } from 'node:url'
-import type { Page } from '@playwright/test'
 import sharp from 'sharp'
 import { createServer } from 'vite'
 import { expect, test } from './app'
 import { cameraOver, photoOf } from './camera'
-import { median, report, slowDown, watchMotion } from './measure'
+import { median, memoryOf, report, slowDown, watchMotion } from './measure'
 
 test.use({ ...cameraOver('03'), serviceWorkers: 'block' })
 test.beforeEach(({ page }) => page.addInitScript(() => localStorage.setItem('scanFirstLaunchKey', 'true')))
@@ -123,28 +122,6 @@ test('the scanner leaves nothing behind', async ({ app, page }) => {
   report('Memory after the scanner was opened 30 times, beyond that after 3', growth, '%', 'at most 10')
   expect(growth).toBeLessThanOrEqual(10)
 })
-
-/** What the page keeps, its elements too. How much code the browser has compiled by then is left out. */
-async function memoryOf(page: Page): Promise<number> {
-  const browser = await page.context().newCDPSession(page)
-  let text = ''
-  browser.on('HeapProfiler.addHeapSnapshotChunk', ({ chunk }) => (text += chunk))
-  // Some things only become garbage with others.
-  for (let time = 0; time < 3; time++) await browser.send('HeapProfiler.collectGarbage')
-  await browser.send('HeapProfiler.takeHeapSnapshot', { reportProgress: false })
-  await browser.detach()
-  const { snapshot, nodes } = JSON.parse(text) as {
-    snapshot: { meta: { node_fields: string[]; node_types: [string[]] } }
-    nodes: number[]
-  }
-  const { node_fields: fields, node_types: types } = snapshot.meta
-  const [type, size] = [fields.indexOf('type'), fields.indexOf('self_size')]
-  const code = types[0].indexOf('code')
-  let sum = 0
-  for (let node = 0; node < nodes.length; node += fields.length)
-    if (nodes[node + type] !== code) sum += nodes[node + size]!
-  return sum
-}
 
 /** Row by row, 25 in each. */
 function pileOf(count: number) {
