@@ -1,4 +1,5 @@
 import type { AnalyticsSource } from '../../core/analytics/source'
+import { ApiError } from '../../core/api/api'
 import { Marks } from '../../core/marks'
 import type { UserProfile } from '../../core/models/user-profile'
 import type { Use } from '../../core/services'
@@ -26,7 +27,7 @@ export class Follows extends Marks {
       const { toggle_follow_user: answer } = await api.request(ToggleFollowUser, { userId })
       const isFollowing = answer?.user?.is_following
       if (typeof isFollowing !== 'boolean')
-        throw new Error('The server did not say whether they are followed')
+        throw new ApiError('The server did not say whether they are followed', 'refused')
       events.send('FollowChanged', { userId })
       return isFollowing
     })

@@ -1,3 +1,4 @@
+import { ApiError } from '../../core/api/api'
 import type { UserCraft } from '../../core/models/user-craft'
 import { Marks } from '../../core/marks'
 import type { Use } from '../../core/services'
@@ -20,7 +21,8 @@ export class Likes extends Marks {
   constructor({ api, ...services }: Use<'api' | 'sounds' | 'analytics'>) {
     super(async (id) => {
       const { toggle_pom_craft_like: answer } = await api.request(ToggleCraftLike, { craft_id: id })
-      if (typeof answer?.liked !== 'boolean') throw new Error('The server did not say whether it is liked')
+      if (typeof answer?.liked !== 'boolean')
+        throw new ApiError('The server did not say whether it is liked', 'refused')
       return answer.liked
     })
     this.#services = services

@@ -1,3 +1,4 @@
+import { throwUnlessApiError } from '../../../core/api/api'
 import type { UserCraft } from '../../../core/models/user-craft'
 import { PagedListBloc } from '../../../core/paging'
 import type { Use } from '../../../core/services'
@@ -61,7 +62,7 @@ export class FeedBloc extends StateHolder<FeedState> {
     const isNewest = this.#newestCount()
     const answer = await this.services.api
       .request(GetUserUnviewedNotificationsCount, {})
-      .catch(() => undefined)
+      .catch(throwUnlessApiError)
     const unviewedCount = answer?.get_or_create_user?.user?.unviewed_notifications_count
     if (isNewest() && typeof unviewedCount === 'number') this.emit({ unviewedCount })
   }

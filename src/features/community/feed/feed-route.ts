@@ -1,14 +1,16 @@
 import { route } from '../../../core/navigation/route'
-import type { Use } from '../../../core/services'
 import { onChange } from '../../../core/state-holder'
-import type { PostServices } from '../post/post-actions'
 import { FeedBloc } from './feed-bloc'
 import { FeedPage } from './feed-page'
 
-type FeedServices = PostServices & Use<'analytics' | 'remoteConfig' | 'navigator' | 'likes' | 'follows'>
+declare module '../../../core/navigation/route' {
+  interface PageArguments {
+    '/feed': object
+  }
+}
 
 export const feedRoute = route('/feed', {
-  open: (services: FeedServices) => {
+  open: (services) => {
     const { navigator, likes, follows } = services
     const feed = new FeedBloc(services)
     const isShown = () => navigator.state.tab === 'network'

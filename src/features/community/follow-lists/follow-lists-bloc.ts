@@ -1,7 +1,7 @@
 import type { UserProfile } from '../../../core/models/user-profile'
+import type { PageArguments } from '../../../core/navigation/route'
 import { PagedListBloc } from '../../../core/paging'
 import { StateHolder } from '../../../core/state-holder'
-import type { FollowListsArguments } from '..'
 import { FollowCountsBloc, type FollowCountsServices } from './follow-counts-bloc'
 import { fetchFollows, type FollowListKind } from './people-api'
 
@@ -12,7 +12,7 @@ export class FollowListsBloc extends StateHolder<{ readonly chosen: FollowListKi
   readonly followings: PagedListBloc<UserProfile>
   readonly isOwn: boolean
 
-  constructor(services: FollowCountsServices, { userId, kind }: FollowListsArguments) {
+  constructor(services: FollowCountsServices, { userId, kind }: PageArguments['/followingScreen']) {
     super({ chosen: kind })
     const { api, events, auth } = services
     this.isOwn = userId === auth.state.userId

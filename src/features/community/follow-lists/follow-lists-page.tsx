@@ -1,11 +1,11 @@
 import { useCallback } from 'react'
 import type { UserProfile } from '../../../core/models/user-profile'
+import type { PageArguments } from '../../../core/navigation/route'
 import { useNavigator } from '../../../core/navigation/navigator'
 import { useStateOf } from '../../../core/use-state-of'
 import { EmptyState, PagedList, PrimaryButton, Tabs, TopBar, UserRow } from '../../../design-system'
 import { useLanguage, useText } from '../../../l10n'
 import { openScanner } from '../../scanner'
-import type { FollowListsArguments } from '..'
 import type { Follows } from '../follows'
 import { useFollow } from '../use-marks'
 import type { FollowListsBloc } from './follow-lists-bloc'
@@ -15,7 +15,7 @@ import type { FollowListKind } from './people-api'
 interface FollowListsPageProps {
   page: FollowListsBloc
   follows: Follows
-  args: FollowListsArguments
+  args: PageArguments['/followingScreen']
 }
 
 export function FollowListsPage({ page, follows, args: { username } }: FollowListsPageProps) {

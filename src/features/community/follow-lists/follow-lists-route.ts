@@ -1,13 +1,20 @@
 import { route } from '../../../core/navigation/route'
-import type { FollowListsArguments } from '..'
-import type { FollowCountsServices } from './follow-counts-bloc'
 import { FollowListsBloc } from './follow-lists-bloc'
 import { FollowListsPage } from './follow-lists-page'
+import type { FollowListKind } from './people-api'
+
+declare module '../../../core/navigation/route' {
+  interface PageArguments {
+    '/followingScreen': {
+      userId: string
+      username: string
+      /** What is shown first. */
+      kind: FollowListKind
+    }
+  }
+}
 
 export const followListsRoute = route('/followingScreen', {
-  open: (services: FollowCountsServices, args: FollowListsArguments) => ({
-    page: new FollowListsBloc(services, args),
-    follows: services.follows,
-  }),
+  open: (services, args) => ({ page: new FollowListsBloc(services, args), follows: services.follows }),
   page: FollowListsPage,
 })

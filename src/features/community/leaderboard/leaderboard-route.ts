@@ -1,14 +1,19 @@
 import { LoadedBloc } from '../../../core/loaded'
 import { route } from '../../../core/navigation/route'
-import type { Use } from '../../../core/services'
 import { onChange } from '../../../core/state-holder'
 import { fetchLeaderboard } from './leaderboard'
 import { LeaderboardPage } from './leaderboard-page'
 
+declare module '../../../core/navigation/route' {
+  interface PageArguments {
+    '/leaderboard': object
+  }
+}
+
 const topCount = 50
 
 export const leaderboardRoute = route('/leaderboard', {
-  open: (services: Use<'api' | 'events' | 'analytics'>) => {
+  open: (services) => {
     const { events, analytics } = services
     const board = new LoadedBloc(events, () => fetchLeaderboard(services, topCount))
     board.onClose(

@@ -1,5 +1,6 @@
 import { userCounters } from '../../../core/analytics/user-counters'
 import type { GetActivityFeedQuery } from '../../../core/api/types.generated'
+import { throwUnlessApiError } from '../../../core/api/api'
 import { cardWidth } from '../../../core/models/image'
 import { toUserCraft, type UserCraft } from '../../../core/models/user-craft'
 import { toUserProfile, type UserProfile } from '../../../core/models/user-profile'
@@ -66,8 +67,9 @@ export class NewsBloc extends PagedListBloc<NewsItem> {
         api.request(BulkNotifications, { recreateAvatar: false }),
       ])
       events.send('NotificationsChanged', { count: 0 })
-    } catch {
+    } catch (error) {
       // They stay new, and are counted as such.
+      throwUnlessApiError(error)
     }
   }
 }

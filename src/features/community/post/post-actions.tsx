@@ -1,3 +1,4 @@
+import { throwUnlessApiError } from '../../../core/api/api'
 import type { UserCraft } from '../../../core/models/user-craft'
 import type { Use } from '../../../core/services'
 import { webAddress } from '../../../core/settings/app-config'
@@ -9,10 +10,10 @@ import { openLinkShareSheet } from '../../share'
 /** What these actions need. */
 export type PostServices = Use<'api' | 'events' | 'config' | 'abuseReports'>
 
-export function sharePost({ events, config }: Use<'events' | 'config'>, post: UserCraft): void {
+export function sharePost({ config }: Use<'config'>, post: UserCraft): void {
   const { id, imageUrl, idea, author } = post
   const title = author?.username ? `${idea.name} ${text()('by')} @${author.username}` : idea.name
-  void openLinkShareSheet(events, { kind: 'photo', link: webAddress(config, 'posts', id), title, imageUrl })
+  void openLinkShareSheet({ kind: 'photo', link: webAddress(config, 'posts', id), title, imageUrl })
 }
 
 /** Gives whether the post is gone. */
@@ -20,7 +21,8 @@ export async function deletePost(services: Use<'api' | 'events'>, post: UserCraf
   try {
     await deleteCraft(services, post.id)
     return true
-  } catch {
+  } catch (error) {
+    throwUnlessApiError(error)
     showToast(text()('Something went wrong. Try again'))
     return false
   }

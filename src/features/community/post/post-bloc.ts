@@ -1,6 +1,6 @@
 import { LoadedBloc } from '../../../core/loaded'
 import type { UserCraft } from '../../../core/models/user-craft'
-import type { PostArguments } from '..'
+import type { PageArguments } from '../../../core/navigation/route'
 import type { PostServices } from './post-actions'
 import { countPhotos, fetchPost } from './posts-api'
 
@@ -14,7 +14,7 @@ export interface PostDetails {
 export class PostBloc extends LoadedBloc<PostDetails> {
   constructor(
     readonly services: PostServices,
-    { id, post }: PostArguments,
+    { id, post }: PageArguments['/photoDetailedScreen'],
   ) {
     const { api, events } = services
     const fetch = async () => {

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import type { UserCraft } from '../../../core/models/user-craft'
+import type { PageArguments } from '../../../core/navigation/route'
 import { useNavigator } from '../../../core/navigation/navigator'
 import type { Use } from '../../../core/services'
 import { webAddress } from '../../../core/settings/app-config'
@@ -15,7 +16,6 @@ import {
   UserRow,
 } from '../../../design-system'
 import { useLanguage, useText } from '../../../l10n'
-import type { PostArguments } from '..'
 import type { Follows } from '../follows'
 import type { Likes } from '../likes'
 import { reportPost } from '../report/report-post'
@@ -29,7 +29,7 @@ interface PostPageProps {
   page: PostBloc
   likes: Likes
   follows: Follows
-  args: PostArguments
+  args: PageArguments['/photoDetailedScreen']
 }
 
 export function PostPage({ page, likes, follows, args }: PostPageProps) {
@@ -133,7 +133,7 @@ function Author({ author, photosCount, follows }: AuthorProps) {
     <UserRow
       user={author}
       isFollowing={isFollowing}
-      text={!!photosCount && t('%d photos').replace('%d', String(photosCount))}
+      text={!!photosCount && t('photosCount', { count: photosCount })}
       onTap={() => void navigator.push('/userProfileScreen', { source: 'photo', userId: author.id })}
       onFollow={toggle}
     />

@@ -1,12 +1,20 @@
+import type { UserCraft } from '../../../core/models/user-craft'
 import { route } from '../../../core/navigation/route'
-import type { Use } from '../../../core/services'
-import type { PostArguments } from '..'
-import type { PostServices } from './post-actions'
 import { PostBloc } from './post-bloc'
 import { PostPage } from './post-page'
 
+declare module '../../../core/navigation/route' {
+  interface PageArguments {
+    '/photoDetailedScreen': {
+      id: string
+      /** What the list knows that leads here: it is shown at once. */
+      post?: UserCraft
+    }
+  }
+}
+
 export const postRoute = route('/photoDetailedScreen', {
-  open: (services: PostServices & Use<'likes' | 'follows'>, args: PostArguments) => ({
+  open: (services, args) => ({
     page: new PostBloc(services, args),
     likes: services.likes,
     follows: services.follows,

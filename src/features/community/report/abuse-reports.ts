@@ -1,3 +1,4 @@
+import { ApiError } from '../../../core/api/api'
 import type { Use } from '../../../core/services'
 import { BlockUser, GetAbuseTags, ReportCraftAbuse } from '../operations.generated'
 
@@ -35,12 +36,12 @@ export class AbuseReportService {
   async reportPost(postId: string, reason: ReportReason['name']): Promise<void> {
     const variables = { craft_id: postId, report_reason: reason }
     const { report_craft: answer } = await this.services.api.request(ReportCraftAbuse, variables)
-    if (!answer?.success) throw new Error('The server did not take the report')
+    if (!answer?.success) throw new ApiError('The server did not take the report', 'refused')
   }
 
   async blockUser(userId: string): Promise<void> {
     const { block_user: answer } = await this.services.api.request(BlockUser, { user_id: userId })
-    if (!answer?.success) throw new Error('The server did not block the user')
+    if (!answer?.success) throw new ApiError('The server did not block the user', 'refused')
   }
 
   async #fetchReasons(): Promise<readonly ReportReason[]> {
@@ -48,7 +49,7 @@ export class AbuseReportService {
     const reasons = (tags?.tag_list ?? []).flatMap((tag) =>
       tag?.name ? { name: tag.name, texts: textsOf(tag.lang_mapping) } : [],
     )
-    if (!reasons.length) throw new Error('The server gave no reasons for a report')
+    if (!reasons.length) throw new ApiError('The server gave no reasons for a report', 'refused')
     return reasons
   }
 }

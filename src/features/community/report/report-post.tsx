@@ -1,3 +1,4 @@
+import { throwUnlessApiError } from '../../../core/api/api'
 import type { UserCraft } from '../../../core/models/user-craft'
 import type { Use } from '../../../core/services'
 import { AppImage, Cell, Icon, MessageBlock, openActionMenu, showToast } from '../../../design-system'
@@ -16,7 +17,8 @@ export async function reportPost(
     reason = await openReasons(post, await abuseReports.loadReasons())
     if (!reason) return false
     await abuseReports.reportPost(post.id, reason.name)
-  } catch {
+  } catch (error) {
+    throwUnlessApiError(error)
     showToast(text()('Something went wrong. Try again'))
     return false
   }
