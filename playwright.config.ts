@@ -39,6 +39,7 @@ export default defineConfig({
       PORT: String(port),
       DATA_DIR: join(tmpdir(), `stavlin-test-${port}-${process.pid}`),
       TEST_SWITCHES: '1',
+      REVIEW_SECONDS: '5',
     },
   },
 })

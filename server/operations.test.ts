@@ -142,7 +142,8 @@ test('photos are shown, liked and reported', async () => {
   await ask(community.ToggleCraftLike, { craft_id: other.id })
   await ask(community.GetAbuseTags, {})
   await ask(community.ReportCraftAbuse, { craft_id: other.id, report_reason: 'advertising' })
-  await ask(community.BlockUser, { user_id: userId })
+  const stranger = (await (await server.signIn()).send('{ user { id } }')).data as { user: { id: string } }
+  await ask(community.BlockUser, { user_id: stranger.user.id })
   await ask(photos.DeleteUserCraft, { craft_id })
 })
 

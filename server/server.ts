@@ -11,6 +11,7 @@ import { listen, type ListenOptions } from './http/listen'
 import { createRouter } from './http/router'
 import { Pictures } from './media/pictures'
 import { pictureRoutes } from './media/routes'
+import { UserPhotos } from './media/user-photos'
 import { Push } from './push'
 import { createRecogniser, type Recogniser } from './bricks/recognition'
 import type { Services } from './services'
@@ -39,11 +40,17 @@ export async function startServer(
   migrate(db, topics)
   seed(db, topics, worldVersion(), now())
 
+  const pictures = new Pictures(settings.dataFolder)
   const services: Services = {
     settings,
     db,
     accounts: new Accounts(db, settings.dataFolder, now),
-    pictures: new Pictures(settings.dataFolder),
+    pictures,
+    photos: new UserPhotos(
+      db,
+      pictures,
+      topics.flatMap((topic) => topic.photos ?? []),
+    ),
     recogniser: replacements.recogniser ?? createRecogniser(),
     push: new Push(),
     now,
@@ -77,8 +84,9 @@ export async function startServer(
     },
   })
 
-  const cleaning = setInterval(() => void removeUnusedPhotos(services), 3_600_000).unref()
-  void removeUnusedPhotos(services)
+  const clean = () => void services.photos.removeUnused(now()).catch((error: unknown) => console.error(error))
+  const cleaning = setInterval(clean, 3_600_000).unref()
+  clean()
 
   return {
     port: listener.port,
@@ -91,13 +99,6 @@ export async function startServer(
       db.close()
     },
   }
-}
-
-/** Their scan, post or user is gone, or a crash came between the photo and its place in the data. */
-async function removeUnusedPhotos({ db, pictures, now }: Services): Promise<void> {
-  const lists = topics.flatMap(({ photos }) => (photos ? db.all<object>(photos) : []))
-  const used = new Set(lists.map((row) => Object.values(row)[0] as string))
-  await pictures.removeUnused(used, now()).catch((error: unknown) => console.error(error))
 }
 
 /** Changes whenever a file of the brick world does. */

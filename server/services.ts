@@ -1,6 +1,7 @@
 import type { Accounts } from './auth/accounts'
 import type { Database } from './store/database'
 import type { Pictures } from './media/pictures'
+import type { UserPhotos } from './media/user-photos'
 import type { Push } from './push'
 import type { Recogniser } from './bricks/recognition'
 import type { Settings } from './settings'
@@ -11,6 +12,7 @@ export interface Services {
   readonly db: Database
   readonly accounts: Accounts
   readonly pictures: Pictures
+  readonly photos: UserPhotos
   readonly recogniser: Recogniser
   readonly push: Push
   readonly now: () => Date

@@ -8,6 +8,8 @@ export interface Settings {
   readonly dataFolder: string
   /** The built app. */
   readonly appFolder: string
+  /** In milliseconds: how long only its author sees a new post. */
+  readonly reviewTime: number
   /** Switches for tests: operations that fail or wait, tokens that run out. */
   readonly testSwitches: boolean
   /** Serves the local network over HTTPS. */
@@ -26,7 +28,14 @@ export function readSettings(environment: NodeJS.ProcessEnv, args: readonly stri
     port,
     dataFolder: resolve(project, environment.DATA_DIR || 'data'),
     appFolder: resolve(project, 'dist'),
+    reviewTime: readNumber(environment, 'REVIEW_SECONDS', 60) * 1000,
     testSwitches: environment.TEST_SWITCHES === '1',
     phone,
   }
+}
+
+function readNumber(environment: NodeJS.ProcessEnv, name: string, otherwise: number): number {
+  const value = Number(environment[name] || otherwise)
+  if (!(value >= 0)) throw new Error(`${name} is no number: ${environment[name]}`)
+  return value
 }

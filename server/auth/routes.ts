@@ -20,8 +20,9 @@ export const authRoutes: Route[] = [
   {
     method: 'DELETE',
     path: '/auth/account',
-    answer: (request, { accounts }) => {
-      accounts.delete(accounts.check(request.headers.get('authorization')))
+    answer: async (request, { accounts, photos }) => {
+      const account = accounts.check(request.headers.get('authorization'))
+      await photos.removeWith(accounts.userOf(account), () => accounts.delete(account))
       return new Response(null, { status: 204 })
     },
   },

@@ -63,9 +63,9 @@ export class TestSwitches {
       // The caller's account begins anew with its next request.
       method: 'POST',
       path: '/test/reset-user',
-      answer: (request, { accounts, db }) => {
+      answer: async (request, { accounts, db, photos }) => {
         const user = accounts.userOf(accounts.check(request.headers.get('authorization')))
-        db.run('delete from users where id = ?', user)
+        await photos.removeWith(user, () => db.run('delete from users where id = ?', user))
         return done()
       },
     },

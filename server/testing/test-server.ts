@@ -20,6 +20,7 @@ export async function startTestServer(replacements: Replacements = {}, folder?: 
     port: 0,
     dataFolder,
     appFolder: join(dataFolder, 'app'),
+    reviewTime: 60_000,
     testSwitches: true,
     phone: false,
   }
@@ -105,8 +106,12 @@ export function seeing(parts: readonly string[]): Recogniser {
   }
 }
 
-/** A photo as the app sends it. */
+let photos = 0
+
+/** A photo as the app sends it; each is another one. */
 export async function photo(width = 600, height = 800): Promise<string> {
-  const image = sharp({ create: { width, height, channels: 3, background: '#d8c4a0' } })
+  const number = photos++
+  const background = { r: (number % 16) * 16, g: (Math.floor(number / 16) % 16) * 16, b: 160 }
+  const image = sharp({ create: { width, height, channels: 3, background } })
   return (await image.jpeg().toBuffer()).toString('base64')
 }

@@ -2,14 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { world, type Genre, type Idea } from '../../bricks/world'
 import type { Database } from '../../store/database'
 
-interface DesignRow {
-  readonly id: string
-  readonly title: string
-  readonly genre: Genre
-  readonly author: string
-  readonly part_count: number
-  readonly picture: string
-}
+type Design = Pick<Idea, 'id' | 'title' | 'genre' | 'author' | 'partCount' | 'picture'>
 
 export interface NewDesign {
   readonly author: string
@@ -20,23 +13,20 @@ export interface NewDesign {
   readonly picture: string
 }
 
-const rows = `select designs.id, title, genre, username author, part_count, designs.picture
+const rows = `select designs.id, title, genre, username author, part_count partCount, designs.picture
   from designs join users on users.id = author_id`
 
 export function findDesign(db: Database, id: string): Idea | undefined {
-  const row = db.get<DesignRow>(`${rows} where designs.id = ?`, id)
-  return row && toIdea(row)
+  const row = db.get<Design>(`${rows} where designs.id = ?`, id)
+  return row && ideaWithoutPages(row)
 }
 
 /** What a user designed, the newest first. */
 export function designsOf(db: Database, user: string): Idea[] {
-  const submitted = db.all<DesignRow>(
-    `${rows} where author_id = ? order by submitted_at desc, designs.id`,
-    user,
-  )
+  const submitted = db.all<Design>(`${rows} where author_id = ? order by submitted_at desc, designs.id`, user)
   const name = db.get<{ username: string }>('select username from users where id = ?', user)?.username
   const built = [...world().ideas.values()].filter(({ author, secret }) => author === name && !secret)
-  return [...submitted.map(toIdea), ...built]
+  return [...submitted.map(ideaWithoutPages), ...built]
 }
 
 export function addDesign(db: Database, design: NewDesign, now: Date): string {
@@ -57,22 +47,17 @@ export function addDesign(db: Database, design: NewDesign, now: Date): string {
 }
 
 /** Submitted with a photo alone, so there are no parts to match and no pages to follow. */
-function toIdea({ id, title, genre, author, part_count, picture }: DesignRow): Idea {
+export function ideaWithoutPages(design: Design): Idea {
   return {
-    id,
-    slug: id,
+    ...design,
+    slug: design.id,
     type: 'pom_moc',
-    title,
-    genre,
     kind: '',
-    author,
     set: null,
     parent: null,
     children: [],
-    partCount: part_count,
     parts: [],
     pages: [],
-    picture,
     morePictures: [],
     secret: false,
   }

@@ -21,8 +21,13 @@ export const designs: Topic = {
       delete from posts where idea_id = old.id;
       delete from favourites where idea_id = old.id;
     end;`,
+    // Photos that others took of a design are theirs.
+    `drop trigger forget_design;
+    create trigger forget_design after delete on designs begin
+      delete from favourites where idea_id = old.id;
+    end;`,
   ],
-  photos: 'select picture from designs',
+  photos: 'select picture photo, author_id user_id from designs',
   resolvers: {
     User: {
       rbr_mocs: (id, args, { db }) => {

@@ -3,7 +3,7 @@ import type { Context } from '../../context'
 import { notFound } from '../../graphql/errors'
 import { pageOf } from '../../graphql/paging'
 import { stockOf } from '../parts/stock'
-import { findUser } from '../people/profile'
+import { findVisibleUser } from '../people/blocks'
 import type { Topic } from '../topic'
 import type { Buildable } from './buildable'
 import { isFavourite, toggleFavourite } from './favourites'
@@ -18,7 +18,7 @@ const typeNames = { pom_set: 'POMSet', pom_moc: 'POMMoc', pom_item: 'POMItem' } 
 
 /** What all three kinds of ideas answer alike. */
 const common = {
-  id: ({ idea }: Buildable) => idea.id,
+  id: ({ idea }: Buildable) => idea.id || null,
   name: ({ idea }: Buildable) => idea.title,
   type: ({ idea }: Buildable) => idea.type,
   part_count: ({ idea }: Buildable) => idea.partCount,
@@ -120,7 +120,7 @@ export const ideas: Topic = {
     },
     POMMoc: {
       ...common,
-      user: ({ idea }, _args, { db }) => findUser(db, null, idea.author),
+      user: ({ idea }, _args, context) => findVisibleUser(context, null, idea.author),
     },
     POMItem: {
       ...common,

@@ -7,6 +7,7 @@ import { languageOf } from '../../language'
 import type { Services } from '../../services'
 import { findDesign } from '../designs/design'
 import { avatarOf, findUser, profile } from '../people/profile'
+import { ideaOfPost } from '../posts/idea'
 import { findPost } from '../posts/post'
 import { html } from './html'
 import { siteTexts } from './texts'
@@ -26,11 +27,15 @@ const findIdeaPreview: FindPreview = ({ db }, id) => {
   return { title: idea.title, text: idea.author ? `@${idea.author}` : '', picture: idea.picture }
 }
 
-const findPostPreview: FindPreview = ({ db, now }, id) => {
-  const post = findPost({ db, now, userId: '' }, id)
-  const idea = post && (world().ideas.get(post.ideaId) ?? findDesign(db, post.ideaId))
-  if (!idea) return undefined
-  return { title: idea.title, text: `@${profile(db, post.author).username}`, picture: post.picture }
+const findPostPreview: FindPreview = (services, id) => {
+  const { db } = services
+  const post = findPost({ ...services, userId: '' }, id)
+  if (!post) return undefined
+  return {
+    title: ideaOfPost(services, post).title,
+    text: `@${profile(db, post.author).username}`,
+    picture: post.picture,
+  }
 }
 
 /** The scans themselves are shown to the receiver alone. */

@@ -3,7 +3,7 @@ import { badInput, notFound } from '../../graphql/errors'
 import { readPage, writeCursor, type Page, type PageArguments } from '../../graphql/paging'
 import type { Database } from '../../store/database'
 import { forget, tell } from './activity'
-import { findUser } from './profile'
+import { findVisibleUser, hiddenUsers } from './blocks'
 
 interface Follow {
   readonly user: string
@@ -22,7 +22,7 @@ export function follows(db: Database, follower: string, followed: string): boole
 export function toggleFollow(context: Context, user: string): void {
   const { db, userId, now } = context
   if (user === userId) throw badInput('Nobody can follow themselves')
-  if (!findUser(db, user, null)) throw notFound('This user')
+  if (!findVisibleUser(context, user, null)) throw notFound('This user')
   if (db.run('delete from follows where follower_id = ? and followed_id = ?', userId, user)) {
     forget(context, 'USER_FOLLOWING', user)
     return
@@ -46,23 +46,25 @@ export function followers(context: Context, user: string, page: PageArguments): 
 
 /** Newest first. */
 function readFollows(
-  { db }: Context,
+  { db, userId }: Context,
   list: string,
   shown: 'follower_id' | 'followed_id',
   given: 'follower_id' | 'followed_id',
   user: string,
   args: PageArguments,
 ): Page<FollowEdge> {
+  const where = `${given} = ?2 and ${shown} not in (${hiddenUsers}) and ${given} not in (${hiddenUsers})`
   const positionOf = (follow: Follow) => [follow.followed_at, follow.user]
   const page = readPage<Follow>(args, {
     name: `${list}/${user}`,
     count: () =>
-      db.get<{ count: number }>(`select count(*) count from follows where ${given} = ?`, user)!.count,
+      db.get<{ count: number }>(`select count(*) count from follows where ${where}`, userId, user)!.count,
     read: (after, limit) =>
       db.all<Follow>(
         `select ${shown} user, followed_at from follows
-         where ${given} = ? and (followed_at, ${shown}) < (?, ?)
-         order by followed_at desc, ${shown} desc limit ?`,
+         where ${where} and (followed_at, ${shown}) < (?3, ?4)
+         order by followed_at desc, ${shown} desc limit ?5`,
+        userId,
         user,
         after?.[0] ?? '~',
         after?.[1] ?? '',

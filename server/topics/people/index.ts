@@ -2,10 +2,11 @@ import { world } from '../../bricks/world'
 import { badInput } from '../../graphql/errors'
 import type { Topic } from '../topic'
 import { activityFeed, countUnviewed, viewAll, type Activity } from './activity'
+import { findVisibleUser } from './blocks'
 import { followers, followings, follows, toggleFollow } from './follows'
 import { leaderboard } from './leaderboard'
 import { mergeUsers } from './merge'
-import { avatarOf, findUser, isAnonymous, keepCountry, profile, updateProfile } from './profile'
+import { avatarOf, isAnonymous, keepCountry, profile, updateProfile } from './profile'
 
 const longestPoll = 10_000
 /** Enough for the largest place that shows a face. */
@@ -56,7 +57,7 @@ export const people: Topic = {
     ) strict, without rowid;`,
   ],
 
-  photos: 'select picture from users where picture is not null',
+  photos: 'select picture photo, id user_id from users where picture is not null',
 
   seed(db, now) {
     const { people } = world()
@@ -88,7 +89,7 @@ export const people: Topic = {
   resolvers: {
     Query: {
       user: (_root, _args, { userId }) => userId,
-      public_user: (_root, { id, username }, { db }) => findUser(db, id, username),
+      public_user: (_root, { id, username }, context) => findVisibleUser(context, id, username),
       user_following: (_root, args, context) => followings(context, args.user_id, args),
       user_followers: (_root, args, context) => followers(context, args.user_id, args),
       rbr_activity_feed: (_root, args, context) => activityFeed(context, args),
@@ -120,8 +121,8 @@ export const people: Topic = {
         if (merged) mergeUsers(context.db, from, to)
         return { target_user: { id: to, merged: merged ? from : null } }
       },
-      delete_account: (_root, _args, { db, userId }) => {
-        db.run('delete from users where id = ?', userId)
+      delete_account: async (_root, _args, { db, userId, photos }) => {
+        await photos.removeWith(userId, () => db.run('delete from users where id = ?', userId))
         return { success: true }
       },
       save_poll_result: (_root, { poll_result, poll_source }, { db, userId, now }) => {

@@ -1,5 +1,6 @@
 import type { Context } from '../../context'
 import { pageOf, type PageArguments } from '../../graphql/paging'
+import { hiddenUsers } from './blocks'
 
 interface Entry {
   readonly rank: number
@@ -27,14 +28,15 @@ export function leaderboard(context: Context, args: PageArguments) {
 }
 
 /** People of the brick world have no scans that could be counted: they add the same number every day. */
-function rank({ db, now }: Context): Entry[] {
+function rank({ db, now, userId }: Context): Entry[] {
   const month = now().toISOString().slice(0, 7)
   return db.all<Entry>(
     `select row_number() over (order by count desc, user) rank, user, count current_part_count from (
-       select user_id user, sum(total_parts) count from scans where kind = 'pocket' and kept_at >= ? group by user_id
+       select user_id user, sum(total_parts) count from scans where kind = 'pocket' and kept_at >= ?2 group by user_id
        union all
-       select id, parts_a_day * ? from users where parts_a_day > 0
-     ) where count > 0 order by rank`,
+       select id, parts_a_day * ?3 from users where parts_a_day > 0
+     ) where count > 0 and user not in (${hiddenUsers}) order by rank`,
+    userId,
     month,
     now().getUTCDate(),
   )

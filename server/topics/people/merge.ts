@@ -10,6 +10,9 @@ const leftovers = [
   'delete from follows where follower_id = followed_id',
   'delete from activities where actor_id = user_id',
   'delete from blocks where user_id = blocked_id',
+  `delete from follows where exists (
+     select 1 from blocks where user_id = follower_id and blocked_id = followed_id
+       or user_id = followed_id and blocked_id = follower_id)`,
   'delete from reports where user_id = (select author_id from posts where id = post_id)',
   // There is one draft and one scan for quick play: the newest.
   `delete from scans where kind <> 'pocket' and exists (

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import {
+  BlockUser,
   BulkNotifications,
   GetActivityFeed,
   GetLeaderBoard,
@@ -54,6 +55,7 @@ function change(client: Client, changes: Parameters<typeof client.ask>[1] & obje
 }
 
 async function post(client: Client): Promise<string> {
+  const image = await photo()
   const answer = await client.ask(SaveUserCraft, { buildable_id: idea.id, image, ...look })
   later += 61_000
   return answer.save_pom_user_craft!.craft!.id
@@ -196,14 +198,44 @@ test('a merged account brings all it has and is gone', async () => {
   expect(again.merge_profiles!.target_user!.id).toBe(next.id)
 })
 
+test('who blocks somebody is hidden from them as well', async () => {
+  const [anna, ben] = [await newUser(), await newUser()]
+  const posts = [await post(anna.client), await post(ben.client)]
+  await anna.client.ask(ToggleFollowUser, { userId: ben.id })
+  await ben.client.ask(ToggleFollowUser, { userId: anna.id })
+  await ben.client.ask(ToggleCraftLike, { craft_id: posts[0]! })
+  await anna.client.ask(BlockUser, { user_id: ben.id })
+
+  for (const [one, other, otherPost] of [
+    [anna, ben, posts[1]!],
+    [ben, anna, posts[0]!],
+  ] as const) {
+    const { client } = one
+    expect(await profileOf(client, other.id)).toBeNull()
+    expect((await client.ask(GetPublicUserCraft, { craft_id: otherPost, ...look })).user_craft).toBeNull()
+    await expect(client.ask(ToggleFollowUser, { userId: other.id })).rejects.toThrow('NOT_FOUND')
+    await expect(client.ask(ToggleCraftLike, { craft_id: otherPost })).rejects.toThrow('NOT_FOUND')
+    const list = { userId: one.id, limit: 9, cursor: '', recreateAvatar: false }
+    expect((await client.ask(GetUserFollowers, list)).user_followers!.totalCount).toBe(0)
+    expect((await client.ask(GetUserFollowings, list)).user_following!.totalCount).toBe(0)
+    const { rbr_activity_feed } = await client.ask(GetActivityFeed, { cursor: '0', limit: 16, ...look })
+    expect(rbr_activity_feed!.edges).toEqual([])
+  }
+})
+
 test('a deleted account takes its photos, likes and follows along', async () => {
   const [gone, fan] = [await newUser(), await newUser()]
   const liked = await post(fan.client)
   const craft_id = await post(gone.client)
+  await change(gone.client, { profilePicture: image })
+  const shown = (await fan.client.ask(GetPublicUserCraft, { craft_id, ...look })).user_craft!
+  const photos = [shown.media.main_image!.url!, shown.author!.profile_picture!.url!]
+  for (const url of photos) expect((await fetch(url)).status).toBe(200)
   await gone.client.ask(ToggleCraftLike, { craft_id: liked })
   await gone.client.ask(ToggleFollowUser, { userId: fan.id })
   await fan.client.ask(ToggleCraftLike, { craft_id })
   await gone.client.ask(DeleteAccount, {})
+  for (const url of photos) expect((await fetch(url)).status).toBe(404)
 
   expect(await profileOf(fan.client, gone.id)).toBeNull()
   expect((await fan.client.ask(GetPublicUserCraft, { craft_id, ...look })).user_craft).toBeNull()

@@ -1,6 +1,6 @@
 import type { Context } from '../../context'
 import { badInput, notFound } from '../../graphql/errors'
-import { findUser } from '../people/profile'
+import { blockUser } from '../people/blocks'
 import { findPost } from './post'
 
 /** Why a post can be reported. The last one hides all that its author posts. */
@@ -55,29 +55,19 @@ export const reasons: Record<string, Record<string, string>> = {
   },
 }
 
+/** Asked again, because an answer was lost on its way, it changes nothing. */
 export function reportPost(context: Context, postId: string, reason: string): void {
   const { db, userId, now } = context
   if (!Object.hasOwn(reasons, reason)) throw badInput('This is none of the reasons for a report')
+  if (db.get('select 1 from reports where user_id = ? and post_id = ?', userId, postId)) return
   const post = findPost(context, postId)
   if (!post || post.author === userId) throw notFound('This post')
-  if (reason === 'block_user') blockUser(context, post.author)
-  else
-    db.run(
-      'insert or replace into reports (user_id, post_id, reason, reported_at) values (?, ?, ?, ?)',
-      userId,
-      postId,
-      reason,
-      now().toISOString(),
-    )
-}
-
-export function blockUser({ db, userId, now }: Context, user: string): void {
-  if (user === userId) throw badInput('Nobody can block themselves')
-  if (!findUser(db, user, null)) throw notFound('This user')
   db.run(
-    'insert or ignore into blocks (user_id, blocked_id, blocked_at) values (?, ?, ?)',
+    'insert into reports (user_id, post_id, reason, reported_at) values (?, ?, ?, ?)',
     userId,
-    user,
+    postId,
+    reason,
     now().toISOString(),
   )
+  if (reason === 'block_user') blockUser(context, post.author)
 }

@@ -1,7 +1,9 @@
 import { world } from '../../bricks/world'
+import { readBase64 } from '../../media/pictures'
 import type { Topic } from '../topic'
-import { findIdea } from '../ideas/find'
-import { blockUser, reasons, reportPost } from './abuse'
+import { blockUser } from '../people/blocks'
+import { reasons, reportPost } from './abuse'
+import { ideaOfPost, rememberIdea } from './idea'
 import {
   addPost,
   deletePost,
@@ -54,12 +56,28 @@ export const posts: Topic = {
       primary key (user_id, blocked_id)
     ) strict, without rowid;
     create index blocks_by_blocked on blocks (blocked_id);`,
+    `drop index waiting_posts;
+    create index withheld_posts on posts (status) where status not in ('APPROVED', 'PENDING');
+    alter table posts add column photo_hash text;
+    create unique index posts_by_photo on posts (author_id, idea_id, photo_hash);
+    -- What a post shows of its idea once that is gone.
+    create table posted_ideas (
+      id text primary key,
+      title text not null,
+      genre text not null,
+      part_count integer not null,
+      picture text not null
+    ) strict;
+    insert into posted_ideas select id, title, genre, part_count, picture from designs
+      where id in (select idea_id from posts);`,
   ],
 
-  photos: 'select picture from posts',
+  photos: `select picture photo, author_id user_id from posts
+    union all select picture, null from posted_ideas where exists (select 1 from posts where idea_id = posted_ideas.id)`,
 
   seed(db, now) {
     for (const post of world().posts) {
+      rememberIdea(db, world().ideas.get(post.ideaId)!)
       const postedAt = new Date(now.getTime() - post.hoursAgo * 3_600_000).toISOString()
       db.run(
         `insert into posts (id, author_id, idea_id, picture, posted_at, status)
@@ -99,7 +117,7 @@ export const posts: Topic = {
 
     Mutation: {
       save_pom_user_craft: async (_root, { buildable_id, image }, context) => ({
-        craft: await addPost(context, buildable_id, image),
+        craft: await addPost(context, buildable_id, readBase64(image)),
       }),
       delete_pom_user_craft: async (_root, { craft_id }, context) => ({
         deleted: await deletePost(context, craft_id),
@@ -123,11 +141,11 @@ export const posts: Topic = {
         db.get<{ count: number }>('select count(*) count from likes where post_id = ?', id)!.count,
       is_liked: ({ id }, _args, { db, userId }) =>
         !!db.get('select 1 from likes where post_id = ? and user_id = ?', id, userId),
-      themes: ({ ideaId }, _args, context) => [findIdea(context, ideaId).genre],
+      themes: (post, _args, context) => [ideaOfPost(context, post).genre],
       preview_url: ({ id }, _args, { origin }) => `${origin}/posts/${id}`,
       review_status: ({ status }) => status,
       media: ({ picture }) => picture,
-      buildable: ({ ideaId }, _args, context) => ({ idea: findIdea(context, ideaId) }),
+      buildable: (post, _args, context) => ({ idea: ideaOfPost(context, post) }),
     },
 
     POMLikeNotification: {

@@ -1,12 +1,13 @@
-import { randomUUID } from 'node:crypto'
+import { createHash, randomUUID } from 'node:crypto'
 import type { Context } from '../../context'
 import { notFound } from '../../graphql/errors'
 import { readPage, type Page, type PageArguments } from '../../graphql/paging'
-import { readBase64 } from '../../media/pictures'
 import type { CraftReviewStatus } from '../../schema.generated'
 import { findIdea } from '../ideas/find'
 import { forget, tell } from '../people/activity'
+import { hiddenUsers } from '../people/blocks'
 import { mustBeAllowed } from '../people/profile'
+import { rememberIdea } from './idea'
 
 /** A user's photo of something built. */
 export interface Post {
@@ -19,45 +20,62 @@ export interface Post {
 }
 
 /** Who looks; "" stands for somebody who has not signed in. */
-type Viewer = Pick<Context, 'db' | 'now' | 'userId'>
+type Viewer = Pick<Context, 'db' | 'now' | 'settings' | 'userId'>
 
-const columns = 'id, author_id author, idea_id ideaId, picture, posted_at postedAt, status'
-const reviewTime = 60_000
+/**
+ * In all SQL here `?1` is the one who looks, and `?2` the time before which posts have been through their review:
+ * there is nobody here to look at photos, so they are approved after a while.
+ */
+const sharedValues = ({ now, settings, userId }: Viewer) =>
+  [userId, new Date(now().getTime() - settings.reviewTime).toISOString()] as const
 
-/** ?1 is the signed-in user: nobody sees what waits for approval, what they reported, and whom they blocked. */
-const visible = `(status = 'APPROVED' or status = 'PENDING' and author_id = ?1)
-  and not exists (select 1 from reports where post_id = posts.id and user_id = ?1)
-  and not exists (select 1 from blocks where blocked_id = author_id and user_id = ?1)`
+const columns = `id, author_id author, idea_id ideaId, picture, posted_at postedAt,
+  iif(status = 'PENDING' and posted_at <= ?2, 'APPROVED', status) status`
+
+/** The few posts that somebody does not see, so that the many others needn't be looked at to be counted. */
+const hiddenPosts = `
+  select id from posts where status = 'PENDING' and posted_at > ?2 and author_id <> ?1
+  union select id from posts where status not in ('APPROVED', 'PENDING')
+  union select post_id from reports where user_id = ?1
+  union select id from posts where author_id in (${hiddenUsers})`
 
 export function mediaFeed(context: Context, args: PageArguments): Page<Post> {
-  return readPosts(context, args, 'feed', visible)
+  return readPosts(context, args, {
+    name: 'feed',
+    where: `id not in (${hiddenPosts})`,
+    count: `select (select count(*) from posts) - (select count(*) from (${hiddenPosts})) count`,
+  })
 }
 
 export function postsOfIdea(context: Context, ideaId: string, args: PageArguments): Page<Post> {
-  return readPosts(context, args, 'idea', `idea_id = ?2 and ${visible}`, ideaId)
+  const where = `idea_id = ?3 and id not in (${hiddenPosts})`
+  return readPosts(context, args, { name: 'idea', where, subject: ideaId })
 }
 
 /** All of one's own, whatever became of them. */
 export function postsOfUser(context: Context, user: string, args: PageArguments): Page<Post> {
-  if (user === context.userId) return readPosts(context, args, 'own', 'author_id = ?1')
-  return readPosts(context, args, 'user', `author_id = ?2 and ${visible}`, user)
+  const isOwn = user === context.userId
+  const where = isOwn ? 'author_id = ?3' : `author_id = ?3 and id not in (${hiddenPosts})`
+  return readPosts(context, args, { name: isOwn ? 'own' : 'user', where, subject: user })
+}
+
+interface PostList {
+  readonly name: string
+  readonly where: string
+  /** What `?3` stands for. */
+  readonly subject?: string
+  /** Where there is a quicker way than to count all that `where` lets through. */
+  readonly count?: string
 }
 
 /** Newest first. */
-function readPosts(
-  context: Context,
-  args: PageArguments,
-  list: string,
-  where: string,
-  subject?: string,
-): Page<Post> {
-  approveWaiting(context)
-  const { db, userId } = context
-  const values = subject === undefined ? [userId] : [userId, subject]
+function readPosts(context: Context, args: PageArguments, list: PostList): Page<Post> {
+  const { db } = context
+  const { name, where, subject, count = `select count(*) count from posts where ${where}` } = list
+  const values = [...sharedValues(context), ...(subject === undefined ? [] : [subject])]
   return readPage<Post>(args, {
-    name: `posts/${list}/${subject ?? ''}`,
-    count: () =>
-      db.get<{ count: number }>(`select count(*) count from posts where ${where}`, ...values)!.count,
+    name: `posts/${name}/${subject ?? ''}`,
+    count: () => db.get<{ count: number }>(count, ...values)!.count,
     read: (after, limit) =>
       db.all<Post>(
         `select ${columns} from posts where ${where} and (posted_at, id) < (?, ?)
@@ -72,40 +90,53 @@ function readPosts(
 }
 
 export function findPost(context: Viewer, id: string): Post | undefined {
-  approveWaiting(context)
-  const { db, userId } = context
-  return db.get<Post>(
-    `select ${columns} from posts where id = ?2 and (author_id = ?1 or ${visible})`,
-    userId,
+  return context.db.get<Post>(
+    `select ${columns} from posts where id = ?3 and (author_id = ?1 or id not in (${hiddenPosts}))`,
+    ...sharedValues(context),
     id,
   )
 }
 
 export function newestOwnPost(context: Context, ideaId: string): Post | undefined {
-  approveWaiting(context)
-  const { db, userId } = context
-  return db.get<Post>(
-    `select ${columns} from posts where author_id = ? and idea_id = ? order by posted_at desc limit 1`,
-    userId,
+  return context.db.get<Post>(
+    `select ${columns} from posts where author_id = ?1 and idea_id = ?3 order by posted_at desc limit 1`,
+    ...sharedValues(context),
     ideaId,
   )
 }
 
-export async function addPost(context: Context, ideaId: string, photo: string): Promise<Post> {
+/** Whoever sends the same photo again, because the answer was lost on its way, gets the post that there is. */
+export async function addPost(context: Context, ideaId: string, photo: Uint8Array): Promise<Post> {
   const { db, userId, pictures, now } = context
   mustBeAllowed(context)
-  findIdea(context, ideaId)
-  const picture = await pictures.keepPhoto(readBase64(photo))
-  const id = randomUUID()
-  db.run(
-    "insert into posts (id, author_id, idea_id, picture, posted_at, status) values (?, ?, ?, ?, ?, 'PENDING')",
-    id,
-    userId,
-    ideaId,
-    picture,
-    now().toISOString(),
-  )
-  return findPost(context, id)!
+  const idea = findIdea(context, ideaId)
+  const hash = createHash('sha256').update(photo).digest('base64url')
+  const findSame = () =>
+    db.get<Post>(
+      `select ${columns} from posts where author_id = ?1 and idea_id = ?3 and photo_hash = ?4`,
+      ...sharedValues(context),
+      ideaId,
+      hash,
+    )
+  const same = findSame()
+  if (same) return same
+
+  const picture = await pictures.keepPhoto(photo)
+  const isNew = db.transaction(() => {
+    rememberIdea(db, idea)
+    return db.run(
+      `insert or ignore into posts (id, author_id, idea_id, picture, photo_hash, posted_at, status)
+       values (?, ?, ?, ?, ?, ?, 'PENDING')`,
+      randomUUID(),
+      userId,
+      ideaId,
+      picture,
+      hash,
+      now().toISOString(),
+    )
+  })
+  if (!isNew) await pictures.removePhoto(picture)
+  return findSame()!
 }
 
 /** Only one's own: false for any other. */
@@ -133,10 +164,4 @@ export function toggleLike(context: Context, id: string): boolean {
   db.run('insert into likes (post_id, user_id, liked_at) values (?, ?, ?)', id, userId, now().toISOString())
   tell(context, post.author, 'USER_CRAFT_LIKE', id)
   return true
-}
-
-/** There is nobody here to review photos: after a minute they are approved. */
-function approveWaiting({ db, now }: Viewer): void {
-  const latest = new Date(now().getTime() - reviewTime).toISOString()
-  db.run("update posts set status = 'APPROVED' where status = 'PENDING' and posted_at <= ?", latest)
 }

@@ -15,8 +15,10 @@ import {
   SaveUserCraft,
 } from '../../../src/features/photo/operations.generated'
 import { GetPublicUserCrafts, GetUserCrafts } from '../../../src/features/profile/operations.generated'
+import { DeleteAccount } from '../../../src/core/session/operations.generated'
 import { world } from '../../bricks/world'
 import { photo, startTestServer, type Client, type TestServer } from '../../testing/test-server'
+import { addDesign } from '../designs/design'
 
 const look = { width: 327, recreateAvatar: false }
 const ideas = [...world().ideas.values()].filter(({ secret }) => !secret)
@@ -38,6 +40,7 @@ beforeEach(async () => {
 afterAll(() => server.close())
 
 async function post(buildable_id = idea.id) {
+  const image = await photo()
   const answer = await author.ask(SaveUserCraft, { buildable_id, image, ...look })
   return answer.save_pom_user_craft!.craft!
 }
@@ -95,6 +98,41 @@ test('photos lose what the camera wrote into them, and bad ones are refused', as
   expect(
     (await author.ask(GetUserCrafts, { pageSize: 9, cursor: '', ...look })).user!.rbr_crafts!.totalCount,
   ).toBe(1)
+})
+
+test('a photo that is sent again, because its answer was lost, is posted once', async () => {
+  const save = async (client: Client, buildable_id: string) =>
+    (await client.ask(SaveUserCraft, { buildable_id, image, ...look })).save_pom_user_craft!.craft!.id
+  const ids = await Promise.all([save(author, idea.id), save(author, idea.id)])
+  ids.push(await save(author, idea.id))
+  expect(new Set(ids).size).toBe(1)
+  expect(await save(author, otherIdea.id)).not.toBe(ids[0])
+  expect(await save(reader, idea.id)).not.toBe(ids[0])
+  expect(await feedOf(author)).toContain(ids[0])
+  await author.ask(DeleteUserCraft, { craft_id: ids[0]! })
+  expect(await save(author, idea.id)).not.toBe(ids[0])
+})
+
+test('a photo outlives the idea that it shows, with its title and picture', async () => {
+  const designer = await server.signIn()
+  const { db, pictures, accounts } = server.services
+  const picture = await pictures.keepPhoto(Buffer.from(image, 'base64'))
+  const design = {
+    author: accounts.userOf(accounts.checkToken(designer.token)),
+    title: 'Crooked tower',
+    genre: 'Buildings' as const,
+    notes: '',
+    partCount: 9,
+    picture,
+  }
+  const { id: craft_id } = await post(addDesign(db, design, new Date()))
+  later += 61_000
+  await designer.ask(DeleteAccount, {})
+
+  const { user_craft } = await reader.ask(GetPublicUserCraft, { craft_id, ...look })
+  expect(user_craft!.buildable).toMatchObject({ id: null, name: 'Crooked tower' })
+  expect((await fetch(user_craft!.buildable.media.main_image!.url!)).status).toBe(200)
+  expect(await feedOf(reader)).toContain(craft_id)
 })
 
 test('a like moves the count for everybody, and a second tap takes it back', async () => {
@@ -182,6 +220,7 @@ test('who reports a photo never sees it again, who blocks somebody none of their
     [false, true, true],
     [true, true, true],
   ])
+  await report(first.id, 'advertising')
   await report(second.id, 'block_user')
   expect(await visible(reader)).toEqual([false, false, false])
   expect(await countOf(reader, first.author!.id!)).toBe(0)

@@ -20,7 +20,7 @@ export const puzzles: Topic = {
       primary key (user_id, puzzle_id)
     ) strict, without rowid;`,
   ],
-  photos: 'select photo from solutions where photo is not null',
+  photos: 'select photo, user_id from solutions where photo is not null',
 
   resolvers: {
     Query: {

@@ -1,0 +1,40 @@
+import type { Context } from '../../context'
+import { badInput, notFound } from '../../graphql/errors'
+import { findUser } from './profile'
+
+type Viewer = Pick<Context, 'db' | 'userId'>
+
+/** SQL: whom the user `?1` does not see, because one of them blocked the other. */
+export const hiddenUsers = `select blocked_id from blocks where user_id = ?1
+  union all select user_id from blocks where blocked_id = ?1`
+
+/** By either one, as `findUser`. To somebody who was blocked, and to who blocked them, the other does not exist. */
+export function findVisibleUser(
+  { db, userId }: Viewer,
+  id: string | null | undefined,
+  username: string | null | undefined,
+): string | null {
+  const found = findUser(db, id, username)
+  return found && db.get(`select 1 where ?2 in (${hiddenUsers})`, userId, found) ? null : found
+}
+
+/** From now on neither of them sees the other. */
+export function blockUser({ db, userId, now }: Context, user: string): void {
+  if (user === userId) throw badInput('Nobody can block themselves')
+  if (!findUser(db, user, null)) throw notFound('This user')
+  db.transaction(() => {
+    db.run(
+      'insert or ignore into blocks (user_id, blocked_id, blocked_at) values (?, ?, ?)',
+      userId,
+      user,
+      now().toISOString(),
+    )
+    for (const [one, other] of [
+      [userId, user],
+      [user, userId],
+    ] as const) {
+      db.run('delete from follows where follower_id = ? and followed_id = ?', one, other)
+      db.run('delete from activities where user_id = ? and actor_id = ?', one, other)
+    }
+  })
+}

@@ -1,0 +1,34 @@
+import { world, type Genre, type Idea } from '../../bricks/world'
+import type { Database } from '../../store/database'
+import { findDesign, ideaWithoutPages } from '../designs/design'
+import type { Post } from './post'
+
+/** What a post shows. When the idea is gone, the post keeps its title and picture, and the idea has no id. */
+export function ideaOfPost({ db }: { readonly db: Database }, { ideaId, picture }: Post): Idea {
+  const idea = world().ideas.get(ideaId) ?? findDesign(db, ideaId)
+  if (idea) return idea
+  const kept = db.get<{ title: string; genre: Genre; partCount: number; picture: string }>(
+    'select title, genre, part_count partCount, picture from posted_ideas where id = ?',
+    ideaId,
+  )
+  return ideaWithoutPages({
+    title: '',
+    genre: 'Characters',
+    partCount: 0,
+    picture,
+    ...kept,
+    id: '',
+    author: null,
+  })
+}
+
+export function rememberIdea(db: Database, { id, title, genre, partCount, picture }: Idea): void {
+  db.run(
+    'insert or replace into posted_ideas (id, title, genre, part_count, picture) values (?, ?, ?, ?, ?)',
+    id,
+    title,
+    genre,
+    partCount,
+    picture,
+  )
+}
