@@ -72,7 +72,7 @@ test('a photo is approved after a minute, and only then seen by others', async (
 
 async function countOf(client: Client, userId: string) {
   const answer = await client.ask(GetPublicUserCrafts, { userId, limit: 1, cursor: '', ...look })
-  return answer.public_user!.rbr_crafts!.totalCount
+  return answer.public_user?.rbr_crafts!.totalCount ?? 0
 }
 
 test('photos lose what the camera wrote into them, and bad ones are refused', async () => {
