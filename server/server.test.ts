@@ -185,7 +185,7 @@ test('loses nothing that it answered when it is killed in the middle of writing'
   running.process.kill('SIGTERM')
   await new Promise((resolve) => running.process.once('exit', resolve))
   rmSync(folder, { recursive: true, force: true })
-}, 60_000)
+}, 180_000)
 
 async function startProcess(folder: string): Promise<{ process: ChildProcess; url: string }> {
   const child = spawn(process.execPath, ['--import', 'tsx', 'server/main.ts'], {

@@ -1,17 +1,22 @@
 import type { Context } from '../../context'
 import { findIdea } from './find'
 
+export interface DatedIdea {
+  readonly id: string
+  /** When the user last had to do with it. */
+  readonly date: string
+}
+
 export function isFavourite({ db, userId }: Context, ideaId: string): boolean {
   return !!db.get('select 1 from favourites where user_id = ? and idea_id = ?', userId, ideaId)
 }
 
 /** The newest first. */
-export function favouriteIds({ db, userId }: Context): string[] {
-  const rows = db.all<{ idea_id: string }>(
-    'select idea_id from favourites where user_id = ? order by added_at desc',
+export function favourites({ db, userId }: Context): DatedIdea[] {
+  return db.all<DatedIdea>(
+    'select idea_id id, added_at date from favourites where user_id = ? order by added_at desc, idea_id desc',
     userId,
   )
-  return rows.map((row) => row.idea_id)
 }
 
 /** Answers whether the idea is a favourite now. */

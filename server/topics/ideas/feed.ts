@@ -1,11 +1,12 @@
 import { world, type Idea } from '../../bricks/world'
 import type { Context } from '../../context'
 import { badInput } from '../../graphql/errors'
-import { pageOf, type PageArguments } from '../../graphql/paging'
+import { pageOf, readPage, type Page, type PageArguments } from '../../graphql/paging'
 import type { PocketsBuildableSize, SnBDataSource } from '../../schema.generated'
 import { stockOf } from '../parts/stock'
-import { favouriteIds } from './favourites'
-import { recentlyBuiltIds } from './instructions'
+import { favourites } from './favourites'
+import { seekIdea } from './find'
+import { recentlyBuilt } from './instructions'
 import { isFeatured, likes } from './likes'
 import { match, type Match } from './match'
 
@@ -26,17 +27,23 @@ export interface FeedGroup {
   readonly media: string
 }
 
+/** With this share of its parts an idea can be built with little missing. */
+const buildable = 0.8
+
 const fits: Record<PocketsBuildableSize, (parts: number) => boolean> = {
   SMALL: (parts) => parts < 75,
   MEDIUM: (parts) => parts >= 75 && parts <= 250,
   LARGE: (parts) => parts > 250,
 }
 
+/** What the user did with ideas. These groups hold all of them, whatever the filters say. */
+const ownGroups = { saved: favourites, recent: recentlyBuilt }
+
 export function readFeed(context: Context, choice: FeedChoice, page: PageArguments) {
   const matches = findMatches(context, choice)
-  const isOfGroup = choice.group && choice.group !== 'all' ? ideasOfGroup(context, choice.group) : undefined
-  const shown = isOfGroup ? matches.filter(({ idea }) => isOfGroup(idea)) : matches
-  const { edges, ...rest } = pageOf(page, 'ideas', shown)
+  const { edges, ...rest } = isOwnGroup(choice.group)
+    ? pageOfOwn(context, choice.group, choice.source, page)
+    : pageOf(page, 'ideas', ofGroup(matches, choice.group))
   return {
     ...rest,
     filtering: findGroups(context, matches, choice.group),
@@ -52,7 +59,10 @@ export function readGroups(context: Context, choice: FeedChoice): FeedGroup[] {
   return findGroups(context, findMatches(context, choice), choice.group)
 }
 
-/** What gives the most joy first: much to build, with little missing. */
+/**
+ * What gives the most joy first: much to build, with little missing. Where too much is missing from all of them, the
+ * nearest come first.
+ */
 function findMatches(context: Context, { source, threshold, size }: FeedChoice): Match[] {
   if (threshold < 0 || threshold > 1) throw badInput('The threshold is a share from 0 to 1')
   const stock = stockOf(context, source)
@@ -62,8 +72,13 @@ function findMatches(context: Context, { source, threshold, size }: FeedChoice):
     const found = match(idea, stock, source)
     if (share(found) >= threshold) matches.push(found)
   }
+  const valueOf = matches.some((found) => share(found) >= buildable) ? worth : share
   return matches.sort(
-    (a, b) => worth(b) - worth(a) || likes(b.idea) - likes(a.idea) || byTitle(a.idea, b.idea),
+    (a, b) =>
+      valueOf(b) - valueOf(a) ||
+      b.count - a.count ||
+      likes(b.idea) - likes(a.idea) ||
+      byTitle(a.idea, b.idea),
   )
 }
 
@@ -86,15 +101,13 @@ function findGroups(
   matches: readonly Match[],
   selected: string | null | undefined,
 ): FeedGroup[] {
-  const shown = new Set(matches.map(({ idea }) => idea.id))
   const genres = new Set(matches.map(({ idea }) => idea.genre))
   const own = [
-    { id: 'saved', value: 'Saved', ids: favouriteIds(context) },
-    { id: 'recent', value: 'Recent', ids: recentlyBuiltIds(context) },
-  ].flatMap(({ id, value, ids }) => {
-    const newest = ids.find((idea) => shown.has(idea)) ?? (id === selected ? ids[0] : undefined)
-    const picture = newest && world().ideas.get(newest)?.picture
-    return picture ? [{ id, value, media: picture }] : []
+    { id: 'saved', value: 'Saved' },
+    { id: 'recent', value: 'Recent' },
+  ].flatMap(({ id, value }) => {
+    const [newest] = isOwnGroup(id) ? ownIdeas(context, id) : []
+    return newest ? [{ id, value, media: newest.idea.picture }] : []
   })
   const ofGenre = world()
     .ideaGroups.filter(({ id, genre }) => genres.has(genre) || id === selected)
@@ -102,11 +115,43 @@ function findGroups(
   return [...own, ...ofGenre].map((group) => ({ ...group, selected: group.id === selected }))
 }
 
-function ideasOfGroup(context: Context, group: string): (idea: Idea) => boolean {
-  if (group === 'saved' || group === 'recent') {
-    const ids = new Set(group === 'saved' ? favouriteIds(context) : recentlyBuiltIds(context))
-    return ({ id }) => ids.has(id)
-  }
+function ofGroup(matches: readonly Match[], group: string | null | undefined): readonly Match[] {
+  if (!group || group === 'all') return matches
   const genre = world().ideaGroups.find(({ id }) => id === group)?.genre
-  return (idea) => idea.genre === genre
+  return matches.filter(({ idea }) => idea.genre === genre)
+}
+
+function isOwnGroup(group: string | null | undefined): group is keyof typeof ownGroups {
+  return Object.hasOwn(ownGroups, group ?? '')
+}
+
+function ownIdeas(context: Context, group: keyof typeof ownGroups): { idea: Idea; date: string }[] {
+  return ownGroups[group](context).flatMap(({ id, date }) => {
+    const idea = seekIdea(context, id)
+    return idea && !idea.secret ? [{ idea, date }] : []
+  })
+}
+
+/** The cursor names the last idea, so that the next page misses none when the user takes one off. */
+function pageOfOwn(
+  context: Context,
+  group: keyof typeof ownGroups,
+  source: SnBDataSource | null | undefined,
+  args: PageArguments,
+): Page<Match> {
+  const ideas = ownIdeas(context, group)
+  const page = readPage(args, {
+    name: `ideas/${group}`,
+    count: () => ideas.length,
+    read: (after, limit) => {
+      const [date, id] = after ?? []
+      const rest = after
+        ? ideas.filter((own) => own.date < date! || (own.date === date && own.idea.id < id!))
+        : ideas
+      return rest.slice(0, limit)
+    },
+    positionOf: ({ idea, date }) => [date, idea.id],
+  })
+  const stock = stockOf(context, source)
+  return { ...page, edges: page.edges.map(({ idea }) => match(idea, stock, source)) }
 }

@@ -3,9 +3,13 @@ import type { Context } from '../../context'
 import { notFound } from '../../graphql/errors'
 import { findDesign } from '../designs/design'
 
-/** An idea of the brick world or one that a user submitted. */
-export function findIdea({ db }: Context, id: string): Idea {
-  const idea = world().ideas.get(id) ?? findDesign(db, id)
+/** An idea of the brick world or one that a user submitted. undefined: it is gone, or never was. */
+export function seekIdea({ db }: Pick<Context, 'db'>, id: string): Idea | undefined {
+  return world().ideas.get(id) ?? findDesign(db, id)
+}
+
+export function findIdea(context: Context, id: string): Idea {
+  const idea = seekIdea(context, id)
   if (!idea) throw notFound('This idea')
   return idea
 }

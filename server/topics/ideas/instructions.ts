@@ -3,6 +3,7 @@ import type { Context } from '../../context'
 import { badInput } from '../../graphql/errors'
 import { pageOf, writeCursor, type PageArguments } from '../../graphql/paging'
 import { byNumber } from '../parts/part'
+import type { DatedIdea } from './favourites'
 import { findIdea } from './find'
 
 /** Where the user left the instructions, counted from 0. */
@@ -35,12 +36,11 @@ export function savePage(context: Context, ideaId: string, page: number, leftAt?
 }
 
 /** The last built first. */
-export function recentlyBuiltIds({ db, userId }: Context): string[] {
-  const rows = db.all<{ idea_id: string }>(
-    'select idea_id from building_progress where user_id = ? order by saved_at desc',
+export function recentlyBuilt({ db, userId }: Context): DatedIdea[] {
+  return db.all<DatedIdea>(
+    'select idea_id id, saved_at date from building_progress where user_id = ? order by saved_at desc, idea_id desc',
     userId,
   )
-  return rows.map((row) => row.idea_id)
 }
 
 export function readPages(idea: Idea, args: PageArguments) {

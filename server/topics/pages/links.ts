@@ -1,11 +1,10 @@
 import { existsSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { world } from '../../bricks/world'
 import type { Route } from '../../http/router'
 import { languageOf } from '../../language'
 import type { Services } from '../../services'
-import { findDesign } from '../designs/design'
+import { seekIdea } from '../ideas/find'
 import { avatarOf, findUser, profile } from '../people/profile'
 import { ideaOfPost } from '../posts/idea'
 import { findPost } from '../posts/post'
@@ -21,8 +20,8 @@ interface Preview {
 
 type FindPreview = (services: Services, id: string, request: Request) => Preview | undefined
 
-const findIdeaPreview: FindPreview = ({ db }, id) => {
-  const idea = world().ideas.get(id) ?? findDesign(db, id)
+const findIdeaPreview: FindPreview = (services, id) => {
+  const idea = seekIdea(services, id)
   if (!idea || idea.secret) return undefined
   return { title: idea.title, text: idea.author ? `@${idea.author}` : '', picture: idea.picture }
 }

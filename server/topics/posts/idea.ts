@@ -1,13 +1,15 @@
-import { world, type Genre, type Idea } from '../../bricks/world'
+import type { Genre, Idea } from '../../bricks/world'
+import type { Context } from '../../context'
 import type { Database } from '../../store/database'
-import { findDesign, ideaWithoutPages } from '../designs/design'
+import { ideaWithoutPages } from '../designs/design'
+import { seekIdea } from '../ideas/find'
 import type { Post } from './post'
 
 /** What a post shows. When the idea is gone, the post keeps its title and picture, and the idea has no id. */
-export function ideaOfPost({ db }: { readonly db: Database }, { ideaId, picture }: Post): Idea {
-  const idea = world().ideas.get(ideaId) ?? findDesign(db, ideaId)
+export function ideaOfPost(context: Pick<Context, 'db'>, { ideaId, picture }: Post): Idea {
+  const idea = seekIdea(context, ideaId)
   if (idea) return idea
-  const kept = db.get<{ title: string; genre: Genre; partCount: number; picture: string }>(
+  const kept = context.db.get<{ title: string; genre: Genre; partCount: number; picture: string }>(
     'select title, genre, part_count partCount, picture from posted_ideas where id = ?',
     ideaId,
   )

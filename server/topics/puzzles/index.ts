@@ -1,5 +1,6 @@
 import { world } from '../../bricks/world'
 import { pageOf } from '../../graphql/paging'
+import { findVisibleUser } from '../people/blocks'
 import type { Topic } from '../topic'
 import { lessonRoute, lessonSteps } from './lesson'
 import { findPuzzle, ideaOf, isSolved, play, readTable, type PlayedPuzzle } from './puzzle'
@@ -43,8 +44,9 @@ export const puzzles: Topic = {
         return { name: deck.name, puzzles: play(context, deck.puzzles) }
       },
       rbr_puzzle_collections: (_root, { user_id, ...args }, context) => {
+        const user = findVisibleUser(context, user_id, null) ?? ''
         const albums = world()
-          .decks.map(({ name, puzzles }) => ({ name, puzzles: play(context, puzzles, user_id) }))
+          .decks.map(({ name, puzzles }) => ({ name, puzzles: play(context, puzzles, user) }))
           .filter(({ puzzles }) => puzzles.some(isSolved))
         const solved = albums.flatMap(({ puzzles }) => puzzles.filter(isSolved))
         const { edges, ...page } = pageOf(args, `albums/${user_id}`, albums)

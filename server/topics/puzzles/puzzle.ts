@@ -32,14 +32,18 @@ export function play(context: Context, puzzles: readonly Puzzle[], user = contex
   return puzzles.map((puzzle) => ({ puzzle, solution: solutions.get(puzzle.id) }))
 }
 
-/** The cards that can be built from the user's parts. One that was begun stays on the table. */
+/**
+ * The cards that can be built from the user's parts. One that was begun stays on the table, but counts for nothing that
+ * was just scanned.
+ */
 export function readTable(context: Context, source: SnBDataSource) {
   const stock = stockOf(context, source)
   const decks = world()
     .decks.map(({ puzzles }) =>
       play(context, puzzles).filter(({ puzzle, solution }) => {
         const idea = ideaOf(puzzle)
-        return isBegun(solution) || match(idea, stock, source).count >= threshold * idea.partCount
+        const stays = isBegun(solution) && source !== 'DRAFT'
+        return stays || match(idea, stock, source).count >= threshold * idea.partCount
       }),
     )
     .filter((cards) => cards.length)

@@ -73,6 +73,7 @@ test('a pile brings the puzzles that it can build, deck after deck', async () =>
   // A card that was begun stays, though the pile has changed.
   await client.ask(SavePuzzleSolution, { puzzleId: second[1]!.id, progress: 'SOLVING', width })
   await scan(client, ['3001'])
+  expect(await feedOf(client, 'DRAFT')).toMatchObject({ total_count: 0, unsolved_count: 0 })
   await client.ask(UseScanDraft, { scan_type: 'CURRENT' })
   expect((await feedOf(client, 'CURRENT')).ids).toEqual([second[1]!.id])
 })

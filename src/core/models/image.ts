@@ -3,9 +3,14 @@ import type { MediaBodyFragment } from '../api/types.generated'
 /** Pixels, of pictures on cards and in lists. */
 export const cardWidth = 327
 
-type Media = { readonly main_image?: MediaBodyFragment['main_image'] }
+type Media = Partial<Pick<MediaBodyFragment, 'main_image' | 'image_preview'>>
 
 /** The address of the picture; empty when there is none. */
 export function imageOf(media: Media | null | undefined): string {
   return media?.main_image?.url ?? ''
+}
+
+/** The same for a thumbnail: the main image of a scan is always the whole photo. */
+export function previewOf(media: Media | null | undefined): string {
+  return media?.image_preview?.url ?? ''
 }

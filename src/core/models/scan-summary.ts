@@ -1,5 +1,5 @@
 import type { PomScansSummaryQuery } from '../api/types.generated'
-import { imageOf } from './image'
+import { imageOf, previewOf } from './image'
 
 /** One photographed pile in the user's list. */
 export interface ScanSummary {
@@ -31,6 +31,6 @@ export function toScanSummary(scan: Scan): ScanSummary {
     verifiedParts: Math.min(totalParts, scan.verified_part_count ?? 0),
     exportId: scan.export_id ?? '',
     imageUrl: imageOf(scan.media),
-    previewUrl: scan.media?.image_preview?.url ?? '',
+    previewUrl: previewOf(scan.media),
   }
 }

@@ -1,5 +1,5 @@
 import type { UserPartsDataQuery } from '../api/types.generated'
-import { imageOf } from './image'
+import { previewOf } from './image'
 import type { ScanMode } from './scan-mode'
 
 /** What the user has to build with, by where it comes from. */
@@ -37,7 +37,7 @@ export const noUserParts: UserPartsInfo = {
 
 export function toUserPartsInfo(data: UserPartsDataQuery['user_parts_data']): UserPartsInfo {
   const { current_scan: scan, user_sets: sets, multiscan: pockets } = data ?? {}
-  const scanImage = imageOf(scan?.media)
+  const scanImage = previewOf(scan?.media)
   const pocketBricks = pockets?.total_brick_count ?? 0
   return {
     single: {
@@ -49,14 +49,14 @@ export function toUserPartsInfo(data: UserPartsDataQuery['user_parts_data']): Us
       brickCount: sets?.total_brick_count ?? 0,
       itemCount: sets?.total_set_count ?? 0,
       items: (sets?.items ?? []).flatMap((item) =>
-        item ? { imageUrl: imageOf(item.media), number: 0 } : [],
+        item ? { imageUrl: previewOf(item.media), number: 0 } : [],
       ),
     },
     multiscan: {
       brickCount: pocketBricks,
       itemCount: pockets?.total_scan_count ?? 0,
       items: (pockets?.items ?? []).flatMap((item) =>
-        item ? { imageUrl: imageOf(item.media), number: item.scan_number ?? 0 } : [],
+        item ? { imageUrl: previewOf(item.media), number: item.scan_number ?? 0 } : [],
       ),
     },
     scanDate: scan?.scan_date ? new Date(scan.scan_date) : null,

@@ -53,11 +53,11 @@ export function sortInReadingOrder(parts: readonly PilePart[]): PilePart[] {
   return parts.toSorted((a, b) => rowOf(a) - rowOf(b) || a.boundingBox.left - b.boundingBox.left)
 }
 
-/** How many ideas can be built from the draft. */
+/** How many ideas can be built from the draft: as many as the list behind it shows. */
 export async function countIdeas(api: Api): Promise<number> {
   const { rbr_stavlin_snb: feed } = await api.request(RbrStavlinSnB, {
     data_source: 'DRAFT',
-    match_threshold: 0.75,
+    match_threshold: 0.8,
     page_size: 1,
     cursor: '',
     width: cardWidth,
@@ -66,13 +66,13 @@ export async function countIdeas(api: Api): Promise<number> {
   return feed?.totalCount ?? 0
 }
 
-/** How many puzzles the draft has the bricks for. */
+/** How many puzzles the draft has the bricks for, without those that were solved before. */
 export async function countPuzzles(api: Api): Promise<number> {
   const { rbr_stavlin_puzzles_feed: feed } = await api.request(GetPuzzlesFeed, {
     dataSource: 'DRAFT',
     width: cardWidth,
   })
-  return feed?.total_count ?? 0
+  return feed?.unsolved_count ?? 0
 }
 
 /** Keeps the draft: as the pile for quick play, or in a pocket. */

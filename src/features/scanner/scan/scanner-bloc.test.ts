@@ -67,7 +67,7 @@ function openScanner({ mode = 'single' as ScannerMode, stored = {} as Record<str
     GetJsonConfig: async () => ({ json_config: null }),
     SaveScanDraft: async () => draft(12),
     RbrStavlinSnB: async () => ({ rbr_stavlin_snb: { totalCount: 15 } }),
-    GetPuzzlesFeed: async () => ({ rbr_stavlin_puzzles_feed: { total_count: 3 } }),
+    GetPuzzlesFeed: async () => ({ rbr_stavlin_puzzles_feed: { unsolved_count: 3 } }),
     UseScanDraft: async () => ({ use_scan_draft: { scan_id: 'a' } }),
   }
   const asked: [string, Record<string, unknown>][] = []

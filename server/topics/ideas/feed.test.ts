@@ -1,0 +1,63 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import {
+  GetRbrStavlinFeedFilters,
+  RbrStavlinSnB,
+  TogglePomFavorite,
+} from '../../../src/features/ideas/operations.generated'
+import { UpdatePomInstructionProgress } from '../../../src/features/instructions/operations.generated'
+import { SaveScanDraft, UseScanDraft } from '../../../src/features/scanner/operations.generated'
+import { world } from '../../bricks/world'
+import { photo, seeing, startTestServer, type Client, type TestServer } from '../../testing/test-server'
+
+const width = 327
+const ideas = [...world().ideas.values()].filter(({ secret }) => !secret)
+
+let server: TestServer
+let later = 0
+beforeAll(async () => {
+  server = await startTestServer({
+    recogniser: seeing(['3001', '3001', '3003']),
+    now: () => new Date(Date.now() + (later += 1000)),
+  })
+})
+afterAll(() => server.close())
+
+async function feed(client: Client, topic_id: string, match_threshold: number, more: object = {}) {
+  const variables = { page_size: 100, cursor: '', width, recreateAvatar: false, match_threshold, topic_id }
+  const answer = await client.ask(RbrStavlinSnB, { ...variables, data_source: 'CURRENT', ...more })
+  const { edges, ...page } = answer.rbr_stavlin_snb!
+  return { ...page, nodes: edges.map((edge) => edge!.node), ids: edges.map((edge) => edge!.node.id!) }
+}
+
+test('saved and half-built ideas are all there, the newest first, whatever the filters say', async () => {
+  const client = await server.signIn()
+  const chosen = ideas.slice(0, 5).map(({ id }) => id)
+  for (const id of chosen) await client.ask(TogglePomFavorite, { id })
+  for (const id of chosen) await client.ask(UpdatePomInstructionProgress, { id, pageNumber: 0 })
+  const newestFirst = chosen.toReversed()
+  const strict = { buildable_size: 'LARGE' as const }
+  for (const group of ['saved', 'recent']) {
+    expect(await feed(client, group, 1, strict)).toMatchObject({ totalCount: 5, ids: newestFirst })
+
+    // What the user takes off or goes on with moves nothing between two pages.
+    const first = await feed(client, group, 1, { page_size: 2 })
+    if (group === 'saved') await client.ask(TogglePomFavorite, { id: first.ids[1]! })
+    else await client.ask(UpdatePomInstructionProgress, { id: first.ids[1]!, pageNumber: 0 })
+    const next = await feed(client, group, 1, { page_size: 9, cursor: first.pageInfo.endCursor! })
+    expect([...first.ids, ...next.ids]).toEqual(newestFirst)
+    expect(next.pageInfo.hasNextPage).toBe(false)
+  }
+  const filters = await client.ask(GetRbrStavlinFeedFilters, { matchThreshold: 1, width })
+  expect(filters.rbr_stavlin_feed_filters!.map((group) => group!.id)).toEqual(['saved', 'recent'])
+})
+
+test('a pile that suffices for nothing leads to what lacks the least', async () => {
+  const client = await server.signIn()
+  await client.ask(SaveScanDraft, { image: await photo(), width, is_demo: false })
+  await client.ask(UseScanDraft, { scan_type: 'CURRENT' })
+  expect((await feed(client, '', 0.8)).totalCount).toBe(0)
+  const { nodes } = await feed(client, '', 0)
+  const shares = nodes.map((node) => node.user_parts!.user_part_count! / node.part_count!)
+  expect(shares[0]).toBeGreaterThan(0)
+  expect(shares).toEqual(shares.toSorted((a, b) => b - a))
+})
