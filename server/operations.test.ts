@@ -126,9 +126,10 @@ test('photos are shown, liked and reported', async () => {
     },
     newUser,
   )
-  const craft_id = save_pom_user_craft!.craft!.id
+  const { id: craft_id, author } = save_pom_user_craft!.craft!
   await ask(photos.CraftByBuildableId, { buildable_id: set.id, width, recreateAvatar }, newUser)
   await ask(community.GetPublicUserCraft, { craft_id, width, recreateAvatar }, newUser)
+  await ask(community.GetAuthorPhotosCount, { userId: author!.id!, first: 9999 })
   await ask(profile.GetUserCrafts, { pageSize: 9999, cursor: '', width, recreateAvatar }, newUser)
 
   const feed = { limit: 15, config_name: 'pom_mediafeed_ordered', width, recreateAvatar }
