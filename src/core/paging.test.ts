@@ -134,7 +134,14 @@ test('keeps a change that is made while a page is on its way', async () => {
   void list.refresh()
   list.changeItems((items) => items.filter((item) => item !== 'b'))
   await last().answer({ items: ['b', 'e'] })
-  expect(list.state.items).toEqual(['e'])
+  expect(list.state).toMatchObject({ items: ['e'], totalCount: 8 })
+
+  // Also when the page that it belongs to has come, and only a further one is still to come.
+  void list.refresh(4)
+  await last().answer({ items: ['e', 'f'], nextPageKey: 'k' })
+  list.changeItems((items) => items.filter((item) => item !== 'e'))
+  await last().answer({ items: ['g', 'h'] })
+  expect(list.state.items).toEqual(['f', 'g', 'h'])
 })
 
 test('counts an item that was removed elsewhere out of the total', async () => {

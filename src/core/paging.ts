@@ -126,22 +126,27 @@ export class PagedListBloc<Item> extends StateHolder<PagedListState<Item>> {
 
     const changes: Change<Item>[] = (this.#newChanges = [])
     let key = page === 'first' ? this.#firstKey : this.#nextKey
-    let items: readonly Item[] = []
+    let found: readonly Item[] = []
     let hasNextPage = true
     let totalCount = 0
     try {
       do {
         const answer = await this.#load(key)
         if (!isNewest()) return
-        const more = changes.reduce((changed, change) => change(changed), answer.items)
-        items = this.#withoutRepeated(page === 'next' ? this.state.items : items, more)
+        found = this.#withoutRepeated(found, answer.items)
         totalCount = answer.totalCount
         // A key that leads back to the same page would load it for ever.
         hasNextPage = answer.hasNextPage && answer.nextPageKey !== key
         key = answer.nextPageKey
-      } while (hasNextPage && items.length < least)
+      } while (hasNextPage && found.length < least)
       this.#nextKey = key
-      this.emit({ items, totalCount, hasNextPage, status: 'success' })
+      const more = changes.reduce((changed, change) => change(changed), found)
+      this.emit({
+        items: this.#withoutRepeated(page === 'next' ? this.state.items : [], more),
+        totalCount: totalCount + more.length - found.length,
+        hasNextPage,
+        status: 'success',
+      })
     } catch (error) {
       if (isNewest()) this.emit({ status: 'error' })
       throwUnlessApiError(error)

@@ -91,7 +91,7 @@ it.each(['signOutRequested', 'deleteAccountRequested'] as const)(
     server.user = 'ann'
     await auth[leave]()
     expect(auth.state).toMatchObject({ leaveStatus: 'success', userId: 'bob' })
-    expect(heard).toEqual(['UserChanged', 'AuthFlowReset', 'AccountChanged', 'SignInFlowFinished'])
+    expect(heard).toEqual(['AuthFlowReset', 'AccountChanged', 'SignInFlowFinished', 'UserChanged'])
   },
 )
 

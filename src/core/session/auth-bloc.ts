@@ -1,5 +1,5 @@
 import { deviceCountryCode } from '../../platform/device'
-import { ApiError } from '../api/api'
+import { ApiError, throwUnlessApiError } from '../api/api'
 import type { LoadStatus } from '../models/load-status'
 import type { Use } from '../services'
 import { StateHolder } from '../state-holder'
@@ -81,17 +81,22 @@ export class AuthBloc extends StateHolder<AuthState> {
 
   /** Nothing is given up before the next user is there. */
   async #leave(beforeLeaving: () => Promise<void>): Promise<void> {
-    const { session, events, analytics } = this.#services
+    const { session } = this.#services
     const { authUid, userId } = this.state
     this.emit({ leaveStatus: 'loading' })
     try {
       await beforeLeaving()
       await session.startAnew()
-      await this.#loadUser()
-    } catch {
+      await this.#loadUser(() => this.#left({ authUid, userId }))
+    } catch (error) {
       this.emit({ leaveStatus: 'error' })
-      return
+      throwUnlessApiError(error)
     }
+  }
+
+  /** The new user is known, and nobody has heard of them yet: first all learn that the old one has gone. */
+  #left({ authUid, userId }: Pick<AuthState, 'authUid' | 'userId'>): void {
+    const { events, analytics } = this.#services
     const now = this.state
     analytics.logAnalyticsEvent('user_profile_logout', {
       cur_firebase_uid: authUid,
@@ -115,12 +120,10 @@ export class AuthBloc extends StateHolder<AuthState> {
 
   /** Until it succeeds the app goes on with what it knows of the user. */
   async #tryToLoadUser(): Promise<void> {
-    await this.#loadUser().catch((error: unknown) => {
-      if (!(error instanceof ApiError)) throw error
-    })
+    await this.#loadUser().catch(throwUnlessApiError)
   }
 
-  async #loadUser(): Promise<void> {
+  async #loadUser(beforeItIsTold = () => {}): Promise<void> {
     const { api, session, preferences, events, analytics } = this.#services
     const countryCode = deviceCountryCode()
     const { get_or_create_user } = await api.request(GetOrCreateUserProfileMinimal, { countryCode })
@@ -130,6 +133,7 @@ export class AuthBloc extends StateHolder<AuthState> {
     const isNew = userId !== this.state.userId
     preferences.set(userIdPreference, userId)
     this.emit({ userId, authUid: session.uid ?? '' })
+    beforeItIsTold()
     analytics.setAnalyticsUserProperties({
       stavlin_user_id: userId,
       firebase_uid: this.state.authUid,

@@ -31,6 +31,7 @@ export function InstructionsPage({ instructions }: { instructions: InstructionsB
 
   const close = () => {
     const { state } = instructions
+    if (state.viewMode !== 'instructionList') return instructions.instructionsViewModeSet('instructionList')
     if (state.status !== 'success') return navigator.pop()
     instructions.report.closeTapped(state)
     navigator.pop(state.currentPageIndex)
@@ -38,7 +39,16 @@ export function InstructionsPage({ instructions }: { instructions: InstructionsB
 
   useEffect(() => keepAwake(), [])
   useEffect(() => setStatusBar(isLastPage ? '#000' : '#ccc4bc'), [isLastPage])
-  useArrowKeys((step) => instructions.instructionPageSelected(instructions.state.currentPageIndex + step))
+  useEffect(
+    () =>
+      viewMode === 'instructionList'
+        ? undefined
+        : overlays.opened(() => instructions.instructionsViewModeSet('instructionList')),
+    [viewMode, instructions],
+  )
+  useArrowKeys(viewMode === 'instructionList' ? 0 : 1, (step) =>
+    instructions.instructionPageSelected(instructions.state.currentPageIndex + step),
+  )
 
   return (
     <div
@@ -72,16 +82,16 @@ function hasStrip(state: InstructionsState): boolean {
   return !!state.pages[state.currentPageIndex]?.parts.length || isPickedByUser(state)
 }
 
-/** Turns pages on a keyboard, while nothing lies over them. */
-function useArrowKeys(turn: (step: number) => void): void {
+/** Turns pages on a keyboard, while no more lies over them than the page's own views. */
+function useArrowKeys(ownViews: number, turn: (step: number) => void): void {
   const turnNow = useEffectEvent(turn)
   useEffect(() => {
     const press = ({ key }: KeyboardEvent) => {
-      if (overlays.count) return
+      if (overlays.count > ownViews) return
       if (key === 'ArrowRight') turnNow(1)
       if (key === 'ArrowLeft') turnNow(-1)
     }
     addEventListener('keydown', press)
     return () => removeEventListener('keydown', press)
-  }, [])
+  }, [ownViews])
 }

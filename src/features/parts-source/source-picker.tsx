@@ -51,14 +51,12 @@ function Picker({ userParts, current, onSelect, isPinned, isLate }: PickerProps)
   const tapped = (mode: ScanMode) => {
     userParts.sourceTapped(mode, isOpen)
     setIsOpen(!isOpen)
+    if (!isOpen) return
     if (!hasParts(data, mode)) {
-      setIsOpen(false)
       userParts.workshopModeChanged(mode)
       navigator.selectTab('workshop')
-    } else if (isOpen) {
-      if (onSelect) onSelect(mode)
-      else userParts.partsSourceSelected(mode)
-    }
+    } else if (onSelect) onSelect(mode)
+    else userParts.partsSourceSelected(mode)
   }
 
   return (

@@ -88,6 +88,8 @@ export function ScannerPage({ scanner, camera, progress }: ScannerPageProps) {
     const { state } = scanner
     const isLeaving =
       !isScanStatusReady(state.status) ||
+      // It is kept all the same.
+      state.finishStatus === 'loading' ||
       (await openConfirmDialog({
         title: t('Discard results?'),
         text: t('If you go back now you will lose the results of current scan'),
@@ -180,17 +182,21 @@ function useBackAsClose(scanner: ScannerBloc, close: () => Promise<boolean>): vo
   const closeNow = useEffectEvent(close)
   useEffect(() => {
     if (!isUnderWay) return
-    let isWaiting = true
+    let isAsked = false
     let stop = () => {}
-    // Each Back uses up one step; whoever stays needs another.
+    const ask = async () => {
+      isAsked = true
+      isAsked = await closeNow()
+      if (isAsked) stop()
+    }
+    // Each Back uses up one step, so there is always another. It lies above the question, which no Back answers.
     const waitForBack = () => {
-      if (isWaiting)
-        stop = overlays.opened(() => void closeNow().then((isLeaving) => isLeaving || waitForBack()))
+      stop = overlays.opened(() => {
+        if (!isAsked) void ask()
+        waitForBack()
+      })
     }
     waitForBack()
-    return () => {
-      isWaiting = false
-      stop()
-    }
+    return () => stop()
   }, [isUnderWay])
 }

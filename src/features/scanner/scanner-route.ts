@@ -40,7 +40,13 @@ export const scannerRoute = route('/scanner', {
     camera.onClose(status.subscribe(look))
     camera.onClose(navigator.subscribe(look))
 
-    void camera.scannerOpened(forceHowTo, isDemo ? { kind: 'demoImage' } : undefined)
+    void scanner
+      .draftRequested(isDemo ?? false)
+      .then((photo) =>
+        photo
+          ? camera.photoRestored(photo)
+          : camera.scannerOpened(forceHowTo, isDemo ? { kind: 'demoImage' } : undefined),
+      )
     return { scanner, camera, progress }
   },
   page: ScannerPage,

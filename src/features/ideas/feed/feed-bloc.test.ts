@@ -113,6 +113,21 @@ it('narrows the feed, and lets no late answer change a newer choice', async () =
   expect(shown()).toBe('r')
 })
 
+it('shows the nearest ideas for a pile that is too small for any, but not instead of a filter', async () => {
+  const { feed, server, events, asked, tracked, shown } = await openFeed()
+  server.ideas = async ({ match_threshold }) => (match_threshold ? [] : ['near'])
+  server.parts = async () => ({ current_scan: { brick_count: 9, scan_date: '2026-01-02T10:00:00Z' } })
+  events.send('PartsChanged', {})
+  await settle()
+  expect([shown(), feed.state.matchFilter]).toEqual(['near', 'everything'])
+  expect(asked.slice(1).map(({ match_threshold }) => match_threshold)).toEqual([0.8, 0])
+
+  feed.matchFilterChosen('essentialParts')
+  await settle()
+  expect([shown(), feed.state.matchFilter]).toEqual(['', 'essentialParts'])
+  expect(tracked.at(-1)).toEqual(['show_chosen_match_tapped', { state: 'essentialParts' }])
+})
+
 it('keeps no filters for sets that were chosen for a scan', async () => {
   const { feed, kept } = await openFeed({ stored: filters(0.8, 'SMALL') })
   feed.matchFilterChosen('allParts')

@@ -40,6 +40,8 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
   #partsBefore: UserPartsInfo | undefined
   /** The user has chosen filters that are kept as soon as they have led to ideas. */
   #hasNewFilters = false
+  /** The match filter came with the parts; the user has not chosen any. */
+  #isFilterGiven = false
   /** The user has come to the tab and is still to see ideas. */
   #isShownNewly = false
 
@@ -82,12 +84,15 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
   }
 
   matchFilterChosen(matchFilter: PartsMatchFilter): void {
+    this.#isFilterGiven = false
     this.#filtersChosen({ matchFilter })
+    this.report.matchFilterChosen()
   }
 
   /** null: ideas of all sizes. */
   sizeChosen(size: IdeaSize | null): void {
     this.#filtersChosen({ size })
+    this.report.sizeChosen()
   }
 
   #filtersChosen(filters: { matchFilter: PartsMatchFilter } | { size: IdeaSize | null }): void {
@@ -114,6 +119,7 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
     }
     this.#parts = parts
     this.#hasNewFilters = false
+    this.#isFilterGiven = source === 'single'
     this.#restart({ isReady: true, source, groupId: null, ...this.#filtersFor(source) })
   }
 
@@ -140,7 +146,14 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
     const isNewest = this.#newestGroups()
     try {
       const page = await fetchIdeasFeed(this.#services.api, choice, cursor)
-      if (isNewest()) this.#groupsCame(page.groups)
+      if (!isNewest()) return page
+      // For a small pile the ideas that come nearest are better than none.
+      if (!page.totalCount && this.#isFilterGiven && !choice.groupId && !choice.size) {
+        this.#isFilterGiven = false
+        this.emit({ matchFilter: 'everything' })
+        return await this.#loadPage(cursor)
+      }
+      this.#groupsCame(page.groups)
       return page
     } catch (error) {
       this.report.feedFailed(error, choice, cursor)

@@ -183,10 +183,11 @@ export class PageGestures {
     const isMoving = first && last && last.time > first.time && time - last.time < 50
     const speed = isMoving ? (last.x - first.x) / (last.time - first.time) : 0
     const isFast = Math.abs(speed) > turnSpeed
-    const isFar = Math.abs(this.#offset) > this.#parts.frame.clientWidth * turnReach
-    // Each flick turns a page, also while the one before still glides. Who moves back again stays.
+    // Only this finger's own way counts, not what was left to glide when it came down. Who moves back again stays.
     const moved = this.#offset - this.#start.offset
-    const way = isFast ? (moved * speed > 0 ? moved : 0) : isFar ? this.#offset : 0
+    const isFar = Math.abs(moved) > this.#parts.frame.clientWidth * turnReach
+    const isMeant = isFast ? moved * speed > 0 : isFar
+    const way = isMeant ? moved : 0
     const page = this.#page - Math.sign(way)
     if (page !== this.#page && page >= 0 && page < this.#parts.count) {
       this.show(page)

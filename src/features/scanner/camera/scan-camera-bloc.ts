@@ -147,6 +147,18 @@ export class ScanCameraBloc extends StateHolder<ScanCameraState> {
     }
   }
 
+  /** Shows a photo that has been scanned already. */
+  async photoRestored(photo: Blob): Promise<void> {
+    const isNewest = this.#startStep('captureSuccess')
+    try {
+      const still = await createImageBitmap(photo, { resizeWidth: stillWidth })
+      if (isNewest()) this.emit({ still })
+      else still.close()
+    } catch {
+      if (isNewest()) this.#failed('photo')
+    }
+  }
+
   /** While nobody looks, others may have the camera. */
   seenChanged(isSeen: boolean): void {
     if (isSeen === this.#isSeen) return

@@ -69,6 +69,7 @@ function statusOf(state: ScannerState, camera: CameraStatus, t: Translate): stri
   if (camera === 'failure') return ''
   const { mode, status, partsCount, ideasCount, puzzlesCount } = state
   if (status === 'finish' && mode === 'multiscan') return t('Done!')
+  if (status === 'finish' && !ideasCount) return t('More bricks bring more ideas')
   if (status === 'finish') {
     const puzzles = puzzlesCount > 0 ? t('puzzlesCountLead', { count: puzzlesCount }) : ''
     return puzzles + t('ideasCountTail', { count: ideasCount })

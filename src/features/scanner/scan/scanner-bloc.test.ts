@@ -3,14 +3,16 @@ import { ApiError, type RequestOptions } from '../../../core/api/api'
 import type { LoadStatus } from '../../../core/models/load-status'
 import { StateHolder } from '../../../core/state-holder'
 import { RemoteConfigService } from '../../../core/settings/remote-config'
+import type { AuthBloc } from '../../../core/session/auth-bloc'
 import { testServices } from '../../../core/testing'
 import type { UserPartsDataBloc } from '../../parts-source'
 import type { ScansSummaryBloc } from '../../pockets/scans-bloc'
 import { ScanAnalytics } from './scan-analytics'
 import type { ScanPhoto } from '../camera/scan-camera-bloc'
+import type { DraftStore, ScanDraft } from './scan-draft'
 import { ScanProgress } from './scan-progress'
 import { ScannerBloc } from './scanner-bloc'
-import { hasFailed, isFinishingReveal, type ScannerMode } from './scanner-state'
+import { hasFailed, hasResults, isFinishingReveal, type ScannerMode } from './scanner-state'
 
 beforeEach(() => {
   vi.useFakeTimers()
@@ -62,7 +64,29 @@ class UserParts extends StateHolder<{ readonly status: LoadStatus }> {
 
 type Answer = (variables: Record<string, unknown>, options?: RequestOptions) => Promise<object>
 
-function openScanner({ mode = 'single' as ScannerMode, stored = {} as Record<string, string> } = {}) {
+/** A browser's memory, which outlives the page. */
+function draftStore(): DraftStore & { draft: ScanDraft | undefined } {
+  return {
+    draft: undefined,
+    async keep(draft) {
+      this.draft = structuredClone(draft)
+    },
+    async take() {
+      const { draft } = this
+      this.draft = undefined
+      return draft
+    },
+    async forget() {
+      this.draft = undefined
+    },
+  }
+}
+
+function openScanner({
+  mode = 'single' as ScannerMode,
+  stored = {} as Record<string, string>,
+  drafts = draftStore(),
+} = {}) {
   const server: Record<string, Answer> = {
     GetJsonConfig: async () => ({ json_config: null }),
     SaveScanDraft: async () => draft(12),
@@ -90,11 +114,12 @@ function openScanner({ mode = 'single' as ScannerMode, stored = {} as Record<str
     remoteConfig: new RemoteConfigService({} as never, preferences),
     userParts: new UserParts({ status: 'success' }) as never as UserPartsDataBloc,
     scans: { state: { nextScanNumber: 4 } } as ScansSummaryBloc,
+    auth: { state: { userId: 'ann' } } as AuthBloc,
   }
-  const scanner = new ScannerBloc(services, new ScanAnalytics(analytics, 'quick_play_workshop'), mode)
+  const scanner = new ScannerBloc(services, new ScanAnalytics(analytics, 'quick_play_workshop'), mode, drafts)
   const progress = new ScanProgress(scanner)
   const reported = () => tracked.map(([name]) => name)
-  return { scanner, progress, server, asked, kept, reported, events, changed, services }
+  return { scanner, progress, drafts, server, asked, kept, reported, events, changed, services }
 }
 
 describe('a scan', () => {
@@ -184,6 +209,61 @@ describe('a scan', () => {
     expect(asked.map(([name]) => name)).not.toContain('GetPuzzlesFeed')
     expect(kept.has('firstPuzzleScanDateKey')).toBe(false)
   })
+})
+
+it('of a few bricks can be kept when it is good, also when nothing can be built of them alone', async () => {
+  const { scanner, server } = openScanner()
+  server.RbrStavlinSnB = async () => ({ rbr_stavlin_snb: { totalCount: 0 } })
+  void scanner.scanPhotoSubmitted(photo)
+  await toEnd()
+  expect([scanner.state.quality.isGood, hasResults(scanner.state)]).toEqual([true, true])
+  server.SaveScanDraft = async () => draft(9)
+  void scanner.scanPhotoSubmitted(photo)
+  await toEnd()
+  expect([scanner.state.quality.isGood, hasResults(scanner.state)]).toEqual([false, false])
+})
+
+it('shows all at once to those who tap while parts light up', async () => {
+  const { scanner, server } = openScanner()
+  server.SaveScanDraft = async () => draft(250)
+  void scanner.scanPhotoSubmitted(photo)
+  while (!scanner.state.partsCount) await vi.advanceTimersByTimeAsync(30)
+  scanner.revealSkipped()
+  await vi.advanceTimersByTimeAsync(60)
+  expect(scanner.state).toMatchObject({ status: 'finish', partsCount: 250 })
+})
+
+describe('a page that is lost', () => {
+  it('costs no finished scan until it is kept', async () => {
+    const { drafts, ...first } = openScanner()
+    void first.scanner.scanPhotoSubmitted(photo)
+    await toEnd()
+
+    const { scanner, asked } = openScanner({ drafts })
+    expect(await scanner.draftRequested(false)).toBeInstanceOf(Blob)
+    expect(scanner.state).toMatchObject({ status: 'finish', partsCount: 12, ideasCount: 15 })
+    // Lost once more.
+    const again = openScanner({ drafts })
+    await again.scanner.draftRequested(false)
+    expect(await again.scanner.scanFinishRequested()).toBe(true)
+    expect(asked.map(([name]) => name)).toEqual(['GetJsonConfig'])
+    expect(drafts.draft).toBe(undefined)
+  })
+
+  it.each(['discarded', 'taken anew', 'for a pocket', 'of somebody else'])(
+    'brings back none %s',
+    async (how) => {
+      const { scanner, drafts } = openScanner()
+      void scanner.scanPhotoSubmitted(photo)
+      await toEnd()
+      if (how === 'discarded') scanner.close()
+      if (how === 'taken anew') scanner.scanSessionReset()
+      const next = openScanner({ drafts, mode: how === 'for a pocket' ? 'multiscan' : 'single' })
+      if (how === 'of somebody else') Object.assign(next.services.auth.state, { userId: 'bob' })
+      expect(await next.scanner.draftRequested(false)).toBe(undefined)
+      expect(next.scanner.state.status).toBe('initial')
+    },
+  )
 })
 
 describe('an answer that comes late', () => {

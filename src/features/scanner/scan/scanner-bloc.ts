@@ -10,10 +10,13 @@ import type { AccelerometerReading } from '../../../platform/motion-sensor'
 import type { ScanPhoto } from '../camera/scan-camera-bloc'
 import { countIdeas, countPuzzles, saveScanDraft, useScanDraft } from './api'
 import type { ScanAnalytics } from './scan-analytics'
+import { browserDrafts, type DraftStore, type ScanDraft } from './scan-draft'
 import { checkScanQuality, defaultLimits, readScanQualityLimits } from './scan-quality'
-import { nothingScanned, type ScannerMode, type ScannerState } from './scanner-state'
+import { hasResults, nothingScanned, type ScannerMode, type ScannerState } from './scanner-state'
 
-export type ScannerServices = Use<'api' | 'events' | 'preferences' | 'remoteConfig' | 'userParts' | 'scans'>
+export type ScannerServices = Use<
+  'api' | 'events' | 'preferences' | 'remoteConfig' | 'userParts' | 'scans' | 'auth'
+>
 
 /** What a chosen picture counts as: nobody knows how the phone was held. */
 const level: AccelerometerReading = { x: 0, y: 0, z: 1 }
@@ -43,6 +46,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     services: ScannerServices,
     readonly report: ScanAnalytics,
     mode: ScannerMode,
+    private readonly drafts: DraftStore = browserDrafts,
   ) {
     super({
       ...nothingScanned,
@@ -55,10 +59,28 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     this.#services = services
     void readScanQualityLimits(services.api).then((limits) => (this.#limits = limits))
     this.onClose(() => this.#upload.abort())
+    this.onClose(() => this.#forgetDraft())
     this.onClose(
       services.events.on('ConnectionRestored', () => this.#failedOffline && void this.scanRetried()),
     )
     report.scannerShown(this.state)
+  }
+
+  /**
+   * Goes on with a scan that was finished when the page was lost; gives its photo. To be called before anything else is
+   * scanned.
+   */
+  async draftRequested(isDemo: boolean): Promise<Blob | undefined> {
+    const draft = await this.drafts.take().catch(() => undefined)
+    const { mode, status } = this.state
+    if (!draft || this.isClosed || status !== 'initial') return undefined
+    const { scan, photo, userId } = draft
+    if (userId !== this.#services.auth.state.userId || scan.mode !== mode || scan.isDemo !== isDemo)
+      return undefined
+    this.#startAnew()
+    this.emit({ ...scan, finishStatus: 'initial', needsWarning: false })
+    this.#keepDraft(photo)
+    return photo
   }
 
   async scanPhotoSubmitted(photo: ScanPhoto): Promise<void> {
@@ -109,6 +131,12 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     if (this.state.mode !== 'single' || this.state.resultsStatus === 'success') this.#finished()
   }
 
+  /** Whoever has seen enough parts light up gets all the others at once. */
+  revealSkipped(): void {
+    const { isRevealStarted, isRevealFinished, partBoxes } = this.state
+    if (isRevealStarted && !isRevealFinished) this.#reveal(partBoxes.length)
+  }
+
   /**
    * Keeps the scan, and tells all that hangs on the user's parts. Gives whether the user goes on from it: once, and not
    * when another photo has come meanwhile.
@@ -128,7 +156,8 @@ export class ScannerBloc extends StateHolder<ScannerState> {
       return false
     }
     this.report.scanKept(kept)
-    events.send('PartsChanged', { source: 'single' })
+    this.#forgetDraft()
+    events.send('PartsChanged', { source: kept.mode })
     if (kept.mode === 'single') {
       countUp(preferences, 'scanner_sent_captures_count')
       countUp(preferences, 'scanner_sent_parts_count', kept.partsCount)
@@ -180,6 +209,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     this.#upload.abort()
     this.#upload = new AbortController()
     this.#failedOffline = false
+    if (this.state.status === 'finish') this.#forgetDraft()
     this.#isCurrent = this.#newestPhoto()
     return this.#isCurrent
   }
@@ -218,6 +248,16 @@ export class ScannerBloc extends StateHolder<ScannerState> {
   #finished(): void {
     this.emit({ status: 'finish', needsWarning: !this.state.quality.isGood })
     this.report.scanFinished(this.state)
+    if (this.#photo && hasResults(this.state)) this.#keepDraft(this.#photo.blob)
+  }
+
+  #keepDraft(photo: Blob): void {
+    const draft: ScanDraft = { userId: this.#services.auth.state.userId, scan: this.state, photo }
+    this.drafts.keep(draft).catch((error: unknown) => console.warn('The scan could not be noted:', error))
+  }
+
+  #forgetDraft(): void {
+    this.drafts.forget().catch(() => undefined)
   }
 
   #failed(error: unknown, change: Partial<ScannerState>): void {

@@ -68,8 +68,8 @@ export function isScanStatusReady(status: ScanStatus): boolean {
 }
 
 /** Something was found that the user can go on with. */
-export function hasResults({ mode, partsCount, ideasCount }: ScannerState): boolean {
-  return mode === 'multiscan' ? partsCount > 0 : ideasCount > 0
+export function hasResults({ mode, partsCount, ideasCount, quality }: ScannerState): boolean {
+  return partsCount > 0 && (mode === 'multiscan' || ideasCount > 0 || quality.isGood)
 }
 
 /** All parts are out, and ideas are still being counted. */

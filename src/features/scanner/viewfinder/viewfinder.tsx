@@ -73,6 +73,15 @@ function FoundParts({ scanner, still }: { scanner: ScannerBloc; still: ImageBitm
     <div className={styles.found} data-complete={isComplete || undefined}>
       <Picture still={still} />
       <Lights scanner={scanner} boxes={boxes} />
+      {!isComplete && (
+        <button
+          type="button"
+          tabIndex={-1}
+          aria-hidden
+          className={styles.skip}
+          onClick={() => scanner.revealSkipped()}
+        />
+      )}
     </div>
   )
 }
