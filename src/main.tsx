@@ -6,12 +6,17 @@ import { makeServices } from './app/services'
 import { takeSplashAway } from './app/splash'
 import { runSignedInStartUp, runStartUpAfterFirstPage, startServices } from './app/start'
 import { StartFailed } from './app/start-failed'
+import { reportCrashes } from './core/analytics/crash-reports'
+import { readAppConfig } from './core/settings/app-config'
+import { openStorage, Preferences } from './core/storage/preferences'
 
-const root = createRoot(document.getElementById('app')!)
+const nameUser = reportCrashes(readAppConfig(new Preferences(openStorage())))
+const root = createRoot(document.getElementById('app')!, { onCaughtError: reportError })
 
 /** Not awaited here: the texts of a language are a file that needs this one to have ended. */
 async function start(): Promise<void> {
   const services = makeServices()
+  nameUser(services.rest)
   await startServices(services)
   runSignedInStartUp(services)
   const drawn = () => {
@@ -23,7 +28,7 @@ async function start(): Promise<void> {
 }
 
 start().catch((error: unknown) => {
-  console.error('The app could not be started:', error)
+  reportError(error)
   takeSplashAway()
   root.render(<StartFailed />)
 })

@@ -7,7 +7,9 @@ import {
 } from 'workbox-precaching'
 import { NavigationRoute, registerRoute } from 'workbox-routing'
 import { CacheFirst } from 'workbox-strategies'
+import { sitePageOf } from './app/links/outside'
 import { sitePages } from './app/links/site-pages'
+import type { PassedOn } from './platform/pass-on'
 
 interface WaitingEvent extends Event {
   waitUntil(work: Promise<unknown>): void
@@ -27,7 +29,10 @@ interface Worker {
     openWindow(address: string): Promise<WindowClient | null>
   }
   skipWaiting(): Promise<void>
-  addEventListener(type: 'message', listener: (event: MessageEvent<{ type?: string }>) => void): void
+  addEventListener(
+    type: 'message',
+    listener: (event: WaitingEvent & MessageEvent<{ type?: string } | PassedOn>) => void,
+  ): void
   addEventListener(type: 'activate', listener: (event: WaitingEvent) => void): void
   addEventListener(
     type: 'notificationclick',
@@ -70,18 +75,28 @@ function keep(
 self.addEventListener('activate', (event) => event.waitUntil(self.clients.claim()))
 
 // A new version takes over when the page says that nothing is lost by it.
-self.addEventListener('message', ({ data }) => {
+self.addEventListener('message', (event) => {
+  const { data } = event
   if (data.type === 'take-over') void self.skipWaiting()
+  // The page is gone before it could send this itself.
+  if ('request' in data) event.waitUntil(fetch(data.address, data.request).catch(() => undefined))
 })
 
 self.addEventListener('notificationclick', (event) => {
   const { notification } = event
   notification.close()
-  event.waitUntil(open(notification.data))
+  event.waitUntil(open((notification.data ?? {}) as Links))
 })
 
-async function open(data: unknown): Promise<void> {
+type Links = Readonly<Record<string, string | undefined>>
+
+/** A tap opens one window. What lies outside the app is opened here: a page that nobody has touched may not. */
+async function open({ click_link, universal_link = '', ...rest }: Links): Promise<void> {
   const [shown] = await self.clients.matchAll({ type: 'window', includeUncontrolled: true })
-  const page = shown ? await shown.focus() : await self.clients.openWindow('/')
+  const outside = click_link ?? sitePageOf(universal_link, import.meta.env.VITE_SERVER || location.origin)
+  const isWeb = outside !== undefined && URL.canParse(outside) && /^https?:$/.test(new URL(outside).protocol)
+  if (isWeb) await self.clients.openWindow(outside)
+  const page = isWeb ? shown : shown ? await shown.focus() : await self.clients.openWindow('/')
+  const data = isWeb ? rest : { ...rest, ...(universal_link && { universal_link }) }
   page?.postMessage({ type: 'notification-tapped', data })
 }

@@ -25,6 +25,7 @@ import { UserPartsDataBloc } from '../features/parts-source/user-parts-bloc'
 import { ScansSummaryBloc } from '../features/pockets/scans-bloc'
 import { UserProfileBloc } from '../features/profile/profile-bloc'
 import { shownLanguage } from '../l10n'
+import { passOn } from '../platform/pass-on'
 import { soundFeedback } from '../platform/sound-feedback'
 import { OneLinkBloc } from './links/one-link-bloc'
 import { openLinks } from './links/open-link'
@@ -45,7 +46,9 @@ export function makeServices(): Services {
   const session = new Session(config.server, preferences)
   const api = new ApiClient(config, session)
   const rest = new AuthenticatedRestClient(config, session)
-  const analytics = new AnalyticsService(new ServerAnalytics(rest))
+  const analytics = new AnalyticsService(
+    new ServerAnalytics(rest, new AuthenticatedRestClient(config, session, passOn)),
+  )
   const auth = new AuthBloc({ api, session, preferences, events, analytics })
   const settings = new SettingsBloc({ api, preferences, analytics, sounds: soundFeedback })
 

@@ -1,4 +1,3 @@
-import { reportCrashes } from '../core/analytics/crash-reports'
 import { refreshAnalyticsUserCounters } from '../core/analytics/user-counters'
 import { BrowserHistory } from '../core/navigation/browser-history'
 import { overlays } from '../core/navigation/overlays'
@@ -13,8 +12,7 @@ import type { Services } from './services'
 
 /** All that must stand before the first picture: the user, the language, and the place where the app was left. */
 export async function startServices(services: Services): Promise<void> {
-  const { settings, analytics, status, auth, remoteConfig, navigator, events, rest } = services
-  reportCrashes(rest)
+  const { settings, analytics, status, auth, remoteConfig, navigator, events } = services
   if (settings.state.isFirstLaunch) analytics.logAnalyticsEvent('first_launch')
   analytics.logAnalyticsEvent('start_session')
 

@@ -72,6 +72,7 @@ export const parts: Topic = {
       quantity: ({ quantity }) => quantity ?? 0,
       user_quantity: ({ userQuantity }) => userQuantity ?? 0,
       pin_size: ({ part }) => part.size,
+      color_name: ({ colourFamily }) => colourFamily ?? null,
       media: ({ part, picture }) => picture ?? part.picture,
     },
     PartGroup: {

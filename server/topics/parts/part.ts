@@ -10,8 +10,9 @@ export interface PartAmount {
   readonly quantity?: number
   /** How many the user has. */
   readonly userQuantity?: number
-  /** Its picture, when it is to be shown in a colour. */
+  /** Its picture and the family of its colour, when it is to be shown in one. */
   readonly picture?: string
+  readonly colourFamily?: string
 }
 
 /** Adds up what differs in colour only: people build with the colours that they have. */
@@ -27,7 +28,8 @@ export function byNumber(parts: readonly PartCount[]): PartAmount[] {
   }
   return [...amounts].flatMap(([number, { quantity, colour }]) => {
     const part = world().parts.get(number)
-    return part ? [{ part, quantity, picture: colouredPicture(part, colour) }] : []
+    const colourFamily = world().colours.get(colour)?.family
+    return part ? [{ part, quantity, picture: colouredPicture(part, colour), colourFamily }] : []
   })
 }
 

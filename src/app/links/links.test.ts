@@ -82,9 +82,9 @@ test.each([
   expect(open({ universal_link })).toEqual(expected)
 })
 
-test('a link to a page of our site opens that page, whatever else it names', () => {
-  open({ universal_link: 'https://elsewhere.example/about/?link_uri=https://elsewhere.example/trap' })
-  expect(vi.mocked(openOutside).mock.calls).toEqual([['https://our.site/about']])
+test('a link to a page of our site opens that page with its question, whatever other site it names', () => {
+  open({ universal_link: 'https://elsewhere.example/survey/?from=mail#end' })
+  expect(vi.mocked(openOutside).mock.calls).toEqual([['https://our.site/survey?from=mail']])
 })
 
 test.each([

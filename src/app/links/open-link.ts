@@ -5,6 +5,7 @@ import { openScanner } from '../../features/scanner/open-scanner'
 import { openOutside } from '../../platform/open-outside'
 import { appLinkPatterns, type LinkTarget, webLinkPatterns } from './link-tables'
 import { type LinkParameters, matchLink } from './match-link'
+import { sitePageOf } from './outside'
 
 declare module '../../core/events' {
   interface AppEvents {
@@ -51,9 +52,7 @@ const handlers: Record<LinkTarget, OpenLink> = {
     events.send('ScansOffered', { id: id! })
   },
   showcase: ({ navigator }, { section }) => void navigator.push('/dev/showcase', { section }),
-  // Only ever a page of our own site, whatever else stands in the link.
-  sitePage: ({ config }, _, { pathname }) =>
-    void openOutside(webAddress(config, pathname.replaceAll('/', ''))),
+  sitePage: ({ config }, _, { href }) => void openOutside(sitePageOf(href, webAddress(config))!),
 }
 
 /** Opens all that a payload names. A link that means nothing to the app is passed over. */

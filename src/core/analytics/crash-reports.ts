@@ -1,20 +1,27 @@
 import type { AuthenticatedRestClient } from '../api/rest'
+import type { AppConfig } from '../settings/app-config'
 
 /** One page can't flood the server with the same trouble. */
 const mostReports = 20
 
-/** Tells our server of every error that nobody has caught. */
-export function reportCrashes(rest: Pick<AuthenticatedRestClient, 'request'>): void {
+/**
+ * Tells our server of every error that nobody has caught, from now on; what is caught and still a fault of ours goes to
+ * `reportError`. Gives the function to call once the user is known.
+ */
+export function reportCrashes({ server, clientBundle }: Pick<AppConfig, 'server' | 'clientBundle'>) {
   const reported = new Set<string>()
+  let send = (path: `/${string}`, options: RequestInit): Promise<unknown> => fetch(server + path, options)
   const report = (error: unknown) => {
     const { message, stack } = error instanceof Error ? error : new Error(String(error))
     if (reported.has(message) || reported.size >= mostReports) return
     reported.add(message)
+    const headers = { 'Content-Type': 'application/json', 'Client-Version': clientBundle }
     const body = JSON.stringify({ message, stack, isFatal: false })
-    rest
-      .request('/crashes', { method: 'POST', headers: { 'Content-Type': 'application/json' }, body })
-      .catch(() => {})
+    send('/crashes', { method: 'POST', headers, body }).catch(() => {})
   }
   addEventListener('error', ({ error, message }) => report(error ?? message))
   addEventListener('unhandledrejection', ({ reason }) => report(reason))
+  return (rest: Pick<AuthenticatedRestClient, 'request'>) => {
+    send = (path, options) => rest.request(path, options)
+  }
 }

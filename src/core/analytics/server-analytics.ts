@@ -17,8 +17,12 @@ export class ServerAnalytics implements AnalyticsBackend {
   #session = crypto.randomUUID()
   #timer: ReturnType<typeof setTimeout> | undefined
 
-  constructor(private readonly rest: Pick<AuthenticatedRestClient, 'request'>) {
-    addEventListener('pagehide', () => this.#send())
+  constructor(
+    private readonly rest: Pick<AuthenticatedRestClient, 'request'>,
+    /** Sends what is left when the page is. */
+    lastRest: Pick<AuthenticatedRestClient, 'request'>,
+  ) {
+    addEventListener('pagehide', () => this.#send(lastRest))
   }
 
   track(name: string, properties: AnalyticsProperties): void {
@@ -39,20 +43,14 @@ export class ServerAnalytics implements AnalyticsBackend {
     this.#session = crypto.randomUUID()
   }
 
-  #send(): void {
+  #send(rest = this.rest): void {
     clearTimeout(this.#timer)
     this.#timer = undefined
     if (!this.#events.length) return
     const body = JSON.stringify({ events: this.#events, user: this.#user, session: this.#session })
     this.#events = []
-    // `keepalive` lets it finish when the page is closed.
-    this.rest
-      .request('/events', {
-        method: 'POST',
-        headers: { 'Content-Type': 'application/json' },
-        body,
-        keepalive: true,
-      })
+    rest
+      .request('/events', { method: 'POST', headers: { 'Content-Type': 'application/json' }, body })
       .catch(() => {})
   }
 }

@@ -8,6 +8,8 @@ export interface CatalogPart {
   readonly imageUrl: string
   /** In studs, such as "2 x 4". */
   readonly size: string
+  /** The family of the colour that an idea shows it in, such as "Reds"; any colour will do. */
+  readonly colorName?: string
   readonly categoryName: string
   readonly categoryGroup: string
   readonly quantity: number
@@ -17,6 +19,7 @@ export interface CatalogPart {
 /** Instruction pages tell less about a part than the catalogue. */
 type Part = Pick<PomFinderPartBodyFragment, 'part_num' | 'quantity' | 'pin_size'> &
   Partial<Pick<PomFinderPartBodyFragment, 'name' | 'category' | 'user_quantity'>> & {
+    readonly color_name?: string | null
     readonly media: Parameters<typeof imageOf>[0]
   }
 
@@ -26,6 +29,7 @@ export function toCatalogPart(part: Part): CatalogPart {
     name: part.name ?? '',
     imageUrl: imageOf(part.media),
     size: part.pin_size ?? '',
+    ...(part.color_name && { colorName: part.color_name }),
     categoryName: part.category?.name ?? '',
     categoryGroup: part.category?.group ?? '',
     quantity: part.quantity ?? 0,

@@ -8,6 +8,8 @@ interface PartCellProps {
   /** Such as "2 × 4". */
   size: string
   number: string
+  /** All that a screen reader says of it; without it, what can be read. */
+  label?: string
   /** "12/12" or "×2", over the picture's corner. */
   badge?: string
   done?: boolean
@@ -24,6 +26,7 @@ export function PartCell({
   picture,
   size,
   number,
+  label,
   badge,
   done,
   mark,
@@ -48,9 +51,14 @@ export function PartCell({
       <span className={`${styles.line} ${styles.number}`}>{number}</span>
     </>
   )
-  if (!onTap) return <div {...looks}>{content}</div>
+  if (!onTap)
+    return (
+      <div {...looks} role={label && 'img'} aria-label={label}>
+        {content}
+      </div>
+    )
   return (
-    <Pressable {...longPress} {...looks} onClick={onTap}>
+    <Pressable {...longPress} {...looks} aria-label={label} onClick={onTap}>
       {content}
     </Pressable>
   )

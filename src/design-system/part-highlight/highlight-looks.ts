@@ -2,7 +2,7 @@ import type { Box } from '../../core/models/pile-part'
 import { keyOf, type Highlight } from './highlight-painter'
 
 /**
- * - `map`: parts stand out from a darkened photo, each with a thin frame.
+ * - `map`: parts stand out from a darkened photo, each with a thin frame; beside the chosen ones the others step back.
  * - `thumbnail`: the same on a photo no larger than a thumb.
  * - `scan`: only parts are seen at all; the chosen ones clearly, the others dimly.
  * - `edit`: all boxes with their frames. The chosen one is green and the only bright one.
@@ -25,7 +25,11 @@ export function highlightOf(
   }
   if (look === 'map' || look === 'thumbnail') {
     const width = look === 'map' ? line : 0.012
-    const windows = boxes.map((box) => ({ box, open: 1, line: { colour: '#d9d9d9', width } }))
+    const windows = boxes.map((box) =>
+      chosen.length === 0 || isChosen.has(keyOf(box))
+        ? { box, open: 1, line: { colour: '#d9d9d9', width } }
+        : { box, open: 0.45 },
+    )
     return { veil: 'rgb(9 15 0 / .6)', windows, padding: 1 / 120, merged: true }
   }
   const others = boxes.filter((box) => !isChosen.has(keyOf(box)))

@@ -36,7 +36,10 @@ export function IdeaFeedCard({ idea, saved, onTap }: IdeaFeedCardProps) {
           <span className={styles.inspiration}>{t('Inspiration')}</span>
         ) : (
           <>
-            <span className={styles.count}>{partCount}</span>
+            <span className={styles.count} aria-hidden>
+              {partCount}
+            </span>
+            <span className={styles.unseen}>{t('partsCountPieces', { count: partCount })}</span>
             <MatchBars idea={idea} size="s" />
           </>
         )}

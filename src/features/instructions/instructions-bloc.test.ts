@@ -1,18 +1,19 @@
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import type { IdeaSummary } from '../../core/models/idea'
 import { type InstructionsArguments, InstructionsBloc } from './instructions-bloc'
-import { boxesOfPage, partsOfPage } from './page-parts'
+import { partsOfPage, placesOfPage } from './page-parts'
 import { startPhone, type StoreInMemory } from './progress/testing'
 
 beforeAll(() => vi.stubGlobal('Image', Object))
 afterAll(() => vi.unstubAllGlobals())
 
 const idea = { id: 'duck', parts: [] as unknown, partCount: 9 } as IdeaSummary
-const part = (part_num: string, quantity: number) => ({ part_num, quantity })
+const part = (part_num: string, quantity: number) => ({ part_num, quantity, color_name: 'Reds' })
 const pages = [[part('3001', 5), part('3002', 1)], [part('3003', 1)], [part('3001', 2)]]
 const piece = (part_num: string, left: number) => ({
   part_id: `${part_num}/${left}`,
   part_num,
+  color_name: left === 0.2 ? 'Reds' : 'Blues',
   is_available: left !== 0.3,
   bbox: { left, top: 0, right: 1, bottom: 1 },
 })
@@ -78,7 +79,10 @@ it('opens at the page where the user left, with what the page takes', async () =
     { partNumber: '3001', quantity: 2 },
     { partNumber: '3002', quantity: 1 },
   ])
-  expect(boxesOfPage(instructions.state).map(({ left }) => left)).toEqual([0.1, 0.2, 0.3])
+  const { boxes, alike } = placesOfPage(instructions.state)
+  expect(boxes.map(({ left }) => left)).toEqual([0.1, 0.2, 0.3])
+  // Any colour will do, but the page shows a red one.
+  expect(alike.map(({ left }) => left)).toEqual([0.2])
 })
 
 it('never leaves the pages that there are', async () => {
@@ -168,7 +172,7 @@ it('drops what it hears late of the pile before', async () => {
   await settled(instructions)
   late[0]!()
   await new Promise((resolve) => setTimeout(resolve))
-  expect(boxesOfPage(instructions.state)).toMatchObject([{ left: 0.6 }])
+  expect(placesOfPage(instructions.state).boxes).toMatchObject([{ left: 0.6 }])
 })
 
 it('keeps nothing of the user before but the page that is open', async () => {

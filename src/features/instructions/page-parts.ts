@@ -1,6 +1,5 @@
-import type { CatalogPart } from '../../core/models/catalog-part'
 import { findParts, type FoundParts } from '../../core/models/found-parts'
-import type { Box } from '../../core/models/pile-part'
+import type { Box, PilePart } from '../../core/models/pile-part'
 import type { InstructionsState } from './instructions-bloc'
 import type { PagePartProgress } from './progress/records'
 
@@ -16,12 +15,24 @@ export function partsOfPage({ pages, currentPageIndex, userParts }: Instructions
   return userParts ? findParts(page.parts, userParts) : { found: page.parts, missing: [] }
 }
 
+export interface PiecePlaces {
+  readonly boxes: readonly Box[]
+  /** Of these, the pieces in the colours that the page shows: they are taken first. */
+  readonly alike: readonly Box[]
+}
+
 /** Where the pieces lie in the user's photo: those for one part, or for the whole page. */
-export function boxesOfPage(state: InstructionsState, partNumber?: string): readonly Box[] {
+export function placesOfPage(state: InstructionsState, partNumber?: string): PiecePlaces {
   const { scanPhoto, userParts } = state
-  if (!scanPhoto || !userParts) return []
-  const numbers = new Set(partNumber ? [partNumber] : partsOfPage(state).found.map((part) => part.partNumber))
-  return userParts.filter(({ partNum }) => numbers.has(partNum)).map(({ boundingBox }) => boundingBox)
+  if (!scanPhoto || !userParts) return { boxes: [], alike: [] }
+  const parts = partsOfPage(state).found.filter((part) => !partNumber || part.partNumber === partNumber)
+  const colours = new Map(parts.map((part) => [part.partNumber, part.colorName]))
+  const pieces = userParts.filter(({ partNum }) => colours.has(partNum))
+  const boxesOf = (chosen: readonly PilePart[]) => chosen.map(({ boundingBox }) => boundingBox)
+  return {
+    boxes: boxesOf(pieces),
+    alike: boxesOf(pieces.filter(({ partNum, colorName }) => colorName === colours.get(partNum))),
+  }
 }
 
 /** All parts of the idea; pieces that were taken out of their pile are not there for it. */
@@ -32,10 +43,6 @@ export function partsOfIdea({ idea, userParts }: InstructionsState): FoundParts 
     idea.parts,
     userParts.filter((piece) => piece.isAvailable),
   )
-}
-
-export function nameOf({ name, categoryName, size, partNumber }: CatalogPart): string {
-  return name || `${categoryName} ${size}`.trim() || partNumber
 }
 
 const nothing: Readonly<Record<string, PagePartProgress>> = {}

@@ -1,8 +1,9 @@
 import { useStateOf } from '../../../core/use-state-of'
 import { ErrorState, PartTile, showToast } from '../../../design-system'
 import { useText } from '../../../l10n'
+import { partLabel } from '../../ideas'
 import type { InstructionsBloc } from '../instructions-bloc'
-import { isPickedByUser, nameOf, partsOfPage, takenOnPage } from '../page-parts'
+import { isPickedByUser, partsOfPage, takenOnPage } from '../page-parts'
 import { PickedParts } from './picked-parts'
 import styles from './parts.module.css'
 
@@ -26,7 +27,7 @@ export function InstructionPartsStrip({ instructions }: { instructions: Instruct
         return (
           <PartTile
             key={part.partNumber}
-            name={nameOf(part)}
+            name={partLabel(t, part)}
             picture={part.imageUrl}
             caption={isFromPockets ? `${count}/${part.quantity}` : `×${part.quantity}`}
             chosen={part.partNumber === selected}
@@ -38,11 +39,11 @@ export function InstructionPartsStrip({ instructions }: { instructions: Instruct
       {missing.map((part) => (
         <PartTile
           key={`missing ${part.partNumber}`}
-          name={`${nameOf(part)}, ${t('Missing')}`}
+          name={`${partLabel(t, part)}, ${t('Missing')}`}
           picture={part.imageUrl}
           caption={`×${part.quantity}`}
           missing
-          onTap={() => showToast(`${nameOf(part)} · ${t('Missing')}`)}
+          onTap={() => showToast(`${partLabel(t, part)} · ${t('Missing')}`)}
         />
       ))}
     </div>

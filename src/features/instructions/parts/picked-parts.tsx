@@ -10,8 +10,9 @@ import {
   Pressable,
 } from '../../../design-system'
 import { text, useText } from '../../../l10n'
+import { partLabel } from '../../ideas'
 import type { InstructionsBloc } from '../instructions-bloc'
-import { nameOf, takenOnPage } from '../page-parts'
+import { takenOnPage } from '../page-parts'
 import { openPartsPicker } from './parts-picker'
 import styles from './parts.module.css'
 
@@ -41,7 +42,7 @@ export function PickedParts({ instructions }: { instructions: InstructionsBloc }
             part && (
               <PartTile
                 key={partNumber}
-                name={nameOf(part)}
+                name={partLabel(t, part)}
                 picture={part.imageUrl}
                 caption={`×${count}`}
                 done
@@ -67,7 +68,7 @@ function openPickedPartMenu(part: CatalogPart, count: number): Promise<boolean |
       </Cell>
     ),
     {
-      label: nameOf(part),
+      label: partLabel(t, part),
       header: (
         <MessageBlock
           picture={<AppImage src={part.imageUrl} alt="" width={80} height={80} />}

@@ -2,7 +2,7 @@ import { useStateOf } from '../../../core/use-state-of'
 import { AppImage, PartHighlight, Thumbnail } from '../../../design-system'
 import { useText } from '../../../l10n'
 import type { InstructionsBloc } from '../instructions-bloc'
-import { boxesOfPage } from '../page-parts'
+import { placesOfPage } from '../page-parts'
 import { Pager } from '../pager/pager'
 import styles from './views.module.css'
 
@@ -41,7 +41,7 @@ export function InstructionPagePager({ instructions }: { instructions: Instructi
 function ScanThumbnail({ instructions }: { instructions: InstructionsBloc }) {
   const t = useText()
   const photo = useStateOf(instructions, ({ scanPhoto }) => scanPhoto)
-  const boxes = useStateOf(instructions, (state) => boxesOfPage(state))
+  const boxes = useStateOf(instructions, (state) => placesOfPage(state).boxes)
   if (!photo) return null
   return (
     <Thumbnail

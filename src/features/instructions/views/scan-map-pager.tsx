@@ -3,7 +3,7 @@ import { useStateOf } from '../../../core/use-state-of'
 import { AppImage, PartHighlight, Thumbnail } from '../../../design-system'
 import { useText } from '../../../l10n'
 import type { InstructionsBloc } from '../instructions-bloc'
-import { boxesOfPage } from '../page-parts'
+import { placesOfPage } from '../page-parts'
 import { Pager } from '../pager/pager'
 import styles from './views.module.css'
 
@@ -63,10 +63,10 @@ interface PartsOnPhotoProps {
 }
 
 function PartsOnPhoto({ instructions, page, zoom }: PartsOnPhotoProps) {
-  const boxes = useStateOf(instructions, (state) =>
+  const { boxes, alike } = useStateOf(instructions, (state) =>
     page === state.currentPageIndex
-      ? boxesOfPage(state, state.selectedPartNumber)
-      : boxesOfPage({ ...state, currentPageIndex: page }),
+      ? placesOfPage(state, state.selectedPartNumber)
+      : placesOfPage({ ...state, currentPageIndex: page }),
   )
-  return <PartHighlight look="map" boxes={boxes} zoom={zoom} />
+  return <PartHighlight look="map" boxes={boxes} chosen={alike} zoom={zoom} />
 }

@@ -28,7 +28,7 @@ export function IdeaFacts({ page, idea, title, onStart }: IdeaFactsProps) {
         {idea.name}
       </h1>
       <p className={styles.match}>
-        <span className={styles.picture}>
+        <span className={styles.picture} aria-hidden>
           <MatchBars idea={idea} isGrey={!isCompared} />
         </span>
         <Match idea={idea} status={status} />

@@ -3,6 +3,7 @@ import type { CatalogPart } from '../../../../core/models/catalog-part'
 import { byCategoryGroup } from '../../../../core/models/found-parts'
 import { Grid, PartCell } from '../../../../design-system'
 import { type Text, type Translate, useText } from '../../../../l10n'
+import { partLabel } from '../../part-label'
 import styles from './part-groups.module.css'
 
 interface PartGroupsProps {
@@ -28,6 +29,7 @@ export function PartGroups({ parts, amountOf, isDone, afterFirst }: PartGroupsPr
               picture={part.imageUrl}
               size={part.size}
               number={part.partNumber}
+              label={`${partLabel(t, part)}, ${amountOf(part)}`}
               badge={amountOf(part)}
               done={isDone?.(part)}
             />
