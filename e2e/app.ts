@@ -153,15 +153,16 @@ export class App {
     await this.page.goForward()
   }
 
-  /** A finger that is drawn over the middle of the screen. */
-  async swipe(way: 'left' | 'right'): Promise<void> {
+  /** A finger that is drawn over the middle of the screen. It may stop for a moment before it leaves. */
+  async swipe(way: 'left' | 'right', { reach = 200, stop = 0 } = {}): Promise<void> {
     this.#browser ??= await this.page.context().newCDPSession(this.page)
-    const step = way === 'left' ? -40 : 40
+    const step = (way === 'left' ? -reach : reach) / 5
     for (let at = 0; at <= 5; at++)
       await this.#browser.send('Input.dispatchTouchEvent', {
         type: at ? 'touchMove' : 'touchStart',
         touchPoints: [{ x: 195 + (at - 2.5) * step, y: 300 }],
       })
+    if (stop) await this.page.waitForTimeout(stop)
     await this.#browser.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
   }
 

@@ -32,6 +32,13 @@ test('an idea is built page by page, with the pile at hand and without the netwo
   await app.swipe('right')
   await expect(app.heading('Page 1/8')).toBeVisible()
 
+  // Whoever takes hold of a page that still glides in turns nothing by that.
+  await app.swipe('left')
+  await app.swipe('left', { reach: 40, stop: 100 })
+  await expect(app.heading('Page 2/8')).toBeVisible()
+  await app.swipe('right')
+  await expect(app.heading('Page 1/8')).toBeVisible()
+
   // A tap on a part shows where it lies in the user's own photo.
   const part = app.shownPage.getByTestId('stavlinPartCell').first()
   await part.tap()
@@ -40,6 +47,8 @@ test('an idea is built page by page, with the pile at hand and without the netwo
   await part.tap()
   await expect(app.shownPage.getByRole('img', { name: 'Page 1' })).toBeInViewport()
 
+  await app.heading('Page 1/8').tap()
+  await app.pressBack()
   await app.heading('Page 1/8').tap()
   await app.row('Page 5').tap()
   await expect(app.heading('Page 5/8')).toBeVisible()

@@ -60,7 +60,10 @@ test('a pocket takes digits only, and no pocket goes without a number', async ({
   await expect(sheet.getByText('Pocket number is required')).toBeVisible()
   await page.keyboard.type('-1a2.5')
   await expect(number).toHaveValue('125')
-  await sheet.getByRole('textbox', { name: 'Add a custom label' }).fill('Tiles')
+  // "Next" on the keyboard leads to the name.
+  await page.keyboard.press('Enter')
+  await expect(sheet.getByRole('textbox', { name: 'Add a custom label' })).toBeFocused()
+  await page.keyboard.type('Tiles')
   await page.keyboard.press('Enter')
   await expect(sheet).toHaveCount(0)
 })

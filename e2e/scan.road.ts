@@ -56,6 +56,9 @@ test.describe('who knows how to scan', () => {
     await expect(page.getByRole('button', { name: 'Continue' })).toBeVisible({ timeout: 20_000 })
 
     const question = page.getByRole('alertdialog', { name: 'Discard results?' })
+    await app.pressBack()
+    await app.pressBack()
+    await question.getByRole('button', { name: 'Keep' }).tap()
     for (let time = 0; time < 2; time++) {
       await app.pressBack()
       await question.getByRole('button', { name: 'Keep' }).tap()
@@ -65,6 +68,18 @@ test.describe('who knows how to scan', () => {
     await question.getByRole('button', { name: 'Discard' }).tap()
     await expect(page.getByTestId('scannerScreen')).toHaveCount(0)
     await expect(app.tab('Workshop')).toHaveAttribute('aria-current', 'page')
+  })
+
+  test('finds a finished scan again when the phone has dropped the page', async ({ app, page }) => {
+    await app.openScanner()
+    await page.getByRole('button', { name: 'Take photo' }).tap()
+    const goOn = page.getByRole('button', { name: 'Continue' })
+    await expect(goOn).toBeVisible({ timeout: 20_000 })
+    const found = await page.getByTestId('partsCount').locator('p').first().textContent()
+    await app.reload()
+    await goOn.tap()
+    await expect(app.tab('Ideas')).toHaveAttribute('aria-current', 'page')
+    await expect(app.shownPage.getByText(`${found} bricks`)).toBeVisible()
   })
 
   test('keeps a scan at the second try when the first one fails', async ({ app, page }) => {

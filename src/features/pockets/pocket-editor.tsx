@@ -10,6 +10,8 @@ export interface PocketLabel {
 
 /** More wouldn't fit on the bag, nor into the server's numbers. */
 const mostDigits = 9
+/** The server takes no longer ones. */
+const longestName = 200
 
 /** Asks for the number and the name of a new pocket. Gives nothing when the user wants none after all. */
 export function openNewPocketSheet(number: number): Promise<PocketLabel | undefined> {
@@ -48,6 +50,7 @@ export function ScanNumberNameEditor({
   const t = useText()
   const form = useRef<HTMLFormElement>(null)
   const numberField = useRef<HTMLInputElement>(null)
+  const nameField = useRef<HTMLTextAreaElement>(null)
   const [number, setNumber] = useState(String(before.number))
   const [name, setName] = useState(before.name)
   const [isNaming, setNaming] = useState(false)
@@ -77,8 +80,15 @@ export function ScanNumberNameEditor({
           value={number}
           style={{ width: `calc(${Math.max(number.length, 1)} * (1ch + 2px) + 12px)` }}
           onChange={({ target }) => setNumber(target.value.replaceAll(/\D/g, '').slice(0, mostDigits))}
+          onKeyDown={(event) => {
+            if (event.key !== 'Enter') return
+            event.preventDefault()
+            nameField.current?.focus()
+          }}
         />
         <textarea
+          ref={nameField}
+          maxLength={longestName}
           className={styles.name}
           aria-label={t('Add a custom label')}
           placeholder={t('Add a custom label')}
