@@ -18,7 +18,19 @@ const wide: Look = { ...phone, name: 'wide', width: 1280, height: 900 }
 /** Saves what the phone shows, once nothing loads any more, as `screens/NAME.png`. */
 export type Show = (name: string) => Promise<void>
 
+/** `TYPE=200 npm run screens`: as on a phone that is set to larger letters. */
+const type = process.env.TYPE
+
 const test = base.extend<{ look: Look; show: Show }>({
+  page: async ({ page }, use) => {
+    if (type)
+      await page.addInitScript((percent) => {
+        addEventListener('DOMContentLoaded', () => {
+          document.documentElement.style.fontSize = `${percent}%`
+        })
+      }, type)
+    await use(page)
+  },
   look: [phone, { option: true }],
   locale: ({ look }, use) => use(look.locale),
   viewport: ({ look }, use) => use({ width: look.width, height: look.height }),
