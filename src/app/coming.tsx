@@ -8,7 +8,6 @@ declare module '../core/navigation/route' {
     '/puzzlesScreen': object
     '/puzzleScreen': { id: string }
     '/takePuzzlePhotoScreen': { puzzleId: string }
-    '/takeCraftPhotoScreen': { ideaId: string; source: AnalyticsSource }
     /** Somebody by id or by name; without either the user's own profile. */
     '/userProfileScreen': { source: AnalyticsSource; userId?: string; username?: string }
     '/profileEditScreen': object

@@ -78,10 +78,11 @@ export const routes: RouteTable = {
     transition: 'slide-up',
     hasTabBar: false,
   }),
-  '/takeCraftPhotoScreen': comingPage('/takeCraftPhotoScreen', 'Puzzles', {
+  '/takeCraftPhotoScreen': {
     transition: 'slide-up',
     hasTabBar: false,
-  }),
+    load: () => import('../features/photo/craft-photo-route').then((module) => module.craftPhotoRoute),
+  },
 
   // Community
   '/feed': {

@@ -1,3 +1,6 @@
+export { CraftPhotoBloc, type PhotoPurpose } from './photo-bloc'
+export { PhotoPage } from './photo-page'
+
 export { deleteCraft } from './delete-craft'
 
 declare module '../../core/events' {

@@ -1,5 +1,5 @@
+import { followCamera } from '../../core/navigation/follow-camera'
 import { route } from '../../core/navigation/route'
-import { shownPage } from '../../core/navigation/stacks'
 import { onChange } from '../../core/state-holder'
 import { getReadyForPhotos } from '../../platform/photo'
 import type { ScannerArguments } from './open-scanner'
@@ -19,7 +19,7 @@ declare module '../../core/navigation/route' {
 export const scannerRoute = route('/scanner', {
   open: (services, args) => {
     const { mode = 'single', source, forceHowTo, isDemo } = args
-    const { analytics, navigator, sounds, status } = services
+    const { analytics, sounds } = services
     getReadyForPhotos()
     const scanner = new ScannerBloc(services, new ScanAnalytics(analytics, source), mode)
     const camera = new ScanCameraBloc(services, mode)
@@ -33,13 +33,7 @@ export const scannerRoute = route('/scanner', {
     const progress = new ScanProgress(scanner)
     soundScan(sounds, scanner, camera)
 
-    const look = () =>
-      camera.seenChanged(
-        status.state.visibility === 'foreground' && shownPage(navigator.state).place.name === '/scanner',
-      )
-    camera.onClose(status.subscribe(look))
-    camera.onClose(navigator.subscribe(look))
-
+    followCamera(camera, '/scanner', services)
     void scanner
       .draftRequested(isDemo ?? false)
       .then((photo) =>

@@ -1,13 +1,12 @@
+import { cameraDevice, PhotoCameraBloc } from '../../../core/photo-camera'
 import type { Use } from '../../../core/services'
-import { StateHolder } from '../../../core/state-holder'
 import { flagPreference } from '../../../core/storage/preferences'
 import { wait } from '../../../core/wait'
 import { MotionToken } from '../../../design-system/tokens/motion-token'
-import { type Camera, CameraError, type CameraProblem, openCamera } from '../../../platform/camera'
 import { type AccelerometerReading, onScannerSensorEvent } from '../../../platform/motion-sensor'
-import { type PreparedPhoto, preparePhoto, scanPhoto } from '../../../platform/photo'
-import { readScanImage, type ScanImageSource } from './scan-images'
+import { type PreparedPhoto, scanPhoto } from '../../../platform/photo'
 import type { ScannerMode } from '../scan/scanner-state'
+import { readScanImage, type ScanImageSource } from './scan-images'
 
 /** A photo that is ready to be sent, and how it came about. */
 export interface ScanPhoto extends PreparedPhoto {
@@ -18,26 +17,8 @@ export interface ScanPhoto extends PreparedPhoto {
   readonly tilt: AccelerometerReading | null
 }
 
-export type CameraStatus =
-  | 'initial'
-  | 'initializing'
-  | 'ready'
-  | 'captureInProgress'
-  | 'captureSuccess'
-  | 'failure'
-
-export interface ScanCameraState {
-  readonly status: CameraStatus
-  /** Why there is no picture; `photo`: the chosen one can't be read. */
-  readonly problem: CameraProblem | 'photo' | null
-  /**
-   * `<video ref={(video) => camera.showIn(video)} />`, filling the frame. It is there before the camera is ready, and
-   * stands still from the shutter until there is a `still`.
-   */
-  readonly camera: Camera | null
-  /** What was taken or chosen, cut to 3:4, until the next photo. Draw it; never close it. */
-  readonly still: ImageBitmap | null
-  /** The same in full, ready to be sent. */
+interface ScanCameraState {
+  /** What was taken or chosen, cut to 3:4, ready to be sent. */
   readonly photo: ScanPhoto | null
   /** Goes up whenever the viewfinder is to flash white. */
   readonly flashes: number
@@ -47,7 +28,7 @@ export interface ScanCameraState {
 
 type Services = Use<'analytics' | 'preferences'>
 
-const device = { openCamera, preparePhoto, onScannerSensorEvent, readScanImage }
+const device = { ...cameraDevice, onScannerSensorEvent, readScanImage }
 
 /** Whoever scans in this way for the first time is told how. */
 const howToSeen: Record<ScannerMode, ReturnType<typeof flagPreference>> = {
@@ -58,13 +39,10 @@ const howToSeen: Record<ScannerMode, ReturnType<typeof flagPreference>> = {
 /** In pixels: as sharp as the viewfinder is on any phone. */
 const stillWidth = 1125
 
-/** Gets the photo of a pile: from the camera, or from a file. */
-export class ScanCameraBloc extends StateHolder<ScanCameraState> {
+/** Gets the photo of a pile. */
+export class ScanCameraBloc extends PhotoCameraBloc<ScanCameraState> {
   readonly #services: Services
   readonly #device: typeof device
-  /** Opening the camera, taking a photo, choosing one: the latest ends what came before. */
-  readonly #newestStep = this.newest()
-  #isSeen = true
   /** How the phone is held; null without a sensor. */
   #tilt: AccelerometerReading | null = null
 
@@ -73,22 +51,10 @@ export class ScanCameraBloc extends StateHolder<ScanCameraState> {
     readonly mode: ScannerMode,
     parts = device,
   ) {
-    super({
-      status: 'initial',
-      problem: null,
-      camera: null,
-      still: null,
-      photo: null,
-      flashes: 0,
-      needsHowTo: false,
-    })
+    super({ photo: null, flashes: 0, needsHowTo: false }, { ...scanPhoto, stillWidth }, parts)
     this.#services = services
     this.#device = parts
     this.onClose(parts.onScannerSensorEvent((reading) => (this.#tilt = reading)))
-    this.onClose(() => {
-      this.state.camera?.close()
-      this.state.still?.close()
-    })
   }
 
   /** Explains how to scan, shows the given picture, or opens the camera. */
@@ -103,70 +69,16 @@ export class ScanCameraBloc extends StateHolder<ScanCameraState> {
     this.emit({ needsHowTo: true })
   }
 
-  /** Also the way on after a failure. */
-  async cameraStartRequested(): Promise<void> {
-    if (this.isClosed) return
-    const isNewest = this.#startStep('initializing')
-    this.#releaseCamera()
-    if (!this.#isSeen) return
-    try {
-      const camera = await this.#device.openCamera()
-      if (!isNewest()) return camera.close()
-      camera.onLost(() => this.state.camera === camera && this.#failed('busy'))
-      this.emit({ camera })
-      await camera.firstPicture
-      if (isNewest()) this.emit({ status: 'ready' })
-    } catch (error) {
-      if (isNewest()) this.#failed(problemOf(error))
-    }
-  }
-
   async photoCaptureRequested(): Promise<void> {
-    const { camera, status } = this.state
-    if (status !== 'ready' || !camera) return
     const tilt = this.#tilt
-    const isNewest = this.#startStep('captureInProgress')
-    try {
-      const photo = await this.#prepare(await camera.takePhoto(), isNewest)
-      if (isNewest()) this.#submit({ ...photo, tilt, isDemo: false, isFromFile: false })
-    } catch (error) {
-      if (!isNewest()) return
-      this.#services.analytics.logAnalyticsEvent('camera_captured_error', { error: String(error) })
-      this.#failed(problemOf(error))
-    }
+    const photo = await this.capture()
+    if (photo) this.emit({ photo: { ...photo, tilt, isDemo: false, isFromFile: false } })
   }
 
   async scanImageChosen(source: ScanImageSource): Promise<void> {
-    const isNewest = this.#startStep('captureInProgress')
-    try {
-      const photo = await this.#prepare(await this.#device.readScanImage(source), isNewest)
-      if (isNewest())
-        this.#submit({ ...photo, tilt: null, isDemo: source.kind === 'demoImage', isFromFile: true })
-    } catch {
-      if (isNewest()) this.#failed('photo')
-    }
-  }
-
-  /** Shows a photo that has been scanned already. */
-  async photoRestored(photo: Blob): Promise<void> {
-    const isNewest = this.#startStep('captureSuccess')
-    try {
-      const still = await createImageBitmap(photo, { resizeWidth: stillWidth })
-      if (isNewest()) this.emit({ still })
-      else still.close()
-    } catch {
-      if (isNewest()) this.#failed('photo')
-    }
-  }
-
-  /** While nobody looks, others may have the camera. */
-  seenChanged(isSeen: boolean): void {
-    if (isSeen === this.#isSeen) return
-    this.#isSeen = isSeen
-    const { status, problem } = this.state
-    const isOpen = status === 'initializing' || status === 'ready'
-    // Whoever comes back may have allowed the camera, or closed what held it.
-    if (isOpen || (isSeen && problem && problem !== 'photo')) void this.cameraStartRequested()
+    const photo = await this.choose(() => this.#device.readScanImage(source))
+    const isDemo = source.kind === 'demoImage'
+    if (photo) this.emit({ photo: { ...photo, tilt: null, isDemo, isFromFile: true } })
   }
 
   shutterFlashed(): void {
@@ -177,40 +89,11 @@ export class ScanCameraBloc extends StateHolder<ScanCameraState> {
     this.emit({ needsHowTo: false })
   }
 
-  #startStep(status: CameraStatus): () => boolean {
-    const { still } = this.state
-    this.emit({ status, problem: null, still: null, photo: null })
-    still?.close()
-    return this.#newestStep()
+  protected photoStarted(): void {
+    this.emit({ photo: null })
   }
 
-  /** The picture is shown long before it is ready to be sent. */
-  #prepare(picture: Blob | ImageBitmap, isNewest: () => boolean): Promise<PreparedPhoto> {
-    const show = (still: ImageBitmap) => {
-      if (!isNewest()) return still.close()
-      this.emit({ still })
-      this.#releaseCamera()
-    }
-    return this.#device.preparePhoto(picture, scanPhoto, { width: stillWidth, show })
+  protected cameraFailed(error: unknown): void {
+    this.#services.analytics.logAnalyticsEvent('camera_captured_error', { error: String(error) })
   }
-
-  #submit(photo: ScanPhoto): void {
-    this.emit({ status: 'captureSuccess', photo })
-  }
-
-  #failed(problem: ScanCameraState['problem']): void {
-    this.#startStep('failure')
-    this.#releaseCamera()
-    this.emit({ problem })
-  }
-
-  #releaseCamera(): void {
-    const { camera } = this.state
-    this.emit({ camera: null })
-    camera?.close()
-  }
-}
-
-function problemOf(error: unknown): ScanCameraState['problem'] {
-  return error instanceof CameraError ? error.problem : 'photo'
 }

@@ -1,14 +1,13 @@
 import { type CSSProperties, useEffect, useRef } from 'react'
 import type { Box } from '../../../core/models/pile-part'
 import { useStateOf } from '../../../core/use-state-of'
-import { CameraTrouble, MotionToken, PartHighlight } from '../../../design-system'
+import { Bitmap, CameraTrouble, MotionToken, PartHighlight } from '../../../design-system'
 import type { Camera } from '../../../platform/camera'
 import type { ScanCameraBloc } from '../camera/scan-camera-bloc'
 import { frameMoves, type ScanProgress } from '../scan/scan-progress'
 import type { ScannerBloc } from '../scan/scanner-bloc'
 import type { ScannerState } from '../scan/scanner-state'
 import { Guidance } from './guidance'
-import { Picture } from './picture'
 import styles from './viewfinder.module.css'
 
 export interface ViewfinderProps {
@@ -35,7 +34,7 @@ export function Viewfinder({ scanner, camera, progress, onPickFromGallery }: Vie
       style={{ '--move': `${frameMoves[frame]}ms` } as CSSProperties}
     >
       {live && <LivePicture camera={live} isReady={status !== 'initializing'} />}
-      {still && stage !== 'found' && <Picture still={still} />}
+      {still && stage !== 'found' && <Bitmap picture={still} className={styles.picture} />}
       <div className={styles.dim} data-shown={stage === 'failed' || (stage === 'aiming' && isTaken)} />
       {stage === 'searching' && <div className={styles.frame} />}
       {still && (stage === 'searching' || stage === 'found') && (
@@ -71,7 +70,7 @@ function FoundParts({ scanner, still }: { scanner: ScannerBloc; still: ImageBitm
   if (boxes.length === 0) return null
   return (
     <div className={styles.found} data-complete={isComplete || undefined}>
-      <Picture still={still} />
+      <Bitmap picture={still} className={styles.picture} />
       <Lights scanner={scanner} boxes={boxes} />
       {!isComplete && (
         <button

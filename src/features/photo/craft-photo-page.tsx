@@ -1,0 +1,38 @@
+import { useNavigator } from '../../core/navigation/navigator'
+import { useStateOf } from '../../core/use-state-of'
+import { AppImage } from '../../design-system'
+import type { CraftPhotoArguments, PostedCraft } from './craft-photo-route'
+import type { CraftPhotoBloc } from './photo-bloc'
+import { PhotoPage } from './photo-page'
+import { Posted } from './posted'
+
+interface CraftPhotoPageProps {
+  photo: CraftPhotoBloc<PostedCraft>
+  args: CraftPhotoArguments
+}
+
+export function CraftPhotoPage({ photo, args: { ideaName, ideaImageUrl } }: CraftPhotoPageProps) {
+  const navigator = useNavigator()
+  const posted = useStateOf(photo, (state) => state.posted)
+  if (posted)
+    return (
+      <Posted
+        link={posted.saved.link}
+        photo={posted.photo}
+        ideaName={ideaName}
+        ideaImageUrl={ideaImageUrl}
+        onRetake={() => photo.postedPhotoDeleted()}
+        onDone={() => navigator.pop(posted.saved.craft)}
+      />
+    )
+  return (
+    <PhotoPage
+      photo={photo}
+      target={<AppImage src={ideaImageUrl} alt={ideaName} />}
+      words={{ aim: 'What a build!', taken: 'Now, that’s the build!' }}
+      submitLabel="Post"
+      canChoose
+      onClose={() => navigator.pop()}
+    />
+  )
+}

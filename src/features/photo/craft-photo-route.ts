@@ -1,0 +1,55 @@
+import type { AnalyticsProperties } from '../../core/analytics/analytics'
+import type { UserCraft } from '../../core/models/user-craft'
+import { route } from '../../core/navigation/route'
+import { webAddress } from '../../core/settings/app-config'
+import { saveUserCraft } from './api'
+import { deleteCraft } from './delete-craft'
+import { CraftPhotoPage } from './craft-photo-page'
+import { CraftPhotoBloc } from './photo-bloc'
+import { followCamera } from '../../core/navigation/follow-camera'
+
+export interface PostedCraft {
+  readonly craft: UserCraft
+  readonly link: string | null
+}
+
+export interface CraftPhotoArguments {
+  readonly ideaId: string
+  readonly ideaName: string
+  readonly ideaImageUrl: string
+  /** What statistics learn of the build once it is posted. */
+  readonly report?: AnalyticsProperties
+}
+
+declare module '../../core/navigation/route' {
+  interface PageArguments {
+    '/takeCraftPhotoScreen': CraftPhotoArguments
+  }
+  interface PageResults {
+    /** The photo, when it was posted and kept. */
+    '/takeCraftPhotoScreen': UserCraft
+  }
+}
+
+export const craftPhotoRoute = route('/takeCraftPhotoScreen', {
+  open: (services, { ideaId, report }) => {
+    const { api, events, analytics, auth, config } = services
+    const photo = new CraftPhotoBloc<PostedCraft>(services, {
+      key: `${auth.state.userId} idea ${ideaId}`,
+      savedSound: 'posted',
+      save: async (blob) => {
+        const craft = await saveUserCraft(api, ideaId, blob)
+        if (report) analytics.logAnalyticsEvent('building_result_publish_tapped', report)
+        events.send('UserCraftsChanged', {})
+        // Nobody else can open a photo that is still being looked at.
+        const isPublic = craft.reviewStatus === 'APPROVED'
+        return { craft, link: isPublic ? webAddress(config, 'posts', craft.id) : null }
+      },
+      remove: ({ craft }) => deleteCraft(services, craft.id),
+    })
+    followCamera(photo, '/takeCraftPhotoScreen', services)
+    void photo.opened()
+    return { photo }
+  },
+  page: CraftPhotoPage,
+})

@@ -1,0 +1,124 @@
+import { throwUnlessApiError } from '../../core/api/api'
+import type { LoadStatus } from '../../core/models/load-status'
+import { cameraDevice, PhotoCameraBloc } from '../../core/photo-camera'
+import type { Use } from '../../core/services'
+import type { PhotoOptions, PreparedPhoto } from '../../platform/photo'
+import type { SoundEffect } from '../../platform/sound-feedback'
+import { waitingPhotos } from './waiting-photos'
+
+/** What is photographed, and what becomes of the photo. */
+export interface PhotoPurpose<Saved> {
+  /** Names the photo while it waits to be saved: the user's, and of this very thing. */
+  readonly key: string
+  readonly savedSound: SoundEffect
+  /** Tells the server, and everybody who must know. Throws when it could not be saved. */
+  readonly save: (photo: Blob) => Promise<Saved>
+  /** Takes it back. */
+  readonly remove?: (saved: Saved) => Promise<void>
+}
+
+interface CraftPhotoState<Saved> {
+  /** Square and ready to be sent, but not turned yet. */
+  readonly photo: PreparedPhoto | null
+  /** To the left. */
+  readonly quarterTurns: number
+  readonly postStatus: LoadStatus
+  /** What the server made of it, with the photo that it got. */
+  readonly posted: { readonly saved: Saved; readonly photo: Blob } | null
+}
+
+const device = { ...cameraDevice, waitingPhotos }
+const shape = { ratio: 1, mostWidth: 2024, stillWidth: 1170 } satisfies PhotoOptions & { stillWidth: number }
+const noPhoto = { photo: null, quarterTurns: 0, postStatus: 'initial', posted: null } as const
+
+/** Photographs what the user has built, and posts it. */
+export class CraftPhotoBloc<Saved> extends PhotoCameraBloc<CraftPhotoState<Saved>> {
+  readonly #sounds: Use<'sounds'>['sounds']
+
+  constructor(
+    { sounds }: Use<'sounds'>,
+    private readonly purpose: PhotoPurpose<Saved>,
+    private readonly parts = device,
+  ) {
+    super(noPhoto, shape, parts)
+    this.#sounds = sounds
+    this.onClose(() => sounds.stopAmbienceLoop())
+  }
+
+  /** Goes on with a photo that could not be posted, else opens the camera. */
+  async opened(): Promise<void> {
+    const waiting = await this.parts.waitingPhotos.read(this.purpose.key)
+    if (!waiting) return this.cameraOpened()
+    await this.photoPicked(waiting)
+    if (this.state.photo) this.emit({ postStatus: 'error' })
+  }
+
+  async cameraOpened(): Promise<void> {
+    this.#sounds.startAmbienceLoop('camera-layer-1')
+    await this.cameraStartRequested()
+  }
+
+  async photoTakeRequested(): Promise<void> {
+    this.#sounds.playHapticFeedback('mediumImpact')
+    const photo = await this.capture()
+    if (photo) this.emit({ photo })
+  }
+
+  async photoPicked(file: Blob): Promise<void> {
+    const photo = await this.choose(async () => file)
+    if (photo) this.emit({ photo })
+  }
+
+  photoRotated(): void {
+    this.#sounds.playSoundEffect('rotate-photo', 'lightImpact')
+    this.emit({ quarterTurns: this.state.quarterTurns + 1 })
+  }
+
+  /** Throws the photo away for a new one. */
+  async retakeRequested(): Promise<void> {
+    if (this.state.postStatus === 'loading') return
+    await this.parts.waitingPhotos.forget(this.purpose.key)
+    await this.cameraOpened()
+  }
+
+  async photoSubmitted(): Promise<void> {
+    const { photo, quarterTurns, postStatus } = this.state
+    if (!photo || postStatus === 'loading' || postStatus === 'success') return
+    const { key, save, savedSound } = this.purpose
+    this.#sounds.playSoundEffect('post', 'lightImpact')
+    this.emit({ postStatus: 'loading' })
+    try {
+      const turns = quarterTurns % 4
+      const { blob } = turns ? await this.parts.preparePhoto(photo.blob, { quarterTurns: -turns }) : photo
+      await this.parts.waitingPhotos.keep(key, blob)
+      const saved = await save(blob)
+      await this.parts.waitingPhotos.forget(key)
+      this.emit({ postStatus: 'success', posted: { saved, photo: blob } })
+      this.#sounds.stopAmbienceLoop()
+      if (!this.isClosed) this.#sounds.playSoundEffect(savedSound, 'lightImpact')
+    } catch (error) {
+      console.warn('The photo could not be posted:', error)
+      this.emit({ postStatus: 'error' })
+    }
+  }
+
+  /** For a new photo in its place. Gives whether it worked; if not, the old one stays. */
+  async postedPhotoDeleted(): Promise<boolean> {
+    const { posted } = this.state
+    if (!posted) return false
+    try {
+      await this.purpose.remove?.(posted.saved)
+    } catch (error) {
+      throwUnlessApiError(error)
+      return false
+    }
+    await this.retakeRequested()
+    return true
+  }
+
+  protected photoStarted(): void {
+    this.emit(noPhoto)
+  }
+
+  protected cameraFailed(): void {}
+}

@@ -1,0 +1,170 @@
+import { type ReactNode, useEffect } from 'react'
+import { useStateOf } from '../../core/use-state-of'
+import {
+  Appear,
+  Bitmap,
+  CameraTrouble,
+  Cell,
+  FrostedButton,
+  HiddenTapArea,
+  IconButton,
+  Loader,
+  Mascot,
+  MessageBlock,
+  openActionMenu,
+  PrimaryButton,
+  RoundIconButton,
+  ShutterButton,
+  showToast,
+} from '../../design-system'
+import { type Text, useText } from '../../l10n'
+import { pickImage } from '../../platform/pick-image'
+import { keepAwake, setStatusBar } from '../../platform/screen'
+import { CameraSquare } from './camera-square'
+import type { CraftPhotoBloc } from './photo-bloc'
+import styles from './photo-page.module.css'
+
+interface PhotoPageProps<Saved> {
+  photo: CraftPhotoBloc<Saved>
+  /** What it should look like, 100 by 100. */
+  target: ReactNode
+  /** What the mascot says while one aims, and to the photo. */
+  words: { readonly aim: Text; readonly taken: Text }
+  submitLabel: Text
+  /** Also photos that were taken before. */
+  canChoose?: boolean
+  onClose: () => void
+}
+
+/** A square picture of a finished build: aim, look at it, post it. */
+export function PhotoPage<Saved>({
+  photo,
+  target,
+  words,
+  submitLabel,
+  canChoose,
+  onClose,
+}: PhotoPageProps<Saved>) {
+  const t = useText()
+  const { status, problem, camera, still, quarterTurns, postStatus } = useStateOf(photo)
+  const isTaken = status === 'captureSuccess'
+  const isPosting = postStatus === 'loading'
+
+  useEffect(() => keepAwake(), [])
+  useEffect(() => setStatusBar('#000'), [])
+  useEffect(() => {
+    if (postStatus === 'error') showToast(t('Something went wrong. Try again'))
+  }, [postStatus, t])
+
+  const choose = async () => {
+    const file = await pickImage()
+    if (file) await photo.photoPicked(file)
+  }
+
+  return (
+    <section className={styles.page} data-testid="craftPhotoScreen">
+      <header className={styles.top}>
+        <HiddenTapArea taps={5} testId="craftTestMenuBtn" onReached={() => void chooseSample(photo)} />
+        <IconButton icon="close-M-thin-enlarged" label={t('Close')} onClick={onClose} />
+      </header>
+
+      <div className={styles.place}>
+        <div className={styles.target}>{target}</div>
+        <div className={styles.square}>
+          {camera && <CameraSquare camera={camera} />}
+          {still && (
+            <Bitmap picture={still} className={styles.still} style={{ rotate: `${quarterTurns * -90}deg` }} />
+          )}
+          {isTaken && !isPosting && (
+            <FrostedButton
+              icon="rotate-left-m"
+              label={t('Rotate photo')}
+              className={styles.turn}
+              onClick={() => photo.photoRotated()}
+            />
+          )}
+          {isPosting && (
+            <output className={styles.posting}>
+              <Loader />
+              {t('Posting...')}
+            </output>
+          )}
+          {problem && (
+            <CameraTrouble
+              problem={problem}
+              onRetry={() => void photo.cameraOpened()}
+              onPickFromGallery={() => void choose()}
+            />
+          )}
+        </div>
+        <Appear key={String(isTaken)} className={styles.hint}>
+          <Mascot size={32} habit="blink" />
+          {t(isTaken ? words.taken : words.aim)}
+        </Appear>
+      </div>
+
+      <footer className={styles.bottom}>
+        {isTaken ? (
+          <>
+            <RoundIconButton
+              size="m"
+              tone="ink"
+              icon="return-m"
+              label={t('Retake photo')}
+              disabled={isPosting}
+              onClick={() => void photo.retakeRequested()}
+            />
+            <PrimaryButton
+              className={styles.post}
+              isLoading={isPosting}
+              data-testid="pzlResultSubmitButton"
+              onClick={() => void photo.photoSubmitted()}
+            >
+              {t(postStatus === 'error' ? 'Try again' : submitLabel)}
+            </PrimaryButton>
+          </>
+        ) : (
+          <>
+            {canChoose ? (
+              <RoundIconButton
+                size="m"
+                tone="ink"
+                icon="photo-library-m"
+                label={t('Choose from library')}
+                onClick={() => void choose()}
+              />
+            ) : (
+              <span />
+            )}
+            {!problem && (
+              <ShutterButton
+                label={t('Take photo')}
+                disabled={status !== 'ready'}
+                onClick={() => void photo.photoTakeRequested()}
+              />
+            )}
+          </>
+        )}
+      </footer>
+    </section>
+  )
+}
+
+/** For testers without a camera. */
+async function chooseSample(photo: { photoPicked(file: Blob): Promise<void> }): Promise<void> {
+  const title = 'Select craft photo for debug purposes'
+  const isWanted = await openActionMenu<boolean>(
+    (close) => (
+      <Cell isCentred data-testid="craftTestPhotoButton" onClick={() => close(true)}>
+        Empty image
+      </Cell>
+    ),
+    { label: title, header: <MessageBlock text={title} isSmall />, isDark: true },
+  )
+  if (!isWanted) return
+  const canvas = new OffscreenCanvas(1200, 1200)
+  const pen = canvas.getContext('2d')!
+  pen.fillStyle = '#ccc4bc'
+  pen.fillRect(0, 0, 1200, 1200)
+  await photo.photoPicked(await canvas.convertToBlob())
+}

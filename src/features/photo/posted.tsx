@@ -1,0 +1,111 @@
+import { useEffect, useState } from 'react'
+import {
+  Appear,
+  BrickBurst,
+  Icon,
+  Mascot,
+  MascotAnimator,
+  openConfirmDialog,
+  Pressable,
+  PrimaryButton,
+  RoundIconButton,
+  showToast,
+} from '../../design-system'
+import { useText } from '../../l10n'
+import { copyText } from '../../platform/share-out'
+import { hashtag, openPictureShareSheet, SharePicture, SharePreview } from '../share'
+import styles from './posted.module.css'
+
+interface PostedProps {
+  /** Of the post; null while it is still being looked at. */
+  link: string | null
+  photo: Blob
+  ideaName: string
+  ideaImageUrl: string
+  /** Gives whether the post is gone. */
+  onRetake: () => Promise<boolean>
+  onDone: () => void
+}
+
+/** The photo is out. The picture that can be sent is made already, so sharing is one tap. */
+export function Posted({ link, photo, ideaName, ideaImageUrl, onRetake, onDone }: PostedProps) {
+  const t = useText()
+  const [picture, setPicture] = useState<SharePicture | null>(null)
+  const [isDeleting, setDeleting] = useState(false)
+  const [mascot] = useState(() => new MascotAnimator('down'))
+  useEffect(() => void mascot.play({ first: ['joy', 'wink'], again: [3000, 'joy'] }), [mascot])
+  useEffect(() => {
+    SharePicture.of({ photo, title: ideaName, ideaImageUrl }).then(setPicture, (error: unknown) =>
+      console.warn('The picture could not be made:', error),
+    )
+  }, [photo, ideaName, ideaImageUrl])
+
+  const copyHashtag = () =>
+    copyText(hashtag).then(
+      () => showToast(t('Hashtag copied to clipboard'), { milliseconds: 1000 }),
+      () => showToast(t('Something went wrong')),
+    )
+  const share = () => {
+    const build = { photo, title: ideaName, ideaImageUrl }
+    void openPictureShareSheet({ ...build, link, picture: picture ?? undefined }, t('Share'))
+  }
+  const retake = async () => {
+    const isWanted = await openConfirmDialog({
+      title: t('Delete that post and retake a photo?'),
+      action: t('Delete photo'),
+      isDestructive: true,
+      isDark: true,
+      isInRow: true,
+    })
+    if (!isWanted) return
+    setDeleting(true)
+    if (await onRetake()) return
+    setDeleting(false)
+    showToast(t('Something went wrong'))
+  }
+
+  return (
+    <section className={styles.page} data-testid="craftPosted">
+      <header className={styles.head}>
+        <h1 className={styles.title}>{t('Hooray!')}</h1>
+        <p className={styles.text}>{t('Good job! Wanna share it with friends now?')}</p>
+      </header>
+      <div className={styles.place}>
+        <div className={styles.print}>
+          <BrickBurst />
+          <Mascot size={92} animator={mascot} className={styles.mascot} />
+          <SharePreview picture={picture} form="square" className={styles.picture} />
+        </div>
+      </div>
+      <Appear after={600} className={styles.tag}>
+        <Icon name="checkmark-s" size={16} colour="var(--orange)" />
+        {t('Posted')}
+        <Pressable className={styles.copy} onClick={() => void copyHashtag()}>
+          {hashtag}
+          <Icon name="copy-s" size={16} />
+        </Pressable>
+      </Appear>
+      <footer className={styles.bottom}>
+        <RoundIconButton
+          size="m"
+          tone="ink"
+          icon="return-m"
+          label={t('Retake photo')}
+          isLoading={isDeleting}
+          onClick={() => void retake()}
+        />
+        <PrimaryButton icon="share-m" onClick={share}>
+          {t('Share')}
+        </PrimaryButton>
+        <RoundIconButton
+          size="m"
+          tone="white"
+          icon="checkmark-maxi-m"
+          label={t('Done')}
+          data-testid="builderPostingDoneButton"
+          onClick={onDone}
+        />
+      </footer>
+    </section>
+  )
+}

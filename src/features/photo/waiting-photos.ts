@@ -1,0 +1,34 @@
+const place = 'photos-to-post'
+
+/**
+ * Photos that the server doesn't have yet. They outlive a reload, so that nobody has to build their model again. A
+ * phone that can't keep them still posts them.
+ */
+export const waitingPhotos = {
+  async read(key: string): Promise<Blob | undefined> {
+    try {
+      const found = await (await caches.open(place)).match(address(key))
+      return await found?.blob()
+    } catch {
+      return undefined
+    }
+  },
+
+  async keep(key: string, photo: Blob): Promise<void> {
+    try {
+      await (await caches.open(place)).put(address(key), new Response(photo))
+    } catch (error) {
+      console.warn('The photo could not be kept:', error)
+    }
+  },
+
+  async forget(key: string): Promise<void> {
+    try {
+      await (await caches.open(place)).delete(address(key))
+    } catch {
+      // Then it was never kept.
+    }
+  },
+}
+
+const address = (key: string) => `/${place}/${encodeURIComponent(key)}`

@@ -1,0 +1,122 @@
+type Picture = CanvasImageSource & { readonly width: number; readonly height: number }
+
+export type ShareForm = 'square' | 'tall'
+
+export interface SharePictureSpec {
+  /** Square: what the user has built. */
+  readonly photo: Picture
+  /** What it was built from: the idea's cover, on white. null when it can't be had. */
+  readonly idea: Picture | null
+  readonly mascot: Picture
+  readonly title: string
+  /** In degrees. Drawn by lot once a post, so that no two pictures in a feed look the same. */
+  readonly tilt: -3 | 3
+  /** Left, middle, right. */
+  readonly place: 0 | 1 | 2
+}
+
+/** In units; a file has three pixels to one of them, a preview two. */
+const size: Record<ShareForm, readonly [number, number]> = { square: [400, 400], tall: [400, 712] }
+
+/** The picture that people send: their build, and the mascot that says what it is. */
+export function paintSharePicture(
+  canvas: HTMLCanvasElement,
+  spec: SharePictureSpec,
+  form: ShareForm,
+  scale: number,
+): void {
+  const [width, height] = size[form]
+  canvas.width = width * scale
+  canvas.height = height * scale
+  const pen = canvas.getContext('2d')!
+  pen.scale(scale, scale)
+  pen.imageSmoothingQuality = 'high'
+  if (form === 'tall') paintPrint(pen, spec.photo)
+  else pen.drawImage(spec.photo, 0, 0, width, width)
+  paintCaption(pen, spec, form)
+}
+
+/** In a story the photo is a print on a ground of its own colours. Phones cover the first and last 100 units. */
+function paintPrint(pen: CanvasRenderingContext2D, photo: Picture): void {
+  pen.drawImage(melt(photo), 0, 0, 400, 712)
+  pen.save()
+  shade(pen, 40, 14)
+  pen.beginPath()
+  pen.roundRect(20, 150, 360, 360, 28)
+  pen.fillStyle = '#ccc4bc'
+  pen.fill()
+  pen.shadowColor = 'transparent'
+  pen.clip()
+  pen.drawImage(photo, 20, 150, 360, 360)
+  pen.restore()
+}
+
+/** So small that only its colours are left, then enlarged step by step. Not every browser can blur a canvas. */
+function melt(photo: Picture): Picture {
+  let picture: Picture = photo
+  for (const width of [64, 16, 5, 20, 80, 320]) {
+    const next = document.createElement('canvas')
+    next.width = width
+    next.height = Math.round(width * 1.78)
+    const pen = next.getContext('2d')!
+    pen.imageSmoothingQuality = 'high'
+    pen.drawImage(picture, 0, 0, next.width, next.height)
+    picture = next
+  }
+  return picture
+}
+
+function shade(pen: CanvasRenderingContext2D, blur: number, down: number): void {
+  const scale = Math.hypot(pen.getTransform().a, pen.getTransform().b)
+  pen.shadowColor = 'rgb(51 49 48 / 0.24)'
+  pen.shadowBlur = blur * scale
+  pen.shadowOffsetY = down * scale
+}
+
+/** A speech bubble 60 high with the mascot at its right end, a little askew, near the photo's lower edge. */
+function paintCaption(pen: CanvasRenderingContext2D, spec: SharePictureSpec, form: ShareForm): void {
+  const { idea, mascot, tilt, place } = spec
+  const zoom = form === 'square' ? 1 : 1.24
+  const gap = idea ? 62 : 20
+  pen.save()
+  pen.font = '500 19px "Inter Variable", sans-serif'
+  pen.letterSpacing = '-0.4px'
+  const title = fit(pen, spec.title, 150)
+  const bubble = Math.max(gap + pen.measureText(title).width + 20, gap + 124)
+  const whole = bubble + 66
+  pen.translate(16 + ((368 - whole * zoom) * place) / 2 + (whole * zoom) / 2, form === 'square' ? 359 : 520)
+  pen.rotate((tilt * Math.PI) / 180)
+  pen.scale(zoom, zoom)
+  pen.translate(-whole / 2, -30)
+
+  shade(pen, 18, 4)
+  pen.fillStyle = '#fff'
+  pen.beginPath()
+  pen.roundRect(0, 0, bubble, 60, 16)
+  pen.moveTo(bubble - 1, 24)
+  pen.quadraticCurveTo(bubble + 5, 31, bubble + 12, 32)
+  pen.quadraticCurveTo(bubble + 5, 38, bubble - 1, 44)
+  pen.fill()
+  pen.shadowColor = 'transparent'
+
+  if (idea) {
+    const part = 48 / Math.max(idea.width, idea.height)
+    const [width, height] = [idea.width * part, idea.height * part]
+    pen.drawImage(idea, 8 + (48 - width) / 2, 6 + (48 - height) / 2, width, height)
+  }
+  pen.fillStyle = '#000'
+  pen.fillText(title, gap, 27)
+  pen.font = '400 13px "Inter Variable", sans-serif'
+  pen.letterSpacing = '-0.1px'
+  pen.fillStyle = '#706f6e'
+  pen.fillText('Built with Stavlin', gap, 46)
+  pen.drawImage(mascot, bubble + 7, 4, 62, 62)
+  pen.restore()
+}
+
+function fit(pen: CanvasRenderingContext2D, text: string, width: number): string {
+  if (pen.measureText(text).width <= width) return text
+  let end = text.length
+  while (end > 0 && pen.measureText(`${text.slice(0, end)}…`).width > width) end--
+  return `${text.slice(0, end).trimEnd()}…`
+}

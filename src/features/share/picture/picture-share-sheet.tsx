@@ -1,0 +1,130 @@
+import { useEffect, useState } from 'react'
+import { Cell, Icon, type IconName, openSheet, Pressable, showToast } from '../../../design-system'
+import { type Text, useText } from '../../../l10n'
+import { copyText, saveFile, shareFile, type ShareOutcome } from '../../../platform/share-out'
+import type { ShareForm } from './paint'
+import styles from './picture-share-sheet.module.css'
+import { type SharedBuild, SharePicture } from './share-picture'
+import { SharePreview } from './share-preview'
+
+export interface SharedPost extends SharedBuild {
+  /** Where the post can be seen; null while it is still being looked at. */
+  readonly link: string | null
+  /** When it is made already. */
+  readonly picture?: SharePicture
+}
+
+interface Target {
+  readonly icon: IconName
+  readonly colour: string
+  readonly place: string
+  readonly text: Text
+  readonly form: ShareForm
+}
+
+export const hashtag = '#stavlinapp'
+
+/** A page can't open a chosen app: each sends the form that it likes to the phone's own dialog. */
+const targets: readonly Target[] = [
+  { icon: 'social-instagram', colour: 'var(--pink)', place: 'Instagram', text: 'Feed', form: 'square' },
+  { icon: 'social-instagram', colour: 'var(--pink)', place: 'Instagram', text: 'Stories', form: 'tall' },
+  { icon: 'social-facebook', colour: '#4d9bf0', place: 'Facebook', text: 'Feed', form: 'square' },
+  { icon: 'social-facebook', colour: '#4d9bf0', place: 'Facebook', text: 'Stories', form: 'tall' },
+]
+
+/** Lets the user send a picture of what they have built. Done once the sheet has closed. */
+export async function openPictureShareSheet(post: SharedPost, label: string): Promise<void> {
+  await openSheet((close) => <ShareSheet post={post} onDone={() => close()} />, { label, ground: 'ink' })
+}
+
+function ShareSheet({ post, onDone }: { post: SharedPost; onDone: () => void }) {
+  const t = useText()
+  const [picture, setPicture] = useState(post.picture ?? null)
+  const [isBusy, setBusy] = useState(false)
+  useEffect(() => {
+    if (post.picture) return
+    SharePicture.of(post).then(setPicture, () => showToast(t('Something went wrong')))
+  }, [post, t])
+
+  /** One at a time. The sheet stays open for whoever turns back from the phone's own dialog. */
+  const run = async (action: () => Promise<ShareOutcome>) => {
+    if (isBusy) return
+    setBusy(true)
+    try {
+      const outcome = await action()
+      if (outcome === 'saved') showToast(t('Saved'))
+      if (outcome !== 'cancelled') onDone()
+    } catch {
+      showToast(t('Something went wrong'))
+    }
+    setBusy(false)
+  }
+  const send = async (form: ShareForm) =>
+    picture ? shareFile(await picture.toFile(form), hashtag) : 'cancelled'
+  const save = async () => {
+    saveFile(await photoFile(post.photo))
+    return 'saved' as const
+  }
+  const copy = async (text: string, words: Text) => {
+    await copyText(text)
+    showToast(t(words), { icon: 'link-s', milliseconds: 1000 })
+    return 'copied' as const
+  }
+  const { link } = post
+
+  return (
+    <div aria-busy={isBusy || !picture}>
+      <div className={styles.pictures}>
+        <SharePreview picture={picture} form="square" className={styles.square} />
+        <SharePreview picture={picture} form="tall" className={styles.tall} />
+      </div>
+      <div className={styles.targets}>
+        {targets.map(({ icon, colour, place, text, form }) => (
+          <Pressable
+            key={place + text}
+            className={styles.target}
+            aria-label={`${place} ${t(text)}`}
+            disabled={!picture}
+            onClick={() => void run(() => send(form))}
+          >
+            <span className={styles.icon}>
+              <Icon name={icon} size={24} colour={colour} />
+            </span>
+            {t(text)}
+          </Pressable>
+        ))}
+        <Pressable className={styles.target} onClick={() => void run(save)}>
+          <span className={styles.icon}>
+            <Icon name="download-m" size={24} colour="var(--icon)" />
+          </span>
+          {t('Save')}
+        </Pressable>
+      </div>
+      <div className={styles.rows}>
+        <Cell icon="copy-s" onClick={() => void run(() => copy(hashtag, 'Hashtag copied to clipboard'))}>
+          {hashtag}
+        </Cell>
+        <Cell
+          icon="link-m"
+          disabled={!link}
+          onClick={() => link && void run(() => copy(link, 'Link copied'))}
+        >
+          {t(link ? 'Copy link' : 'Copy link (available after moderation)')}
+        </Cell>
+        <Cell
+          icon="menu-m"
+          onClick={() => void run(async () => shareFile(await photoFile(post.photo), hashtag))}
+        >
+          {t('More...')}
+        </Cell>
+      </div>
+    </div>
+  )
+}
+
+/** The photo alone, as it was taken. */
+async function photoFile(photo: Blob | string): Promise<File> {
+  const blob = typeof photo === 'string' ? await (await fetch(photo)).blob() : photo
+  const ending = blob.type.split('/')[1] ?? 'jpeg'
+  return new File([blob], `stavlin.${ending === 'jpeg' ? 'jpg' : ending}`, { type: blob.type })
+}

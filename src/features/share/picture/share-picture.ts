@@ -1,0 +1,55 @@
+import { loadCachedImage } from '../../../core/storage/images'
+import { MascotAnimator } from '../../../design-system'
+import { paintSharePicture, type ShareForm, type SharePictureSpec } from './paint'
+
+/** A photo of something built, and what it was built from. */
+export interface SharedBuild {
+  /** The photo itself, or where it lies. */
+  readonly photo: Blob | string
+  readonly title: string
+  readonly ideaImageUrl: string
+}
+
+/** Both forms of the picture that people send of one build. */
+export class SharePicture {
+  constructor(private readonly spec: SharePictureSpec) {}
+
+  /** The photo must be there; without the idea's cover the picture does as well. */
+  static async of({ photo, title, ideaImageUrl }: SharedBuild): Promise<SharePicture> {
+    const fonts = ['500', '400'].map((weight) => document.fonts.load(`${weight} 19px "Inter Variable"`))
+    const [build, idea, mascot] = await Promise.all([
+      typeof photo === 'string' ? loadCachedImage(photo) : createImageBitmap(photo),
+      loadCachedImage(ideaImageUrl).catch(() => null),
+      drawMascot(),
+      ...fonts,
+    ])
+    const tilt = Math.random() < 0.5 ? -3 : 3
+    const place = ([0, 1, 2] as const)[Math.floor(Math.random() * 3)]!
+    return new SharePicture({ photo: build, idea, mascot, title, tilt, place })
+  }
+
+  paint(canvas: HTMLCanvasElement, form: ShareForm, scale = 2): void {
+    paintSharePicture(canvas, this.spec, form, scale)
+  }
+
+  async toFile(form: ShareForm): Promise<File> {
+    const canvas = document.createElement('canvas')
+    this.paint(canvas, form, 3)
+    const blob = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, 'image/jpeg', 0.92))
+    if (!blob) throw new Error('The picture could not be made')
+    return new File([blob], `stavlin-${form}.jpg`, { type: blob.type })
+  }
+}
+
+/** Its eyes are on the build above it. */
+async function drawMascot(): Promise<HTMLImageElement> {
+  const drawing = new MascotAnimator('choosing').element
+  drawing.setAttribute('xmlns', 'http://www.w3.org/2000/svg')
+  drawing.setAttribute('width', '336')
+  drawing.setAttribute('height', '336')
+  drawing.style.setProperty('--brick', '#333130')
+  const image = new Image()
+  image.src = `data:image/svg+xml,${encodeURIComponent(drawing.outerHTML)}`
+  await image.decode()
+  return image
+}
