@@ -1,7 +1,7 @@
 import { expect, test } from './app'
 import type { App } from './app'
 
-/** A van of eight pages. */
+/** A van of nine pages. */
 const van = '/ideas/8ef02155-bbe7-5d76-850e-ff3222958372'
 
 async function startBuilding(app: App): Promise<void> {
@@ -19,25 +19,25 @@ test('an idea is built page by page, with the pile at hand and without the netwo
   await app.havePile('03')
   await app.open(van)
   await startBuilding(app)
-  await expect(app.heading('Page 1/8')).toBeVisible()
+  await expect(app.heading('Page 1/9')).toBeVisible()
 
   // By finger, by button and by key.
   await app.swipe('left')
-  await expect(app.heading('Page 2/8')).toBeVisible()
+  await expect(app.heading('Page 2/9')).toBeVisible()
   await app.row('Next page').tap()
-  await expect(app.heading('Page 3/8')).toBeVisible()
+  await expect(app.heading('Page 3/9')).toBeVisible()
   await page.keyboard.press('ArrowLeft')
-  await expect(app.heading('Page 2/8')).toBeVisible()
+  await expect(app.heading('Page 2/9')).toBeVisible()
   await app.swipe('right')
   await app.swipe('right')
-  await expect(app.heading('Page 1/8')).toBeVisible()
+  await expect(app.heading('Page 1/9')).toBeVisible()
 
   // Whoever takes hold of a page that still glides in turns nothing by that.
   await app.swipe('left')
   await app.swipe('left', { reach: 40, stop: 100 })
-  await expect(app.heading('Page 2/8')).toBeVisible()
+  await expect(app.heading('Page 2/9')).toBeVisible()
   await app.swipe('right')
-  await expect(app.heading('Page 1/8')).toBeVisible()
+  await expect(app.heading('Page 1/9')).toBeVisible()
 
   // A tap on a part shows where it lies in the user's own photo.
   const part = app.shownPage.getByTestId('stavlinPartCell').first()
@@ -47,26 +47,26 @@ test('an idea is built page by page, with the pile at hand and without the netwo
   await part.tap()
   await expect(app.shownPage.getByRole('img', { name: 'Page 1' })).toBeInViewport()
 
-  await app.heading('Page 1/8').tap()
+  await app.heading('Page 1/9').tap()
   await app.pressBack()
-  await app.heading('Page 1/8').tap()
-  await app.row('Page 5').tap()
-  await expect(app.heading('Page 5/8')).toBeVisible()
+  await app.heading('Page 1/9').tap()
+  await app.row('Page 6').tap()
+  await expect(app.heading('Page 6/9')).toBeVisible()
 
   await context.setOffline(true)
   await app.row('Next page').tap()
   await app.row('Back').tap()
   await startBuilding(app)
-  await expect(app.heading('Page 6/8')).toBeVisible()
+  await expect(app.heading('Page 7/9')).toBeVisible()
   await app.row('Next page').tap()
   await app.reload()
-  await expect(app.heading('Page 7/8')).toBeVisible()
-  await expect(app.shownPage.getByRole('img', { name: 'Page 7' })).toBeInViewport()
+  await expect(app.heading('Page 8/9')).toBeVisible()
+  await expect(app.shownPage.getByRole('img', { name: 'Page 8' })).toBeInViewport()
 
   await context.setOffline(false)
   await app.row('Back').tap()
   await startBuilding(app)
-  await expect(app.heading('Page 7/8')).toBeVisible()
+  await expect(app.heading('Page 8/9')).toBeVisible()
   await app.row('Next page').tap()
   await expect(app.shownPage.getByText('What a build!')).toBeVisible()
   await expect(app.row('Next page')).toBeDisabled()
@@ -82,5 +82,5 @@ test('instructions that cannot be had say so, and come with the network', async 
   await expect(app.shownPage.getByRole('alert')).toContainText('Something went wrong')
   await page.unroute(isAsked)
   await app.row('Try again').tap()
-  await expect(app.heading('Page 1/8')).toBeVisible()
+  await expect(app.heading('Page 1/9')).toBeVisible()
 })

@@ -2,7 +2,7 @@ import type { Page, Route } from '@playwright/test'
 import type { App } from './app'
 import { screens } from './screens'
 
-/** A van of eight pages. */
+/** A van of nine pages. */
 const van = '/ideas/8ef02155-bbe7-5d76-850e-ff3222958372'
 
 screens('instructions', async ({ app, page, show, look }) => {
@@ -17,9 +17,9 @@ screens('instructions', async ({ app, page, show, look }) => {
   await show('instructions/where-a-part-lies')
   await title(app).tap()
   await show('instructions/all-pages')
-  await app.shownPage.locator('[aria-label$=" 8"]').tap()
+  await app.shownPage.locator('[aria-label$=" 9"]').tap()
   await show('instructions/finished')
-  await app.shownPage.getByTestId('instruction_page_7').tap()
+  await app.shownPage.getByTestId('instruction_page_8').tap()
   await show('instructions/parts')
   await app.pressBack()
   await page.mouse.dblclick(look.width / 2, look.height / 2)

@@ -25,6 +25,7 @@ export interface PartCount {
 export interface InstructionPage {
   /** From 0. */
   readonly number: number
+  /** What is put on. The last page has none: it shows the model finished. */
   readonly parts: readonly PartCount[]
   readonly picture: string
 }
@@ -91,6 +92,7 @@ export function ideaId(slug: string): string {
 
 function fromModel(model: ModelFile, parent: string | undefined, answers: ReadonlySet<string>): Idea {
   const id = ideaId(model.id)
+  const picture = `ideas/${model.id}.webp`
   return {
     id,
     slug: model.id,
@@ -104,12 +106,15 @@ function fromModel(model: ModelFile, parent: string | undefined, answers: Readon
     children: [],
     partCount: model.steps.flat().length,
     parts: count(model.steps.flat().map((brick) => ({ ...brick, quantity: 1 }))),
-    pages: model.steps.map((step, number) => ({
-      number,
-      parts: count(step.map((brick) => ({ ...brick, quantity: 1 }))),
-      picture: `steps/${model.id}/${String(number + 1).padStart(2, '0')}.webp`,
-    })),
-    picture: `ideas/${model.id}.webp`,
+    pages: [
+      ...model.steps.map((step, number) => ({
+        number,
+        parts: count(step.map((brick) => ({ ...brick, quantity: 1 }))),
+        picture: `steps/${model.id}/${String(number + 1).padStart(2, '0')}.webp`,
+      })),
+      { number: model.steps.length, parts: [], picture },
+    ],
+    picture,
     morePictures: [],
     secret: answers.has(id),
   }
@@ -121,6 +126,8 @@ function fromChildren(set: SetFile, models: Map<string, Idea>): Idea {
     if (!child) throw new Error(`The set ${set.id} names a model that does not exist: ${slug}`)
     return child
   })
+  const picture = `ideas/${set.id}.webp`
+  const pages = [...children.flatMap((child) => child.pages), { parts: [], picture }]
   return {
     id: ideaId(set.id),
     slug: set.id,
@@ -134,8 +141,8 @@ function fromChildren(set: SetFile, models: Map<string, Idea>): Idea {
     children: children.map((child) => child.id),
     partCount: children.reduce((sum, child) => sum + child.partCount, 0),
     parts: count(children.flatMap((child) => child.parts)),
-    pages: children.flatMap((child) => child.pages).map((page, number) => ({ ...page, number })),
-    picture: `ideas/${set.id}.webp`,
+    pages: pages.map((page, number) => ({ ...page, number })),
+    picture,
     morePictures: children.map((child) => child.picture),
     secret: false,
   }

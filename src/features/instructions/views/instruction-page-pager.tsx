@@ -42,7 +42,7 @@ function ScanThumbnail({ instructions }: { instructions: InstructionsBloc }) {
   const t = useText()
   const photo = useStateOf(instructions, ({ scanPhoto }) => scanPhoto)
   const boxes = useStateOf(instructions, (state) => placesOfPage(state).boxes)
-  if (!photo) return null
+  if (!photo || boxes.length === 0) return null
   return (
     <Thumbnail
       className={styles.thumbnail}
