@@ -48,7 +48,19 @@ FACES = {
     'tilda_turret': ('palace-guard', 'C9DCF5', .2),
     'umzug.uwe': ('moving-day', 'FBD9B5', 0),
 }
-DECKS = {'Farmyard': 'DCEBC6', 'All Aboard': 'CBE3F5', 'Big Beasts': 'F6DFC5'}  # the colour of their cards' backs
+DECKS = {  # the colour of their cards' backs
+    'Farmyard': 'DCEBC6',
+    'All Aboard': 'CBE3F5',
+    'Big Beasts': 'F6DFC5',
+    'Seaside': 'FBEDC2',
+    'Building Site': 'DDE1E6',
+    'In the Garden': 'CFE9D2',
+    'Playroom': 'F8D3DC',
+    'Take-Off': 'D3DDF8',
+    'Old Castle': 'E6D9CB',
+    'High Seas': 'BFE3E6',
+    'Best Friends': 'E6D8F3',
+}
 
 PLAIN = 'Light Bluish Gray'  # parts of the catalogue
 
@@ -105,12 +117,13 @@ def command(path, order):
 
 
 def render(path, order):
-    blender = ['blender', '-b', '-t', '1', '-P', HERE / 'render.py', '--', *command(path, order)]
-    done = subprocess.run(blender, capture_output=True, text=True, env=os.environ | {'OMP_NUM_THREADS': '1'})
-    # Blender ends well even when the script does not.
-    failed = 'Traceback' in done.stderr or done.returncode
-    print(f'{path}: {done.stderr.strip() or "Blender was stopped"}' if failed else path, flush=True)
-    return not failed
+    # Without an exit code for it, Blender ends well even when the script does not.
+    blender = ['blender', '-b', '-t', '1', '--python-exit-code', '1', '-P', HERE / 'render.py', '--', *command(path, order)]
+    done = subprocess.run(blender, stdout=subprocess.PIPE, stderr=subprocess.STDOUT, text=True, env=os.environ | {'OMP_NUM_THREADS': '1'})
+    made = done.returncode == 0 and (PICTURES / path).exists()
+    said = [line for line in done.stdout.splitlines() if line and not line.startswith('Fra:')]
+    print(path if made else '\n'.join([f'{path} was not made:', *said]), flush=True)
+    return made
 
 
 def main():
