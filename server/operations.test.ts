@@ -32,6 +32,9 @@ const mayBeEmpty = new Set(['validation', 'export_id', 'scan_name', 'user_parts'
 /** Nobody chooses a picture or puts themes to a photo. */
 const newUser = ['profile_picture']
 
+/** The last page shows the finished model. */
+const lastPage = ['parts']
+
 let server: TestServer
 let client: Client
 /** How far the server's clock is ahead, in milliseconds. */
@@ -99,7 +102,7 @@ test('ideas are found, kept and built', async () => {
   await ask(ideas.RbrStavlinSnB, { ...feed, data_source: 'CURRENT' })
   await ask(ideas.GetRbrStavlinFeedFilters, { matchThreshold: 0, width })
   await ask(ideas.GetPocketIdea, { itemId: set.id, width }, ['additional_images', 'child_buildables'])
-  await ask(ideas.GetPocketInstructionPage, { itemId: set.id, first: 999, width })
+  await ask(ideas.GetPocketInstructionPage, { itemId: set.id, first: 999, width }, lastPage)
   await ask(ideas.GetUserPartsForIdea, { buildable_id: set.id, data_source: 'CURRENT', width })
   const search = { query: set.title, cursor: '', pageSize: 21, width, setsOnly: true }
   await ask(ideas.GetIdeasSearchCursorPockets, search)
@@ -191,12 +194,16 @@ test('puzzles are solved', async () => {
   await ask(
     puzzles.SavePuzzleSolution,
     { puzzleId: id, progress: 'SOLVING', clientHints: '{"TITLE":{}}', width },
-    ['media'],
+    ['media', ...lastPage],
   )
   await ask(puzzles.GetPuzzlesFeed, { dataSource: 'CURRENT', width }, ['used_hints', 'media'])
-  await ask(puzzles.GetPuzzle, { id, width }, ['media'])
+  await ask(puzzles.GetPuzzle, { id, width }, ['media', ...lastPage])
   await ask(puzzles.GetPuzzleOnboarding, { id })
-  await ask(puzzles.SavePuzzleSolution, { puzzleId: id, progress: 'SOLVED', image: await photo(), width })
+  await ask(
+    puzzles.SavePuzzleSolution,
+    { puzzleId: id, progress: 'SOLVED', image: await photo(), width },
+    lastPage,
+  )
   await ask(puzzles.GetPuzzleCollection, { id, width }, ['media'])
   const { user } = (await client.send('{ user { id } }')).data as { user: { id: string } }
   await ask(puzzles.GetPuzzleCollections, { first: 16, after: '', userId: user.id, width }, [
