@@ -1,7 +1,6 @@
 import type { Part, PartCount } from '../../bricks/world'
 import { world } from '../../bricks/world'
-
-const catalogueColour = 'Light Bluish Gray'
+import { colouredPicture } from './pictures'
 
 /** A part as an answer shows it. */
 export interface PartAmount {
@@ -31,10 +30,4 @@ export function byNumber(parts: readonly PartCount[]): PartAmount[] {
     const colourFamily = world().colours.get(colour)?.family
     return part ? [{ part, quantity, picture: colouredPicture(part, colour), colourFamily }] : []
   })
-}
-
-/** The studio renders a part in every colour that some model uses it in. */
-function colouredPicture({ number, picture }: Part, colour: string): string {
-  if (colour === catalogueColour) return picture
-  return `parts/${number}/${colour.toLowerCase().replace(/[^a-z]+/g, '-')}.webp`
 }

@@ -3,21 +3,40 @@ import type { Context } from '../../context'
 import { ownedSets } from '../ideas/sets'
 import { readPieces, type Piece } from '../scans/pieces'
 import { byNumber, type PartAmount } from './part'
+import { pictureLike } from './pictures'
 
-/** What the user's pockets hold. Removed pieces count in `quantity` alone; the app can take them back. */
+/**
+ * What the user's pockets hold, in the colour that there is most of. Removed pieces count in `quantity` alone; the app
+ * can take them back.
+ */
 export function partsOfPockets({ db, userId }: Context): { known: PartAmount[]; unknown: Piece[] } {
-  const rows = db.all<{ part_num: string; quantity: number; available: number }>(
-    `select part_num, count(*) as quantity, sum(is_available) as available
+  const rows = db.all<{
+    part_num: string
+    color_name: string
+    color: string
+    quantity: number
+    available: number
+  }>(
+    `select part_num, color_name, color, count(*) as quantity, sum(is_available) as available
      from scans join scan_parts on scan_id = scans.id
-     where user_id = ? and kind = 'pocket' group by part_num having available > 0`,
+     where user_id = ? and kind = 'pocket' group by part_num, color_name order by available desc`,
     userId,
   )
-  const amounts = new Map(rows.map((row) => [row.part_num, row]))
+  const amounts = new Map<string, typeof rows>()
+  for (const row of rows) amounts.set(row.part_num, [...(amounts.get(row.part_num) ?? []), row])
+  for (const [number, colours] of amounts) if (!colours[0]!.available) amounts.delete(number)
   const known = [...world().parts.values()].flatMap((part) => {
-    const row = amounts.get(part.number)
-    return row ? [{ part, quantity: row.quantity, userQuantity: row.available }] : []
+    const colours = amounts.get(part.number)
+    const [most] = colours ?? []
+    if (!colours || !most) return []
+    return {
+      part,
+      quantity: sum(colours.map(({ quantity }) => quantity)),
+      userQuantity: sum(colours.map(({ available }) => available)),
+      picture: pictureLike(part, most.color_name, JSON.parse(most.color) as number[]),
+    }
   })
-  const strange = rows.map((row) => row.part_num).filter((number) => !world().parts.has(number))
+  const strange = [...amounts.keys()].filter((number) => !world().parts.has(number))
   const unknown = strange.flatMap((number) =>
     readPieces(db, "user_id = ? and kind = 'pocket' and is_available = 1 and part_num = ?", userId, number),
   )
@@ -34,4 +53,8 @@ export function partsOfSets(context: Context): PartAmount[] {
     const amount = amounts.get(part.number)
     return amount ? [{ ...amount, userQuantity: amount.quantity }] : []
   })
+}
+
+function sum(numbers: readonly number[]): number {
+  return numbers.reduce((total, number) => total + number, 0)
 }
