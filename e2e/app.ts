@@ -70,16 +70,19 @@ export class App {
     await this.reload()
   }
 
+  /** The same as a pocket. Gives its id. */
+  async havePocket(
+    sample: '01' | '02' | '03' | '04' | 'demo' = 'demo',
+    label: { scan_number?: number; scan_name?: string } = {},
+  ): Promise<string> {
+    const image = await readFile(new URL(`../server/bricks/samples/${sample}.jpg`, import.meta.url), 'base64')
+    await this.request(SaveScanDraft, { image, width: 327, is_demo: false })
+    return (await this.request(UseScanDraft, { scan_type: 'POM', ...label })).use_scan_draft!.scan_id!
+  }
+
   /** The user has crafted pockets before, numbered from 1 on. */
   async havePockets(...samples: readonly ('01' | '02' | '03' | '04' | 'demo')[]): Promise<void> {
-    for (const sample of samples) {
-      const image = await readFile(
-        new URL(`../server/bricks/samples/${sample}.jpg`, import.meta.url),
-        'base64',
-      )
-      await this.request(SaveScanDraft, { image, width: 327, is_demo: false })
-      await this.request(UseScanDraft, { scan_type: 'POM' })
-    }
+    for (const sample of samples) await this.havePocket(sample)
     await this.reload()
   }
 

@@ -14,13 +14,6 @@ declare module '../core/navigation/route' {
     '/settingsScreen': object
     '/accountScreenScreen': object
     '/aboutAppScreen': object
-    /** The saved pile of one pocket; without an id that of the quick-play scan. */
-    '/scan': { scanId?: string }
-    /** The review of a pocket, step by step. */
-    '/scanEdit': { scanId: string; isNew?: boolean }
-    '/pocketEditSuccess': { scanId: string }
-    '/partScreen': { partNumber: string }
-    '/workshopParts': object
   }
 }
 

@@ -42,13 +42,26 @@ export const routes: RouteTable = {
   },
 
   // The pile
-  '/scan': comingPage('/scan', 'Scan', { hasTabBar: false }),
-  '/scanEdit': comingPage('/scanEdit', 'Scan', { hasTabBar: false }),
-  '/pocketEditSuccess': comingPage('/pocketEditSuccess', 'Scan', { hasTabBar: false }),
-  '/partScreen': comingPage('/partScreen', 'Scan'),
+  '/scan': {
+    hasTabBar: false,
+    load: () => import('../features/pile/pile-page/pile-route').then((module) => module.pileRoute),
+  },
+  '/scanEdit': {
+    hasTabBar: false,
+    load: () => import('../features/pile/review/review-route').then((module) => module.reviewRoute),
+  },
+  '/pocketEditSuccess': {
+    hasTabBar: false,
+    load: () => import('../features/pile/review/done-route').then((module) => module.pocketDoneRoute),
+  },
+  '/partScreen': {
+    load: () => import('../features/pile/part-page/part-route').then((module) => module.partRoute),
+  },
+  '/workshopParts': {
+    load: () => import('../features/pile/my-parts/my-parts-route').then((module) => module.myPartsRoute),
+  },
 
   // Pockets and sets
-  '/workshopParts': comingPage('/workshopParts', 'Scan'),
   '/scansFeed': {
     hasTabBar: false,
     load: () => import('../features/pockets/list/pockets-route').then((module) => module.pocketsRoute),

@@ -16,11 +16,13 @@ import { RemoteConfigService } from '../core/settings/remote-config'
 import { SettingsBloc } from '../core/settings/settings-bloc'
 import { onChange } from '../core/state-holder'
 import { openStorage, Preferences } from '../core/storage/preferences'
+import { PartCatalogBloc } from '../features/catalogue/catalogue-bloc'
 import { Follows } from '../features/community/follows'
 import { Likes } from '../features/community/likes'
 import { AbuseReportService } from '../features/community/report/abuse-reports'
 import { savedIdeasOf } from '../features/ideas/saved-ideas'
 import { IdeaProgressService } from '../features/instructions/progress/idea-progress-service'
+import { PartEditTipsBloc } from '../features/part-tips/part-edit-tips-bloc'
 import { UserPartsDataBloc } from '../features/parts-source/user-parts-bloc'
 import { ScansSummaryBloc } from '../features/pockets/scans-bloc'
 import { UserProfileBloc } from '../features/profile/profile-bloc'
@@ -75,6 +77,8 @@ export function makeServices(): Services {
     remoteConfig: new RemoteConfigService(rest, preferences),
     scans: new ScansSummaryBloc({ api, events, analytics }),
     userParts: new UserPartsDataBloc({ api, events, preferences, analytics }),
+    catalogue: new PartCatalogBloc({ api, events, preferences }),
+    tips: new PartEditTipsBloc({ preferences }),
     savedIdeas: savedIdeasOf(api, events),
     profile: new UserProfileBloc({ api, events }),
     likes: new Likes({ api, analytics, sounds: soundFeedback }),

@@ -72,7 +72,11 @@ export function ScannerPage({ scanner, camera, progress }: ScannerPageProps) {
   const goOn = async () => {
     const isKept = await scanner.scanFinishRequested()
     if (!isKept) return
-    if (isSingle) navigator.selectTab('ideas')
+    if (!isSingle) {
+      void navigator.replace('/scanEdit', { scanId: scanner.state.scanId, isNew: true })
+      return
+    }
+    navigator.selectTab('ideas')
     navigator.pop()
   }
 

@@ -1,0 +1,99 @@
+import { type App, expect, test } from './app'
+import { photoOf } from './camera'
+
+test.use({ contextOptions: { reducedMotion: 'reduce' } })
+
+const seen = [
+  'didShowBulkEditTipKey',
+  'didShowColorEditTipKey',
+  'didShowPartRemoveTipKey',
+  'didShowPartEditTipKey',
+]
+const hints = ['pomScanEditStepHintAutoShownKey', 'pomScanEditClassificationStepHintAutoShownKey']
+
+test.beforeEach(async ({ page }) => {
+  const flags = [...seen, ...hints, 'didShowGuessPartTipKey', 'pomScanFirstLaunchKey']
+  await page.addInitScript((keys) => keys.forEach((key) => localStorage.setItem(key, 'true')), flags)
+})
+
+test('a new pocket leads from the scanner to its review, and through it to the shelf', async ({
+  app,
+  page,
+}) => {
+  test.slow()
+  await app.openPage('/scanner', { mode: 'multiscan', source: 'pockets_workshop' })
+  await page.getByRole('dialog').getByRole('button', { name: 'Next' }).tap()
+  const chosen = page.waitForEvent('filechooser')
+  await page.getByRole('alert').getByRole('button', { name: 'Choose from library' }).tap()
+  await (await chosen).setFiles(photoOf('01'))
+  await page.getByTestId('submitButton').tap({ timeout: 30_000 })
+
+  // A brick that has no box yet.
+  await expect(app.heading('Bounding boxes')).toBeVisible()
+  await page.getByTestId('pmScanEditBBoxAdd').tap()
+  await app.tapRow('Confirm')
+  await app.tapRow('Next')
+
+  // What it is, chosen among the guesses.
+  const rows = app.shownPage.getByTestId(/^pmScanEditChangeStepToClass_/)
+  await expect(rows.first()).toBeVisible()
+  await rows.first().tap()
+  const guess = page.getByTestId('pmScanSuggestedPart_1')
+  const number = (await guess.innerText()).split('\n').at(-1)!
+  await guess.tap()
+  await expect(rows.first()).toContainText(number)
+
+  await lookThrough(app)
+  await page.getByTestId('pmScanEditChangeStepToColor').tap()
+  const done = app.row('Done!')
+  while (!(await done.isVisible())) await app.shownPage.getByRole('button', { name: 'Next' }).tap()
+  await done.tap()
+  await expect(app.heading("You've crafted your first pocket")).toBeVisible()
+})
+
+test('a pile is put right by quick taps; what can not be saved comes back', async ({ app, page }) => {
+  test.slow()
+  await app.open()
+  const scanId = await app.havePocket('01', { scan_number: 7 })
+  await app.openPage('/scan', { scanId })
+  const tiles = app.shownPage.getByTestId('recognition_scan_is_loaded')
+  for (const index of [0, 1, 2]) await tiles.nth(index).tap()
+  await expect(app.shownPage.getByText('Removed', { exact: true })).toHaveCount(3)
+  await app.reload()
+  await expect(app.heading('Removed 3')).toBeAttached()
+
+  await page.route('**/graphql', (route) =>
+    route.request().postData()?.includes('"operationName":"PomUpdateParts"')
+      ? route.abort()
+      : route.fallback(),
+  )
+  await tiles.first().tap()
+  await expect(page.getByText('That could not be saved')).toBeVisible()
+  await expect(tiles.first()).toHaveAttribute('aria-pressed', 'true')
+  await page.unrouteAll()
+
+  // Drawn through the colours, a filter shows only its own.
+  const chip = app.shownPage.getByTestId('pmScanEditColorFilterItemName_0')
+  const count = Number((await chip.innerText()).match(/\d+/)![0])
+  await chip.tap()
+  await expect(chip).toHaveAttribute('aria-pressed', 'true')
+  await expect(tiles.and(page.locator('[aria-pressed=true]'))).toHaveCount(count)
+
+  await page.getByTestId('pmScanEditBtn').tap()
+  await page.getByTestId('pmScanDeleteAcceptBtn').tap()
+  await page.getByTestId('pmScanDeleteAcceptBtn').last().tap()
+  await expect(page.getByTestId('pmScanBackBtn')).toHaveCount(0)
+})
+
+/** Down to the last brick. */
+async function lookThrough(app: App): Promise<void> {
+  const next = app.shownPage.getByTestId('pmScanEditChangeStepToColor')
+  await expect(async () => {
+    await app.shownPage.getByTestId('shapesList').evaluate((list) => list.scrollBy(0, 2000))
+    await expect(next).toHaveText(/Next|Later/, { timeout: 100 })
+    const isAtEnd = await app.shownPage
+      .getByTestId('shapesList')
+      .evaluate((list) => list.scrollTop + list.clientHeight >= list.scrollHeight - 2)
+    expect(isAtEnd).toBe(true)
+  }).toPass()
+}

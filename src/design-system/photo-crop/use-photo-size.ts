@@ -1,0 +1,21 @@
+import { useEffect, useState } from 'react'
+
+interface PhotoSize {
+  readonly width: number
+  readonly height: number
+}
+
+/** Of cameras held upright; it holds until the photo is there. */
+const usual: PhotoSize = { width: 1500, height: 2000 }
+
+/** How large a photo is, in its own pixels. */
+export function usePhotoSize(photo: string): PhotoSize {
+  const [known, setKnown] = useState({ photo: '', size: usual })
+  useEffect(() => {
+    const image = new Image()
+    image.onload = () => setKnown({ photo, size: { width: image.naturalWidth, height: image.naturalHeight } })
+    image.src = photo
+    return () => void (image.onload = null)
+  }, [photo])
+  return known.photo === photo ? known.size : usual
+}

@@ -1,0 +1,28 @@
+import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { scrollerOf } from '../paged-list/scroller'
+
+/**
+ * Whether what lies below a bar has been scrolled. Other `content` begins at its top; whoever comes back to one finds
+ * the place where it was left.
+ */
+export function useIsScrolled(bar: RefObject<HTMLElement | null>, content: string): boolean {
+  const places = useRef(new Map<string, number>())
+  const [isScrolled, setScrolled] = useState(false)
+
+  useLayoutEffect(() => {
+    scrollerOf(bar.current)?.scrollTo(0, places.current.get(content) ?? 0)
+  }, [bar, content])
+
+  useEffect(() => {
+    const scroller = scrollerOf(bar.current)
+    if (!scroller) return
+    const look = () => {
+      places.current.set(content, scroller.scrollTop)
+      // The bar grows and shrinks with it, which must not tip it over again.
+      setScrolled((was) => scroller.scrollTop > (was ? 8 : 40))
+    }
+    scroller.addEventListener('scroll', look, { passive: true })
+    return () => scroller.removeEventListener('scroll', look)
+  }, [bar, content])
+  return isScrolled
+}

@@ -1,0 +1,74 @@
+import * as v from 'valibot'
+import type { Api } from '../../core/api/api'
+import { getJsonConfig } from '../../core/api/json-config'
+import { type CatalogPart, toCatalogPart } from '../../core/models/catalog-part'
+import { cardWidth } from '../../core/models/image'
+import { type PilePart, toPileParts } from '../../core/models/pile-part'
+import { GetPomPartCatalog, PomPartsSummary, PomSearchParts } from './operations.generated'
+
+/** Parts of one kind, such as all slopes among the bricks. */
+export interface PartCategory {
+  readonly name: string
+  readonly group: string
+  readonly parts: readonly CatalogPart[]
+}
+
+/** Without a text the whole catalogue, else what fits it. */
+export async function fetchPartCatalog(api: Api, searchQuery = ''): Promise<readonly PartCategory[]> {
+  const { pom_part_catalog: catalogue } = await api.request(GetPomPartCatalog, { searchQuery })
+  return toCategories(catalogue?.categorized_results)
+}
+
+export interface OwnParts {
+  readonly categories: readonly PartCategory[]
+  /** Bricks that nobody could name. */
+  readonly unknown: readonly PilePart[]
+}
+
+/** What lies in the user's pockets. */
+export async function fetchOwnParts(api: Api): Promise<OwnParts> {
+  const { user_parts_summary: summary } = await api.request(PomPartsSummary, { width: cardWidth })
+  return {
+    categories: toCategories(summary?.categorized_results),
+    unknown: toPileParts(summary?.unknown_parts),
+  }
+}
+
+/** All at once. */
+const mostResults = 3000
+
+/** Parts of the whole catalogue, with how many of them the user has. */
+export async function searchCatalogParts(api: Api, searchQuery: string): Promise<readonly CatalogPart[]> {
+  const { part_search: found } = await api.request(PomSearchParts, {
+    searchQuery,
+    first: mostResults,
+    width: cardWidth,
+  })
+  return (found?.edges ?? []).flatMap((part) => (part ? [toCatalogPart(part)] : []))
+}
+
+const numbers = v.nullish(v.array(v.string()), [])
+const previewShape = v.record(
+  v.string(),
+  v.object({ parts: numbers, categories: v.record(v.string(), numbers) }),
+)
+
+/** Which parts stand for a group or a category, by their numbers. */
+export type PartPreviews = v.InferOutput<typeof previewShape>
+
+export async function fetchPartPreviews(api: Api): Promise<PartPreviews> {
+  return (await getJsonConfig(api, 'pom_parts_categories_preview', previewShape)) ?? {}
+}
+
+type Category = {
+  readonly name?: string | null
+  readonly group?: string | null
+  readonly parts?: readonly (Parameters<typeof toCatalogPart>[0] | null)[] | null
+}
+
+function toCategories(found: readonly (Category | null)[] | null | undefined): readonly PartCategory[] {
+  return (found ?? []).flatMap((category) => {
+    const parts = (category?.parts ?? []).flatMap((part) => (part ? [toCatalogPart(part)] : []))
+    return parts.length > 0 ? [{ name: category?.name ?? '', group: category?.group ?? '', parts }] : []
+  })
+}

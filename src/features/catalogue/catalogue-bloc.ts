@@ -1,0 +1,87 @@
+import type { CatalogPart } from '../../core/models/catalog-part'
+import type { LoadStatus } from '../../core/models/load-status'
+import type { Use } from '../../core/services'
+import { StateHolder } from '../../core/state-holder'
+import type { Preference } from '../../core/storage/preferences'
+import { fetchPartCatalog, fetchPartPreviews, type PartCategory, type PartPreviews } from './api'
+
+declare module '../../core/services' {
+  interface AppServices {
+    readonly catalogue: PartCatalogBloc
+  }
+}
+
+interface PartCatalogState {
+  readonly status: LoadStatus
+  readonly categories: readonly PartCategory[]
+  readonly previews: PartPreviews
+  /** Numbers of the parts that were picked last, the newest first. */
+  readonly recent: readonly string[]
+}
+
+const mostRecent = 3
+const recentParts: Preference<readonly string[]> = {
+  key: 'recentParts',
+  fallback: [],
+  accepts: (stored): stored is readonly string[] =>
+    Array.isArray(stored) && stored.every((entry) => typeof entry === 'string'),
+}
+
+/** All parts that there are. Loaded when they are first needed, and kept. */
+export class PartCatalogBloc extends StateHolder<PartCatalogState> {
+  readonly #services: Use<'api' | 'events' | 'preferences'>
+  readonly #newestLoad = this.newest()
+  /** It tells how many of each the user has. */
+  #isCurrent = false
+
+  constructor(services: Use<'api' | 'events' | 'preferences'>) {
+    super({
+      status: 'initial',
+      categories: [],
+      previews: {},
+      recent: services.preferences.get(recentParts),
+    })
+    this.#services = services
+    const { events } = services
+    const changed = () => void (this.#isCurrent = false)
+    this.onClose(events.on('PartsChanged', changed))
+    this.onClose(events.on('UserChanged', changed))
+    this.onClose(events.on('ConnectionRestored', () => this.state.status === 'error' && this.wanted()))
+  }
+
+  /** To be called when parts are about to be chosen. What is there can be used meanwhile. */
+  wanted(): void {
+    if (!this.#isCurrent && this.state.status !== 'loading') void this.load()
+  }
+
+  async load(): Promise<void> {
+    const { api } = this.#services
+    const isNewest = this.#newestLoad()
+    this.#isCurrent = true
+    this.emit({ status: 'loading' })
+    try {
+      const [categories, previews] = await Promise.all([
+        fetchPartCatalog(api),
+        // Without them each group is shown by its first parts.
+        fetchPartPreviews(api).catch(() => this.state.previews),
+      ])
+      if (isNewest()) this.emit({ status: 'success', categories, previews })
+    } catch {
+      if (!isNewest()) return
+      this.#isCurrent = false
+      this.emit({ status: 'error' })
+    }
+  }
+
+  async search(query: string): Promise<readonly CatalogPart[]> {
+    return (await fetchPartCatalog(this.#services.api, query)).flatMap(({ parts }) => parts)
+  }
+
+  partPicked({ partNumber }: CatalogPart): void {
+    const { recent } = this.state
+    if (recent.includes(partNumber)) return
+    const now = [partNumber, ...recent].slice(0, mostRecent)
+    this.emit({ recent: now })
+    this.#services.preferences.set(recentParts, now)
+  }
+}

@@ -1,0 +1,77 @@
+import { expect, test, vi } from 'vitest'
+import { shapeOf } from '../../core/models/part-shape'
+import type { PilePart } from '../../core/models/pile-part'
+import { offline, testServices } from '../../core/testing'
+import { GetJsonConfig } from '../../core/api/operations.generated'
+import { PartCatalogBloc } from './catalogue-bloc'
+import { bestGuesses, partsByNumber } from './guesses'
+import { GetPomPartCatalog } from './operations.generated'
+import { PartBrowserBloc } from './part-browser-bloc'
+
+const looksLike = (partNum: string, ...suggest: string[]) => ({ partNum, suggest }) as unknown as PilePart
+
+test.each<[string, PilePart[], string[]]>([
+  ['one brick: what it was taken for first', [looksLike('1', '2', '3')], ['1', '2', '3']],
+  ['several in turns, each once', [looksLike('1', '2', '4'), looksLike('2', '3')], ['1', '2', '3', '4']],
+  [
+    'no more than twelve of several',
+    [looksLike('0', ...Array.from({ length: 20 }, (_, index) => `${index + 1}`)), looksLike('0')],
+    Array.from({ length: 12 }, (_, index) => `${index}`),
+  ],
+  ['none without bricks', [], []],
+])('guesses for %s', (_, bricks, expected) => {
+  expect(bestGuesses(bricks)).toEqual(expected)
+})
+
+function openCatalogue(stored?: Record<string, string>) {
+  const services = testServices(stored)
+  services.answer(GetJsonConfig, offline)
+  services.answer(GetPomPartCatalog, () => ({
+    pom_part_catalog: {
+      categorized_results: [
+        { name: 'Bricks', group: 'Bricks', parts: ['1', '2', '3', '4'].map((part_num) => ({ part_num })) },
+        // One that is empty must not cost the others.
+        { name: 'Tiles', group: 'Plates', parts: [] },
+      ],
+    },
+  }))
+  return { services, catalogue: new PartCatalogBloc(services) }
+}
+
+test('the catalogue does without previews, comes once, and remembers the last three parts', async () => {
+  const { services, catalogue } = openCatalogue({ recentParts: '["4","gone"]' })
+  catalogue.wanted()
+  catalogue.wanted()
+  await vi.waitFor(() => expect(catalogue.state.status).toBe('success'))
+  catalogue.wanted()
+  expect(services.asked(GetPomPartCatalog)).toHaveLength(1)
+  const { categories } = catalogue.state
+  expect(categories.map(({ name }) => name)).toEqual(['Bricks'])
+  expect(partsByNumber(categories, catalogue.state.recent)).toMatchObject([{ partNumber: '4' }])
+
+  const [one, two, three] = categories[0]!.parts
+  for (const part of [one!, two!, one!, three!]) catalogue.partPicked(part)
+  expect(services.kept.get('recentParts')).toBe('["3","2","1"]')
+  expect(shapeOf(one!).partNum).toBe('1')
+})
+
+test('what is kept of recent parts may be anything', () => {
+  expect(openCatalogue({ recentParts: '{"no":"list"}' }).catalogue.state.recent).toEqual([])
+})
+
+test('only the newest search counts, and a failed one is no empty result', async () => {
+  const answers = new Map<string, (parts: { partNumber: string }[]) => void>()
+  const browser = new PartBrowserBloc(
+    (query) => (query === 'away' ? offline() : new Promise((give) => answers.set(query, give as never))),
+    { group: 'All' },
+  )
+  const searches = [browser.searchRequested('2x'), browser.searchRequested('2x4')]
+  answers.get('2x4')!([{ partNumber: '3001' }])
+  answers.get('2x')!([{ partNumber: '3003' }])
+  await Promise.all(searches)
+  expect(browser.state).toMatchObject({ searchStatus: 'success', results: [{ partNumber: '3001' }] })
+  await browser.searchRequested('away')
+  expect(browser.state).toMatchObject({ searchStatus: 'error', results: [{ partNumber: '3001' }] })
+  await browser.searchRequested(' ')
+  expect(browser.state).toMatchObject({ searchStatus: 'initial', results: null })
+})

@@ -1,0 +1,6 @@
+export { fetchOwnParts, type OwnParts, type PartCategory, searchCatalogParts } from './api'
+export { PartCatalogBloc } from './catalogue-bloc'
+export { PartBrowserBloc } from './part-browser-bloc'
+export { openPartFinder } from './part-finder'
+export { groupTab, inGroupOrder, kindName, kindOf } from './part-groups'
+export { PartResults } from './part-results'

@@ -1,0 +1,53 @@
+import type { CatalogPart } from '../../core/models/catalog-part'
+import type { LoadStatus } from '../../core/models/load-status'
+import { StateHolder } from '../../core/state-holder'
+
+interface PartBrowserState {
+  /** "Guesses", "All", "Unknown" or a group of the catalogue. */
+  readonly group: string
+  /** Empty while all categories of the group are shown. */
+  readonly category: string
+  readonly query: string
+  readonly searchStatus: LoadStatus
+  /** What was found for the last text; null while nothing is searched for. */
+  readonly results: readonly CatalogPart[] | null
+}
+
+/** Where the user is among the parts: in a group, in one of its categories, or searching. */
+export class PartBrowserBloc extends StateHolder<PartBrowserState> {
+  readonly #newestSearch = this.newest()
+
+  constructor(
+    private readonly find: (query: string) => Promise<readonly CatalogPart[]>,
+    place: { readonly group: string; readonly category?: string },
+  ) {
+    super({ category: '', query: '', searchStatus: 'initial', results: null, ...place })
+  }
+
+  groupSelected(group: string): void {
+    this.#newestSearch()
+    this.emit({ group, category: '', query: '', searchStatus: 'initial', results: null })
+  }
+
+  /** An empty one leads back to its group. */
+  categorySelected(category: string): void {
+    this.emit({ category })
+  }
+
+  textChanged(query: string): void {
+    this.emit({ query })
+  }
+
+  async searchRequested(query: string): Promise<void> {
+    const isNewest = this.#newestSearch()
+    const wanted = query.trim()
+    if (!wanted) return this.emit({ searchStatus: 'initial', results: null })
+    this.emit({ searchStatus: 'loading' })
+    try {
+      const results = await this.find(wanted)
+      if (isNewest()) this.emit({ searchStatus: 'success', results })
+    } catch {
+      if (isNewest()) this.emit({ searchStatus: 'error' })
+    }
+  }
+}

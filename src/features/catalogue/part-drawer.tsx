@@ -1,0 +1,30 @@
+import type { CatalogPart } from '../../core/models/catalog-part'
+import { AppImage, Icon, Pressable } from '../../design-system'
+import styles from './part-drawer.module.css'
+
+interface PartDrawerProps {
+  name: string
+  /** How many bricks are in it. */
+  count?: number
+  /** Some that stand for all. */
+  parts: readonly CatalogPart[]
+  onTap: () => void
+}
+
+/** A group or category of parts, like a drawer of a cabinet. */
+export function PartDrawer({ name, count, parts, onTap }: PartDrawerProps) {
+  return (
+    <Pressable className={styles.drawer} onClick={onTap}>
+      <span className={styles.name}>{name}</span>
+      <span className={styles.count}>
+        {count}
+        <Icon name="arrow-right-m" colour="var(--icon)" />
+      </span>
+      <span className={styles.parts}>
+        {parts.slice(0, 4).map((part) => (
+          <AppImage key={part.partNumber} src={part.imageUrl} alt="" width={70} height={70} />
+        ))}
+      </span>
+    </Pressable>
+  )
+}

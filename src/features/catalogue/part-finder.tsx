@@ -1,0 +1,182 @@
+import { useEffect, useMemo, useRef, useState } from 'react'
+import type { CatalogPart } from '../../core/models/catalog-part'
+import { type PartShape, shapeOf, unknownShape } from '../../core/models/part-shape'
+import type { PilePart } from '../../core/models/pile-part'
+import { useStateOf } from '../../core/use-state-of'
+import {
+  Appear,
+  type Close,
+  CropFan,
+  ErrorState,
+  GroupTabs,
+  Icon,
+  Loader,
+  openSheet,
+  PrimaryButton,
+  SearchField,
+  useIsScrolled,
+} from '../../design-system'
+import { text, useText } from '../../l10n'
+import type { PartCatalogBloc } from './catalogue-bloc'
+import { PartEditTip, type PartEditTipsBloc } from '../part-tips'
+import { bestGuesses, partsByNumber } from './guesses'
+import { PartBrowserBloc } from './part-browser-bloc'
+import styles from './part-finder.module.css'
+import { groupTab, inGroupOrder, kindName } from './part-groups'
+import { PartsGrid, PartResults } from './part-results'
+
+interface PartFinderOptions {
+  catalogue: PartCatalogBloc
+  /** Given these, the finder explains its long tap once. */
+  tips?: PartEditTipsBloc
+  photo: string
+  /** What is looked for. */
+  parts: readonly PilePart[]
+  /** Takes the answer. Whoever gives more bricks is asked for them at once. */
+  onPick: (shape: PartShape, parts: readonly PilePart[]) => readonly PilePart[] | void
+}
+
+/** Asks what some bricks are. */
+export function openPartFinder(options: PartFinderOptions): Promise<void> {
+  options.catalogue.wanted()
+  return openSheet((close) => <PartFinder {...options} close={close} />, {
+    label: text()('Change shape'),
+    ground: 'grey',
+    isTall: true,
+  })
+}
+
+/** What is this brick? Mostly the answer is among the first three. */
+function PartFinder({
+  catalogue,
+  tips,
+  photo,
+  parts: first,
+  onPick,
+  close,
+}: PartFinderOptions & { close: Close<void> }) {
+  const t = useText()
+  const [parts, setParts] = useState(first)
+  const { status, categories, previews, recent } = useStateOf(catalogue)
+  const [browser] = useState(
+    () => new PartBrowserBloc((query) => catalogue.search(query), { group: 'Guesses' }),
+  )
+  useEffect(() => () => browser.close(), [browser])
+  const { group, category, query, searchStatus } = useStateOf(browser)
+  const guesses = useMemo(() => partsByNumber(categories, bestGuesses(parts)), [categories, parts])
+  const header = useRef<HTMLElement>(null)
+  const isScrolled = useIsScrolled(header, `${group} ${category} ${parts[0]?.partId}`)
+
+  const pick = (shape: PartShape) => {
+    const next = onPick(shape, parts)
+    if (!next?.length) return close()
+    browser.groupSelected('Guesses')
+    setParts(next)
+  }
+  const pickPart = (part: CatalogPart) => {
+    catalogue.partPicked(part)
+    pick(shapeOf(part))
+  }
+  const openSimilar = async (part: CatalogPart) => {
+    const similar = categories.find(
+      ({ name, group }) => name === part.categoryName && group === part.categoryGroup,
+    )
+    const chosen = similar && (await openCategorySheet(part, similar.parts))
+    if (chosen) pickPart(chosen)
+  }
+  const cells = {
+    current: parts.length === 1 ? parts[0]?.partNum : undefined,
+    onTap: pickPart,
+    onLongPress: (part: CatalogPart) => void openSimilar(part),
+  }
+
+  const finder = (
+    <div className={styles.finder}>
+      <header ref={header} className={styles.header}>
+        <div className={styles.search}>
+          <SearchField
+            value={query}
+            onChange={(text) => browser.textChanged(text)}
+            onSearch={(text) => void browser.searchRequested(text)}
+            isSearching={searchStatus === 'loading'}
+            hint={t('Shape, size, type')}
+            forParts
+          />
+        </div>
+        {!query && (
+          <GroupTabs
+            groups={[
+              { name: 'Guesses', title: t('Best guesses'), icon: 'filter-guesses-m' as const },
+              ...inGroupOrder([...new Set(categories.map((one) => one.group))]).map((name) =>
+                groupTab(name, t),
+              ),
+            ]}
+            chosen={group}
+            onChoose={(name) => browser.groupSelected(name)}
+            look={isScrolled ? 'folded' : undefined}
+          />
+        )}
+      </header>
+      {categories.length === 0 ? (
+        status === 'error' ? (
+          <ErrorState onRetry={() => void catalogue.load()} />
+        ) : (
+          <Loader place="page" />
+        )
+      ) : (
+        <PartResults browser={browser} categories={categories} previews={previews} {...cells}>
+          {guesses.length > 0 && (
+            <Appear key={parts[0]?.partId}>
+              <h2 className={styles.heading}>{t('Best guesses')}</h2>
+              <PartsGrid parts={guesses} testId="pmScanSuggestedPart_" {...cells} />
+            </Appear>
+          )}
+          {recent.length > 0 && (
+            <>
+              <h2 className={styles.heading}>
+                <Icon name="recent-dashed-m" /> {t('Recent')}
+              </h2>
+              <PartsGrid parts={partsByNumber(categories, recent)} {...cells} onLongPress={undefined} />
+            </>
+          )}
+          <h2 className={styles.heading}>{t('All groups')}</h2>
+        </PartResults>
+      )}
+      <footer className={styles.foot}>
+        <CropFan key={parts[0]?.partId} photo={photo} parts={parts} />
+        <PrimaryButton tone="white" size="m" className={styles.unknown} onClick={() => pick(unknownShape)}>
+          {t('Mark as unknown')}
+        </PrimaryButton>
+      </footer>
+    </div>
+  )
+  if (!tips) return finder
+  return (
+    <PartEditTip
+      tips={tips}
+      type="guessPart"
+      isDue={guesses.length > 0 && group === 'Guesses' && !query}
+      target="[data-testid=pmScanSuggestedPart_1]"
+    >
+      {finder}
+    </PartEditTip>
+  )
+}
+
+/** All parts that are like one. */
+function openCategorySheet(
+  part: CatalogPart,
+  similar: readonly CatalogPart[],
+): Promise<CatalogPart | undefined> {
+  const t = text()
+  const title = `${kindName(part.categoryGroup, t)} / ${kindName(part.categoryName, t)}`
+  return openSheet<CatalogPart>(
+    (close) => (
+      <div className={styles.similar}>
+        <h2 className={styles.title}>{title}</h2>
+        <PartsGrid parts={similar} current={part.partNumber} onTap={close} />
+      </div>
+    ),
+    { label: title, ground: 'grey', isTall: true },
+  )
+}

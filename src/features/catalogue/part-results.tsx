@@ -1,0 +1,184 @@
+import { type ReactNode, useEffect, useRef } from 'react'
+import type { CatalogPart } from '../../core/models/catalog-part'
+import { useStateOf } from '../../core/use-state-of'
+import {
+  EmptyState,
+  ErrorState,
+  Grid,
+  Icon,
+  Loader,
+  PartCell,
+  Pressable,
+  TextButton,
+} from '../../design-system'
+import { useText } from '../../l10n'
+import type { PartCategory, PartPreviews } from './api'
+import { partsByNumber } from './guesses'
+import type { PartBrowserBloc } from './part-browser-bloc'
+import { PartDrawer } from './part-drawer'
+import { inGroupOrder, kindName } from './part-groups'
+import styles from './part-results.module.css'
+
+interface PartResultsProps {
+  browser: PartBrowserBloc
+  categories: readonly PartCategory[]
+  previews?: PartPreviews
+  onTap: (part: CatalogPart) => void
+  onLongPress?: (part: CatalogPart) => void
+  /** The number of the part that is to be changed. */
+  current?: string
+  /** Tells how many bricks the user has in each group. */
+  hasCounts?: boolean
+  /** For places that only one screen has, such as the guesses. */
+  children?: ReactNode
+}
+
+/** What a search found, else the group or category where the user is. */
+export function PartResults({
+  browser,
+  categories,
+  previews = {},
+  hasCounts,
+  children,
+  ...cells
+}: PartResultsProps) {
+  const t = useText()
+  const { group, category, results, searchStatus } = useStateOf(browser)
+  if (searchStatus === 'error')
+    return <ErrorState onRetry={() => void browser.searchRequested(browser.state.query)} />
+  if (!results && searchStatus === 'loading') return <Loader place="page" />
+  if (results) return <Found parts={results} onClear={() => browser.groupSelected(group)} {...cells} />
+
+  const isOverview = group === 'All' || group === 'Guesses'
+  const some = isOverview ? categories : categories.filter((one) => one.group === group)
+  const countOf = (parts: readonly CatalogPart[]) =>
+    hasCounts ? parts.reduce((sum, { userQuantity }) => sum + userQuantity, 0) : undefined
+
+  if (isOverview)
+    return (
+      <>
+        {children}
+        {inGroupOrder([...new Set(some.map((one) => one.group))]).map((name) => {
+          const parts = some.filter((one) => one.group === name).flatMap((one) => one.parts)
+          const chosen = partsByNumber(categories, previews[name]?.parts ?? [])
+          return (
+            <PartDrawer
+              key={name}
+              name={kindName(name, t)}
+              count={countOf(parts)}
+              parts={chosen.length > 0 ? chosen : firstOfEach(some.filter((one) => one.group === name))}
+              onTap={() => browser.groupSelected(name)}
+            />
+          )
+        })}
+      </>
+    )
+  if (some.length === 0) return children
+
+  const [only] = some
+  const opened = some.length === 1 ? only : some.find(({ name }) => name === category)
+  if (!opened)
+    return (
+      <>
+        <h2 className={styles.heading}>{kindName(group, t)}</h2>
+        {some.map(({ name, parts }) => {
+          const chosen = partsByNumber(categories, previews[group]?.categories[name] ?? [])
+          return (
+            <PartDrawer
+              key={name}
+              name={kindName(name, t)}
+              count={countOf(parts)}
+              parts={chosen.length > 0 ? chosen : parts}
+              onTap={() => browser.categorySelected(name)}
+            />
+          )
+        })}
+      </>
+    )
+  const back = () => browser.categorySelected('')
+  return (
+    <>
+      <h2 className={styles.heading}>
+        {some.length > 1 && (
+          <Pressable className={styles.above} onClick={back}>
+            {kindName(group, t)} /
+          </Pressable>
+        )}
+        <span className={styles.last}>{kindName(opened.name, t)}</span>
+      </h2>
+      <OpenedCategory parts={opened.parts} {...cells} />
+      {some.length > 1 && (
+        <Pressable className={styles.back} onClick={back}>
+          <Icon name="return-l" size={30} /> {kindName(group, t)}
+        </Pressable>
+      )}
+    </>
+  )
+}
+
+/** Shows the part that is to be changed, however far down it is. */
+function OpenedCategory({ parts, ...cells }: Cells & { parts: readonly CatalogPart[] }) {
+  const grid = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    grid.current?.querySelector('[data-mark=current]')?.scrollIntoView({ block: 'center' })
+  }, [])
+  return (
+    <div ref={grid}>
+      <PartsGrid parts={parts} {...cells} />
+    </div>
+  )
+}
+
+/** One part of each category first, so that a group shows what there is. */
+function firstOfEach(categories: readonly PartCategory[]): readonly CatalogPart[] {
+  const first = categories.flatMap(({ parts }) => parts.slice(0, 1))
+  const others = categories.flatMap(({ parts }) => parts.slice(1))
+  return [...first, ...others].slice(0, 4)
+}
+
+type Cells = Pick<PartResultsProps, 'onTap' | 'onLongPress' | 'current'>
+
+function Found({ parts, onClear, ...cells }: Cells & { parts: readonly CatalogPart[]; onClear: () => void }) {
+  const t = useText()
+  if (parts.length === 0)
+    return (
+      <EmptyState
+        icon="empty_search_ic"
+        text={t('Nothing found')}
+        action={<TextButton onClick={onClear}>{t('Clear search')}</TextButton>}
+      />
+    )
+  return (
+    <>
+      <p className={styles.found}>{t('resultsCount', { count: parts.length })}</p>
+      <PartsGrid parts={parts} {...cells} />
+    </>
+  )
+}
+
+interface PartsGridProps extends Cells {
+  parts: readonly CatalogPart[]
+  /** The cells of guesses are known by their place. */
+  testId?: string
+}
+
+export function PartsGrid({ parts, onTap, onLongPress, current, testId }: PartsGridProps) {
+  const t = useText()
+  return (
+    <Grid columns={3} wideColumns={5} gap={8} className={styles.parts}>
+      {parts.map((part, index) => (
+        <PartCell
+          key={part.partNumber}
+          picture={part.imageUrl}
+          size={part.size || t('No size')}
+          number={part.partNumber}
+          badge={part.userQuantity ? `×${part.userQuantity}` : undefined}
+          mark={part.partNumber === current ? 'current' : 'none'}
+          testId={testId && `${testId}${index}`}
+          onTap={() => onTap(part)}
+          onLongPress={onLongPress && (() => onLongPress(part))}
+        />
+      ))}
+    </Grid>
+  )
+}

@@ -1,0 +1,119 @@
+import { type Api, ApiError } from '../../core/api/api'
+import { cardWidth, imageOf } from '../../core/models/image'
+import type { PartShape } from '../../core/models/part-shape'
+import { type PilePart, toPilePart, toPileParts } from '../../core/models/pile-part'
+import { type ScanSummary, toScanSummary } from '../../core/models/scan-summary'
+// The documents only.
+import { UserPartsData } from '../parts-source/operations.generated'
+import { PomScansSummary } from '../pockets/operations.generated'
+import {
+  PomAddPart,
+  PomBBoxByClass,
+  PomBBoxByScan,
+  PomDeletePart,
+  PomUpdateParts,
+  PomUpdateScan,
+} from './operations.generated'
+
+const width = cardWidth
+
+export interface Pile {
+  readonly scan: ScanSummary
+  readonly parts: readonly PilePart[]
+}
+
+/** A pocket with its bricks; without an id the quick-play scan. */
+export async function fetchPile(api: Api, scanId = ''): Promise<Pile> {
+  const [scan, parts] = await Promise.all([
+    scanId ? fetchPocket(api, scanId) : fetchQuickPlayScan(api),
+    fetchPilePartsByScan(api, scanId),
+  ])
+  return { scan: { ...scan, id: scanId || (parts[0]?.scanId ?? '') }, parts }
+}
+
+async function fetchPocket(api: Api, scanId: string): Promise<ScanSummary> {
+  const { user_scans_summary: scans } = await api.request(PomScansSummary, { width })
+  const scan = scans?.find((other) => other?.scan_id === scanId)
+  if (!scan) throw new ApiError('This pocket is no more', 'refused')
+  return toScanSummary(scan)
+}
+
+async function fetchQuickPlayScan(api: Api): Promise<ScanSummary> {
+  const { user_parts_data: data } = await api.request(UserPartsData, { width })
+  const { media, brick_count, scan_date } = data?.current_scan ?? {}
+  return {
+    id: '',
+    scanNumber: 0,
+    scanName: '',
+    scanDate: scan_date ? new Date(scan_date) : null,
+    totalParts: brick_count ?? 0,
+    totalPartsAll: brick_count ?? 0,
+    verifiedParts: 0,
+    exportId: '',
+    imageUrl: imageOf(media),
+    previewUrl: media?.image_preview?.url ?? '',
+  }
+}
+
+async function fetchPilePartsByScan(api: Api, scanId: string): Promise<readonly PilePart[]> {
+  return toPileParts((await api.request(PomBBoxByScan, { scanId, width })).scan_bboxes)
+}
+
+/** All bricks of one part number, wherever they lie. */
+export async function fetchPilePartsByClass(api: Api, partNum: string): Promise<readonly PilePart[]> {
+  return toPileParts((await api.request(PomBBoxByClass, { partNum, width })).class_bboxes)
+}
+
+/** What the user can put right about a brick. */
+export type PartChange = Partial<PartShape & Pick<PilePart, 'isAvailable' | 'colorName' | 'isTransparent'>>
+
+/** Saves one change of some bricks of a scan, and nothing else about them. Gives them as they are now. */
+export async function updatePileParts(
+  api: Api,
+  parts: readonly PilePart[],
+  { partNum, isAvailable, colorName, isTransparent }: PartChange,
+): Promise<readonly PilePart[]> {
+  const change = {
+    part_num: partNum,
+    is_available: isAvailable,
+    color_name: colorName,
+    is_transparent: isTransparent,
+  }
+  const answer = await api.request(PomUpdateParts, {
+    scanId: parts[0]!.scanId,
+    parts: parts.map(({ partId }) => ({ part_id: partId, ...change })),
+    width,
+  })
+  return toPileParts(answer.update_pom_part?.parts)
+}
+
+/** Has the server name the brick in a box. One that has the id already gives way to it. */
+export async function addPilePartBox(
+  api: Api,
+  { partId, scanId, boundingBox: { left, right, top, bottom } }: PilePart,
+): Promise<PilePart> {
+  const { add_scan_part: answer } = await api.request(PomAddPart, {
+    scan_id: scanId,
+    bbox: { left, right, top, bottom },
+    bbox_id: partId,
+    width,
+  })
+  if (!answer?.part) throw new ApiError('The box was not saved', 'refused')
+  return toPilePart(answer.part)
+}
+
+export async function deletePilePart(api: Api, { partId, scanId }: PilePart): Promise<void> {
+  const { delete_pom_part: answer } = await api.request(PomDeletePart, { partId, scanId })
+  if (!answer?.success) throw new ApiError('The part was not deleted', 'refused')
+}
+
+interface ScanChange {
+  readonly scanName?: string
+  readonly scanNumber?: number
+  readonly verifiedPartCount?: number
+}
+
+export async function updatePomScan(api: Api, scanId: string, change: ScanChange): Promise<void> {
+  const { update_pom_scan: answer } = await api.request(PomUpdateScan, { scanId, ...change })
+  if (!answer?.success) throw new ApiError('The pocket was not changed', 'refused')
+}

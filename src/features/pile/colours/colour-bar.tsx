@@ -1,0 +1,62 @@
+import { useMemo, useRef } from 'react'
+import { useStateOf } from '../../../core/use-state-of'
+import { Chip } from '../../../design-system'
+import { useText } from '../../../l10n'
+import type { ScansSummaryBloc } from '../../pockets'
+import { countColours, filterParts, transparencyFiltersFor } from '../parts/part-filter'
+import type { PartsPageBloc } from '../parts/parts-page-bloc'
+import styles from './colour-bar.module.css'
+import { colourName } from './colours'
+import { openTransparencySheet, TransparencyButton } from './transparency'
+
+interface ColourBarProps {
+  page: PartsPageBloc
+  scans: ScansSummaryBloc
+  className?: string
+}
+
+/** Shows only the bricks of one colour. It stays in reach of the thumb. */
+export function ColourBar({ page, scans, className }: ColourBarProps) {
+  const t = useText()
+  const row = useRef<HTMLDivElement>(null)
+  const scheme = useStateOf(scans, ({ colorScheme }) => colorScheme)
+  const parts = useStateOf(page.pile, (state) => state.parts)
+  const { colour: chosen, transparency } = useStateOf(page, (state) => state.filter)
+  const colours = useMemo(
+    () => countColours(filterParts(parts, { colour: '', transparency }), scheme),
+    [parts, transparency, scheme],
+  )
+
+  const chooseTransparency = async () => {
+    const filter = await openTransparencySheet(transparency, transparencyFiltersFor(parts))
+    if (filter) page.transparencyFilterChanged(filter)
+    row.current?.scrollTo({ left: 0, behavior: 'smooth' })
+  }
+  const isLoading = useStateOf(page, ({ status }) => status === 'loading') && parts.length === 0
+
+  return (
+    <div
+      ref={row}
+      className={className ? `${styles.bar} ${className}` : styles.bar}
+      data-testid={isLoading ? 'colors_list_is_loading' : 'colors_list_is_loaded'}
+    >
+      {isLoading && [0, 1, 2, 3].map((index) => <span key={index} className={styles.coming} />)}
+      {parts.length > 0 && (
+        <TransparencyButton filter={transparency} onTap={() => void chooseTransparency()} />
+      )}
+      {colours.map(({ name, color, count }, index) => (
+        <Chip
+          key={name}
+          count={count}
+          colour={!chosen || chosen === name ? color : 'var(--grey-3)'}
+          isChosen={chosen === name}
+          className={transparency === 'transparent' ? styles.clear : undefined}
+          data-testid={`pmScanEditColorFilterItemName_${index}`}
+          onClick={() => page.colorTapped(name)}
+        >
+          {colourName(name, t)}
+        </Chip>
+      ))}
+    </div>
+  )
+}

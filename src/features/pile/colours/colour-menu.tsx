@@ -1,0 +1,76 @@
+import { useState } from 'react'
+import type { PilePart } from '../../../core/models/pile-part'
+import { Chip, CropFan, openSheet, Tabs } from '../../../design-system'
+import { text, useText } from '../../../l10n'
+import { kindOf } from '../../catalogue'
+import type { ColorSchemeEntry } from '../../pockets'
+import type { ColourChoice } from '../parts/parts-page-bloc'
+import styles from './colour-menu.module.css'
+import { colourName } from './colours'
+
+interface ColourMenuProps {
+  photo: string
+  /** One brick, or all that were picked. */
+  parts: readonly PilePart[]
+  colours: readonly ColorSchemeEntry[]
+  onChoose: (choice: ColourChoice) => void
+}
+
+export function openColourMenu(
+  photo: string,
+  parts: readonly PilePart[],
+  colours: ColourMenuProps['colours'],
+): Promise<ColourChoice | undefined> {
+  return openSheet<ColourChoice>(
+    (close) => <ColourMenu photo={photo} parts={parts} colours={colours} onChoose={close} />,
+    { label: text()('Choose color'), ground: 'grey' },
+  )
+}
+
+/** Twelve colours, one tap. */
+function ColourMenu({ photo, parts, colours, onChoose }: ColourMenuProps) {
+  const t = useText()
+  const [first] = parts
+  const isOne = parts.length === 1
+  const [kind, setKind] = useState<'opaque' | 'transparent'>(
+    isOne && first?.isTransparent ? 'transparent' : 'opaque',
+  )
+  return (
+    <div className={styles.menu}>
+      <header className={styles.header}>
+        <CropFan photo={photo} parts={parts} />
+        <div>
+          <p className={styles.number}>{isOne ? first?.partNum : t('Selected')}</p>
+          <h2 className={styles.name}>
+            {isOne && first
+              ? `${kindOf(first, t)} ${first.partSize}`
+              : t('bricksCount', { count: parts.length })}
+          </h2>
+        </div>
+      </header>
+      <Tabs
+        look="pill"
+        label={t('Transparency')}
+        tabs={[
+          { name: 'opaque', title: t('Opaque') },
+          { name: 'transparent', title: t('Transparent') },
+        ]}
+        chosen={kind}
+        onChoose={setKind}
+      />
+      <div className={styles.colours}>
+        {colours.map(({ name, color }, index) => (
+          <Chip
+            key={name}
+            colour={color}
+            className={kind === 'transparent' ? `${styles.colour} ${styles.clear}` : styles.colour}
+            data-testid={`pmColorMenuItem_${index}`}
+            onClick={() => onChoose({ name, isTransparent: kind === 'transparent' })}
+          >
+            {colourName(name, t)}
+          </Chip>
+        ))}
+      </div>
+    </div>
+  )
+}

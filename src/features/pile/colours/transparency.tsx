@@ -1,0 +1,53 @@
+import { Cell, Icon, openSheet, Pressable } from '../../../design-system'
+import { text, useText } from '../../../l10n'
+import type { TransparencyFilter } from '../parts/part-filter'
+import styles from './transparency.module.css'
+
+const names = { any: 'Any', opaque: 'Opaque', transparent: 'Transparent' } as const
+
+export function TransparencyIcon({ filter }: { filter: TransparencyFilter }) {
+  return <span className={styles.icon} data-filter={filter} aria-hidden />
+}
+
+/** Opens the choice, at the start of a row of colours. */
+export function TransparencyButton({ filter, onTap }: { filter: TransparencyFilter; onTap: () => void }) {
+  const t = useText()
+  return (
+    <Pressable
+      className={styles.button}
+      aria-label={`${t('Transparency')}: ${t(names[filter])}`}
+      onClick={onTap}
+    >
+      <TransparencyIcon filter={filter} />
+    </Pressable>
+  )
+}
+
+/** Gives the filter that the user chose. What the pile doesn't hold can't be chosen. */
+export function openTransparencySheet(
+  current: TransparencyFilter,
+  available: readonly TransparencyFilter[],
+): Promise<TransparencyFilter | undefined> {
+  const t = text()
+  return openSheet<TransparencyFilter>(
+    (close) => (
+      <div className={styles.sheet}>
+        <h2 className="regular-23">{t('Transparency')}</h2>
+        <div className={styles.card}>
+          {(['any', 'opaque', 'transparent'] as const).map((filter) => (
+            <Cell
+              key={filter}
+              icon={<TransparencyIcon filter={filter} />}
+              value={filter === current && <Icon name="checkmark-m" colour="var(--orange)" />}
+              disabled={!available.includes(filter)}
+              onClick={() => close(filter)}
+            >
+              {t(names[filter])}
+            </Cell>
+          ))}
+        </div>
+      </div>
+    ),
+    { label: t('Transparency'), ground: 'grey' },
+  )
+}

@@ -1,0 +1,76 @@
+import { type ReactNode, useRef } from 'react'
+import type { CatalogPart } from '../../../core/models/catalog-part'
+import { useStateOf } from '../../../core/use-state-of'
+import { EmptyState, GroupTabs, Loaded, SearchField, useIsScrolled } from '../../../design-system'
+import { useText } from '../../../l10n'
+import { groupTab, inGroupOrder, PartResults } from '../../catalogue'
+import { PocketSections } from '../parts/pocket-sections'
+import type { MyParts } from './my-parts-route'
+import styles from './my-parts-page.module.css'
+
+interface PartsCabinetProps extends MyParts {
+  onPart: (part: CatalogPart) => void
+  onPocket?: (scanId: string) => void
+  /** The bar above the search. */
+  children: ReactNode
+}
+
+/** The user's own parts by group, with a search for all that there are. */
+export function PartsCabinet({
+  own,
+  browser,
+  unknown,
+  onPart,
+  onPocket,
+  children,
+  ...tools
+}: PartsCabinetProps) {
+  const t = useText()
+  const header = useRef<HTMLElement>(null)
+  const { group, category, query, searchStatus } = useStateOf(browser)
+  const categories = useStateOf(own, ({ data }) => data?.categories ?? [])
+  const hasUnknown = useStateOf(own, ({ data }) => (data?.unknown.length ?? 0) > 0)
+  const isScrolled = useIsScrolled(header, `${group} ${category}`)
+  const groups = [
+    { name: 'All', title: t('All'), icon: 'filter-all-m' as const },
+    ...inGroupOrder([...new Set(categories.map((one) => one.group))]).map((name) => groupTab(name, t)),
+    ...(hasUnknown ? [{ name: 'Unknown', title: t('Unknown'), icon: 'filter-unknown-m' as const }] : []),
+  ]
+  return (
+    <>
+      <header ref={header} className={styles.header}>
+        {children}
+        <div className={styles.search}>
+          <SearchField
+            value={query}
+            onChange={(text) => browser.textChanged(text)}
+            onSearch={(text) => void browser.searchRequested(text)}
+            isSearching={searchStatus === 'loading'}
+            hint={t('Shape, size, type')}
+            forParts
+            ground="grey"
+          />
+        </div>
+        {!query && (
+          <GroupTabs
+            groups={groups}
+            chosen={group}
+            onChoose={(name) => browser.groupSelected(name)}
+            look={isScrolled ? 'folded' : undefined}
+          />
+        )}
+      </header>
+      <Loaded of={own}>
+        {() =>
+          categories.length === 0 && !hasUnknown && !query ? (
+            <EmptyState icon="empty_search_ic" text={t('Nothing here yet')} />
+          ) : (
+            <PartResults browser={browser} categories={categories} hasCounts onTap={onPart}>
+              {group === 'Unknown' && <PocketSections page={unknown} {...tools} onPocket={onPocket} />}
+            </PartResults>
+          )
+        }
+      </Loaded>
+    </>
+  )
+}

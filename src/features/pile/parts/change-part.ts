@@ -1,0 +1,38 @@
+import type { PilePart } from '../../../core/models/pile-part'
+import { showToast } from '../../../design-system'
+import { text } from '../../../l10n'
+import { openPartFinder } from '../../catalogue'
+import { openColourMenu } from '../colours/colour-menu'
+import { openPartMenu } from './part-menu'
+import type { PartTools } from './part-tools'
+import type { PartsPageBloc } from './parts-page-bloc'
+
+/** Says so when a change was taken back. */
+export async function tellIfLost(saving: Promise<boolean>): Promise<void> {
+  if (!(await saving)) showToast(text()('That could not be saved. All is as it was'), { milliseconds: 4000 })
+}
+
+/** Lets the user put one brick right: its shape, its colour, whether it is there. */
+export async function changePart(
+  page: PartsPageBloc,
+  part: PilePart,
+  photo: string,
+  { scans, catalogue, tips }: PartTools,
+  onToggle: (part: PilePart) => void,
+): Promise<void> {
+  const { colorScheme } = scans.state
+  const action = await openPartMenu(photo, part, colorScheme)
+  if (action === 'remove') onToggle(part)
+  if (action === 'shape')
+    await openPartFinder({
+      catalogue,
+      tips,
+      photo,
+      parts: [part],
+      onPick: (shape) => void tellIfLost(page.partReplaced(part, shape)),
+    })
+  if (action === 'colour') {
+    const choice = await openColourMenu(photo, [part], colorScheme)
+    if (choice) await tellIfLost(page.partColorChanged(part, choice))
+  }
+}

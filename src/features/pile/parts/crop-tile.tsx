@@ -1,0 +1,54 @@
+import { memo } from 'react'
+import type { PilePart } from '../../../core/models/pile-part'
+import { Icon, PhotoCrop, PickMark, Pressable, useLongPress } from '../../../design-system'
+import { useText } from '../../../l10n'
+import styles from './crop-tile.module.css'
+
+interface PartCropTileProps {
+  /** The scan photo's address. */
+  photo: string
+  part: PilePart
+  /** While several are being picked: whether this one is. */
+  isPicked?: boolean
+  onTap: (part: PilePart) => void
+  onLongPress?: (part: PilePart) => void
+  testId?: string
+}
+
+/** A brick as it lies in the photo. One that was taken out stays, pale and stamped, so that it can come back. */
+export const PartCropTile = memo(function PartCropTile({
+  photo,
+  part,
+  isPicked,
+  onTap,
+  onLongPress,
+  testId,
+}: PartCropTileProps) {
+  const t = useText()
+  const longPress = useLongPress(onLongPress && (() => onLongPress(part)))
+  const isPicking = isPicked !== undefined
+  return (
+    <Pressable
+      {...longPress}
+      className={styles.tile}
+      aria-label={[part.partName || t('Unknown'), !part.isAvailable && t('Removed')]
+        .filter(Boolean)
+        .join(', ')}
+      aria-pressed={isPicking ? isPicked : part.isAvailable}
+      data-removed={!part.isAvailable || undefined}
+      data-picking={isPicking || undefined}
+      data-picked={isPicked || undefined}
+      data-testid={testId}
+      onClick={() => onTap(part)}
+    >
+      <PhotoCrop photo={photo} crop={part.crop} alt="" className={styles.crop} />
+      {!part.isAvailable && !isPicking && (
+        <>
+          <Icon name="return-m" className={styles.back} />
+          <span className={styles.stamp}>{t('Removed')}</span>
+        </>
+      )}
+      {isPicking && <PickMark isPicked={isPicked} tone="green" className={styles.mark} />}
+    </Pressable>
+  )
+})

@@ -1,0 +1,60 @@
+import { expect, test } from 'vitest'
+import { countColours, filterParts, type PartFilter, possibleFilter } from './part-filter'
+import { brick } from './testing'
+
+const parts = [
+  brick('red'),
+  brick('clear red', { isTransparent: true }),
+  brick('gone red', { isAvailable: false }),
+  brick('clear blue', { colorName: 'Blues', isTransparent: true }),
+  // The server may not know a colour.
+  brick('no colour', { colorName: '' }),
+]
+
+test.each<[PartFilter, ids: string[], colours: string[]]>([
+  [
+    { colour: '', transparency: 'any' },
+    ['red', 'clear red', 'gone red', 'clear blue', 'no colour'],
+    ['Reds 2', 'Blues 1', 'Blacks 1'],
+  ],
+  [{ colour: 'Reds', transparency: 'opaque' }, ['red', 'gone red'], ['Reds 1']],
+  [{ colour: 'Blacks', transparency: 'any' }, ['no colour'], ['Blacks 1']],
+])('%j shows the bricks that it counts', (filter, ids, colours) => {
+  const shown = filterParts(parts, filter)
+  expect(shown.map(({ partId }) => partId)).toEqual(ids)
+  expect(countColours(shown, []).map(({ name, count }) => `${name} ${count}`)).toEqual(colours)
+})
+
+test.each<[string, PartFilter, string[], PartFilter]>([
+  [
+    'stays while something fits it',
+    { colour: 'Reds', transparency: 'transparent' },
+    ['red', 'clear red'],
+    { colour: 'Reds', transparency: 'transparent' },
+  ],
+  [
+    'drops a colour that has run out',
+    { colour: 'Blues', transparency: 'opaque' },
+    ['red', 'clear blue'],
+    { colour: '', transparency: 'opaque' },
+  ],
+  [
+    'turns to what there is',
+    { colour: 'Reds', transparency: 'transparent' },
+    ['red'],
+    { colour: 'Reds', transparency: 'opaque' },
+  ],
+  [
+    'is none without bricks',
+    { colour: 'Reds', transparency: 'opaque' },
+    [],
+    { colour: '', transparency: 'any' },
+  ],
+])('a filter %s', (_, filter, ids, expected) => {
+  expect(
+    possibleFilter(
+      parts.filter(({ partId }) => ids.includes(partId)),
+      filter,
+    ),
+  ).toEqual(expected)
+})

@@ -1,0 +1,64 @@
+import type { PilePart } from '../../../core/models/pile-part'
+import { AppImage, Cell, openSheet, PhotoCrop } from '../../../design-system'
+import { text, useText } from '../../../l10n'
+import { kindOf } from '../../catalogue'
+import type { ColorSchemeEntry } from '../../pockets'
+import { colourName } from '../colours/colours'
+import styles from './part-menu.module.css'
+
+type PartAction = 'shape' | 'colour' | 'remove'
+
+/** What can be put right about one brick. */
+export function openPartMenu(
+  photo: string,
+  part: PilePart,
+  scheme: readonly ColorSchemeEntry[],
+): Promise<PartAction | undefined> {
+  const t = text()
+  const colour = scheme.find(({ name }) => name === part.colorName)?.color
+  return openSheet<PartAction>(
+    (close) => (
+      <div className={styles.menu}>
+        <PartCard photo={photo} part={part} colour={colour} />
+        <div className={styles.actions}>
+          <Cell icon="edit-m" hasArrow onClick={() => close('shape')}>
+            {t('Change shape')}
+          </Cell>
+          <Cell
+            icon={<i className={styles.dot} style={{ background: colour }} />}
+            hasArrow
+            onClick={() => close('colour')}
+          >
+            {t('Change color')}
+          </Cell>
+          <Cell icon="delete-m" onClick={() => close('remove')}>
+            {part.isAvailable ? t('Mark as removed') : t('Keep')}
+          </Cell>
+        </div>
+      </div>
+    ),
+    { label: part.partName, ground: 'grey' },
+  )
+}
+
+/** The brick in the photo, beside what it was taken for. */
+function PartCard({ photo, part, colour }: { photo: string; part: PilePart; colour?: string }) {
+  const t = useText()
+  return (
+    <div className={styles.part}>
+      <span className={styles.pair}>
+        <PhotoCrop photo={photo} crop={part.crop} alt="" className={styles.crop} />
+        <AppImage src={part.partImage} alt="" className={styles.picture} />
+      </span>
+      <span className={styles.words}>
+        <span className={styles.number}>{part.partNum}</span>
+        <span className={styles.name}>
+          {kindOf(part, t)} {part.partSize}
+        </span>
+        <span className={styles.colour} style={{ background: colour }}>
+          {colourName(part.colorName, t)}
+        </span>
+      </span>
+    </div>
+  )
+}

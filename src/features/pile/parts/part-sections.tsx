@@ -1,0 +1,64 @@
+import { type ReactNode, useCallback, useMemo, useRef } from 'react'
+import type { PilePart } from '../../../core/models/pile-part'
+import { LongList, useIsWide } from '../../../design-system'
+import styles from './part-sections.module.css'
+
+export interface PartSection {
+  readonly key: string
+  readonly heading: ReactNode
+  readonly parts: readonly PilePart[]
+  /** Lies on its own ground. */
+  readonly isDimmed?: boolean
+}
+
+interface PartSectionsProps {
+  sections: readonly PartSection[]
+  /** Draws a brick; `index` counts within its section. Keep it with `useCallback`. */
+  children: (part: PilePart, index: number, section: PartSection) => ReactNode
+}
+
+interface Row {
+  readonly key: string
+  readonly section: PartSection
+  /** Counted from 0 within the section; without one the row is the heading. */
+  readonly from?: number
+  readonly parts?: readonly PilePart[]
+}
+
+/** Bricks in sections, each with its heading, three in a row. */
+export function PartSections({ sections, children }: PartSectionsProps) {
+  const place = useRef<HTMLDivElement>(null)
+  const columns = useIsWide(place) ? 5 : 3
+  const rows = useMemo(() => sections.flatMap((section) => rowsOf(section, columns)), [sections, columns])
+  const draw = useCallback(
+    ({ section, from = 0, parts }: Row) => (
+      <div className={styles.row} data-dimmed={section.isDimmed || undefined}>
+        {parts ? (
+          <div className={styles.tiles} style={{ gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))` }}>
+            {parts.map((part, index) => (
+              <div key={part.partId}>{children(part, from + index, section)}</div>
+            ))}
+          </div>
+        ) : (
+          section.heading
+        )}
+      </div>
+    ),
+    [children, columns],
+  )
+  return (
+    <div ref={place}>
+      <LongList rows={rows} keyOf={({ key }) => key} heightOf={({ parts }) => (parts ? 121 : 72)}>
+        {draw}
+      </LongList>
+    </div>
+  )
+}
+
+function rowsOf(section: PartSection, columns: number): readonly Row[] {
+  const { key, parts } = section
+  const rows: Row[] = [{ key, section }]
+  for (let from = 0; from < parts.length; from += columns)
+    rows.push({ key: `${key} ${from}`, section, from, parts: parts.slice(from, from + columns) })
+  return rows
+}

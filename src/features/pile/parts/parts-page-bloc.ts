@@ -1,0 +1,105 @@
+import type { LoadStatus } from '../../../core/models/load-status'
+import type { PartShape } from '../../../core/models/part-shape'
+import type { PilePart } from '../../../core/models/pile-part'
+import type { ScanSummary } from '../../../core/models/scan-summary'
+import type { Use } from '../../../core/services'
+import { StateHolder } from '../../../core/state-holder'
+import { noFilter, type PartFilter, possibleFilter, type TransparencyFilter } from './part-filter'
+import { PileParts } from './pile-parts'
+
+export interface ColourChoice {
+  readonly name: string
+  readonly isTransparent: boolean
+}
+
+export interface PartsPageState {
+  readonly status: LoadStatus
+  /** Where the bricks lie. */
+  readonly scans: readonly ScanSummary[]
+  readonly filter: PartFilter
+  /**
+   * What stands under "Removed", by id. A brick that is tapped keeps its place until the page is sorted anew, so that
+   * nothing moves below a quick finger.
+   */
+  readonly removed: ReadonlySet<string>
+}
+
+interface Found {
+  readonly scans: readonly ScanSummary[]
+  readonly parts: readonly PilePart[]
+}
+
+/** Shows bricks of one or several piles, filtered, and lets the user put them right. `load` brings them. */
+export class PartsPageBloc extends StateHolder<PartsPageState> {
+  readonly pile: PileParts
+  readonly #newestLoad = this.newest()
+
+  constructor(
+    services: Use<'api' | 'events'>,
+    private readonly fetch: () => Promise<Found>,
+    belongs: (part: PilePart) => boolean,
+  ) {
+    super({ status: 'initial', scans: [], filter: noFilter, removed: new Set() })
+    this.pile = new PileParts(services, belongs)
+    this.onClose(() => this.pile.close())
+    this.onClose(
+      services.events.on('ConnectionRestored', () => this.state.status === 'error' && void this.load()),
+    )
+    this.onClose(services.events.on('UserChanged', () => void this.load()))
+  }
+
+  async load(): Promise<void> {
+    const isNewest = this.#newestLoad()
+    this.emit({ status: 'loading' })
+    try {
+      const { scans, parts } = await this.fetch()
+      if (!isNewest()) return
+      this.emit({ status: 'success', scans })
+      this.pile.partsLoaded(parts)
+      this.partsSorted()
+    } catch {
+      if (isNewest()) this.emit({ status: 'error' })
+    }
+  }
+
+  /** Everything takes the place that is its own now. */
+  partsSorted(): void {
+    this.#sort(this.state.filter)
+  }
+
+  /** Shows one colour only; the second time all again. */
+  colorTapped(name: string): void {
+    const { filter } = this.state
+    this.#sort({ ...filter, colour: name === filter.colour ? '' : name })
+  }
+
+  transparencyFilterChanged(transparency: TransparencyFilter): void {
+    this.#sort({ ...this.state.filter, transparency })
+  }
+
+  /** Takes a brick out of the pile, or puts it back. Like the others below, it gives whether that was saved. */
+  partAvailabilityToggled(part: PilePart): Promise<boolean> {
+    return this.pile.partsChanged([part], { isAvailable: !part.isAvailable })
+  }
+
+  partReplaced(part: PilePart, shape: PartShape): Promise<boolean> {
+    return this.#changed(this.pile.partsChanged([part], shape))
+  }
+
+  partColorChanged(part: PilePart, { name, isTransparent }: ColourChoice): Promise<boolean> {
+    return this.#changed(this.pile.partsChanged([part], { colorName: name, isTransparent }))
+  }
+
+  async #changed(saving: Promise<boolean>): Promise<boolean> {
+    this.partsSorted()
+    const isSaved = await saving
+    if (!isSaved) this.partsSorted()
+    return isSaved
+  }
+
+  #sort(wanted: PartFilter): void {
+    const { parts } = this.pile.state
+    const removed = new Set(parts.filter((part) => !part.isAvailable).map(({ partId }) => partId))
+    this.emit({ filter: possibleFilter(parts, wanted), removed })
+  }
+}

@@ -1,0 +1,96 @@
+import { expect, test, vi } from 'vitest'
+import { offline, testServices } from '../../../core/testing'
+import { PomAddPart, PomDeletePart, PomUpdateParts } from '../operations.generated'
+import { PileParts } from './pile-parts'
+import { brick, foundBrick, keepBricks } from './testing'
+
+function open(ids = ['a', 'b', 'c']) {
+  const services = testServices()
+  const kept = keepBricks(
+    services,
+    ids.map((id) => foundBrick(id)),
+  )
+  const pile = new PileParts(services, ({ scanId }) => scanId === 'pocket')
+  pile.partsLoaded(ids.map((id) => brick(id)))
+  const shown = () => pile.state.parts.map(({ partId, isAvailable }) => (isAvailable ? partId : `-${partId}`))
+  const part = (id: string) => pile.state.parts.find(({ partId }) => partId === id)!
+  return { services, kept, pile, shown, part }
+}
+
+test('quick taps all show at once and are saved in their order, also when one of them fails', async () => {
+  const { services, pile, shown, part } = open()
+  const order: string[] = []
+  services.answer(PomUpdateParts, async ({ parts }) => {
+    const [change] = [parts].flat()
+    // The first takes longest.
+    await new Promise((done) => setTimeout(done, change!.part_id === 'a' ? 20 : 0))
+    order.push(change!.part_id)
+    if (change!.part_id === 'b') return offline()
+    return { update_pom_part: { parts: [foundBrick(change!.part_id, { is_available: false })] } }
+  })
+  const saved = ['a', 'b', 'c'].map((id) => pile.partsChanged([part(id)], { isAvailable: false }))
+  expect(shown()).toEqual(['-a', '-b', '-c'])
+  expect(await Promise.all(saved)).toEqual([true, false, true])
+  expect(order).toEqual(['a', 'b', 'c'])
+  expect(shown()).toEqual(['-a', 'b', '-c'])
+})
+
+test('a change of many touches nothing else about them, nor what was changed meanwhile', async () => {
+  const { services, kept, pile, part } = open()
+  const many = pile.partsChanged(pile.state.parts, { colorName: 'Blues', isTransparent: false })
+  const single = pile.partsChanged([part('b')], { partNum: '3003' })
+  await Promise.all([many, single])
+  expect(services.asked(PomUpdateParts)[0]).toMatchObject({
+    parts: ['a', 'b', 'c'].map((part_id) => ({ part_id, color_name: 'Blues' })),
+  })
+  expect(services.asked(PomUpdateParts)[0]!.parts).not.toMatchObject([
+    { part_num: expect.anything() as string },
+  ])
+  expect(pile.state.parts.map(({ colorName, partNum }) => `${colorName} ${partNum}`)).toEqual([
+    'Blues 3001',
+    'Blues 3003',
+    'Blues 3001',
+  ])
+  expect(kept.get('b')).toMatchObject({ color_name: 'Blues', part_num: '3003' })
+})
+
+test('a box that can not be saved leaves the pile as it was, and can be drawn again', async () => {
+  const { services, pile, shown, part } = open()
+  services.answer(PomAddPart, offline)
+  const moved = { ...part('a'), boundingBox: { left: 0.5, top: 0.5, right: 0.6, bottom: 0.6 } }
+  const savings = [pile.boxDrawn(moved), pile.boxDrawn(brick('new'))]
+  expect(shown()).toEqual(['a', 'b', 'c', 'new'])
+  expect(pile.state.recognising).toEqual(new Set(['a', 'new']))
+  expect(await Promise.all(savings)).toEqual([false, false])
+  expect([shown(), part('a').boundingBox.left, pile.state.recognising.size]).toEqual([
+    ['a', 'b', 'c'],
+    0.1,
+    0,
+  ])
+
+  services.answer(PomAddPart, ({ bbox_id }) => ({
+    add_scan_part: { part: foundBrick(bbox_id!, { part_num: '3622' }) },
+  }))
+  expect(await pile.boxDrawn(moved)).toBe(true)
+  expect(part('a').partNum).toBe('3622')
+})
+
+test('what was tapped last is saved although the page has closed, and others hear of it once', async () => {
+  vi.useFakeTimers()
+  const { services, kept, pile, part } = open()
+  const below = new PileParts(services, () => true)
+  below.partsLoaded([part('a'), part('b')])
+  const told = vi.fn<() => void>()
+  services.events.on('PartsChanged', told)
+  services.answer(PomDeletePart, () => ({ delete_pom_part: { success: true } }))
+
+  void pile.partsChanged([part('a')], { isAvailable: false })
+  const last = pile.partDeleted(part('b'))
+  pile.close()
+  await last
+  expect(kept.get('a')).toMatchObject({ is_available: false })
+  expect(below.state.parts).toMatchObject([{ partId: 'a', isAvailable: false }])
+  await vi.runAllTimersAsync()
+  expect(told).toHaveBeenCalledTimes(1)
+  vi.useRealTimers()
+})

@@ -1,0 +1,137 @@
+import type { PilePart } from '../../../core/models/pile-part'
+import type { Use } from '../../../core/services'
+import { StateHolder } from '../../../core/state-holder'
+import { addPilePartBox, deletePilePart, type PartChange, updatePileParts } from '../api'
+
+interface PilePartsState {
+  /** As the user has put them right, saved or not yet. */
+  readonly parts: readonly PilePart[]
+  /** Bricks in new boxes that are still being named, by id. */
+  readonly recognising: ReadonlySet<string>
+}
+
+type Change = (parts: readonly PilePart[]) => readonly PilePart[]
+
+declare module '../../../core/events' {
+  interface AppEvents {
+    /** The server has taken a change of some bricks; whoever shows them makes it too. */
+    PilePartsSaved: { readonly by: PileParts; readonly change: Change }
+  }
+}
+
+/** In milliseconds: other screens hear of the new bricks once the user has paused. */
+const pause = 1000
+
+/**
+ * Bricks that are put right. A change shows at once and is saved in its turn, also when the page has closed meanwhile.
+ * One that can't be saved is taken back, whatever was changed since.
+ */
+export class PileParts extends StateHolder<PilePartsState> {
+  readonly #services: Use<'api' | 'events'>
+  readonly #belongs: (part: PilePart) => boolean
+  #saved: readonly PilePart[] = []
+  #unsaved: readonly Change[] = []
+  #queue: Promise<unknown> = Promise.resolve()
+  #announcing: ReturnType<typeof setTimeout> | undefined
+
+  /** `belongs`: what the page shows, such as the bricks of one scan. One that is changed into something else leaves it. */
+  constructor(services: Use<'api' | 'events'>, belongs: (part: PilePart) => boolean) {
+    super({ parts: [], recognising: new Set() })
+    this.#services = services
+    this.#belongs = belongs
+    this.onClose(() => this.#announcing && this.#announce())
+    this.onClose(
+      services.events.on('PilePartsSaved', ({ by, change }) => {
+        if (by !== this) this.partsLoaded(change(this.#saved))
+      }),
+    )
+  }
+
+  /** What the server has; changes that are still on their way to it stay. */
+  partsLoaded(parts: readonly PilePart[]): void {
+    this.#saved = parts
+    this.#show()
+  }
+
+  /** Changes some bricks of one scan. Like the others below, it gives whether that was saved. */
+  partsChanged(parts: readonly PilePart[], change: PartChange): Promise<boolean> {
+    const ids = new Set(parts.map(({ partId }) => partId))
+    return this.#edit(
+      (all) => all.map((part) => (ids.has(part.partId) ? { ...part, ...change } : part)),
+      async () => withParts(await updatePileParts(this.#services.api, parts, change)),
+    )
+  }
+
+  partDeleted(part: PilePart): Promise<boolean> {
+    const without: Change = (all) => all.filter(({ partId }) => partId !== part.partId)
+    return this.#edit(without, async () => {
+      await deletePilePart(this.#services.api, part)
+      return without
+    })
+  }
+
+  /** A new box, or a brick whose box was moved: the server looks at what is in it. */
+  async boxDrawn(part: PilePart): Promise<boolean> {
+    const { partId } = part
+    this.emit({ recognising: new Set([...this.state.recognising, partId]) })
+    const isSaved = await this.#edit(withParts([part]), async () =>
+      withParts([await addPilePartBox(this.#services.api, part)]),
+    )
+    this.emit({ recognising: new Set([...this.state.recognising].filter((id) => id !== partId)) })
+    return isSaved
+  }
+
+  /** Gives the bricks once everything has been saved or taken back. */
+  async settled(): Promise<readonly PilePart[]> {
+    while (this.#unsaved.length > 0) await this.#queue
+    return this.#saved
+  }
+
+  async #edit(change: Change, save: () => Promise<Change>): Promise<boolean> {
+    this.#unsaved = [...this.#unsaved, change]
+    this.#show()
+    const end = (saved?: Change) => {
+      if (saved) {
+        this.#saved = saved(this.#saved)
+        this.#services.events.send('PilePartsSaved', { by: this, change: saved })
+      }
+      this.#unsaved = this.#unsaved.filter((other) => other !== change)
+      this.#show()
+      this.#announceSoon()
+      return saved !== undefined
+    }
+    const turn = this.#queue.then(save).then(end, () => end())
+    this.#queue = turn
+    return turn
+  }
+
+  #show(): void {
+    const parts = this.#unsaved.reduce((shown, change) => change(shown), this.#saved)
+    this.emit({ parts: parts.filter(this.#belongs) })
+  }
+
+  #announceSoon(): void {
+    clearTimeout(this.#announcing)
+    if (this.#unsaved.length > 0) return
+    if (this.isClosed) this.#announce()
+    else this.#announcing = setTimeout(() => this.#announce(), pause)
+  }
+
+  #announce(): void {
+    clearTimeout(this.#announcing)
+    this.#announcing = undefined
+    this.#services.events.send('PartsChanged', {})
+  }
+}
+
+/** Puts bricks in the place of those with the same ids; new ones come last. */
+function withParts(parts: readonly PilePart[]): Change {
+  const byId = new Map(parts.map((part) => [part.partId, part]))
+  return (all) => {
+    const known = new Set(all.map(({ partId }) => partId))
+    return [
+      ...all.map((part) => byId.get(part.partId) ?? part),
+      ...parts.filter(({ partId }) => !known.has(partId)),
+    ]
+  }
+}

@@ -1,0 +1,106 @@
+import { useCallback, useMemo } from 'react'
+import type { PilePart } from '../../../core/models/pile-part'
+import type { ScanSummary } from '../../../core/models/scan-summary'
+import { useStateOf } from '../../../core/use-state-of'
+import { EmptyState, ErrorState, Icon, Loader, Pressable } from '../../../design-system'
+import { useText } from '../../../l10n'
+import { changePart, tellIfLost } from './change-part'
+import { PartCropTile } from './crop-tile'
+import { filterParts } from './part-filter'
+import { type PartSection, PartSections } from './part-sections'
+import type { PartTools } from './part-tools'
+import type { PartsPageBloc } from './parts-page-bloc'
+import styles from './pocket-sections.module.css'
+
+interface PocketSectionsProps extends PartTools {
+  page: PartsPageBloc
+  /** Opens a pocket; without it their names only tell. */
+  onPocket?: (scanId: string) => void
+  /** A brick is about to be taken out, or put back. */
+  onToggle?: (part: PilePart) => void
+}
+
+/** Bricks in the pockets where they lie. A tap takes one out; what is out waits below. */
+export function PocketSections({ page, onPocket, onToggle, scans, catalogue, tips }: PocketSectionsProps) {
+  const t = useText()
+  const status = useStateOf(page, (state) => state.status)
+  const places = useStateOf(page, (state) => state.scans)
+  const filter = useStateOf(page, (state) => state.filter)
+  const removed = useStateOf(page, (state) => state.removed)
+  const parts = useStateOf(page.pile, (state) => state.parts)
+
+  const sections = useMemo(() => {
+    const shown = filterParts(parts, filter)
+    const sectionsOf = (isDimmed: boolean) =>
+      places.flatMap((scan): PartSection[] => {
+        const some = shown.filter((part) => part.scanId === scan.id && removed.has(part.partId) === isDimmed)
+        if (some.length === 0) return []
+        const heading = <PocketName scan={scan} isDimmed={isDimmed} onTap={onPocket} />
+        return [{ key: `${isDimmed ? 'removed' : 'available'}-${scan.id}`, heading, parts: some, isDimmed }]
+      })
+    const out = sectionsOf(true)
+    const title = { key: 'removed', heading: <h2 className={styles.out}>{t('Removed')}</h2>, parts: [] }
+    return [...sectionsOf(false), ...(out.length > 0 ? [{ ...title, isDimmed: true }] : []), ...out]
+  }, [parts, filter, removed, places, onPocket, t])
+
+  const photoOf = useCallback(
+    (part: PilePart) => places.find(({ id }) => id === part.scanId)?.imageUrl ?? '',
+    [places],
+  )
+  const toggle = useCallback(
+    (part: PilePart) => {
+      onToggle?.(part)
+      void tellIfLost(page.partAvailabilityToggled(part))
+    },
+    [page, onToggle],
+  )
+  const change = useCallback(
+    (part: PilePart) => void changePart(page, part, photoOf(part), { scans, catalogue, tips }, toggle),
+    [page, photoOf, scans, catalogue, tips, toggle],
+  )
+  const draw = useCallback(
+    (part: PilePart) => (
+      <PartCropTile
+        photo={photoOf(part)}
+        part={part}
+        onTap={toggle}
+        onLongPress={change}
+        testId="recognition_scan_is_loaded"
+      />
+    ),
+    [photoOf, toggle, change],
+  )
+
+  const isEmpty = parts.length === 0
+  return (
+    <>
+      {status === 'error' && <ErrorState onRetry={() => void page.load()} compact={!isEmpty} />}
+      {status === 'loading' && isEmpty && <Loader place="page" />}
+      {status === 'success' && isEmpty && <EmptyState icon="empty_search_ic" text={t('Nothing here yet')} />}
+      <PartSections sections={sections}>{draw}</PartSections>
+    </>
+  )
+}
+
+interface PocketNameProps {
+  scan: ScanSummary
+  isDimmed: boolean
+  onTap?: (scanId: string) => void
+}
+
+function PocketName({ scan, isDimmed, onTap }: PocketNameProps) {
+  const t = useText()
+  const name = (
+    <>
+      {t('pocketNumberLabel', { count: scan.scanNumber })} <span>{scan.scanName}</span>
+    </>
+  )
+  const looks = { className: styles.pocket, 'data-dimmed': isDimmed || undefined }
+  if (!onTap) return <h2 {...looks}>{name}</h2>
+  return (
+    <Pressable {...looks} onClick={() => onTap(scan.id)}>
+      {name}
+      <Icon name="arrow-right-m" colour="var(--icon)" />
+    </Pressable>
+  )
+}

@@ -1,0 +1,37 @@
+import type { PomPartFragment } from '../../../core/api/types.generated'
+import { type PilePart, toPilePart } from '../../../core/models/pile-part'
+import { PomUpdateParts } from '../operations.generated'
+import type { testServices } from '../../../core/testing'
+
+/** A brick as the server sends it. */
+export function foundBrick(part_id: string, more: Partial<PomPartFragment> = {}): PomPartFragment {
+  return {
+    part_id,
+    scan_id: 'pocket',
+    part_num: '3001',
+    color_name: 'Reds',
+    is_available: true,
+    is_transparent: false,
+    bbox: { left: 0.1, top: 0.1, right: 0.2, bottom: 0.2 },
+    ...more,
+  } as PomPartFragment
+}
+
+export function brick(id: string, more: Partial<PilePart> = {}): PilePart {
+  return { ...toPilePart(foundBrick(id)), ...more }
+}
+
+/** A server that keeps every change, and knows what it was asked. */
+export function keepBricks(services: ReturnType<typeof testServices>, bricks: readonly PomPartFragment[]) {
+  const kept = new Map(bricks.map((part) => [part.part_id!, part]))
+  services.answer(PomUpdateParts, ({ parts }) => {
+    const changed = [parts].flat().flatMap((part) => {
+      if (!part) return []
+      const now = { ...kept.get(part.part_id), ...JSON.parse(JSON.stringify(part)) } as PomPartFragment
+      kept.set(part.part_id, now)
+      return [now]
+    })
+    return { update_pom_part: { parts: changed } }
+  })
+  return kept
+}

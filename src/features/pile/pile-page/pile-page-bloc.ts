@@ -1,0 +1,48 @@
+import type { ScanSummary } from '../../../core/models/scan-summary'
+import type { Use } from '../../../core/services'
+import type { PocketLabel } from '../../pockets'
+import { fetchPile, updatePomScan } from '../api'
+import { PartsPageBloc } from '../parts/parts-page-bloc'
+
+/** The saved pile of one scan: a pocket, or without an id the quick-play scan. */
+export class PilePageBloc extends PartsPageBloc {
+  constructor(
+    private readonly services: Use<'api' | 'events'>,
+    readonly scanId: string | undefined,
+  ) {
+    super(
+      services,
+      async () => {
+        const { scan, parts } = await fetchPile(services.api, scanId)
+        return { scans: [scan], parts }
+      },
+      (part) => part.scanId === this.state.scans[0]?.id,
+    )
+    this.onClose(
+      services.events.on('PilePartsChanged', ({ scanId, verifiedParts }) => {
+        if (scanId !== this.state.scans[0]?.id) return
+        this.#changeScan({ verifiedParts })
+        this.partsSorted()
+      }),
+    )
+  }
+
+  /** Gives whether it was saved; if not, the pocket is called as before. */
+  async scanNameChanged({ number, name }: PocketLabel): Promise<boolean> {
+    const [before] = this.state.scans
+    if (!before) return false
+    this.#changeScan({ scanNumber: number, scanName: name })
+    try {
+      await updatePomScan(this.services.api, before.id, { scanNumber: number, scanName: name })
+    } catch {
+      this.#changeScan({ scanNumber: before.scanNumber, scanName: before.scanName })
+      return false
+    }
+    this.services.events.send('PartsChanged', {})
+    return true
+  }
+
+  #changeScan(change: Partial<ScanSummary>): void {
+    this.emit({ scans: this.state.scans.map((scan) => ({ ...scan, ...change })) })
+  }
+}

@@ -1,0 +1,197 @@
+import { useCallback, useEffect, useMemo } from 'react'
+import { useNavigator } from '../../../core/navigation/navigator'
+import type { PilePart } from '../../../core/models/pile-part'
+import { useStateOf } from '../../../core/use-state-of'
+import {
+  Cell,
+  EmptyState,
+  ErrorState,
+  IconButton,
+  Loader,
+  openActionMenu,
+  openConfirmDialog,
+  Pressable,
+  showToast,
+} from '../../../design-system'
+import { useText } from '../../../l10n'
+import { setStatusBar } from '../../../platform/screen'
+import { kindName } from '../../catalogue'
+import { PartEditTip } from '../../part-tips'
+import { openPocketEditor, PocketNumberLabel, PocketVerificationBar } from '../../pockets'
+import { ColourBar } from '../colours/colour-bar'
+import { changePart, tellIfLost } from '../parts/change-part'
+import { PartCropTile } from '../parts/crop-tile'
+import { filterParts } from '../parts/part-filter'
+import { PartSections } from '../parts/part-sections'
+import type { PartTools } from '../parts/part-tools'
+import { groupParts } from './pile-groups'
+import type { PilePageBloc } from './pile-page-bloc'
+import styles from './pile-page.module.css'
+
+interface PilePageProps extends PartTools {
+  page: PilePageBloc
+}
+
+/** A zip bag that lies open: its edge, two seals, the bricks. */
+export function PilePage({ page, ...tools }: PilePageProps) {
+  const t = useText()
+  const navigator = useNavigator()
+  const status = useStateOf(page, (state) => state.status)
+  const scan = useStateOf(page, (state) => state.scans[0])
+  const isEmpty = useStateOf(page.pile, ({ parts }) => parts.length === 0)
+  useEffect(() => setStatusBar('#525252'), [])
+
+  const review = () => void navigator.push('/scanEdit', { scanId: page.scanId })
+  const edit = async () => {
+    if (!scan) return
+    const label = await openPocketEditor({ number: scan.scanNumber, name: scan.scanName })
+    if (label) await tellIfLost(page.scanNameChanged(label))
+  }
+  const remove = async () => {
+    if (!scan) return
+    const isWanted = await openConfirmDialog({
+      title: page.scanId ? t('Delete pocket?') : t('Delete scan?'),
+      text: t('All the parts will be lost'),
+      action: t('Delete'),
+      isDestructive: true,
+      actionTestId: 'pmScanDeleteAcceptBtn',
+    })
+    if (!isWanted) return
+    navigator.pop()
+    if (!(await tools.scans.scanDeleteRequested(scan.id))) showToast(t('Something went wrong'))
+  }
+  const openMenu = async () => {
+    const choice = await openActionMenu<() => void>(
+      (close) => (
+        <>
+          <Cell icon="review-parts" onClick={() => close(review)}>
+            {t('Review bricks')}
+          </Cell>
+          {page.scanId && (
+            <Cell icon="edit-m" onClick={() => close(() => void edit())}>
+              {t('Edit number and label')}
+            </Cell>
+          )}
+          <Cell
+            icon="delete-m"
+            tone="red"
+            data-testid="pmScanDeleteAcceptBtn"
+            onClick={() => close(() => void remove())}
+          >
+            {page.scanId ? t('Delete pocket') : t('Delete scan')}
+          </Cell>
+        </>
+      ),
+      { label: t('More...') },
+    )
+    choice?.()
+  }
+
+  return (
+    <PartEditTip
+      tips={tools.tips}
+      type="partRemove"
+      isDue={status === 'success' && !isEmpty}
+      target="[aria-pressed][data-testid]"
+    >
+      <div className={styles.page}>
+        <header className={styles.top}>
+          <IconButton
+            icon="back-m"
+            size={32}
+            label={t('Back')}
+            data-testid="pmScanBackBtn"
+            onClick={() => navigator.pop()}
+          />
+          {scan && (
+            <IconButton
+              icon="menu-m"
+              size={32}
+              label={t('More...')}
+              data-testid="pmScanEditBtn"
+              onClick={() => void openMenu()}
+            />
+          )}
+        </header>
+        <div className={styles.bag}>
+          <div className={styles.seals} />
+          {scan && (
+            <section className={styles.head}>
+              {page.scanId && (
+                <Pressable aria-label={t('Edit number and label')} onClick={() => void edit()}>
+                  <PocketNumberLabel value={scan.scanNumber} />
+                </Pressable>
+              )}
+              <div className={styles.words}>
+                <h1 className={styles.name}>
+                  {scan.scanName || (page.scanId ? t('Pocket') : t('Quick Play'))}
+                </h1>
+                <Reviewed page={page} onTap={review} />
+              </div>
+            </section>
+          )}
+          {status === 'error' && <ErrorState onRetry={() => void page.load()} compact={!isEmpty} />}
+          {status === 'loading' && isEmpty && <Loader place="page" />}
+          {status === 'success' && isEmpty && (
+            <EmptyState icon="empty_search_ic" text={t('Nothing here yet')} />
+          )}
+          {scan && <Groups page={page} {...tools} photo={scan.imageUrl} />}
+        </div>
+      </div>
+      <div className={styles.foot}>
+        <ColourBar page={page} scans={tools.scans} />
+      </div>
+    </PartEditTip>
+  )
+}
+
+function Reviewed({ page, onTap }: { page: PilePageBloc; onTap: () => void }) {
+  const t = useText()
+  const total = useStateOf(page.pile, ({ parts }) => parts.filter((part) => part.isAvailable).length)
+  const verified = useStateOf(page, ({ scans }) => scans[0]?.verifiedParts ?? 0)
+  const done = Math.min(total, verified)
+  return (
+    <Pressable className={styles.reviewed} onClick={onTap}>
+      <PocketVerificationBar value={total && done / total} />
+      {t('bricksReviewedOfTotal', { done, total })}
+    </Pressable>
+  )
+}
+
+function Groups({ page, scans, catalogue, tips, photo }: PilePageProps & { photo: string }) {
+  const t = useText()
+  const parts = useStateOf(page.pile, (state) => state.parts)
+  const filter = useStateOf(page, (state) => state.filter)
+  const removed = useStateOf(page, (state) => state.removed)
+  const sections = useMemo(
+    () =>
+      groupParts(filterParts(parts, filter), removed).map(([name, some], index) => ({
+        key: name,
+        heading: (
+          <h2 className={styles.heading} data-testid={`pmScanPartGroupName_${index}`}>
+            {kindName(name, t)} <span data-testid={`pmScanPartGroupCount_${index}`}>{some.length}</span>
+          </h2>
+        ),
+        parts: some,
+      })),
+    [parts, filter, removed, t],
+  )
+  const toggle = useCallback((part: PilePart) => void tellIfLost(page.partAvailabilityToggled(part)), [page])
+  const change = useCallback(
+    (part: PilePart) => void changePart(page, part, photo, { scans, catalogue, tips }, toggle),
+    [page, photo, scans, catalogue, tips, toggle],
+  )
+  const draw = useCallback(
+    (part: PilePart) => (
+      <PartCropTile
+        photo={photo}
+        part={part}
+        onTap={toggle}
+        onLongPress={change}
+        testId="recognition_scan_is_loaded"
+      />
+    ),
+    [photo, toggle, change],
+  )
+  return <PartSections sections={sections}>{draw}</PartSections>
+}

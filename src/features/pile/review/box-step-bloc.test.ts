@@ -1,0 +1,74 @@
+import { expect, test } from 'vitest'
+import type { Box } from '../../../core/models/pile-part'
+import { testServices } from '../../../core/testing'
+import { PomAddPart, PomDeletePart } from '../operations.generated'
+import { PileParts } from '../parts/pile-parts'
+import { brick, foundBrick } from '../parts/testing'
+import { BoxStepBloc } from './box-step-bloc'
+
+const photo = { width: 1000, height: 1000 }
+const box = (left: number, top: number, right: number, bottom: number): Box => ({ left, top, right, bottom })
+
+function open() {
+  const services = testServices()
+  services.answer(PomAddPart, ({ bbox_id, bbox }) => ({
+    add_scan_part: { part: foundBrick(bbox_id!, { bbox: bbox as never }) },
+  }))
+  services.answer(PomDeletePart, () => ({ delete_pom_part: { success: true } }))
+  const pile = new PileParts(services, () => true)
+  pile.partsLoaded([
+    brick('large', { boundingBox: box(0, 0, 0.8, 0.8) }),
+    brick('small', { boundingBox: box(0.2, 0.2, 0.4, 0.4) }),
+  ])
+  const boxes = new BoxStepBloc(pile)
+  return { services, pile, boxes, drawn: () => boxes.state.drawn }
+}
+
+test('a tap takes the smallest box below it; one beside it confirms and takes no other', async () => {
+  const { services, boxes, drawn } = open()
+  void boxes.photoTapped(0.2, 0.3, photo)
+  expect(drawn()?.partId, 'on the edge').toBe('large')
+  boxes.boxCancelled()
+  void boxes.photoTapped(0.3, 0.3, photo)
+  expect(drawn()?.partId).toBe('small')
+  void boxes.photoTapped(0.35, 0.35, photo)
+  expect(drawn()?.partId, 'inside').toBe('small')
+  // Nothing was drawn anew, so what is known of the brick stays.
+  expect(await boxes.photoTapped(0.7, 0.7, photo)).toBe(true)
+  expect([drawn(), services.asked(PomAddPart)]).toEqual([null, []])
+})
+
+test('a cancelled box leaves the photo as it was, be it new or moved', async () => {
+  const { services, pile, boxes } = open()
+  const before = pile.state.parts
+  boxes.boxAdded(0.5, 0.5, 'pocket', photo)
+  boxes.boxMoved(0.1, 0.1)
+  boxes.boxCancelled()
+  void boxes.photoTapped(0.3, 0.3, photo)
+  boxes.boxMoved(0.1, 0.1)
+  boxes.boxCancelled()
+  boxes.boxAdded(0.5, 0.5, 'pocket', photo)
+  expect(await boxes.boxDeleted(), 'never saved, so there is nothing to delete').toBe(true)
+  expect(pile.state.parts).toBe(before)
+  expect([...services.asked(PomAddPart), ...services.asked(PomDeletePart)]).toEqual([])
+})
+
+test('a new box lies within the photo, wherever it was drawn to, and has its brick named', async () => {
+  const { services, pile, boxes, drawn } = open()
+  const place = () => {
+    const { left, top, right, bottom } = drawn()!.boundingBox
+    return [left, top, right, bottom].map((edge) => Number(edge.toFixed(3)))
+  }
+  boxes.boxAdded(0.05, 0.5, 'pocket', photo)
+  expect(place()).toEqual([0, 0.4, 0.15, 0.6])
+  // The left edge is drawn over the right one, and out of the photo below.
+  boxes.boxCornerMoved(['left', 'bottom'], 0.35, 0.9)
+  boxes.boxReleased()
+  expect(place()).toEqual([0.15, 0.4, 0.35, 1])
+  boxes.boxMoved(2, -2)
+  expect(place()).toEqual([0.8, 0, 1, 0.6])
+  const id = drawn()!.partId
+  expect(await boxes.boxConfirmed(photo)).toBe(true)
+  expect(services.asked(PomAddPart)).toMatchObject([{ bbox_id: id, scan_id: 'pocket' }])
+  expect(pile.state.parts.map(({ partId }) => partId)).toEqual(['large', 'small', id])
+})

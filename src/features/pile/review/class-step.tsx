@@ -1,0 +1,166 @@
+import { useCallback, useMemo } from 'react'
+import type { PartShape } from '../../../core/models/part-shape'
+import { isUnknown } from '../../../core/models/part-shape'
+import type { PilePart } from '../../../core/models/pile-part'
+import { useStateOf } from '../../../core/use-state-of'
+import { EmptyState, Foot, LongList, PrimaryButton, TextButton } from '../../../design-system'
+import { useText } from '../../../l10n'
+import { openPartFinder } from '../../catalogue'
+import { PartEditTip } from '../../part-tips'
+import { PocketVerificationBar } from '../../pockets'
+import { tellIfLost } from '../parts/change-part'
+import { ClassStepRow } from './class-step-row'
+import styles from './class-step.module.css'
+import { HintPanel } from './hint-panel'
+import { ProgressPill, ReviewBar } from './review-bar'
+import type { ReviewStepProps } from './review-page'
+
+/** Second step of a review: is each brick what it was taken for? Looking through the list is what counts. */
+export function ClassStepPage({ review, hints, catalogue, tips, onBack }: ReviewStepProps) {
+  const t = useText()
+  const { pile } = review
+  const photo = useStateOf(review, ({ scan }) => scan!.imageUrl)
+  const parts = useStateOf(pile, (state) => state.parts)
+  const recognising = useStateOf(pile, (state) => state.recognising)
+  const picked = useStateOf(review, (state) => state.picked)
+  const isHelping = useStateOf(hints, ({ isOpen }) => isOpen)
+
+  const ask = useCallback(
+    (
+      some: readonly PilePart[],
+      next?: (shape: PartShape, named: readonly PilePart[]) => PilePart | undefined,
+    ) =>
+      openPartFinder({
+        catalogue,
+        photo,
+        parts: some,
+        onPick: (shape, named) => {
+          void tellIfLost(review.pilePartsReplaced(named, shape))
+          const following = next?.(shape, named)
+          return following && [following]
+        },
+      }),
+    [catalogue, photo, review],
+  )
+  const tap = useCallback(
+    (part: PilePart) => {
+      if (review.state.picked) return review.pileSelectionToggled(part)
+      // Whoever names one unknown brick is asked for the next one at once.
+      const next = (_: PartShape, [named]: readonly PilePart[]) => nextUnknown(pile.state.parts, named!)
+      void ask([part], isUnknown(part) ? next : undefined)
+    },
+    [review, pile, ask],
+  )
+  const pick = useCallback((part: PilePart) => review.pileSelectionToggled(part), [review])
+  const remove = useCallback((part: PilePart) => void tellIfLost(pile.partDeleted(part)), [pile])
+
+  const rows = useMemo(
+    () =>
+      parts.map((part) => ({
+        part,
+        isPicked: picked?.has(part.partId),
+        isRecognising: recognising.has(part.partId),
+      })),
+    [parts, picked, recognising],
+  )
+  const draw = useCallback(
+    (row: (typeof rows)[number], index: number) => (
+      <ClassStepRow {...row} {...{ index, photo }} onTap={tap} onLongPress={pick} onDelete={remove} />
+    ),
+    [photo, tap, pick, remove],
+  )
+
+  return (
+    <PartEditTip
+      tips={tips}
+      type="bulkEdit"
+      isDue={parts.length > 1 && !isHelping}
+      target="[data-testid=pmScanEditChangeStepToClass_1] > :first-child"
+    >
+      <div className={styles.page}>
+        <ReviewBar title={t('Shapes')} onBack={onBack}>
+          {picked ? (
+            <TextButton className={styles.all} onClick={() => review.pileSelectionSet(parts)}>
+              {t('All')}
+            </TextButton>
+          ) : (
+            <Progress review={review} onTap={() => hints.hintRequested()} />
+          )}
+        </ReviewBar>
+        <HintPanel isOpen={isHelping} onClose={() => hints.hintClosed()}>
+          <p>{t('Some bricks may need human attention to be correctly identified.')}</p>
+          <VerifiedBar review={review} />
+          <p>{t('Review the identified shapes to get more relevant building ideas.')}</p>
+        </HintPanel>
+
+        <div className={styles.list} data-testid="shapesList">
+          {parts.length === 0 && <EmptyState icon="empty_search_ic" text={t('Nothing here yet')} />}
+          <LongList
+            rows={rows}
+            keyOf={({ part }) => part.partId}
+            heightOf={() => 114}
+            onSeen={(index) =>
+              review.pileViewedPercentReported(Math.floor(((index + 1) * 100) / rows.length))
+            }
+          >
+            {draw}
+          </LongList>
+        </div>
+
+        <Foot ground="var(--grey-1)">
+          {picked ? (
+            <>
+              <PrimaryButton tone="grey" onClick={() => review.pileSelectionSet([])}>
+                {t('Cancel')}
+              </PrimaryButton>
+              <PrimaryButton onClick={() => void ask(review.pickedParts)}>{t('Change shape')}</PrimaryButton>
+            </>
+          ) : (
+            <NextButton review={review} />
+          )}
+        </Foot>
+      </div>
+    </PartEditTip>
+  )
+}
+
+/** After the one that was just named, and from the start again. */
+function nextUnknown(parts: readonly PilePart[], { partId }: PilePart): PilePart | undefined {
+  const at = parts.findIndex((part) => part.partId === partId)
+  return [...parts.slice(at + 1), ...parts.slice(0, at)].find(
+    (part) => part.isAvailable && part.partNum === 'Unrecognized',
+  )
+}
+
+type Review = Pick<ReviewStepProps, 'review'>
+
+function useVerified({ review }: Review) {
+  const read = () => ({ done: Math.min(review.totalParts, review.verifiedParts), total: review.totalParts })
+  useStateOf(review.pile, read)
+  return useStateOf(review, read)
+}
+
+function Progress({ review, onTap }: Review & { onTap: () => void }) {
+  return <ProgressPill {...useVerified({ review })} onTap={onTap} />
+}
+
+function VerifiedBar({ review }: Review) {
+  const { done, total } = useVerified({ review })
+  return <PocketVerificationBar value={total && done / total} />
+}
+
+function NextButton({ review }: Review) {
+  const t = useText()
+  const { done, total } = useVerified({ review })
+  const isDone = done === total
+  const goOn = () => {
+    if (isDone) review.report.shapesConfirmed(review)
+    else review.report.laterTapped(review)
+    review.pileStepChanged('colorize')
+  }
+  return (
+    <PrimaryButton tone={isDone ? 'orange' : 'grey'} data-testid="pmScanEditChangeStepToColor" onClick={goOn}>
+      {isDone ? t('Next') : t('Later')}
+    </PrimaryButton>
+  )
+}

@@ -1,0 +1,47 @@
+import { partsMatchPercent } from '../../../core/models/parts-match'
+import { route } from '../../../core/navigation/route'
+import type { Use } from '../../../core/services'
+import { StateHolder } from '../../../core/state-holder'
+import { PocketDonePage } from './done-page'
+
+declare module '../../../core/navigation/route' {
+  interface PageArguments {
+    /** After the review of a new pocket. */
+    '/pocketEditSuccess': { scanId: string }
+  }
+}
+
+/** Reports what the user makes of a finished pocket. */
+export class PocketDoneBloc extends StateHolder<object> {
+  constructor(
+    private readonly services: Use<'analytics' | 'scans'>,
+    readonly scanId: string,
+  ) {
+    super({})
+    const pocket = services.scans.state.ownScans.find(({ id }) => id === scanId)
+    const { totalParts = 0, verifiedParts = 0, scanNumber = 0 } = pocket ?? {}
+    services.analytics.logAnalyticsEvent('pocket_validation_shown', {
+      source: 'new_pocket',
+      state: 'success',
+      parts_count: totalParts,
+      pocket_number: scanNumber,
+      percent_validation: partsMatchPercent(totalParts, verifiedParts),
+    })
+  }
+
+  laterTapped(): void {
+    this.services.analytics.logAnalyticsEvent('later_pocket_tapped', { state: 'success' })
+  }
+
+  oneMoreTapped(): void {
+    this.services.analytics.logAnalyticsEvent('one_more_pocket_tapped')
+  }
+}
+
+export const pocketDoneRoute = route('/pocketEditSuccess', {
+  open: (services: Use<'analytics' | 'scans'>, { scanId }: { scanId: string }) => ({
+    done: new PocketDoneBloc(services, scanId),
+    scans: services.scans,
+  }),
+  page: PocketDonePage,
+})

@@ -1,0 +1,80 @@
+import { expect, test, vi } from 'vitest'
+import type { PomPartFragment } from '../../../core/api/types.generated'
+import { unknownShape } from '../../../core/models/part-shape'
+import { offline, testServices } from '../../../core/testing'
+import { PomScansSummary } from '../../pockets/operations.generated'
+import { PomBBoxByScan, PomUpdateScan } from '../operations.generated'
+import { foundBrick, keepBricks } from '../parts/testing'
+import { PileBloc } from './pile-bloc'
+import { ReviewAnalytics } from './review-analytics'
+
+const tenBricks = Array.from({ length: 10 }, (_, index) =>
+  foundBrick(String(index), { color_name: index < 6 ? 'Reds' : 'Blues' }),
+)
+
+async function open(verified_part_count = 0, bricks: readonly PomPartFragment[] = tenBricks) {
+  const services = testServices()
+  keepBricks(services, bricks)
+  services.answer(PomScansSummary, () => ({
+    user_scans_summary: [{ scan_id: 'pocket', total_parts: bricks.length, verified_part_count }],
+  }))
+  services.answer(PomBBoxByScan, () => ({ scan_bboxes: bricks }))
+  services.answer(PomUpdateScan, () => ({ update_pom_scan: { success: true } }))
+  const review = new PileBloc(services, new ReviewAnalytics(services.analytics, true), 'pocket')
+  await vi.waitFor(() => expect(review.state.status).toBe('success'))
+  const saved = () => services.asked(PomUpdateScan).map((change) => change.verifiedPartCount)
+  return { services, review, saved, part: (index: number) => review.pile.state.parts[index]! }
+}
+
+test.each<[string, before: number, viewed: readonly number[], unknown: number, expected: number]>([
+  ['grows with what was looked at', 2, [35, 59], 0, 5],
+  ['never falls', 4, [10], 0, 4],
+  ['is all that has a name at the end of the list', 0, [100, 20], 3, 7],
+  ['is not changed by bricks that lost their names', 6, [], 5, 6],
+])('the reviewed count %s', async (_, before, viewed, unknown, expected) => {
+  const { review, saved } = await open(before)
+  for (const percent of viewed) review.pileViewedPercentReported(percent)
+  if (unknown) await review.pilePartsReplaced(review.pile.state.parts.slice(0, unknown), unknownShape)
+  expect(review.verifiedParts).toBe(expected)
+  review.close()
+  await vi.waitFor(() => expect(saved()).toEqual(expected === before ? [] : [expected]))
+})
+
+test('whoever leaves in the middle finds all of it saved, and others hear of it after that', async () => {
+  const { services, review, saved, part } = await open()
+  const heard: string[] = []
+  services.events.on('PilePartsChanged', ({ verifiedParts }) => heard.push(`reviewed ${verifiedParts}`))
+  services.events.on('PartsChanged', () => heard.push(`saved ${saved().join()}`))
+  review.pileStepChanged('classification')
+  review.pileViewedPercentReported(50)
+  const change = review.pilePartsReplaced([part(0)], unknownShape)
+  review.close()
+  expect(await change).toBe(true)
+  await vi.waitFor(() => expect(heard).toContain('saved 5'))
+  expect(heard[0]).toBe('reviewed 5')
+})
+
+test('a colour keeps its place while it is looked at, even when its last brick has got another', async () => {
+  const { review } = await open()
+  review.pileStepChanged('colorize')
+  expect([review.colours, review.state.selectedColor]).toEqual([['Reds', 'Blues'], 'Reds'])
+  for (const part of review.pile.state.parts.slice(0, 6)) review.pileSelectionToggled(part)
+  await review.pilePartsColored(review.pickedParts, { name: 'Greens', isTransparent: true })
+  expect(review.state.picked).toBeNull()
+  expect(review.colours).toEqual(['Reds', 'Blues', 'Greens'])
+  review.pileColorSelected('Blues')
+  expect(review.colours).toEqual(['Blues', 'Greens'])
+  expect([review.pileStepBack(), review.pileStepBack(), review.pileStepBack()]).toEqual([true, true, false])
+})
+
+test('a pile that can not be loaded is no empty one, and comes when the server is back', async () => {
+  const services = testServices()
+  services.answer(PomScansSummary, () => ({ user_scans_summary: [{ scan_id: 'pocket' }] }))
+  services.answer(PomBBoxByScan, offline)
+  const review = new PileBloc(services, new ReviewAnalytics(services.analytics, true), 'pocket')
+  await vi.waitFor(() => expect(review.state.status).toBe('error'))
+  services.answer(PomBBoxByScan, () => ({ scan_bboxes: tenBricks }))
+  services.events.send('ConnectionRestored', {})
+  await vi.waitFor(() => expect(review.pile.state.parts).toHaveLength(10))
+  expect(review.state.status).toBe('success')
+})

@@ -1,0 +1,194 @@
+import type { LoadStatus } from '../../../core/models/load-status'
+import { isUnknown, type PartShape } from '../../../core/models/part-shape'
+import type { PilePart } from '../../../core/models/pile-part'
+import type { ScanSummary } from '../../../core/models/scan-summary'
+import type { Use } from '../../../core/services'
+import { StateHolder } from '../../../core/state-holder'
+import { fetchPile, updatePomScan } from '../api'
+import { colourOf } from '../parts/part-filter'
+import type { ColourChoice } from '../parts/parts-page-bloc'
+import { PileParts } from '../parts/pile-parts'
+import type { ReviewAnalytics } from './review-analytics'
+
+declare module '../../../core/events' {
+  interface AppEvents {
+    /** A scan has been reviewed, at least in part. */
+    PilePartsChanged: { readonly scanId: string; readonly verifiedParts: number }
+  }
+}
+
+/** Has every brick its box, is each what it was taken for, and are the colours right? */
+export const scanEditSteps = ['detection', 'classification', 'colorize'] as const
+export type ScanEditStep = (typeof scanEditSteps)[number]
+
+export interface PileState {
+  readonly status: LoadStatus
+  readonly scan: ScanSummary | null
+  readonly step: ScanEditStep
+  /** How many bricks the user has looked at and found right. */
+  readonly verifiedParts: number
+  /** How far the user has looked through the shapes. */
+  readonly viewedPercent: number
+  /** In the order that they had when the step began. */
+  readonly colours: readonly string[]
+  readonly selectedColor: string
+  /** Several bricks that are to be changed together, by id; null while none are being picked. */
+  readonly picked: ReadonlySet<string> | null
+}
+
+/** The review of a pocket, step by step. All that is put right is saved at once. */
+export class PileBloc extends StateHolder<PileState> {
+  readonly pile: PileParts
+  readonly #services: Use<'api' | 'events'>
+  readonly #newestLoad = this.newest()
+  #savedVerifiedParts = 0
+
+  constructor(
+    services: Use<'api' | 'events'>,
+    readonly report: Pick<ReviewAnalytics, keyof ReviewAnalytics>,
+    private readonly scanId: string | undefined,
+  ) {
+    super({
+      status: 'initial',
+      scan: null,
+      step: 'detection',
+      verifiedParts: 0,
+      viewedPercent: 0,
+      colours: [],
+      selectedColor: '',
+      picked: null,
+    })
+    this.#services = services
+    this.pile = new PileParts(services, (part) => part.scanId === this.state.scan?.id)
+    this.onClose(() => void this.#leave())
+    this.onClose(
+      services.events.on('ConnectionRestored', () => this.state.status === 'error' && void this.load()),
+    )
+    void this.load()
+  }
+
+  async load(): Promise<void> {
+    const isNewest = this.#newestLoad()
+    this.emit({ status: 'loading' })
+    try {
+      const { scan, parts } = await fetchPile(this.#services.api, this.scanId)
+      if (!isNewest()) return
+      this.#savedVerifiedParts = scan.verifiedParts
+      this.emit({ scan, verifiedParts: scan.verifiedParts, viewedPercent: 0 })
+      this.pile.partsLoaded(parts)
+      this.emit({ status: 'success' })
+      this.report.stepShown(this)
+    } catch {
+      if (isNewest()) this.emit({ status: 'error' })
+    }
+  }
+
+  /** Those of the bricks. The chosen one stays, even when it has run out. */
+  get colours(): readonly string[] {
+    const { colours, selectedColor } = this.state
+    const now = new Set(this.pile.state.parts.map(colourOf))
+    return [...new Set([...colours, ...now])].filter((name) => now.has(name) || name === selectedColor)
+  }
+
+  /** Bricks that are still there. */
+  get totalParts(): number {
+    return this.pile.state.parts.filter((part) => part.isAvailable).length
+  }
+
+  pileStepChanged(step: ScanEditStep): void {
+    if (step === this.state.step) return
+    const colours = [...new Set(this.pile.state.parts.map(colourOf))]
+    this.emit({ step, picked: null, colours, selectedColor: colours[0] ?? '' })
+    this.report.stepShown(this)
+    void this.#saveVerifiedParts()
+  }
+
+  /** Gives whether there was a step before. */
+  pileStepBack(): boolean {
+    const before = scanEditSteps[scanEditSteps.indexOf(this.state.step) - 1]
+    if (before) this.pileStepChanged(before)
+    return before !== undefined
+  }
+
+  /** Looking through the shapes is what counts as a review. */
+  pileViewedPercentReported(percent: number): void {
+    const viewedPercent = Math.max(this.state.viewedPercent, percent)
+    if (viewedPercent === this.state.viewedPercent) return
+    const recognised = countRecognisedParts(this.pile.state.parts)
+    const viewed = Math.floor((recognised * viewedPercent) / 100)
+    this.emit({
+      viewedPercent,
+      verifiedParts: viewedPercent === 100 ? recognised : Math.max(viewed, this.state.verifiedParts),
+    })
+  }
+
+  pileColorSelected(selectedColor: string): void {
+    this.emit({ selectedColor, picked: null })
+  }
+
+  /** The first brick that is picked starts the picking, the last one that is dropped ends it. */
+  pileSelectionToggled({ partId }: PilePart): void {
+    const picked = new Set(this.state.picked)
+    if (!picked.delete(partId)) picked.add(partId)
+    this.emit({ picked: picked.size > 0 ? picked : null })
+  }
+
+  pileSelectionSet(parts: readonly PilePart[]): void {
+    this.emit({ picked: parts.length > 0 ? new Set(parts.map(({ partId }) => partId)) : null })
+  }
+
+  get pickedParts(): readonly PilePart[] {
+    const { picked } = this.state
+    return picked ? this.pile.state.parts.filter(({ partId }) => picked.has(partId)) : []
+  }
+
+  /** Gives whether it was saved; so does the next one. */
+  pilePartsReplaced(parts: readonly PilePart[], shape: PartShape): Promise<boolean> {
+    this.emit({ picked: null })
+    return this.pile.partsChanged(parts, shape)
+  }
+
+  pilePartsColored(parts: readonly PilePart[], { name, isTransparent }: ColourChoice): Promise<boolean> {
+    this.emit({ picked: null })
+    return this.pile.partsChanged(parts, { colorName: name, isTransparent })
+  }
+
+  /** How many bricks count as reviewed: all that have a name once the user has looked through the list. */
+  get verifiedParts(): number {
+    return this.#verifiedOf(this.pile.state.parts)
+  }
+
+  #verifiedOf(parts: readonly PilePart[]): number {
+    const recognised = countRecognisedParts(parts)
+    const { viewedPercent, verifiedParts } = this.state
+    if (viewedPercent === 100) return recognised
+    return Math.max(Math.min(recognised, verifiedParts), this.#savedVerifiedParts)
+  }
+
+  async #saveVerifiedParts(): Promise<void> {
+    const { scan } = this.state
+    const verifiedPartCount = this.#verifiedOf(await this.pile.settled())
+    if (!scan || verifiedPartCount === this.#savedVerifiedParts) return
+    // The next step saves it again, and so does the end of the review.
+    await updatePomScan(this.#services.api, scan.id, { verifiedPartCount }).then(
+      () => (this.#savedVerifiedParts = verifiedPartCount),
+      () => undefined,
+    )
+  }
+
+  async #leave(): Promise<void> {
+    const { scan } = this.state
+    const { events } = this.#services
+    const verifiedParts = this.verifiedParts
+    this.pile.close()
+    if (!scan) return
+    events.send('PilePartsChanged', { scanId: scan.id, verifiedParts })
+    await this.#saveVerifiedParts()
+    events.send('PartsChanged', {})
+  }
+}
+
+/** Bricks that are there and have a name. */
+export function countRecognisedParts(parts: readonly PilePart[]): number {
+  return parts.filter((part) => part.isAvailable && !isUnknown(part)).length
+}

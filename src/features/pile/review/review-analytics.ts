@@ -1,0 +1,34 @@
+import type { AnalyticsService } from '../../../core/analytics/analytics'
+import { partsMatchPercent } from '../../../core/models/parts-match'
+import type { PileBloc } from './pile-bloc'
+
+const stepNames = { detection: 'bboxes', classification: 'shapes', colorize: 'colors' } as const
+
+/** Reports how a review goes. */
+export class ReviewAnalytics {
+  constructor(
+    private readonly analytics: AnalyticsService,
+    private readonly isNew: boolean,
+  ) {}
+
+  stepShown({ state: { step, scan, verifiedParts }, totalParts }: PileBloc): void {
+    this.analytics.logAnalyticsEvent('pocket_validation_shown', {
+      source: this.isNew ? 'new_pocket' : 'review_pocket',
+      state: stepNames[step],
+      parts_count: totalParts,
+      pocket_number: scan?.scanNumber ?? 0,
+      percent_validation: partsMatchPercent(totalParts, verifiedParts),
+    })
+  }
+
+  laterTapped({ state: { step } }: PileBloc): void {
+    this.analytics.logAnalyticsEvent('later_pocket_tapped', { state: stepNames[step] })
+  }
+
+  shapesConfirmed({ state: { scan }, totalParts }: PileBloc): void {
+    this.analytics.logAnalyticsEvent('confirm_shapes_pocket_tapped', {
+      pocket_number: scan?.scanNumber ?? 0,
+      parts_count: totalParts,
+    })
+  }
+}

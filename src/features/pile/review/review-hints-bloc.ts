@@ -1,0 +1,40 @@
+import type { Use } from '../../../core/services'
+import { onChange, StateHolder } from '../../../core/state-holder'
+import { flagPreference } from '../../../core/storage/preferences'
+import type { PileBloc, PileState } from './pile-bloc'
+
+const seen = {
+  detection: flagPreference('pomScanEditStepHintAutoShownKey'),
+  classification: flagPreference('pomScanEditClassificationStepHintAutoShownKey'),
+}
+
+/** Says what a step is for: by itself the first time, later when it is asked. */
+export class ReviewHintsBloc extends StateHolder<{ readonly isOpen: boolean }> {
+  readonly #preferences: Use<'preferences'>['preferences']
+
+  constructor({ preferences }: Use<'preferences'>, review: PileBloc) {
+    super({ isOpen: false })
+    this.#preferences = preferences
+    const stepOf = ({ status, step }: PileState) => (status === 'success' ? step : undefined)
+    this.onClose(
+      onChange(review, stepOf, (step) => {
+        this.emit({ isOpen: false })
+        if (step && step !== 'colorize') this.#shownOnce(seen[step])
+      }),
+    )
+  }
+
+  hintRequested(): void {
+    this.emit({ isOpen: true })
+  }
+
+  hintClosed(): void {
+    this.emit({ isOpen: false })
+  }
+
+  #shownOnce(preference: (typeof seen)['detection']): void {
+    if (this.#preferences.get(preference)) return
+    this.#preferences.set(preference, true)
+    this.emit({ isOpen: true })
+  }
+}

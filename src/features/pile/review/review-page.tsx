@@ -1,0 +1,110 @@
+import { useEffect, useEffectEvent } from 'react'
+import { useNavigator } from '../../../core/navigation/navigator'
+import { overlays } from '../../../core/navigation/overlays'
+import { useStateOf } from '../../../core/use-state-of'
+import { ErrorState, Loader, openConfirmDialog, PrimaryButton, showToast } from '../../../design-system'
+import { useText } from '../../../l10n'
+import { setStatusBar } from '../../../platform/screen'
+import type { PartTools } from '../parts/part-tools'
+import { BoxStepPage } from './box-step'
+import type { BoxStepBloc } from './box-step-bloc'
+import { ClassStepPage } from './class-step'
+import { ColourStepPage } from './colour-step'
+import type { PileBloc } from './pile-bloc'
+import { ReviewBar } from './review-bar'
+import type { ReviewHintsBloc } from './review-hints-bloc'
+import styles from './review-page.module.css'
+
+export interface ReviewProps extends PartTools {
+  review: PileBloc
+  boxes: BoxStepBloc
+  hints: ReviewHintsBloc
+}
+
+export interface ReviewStepProps extends ReviewProps {
+  /** The step before, or out of the review. */
+  onBack: () => void
+  /** The review has ended. */
+  onDone: () => void
+}
+
+const steps = { detection: BoxStepPage, classification: ClassStepPage, colorize: ColourStepPage }
+
+/** Leads through a pocket: boxes, shapes, colours. */
+export function ReviewPage({
+  args,
+  ...review
+}: ReviewProps & { args: { scanId?: string; isNew?: boolean } }) {
+  const navigator = useNavigator()
+  const { status, step } = useStateOf(review.review, ({ status, step }) => ({ status, step }))
+  const Step = steps[step]
+  useEffect(() => setStatusBar(step === 'detection' ? '#ccc4bc' : '#f3f1f0'), [step])
+  useBack(review)
+
+  if (status !== 'success') return <Waiting {...review} />
+  return (
+    <Step
+      {...review}
+      onBack={() => {
+        if (!review.review.pileStepBack()) navigator.pop()
+      }}
+      onDone={() => {
+        if (args.isNew && args.scanId) void navigator.replace('/pocketEditSuccess', { scanId: args.scanId })
+        else navigator.pop()
+      }}
+    />
+  )
+}
+
+/** The phone's Back first puts down what is in hand, then leads a step back. */
+function useBack({ review, boxes }: ReviewProps): void {
+  const isDrawing = useStateOf(boxes, ({ drawn }) => drawn !== null)
+  const isPicking = useStateOf(review, ({ picked }) => picked !== null)
+  const step = useStateOf(review, (state) => state.step)
+  const back = useEffectEvent(() => {
+    if (isDrawing) boxes.boxCancelled()
+    else if (isPicking) review.pileSelectionSet([])
+    else review.pileStepBack()
+  })
+  const isInHand = isDrawing || isPicking
+  useEffect(
+    () => (isInHand || step !== 'detection' ? overlays.opened(() => back()) : undefined),
+    [isInHand, step],
+  )
+}
+
+/** The photo's frame, until there is something in it. */
+function Waiting({ review, scans }: ReviewProps) {
+  const t = useText()
+  const navigator = useNavigator()
+  const hasFailed = useStateOf(review, ({ status }) => status === 'error')
+  const { scan } = review.state
+
+  const remove = async (scanId: string) => {
+    const isWanted = await openConfirmDialog({
+      title: t('Delete pocket?'),
+      text: t('All the parts will be lost'),
+      action: t('Delete'),
+      isDestructive: true,
+      actionTestId: 'pmScanDeleteAcceptBtn',
+    })
+    if (!isWanted) return
+    navigator.pop()
+    if (!(await scans.scanDeleteRequested(scanId))) showToast(t('Something went wrong'))
+  }
+
+  return (
+    <div className={styles.page}>
+      <ReviewBar title={t('Bounding boxes')} onBack={() => navigator.pop()} />
+      <div className={styles.frame}>
+        {hasFailed ? <ErrorState onRetry={() => void review.load()} /> : <Loader />}
+        {hasFailed && scan && (
+          <PrimaryButton size="s" tone="pale" onClick={() => void remove(scan.id)}>
+            {t('Delete pocket')}
+          </PrimaryButton>
+        )}
+      </div>
+      {!hasFailed && <p className={styles.wait}>{t('One moment…')}</p>}
+    </div>
+  )
+}

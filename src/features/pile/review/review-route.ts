@@ -1,0 +1,37 @@
+import { route } from '../../../core/navigation/route'
+import type { Use } from '../../../core/services'
+import { partTools, type PartTools } from '../parts/part-tools'
+import { BoxStepBloc } from './box-step-bloc'
+import { PileBloc } from './pile-bloc'
+import { ReviewAnalytics } from './review-analytics'
+import { ReviewHintsBloc } from './review-hints-bloc'
+import { ReviewPage } from './review-page'
+
+interface ReviewArguments {
+  /** Without one the quick-play scan. */
+  scanId?: string
+  /** It has just been scanned. */
+  isNew?: boolean
+}
+
+declare module '../../../core/navigation/route' {
+  interface PageArguments {
+    /** The review of a pocket, step by step. */
+    '/scanEdit': ReviewArguments
+  }
+}
+
+type Services = Use<'api' | 'events' | 'analytics' | 'preferences' | keyof PartTools>
+
+export const reviewRoute = route('/scanEdit', {
+  open: (services: Services, { scanId, isNew = false }: ReviewArguments) => {
+    const review = new PileBloc(services, new ReviewAnalytics(services.analytics, isNew), scanId)
+    return {
+      review,
+      boxes: new BoxStepBloc(review.pile),
+      hints: new ReviewHintsBloc(services, review),
+      ...partTools(services),
+    }
+  },
+  page: ReviewPage,
+})

@@ -1,0 +1,92 @@
+import { type PointerEvent, type RefObject, useEffect, useEffectEvent, useRef } from 'react'
+import type { Corner } from './box-step-bloc'
+
+/** In fractions of the photo. */
+export interface PhotoPoint {
+  readonly x: number
+  readonly y: number
+}
+
+interface BoxGestures {
+  onTap: (point: PhotoPoint) => void
+  onLongPress: (point: PhotoPoint) => void
+  /** One finger moves the chosen box, wherever it lies on the photo. */
+  onMove?: (dx: number, dy: number) => void
+  onCorner: (corner: Corner, dx: number, dy: number) => void
+  onEnd: () => void
+}
+
+const pressTime = 500
+const steadiness = 8
+/** The box runs ahead of the finger, which else would cover it. */
+const lead = 1.5
+
+interface Press {
+  x: number
+  y: number
+  readonly corner: Corner | undefined
+  isMoving: boolean
+  /** It has become a long press, or a second finger has come. */
+  isOver: boolean
+}
+
+/** Tells taps, long presses and drags on a photo apart. Two fingers are left to its zoom. */
+export function useBoxGestures(photo: RefObject<HTMLElement | null>, gestures: BoxGestures) {
+  const press = useRef<Press>(undefined)
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
+  const longPressed = useEffectEvent((point: PhotoPoint) => gestures.onLongPress(point))
+  useEffect(() => () => clearTimeout(timer.current), [])
+
+  const pointAt = ({ clientX, clientY }: { clientX: number; clientY: number }): PhotoPoint => {
+    const { left, top, width, height } = photo.current!.getBoundingClientRect()
+    return { x: (clientX - left) / width, y: (clientY - top) / height }
+  }
+
+  return {
+    onPointerDown: (event: PointerEvent<HTMLElement>) => {
+      clearTimeout(timer.current)
+      if (!event.isPrimary || event.button !== 0) {
+        if (press.current) press.current.isOver = true
+        return
+      }
+      const corner = (event.target as HTMLElement).dataset.corner?.split(',') as unknown as Corner | undefined
+      const { clientX: x, clientY: y } = event
+      const started: Press = { x, y, corner, isMoving: false, isOver: false }
+      press.current = started
+      event.currentTarget.setPointerCapture(event.pointerId)
+      const point = pointAt(event)
+      timer.current = setTimeout(() => {
+        if (started.isMoving || started.isOver || corner) return
+        started.isOver = true
+        longPressed(point)
+      }, pressTime)
+    },
+    onPointerMove: (event: PointerEvent<HTMLElement>) => {
+      const now = press.current
+      if (!now || now.isOver || !event.isPrimary) return
+      const { clientX: x, clientY: y } = event
+      if (!now.isMoving && Math.hypot(x - now.x, y - now.y) < steadiness) return
+      clearTimeout(timer.current)
+      now.isMoving = true
+      const { width, height } = photo.current!.getBoundingClientRect()
+      const dx = (x - now.x) / width
+      const dy = (y - now.y) / height
+      if (now.corner) gestures.onCorner(now.corner, dx, dy)
+      else gestures.onMove?.(dx * lead, dy * lead)
+      Object.assign(now, { x, y })
+    },
+    onPointerUp: (event: PointerEvent<HTMLElement>) => {
+      const ended = press.current
+      if (!ended || !event.isPrimary) return
+      clearTimeout(timer.current)
+      press.current = undefined
+      if (ended.isMoving) gestures.onEnd()
+      else if (!ended.isOver && !ended.corner) gestures.onTap(pointAt(event))
+    },
+    onPointerCancel: () => {
+      clearTimeout(timer.current)
+      if (press.current?.isMoving) gestures.onEnd()
+      press.current = undefined
+    },
+  }
+}
