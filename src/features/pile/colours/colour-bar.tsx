@@ -2,7 +2,6 @@ import { useMemo, useRef } from 'react'
 import { useStateOf } from '../../../core/use-state-of'
 import { Chip } from '../../../design-system'
 import { useText } from '../../../l10n'
-import type { ScansSummaryBloc } from '../../pockets'
 import { countColours, filterParts, transparencyFiltersFor } from '../parts/part-filter'
 import type { PartsPageBloc } from '../parts/parts-page-bloc'
 import styles from './colour-bar.module.css'
@@ -11,15 +10,14 @@ import { openTransparencySheet, TransparencyButton } from './transparency'
 
 interface ColourBarProps {
   page: PartsPageBloc
-  scans: ScansSummaryBloc
   className?: string
 }
 
 /** Shows only the bricks of one colour. It stays in reach of the thumb. */
-export function ColourBar({ page, scans, className }: ColourBarProps) {
+export function ColourBar({ page, className }: ColourBarProps) {
   const t = useText()
   const row = useRef<HTMLDivElement>(null)
-  const scheme = useStateOf(scans, ({ colorScheme }) => colorScheme)
+  const scheme = useStateOf(page.services.scans, ({ colorScheme }) => colorScheme)
   const parts = useStateOf(page.pile, (state) => state.parts)
   const { colour: chosen, transparency } = useStateOf(page, (state) => state.filter)
   const colours = useMemo(

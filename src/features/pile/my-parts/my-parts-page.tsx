@@ -1,28 +1,38 @@
 import { useNavigator } from '../../../core/navigation/navigator'
 import { useStateOf } from '../../../core/use-state-of'
-import { TopBar } from '../../../design-system'
+import { IconButton, TopBar } from '../../../design-system'
 import { useText } from '../../../l10n'
+import { openExportSheet } from '../../pockets'
+import type { MyPartsBloc } from './my-parts-bloc'
 import styles from './my-parts-page.module.css'
-import type { MyParts } from './my-parts-route'
 import { PartsCabinet } from './parts-cabinet'
 
 /** Every part of all pockets, like drawers of a cabinet. */
-export function MyPartsPage(parts: MyParts) {
+export function MyPartsPage({ parts }: { parts: MyPartsBloc }) {
   const t = useText()
   const navigator = useNavigator()
-  const count = useStateOf(parts.scans, ({ ownPartCount }) => ownPartCount)
+  const { services } = parts
+  const { ownPartCount, ownScans } = useStateOf(services.scans)
   return (
     <div className={styles.page}>
       <PartsCabinet
-        {...parts}
+        parts={parts}
         onPart={(part) => void navigator.push('/partScreen', { partNumber: part.partNumber, part })}
         onPocket={(scanId) => void navigator.push('/scan', { scanId })}
       >
         <TopBar
-          title={t('partsCount', { count })}
+          title={t('partsCount', { count: ownPartCount })}
           backTestId="photoScreenBackButton"
           onBack={() => navigator.pop()}
-        />
+        >
+          {ownScans.length > 0 && (
+            <IconButton
+              icon="share-m"
+              label={t('Export parts')}
+              onClick={() => void openExportSheet(services, ownScans)}
+            />
+          )}
+        </TopBar>
       </PartsCabinet>
     </div>
   )

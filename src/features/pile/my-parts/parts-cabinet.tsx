@@ -5,10 +5,11 @@ import { EmptyState, GroupTabs, Loaded, SearchField, useIsScrolled } from '../..
 import { useText } from '../../../l10n'
 import { groupTab, inGroupOrder, PartResults } from '../../catalogue'
 import { PocketSections } from '../parts/pocket-sections'
-import type { MyParts } from './my-parts-route'
+import type { MyPartsBloc } from './my-parts-bloc'
 import styles from './my-parts-page.module.css'
 
-interface PartsCabinetProps extends MyParts {
+interface PartsCabinetProps {
+  parts: MyPartsBloc
   onPart: (part: CatalogPart) => void
   onPocket?: (scanId: string) => void
   /** The bar above the search. */
@@ -16,20 +17,13 @@ interface PartsCabinetProps extends MyParts {
 }
 
 /** The user's own parts by group, with a search for all that there are. */
-export function PartsCabinet({
-  own,
-  browser,
-  unknown,
-  onPart,
-  onPocket,
-  children,
-  ...tools
-}: PartsCabinetProps) {
+export function PartsCabinet({ parts, onPart, onPocket, children }: PartsCabinetProps) {
+  const { browser } = parts
   const t = useText()
   const header = useRef<HTMLElement>(null)
   const { group, category, query, searchStatus } = useStateOf(browser)
-  const categories = useStateOf(own, ({ data }) => data?.categories ?? [])
-  const hasUnknown = useStateOf(own, ({ data }) => (data?.unknown.length ?? 0) > 0)
+  const categories = useStateOf(parts, ({ data }) => data?.categories ?? [])
+  const hasUnknown = useStateOf(parts, ({ data }) => (data?.unknown.length ?? 0) > 0)
   const isScrolled = useIsScrolled(header, `${group} ${category}`)
   const groups = [
     { name: 'All', title: t('All'), icon: 'filter-all-m' as const },
@@ -60,13 +54,13 @@ export function PartsCabinet({
           />
         )}
       </header>
-      <Loaded of={own}>
+      <Loaded of={parts}>
         {() =>
           categories.length === 0 && !hasUnknown && !query ? (
             <EmptyState icon="empty_search_ic" text={t('Nothing here yet')} />
           ) : (
             <PartResults browser={browser} categories={categories} hasCounts onTap={onPart}>
-              {group === 'Unknown' && <PocketSections page={unknown} {...tools} onPocket={onPocket} />}
+              {group === 'Unknown' && <PocketSections page={parts.unknown} onPocket={onPocket} />}
             </PartResults>
           )
         }

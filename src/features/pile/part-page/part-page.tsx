@@ -3,19 +3,18 @@ import { useStateOf } from '../../../core/use-state-of'
 import { TopBar } from '../../../design-system'
 import { PartEditTip } from '../../part-tips'
 import { ColourBar } from '../colours/colour-bar'
-import type { PartTools } from '../parts/part-tools'
 import { PocketSections } from '../parts/pocket-sections'
 import { PartHeader } from './part-header'
 import type { PartPageBloc } from './part-page-bloc'
 import styles from './part-page.module.css'
 
 /** One part and all places where the user has it. A tap takes a brick out; what is out waits below. */
-export function PartPage({ page, ...tools }: PartTools & { page: PartPageBloc }) {
+export function PartPage({ page }: { page: PartPageBloc }) {
   const navigator = useNavigator()
   const isDue = useStateOf(page.pile, ({ parts }) => parts.length > 0)
   return (
     <PartEditTip
-      tips={tools.tips}
+      tips={page.services.tips}
       type="partRemove"
       isDue={isDue}
       target="[data-testid=recognition_scan_is_loaded]"
@@ -23,12 +22,8 @@ export function PartPage({ page, ...tools }: PartTools & { page: PartPageBloc })
       <div className={styles.page}>
         <TopBar onBack={() => navigator.pop()} className={styles.bar} />
         <PartHeader page={page} />
-        <ColourBar page={page} scans={tools.scans} className={styles.colours} />
-        <PocketSections
-          page={page}
-          {...tools}
-          onPocket={(scanId) => void navigator.push('/scan', { scanId })}
-        />
+        <ColourBar page={page} className={styles.colours} />
+        <PocketSections page={page} onPocket={(scanId) => void navigator.push('/scan', { scanId })} />
       </div>
     </PartEditTip>
   )

@@ -1,6 +1,4 @@
 import { route } from '../../../core/navigation/route'
-import type { Use } from '../../../core/services'
-import { partTools, type PartTools } from '../parts/part-tools'
 import { PartPage } from './part-page'
 import { type KnownPart, PartPageBloc } from './part-page-bloc'
 
@@ -17,13 +15,11 @@ declare module '../../../core/navigation/route' {
   }
 }
 
-type Services = Use<'api' | 'events' | keyof PartTools>
-
 export const partRoute = route('/partScreen', {
-  open: (services: Services, { partNumber, part = { partNumber } }: PartArguments) => {
+  open: (services, { partNumber, part = { partNumber } }) => {
     const page = new PartPageBloc(services, part)
     void page.load()
-    return { page, ...partTools(services) }
+    return { page }
   },
   page: PartPage,
 })

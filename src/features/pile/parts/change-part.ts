@@ -4,7 +4,6 @@ import { text } from '../../../l10n'
 import { openPartFinder } from '../../catalogue'
 import { openColourMenu } from '../colours/colour-menu'
 import { openPartMenu } from './part-menu'
-import type { PartTools } from './part-tools'
 import type { PartsPageBloc } from './parts-page-bloc'
 
 /** Says so when a change was taken back. */
@@ -17,9 +16,9 @@ export async function changePart(
   page: PartsPageBloc,
   part: PilePart,
   photo: string,
-  { scans, catalogue, tips }: PartTools,
   onToggle: (part: PilePart) => void,
 ): Promise<void> {
+  const { scans, catalogue, tips } = page.services
   const { colorScheme } = scans.state
   const action = await openPartMenu(photo, part, colorScheme)
   if (action === 'remove') onToggle(part)

@@ -7,6 +7,9 @@ import { StateHolder } from '../../../core/state-holder'
 import { noFilter, type PartFilter, possibleFilter, type TransparencyFilter } from './part-filter'
 import { PileParts } from './pile-parts'
 
+/** What it takes to put bricks right, whatever page they are on. */
+export type PartServices = Use<'api' | 'events' | 'scans' | 'catalogue' | 'tips'>
+
 export interface ColourChoice {
   readonly name: string
   readonly isTransparent: boolean
@@ -35,7 +38,7 @@ export class PartsPageBloc extends StateHolder<PartsPageState> {
   readonly #newestLoad = this.newest()
 
   constructor(
-    services: Use<'api' | 'events'>,
+    readonly services: PartServices,
     private readonly fetch: () => Promise<Found>,
     belongs: (part: PilePart) => boolean,
   ) {

@@ -8,20 +8,19 @@ import { changePart, tellIfLost } from './change-part'
 import { PartCropTile } from './crop-tile'
 import { filterParts } from './part-filter'
 import { type PartSection, PartSections } from './part-sections'
-import type { PartTools } from './part-tools'
 import type { PartsPageBloc } from './parts-page-bloc'
 import styles from './pocket-sections.module.css'
 
-interface PocketSectionsProps extends PartTools {
+interface PocketSectionsProps {
   page: PartsPageBloc
   /** Opens a pocket; without it their names only tell. */
   onPocket?: (scanId: string) => void
-  /** A brick is about to be taken out, or put back. */
-  onToggle?: (part: PilePart) => void
+  /** A brick was taken out, or put back; also when that could not be saved. */
+  onTaken?: (part: PilePart, isTaken: boolean) => void
 }
 
 /** Bricks in the pockets where they lie. A tap takes one out; what is out waits below. */
-export function PocketSections({ page, onPocket, onToggle, scans, catalogue, tips }: PocketSectionsProps) {
+export function PocketSections({ page, onPocket, onTaken }: PocketSectionsProps) {
   const t = useText()
   const status = useStateOf(page, (state) => state.status)
   const places = useStateOf(page, (state) => state.scans)
@@ -48,22 +47,24 @@ export function PocketSections({ page, onPocket, onToggle, scans, catalogue, tip
     [places],
   )
   const toggle = useCallback(
-    (part: PilePart) => {
-      onToggle?.(part)
-      void tellIfLost(page.partAvailabilityToggled(part))
+    async (part: PilePart) => {
+      const saving = page.partAvailabilityToggled(part)
+      onTaken?.(part, part.isAvailable)
+      await tellIfLost(saving)
+      if (!(await saving)) onTaken?.(part, !part.isAvailable)
     },
-    [page, onToggle],
+    [page, onTaken],
   )
   const change = useCallback(
-    (part: PilePart) => void changePart(page, part, photoOf(part), { scans, catalogue, tips }, toggle),
-    [page, photoOf, scans, catalogue, tips, toggle],
+    (part: PilePart) => void changePart(page, part, photoOf(part), (one) => void toggle(one)),
+    [page, photoOf, toggle],
   )
   const draw = useCallback(
     (part: PilePart) => (
       <PartCropTile
         photo={photoOf(part)}
         part={part}
-        onTap={toggle}
+        onTap={(one) => void toggle(one)}
         onLongPress={change}
         testId="recognition_scan_is_loaded"
       />

@@ -2,6 +2,10 @@ import type { PomPartFragment } from '../../../core/api/types.generated'
 import { type PilePart, toPilePart } from '../../../core/models/pile-part'
 import { PomUpdateParts } from '../operations.generated'
 import type { testServices } from '../../../core/testing'
+import { PartCatalogBloc } from '../../catalogue/catalogue-bloc'
+import { PartEditTipsBloc } from '../../part-tips/part-edit-tips-bloc'
+import { ScansSummaryBloc } from '../../pockets/scans-bloc'
+import type { PartServices } from './parts-page-bloc'
 
 /** A brick as the server sends it. */
 export function foundBrick(part_id: string, more: Partial<PomPartFragment> = {}): PomPartFragment {
@@ -34,4 +38,14 @@ export function keepBricks(services: ReturnType<typeof testServices>, bricks: re
     return { update_pom_part: { parts: changed } }
   })
   return kept
+}
+
+/** All that pages with bricks get, on the same server. */
+export function partServices(services: ReturnType<typeof testServices>): PartServices {
+  return {
+    ...services,
+    scans: new ScansSummaryBloc(services),
+    catalogue: new PartCatalogBloc(services),
+    tips: new PartEditTipsBloc(services),
+  }
 }

@@ -1,13 +1,12 @@
 import type { ScanSummary } from '../../../core/models/scan-summary'
-import type { Use } from '../../../core/services'
 import type { PocketLabel } from '../../pockets'
 import { fetchPile, updatePomScan } from '../api'
-import { PartsPageBloc } from '../parts/parts-page-bloc'
+import { type PartServices, PartsPageBloc } from '../parts/parts-page-bloc'
 
 /** The saved pile of one scan: a pocket, or without an id the quick-play scan. */
 export class PilePageBloc extends PartsPageBloc {
   constructor(
-    private readonly services: Use<'api' | 'events'>,
+    services: PartServices,
     readonly scanId: string | undefined,
   ) {
     super(

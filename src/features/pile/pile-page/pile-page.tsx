@@ -23,17 +23,12 @@ import { changePart, tellIfLost } from '../parts/change-part'
 import { PartCropTile } from '../parts/crop-tile'
 import { filterParts } from '../parts/part-filter'
 import { PartSections } from '../parts/part-sections'
-import type { PartTools } from '../parts/part-tools'
 import { groupParts } from './pile-groups'
 import type { PilePageBloc } from './pile-page-bloc'
 import styles from './pile-page.module.css'
 
-interface PilePageProps extends PartTools {
-  page: PilePageBloc
-}
-
 /** A zip bag that lies open: its edge, two seals, the bricks. */
-export function PilePage({ page, ...tools }: PilePageProps) {
+export function PilePage({ page }: { page: PilePageBloc }) {
   const t = useText()
   const navigator = useNavigator()
   const status = useStateOf(page, (state) => state.status)
@@ -58,7 +53,7 @@ export function PilePage({ page, ...tools }: PilePageProps) {
     })
     if (!isWanted) return
     navigator.pop()
-    if (!(await tools.scans.scanDeleteRequested(scan.id))) showToast(t('Something went wrong'))
+    if (!(await page.services.scans.scanDeleteRequested(scan.id))) showToast(t('Something went wrong'))
   }
   const openMenu = async () => {
     const choice = await openActionMenu<() => void>(
@@ -89,7 +84,7 @@ export function PilePage({ page, ...tools }: PilePageProps) {
 
   return (
     <PartEditTip
-      tips={tools.tips}
+      tips={page.services.tips}
       type="partRemove"
       isDue={status === 'success' && !isEmpty}
       target="[aria-pressed][data-testid]"
@@ -135,11 +130,11 @@ export function PilePage({ page, ...tools }: PilePageProps) {
           {status === 'success' && isEmpty && (
             <EmptyState icon="empty_search_ic" text={t('Nothing here yet')} />
           )}
-          {scan && <Groups page={page} {...tools} photo={scan.imageUrl} />}
+          {scan && <Groups page={page} photo={scan.imageUrl} />}
         </div>
       </div>
       <div className={styles.foot}>
-        <ColourBar page={page} scans={tools.scans} />
+        <ColourBar page={page} />
       </div>
     </PartEditTip>
   )
@@ -158,7 +153,7 @@ function Reviewed({ page, onTap }: { page: PilePageBloc; onTap: () => void }) {
   )
 }
 
-function Groups({ page, scans, catalogue, tips, photo }: PilePageProps & { photo: string }) {
+function Groups({ page, photo }: { page: PilePageBloc; photo: string }) {
   const t = useText()
   const parts = useStateOf(page.pile, (state) => state.parts)
   const filter = useStateOf(page, (state) => state.filter)
@@ -178,8 +173,8 @@ function Groups({ page, scans, catalogue, tips, photo }: PilePageProps & { photo
   )
   const toggle = useCallback((part: PilePart) => void tellIfLost(page.partAvailabilityToggled(part)), [page])
   const change = useCallback(
-    (part: PilePart) => void changePart(page, part, photo, { scans, catalogue, tips }, toggle),
-    [page, photo, scans, catalogue, tips, toggle],
+    (part: PilePart) => void changePart(page, part, photo, toggle),
+    [page, photo, toggle],
   )
   const draw = useCallback(
     (part: PilePart) => (

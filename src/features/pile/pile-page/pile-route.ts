@@ -1,6 +1,4 @@
 import { route } from '../../../core/navigation/route'
-import type { Use } from '../../../core/services'
-import { partTools, type PartTools } from '../parts/part-tools'
 import { PilePage } from './pile-page'
 import { PilePageBloc } from './pile-page-bloc'
 
@@ -11,13 +9,11 @@ declare module '../../../core/navigation/route' {
   }
 }
 
-type Services = Use<'api' | 'events' | keyof PartTools>
-
 export const pileRoute = route('/scan', {
-  open: (services: Services, { scanId }: { scanId?: string }) => {
+  open: (services, { scanId }) => {
     const page = new PilePageBloc(services, scanId)
     void page.load()
-    return { page, ...partTools(services) }
+    return { page }
   },
   page: PilePage,
 })

@@ -16,9 +16,10 @@ import { ProgressPill, ReviewBar } from './review-bar'
 import type { ReviewStepProps } from './review-page'
 
 /** Second step of a review: is each brick what it was taken for? Looking through the list is what counts. */
-export function ClassStepPage({ review, hints, catalogue, tips, onBack }: ReviewStepProps) {
+export function ClassStepPage({ review, hints, onBack }: ReviewStepProps) {
   const t = useText()
   const { pile } = review
+  const { catalogue, tips } = review.services
   const photo = useStateOf(review, ({ scan }) => scan!.imageUrl)
   const parts = useStateOf(pile, (state) => state.parts)
   const recognising = useStateOf(pile, (state) => state.recognising)

@@ -16,8 +16,9 @@ import { ReviewBar } from './review-bar'
 import type { ReviewStepProps } from './review-page'
 
 /** Last step of a review: one colour after the other. What doesn't belong there jumps out. */
-export function ColourStepPage({ review, scans, tips, onBack, onDone }: ReviewStepProps) {
+export function ColourStepPage({ review, onBack, onDone }: ReviewStepProps) {
   const t = useText()
+  const { scans, tips } = review.services
   const photo = useStateOf(review, ({ scan }) => scan!.imageUrl)
   const parts = useStateOf(review.pile, (state) => state.parts)
   const chosen = useStateOf(review, ({ selectedColor }) => selectedColor)

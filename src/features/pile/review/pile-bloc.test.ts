@@ -4,7 +4,7 @@ import { unknownShape } from '../../../core/models/part-shape'
 import { offline, testServices } from '../../../core/testing'
 import { PomScansSummary } from '../../pockets/operations.generated'
 import { PomBBoxByScan, PomUpdateScan } from '../operations.generated'
-import { foundBrick, keepBricks } from '../parts/testing'
+import { foundBrick, keepBricks, partServices } from '../parts/testing'
 import { PileBloc } from './pile-bloc'
 import { ReviewAnalytics } from './review-analytics'
 
@@ -20,7 +20,7 @@ async function open(verified_part_count = 0, bricks: readonly PomPartFragment[] 
   }))
   services.answer(PomBBoxByScan, () => ({ scan_bboxes: bricks }))
   services.answer(PomUpdateScan, () => ({ update_pom_scan: { success: true } }))
-  const review = new PileBloc(services, new ReviewAnalytics(services.analytics, true), 'pocket')
+  const review = new PileBloc(partServices(services), new ReviewAnalytics(services.analytics, true), 'pocket')
   await vi.waitFor(() => expect(review.state.status).toBe('success'))
   const saved = () => services.asked(PomUpdateScan).map((change) => change.verifiedPartCount)
   return { services, review, saved, part: (index: number) => review.pile.state.parts[index]! }
@@ -71,7 +71,7 @@ test('a pile that can not be loaded is no empty one, and comes when the server i
   const services = testServices()
   services.answer(PomScansSummary, () => ({ user_scans_summary: [{ scan_id: 'pocket' }] }))
   services.answer(PomBBoxByScan, offline)
-  const review = new PileBloc(services, new ReviewAnalytics(services.analytics, true), 'pocket')
+  const review = new PileBloc(partServices(services), new ReviewAnalytics(services.analytics, true), 'pocket')
   await vi.waitFor(() => expect(review.state.status).toBe('error'))
   services.answer(PomBBoxByScan, () => ({ scan_bboxes: tenBricks }))
   services.events.send('ConnectionRestored', {})

@@ -2,11 +2,10 @@ import type { LoadStatus } from '../../../core/models/load-status'
 import { isUnknown, type PartShape } from '../../../core/models/part-shape'
 import type { PilePart } from '../../../core/models/pile-part'
 import type { ScanSummary } from '../../../core/models/scan-summary'
-import type { Use } from '../../../core/services'
 import { StateHolder } from '../../../core/state-holder'
 import { fetchPile, updatePomScan } from '../api'
 import { colourOf } from '../parts/part-filter'
-import type { ColourChoice } from '../parts/parts-page-bloc'
+import type { ColourChoice, PartServices } from '../parts/parts-page-bloc'
 import { PileParts } from '../parts/pile-parts'
 import type { ReviewAnalytics } from './review-analytics'
 
@@ -39,12 +38,11 @@ export interface PileState {
 /** The review of a pocket, step by step. All that is put right is saved at once. */
 export class PileBloc extends StateHolder<PileState> {
   readonly pile: PileParts
-  readonly #services: Use<'api' | 'events'>
   readonly #newestLoad = this.newest()
   #savedVerifiedParts = 0
 
   constructor(
-    services: Use<'api' | 'events'>,
+    readonly services: PartServices,
     readonly report: Pick<ReviewAnalytics, keyof ReviewAnalytics>,
     private readonly scanId: string | undefined,
   ) {
@@ -58,7 +56,6 @@ export class PileBloc extends StateHolder<PileState> {
       selectedColor: '',
       picked: null,
     })
-    this.#services = services
     this.pile = new PileParts(services, (part) => part.scanId === this.state.scan?.id)
     this.onClose(() => void this.#leave())
     this.onClose(
@@ -71,7 +68,7 @@ export class PileBloc extends StateHolder<PileState> {
     const isNewest = this.#newestLoad()
     this.emit({ status: 'loading' })
     try {
-      const { scan, parts } = await fetchPile(this.#services.api, this.scanId)
+      const { scan, parts } = await fetchPile(this.services.api, this.scanId)
       if (!isNewest()) return
       this.#savedVerifiedParts = scan.verifiedParts
       this.emit({ scan, verifiedParts: scan.verifiedParts, viewedPercent: 0 })
@@ -170,7 +167,7 @@ export class PileBloc extends StateHolder<PileState> {
     const verifiedPartCount = this.#verifiedOf(await this.pile.settled())
     if (!scan || verifiedPartCount === this.#savedVerifiedParts) return
     // The next step saves it again, and so does the end of the review.
-    await updatePomScan(this.#services.api, scan.id, { verifiedPartCount }).then(
+    await updatePomScan(this.services.api, scan.id, { verifiedPartCount }).then(
       () => (this.#savedVerifiedParts = verifiedPartCount),
       () => undefined,
     )
@@ -178,7 +175,7 @@ export class PileBloc extends StateHolder<PileState> {
 
   async #leave(): Promise<void> {
     const { scan } = this.state
-    const { events } = this.#services
+    const { events } = this.services
     const verifiedParts = this.verifiedParts
     this.pile.close()
     if (!scan) return

@@ -5,7 +5,6 @@ import { useStateOf } from '../../../core/use-state-of'
 import { ErrorState, Loader, openConfirmDialog, PrimaryButton, showToast } from '../../../design-system'
 import { useText } from '../../../l10n'
 import { setStatusBar } from '../../../platform/screen'
-import type { PartTools } from '../parts/part-tools'
 import { BoxStepPage } from './box-step'
 import type { BoxStepBloc } from './box-step-bloc'
 import { ClassStepPage } from './class-step'
@@ -15,7 +14,7 @@ import { ReviewBar } from './review-bar'
 import type { ReviewHintsBloc } from './review-hints-bloc'
 import styles from './review-page.module.css'
 
-export interface ReviewProps extends PartTools {
+export interface ReviewProps {
   review: PileBloc
   boxes: BoxStepBloc
   hints: ReviewHintsBloc
@@ -74,7 +73,7 @@ function useBack({ review, boxes }: ReviewProps): void {
 }
 
 /** The photo's frame, until there is something in it. */
-function Waiting({ review, scans }: ReviewProps) {
+function Waiting({ review }: ReviewProps) {
   const t = useText()
   const navigator = useNavigator()
   const hasFailed = useStateOf(review, ({ status }) => status === 'error')
@@ -90,7 +89,7 @@ function Waiting({ review, scans }: ReviewProps) {
     })
     if (!isWanted) return
     navigator.pop()
-    if (!(await scans.scanDeleteRequested(scanId))) showToast(t('Something went wrong'))
+    if (!(await review.services.scans.scanDeleteRequested(scanId))) showToast(t('Something went wrong'))
   }
 
   return (

@@ -1,6 +1,4 @@
 import { route } from '../../../core/navigation/route'
-import type { Use } from '../../../core/services'
-import { partTools, type PartTools } from '../parts/part-tools'
 import { BoxStepBloc } from './box-step-bloc'
 import { PileBloc } from './pile-bloc'
 import { ReviewAnalytics } from './review-analytics'
@@ -21,16 +19,13 @@ declare module '../../../core/navigation/route' {
   }
 }
 
-type Services = Use<'api' | 'events' | 'analytics' | 'preferences' | keyof PartTools>
-
 export const reviewRoute = route('/scanEdit', {
-  open: (services: Services, { scanId, isNew = false }: ReviewArguments) => {
+  open: (services, { scanId, isNew = false }) => {
     const review = new PileBloc(services, new ReviewAnalytics(services.analytics, isNew), scanId)
     return {
       review,
       boxes: new BoxStepBloc(review.pile),
       hints: new ReviewHintsBloc(services, review),
-      ...partTools(services),
     }
   },
   page: ReviewPage,

@@ -1,0 +1,60 @@
+import { LoadedBloc } from '../../../core/loaded'
+import { isUnknown } from '../../../core/models/part-shape'
+import type { Use } from '../../../core/services'
+import { onChange } from '../../../core/state-holder'
+import { fetchOwnParts, type OwnParts, PartBrowserBloc, searchCatalogParts } from '../../catalogue'
+import { type PartServices, PartsPageBloc } from '../parts/parts-page-bloc'
+import { pocketsWith } from '../parts/pockets-with'
+
+interface Place {
+  readonly group: string
+  readonly category?: string
+}
+
+/** Every part of all pockets, and where the user is among them. */
+export class MyPartsBloc extends LoadedBloc<OwnParts> {
+  readonly browser: PartBrowserBloc
+  /** Bricks that nobody has named yet, in their pockets. */
+  readonly unknown: PartsPageBloc
+
+  constructor(
+    readonly services: PartServices & Use<'rest'>,
+    place: Place = { group: 'All' },
+  ) {
+    const { api, events, scans } = services
+    super(events, () => fetchOwnParts(api))
+    this.browser = new PartBrowserBloc((query) => searchCatalogParts(api, query), place)
+    this.unknown = new PartsPageBloc(
+      services,
+      async () => pocketsWith(scans, (await fetchOwnParts(api)).unknown),
+      isUnknown,
+    )
+    this.onClose(() => this.browser.close())
+    this.onClose(() => this.unknown.close())
+    this.onClose(events.on('PartsChanged', () => void this.load()))
+    this.onClose(
+      onChange(
+        this.browser,
+        ({ group }) => group,
+        (group) => group === 'Unknown' && void this.unknown.load(),
+      ),
+    )
+    this.onClose(
+      onChange(
+        this,
+        ({ data }) => data,
+        () => this.#turnToWhatThereIs(),
+      ),
+    )
+  }
+
+  /** Of the group that was asked for the user may have nothing. */
+  #turnToWhatThereIs(): void {
+    const { group } = this.browser.state
+    const { categories = [], unknown = [] } = this.state.data ?? {}
+    const isThere =
+      group === 'All' ||
+      (group === 'Unknown' ? unknown.length > 0 : categories.some((category) => category.group === group))
+    if (!isThere) this.browser.groupSelected('All')
+  }
+}

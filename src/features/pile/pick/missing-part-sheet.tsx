@@ -1,0 +1,71 @@
+import { useCallback, useEffect, useState } from 'react'
+import type { CatalogPart } from '../../../core/models/catalog-part'
+import type { PilePart } from '../../../core/models/pile-part'
+import { useStateOf } from '../../../core/use-state-of'
+import {
+  AppImage,
+  type Close,
+  CountMark,
+  FrostedBox,
+  IconButton,
+  openSheet,
+  TopBar,
+} from '../../../design-system'
+import { text, useText } from '../../../l10n'
+import { MyPartsBloc } from '../my-parts/my-parts-bloc'
+import { PartsCabinet } from '../my-parts/parts-cabinet'
+import { type OnTaken, openPartSheet } from './part-sheet'
+import styles from './pick.module.css'
+
+interface MissingPartOptions {
+  services: MyPartsBloc['services']
+  /** `quantity` is what the build needs, `userQuantity` what stands in for it by now. */
+  part: CatalogPart
+  onTaken: OnTaken
+}
+
+/** Lets the user take other bricks of their own for a part that is missing. */
+export function openMissingPartSheet(options: MissingPartOptions): Promise<void> {
+  return openSheet((close) => <MissingPartSheet {...options} close={close} />, {
+    label: text()('Replace a part'),
+    isTall: true,
+  })
+}
+
+function MissingPartSheet({ services, part, onTaken, close }: MissingPartOptions & { close: Close<void> }) {
+  const t = useText()
+  const [own] = useState(
+    () => new MyPartsBloc(services, { group: part.categoryGroup, category: part.categoryName }),
+  )
+  useEffect(() => () => own.close(), [own])
+  const [found, setFound] = useState(part.userQuantity)
+  const count = useStateOf(services.scans, ({ ownPartCount }) => ownPartCount)
+  const take = useCallback(
+    (brick: PilePart, isTaken: boolean) => {
+      setFound((before) => Math.max(0, before + (isTaken ? 1 : -1)))
+      onTaken(brick, isTaken)
+    },
+    [onTaken],
+  )
+  const open = async (instead: CatalogPart) => {
+    const isDone = await openPartSheet({
+      services,
+      part: { ...instead, quantity: part.quantity, userQuantity: found },
+      onTaken: take,
+    })
+    if (isDone) close()
+  }
+  return (
+    <>
+      <PartsCabinet parts={own} onPart={(instead) => void open(instead)}>
+        <TopBar title={t('partsCount', { count })}>
+          <IconButton icon="close-m" label={t('Close')} onClick={() => close()} />
+        </TopBar>
+      </PartsCabinet>
+      <FrostedBox className={styles.missing}>
+        <AppImage src={part.imageUrl} alt={part.name} width={88} height={88} />
+        <CountMark count={found} target={part.quantity} />
+      </FrostedBox>
+    </>
+  )
+}

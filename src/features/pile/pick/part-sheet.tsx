@@ -1,0 +1,63 @@
+import { useCallback, useEffect, useState } from 'react'
+import type { CatalogPart } from '../../../core/models/catalog-part'
+import type { PilePart } from '../../../core/models/pile-part'
+import { type Close, IconButton, openSheet, PrimaryButton, TopBar } from '../../../design-system'
+import { text, useText } from '../../../l10n'
+import { ColourBar } from '../colours/colour-bar'
+import { PartHeader } from '../part-page/part-header'
+import { PartPageBloc } from '../part-page/part-page-bloc'
+import type { PartServices } from '../parts/parts-page-bloc'
+import { PocketSections } from '../parts/pocket-sections'
+import styles from './pick.module.css'
+
+/** A brick was taken out of its pocket for the build, or put back. */
+export type OnTaken = (brick: PilePart, isTaken: boolean) => void
+
+interface PartSheetOptions {
+  services: PartServices
+  /** `quantity` is what the build needs, `userQuantity` what was taken for it by now. */
+  part: CatalogPart
+  onTaken: OnTaken
+}
+
+/** Shows in which pockets a part lies, and lets the user take bricks out for a build. Gives whether all are there. */
+export function openPartSheet(options: PartSheetOptions): Promise<boolean | undefined> {
+  return openSheet<boolean>((close) => <PartSheet {...options} close={close} />, {
+    label: text()('pickPieces', { count: options.part.quantity }),
+    isTall: true,
+  })
+}
+
+function PartSheet({ services, part, onTaken, close }: PartSheetOptions & { close: Close<boolean> }) {
+  const t = useText()
+  const [page] = useState(() => new PartPageBloc(services, part))
+  const [found, setFound] = useState(part.userQuantity)
+  useEffect(() => {
+    void page.load()
+    return () => page.close()
+  }, [page])
+  const take = useCallback(
+    (brick: PilePart, isTaken: boolean) => {
+      setFound((before) => Math.max(0, before + (isTaken ? 1 : -1)))
+      onTaken(brick, isTaken)
+    },
+    [onTaken],
+  )
+  return (
+    <>
+      <TopBar className={styles.bar}>
+        <IconButton icon="close-m" label={t('Close')} onClick={() => close(found >= part.quantity)} />
+      </TopBar>
+      <PartHeader page={page} gathering={{ needed: part.quantity, found }} />
+      <ColourBar page={page} className={styles.colours} />
+      <PocketSections page={page} onTaken={take} />
+      {found >= part.quantity && (
+        <div className={styles.done}>
+          <PrimaryButton wide onClick={() => close(true)}>
+            {t('Done')}
+          </PrimaryButton>
+        </div>
+      )}
+    </>
+  )
+}
