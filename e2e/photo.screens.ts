@@ -1,15 +1,37 @@
 import { cameraOver } from './camera'
-import { screens } from './screens'
-import { test } from './app'
+import { screens, test } from './screens'
 
 test.use(cameraOver('01'))
 
-screens('photo', async ({ app, page, show }) => {
+screens('photo of a build', async ({ app, page, show }) => {
   await app.openPage('/takeCraftPhotoScreen', {
-    ideaId: 'x',
+    ideaId: 'toast-robot',
     ideaName: 'Toasty',
     ideaImageUrl: '/pictures/ideas/toast-robot.webp',
   })
-  await page.getByRole('button', { name: /Take photo|Foto machen/ }).isEnabled()
-  await show('photo')
+  const shutter = page.getByTestId('takePhotoButton')
+  await page.waitForFunction(() => !document.querySelector('[data-testid=takePhotoButton]:disabled'))
+  await show('photo/aim')
+  await shutter.tap()
+  await page.getByTestId('pzlResultSubmitButton').waitFor()
+  await show('photo/taken')
+  await page.route('**/graphql', async (route) => {
+    const body = route.request().postData() ?? ''
+    if (!body.includes('SaveUserCraft')) return route.fallback()
+    const craft = {
+      id: 'post',
+      created_at: new Date().toISOString(),
+      review_status: 'PENDING',
+      media: null,
+      author: null,
+      buildable: { __typename: 'POMMoc', id: 'toast-robot', name: 'Toasty', type: 'pom_moc' },
+    }
+    await route.fulfill({ json: { data: { save_pom_user_craft: { craft } } } })
+  })
+  await page.getByTestId('pzlResultSubmitButton').tap()
+  await page.getByTestId('craftPosted').waitFor()
+  await page.waitForTimeout(1000)
+  await show('photo/posted')
+  await page.getByRole('button', { name: /^(Share|Teilen)$/ }).tap()
+  await show('photo/share')
 })

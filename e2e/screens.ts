@@ -21,7 +21,7 @@ export type Show = (name: string) => Promise<void>
 /** `TYPE=200 npm run screens`: as on a phone that is set to larger letters. */
 const type = process.env.TYPE
 
-const test = base.extend<{ look: Look; show: Show }>({
+export const test = base.extend<{ look: Look; show: Show }>({
   page: async ({ page }, use) => {
     if (type)
       await page.addInitScript((percent) => {
