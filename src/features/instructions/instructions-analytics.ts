@@ -1,4 +1,4 @@
-import type { AnalyticsService } from '../../core/analytics/analytics'
+import type { AnalyticsProperties, AnalyticsService } from '../../core/analytics/analytics'
 import type { AnalyticsSource } from '../../core/analytics/source'
 import { countUp } from '../../core/analytics/user-counters'
 import { numberPreference, type Preferences } from '../../core/storage/preferences'
@@ -60,16 +60,36 @@ export class InstructionsAnalytics {
     this.#log('instruction_close_tapped', state, { instruction_view_percent: percentOf(state) })
   }
 
-  #log(event: string, { idea, pages }: InstructionsState, properties: Record<string, number> = {}): void {
-    if (!idea) return
-    const { analytics, source, sourceName } = this.#parts
-    analytics.logAnalyticsEvent(event, {
-      ...ideaEventProperties(idea, pages.length),
-      page_count: pages.length,
-      source,
-      ...properties,
-      state: sourceName(idea.partCount),
-    })
+  photoTapped(state: InstructionsState): void {
+    this.#log('building_result_photo_tapped', state, { instruction_view_percent: percentOf(state) })
+  }
+
+  photoShared(state: InstructionsState): void {
+    this.#log('share_building_result_tapped', state, { instruction_view_percent: percentOf(state) })
+  }
+
+  /** To be told with the photo, once it is posted. */
+  ofPhoto(state: InstructionsState): AnalyticsProperties {
+    const { idea_id, ...properties } = this.#describe(state) ?? {}
+    return { item_id: idea_id ?? '', ...properties, instruction_view_percent: percentOf(state) }
+  }
+
+  #log(event: string, state: InstructionsState, properties: Record<string, number> = {}): void {
+    const known = this.#describe(state)
+    if (known) this.#parts.analytics.logAnalyticsEvent(event, { ...known, ...properties })
+  }
+
+  #describe({ idea, pages }: InstructionsState): AnalyticsProperties | undefined {
+    const { source, sourceName } = this.#parts
+    return (
+      (idea && {
+        ...ideaEventProperties(idea, pages.length),
+        page_count: pages.length,
+        source,
+        state: sourceName(idea.partCount),
+      }) ??
+      undefined
+    )
   }
 }
 

@@ -44,7 +44,15 @@ function open(args: Partial<InstructionsArguments> = {}, store?: StoreInMemory) 
     },
     store,
   )
-  const report = { shown: vi.fn(), pageTurned: vi.fn(), closeTapped: vi.fn(), partsPickerShown: vi.fn() }
+  const report = {
+    shown: vi.fn(),
+    pageTurned: vi.fn(),
+    closeTapped: vi.fn(),
+    partsPickerShown: vi.fn(),
+    photoTapped: vi.fn(),
+    photoShared: vi.fn(),
+    ofPhoto: vi.fn(),
+  }
   const start = () => {
     const made = new InstructionsBloc(phone, report, {
       ideaId: 'duck',

@@ -249,6 +249,11 @@ export class InstructionsBloc extends StateHolder<InstructionsState> {
   }
 }
 
+/** So much of it is built that a photo is worth offering. */
+export function isNearlyBuilt({ pages, currentPageIndex }: InstructionsState): boolean {
+  return pages.length > 0 && (currentPageIndex + 1) / pages.length > 0.6
+}
+
 /** The user has got through all of it. */
 export function isAtEnd({ pages, currentPageIndex }: InstructionsState): boolean {
   return pages.length > 1 && currentPageIndex === pages.length - 1

@@ -1,15 +1,19 @@
 import { useEffect, useEffectEvent } from 'react'
+import type { LoadedBloc } from '../../core/loaded'
 import { useNavigator } from '../../core/navigation/navigator'
 import { overlays } from '../../core/navigation/overlays'
 import { useStateOf } from '../../core/use-state-of'
 import { ErrorState, Loader } from '../../design-system'
 import { keepAwake, setStatusBar } from '../../platform/screen'
-import { type InstructionsBloc, type InstructionsState, isAtEnd } from './instructions-bloc'
+import type { UserPartsDataBloc } from '../parts-source'
+import type { PostedCraft } from '../photo'
+import { type InstructionsBloc, type InstructionsState, isNearlyBuilt } from './instructions-bloc'
 import styles from './instructions-page.module.css'
 import { isPickedByUser } from './page-parts'
 import { BottomPanel } from './panels/bottom-panel'
-import { FinishBanner } from './panels/finish-banner'
 import { InstructionsTopBar } from './panels/instructions-top-bar'
+import { PhotoBanner, PhotoButton } from './panels/photo-call'
+import { useBuildPhoto } from './use-build-photo'
 import { InstructionPagePager } from './views/instruction-page-pager'
 import { InstructionPagesGrid } from './views/instruction-pages-grid'
 import { ScanMapPager } from './views/scan-map-pager'
@@ -20,13 +24,23 @@ const views = {
   singleScanMap: ScanMapPager,
 }
 
-export function InstructionsPage({ instructions }: { instructions: InstructionsBloc }) {
+interface InstructionsPageProps {
+  instructions: InstructionsBloc
+  /** The user's own, of the finished build. */
+  ownPhoto: LoadedBloc<PostedCraft | null>
+  userParts: UserPartsDataBloc
+}
+
+export function InstructionsPage({ instructions, ownPhoto, userParts }: InstructionsPageProps) {
   const navigator = useNavigator()
   const status = useStateOf(instructions, (state) => state.status)
   const viewMode = useStateOf(instructions, (state) => state.viewMode)
   const isChromeHidden = useStateOf(instructions, (state) => state.isChromeHidden)
   const hasParts = useStateOf(instructions, hasStrip)
-  const isLastPage = useStateOf(instructions, isAtEnd)
+  // The demo pile is ours: nobody has built with it.
+  const isDemo = useStateOf(userParts, ({ data }) => data.isDemo)
+  const isPhotoDue = useStateOf(instructions, isNearlyBuilt) && !isDemo
+  const photo = useBuildPhoto(instructions, ownPhoto)
   const View = views[viewMode]
 
   const close = () => {
@@ -38,7 +52,7 @@ export function InstructionsPage({ instructions }: { instructions: InstructionsB
   }
 
   useEffect(() => keepAwake(), [])
-  useEffect(() => setStatusBar(isLastPage ? '#000' : '#ccc4bc'), [isLastPage])
+  useEffect(() => setStatusBar(isPhotoDue ? '#000' : '#ccc4bc'), [isPhotoDue])
   useEffect(
     () =>
       viewMode === 'instructionList'
@@ -56,7 +70,7 @@ export function InstructionsPage({ instructions }: { instructions: InstructionsB
       data-testid="instructionsScreen"
       data-bare={isChromeHidden || undefined}
       data-parts={hasParts || undefined}
-      data-finished={isLastPage || undefined}
+      data-finished={isPhotoDue || undefined}
     >
       {status === 'success' ? (
         <View key={viewMode} instructions={instructions} />
@@ -71,8 +85,10 @@ export function InstructionsPage({ instructions }: { instructions: InstructionsB
       )}
       {status === 'success' && <BottomPanel instructions={instructions} />}
       <div className={styles.top}>
-        <FinishBanner isShown={isLastPage} />
-        <InstructionsTopBar instructions={instructions} onClose={close} />
+        <PhotoBanner isShown={isPhotoDue} photo={photo} />
+        <InstructionsTopBar instructions={instructions} onClose={close}>
+          {!isDemo && <PhotoButton photo={photo} />}
+        </InstructionsTopBar>
       </div>
     </div>
   )

@@ -1,6 +1,8 @@
+import { LoadedBloc } from '../../core/loaded'
 import { route } from '../../core/navigation/route'
 import { onChange } from '../../core/state-holder'
 import { workshopSourceName } from '../parts-source'
+import { fetchOwnPhoto } from '../photo'
 import { InstructionsAnalytics } from './instructions-analytics'
 import { type InstructionsArguments, InstructionsBloc } from './instructions-bloc'
 import { InstructionsPage } from './instructions-page'
@@ -18,7 +20,7 @@ declare module '../../core/navigation/route' {
 
 export const instructionsRoute = route('/builder', {
   open: (services, args) => {
-    const { analytics, preferences, sounds, status, userParts } = services
+    const { events, analytics, preferences, sounds, status, userParts } = services
     const report = new InstructionsAnalytics({
       analytics,
       preferences,
@@ -37,7 +39,10 @@ export const instructionsRoute = route('/builder', {
       ),
     )
     instructions.instructionsStarted()
-    return { instructions }
+
+    const ownPhoto = new LoadedBloc(events, () => fetchOwnPhoto(services, args.ideaId))
+    ownPhoto.onClose(events.on('UserCraftsChanged', () => void ownPhoto.load()))
+    return { instructions, ownPhoto, userParts }
   },
   page: InstructionsPage,
 })

@@ -1,8 +1,33 @@
 import { type Api, ApiError } from '../../core/api/api'
+import type { Use } from '../../core/services'
 import { cardWidth } from '../../core/models/image'
 import { toUserCraft, type UserCraft } from '../../core/models/user-craft'
+import { type AppConfig, webAddress } from '../../core/settings/app-config'
 import { toBase64 } from '../../platform/photo'
-import { SaveUserCraft } from './operations.generated'
+import { CraftByBuildableId, SaveUserCraft } from './operations.generated'
+
+export interface PostedCraft {
+  readonly craft: UserCraft
+  /** null while the photo is being looked at: nobody else can open it. */
+  readonly link: string | null
+}
+
+export function withLink(config: AppConfig, craft: UserCraft): PostedCraft {
+  return { craft, link: craft.reviewStatus === 'APPROVED' ? webAddress(config, 'posts', craft.id) : null }
+}
+
+/** The user's own photo of an idea; null when there is none. */
+export async function fetchOwnPhoto(
+  { api, config }: Use<'api' | 'config'>,
+  ideaId: string,
+): Promise<PostedCraft | null> {
+  const { user_buildable_craft: craft } = await api.request(CraftByBuildableId, {
+    buildable_id: ideaId,
+    recreateAvatar: false,
+    width: cardWidth,
+  })
+  return craft ? withLink(config, toUserCraft(craft)) : null
+}
 
 export async function saveUserCraft(api: Api, ideaId: string, photo: Blob): Promise<UserCraft> {
   const { save_pom_user_craft: answer } = await api.request(SaveUserCraft, {

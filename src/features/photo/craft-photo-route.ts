@@ -1,17 +1,11 @@
 import type { AnalyticsProperties } from '../../core/analytics/analytics'
 import type { UserCraft } from '../../core/models/user-craft'
 import { route } from '../../core/navigation/route'
-import { webAddress } from '../../core/settings/app-config'
-import { saveUserCraft } from './api'
+import { type PostedCraft, saveUserCraft, withLink } from './api'
 import { deleteCraft } from './delete-craft'
 import { CraftPhotoPage } from './craft-photo-page'
 import { CraftPhotoBloc } from './photo-bloc'
 import { followCamera } from '../../core/navigation/follow-camera'
-
-export interface PostedCraft {
-  readonly craft: UserCraft
-  readonly link: string | null
-}
 
 export interface CraftPhotoArguments {
   readonly ideaId: string
@@ -41,9 +35,7 @@ export const craftPhotoRoute = route('/takeCraftPhotoScreen', {
         const craft = await saveUserCraft(api, ideaId, blob)
         if (report) analytics.logAnalyticsEvent('building_result_publish_tapped', report)
         events.send('UserCraftsChanged', {})
-        // Nobody else can open a photo that is still being looked at.
-        const isPublic = craft.reviewStatus === 'APPROVED'
-        return { craft, link: isPublic ? webAddress(config, 'posts', craft.id) : null }
+        return withLink(config, craft)
       },
       remove: ({ craft }) => deleteCraft(services, craft.id),
     })

@@ -1,3 +1,4 @@
+export { fetchOwnPhoto, type PostedCraft } from './api'
 export { CraftPhotoBloc, type PhotoPurpose } from './photo-bloc'
 export { PhotoPage } from './photo-page'
 

@@ -97,8 +97,8 @@ export class CraftPhotoBloc<Saved> extends PhotoCameraBloc<CraftPhotoState<Saved
       this.#sounds.stopAmbienceLoop()
       if (!this.isClosed) this.#sounds.playSoundEffect(savedSound, 'lightImpact')
     } catch (error) {
-      console.warn('The photo could not be posted:', error)
       this.emit({ postStatus: 'error' })
+      throwUnlessApiError(error)
     }
   }
 

@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react'
 import { useStateOf } from '../../../core/use-state-of'
 import { Icon, IconButton, Pressable } from '../../../design-system'
 import { useText } from '../../../l10n'
@@ -7,10 +8,12 @@ import styles from './instructions-top-bar.module.css'
 interface InstructionsTopBarProps {
   instructions: InstructionsBloc
   onClose: () => void
+  /** At its end. */
+  children?: ReactNode
 }
 
 /** The way out, and the page's number, which opens all pages. */
-export function InstructionsTopBar({ instructions, onClose }: InstructionsTopBarProps) {
+export function InstructionsTopBar({ instructions, onClose, children }: InstructionsTopBarProps) {
   const t = useText()
   const isGrid = useStateOf(instructions, ({ viewMode }) => viewMode === 'instructionGrid')
   const page = useStateOf(instructions, ({ currentPageIndex }) => currentPageIndex + 1)
@@ -29,6 +32,7 @@ export function InstructionsTopBar({ instructions, onClose }: InstructionsTopBar
           <Icon name="arrow-down-m" size={20} className={isGrid ? styles.turned : styles.arrow} />
         </Pressable>
       )}
+      <div className={styles.end}>{children}</div>
     </header>
   )
 }

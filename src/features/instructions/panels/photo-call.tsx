@@ -1,0 +1,40 @@
+import { AppImage, Icon, Mascot, Pressable, TextButton } from '../../../design-system'
+import { useText } from '../../../l10n'
+import type { BuildPhoto } from '../use-build-photo'
+import styles from './photo-call.module.css'
+
+interface PhotoCallProps {
+  photo: BuildPhoto
+}
+
+/** Comes in above the bar when the build is nearly done. */
+export function PhotoBanner({ isShown, photo }: PhotoCallProps & { isShown: boolean }) {
+  const t = useText()
+  return (
+    <div className={styles.banner} data-shown={isShown || undefined}>
+      {isShown && (
+        <Pressable className={styles.call} onClick={photo.tapped}>
+          <Mascot size={36} habit="joy" />
+          {t(photo.imageUrl ? 'Show friends what you’ve built!' : 'Done? Take a photo of it!')}
+        </Pressable>
+      )}
+    </div>
+  )
+}
+
+/** In the bar, at any time. */
+export function PhotoButton({ photo }: PhotoCallProps) {
+  const t = useText()
+  if (!photo.imageUrl)
+    return (
+      <TextButton data-testid="builderTakePhotoButton" onClick={photo.tapped}>
+        {t('Photo')}
+      </TextButton>
+    )
+  return (
+    <Pressable className={styles.photo} aria-label={t('Share')} onClick={photo.tapped}>
+      <AppImage src={photo.imageUrl} alt="" width={28} height={28} />
+      <Icon name="share-m" size={24} />
+    </Pressable>
+  )
+}

@@ -1,0 +1,89 @@
+import { expect, it, vi } from 'vitest'
+import { ApiError } from '../../core/api/api'
+import { CraftPhotoBloc } from './photo-bloc'
+
+/** A phone that keeps photos, and a server that can go away. */
+function openPhone() {
+  const kept = new Map<string, Blob>()
+  const server = { isAway: false, got: [] as Blob[] }
+  const phone = {
+    openCamera: async () => ({
+      close() {},
+      firstPicture: Promise.resolve(),
+      onLost() {},
+      takePhoto: async () => ({}),
+    }),
+    preparePhoto: vi.fn(
+      async (_source: unknown, options: object, preview?: { show: (still: object) => void }) => {
+        preview?.show({ close() {} })
+        return { blob: new Blob([JSON.stringify(options)]), width: 1, height: 1 }
+      },
+    ),
+    waitingPhotos: {
+      read: async (key: string) => kept.get(key),
+      keep: async (key: string, photo: Blob) => void kept.set(key, photo),
+      forget: async (key: string) => void kept.delete(key),
+    },
+  }
+  const sounds = {
+    playSoundEffect: vi.fn(),
+    playHapticFeedback() {},
+    startAmbienceLoop() {},
+    stopAmbienceLoop() {},
+  }
+  const save = async (photo: Blob) => {
+    if (server.isAway) throw new ApiError('Away', 'offline')
+    return server.got.push(photo)
+  }
+  const remove = async () => {
+    if (server.isAway) throw new ApiError('Away', 'offline')
+  }
+  const open = () =>
+    new CraftPhotoBloc(
+      { sounds: sounds as never },
+      { key: 'fox', savedSound: 'posted', save, remove },
+      phone as never,
+    )
+  return { open, kept, server, phone, sounds }
+}
+
+it('keeps a photo that could not be posted, over a restart too, and posts it once', async () => {
+  const { open, kept, server, sounds } = openPhone()
+  const photo = open()
+  await photo.opened()
+  await photo.photoTakeRequested()
+  server.isAway = true
+  await photo.photoSubmitted()
+  expect(photo.state).toMatchObject({ postStatus: 'error', posted: null, status: 'captureSuccess' })
+  expect(sounds.playSoundEffect).not.toHaveBeenCalledWith('posted', expect.anything())
+  photo.close()
+
+  server.isAway = false
+  const again = open()
+  await again.opened()
+  expect(again.state).toMatchObject({ postStatus: 'error', status: 'captureSuccess' })
+  await Promise.all([again.photoSubmitted(), again.photoSubmitted()])
+  expect(again.state).toMatchObject({ postStatus: 'success', posted: { saved: 1 } })
+  expect([server.got.length, kept.size]).toEqual([1, 0])
+
+  server.isAway = true
+  expect(await again.postedPhotoDeleted()).toBe(false)
+  expect(again.state.posted).not.toBe(null)
+  server.isAway = false
+  expect(await again.postedPhotoDeleted()).toBe(true)
+  expect(again.state).toMatchObject({ status: 'ready', posted: null, postStatus: 'initial' })
+})
+
+it.each([
+  [1, -1],
+  [3, -3],
+  [4, undefined],
+])('turned %i times to the left it is sent so', async (taps, quarterTurns) => {
+  const { open, server } = openPhone()
+  const photo = open()
+  await photo.opened()
+  await photo.photoTakeRequested()
+  for (let tap = 0; tap < taps; tap++) photo.photoRotated()
+  await photo.photoSubmitted()
+  expect(JSON.parse(await server.got[0]!.text()).quarterTurns).toBe(quarterTurns)
+})
