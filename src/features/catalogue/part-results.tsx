@@ -99,7 +99,7 @@ export function PartResults({
   return (
     <>
       <h2 className={styles.heading}>
-        {some.length > 1 && (
+        {some.length > 1 && opened.name !== group && (
           <Pressable className={styles.above} onClick={back}>
             {kindName(group, t)} /
           </Pressable>

@@ -51,6 +51,11 @@ export class InstructionsAnalytics {
     countUp(preferences, 'assembled_entities_count_from_scan_and_build')
   }
 
+  /** To take a part out of them. */
+  pocketsShown(state: InstructionsState): void {
+    this.#log('pick_from_pockets_shown', state)
+  }
+
   /** To add to what was picked for a page. */
   partsPickerShown(state: InstructionsState): void {
     this.#log('parts_picker_shown', state)

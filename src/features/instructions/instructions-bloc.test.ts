@@ -52,6 +52,7 @@ function open(args: Partial<InstructionsArguments> = {}, store?: StoreInMemory) 
     photoTapped: vi.fn(),
     photoShared: vi.fn(),
     ofPhoto: vi.fn(),
+    pocketsShown: vi.fn(),
   }
   const start = () => {
     const made = new InstructionsBloc(phone, report, {

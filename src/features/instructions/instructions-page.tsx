@@ -13,6 +13,7 @@ import { isPickedByUser } from './page-parts'
 import { BottomPanel } from './panels/bottom-panel'
 import { InstructionsTopBar } from './panels/instructions-top-bar'
 import { PhotoBanner, PhotoButton } from './panels/photo-call'
+import type { PocketPicks } from './parts/pocket-picks'
 import { useBuildPhoto } from './use-build-photo'
 import { InstructionPagePager } from './views/instruction-page-pager'
 import { InstructionPagesGrid } from './views/instruction-pages-grid'
@@ -29,9 +30,10 @@ interface InstructionsPageProps {
   /** The user's own, of the finished build. */
   ownPhoto: LoadedBloc<PostedCraft | null>
   userParts: UserPartsDataBloc
+  picks: PocketPicks
 }
 
-export function InstructionsPage({ instructions, ownPhoto, userParts }: InstructionsPageProps) {
+export function InstructionsPage({ instructions, ownPhoto, userParts, picks }: InstructionsPageProps) {
   const navigator = useNavigator()
   const status = useStateOf(instructions, (state) => state.status)
   const viewMode = useStateOf(instructions, (state) => state.viewMode)
@@ -83,7 +85,7 @@ export function InstructionsPage({ instructions, ownPhoto, userParts }: Instruct
           )}
         </div>
       )}
-      {status === 'success' && <BottomPanel instructions={instructions} />}
+      {status === 'success' && <BottomPanel instructions={instructions} picks={picks} />}
       <div className={styles.top}>
         <PhotoBanner isShown={isPhotoDue} photo={photo} />
         <InstructionsTopBar instructions={instructions} onClose={close}>

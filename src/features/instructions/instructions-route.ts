@@ -6,6 +6,7 @@ import { fetchOwnPhoto } from '../photo'
 import { InstructionsAnalytics } from './instructions-analytics'
 import { type InstructionsArguments, InstructionsBloc } from './instructions-bloc'
 import { InstructionsPage } from './instructions-page'
+import { PocketPicks } from './parts/pocket-picks'
 import { soundInstructions } from './sounds'
 
 declare module '../../core/navigation/route' {
@@ -42,7 +43,7 @@ export const instructionsRoute = route('/builder', {
 
     const ownPhoto = new LoadedBloc(events, () => fetchOwnPhoto(services, args.ideaId))
     ownPhoto.onClose(events.on('UserCraftsChanged', () => void ownPhoto.load()))
-    return { instructions, ownPhoto, userParts }
+    return { instructions, ownPhoto, userParts, picks: new PocketPicks(services, instructions) }
   },
   page: InstructionsPage,
 })

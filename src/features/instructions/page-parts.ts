@@ -35,13 +35,15 @@ export function placesOfPage(state: InstructionsState, partNumber?: string): Pie
   }
 }
 
-/** All parts of the idea; pieces that were taken out of their pile are not there for it. */
-export function partsOfIdea({ idea, userParts }: InstructionsState): FoundParts {
+/** All parts of the idea; pieces that were taken out of their pile for something else are not there for it. */
+export function partsOfIdea({ idea, userParts, progress }: InstructionsState): FoundParts {
   if (!idea) return noParts
   if (!userParts) return { found: idea.parts, missing: [] }
+  const taken = progress?.pages.flatMap(({ parts }) => Object.values(parts).flatMap(({ picked }) => picked))
+  const own = new Set(taken)
   return findParts(
     idea.parts,
-    userParts.filter((piece) => piece.isAvailable),
+    userParts.filter((piece) => piece.isAvailable || own.has(piece.partId)),
   )
 }
 

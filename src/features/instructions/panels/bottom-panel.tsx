@@ -1,13 +1,12 @@
 import { useStateOf } from '../../../core/use-state-of'
 import { Icon, IconButton, Pressable } from '../../../design-system'
 import { useText } from '../../../l10n'
-import type { InstructionsBloc } from '../instructions-bloc'
 import { openPartsPicker } from '../parts/parts-picker'
-import { InstructionPartsStrip } from '../parts/parts-strip'
+import { type InstructionPartsProps, InstructionPartsStrip } from '../parts/parts-strip'
 import styles from './bottom-panel.module.css'
 
 /** The parts that the page takes, and the way to the next one. */
-export function BottomPanel({ instructions }: { instructions: InstructionsBloc }) {
+export function BottomPanel({ instructions, picks }: InstructionPartsProps) {
   const t = useText()
   const page = useStateOf(instructions, ({ currentPageIndex }) => currentPageIndex)
   const count = useStateOf(instructions, ({ pages }) => pages.length)
@@ -19,7 +18,7 @@ export function BottomPanel({ instructions }: { instructions: InstructionsBloc }
         <Pressable
           className={styles.parts}
           data-testid={`instruction_page_${page}`}
-          onClick={() => void openPartsPicker(instructions)}
+          onClick={() => void openPartsPicker({ instructions, picks })}
         >
           <Icon name="search-m" />
           {t('Parts of a build')}
@@ -39,7 +38,7 @@ export function BottomPanel({ instructions }: { instructions: InstructionsBloc }
           onClick={() => instructions.instructionPageSelected(page + 1)}
         />
       </div>
-      <InstructionPartsStrip key={page} instructions={instructions} />
+      <InstructionPartsStrip key={page} instructions={instructions} picks={picks} />
     </footer>
   )
 }

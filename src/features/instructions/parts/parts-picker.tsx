@@ -3,31 +3,34 @@ import { useStateOf } from '../../../core/use-state-of'
 import { AppImage, IconButton, openSheet } from '../../../design-system'
 import { text, useText } from '../../../l10n'
 import { PartGroups } from '../../ideas'
-import type { InstructionsBloc, InstructionsState } from '../instructions-bloc'
+import type { InstructionsState } from '../instructions-bloc'
 import { partsOfIdea } from '../page-parts'
+import type { InstructionPartsProps } from './parts-strip'
 import styles from './parts.module.css'
 
 const missingHint =
   'Sometimes missing parts is not a big deal: they can be skipped or creatively replaced with something else!'
 
 /** All parts of the idea, whatever page they are for. */
-export function openPartsPicker(instructions: InstructionsBloc): Promise<void> {
-  return openSheet((close) => <InstructionsPartsPicker instructions={instructions} onClose={close} />, {
+export function openPartsPicker(parts: InstructionPartsProps): Promise<void> {
+  return openSheet((close) => <InstructionsPartsPicker {...parts} onClose={close} />, {
     label: text()('Parts of a build'),
     isTall: true,
   })
 }
 
-interface InstructionsPartsPickerProps {
-  instructions: InstructionsBloc
+interface InstructionsPartsPickerProps extends InstructionPartsProps {
   onClose: () => void
 }
 
-function InstructionsPartsPicker({ instructions, onClose }: InstructionsPartsPickerProps) {
+function InstructionsPartsPicker({ instructions, picks, onClose }: InstructionsPartsPickerProps) {
   const t = useText()
   const { found, missing } = useStateOf(instructions, partsOfIdea)
   const imageUrl = useStateOf(instructions, ({ idea }) => idea?.imageUrl)
   const progress = useStateOf(instructions, (state) => state.progress)
+  const isFromPockets = useStateOf(instructions, ({ partsSource }) => partsSource === 'multiscan')
+  const pick = (part: CatalogPart) =>
+    void picks.partWanted(part, countTaken(progress, part.partNumber, 'picked'))
   const isDone = (kind: Taken) => (part: CatalogPart) =>
     countTaken(progress, part.partNumber, kind) >= part.quantity
 
@@ -39,7 +42,12 @@ function InstructionsPartsPicker({ instructions, onClose }: InstructionsPartsPic
         <IconButton icon="close-m" label={t('Close')} className={styles.close} onClick={onClose} />
       </header>
       <div className={styles.groups}>
-        <PartGroups parts={found} amountOf={amountOf} isDone={isDone('picked')} />
+        <PartGroups
+          parts={found}
+          amountOf={amountOf}
+          isDone={isDone('picked')}
+          onTap={isFromPockets ? pick : undefined}
+        />
       </div>
       {missing.length > 0 && (
         <section className={styles.missing}>

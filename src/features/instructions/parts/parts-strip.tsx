@@ -6,9 +6,15 @@ import type { InstructionsBloc } from '../instructions-bloc'
 import { isPickedByUser, partsOfPage, takenOnPage } from '../page-parts'
 import { PickedParts } from './picked-parts'
 import styles from './parts.module.css'
+import type { PocketPicks } from './pocket-picks'
+
+export interface InstructionPartsProps {
+  instructions: InstructionsBloc
+  picks: PocketPicks
+}
 
 /** The parts that the page takes: what the user has first, then what is missing. */
-export function InstructionPartsStrip({ instructions }: { instructions: InstructionsBloc }) {
+export function InstructionPartsStrip({ instructions, picks }: InstructionPartsProps) {
   const t = useText()
   const { found, missing } = useStateOf(instructions, partsOfPage)
   const taken = useStateOf(instructions, takenOnPage)
@@ -18,7 +24,7 @@ export function InstructionPartsStrip({ instructions }: { instructions: Instruct
   const isPicked = useStateOf(instructions, isPickedByUser)
   const hasFailed = useStateOf(instructions, ({ partsStatus }) => partsStatus === 'error')
 
-  if (isPicked) return <PickedParts instructions={instructions} />
+  if (isPicked) return <PickedParts instructions={instructions} picks={picks} />
   return (
     <div className={styles.strip}>
       {hasFailed && <ErrorState compact onRetry={() => void instructions.userPartsRequested()} />}
@@ -32,7 +38,10 @@ export function InstructionPartsStrip({ instructions }: { instructions: Instruct
             caption={isFromPockets ? `${count}/${part.quantity}` : `×${part.quantity}`}
             chosen={part.partNumber === selected}
             done={isFromPockets && count >= part.quantity}
-            onTap={() => hasPhoto && instructions.instructionPartSelected(part.partNumber)}
+            onTap={() => {
+              if (isFromPockets) void picks.partWanted(part, count)
+              else if (hasPhoto) instructions.instructionPartSelected(part.partNumber)
+            }}
           />
         )
       })}
@@ -43,7 +52,11 @@ export function InstructionPartsStrip({ instructions }: { instructions: Instruct
           picture={part.imageUrl}
           caption={`×${part.quantity}`}
           missing
-          onTap={() => showToast(`${partLabel(t, part)} · ${t('Missing')}`)}
+          onTap={() => {
+            const count = taken[part.partNumber]?.replaced.length ?? 0
+            if (isFromPockets) void picks.replacementWanted(part, count)
+            else showToast(`${partLabel(t, part)} · ${t('Missing')}`)
+          }}
         />
       ))}
     </div>

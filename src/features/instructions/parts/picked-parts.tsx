@@ -11,20 +11,20 @@ import {
 } from '../../../design-system'
 import { text, useText } from '../../../l10n'
 import { partLabel } from '../../ideas'
-import type { InstructionsBloc } from '../instructions-bloc'
 import { takenOnPage } from '../page-parts'
 import { openPartsPicker } from './parts-picker'
+import type { InstructionPartsProps } from './parts-strip'
 import styles from './parts.module.css'
 
 /** For instructions that don't tell what a page takes: what the user has picked for it out of the pockets. */
-export function PickedParts({ instructions }: { instructions: InstructionsBloc }) {
+export function PickedParts({ instructions, picks }: InstructionPartsProps) {
   const t = useText()
   const taken = useStateOf(instructions, takenOnPage)
   const parts = useStateOf(instructions, ({ idea }) => idea?.parts ?? [])
 
   const add = () => {
     instructions.report.partsPickerShown(instructions.state)
-    void openPartsPicker(instructions)
+    void openPartsPicker({ instructions, picks })
   }
   const open = async (part: CatalogPart, count: number) => {
     const isRemoved = await openPickedPartMenu(part, count)

@@ -14,11 +14,11 @@ import {
 import { text, useText } from '../../../l10n'
 import { MyPartsBloc } from '../my-parts/my-parts-bloc'
 import { PartsCabinet } from '../my-parts/parts-cabinet'
-import { type OnTaken, openPartSheet } from './part-sheet'
+import { type OnTaken, openPartSheet, type PickServices } from './part-sheet'
 import styles from './pick.module.css'
 
 interface MissingPartOptions {
-  services: MyPartsBloc['services']
+  services: PickServices
   /** `quantity` is what the build needs, `userQuantity` what stands in for it by now. */
   part: CatalogPart
   onTaken: OnTaken

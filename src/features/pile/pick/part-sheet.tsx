@@ -6,15 +6,17 @@ import { text, useText } from '../../../l10n'
 import { ColourBar } from '../colours/colour-bar'
 import { PartHeader } from '../part-page/part-header'
 import { PartPageBloc } from '../part-page/part-page-bloc'
-import type { PartServices } from '../parts/parts-page-bloc'
+import type { MyPartsBloc } from '../my-parts/my-parts-bloc'
 import { PocketSections } from '../parts/pocket-sections'
 import styles from './pick.module.css'
 
 /** A brick was taken out of its pocket for the build, or put back. */
 export type OnTaken = (brick: PilePart, isTaken: boolean) => void
 
+export type PickServices = MyPartsBloc['services']
+
 interface PartSheetOptions {
-  services: PartServices
+  services: PickServices
   /** `quantity` is what the build needs, `userQuantity` what was taken for it by now. */
   part: CatalogPart
   onTaken: OnTaken

@@ -98,7 +98,7 @@ export function PilePage({ page }: { page: PilePageBloc }) {
             data-testid="pmScanBackBtn"
             onClick={() => navigator.pop()}
           />
-          {scan && (
+          {scan?.id && (
             <IconButton
               icon="menu-m"
               size={32}
@@ -121,7 +121,7 @@ export function PilePage({ page }: { page: PilePageBloc }) {
                 <h1 className={styles.name}>
                   {scan.scanName || (page.scanId ? t('Pocket') : t('Quick Play'))}
                 </h1>
-                <Reviewed page={page} onTap={review} />
+                {!isEmpty && <Reviewed page={page} onTap={review} />}
               </div>
             </section>
           )}

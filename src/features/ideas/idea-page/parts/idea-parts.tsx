@@ -1,6 +1,7 @@
 import { useRef } from 'react'
 import type { CatalogPart } from '../../../../core/models/catalog-part'
 import type { ScanMode } from '../../../../core/models/scan-mode'
+import { useNavigator } from '../../../../core/navigation/navigator'
 import { useStateOf } from '../../../../core/use-state-of'
 import { ErrorState, Tabs } from '../../../../design-system'
 import { type Text, useText } from '../../../../l10n'
@@ -60,6 +61,9 @@ interface PartsOfTabProps extends IdeaPartsState {
 
 function PartsOfTab({ source, status, tab, found, missing, onAddPocket }: PartsOfTabProps) {
   const t = useText()
+  const navigator = useNavigator()
+  const showPockets = (part: CatalogPart) =>
+    void navigator.push('/partScreen', { partNumber: part.partNumber, part })
   if (status === 'success' && !found.length && !missing.length)
     return <p className={styles.nothing}>{t('Currently we don’t know the list of\nbricks in this set')}</p>
 
@@ -77,6 +81,7 @@ function PartsOfTab({ source, status, tab, found, missing, onAddPocket }: PartsO
       <PartGroups
         parts={parts[tab]}
         amountOf={({ partNumber }) => amount(partNumber, parts)}
+        onTap={tab === 'found' && source === 'multiscan' ? showPockets : undefined}
         afterFirst={tab === 'missing' && source === 'multiscan' && <AddPocketCard onTap={onAddPocket} />}
       />
     </>

@@ -11,12 +11,14 @@ interface PartGroupsProps {
   /** Such as "3/6". */
   amountOf: (part: CatalogPart) => string
   isDone?: (part: CatalogPart) => boolean
+  /** Without it the cells only tell. */
+  onTap?: (part: CatalogPart) => void
   /** Between the first group and the next. */
   afterFirst?: ReactNode
 }
 
 /** Parts in the groups of the catalogue. */
-export function PartGroups({ parts, amountOf, isDone, afterFirst }: PartGroupsProps) {
+export function PartGroups({ parts, amountOf, isDone, onTap, afterFirst }: PartGroupsProps) {
   const t = useText()
   return [...byCategoryGroup(parts)].map(([group, members], index) => (
     <Fragment key={group}>
@@ -32,6 +34,7 @@ export function PartGroups({ parts, amountOf, isDone, afterFirst }: PartGroupsPr
               label={`${partLabel(t, part)}, ${amountOf(part)}`}
               badge={amountOf(part)}
               done={isDone?.(part)}
+              onTap={onTap && (() => onTap(part))}
             />
           ))}
         </Grid>

@@ -1,0 +1,2 @@
+export { openMissingPartSheet } from './pick/missing-part-sheet'
+export { type OnTaken, openPartSheet, type PickServices } from './pick/part-sheet'
