@@ -1,12 +1,13 @@
 import { expect, it } from 'vitest'
 import { Marks } from './marks'
+import { offline } from './testing'
 
 it('shows the last tap at once, and takes back what could not be saved', async () => {
   let isLiked = false
   let isAway = false
   const likes = new Marks(async () => {
     await new Promise((done) => setTimeout(done, 5))
-    if (isAway) throw new Error('Away')
+    if (isAway) return offline()
     return (isLiked = !isLiked)
   })
   const taps = [likes.tapped('a', false), likes.tapped('a', true), likes.tapped('a', false)]

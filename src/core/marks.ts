@@ -1,3 +1,4 @@
+import { throwUnlessApiError } from './api/api'
 import { StateHolder } from './state-holder'
 
 interface MarksState {
@@ -33,7 +34,10 @@ export class Marks extends StateHolder<MarksState> {
     if (this.#saved.get(id) === saved) this.#mark(id, now)
     return answer.then(
       () => true,
-      () => false,
+      (error: unknown) => {
+        throwUnlessApiError(error)
+        return false
+      },
     )
   }
 

@@ -4,6 +4,8 @@ export interface RequestOptions {
   /** Milliseconds until the call fails; 60 seconds when not given. */
   timeout?: number
   signal?: AbortSignal
+  /** For what takes its time to send: how much of it has left, from 0 to 1. */
+  onProgress?: (share: number) => void
 }
 
 /** Sends one operation. It gives the data or throws an `ApiError`. */

@@ -1,3 +1,4 @@
+import { uploading } from '../../platform/upload'
 import type { AppConfig } from '../settings/app-config'
 import type { Session } from '../session/session'
 import { type Api, ApiError, type RequestOptions } from './api'
@@ -32,7 +33,7 @@ export class ApiClient implements Api {
     const body = JSON.stringify({ operationName: operation.name, query: operation.text, variables })
     try {
       const answer = await this.session.authorized(
-        (token) => this.#send<Data>(body, token, signal),
+        (token) => this.#send<Data>(body, token, signal, options.onProgress),
         ({ errors = [] }) => errors.some(({ extensions }) => tokenRefusals.includes(extensions?.code ?? '')),
       )
       this.onReached(true)
@@ -44,8 +45,14 @@ export class ApiClient implements Api {
     }
   }
 
-  async #send<Data>(body: string, token: string, signal: AbortSignal): Promise<Answer<Data>> {
-    const response = await this.fetch(`${this.config.server}/graphql`, {
+  async #send<Data>(
+    body: string,
+    token: string,
+    signal: AbortSignal,
+    onProgress: RequestOptions['onProgress'],
+  ): Promise<Answer<Data>> {
+    const send = onProgress ? uploading(onProgress) : this.fetch
+    const response = await send(`${this.config.server}/graphql`, {
       method: 'POST',
       headers: {
         'Content-Type': 'application/json',

@@ -68,7 +68,7 @@ function statusOf(state: ScannerState, camera: CameraStatus, t: Translate): stri
   if (camera === 'captureInProgress') return t('Preparing...')
   // The viewfinder says itself what is wrong.
   if (camera === 'failure') return ''
-  const { mode, status, partsCount, ideasCount, puzzlesCount } = state
+  const { sentPercent, mode, status, partsCount, ideasCount, puzzlesCount } = state
   if (status === 'finish' && mode === 'multiscan') return t('Done!')
   if (status === 'finish' && !ideasCount) return t('More bricks bring more ideas')
   if (status === 'finish') {
@@ -77,6 +77,7 @@ function statusOf(state: ScannerState, camera: CameraStatus, t: Translate): stri
   }
   if (isFinishingReveal(state)) return t('Picking up ideas')
   if (status === 'processing' && partsCount > 0) return t('Analyzing...')
+  if (sentPercent !== null) return `${t('Sending the photo')} ${sentPercent}%`
   if (status === 'preparing' || status === 'processing') return t('Scanning...')
   return t('Point camera at the parts laid out')
 }

@@ -1,5 +1,5 @@
 import { cardWidth } from '../../../core/models/image'
-import { type Api, ApiError } from '../../../core/api/api'
+import { type Api, ApiError, type RequestOptions } from '../../../core/api/api'
 import { type PilePart, toPileParts } from '../../../core/models/pile-part'
 import { dataSources } from '../../../core/models/scan-mode'
 import { toBase64 } from '../../../platform/photo'
@@ -27,7 +27,11 @@ const longestUpload = 120_000
 const notParts = ['not_part', 'other_part', 'trash_bbox']
 
 /** Sends the photo of a pile; the server keeps it as the user's draft and names its parts. */
-export async function saveScanDraft(api: Api, upload: Upload, signal: AbortSignal): Promise<Draft> {
+export async function saveScanDraft(
+  api: Api,
+  upload: Upload,
+  options: Pick<RequestOptions, 'signal' | 'onProgress'>,
+): Promise<Draft> {
   const variables = {
     image: await toBase64(upload.photo),
     width: cardWidth,
@@ -36,7 +40,7 @@ export async function saveScanDraft(api: Api, upload: Upload, signal: AbortSigna
   }
   const { save_scan_draft: draft } = await api.request(SaveScanDraft, variables, {
     timeout: longestUpload,
-    signal,
+    ...options,
   })
   const scanId = draft?.scan?.scan_id
   // Going on from here would keep whatever was scanned before.

@@ -233,6 +233,24 @@ it('shows all at once to those who tap while parts light up', async () => {
   expect(scanner.state).toMatchObject({ status: 'finish', partsCount: 250 })
 })
 
+it('on its way over a slow network tells how far it is', async () => {
+  const { scanner, server } = openScanner()
+  let tell = (_share: number) => {}
+  server.SaveScanDraft = (_variables, options) => {
+    tell = options!.onProgress!
+    return new Promise(() => {})
+  }
+  void scanner.scanPhotoSubmitted(photo)
+  await vi.advanceTimersByTimeAsync(100)
+  tell(0.1)
+  expect(scanner.state.sentPercent).toBe(null)
+  await vi.advanceTimersByTimeAsync(3000)
+  tell(0.42)
+  expect(scanner.state.sentPercent).toBe(42)
+  tell(1)
+  expect(scanner.state.sentPercent).toBe(null)
+})
+
 describe('a page that is lost', () => {
   it('costs no finished scan until it is kept', async () => {
     const { drafts, ...first } = openScanner()

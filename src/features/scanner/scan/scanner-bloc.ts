@@ -1,5 +1,5 @@
 import { countUp } from '../../../core/analytics/user-counters'
-import { ApiError } from '../../../core/api/api'
+import { ApiError, throwUnlessApiError } from '../../../core/api/api'
 import type { Box } from '../../../core/models/pile-part'
 import type { Use } from '../../../core/services'
 import { onChange, StateHolder } from '../../../core/state-holder'
@@ -24,6 +24,8 @@ const level: AccelerometerReading = { x: 0, y: 0, z: 1 }
 const windowSize = 10
 /** In milliseconds. Parts that come faster light up together: nobody sees the difference, and slow phones need the time. */
 const revealStep = 30
+/** In milliseconds. An upload that is done by then needs no figures. */
+const quickUpload = 1500
 /** In milliseconds: how long the scanner waits for what comes after it. */
 const patience = 1000
 
@@ -94,7 +96,13 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     this.report.scanStarted(blob.size, this.state)
     try {
       const upload = { photo: blob, isDemo, config: remoteConfig.scanConfigVariationOverride }
-      const { scanId, items } = await saveScanDraft(api, upload, this.#upload.signal)
+      const { scanId, items } = await saveScanDraft(api, upload, {
+        signal: this.#upload.signal,
+        onProgress: (share) => {
+          const isSlow = share < 1 && performance.now() - start > quickUpload
+          if (isCurrent()) this.emit({ sentPercent: isSlow ? Math.round(share * 100) : null })
+        },
+      })
       const duration = secondsSince()
       if (!isCurrent()) return
       const partBoxes = items.map(({ boundingBox }) => boundingBox)
@@ -104,8 +112,8 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     } catch (error) {
       if (!isCurrent()) return
       this.report.detectionFailed(error, blob.size, secondsSince(), this.state)
-      this.#failed(error, { status: 'error' })
-      return
+      this.#failed(error, { status: 'error', sentPercent: null })
+      return throwUnlessApiError(error)
     }
     if (this.state.mode === 'single') await this.#countResults()
   }
@@ -153,6 +161,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     } catch (error) {
       this.report.keepingFailed(error, kept)
       if (isCurrent()) this.emit({ finishStatus: 'error' })
+      throwUnlessApiError(error)
       return false
     }
     this.report.scanKept(kept)
@@ -233,6 +242,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
       if (!isCurrent()) return
       this.report.resultsFailed(error, this.state)
       this.#failed(error, { resultsStatus: 'error' })
+      throwUnlessApiError(error)
     }
   }
 

@@ -23,6 +23,8 @@ export interface ScannerState {
   /** Of counting ideas and puzzles; quick play only. */
   readonly resultsStatus: LoadStatus
   readonly isDemo: boolean
+  /** How much of the photo has reached the server, when that takes its time; null when there is nothing to wait for. */
+  readonly sentPercent: number | null
   /** All that were found, in reading order. */
   readonly recognitionItems: readonly PilePart[]
   /** The boxes of all of them, in fractions of the photo. */
@@ -49,6 +51,7 @@ export const nothingScanned = {
   finishStatus: 'initial',
   resultsStatus: 'initial',
   isDemo: false,
+  sentPercent: null,
   recognitionItems: [],
   partBoxes: [],
   shownBoxes: [],

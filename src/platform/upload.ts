@@ -1,0 +1,25 @@
+/**
+ * Works like `fetch` for something that takes its time to send, and tells how much of it has left: from 0 to 1.
+ * `fetch` itself doesn't know.
+ */
+export function uploading(onProgress: (share: number) => void): typeof fetch {
+  return (address, { method = 'GET', headers, body, signal } = {}) =>
+    new Promise((resolve, reject) => {
+      const request = new XMLHttpRequest()
+      request.open(method, String(address))
+      request.responseType = 'arraybuffer'
+      new Headers(headers).forEach((value, name) => request.setRequestHeader(name, value))
+      request.upload.addEventListener('progress', ({ loaded, total }) => total && onProgress(loaded / total))
+      request.addEventListener('load', () => {
+        const type = request.getResponseHeader('Content-Type')
+        const { status } = request
+        const content = status === 204 ? null : (request.response as ArrayBuffer)
+        resolve(new Response(content, { status, headers: type ? { 'Content-Type': type } : {} }))
+      })
+      request.addEventListener('error', () => reject(new TypeError('The address was not reached')))
+      request.addEventListener('abort', () => reject(signal?.reason as Error))
+      if (signal?.aborted) return reject(signal.reason as Error)
+      signal?.addEventListener('abort', () => request.abort(), { once: true })
+      request.send(body as XMLHttpRequestBodyInit | null)
+    })
+}
