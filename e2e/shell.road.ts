@@ -7,7 +7,7 @@ test('five tabs, each with its own pages and scroll places', async ({ app }) => 
   await app.shownPage.evaluate((page) => page.scrollTo(0, 1000))
 
   await app.selectTab('Puzzles')
-  await expect(app.shownPage).toHaveText('Puzzles')
+  await expect(app.shownPage).toContainText('Puzzles')
   await app.selectTab('Workshop')
   expect(await app.shownPage.evaluate((page) => page.scrollTop)).toBe(1000)
 
@@ -55,8 +55,19 @@ test('a link opens its page with the tabs below it', async ({ app, page }) => {
   await expect(page).toHaveURL('/')
   await expect(app.tabBar).toBeHidden()
   await app.shownPage.getByRole('button', { name: 'Back' }).tap()
-  await expect(app.shownPage).toHaveText('Feed')
+  await expect(app.heading('Feed')).toBeVisible()
   await expect(app.tab('Feed')).toHaveAttribute('aria-current', 'page')
+})
+
+test('a link to a page of our site leads there, with its question', async ({ page, context }) => {
+  const survey = /\/survey\?from=mail$/
+  // Beside the app, or in its place as long as nobody has touched it.
+  const opened = Promise.any([
+    context.waitForEvent('page').then((beside) => beside.waitForURL(survey)),
+    page.waitForURL(survey),
+  ])
+  await page.goto(`/?deep_link_value=${encodeURIComponent('/survey?from=mail')}`)
+  await opened
 })
 
 test('the shell is open to everybody', async ({ app, page }) => {

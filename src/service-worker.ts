@@ -92,11 +92,16 @@ type Links = Readonly<Record<string, string | undefined>>
 
 /** A tap opens one window. What lies outside the app is opened here: a page that nobody has touched may not. */
 async function open({ click_link, universal_link = '', ...rest }: Links): Promise<void> {
+  const outside =
+    click_link ?? sitePageOf(universal_link, import.meta.env.VITE_SERVER || location.origin) ?? ''
+  const isOpen =
+    /^https?:/.test(outside) &&
+    (await self.clients.openWindow(outside).then(
+      () => true,
+      () => false,
+    ))
   const [shown] = await self.clients.matchAll({ type: 'window', includeUncontrolled: true })
-  const outside = click_link ?? sitePageOf(universal_link, import.meta.env.VITE_SERVER || location.origin)
-  const isWeb = outside !== undefined && URL.canParse(outside) && /^https?:$/.test(new URL(outside).protocol)
-  if (isWeb) await self.clients.openWindow(outside)
-  const page = isWeb ? shown : shown ? await shown.focus() : await self.clients.openWindow('/')
-  const data = isWeb ? rest : { ...rest, ...(universal_link && { universal_link }) }
+  const page = isOpen ? shown : shown ? await shown.focus() : await self.clients.openWindow('/')
+  const data = isOpen ? rest : { ...rest, ...(click_link && { click_link }), universal_link }
   page?.postMessage({ type: 'notification-tapped', data })
 }

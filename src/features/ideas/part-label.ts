@@ -17,10 +17,12 @@ const colours: readonly Text[] = [
   'Whites',
 ]
 
+export function partName({ name, categoryName, size, partNumber }: CatalogPart): string {
+  return name || `${categoryName} ${size}`.trim() || partNumber
+}
+
 /** What a part is, for those who don't see its picture. */
 export function partLabel(t: Translate, part: CatalogPart): string {
-  const { name, categoryName, size, partNumber, colorName } = part
-  const words = name || `${categoryName} ${size}`.trim() || partNumber
-  const colour = colours.find((known) => known === colorName)
-  return colour ? `${words}, ${t(colour)}` : words
+  const colour = colours.find((known) => known === part.colorName)
+  return colour ? `${partName(part)}, ${t(colour)}` : partName(part)
 }

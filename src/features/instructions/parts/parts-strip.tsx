@@ -1,7 +1,7 @@
 import { useStateOf } from '../../../core/use-state-of'
 import { ErrorState, PartTile, showToast } from '../../../design-system'
 import { useText } from '../../../l10n'
-import { partLabel } from '../../ideas'
+import { partLabel, partName } from '../../ideas'
 import type { InstructionsBloc } from '../instructions-bloc'
 import { isPickedByUser, partsOfPage, takenOnPage } from '../page-parts'
 import { PickedParts } from './picked-parts'
@@ -55,7 +55,7 @@ export function InstructionPartsStrip({ instructions, picks }: InstructionPartsP
           onTap={() => {
             const count = taken[part.partNumber]?.replaced.length ?? 0
             if (isFromPockets) void picks.replacementWanted(part, count)
-            else showToast(`${partLabel(t, part)} · ${t('Missing')}`)
+            else showToast(`${partName(part)} · ${t('Missing')}`)
           }}
         />
       ))}

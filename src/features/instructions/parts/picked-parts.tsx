@@ -10,7 +10,7 @@ import {
   Pressable,
 } from '../../../design-system'
 import { text, useText } from '../../../l10n'
-import { partLabel } from '../../ideas'
+import { partLabel, partName } from '../../ideas'
 import { takenOnPage } from '../page-parts'
 import { openPartsPicker } from './parts-picker'
 import type { InstructionPartsProps } from './parts-strip'
@@ -68,7 +68,7 @@ function openPickedPartMenu(part: CatalogPart, count: number): Promise<boolean |
       </Cell>
     ),
     {
-      label: partLabel(t, part),
+      label: partName(part),
       header: (
         <MessageBlock
           picture={<AppImage src={part.imageUrl} alt="" width={80} height={80} />}
