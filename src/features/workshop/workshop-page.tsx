@@ -47,7 +47,7 @@ export function WorkshopPage(props: WorkshopPageProps) {
       <WaysCarousel
         way={way}
         onSwipe={(swiped) => userParts.workshopModeChanged(swiped)}
-        page={(mode) => <WayPage {...props} way={mode} />}
+        page={(mode) => <WayPage {...props} way={mode} isShown={mode === way} />}
         strip={(mode) => <PartsCounter {...props} way={mode} />}
       />
     </div>
@@ -58,29 +58,29 @@ interface WayProps extends WorkshopPageProps {
   way: ScanMode
 }
 
-function WayPage({ way, ...props }: WayProps) {
+function WayPage({ way, isShown, ...props }: WayProps & { isShown: boolean }) {
   const { userParts } = props
-  const status = useStateOf(userParts, (state) => state.status)
+  const { status, isKnown, multiscanTutorialShown } = useStateOf(userParts)
   const isFilled = useStateOf(userParts, ({ data }) => hasParts(data, way))
-  const isIntroduced = useStateOf(userParts, (state) => state.multiscanTutorialShown)
+  // Said once, not on every page.
+  const hasFailed = status === 'error' && isShown
   const retry = () => void userParts.load()
 
   // Nothing may have become something since: only an answer says that there is nothing.
-  if (!isFilled && status !== 'success')
+  if (!isFilled && (!isKnown || status === 'error'))
     return (
       <div className={styles.waiting}>
-        {status === 'error' ? <ErrorState onRetry={retry} /> : <Loader delay={300} />}
+        {hasFailed ? <ErrorState onRetry={retry} /> : <Loader delay={300} />}
       </div>
     )
-  const failure = status === 'error' && <ErrorState compact onRetry={retry} />
   if (!isFilled) {
     if (way === 'single') return <QuickPlay {...props} />
     if (way === 'collection') return <NoSets {...props} />
-    return isIntroduced ? <NoPockets {...props} /> : <PocketsPromo {...props} />
+    return multiscanTutorialShown ? <NoPockets {...props} /> : <PocketsPromo {...props} />
   }
   return (
     <>
-      {failure}
+      {hasFailed && <ErrorState compact onRetry={retry} />}
       <WorkshopSourceHint {...props} way={way} />
       {way === 'single' && <QuickPlay {...props} />}
       {way === 'collection' && <SetsStack {...props} />}

@@ -1,0 +1,94 @@
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Locator } from '@playwright/test'
+import sharp from 'sharp'
+import { App, expect, test } from './app'
+import { cameraThatPlays, holdCameraOver } from './camera'
+
+const film = join(tmpdir(), `code-${process.pid}.mjpeg`)
+// The browser asks for the size of its pictures once.
+const size = 960
+const nothing = { width: size, height: size, channels: 3, background: '#888' } as const
+holdCameraOver(await sharp({ create: nothing }).jpeg().toBuffer(), film)
+test.use({ ...cameraThatPlays(film), permissions: ['camera', 'clipboard-read', 'clipboard-write'] })
+
+const dialog = ({ page }: App) => page.getByRole('alertdialog')
+const pockets = ({ shownPage }: App) => shownPage.getByTestId(/^pmScansFeedScan_/)
+
+/** Picks one pocket by its number, and hands it over. */
+async function offerPocket(phone: App, number: number): Promise<Locator> {
+  await phone.tapRow('Transfer')
+  await phone.shownPage.getByRole('button', { name: `Pocket #${number}` }).tap()
+  await phone.row('Transfer').last().tap()
+  const code = phone.page.getByAltText('qr code')
+  await expect(code).toBeVisible()
+  return code
+}
+
+test('pockets go from one phone to another, by code and by link, and nothing is lost on the way', async ({
+  app: sender,
+  browser,
+}) => {
+  test.slow()
+  const receiver = new App(await (await browser.newContext()).newPage())
+  await sender.open()
+  await sender.havePockets('01', '01')
+  await sender.selectTab('Workshop')
+  await sender.page.getByRole('tab', { name: 'Pockets' }).tap()
+  await sender.tapRow('Explore')
+  await expect(pockets(sender)).toHaveCount(2)
+
+  // The other phone is held over the code.
+  const code = await offerPocket(sender, 2)
+  await sender.page.waitForTimeout(500)
+  const seen = sharp(await code.screenshot()).extend({
+    top: 90,
+    bottom: 90,
+    left: 90,
+    right: 90,
+    background: '#fff',
+  })
+  holdCameraOver(
+    await sharp(await seen.toBuffer())
+      .resize(size, size)
+      .jpeg()
+      .toBuffer(),
+    film,
+  )
+  await receiver.openPage('/scansFeed', {})
+  await receiver.tapRow('Receive')
+  await expect(dialog(receiver)).toContainText('1 scan')
+
+  // A failure is told, and leaves the pocket where it was.
+  await receiver.page.route(
+    '/graphql',
+    (route) =>
+      route.request().postDataJSON().operationName === 'AcceptImport' ? route.abort() : route.fallback(),
+    { times: 1 },
+  )
+  await dialog(receiver).getByRole('button', { name: 'Receive' }).tap()
+  await expect(dialog(receiver)).toContainText('Something went wrong')
+  await dialog(receiver).getByRole('button', { name: 'Try again' }).tap()
+  await expect(dialog(receiver)).toBeHidden()
+  await expect(pockets(receiver)).toHaveCount(1)
+
+  await sender.pressBack()
+  await expect(pockets(sender)).toHaveCount(1)
+  await expect(sender.heading('Being transferred')).toBeHidden()
+
+  // By link: refused, then taken back.
+  await offerPocket(sender, 1)
+  await sender.page.getByRole('dialog').getByRole('button', { name: 'Transfer' }).tap()
+  await expect(sender.page.getByText('Link copied')).toBeVisible()
+  const link = await sender.page.evaluate(() => navigator.clipboard.readText())
+  await receiver.open(link)
+  await expect(dialog(receiver)).toContainText('1 scan')
+  await dialog(receiver).getByRole('button', { name: 'Not now' }).tap()
+  await sender.pressBack()
+  await expect(sender.heading('Being transferred')).toBeVisible()
+  await sender.tapRow('Cancel')
+  await expect(sender.heading('Being transferred')).toBeHidden()
+  await expect(pockets(sender)).toHaveCount(1)
+  await receiver.open(link)
+  await expect(dialog(receiver)).toContainText('transferred or taken back')
+})
