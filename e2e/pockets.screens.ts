@@ -1,3 +1,5 @@
+import { GetCatalogTheme } from '../src/features/collection/operations.generated'
+import { GetCatalogThemesFast, UpdatePoMUserSetCount } from '../src/features/ideas/operations.generated'
 import { pretendParts } from './made-up-parts'
 import { looks, screens } from './screens'
 
@@ -83,6 +85,28 @@ screens(
     await app.shownPage.getByRole('button').nth(3).tap()
     await page.waitForTimeout(800)
     await show('pockets/code-reader')
+  },
+  inTwoLanguages,
+)
+
+screens(
+  'sets',
+  async ({ app, show }) => {
+    await app.open()
+    await app.openPage('/collection_sets', {})
+    await show('sets/none')
+    const { themes } = await app.request(GetCatalogThemesFast, { width: 327 })
+    const { id, name } = themes![0]!
+    const theme = { themeName: name!, cursor: '', pageSize: 32, width: 300 }
+    const { rbr_theme } = await app.request(GetCatalogTheme, theme)
+    for (const set of rbr_theme!.sets!.edges!.slice(0, 5))
+      await app.request(UpdatePoMUserSetCount, { set_num: set!.set_num!, set_count: 1 })
+    await app.openPage('/collection_sets', {})
+    await show('sets/own')
+    await app.openPage('/collection_theme', { id, name: name! })
+    await show('sets/theme')
+    await app.openPage('collection_bricks', {})
+    await show('sets/bricks')
   },
   inTwoLanguages,
 )

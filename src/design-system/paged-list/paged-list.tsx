@@ -83,7 +83,12 @@ export function PagedList<Item>({
               aria-posinset={row.index + 1}
               aria-setsize={hasNextPage ? -1 : rowsCount}
               className={styles.row}
-              style={{ gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))`, columnGap: gap }}
+              style={{
+                gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))`,
+                columnGap: gap,
+                // Where it is expected; rows that are measured before the list is there are placed by nobody else.
+                top: row.start - top,
+              }}
             >
               {items.slice(row.index * columns, (row.index + 1) * columns).map((item, column) => (
                 <Entry

@@ -14,7 +14,7 @@ export function InventoryPage({ inventory }: { inventory: PagedListBloc<Inventor
       <TopBar title={t('In sets')} onBack={() => navigator.pop()} className={styles.bar} />
       <PagedList
         list={inventory}
-        itemHeight={100}
+        itemHeight={155}
         empty={
           <EmptyState icon="box-m" text={t('Here will be your collection: sets and bricks from them')} />
         }

@@ -1,0 +1,26 @@
+import { expect, test } from './app'
+
+test('sets are added from a theme, counted, and taken apart into all their bricks', async ({ app, page }) => {
+  test.slow()
+  await app.open()
+  await app.selectTab('Workshop')
+  await app.swipe('left', { reach: 300 })
+  await app.tapRow('Add your sets')
+  await app.shownPage.getByRole('button', { name: 'Backyard' }).tap()
+  await expect(app.heading('Backyard')).toBeVisible()
+  await app.shownPage.getByRole('button', { name: 'Patient Maple' }).tap()
+  await app.row('Add').tap()
+  await expect(app.shownPage.getByText(': in my sets')).toBeVisible()
+  await expect(page.getByText('Something went wrong')).toBeHidden()
+
+  // Past the theme and the search.
+  for (let pages = 3; pages > 0; pages--) await app.pressBack()
+  await expect(app.row('76 bricks in sets')).toBeVisible()
+  await app.tapRow('My sets')
+  await expect(app.shownPage.getByRole('button', { name: 'Patient Maple' })).toBeVisible()
+  await app.pressBack()
+  await app.tapRow('76 bricks in sets')
+  await expect(app.heading('Plates – Tiles')).toBeVisible()
+  const counts = await app.shownPage.getByRole('figure').allTextContents()
+  expect(counts.reduce((sum, count) => sum + Number(count), 0)).toBe(76)
+})
