@@ -12,14 +12,29 @@ export { expect }
 
 type TabName = 'Workshop' | 'Ideas' | 'Puzzles' | 'Feed' | 'Profile'
 
+/** Who has these is through the first run, and was asked about notifications. */
+const seenBefore = ['onboardingLastScreenCache', 'notificationPromptShownKey']
+
 /** The app as a user sees it: in the tests' words, not in the browser's. */
 export class App {
   #browser: CDPSession | undefined
+  #isKnown = false
 
   constructor(readonly page: Page) {}
 
   /** Opens the app, by a link when one is given, and waits for its first page. */
   async open(address = '/'): Promise<void> {
+    if (!this.#isKnown) {
+      this.#isKnown = true
+      await this.page.addInitScript((keys) => {
+        for (const key of keys) localStorage.setItem(key, 'true')
+      }, seenBefore)
+    }
+    await this.openAsNew(address)
+  }
+
+  /** As somebody who has never seen the app. */
+  async openAsNew(address = '/'): Promise<void> {
     await this.page.goto(address)
     await expect(this.page.locator('#splash')).toHaveCount(0)
   }

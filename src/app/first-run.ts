@@ -1,4 +1,6 @@
-import type { ComponentType } from 'react'
+import { lazy } from 'react'
 
-/** What lies over the app until a new user is through it. Without one, everybody is. */
-export const FirstRun = undefined as ComponentType | undefined
+export const loadFirstRun = () => import('../features/onboarding/first-run/first-run-page')
+
+/** What lies over the app until a new user is through it. */
+export const FirstRun = lazy(loadFirstRun)

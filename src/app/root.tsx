@@ -45,7 +45,11 @@ export function Root({ services, onDrawn }: RootProps) {
       <div className={styles.app} data-offline={isOffline || undefined} inert={isBlocked}>
         <Overlays>
           <Shell navigator={navigator} tabs={tabs} />
-          {FirstRun && isFirstRun && <FirstRun />}
+          {isFirstRun && (
+            <Suspense>
+              <FirstRun services={services} />
+            </Suspense>
+          )}
         </Overlays>
       </div>
       <OfflineBanner isShown={isOffline} />

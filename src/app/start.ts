@@ -4,7 +4,7 @@ import { overlays } from '../core/navigation/overlays'
 import { shownPage } from '../core/navigation/stacks'
 import { onChange } from '../core/state-holder'
 import { followOffers } from '../features/pockets/transfer/follow-offers'
-import { FirstRun } from './first-run'
+import { loadFirstRun } from './first-run'
 import { followLifecycle } from './lifecycle'
 import { linkInAddress } from './links/link-in-address'
 import { followVersions } from './new-version'
@@ -28,7 +28,8 @@ export async function startServices(services: Services): Promise<void> {
 
   // The page's code is on its way while the user signs in.
   shownPage(navigator.state).prefetch()
-  await Promise.all([settings.loadLocale(), auth.initUserRequested()])
+  const firstRun = settings.state.onboardingFinished ? undefined : loadFirstRun()
+  await Promise.all([settings.loadLocale(), auth.initUserRequested(), firstRun])
 }
 
 /** Opens the first page, or what a link names, once the user is known. */
@@ -36,7 +37,7 @@ export function runSignedInStartUp({ navigator, links, settings, userParts }: Se
   void userParts.load()
   const link = linkInAddress(new URL(location.href))
   const openLink = () => {
-    if (FirstRun && !settings.state.onboardingFinished) return
+    if (!settings.state.onboardingFinished) return
     links.openPending()
     // A reload comes back to the page, not to the link.
     if (link) window.history.replaceState(window.history.state, '', '/')
@@ -62,4 +63,8 @@ export function runStartUpAfterFirstPage(services: Services): void {
   void followVersions(() => navigator.isAtStart)
   // The other tabs are drawn ahead, so that they stand at once when they are tapped.
   requestIdleCallback(() => void navigator.openOtherTabs())
+  if (settings.state.onboardingFinished && navigator.isAtStart)
+    void import('../features/onboarding/notifications/notification-prompt').then(({ offerNotifications }) =>
+      offerNotifications(services),
+    )
 }

@@ -1,0 +1,39 @@
+import { expect, test } from './app'
+import { cameraOver } from './camera'
+
+test.use({ ...cameraOver('02'), contextOptions: { reducedMotion: 'reduce' } })
+
+test('somebody new is with their bricks in three steps, and goes on where the app was closed', async ({
+  app,
+  page,
+}) => {
+  await app.openAsNew('/feed')
+  const next = page.getByRole('button', { name: 'Next' })
+  await next.tap()
+  await page.getByRole('button', { name: 'Animals' }).tap()
+  await next.tap()
+  await expect(page.getByText('3/3')).toBeVisible()
+  await app.reload()
+  await expect(page.getByText('3/3')).toBeVisible()
+  await page.getByRole('button', { name: 'Back' }).tap()
+  await expect(page.getByText('2/3')).toBeVisible()
+  await page.getByRole('button', { name: 'Everything!' }).tap()
+  await page.getByRole('button', { name: 'Yes! Let’s scan' }).tap()
+  // The link that led here has waited.
+  await expect(page.getByTestId('firstRun')).toHaveCount(0)
+  await expect(app.tab('Feed')).toHaveAttribute('aria-current', 'page')
+  await app.reload()
+  await expect(page.getByTestId('firstRun')).toHaveCount(0)
+})
+
+test('whoever has no bricks at hand is led to the demo pile', async ({ app, page }) => {
+  await app.openAsNew()
+  await page.getByRole('button', { name: 'Next' }).tap()
+  await page.getByRole('button', { name: 'Everything!' }).tap()
+  await page.getByRole('button', { name: 'Nope! (Try demo)' }).tap()
+  await page
+    .getByRole('button', { name: /Try a demo scan/ })
+    .last()
+    .tap()
+  await expect(page.getByTestId('scannerScreen')).toBeVisible()
+})

@@ -1,0 +1,121 @@
+import type { ScanMode } from '../../../core/models/scan-mode'
+import type { Use } from '../../../core/services'
+import {
+  onboardingFinishedPreference,
+  onboardingSkippedPreference,
+} from '../../../core/settings/settings-bloc'
+import { StateHolder } from '../../../core/state-holder'
+import type { Preference } from '../../../core/storage/preferences'
+import { text } from '../../../l10n'
+import { SavePollResult } from '../operations.generated'
+import { type GenreName, genres } from './genres'
+
+/** A film, a question, and bricks: ours or one's own. */
+export type FirstRunStep = 1 | 2 | 3
+
+interface FirstRunState {
+  readonly step: FirstRunStep
+  /** What the user likes to build, in the order of choosing. */
+  readonly genres: readonly GenreName[]
+  /** The last step is done: the page leaves. */
+  readonly isDone: boolean
+}
+
+const mostGenres = 8
+
+/** Who closes the app in the middle goes on there. */
+const keptStep: Preference<FirstRunStep> = {
+  key: 'firstRunStepKey',
+  fallback: 1,
+  accepts: (stored): stored is FirstRunStep => stored === 1 || stored === 2 || stored === 3,
+}
+
+type Services = Use<'api' | 'analytics' | 'preferences' | 'remoteConfig' | 'settings' | 'userParts'>
+
+/** Leads somebody new to their bricks in three steps. */
+export class FirstRunBloc extends StateHolder<FirstRunState> {
+  /** Whether the second step asks for a way to build; else it asks what the user likes. */
+  readonly asksForWay: boolean
+  readonly #services: Services
+
+  constructor(services: Services) {
+    super({ step: services.preferences.get(keptStep), genres: [], isDone: false })
+    this.#services = services
+    this.asksForWay = services.remoteConfig.isFirstGameEnabled
+    this.#log('onboarding_shown')
+    this.#stepShown()
+  }
+
+  nextTapped(): void {
+    this.#goTo((this.state.step + 1) as FirstRunStep)
+  }
+
+  backTapped(): void {
+    this.#goTo((this.state.step - 1) as FirstRunStep)
+  }
+
+  genreToggled(genre: GenreName): void {
+    const { genres } = this.state
+    if (genres.includes(genre)) this.emit({ genres: genres.filter((other) => other !== genre) })
+    else if (genres.length < mostGenres) this.emit({ genres: [...genres, genre] })
+  }
+
+  genresChosen(): void {
+    const { genres } = this.state
+    this.#log('onboarding_categories_next_tapped', { chosen: genres.join(',') || 'none' })
+    this.nextTapped()
+  }
+
+  /** Who has sets or wants pockets is led to them at once. */
+  wayChosen(mode: ScanMode): void {
+    const chosen = { single: 'quick_scan', collection: 'add_sets', multiscan: 'pockets' }[mode]
+    this.#log('onboarding_categories_next_tapped', { chosen })
+    if (mode === 'single') return this.nextTapped()
+    this.#services.userParts.workshopModeChanged(mode)
+    this.#finish()
+  }
+
+  bricksChosen(bricks: 'own' | 'demo'): void {
+    this.#log(bricks === 'own' ? 'onboarding_lets_scan_tapped' : 'onboarding_try_demo_tapped')
+    this.#finish()
+  }
+
+  /** The page is gone; what waited for its end may go on. */
+  left(): void {
+    this.#services.settings.reloadOnboardingFlags()
+  }
+
+  #goTo(step: FirstRunStep): void {
+    this.#services.preferences.set(keptStep, step)
+    this.emit({ step })
+    this.#stepShown()
+  }
+
+  /** It never starts again, whatever becomes of the answers. */
+  #finish(): void {
+    const { preferences, api } = this.#services
+    preferences.set(onboardingFinishedPreference, true)
+    preferences.set(onboardingSkippedPreference, true)
+    const t = text()
+    const titles = this.state.genres.map((name) => t(genres[name].title))
+    const poll_result = JSON.stringify({
+      first_answer: null,
+      second_answer: null,
+      selected_categories: titles.length > 0 ? titles : ['none'],
+    })
+    api
+      .request(SavePollResult, { poll_result, source: 'FTUE_V1' })
+      .catch((error: unknown) => console.warn('The answers could not be saved:', error))
+    this.emit({ isDone: true })
+  }
+
+  #stepShown(): void {
+    if (this.state.step === 2)
+      this.#log(this.asksForWay ? 'onboarding_fork_screen_shown' : 'onboarding_categories_shown')
+    if (this.state.step === 3) this.#log('onboarding_parts_on_hand_shown')
+  }
+
+  #log(event: string, properties: Record<string, string> = {}): void {
+    this.#services.analytics.logAnalyticsEvent(event, { source: 'onboarding', ...properties })
+  }
+}

@@ -1,0 +1,73 @@
+import { useEffect, useRef, useState } from 'react'
+import { overlays } from '../../../core/navigation/overlays'
+import { shownPage } from '../../../core/navigation/stacks'
+import type { AppServices } from '../../../core/services'
+import { useStateOf } from '../../../core/use-state-of'
+import { MotionToken, prefersReducedMotion } from '../../../design-system'
+import { setStatusBar } from '../../../platform/screen'
+import { openDeveloperMenu, openTextEntry, verifyDeveloperAccessCode } from '../../developer'
+import { openFirstScan } from './first-scan'
+import { FirstRunBloc } from './first-run-bloc'
+import styles from './first-run-page.module.css'
+import { GenresStep } from './genres-step'
+import { HandStep } from './hand-step'
+import { WaysStep } from './ways-step'
+import { WelcomeStep } from './welcome-step'
+
+/** Lies over the app until a new user is through it, then slides away and leaves them with their bricks. */
+export default function FirstRunPage({ services }: { services: AppServices }) {
+  const { navigator } = services
+  const [firstRun] = useState(() => new FirstRunBloc(services))
+  const { step, isDone } = useStateOf(firstRun)
+  const page = useRef<HTMLDivElement>(null)
+  const bricks = useRef<'own' | 'demo'>(undefined)
+
+  useEffect(() => setStatusBar('#fff'), [])
+  useEffect(
+    () => (step > 1 && !isDone ? overlays.opened(() => firstRun.backTapped()) : undefined),
+    [step, isDone, firstRun],
+  )
+  useEffect(() => {
+    if (!isDone) return
+    const leave = () => {
+      firstRun.left()
+      // A link that has waited is opened now; it needs no advice on scanning.
+      if (bricks.current && shownPage(navigator.state).place.name === '/workshop')
+        void openFirstScan(navigator, bricks.current)
+    }
+    if (prefersReducedMotion() || !page.current) return leave()
+    const slide = page.current.animate({ translate: '0 100%' }, { ...MotionToken.medium, fill: 'forwards' })
+    slide.addEventListener('finish', leave)
+    return () => slide.removeEventListener('finish', leave)
+  }, [isDone, firstRun, navigator])
+
+  const openTools = async () => {
+    const code = await openTextEntry({ prompt: 'please enter password', isMasked: true })
+    if (code && (await verifyDeveloperAccessCode(code))) void navigator.push('/devConfigScreen', {})
+  }
+
+  return (
+    <div ref={page} className={styles.firstRun} data-testid="firstRun">
+      <div key={step} className={styles.step}>
+        {step === 1 && (
+          <WelcomeStep
+            firstRun={firstRun}
+            onTools={() => void openDeveloperMenu(services)}
+            onToolsByCode={() => void openTools()}
+          />
+        )}
+        {step === 2 &&
+          (firstRun.asksForWay ? <WaysStep firstRun={firstRun} /> : <GenresStep firstRun={firstRun} />)}
+        {step === 3 && (
+          <HandStep
+            onBack={() => firstRun.backTapped()}
+            onChosen={(chosen) => {
+              bricks.current = chosen
+              firstRun.bricksChosen(chosen)
+            }}
+          />
+        )}
+      </div>
+    </div>
+  )
+}

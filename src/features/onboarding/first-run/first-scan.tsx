@@ -1,0 +1,82 @@
+import type { Navigator } from '../../../core/navigation/navigator'
+import { Appear, openOverlay } from '../../../design-system'
+import { useText } from '../../../l10n'
+import { PartsSourceButton } from '../../parts-source'
+import { openScanner } from '../../scanner/open-scanner'
+import { DemoCard } from '../../workshop'
+import styles from './first-scan.module.css'
+
+/** Across and down from the button's middle, in pixels; turned in degrees. */
+const loose = [
+  { brick: '3001/blue', x: -128, y: -96, size: 66, turn: -18 },
+  { brick: '3003/yellow', x: -40, y: -128, size: 46, turn: 12 },
+  { brick: '3022/orange', x: 52, y: -118, size: 50, turn: 24 },
+  { brick: '3039/green', x: 128, y: -78, size: 54, turn: -8 },
+  { brick: '3024/bright-pink', x: -92, y: -34, size: 30, turn: 40 },
+  { brick: '3004/dark-turquoise', x: -142, y: 8, size: 50, turn: 16 },
+  { brick: '3005/red', x: 104, y: -14, size: 38, turn: -22 },
+  { brick: '15068/yellow', x: 150, y: 24, size: 46, turn: 10 },
+  { brick: '3062b/lime', x: -96, y: 62, size: 32, turn: -30 },
+  { brick: '3022/medium-azure', x: -128, y: 108, size: 48, turn: 8 },
+  { brick: '6141/yellow', x: -44, y: 104, size: 30, turn: 0 },
+  { brick: '3001/red', x: 34, y: 122, size: 64, turn: 14 },
+  { brick: '3003/lime', x: 118, y: 92, size: 48, turn: -14 },
+  { brick: '6141/red', x: 86, y: -60, size: 26, turn: 0 },
+  { brick: '3022/lime', x: -84, y: -92, size: 36, turn: 30 },
+  { brick: '15068/green', x: -86, y: 18, size: 30, turn: -40 },
+  { brick: '3005/medium-azure', x: 84, y: 56, size: 30, turn: 18 },
+]
+
+/** After the first run the workshop lies dark; only what the user has chosen there is lit. */
+export async function openFirstScan(navigator: Navigator, bricks: 'own' | 'demo'): Promise<void> {
+  navigator.prefetch('/scanner')
+  const isWanted = await openOverlay<boolean>((close) => {
+    const start = () => close(true)
+    return bricks === 'own' ? <SpreadBricks onStart={start} /> : <TryDemo onStart={start} />
+  })
+  if (!isWanted) return
+  openScanner(
+    navigator,
+    bricks === 'own'
+      ? { mode: 'single', source: 'onboarding' }
+      : { mode: 'single', source: 'demo', isDemo: true },
+  )
+}
+
+function SpreadBricks({ onStart }: { onStart: () => void }) {
+  const t = useText()
+  return (
+    <dialog open className={styles.spread} aria-modal tabIndex={-1}>
+      <div className={styles.middle}>
+        <div className={styles.table}>
+          {loose.map(({ brick, x, y, size, turn }, index) => (
+            <Appear key={brick} after={300 + index * 50} as="span" className={styles.loose}>
+              <img
+                src={`/pictures/parts/${brick}.webp`}
+                alt=""
+                style={{
+                  width: size,
+                  translate: `calc(${x}px - 50%) calc(${y}px - 50%)`,
+                  rotate: `${turn}deg`,
+                }}
+              />
+            </Appear>
+          ))}
+          <PartsSourceButton mode="single" size={120} label={t('Scan for a quick play')} onTap={onStart} />
+        </div>
+        <h2 className={styles.title}>{t('Spread the bricks out')}</h2>
+        <p className={styles.text}>{t('Place the bricks in a single layer so Stavlin can see them all')}</p>
+      </div>
+    </dialog>
+  )
+}
+
+function TryDemo({ onStart }: { onStart: () => void }) {
+  return (
+    <dialog open className={styles.page} aria-modal tabIndex={-1}>
+      <div className={styles.demo}>
+        <DemoCard onTap={onStart} />
+      </div>
+    </dialog>
+  )
+}

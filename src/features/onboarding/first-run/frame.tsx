@@ -1,0 +1,41 @@
+import type { ReactNode } from 'react'
+import { Appear, Icon, MascotHead, type MascotStep, Pressable } from '../../../design-system'
+import { useText } from '../../../l10n'
+import styles from './frame.module.css'
+
+interface FirstRunFrameProps {
+  /** Counted from 1. */
+  step: number
+  title: string
+  text?: string
+  onBack?: () => void
+  /** What the mascot does while the step is shown. */
+  mascot: MascotStep
+  /** The one next step. */
+  button: ReactNode
+  children: ReactNode
+}
+
+/** What the first steps share: the mascot stands on the step's main thing and looks at it. */
+export function FirstRunFrame({ step, title, text, onBack, mascot, button, children }: FirstRunFrameProps) {
+  const t = useText()
+  return (
+    <section className={styles.page}>
+      {onBack ? (
+        <Pressable className={styles.step} aria-label={`${t('Back')}, ${step}/3`} onClick={onBack}>
+          <Icon name="back-m" size={20} />
+          {step}/3
+        </Pressable>
+      ) : (
+        <p className={styles.step}>{step}/3</p>
+      )}
+      <MascotHead title={title} text={text} mascot={mascot} />
+      <Appear after={650} className={styles.main}>
+        {children}
+      </Appear>
+      <Appear after={1050} className={styles.button}>
+        {button}
+      </Appear>
+    </section>
+  )
+}

@@ -1,0 +1,1 @@
+export { openNotificationPrompt } from './notifications/notification-prompt'

@@ -1,0 +1,86 @@
+import type { Use } from '../../../core/services'
+import { flagPreference } from '../../../core/storage/preferences'
+import { Appear, AppImage, Mascot, openOverlay, Pressable, PrimaryButton } from '../../../design-system'
+import { useLanguage, useText } from '../../../l10n'
+import build from './build.webp'
+import styles from './notification-prompt.module.css'
+
+const shownPreference = flagPreference('notificationPromptShownKey')
+
+/**
+ * Asks before the browser does, with what will really come. Whoever has been through the first run sees it once, at the
+ * next start: the first minutes belong to the bricks.
+ */
+export async function offerNotifications({ push, preferences }: Use<'push' | 'preferences'>): Promise<void> {
+  if (push.state.permission !== 'default' || preferences.get(shownPreference)) return
+  preferences.set(shownPreference, true)
+  await openNotificationPrompt({ push })
+}
+
+export async function openNotificationPrompt({ push }: Use<'push'>): Promise<void> {
+  await openOverlay((close) => (
+    <NotificationPrompt
+      // The browser asks in the tap itself, or not at all.
+      onWanted={() => void push.requestPushPermission().then(() => close())}
+      onClose={() => close()}
+    />
+  ))
+}
+
+function NotificationPrompt({ onWanted, onClose }: { onWanted: () => void; onClose: () => void }) {
+  const t = useText()
+  const ago = new Intl.RelativeTimeFormat(useLanguage(), { numeric: 'auto', style: 'narrow' })
+  const news = [
+    {
+      face: '/pictures/people/otto_and_dad.webp',
+      name: '@otto_and_dad',
+      text: t('liked your photo'),
+      picture: build,
+      time: ago.format(0, 'second'),
+    },
+    {
+      face: '/pictures/people/mira-builds.webp',
+      name: '@mira.builds',
+      text: t('started following you'),
+      time: ago.format(-5, 'minute'),
+    },
+  ]
+  return (
+    <dialog open aria-modal tabIndex={-1} className={styles.page} data-testid="notificationPrompt">
+      <header className={styles.top}>
+        <span>Stavlin</span>
+        <Pressable className={styles.skip} onClick={onClose}>
+          {t('Not now')}
+        </Pressable>
+      </header>
+      <Appear>
+        <h1 className={styles.title}>{t('Want to know who likes your build?')}</h1>
+      </Appear>
+      <div className={styles.place}>
+        <img src={build} alt="" className={styles.photo} />
+        <div className={styles.news}>
+          {news.map(({ face, name, text, picture, time }, index) => (
+            <Appear key={name} after={500 + index * 400} className={styles.item}>
+              <span className={styles.face}>
+                <AppImage src={face} alt="" fit="cover" />
+                <span className={styles.from}>
+                  <Mascot size={20} />
+                </span>
+              </span>
+              <span className={styles.words}>
+                <b>{name}</b> {text}
+                <span className={styles.time}>{time}</span>
+              </span>
+              {picture && <AppImage src={picture} alt="" fit="cover" className={styles.thumb} />}
+            </Appear>
+          ))}
+        </div>
+      </div>
+      <footer className={styles.bottom}>
+        <PrimaryButton wide onClick={onWanted}>
+          {t('Yes, turn them on')}
+        </PrimaryButton>
+      </footer>
+    </dialog>
+  )
+}

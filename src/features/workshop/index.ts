@@ -1,0 +1,1 @@
+export { DemoCard } from './motivator-card'
