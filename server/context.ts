@@ -6,4 +6,6 @@ export interface Context extends Services {
   readonly userId: string
   /** Where the client reaches this server, such as "http://127.0.0.1:4173". */
   readonly origin: string
+  /** The network address of the client. */
+  readonly address: string
 }

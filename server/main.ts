@@ -1,22 +1,45 @@
 import { certificateFor } from './http/certificate'
 import { localAddresses, printAddress } from './phone'
-import { startServer } from './server'
+import { startServer, type RunningServer } from './server'
 import { readSettings } from './settings'
+import { reasonOf } from './start-error'
 
-const settings = readSettings(process.env, process.argv.slice(2))
-const addresses = settings.phone ? localAddresses() : []
-const certificate = settings.phone
-  ? certificateFor(['localhost', '127.0.0.1', ...addresses], settings.dataFolder)
-  : undefined
-const server = await startServer(settings, { certificate })
+/** In milliseconds: what has not ended by then is ended. */
+const patience = 10_000
 
-const url = certificate
-  ? `https://${addresses[0] ?? 'localhost'}:${server.port}`
-  : `http://${settings.host}:${server.port}`
-if (settings.phone) printAddress(url)
-console.log(`Ready: ${url}`)
+// What the server keeps is nobody else's business on this machine.
+process.umask(0o077)
+try {
+  endWhenAsked(await start())
+} catch (error) {
+  console.error(reasonOf(error))
+  process.exit(1)
+}
 
-for (const signal of ['SIGINT', 'SIGTERM'] as const)
-  process.once(signal, () => {
+async function start(): Promise<RunningServer> {
+  const settings = readSettings(process.env, process.argv.slice(2))
+  const addresses = settings.phone ? localAddresses() : []
+  const certificate = settings.phone
+    ? certificateFor(['localhost', '127.0.0.1', ...addresses], settings.dataFolder)
+    : undefined
+  const server = await startServer(settings, { certificate })
+
+  const url = certificate
+    ? `https://${addresses[0] ?? 'localhost'}:${server.port}`
+    : `http://${settings.host}:${server.port}`
+  if (settings.phone) printAddress(url)
+  console.log(`Ready: ${url}`)
+  return server
+}
+
+/** Once: a terminal tells all processes to end, and `npm start` passes it on. */
+function endWhenAsked(server: RunningServer): void {
+  let isEnding = false
+  const end = () => {
+    if (isEnding) return
+    isEnding = true
+    setTimeout(() => process.exit(1), patience)
     void server.close().then(() => process.exit(0))
-  })
+  }
+  process.on('SIGINT', end).on('SIGTERM', end)
+}

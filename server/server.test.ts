@@ -1,13 +1,15 @@
-import { spawn, type ChildProcess } from 'node:child_process'
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { spawn, spawnSync, type ChildProcess } from 'node:child_process'
+import { createHash } from 'node:crypto'
+import { existsSync, mkdirSync, mkdtempSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { createConnection } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { GetCollectionFeed } from '../src/features/collection/operations.generated'
 import { TogglePomFavorite, UpdatePoMUserSetCount } from '../src/features/ideas/operations.generated'
+import { SaveUserCraft } from '../src/features/photo/operations.generated'
 import { world } from './bricks/world'
-import { Client, startTestServer, type TestServer } from './testing/test-server'
+import { Client, photo, startTestServer, type TestServer } from './testing/test-server'
 
 const idea = [...world().ideas.values()].find(({ type }) => type === 'pom_set')!
 
@@ -71,14 +73,16 @@ describe('a running server', () => {
     ['endless nesting', nested(40), 'TOO_COMPLEX'],
     [
       'thousands of aliases',
-      `{ ${Array.from({ length: 2000 }, (_, i) => `a${i}: __typename`).join(' ')} }`,
+      `{ ${Array.from({ length: 900 }, (_, i) => `a${i}: __typename`).join(' ')} }`,
       'TOO_COMPLEX',
     ],
+    ['thousands of words', `{ ${'id '.repeat(3000)} }`, 'GRAPHQL_PARSE_FAILED'],
     [
       'a fragment within itself',
       'query { ...A } fragment A on Query { user { id } ...A }',
       'GRAPHQL_VALIDATION_FAILED',
     ],
+    ['megabytes of text', `{ user { id } } #${'x'.repeat(20_000_000)}`, 'TOO_COMPLEX'],
     ['no GraphQL', '{ user { ', 'GRAPHQL_PARSE_FAILED'],
     ['a negative page', search(-1), 'BAD_USER_INPUT'],
     ['a cursor of nobody', search(5, 'nonsense'), 'BAD_USER_INPUT'],
@@ -92,6 +96,17 @@ describe('a running server', () => {
     const { errors } = await client.send(query)
     expect(errors?.[0]?.extensions?.code).toBe(code)
     expect(JSON.stringify(errors)).not.toMatch(/node_modules|\.ts|stack/)
+  })
+
+  test('takes lists as long as a pile may be, and no longer', async () => {
+    const answer = async (length: number) => {
+      const parts = Array.from({ length }, () => null)
+      const query =
+        'mutation ($parts: [PoMScanPartInput]!) { update_pom_part(scan_id: "a", parts: $parts) { parts { part_id } } }'
+      return (await client.send(query, { parts })).errors?.[0]?.extensions?.code
+    }
+    expect(await answer(5000)).toBe('NOT_FOUND')
+    expect(await answer(5001)).toBe('TOO_COMPLEX')
   })
 
   test('pages through a list without gaps, and tells its length alone', async () => {
@@ -124,15 +139,21 @@ describe('a running server', () => {
   test('refuses what is too large and goes on', async () => {
     const answer = await post('/auth/refresh', { refresh_token: 'x'.repeat(100_000) })
     expect(answer.status).toBe(413)
+    // Nor does it leave anybody without an answer who sends a body where none is taken.
+    expect((await post('/remote-config', 'x'.repeat(100_000))).status).toBe(405)
+    expect((await post('/no/where', 'x')).status).toBe(404)
     expect(await codeFor(client.token)).toBeUndefined()
   })
 
   test('serves the built app, its own pages and nothing beside it', async () => {
     const app = join(server.dataFolder, 'app')
     mkdirSync(join(app, 'assets'), { recursive: true })
-    writeFileSync(join(app, 'index.html'), '<title>App</title>')
+    writeFileSync(join(app, 'index.html'), '<title>App</title><script>start()</script>')
     writeFileSync(join(app, 'assets/a.js'), 'run()')
     expect(await (await fetch(`${server.url}/workshop`)).text()).toContain('App')
+    const hash = createHash('sha256').update('start()').digest('base64')
+    const policy = (await fetch(`${server.url}/workshop`)).headers.get('content-security-policy')
+    expect(policy).toContain(`script-src 'self' 'sha256-${hash}';`)
     const headers = { 'accept-encoding': 'gzip, br' }
     const script = await fetch(`${server.url}/assets/a.js`, { headers })
     expect(await script.text()).toBe('run()')
@@ -150,6 +171,43 @@ describe('a running server', () => {
     })
   })
 })
+
+test('lets nobody fill the disk, and says so', async () => {
+  const server = await startTestServer()
+  const client = await server.signIn()
+  mkdirSync(join(server.dataFolder, 'config'))
+  const limit = (limits: object) =>
+    writeFileSync(join(server.dataFolder, 'config/limits.json'), JSON.stringify(limits))
+  const post = async () =>
+    client.ask(SaveUserCraft, {
+      buildable_id: idea.id,
+      image: await photo(),
+      width: 327,
+      recreateAvatar: false,
+    })
+  await post()
+  limit({ posts: 2 })
+  await post()
+  await expect(post()).rejects.toThrow('TOO_MANY_REQUESTS')
+  limit({ freeMegabytes: 1e12 })
+  await expect(post()).rejects.toThrow('NO_SPACE')
+  limit({ accounts: 2 })
+  const signIn = async () => (await fetch(`${server.url}/auth/anonymous`, { method: 'POST' })).status
+  expect([await signIn(), await signIn()]).toEqual([200, 429])
+  await server.close()
+})
+
+test('says in a sentence why it does not start', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'server-start-'))
+  writeFileSync(join(folder, 'server.db'), 'no database'.repeat(1000))
+  const { stderr, status } = spawnSync(process.execPath, ['--import', 'tsx', 'server/main.ts'], {
+    env: { ...process.env, PORT: '0', DATA_DIR: folder },
+    encoding: 'utf8',
+  })
+  expect(status).toBe(1)
+  expect(stderr).toMatch(/^The data can't be read: .*\n$/)
+  rmSync(folder, { recursive: true, force: true })
+}, 180_000)
 
 test('loses nothing that it answered when it is killed in the middle of writing', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'server-kill-'))
@@ -182,8 +240,18 @@ test('loses nothing that it answered when it is killed in the middle of writing'
     // The last request may have been kept without its answer getting through.
     expect([kept, (kept % 100) + 1]).toContain(found)
   }
+  // Half a request is no reason to stay, nor is being told twice.
+  const port = Number(new URL(running.url).port)
+  const socket = createConnection(port, '127.0.0.1', () =>
+    socket.write('POST /graphql HTTP/1.1\r\nHost: a\r\n'),
+  )
+  socket.on('error', () => socket.destroy())
+  const ended = new Promise((resolve) => running.process.once('exit', resolve))
   running.process.kill('SIGTERM')
-  await new Promise((resolve) => running.process.once('exit', resolve))
+  running.process.kill('SIGINT')
+  expect(await ended).toBe(0)
+  expect(statSync(folder).mode & 0o077).toBe(0)
+  expect(existsSync(join(folder, 'server.db-wal'))).toBe(false)
   rmSync(folder, { recursive: true, force: true })
 }, 180_000)
 

@@ -12,6 +12,7 @@ import { createRouter } from './http/router'
 import { Pictures } from './media/pictures'
 import { pictureRoutes } from './media/routes'
 import { UserPhotos } from './media/user-photos'
+import { Limits } from './limits'
 import { Push } from './push'
 import { createRecogniser, type Recogniser } from './bricks/recognition'
 import type { Services } from './services'
@@ -53,6 +54,7 @@ export async function startServer(
     ),
     recogniser: replacements.recogniser ?? createRecogniser(),
     push: new Push(),
+    limits: new Limits(settings, now),
     now,
   }
   const switches = settings.testSwitches ? new TestSwitches() : undefined
@@ -69,7 +71,13 @@ export async function startServer(
     host: settings.host,
     port: settings.port,
     certificate: replacements.certificate,
+    behindProxy: settings.behindProxy,
     bodyLimit: (method, path) => find(method, path)?.route.bodyLimit ?? 64 * 1024,
+    answerTooLarge: async (request) => {
+      const answer = find(request.method, new URL(request.url).pathname)?.route.answerTooLarge
+      if (!answer) throw new HttpError(413, 'TOO_LARGE', 'The request is too large')
+      return answer(request, services)
+    },
     answer: async (request) => {
       const { pathname } = new URL(request.url)
       const match = find(request.method, pathname)
@@ -84,6 +92,7 @@ export async function startServer(
     },
   })
 
+  const merging = setInterval(() => mergeLog(db), 60_000).unref()
   const clean = () => void services.photos.removeUnused(now()).catch((error: unknown) => console.error(error))
   const cleaning = setInterval(clean, 3_600_000).unref()
   clean()
@@ -92,12 +101,22 @@ export async function startServer(
     port: listener.port,
     services,
     close: async () => {
+      clearInterval(merging)
       clearInterval(cleaning)
       services.push.close()
       await listener.close()
       await services.recogniser.close()
       db.close()
     },
+  }
+}
+
+/** So a copy of the folder holds everything. On a full disk it waits. */
+function mergeLog(db: Database): void {
+  try {
+    db.mergeLog()
+  } catch (error) {
+    console.error(error)
   }
 }
 

@@ -2,6 +2,7 @@ import type { Accounts } from './auth/accounts'
 import type { Database } from './store/database'
 import type { Pictures } from './media/pictures'
 import type { UserPhotos } from './media/user-photos'
+import type { Limits } from './limits'
 import type { Push } from './push'
 import type { Recogniser } from './bricks/recognition'
 import type { Settings } from './settings'
@@ -15,5 +16,6 @@ export interface Services {
   readonly photos: UserPhotos
   readonly recogniser: Recogniser
   readonly push: Push
+  readonly limits: Limits
   readonly now: () => Date
 }

@@ -1,5 +1,7 @@
-import { resolve } from 'node:path'
+import { readFileSync } from 'node:fs'
+import { join, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { StartError } from './start-error'
 
 export interface Settings {
   readonly host: string
@@ -14,6 +16,8 @@ export interface Settings {
   readonly testSwitches: boolean
   /** Serves the local network over HTTPS. */
   readonly phone: boolean
+  /** Another server stands in front of this one and tells where a request comes from. */
+  readonly behindProxy: boolean
 }
 
 const project = fileURLToPath(new URL('..', import.meta.url))
@@ -22,7 +26,7 @@ export function readSettings(environment: NodeJS.ProcessEnv, args: readonly stri
   const phone = args.includes('--phone')
   const port = Number(environment.PORT || 4173)
   if (!Number.isInteger(port) || port < 0 || port > 65535)
-    throw new Error(`PORT is no port: ${environment.PORT}`)
+    throw new StartError(`PORT is no port: ${environment.PORT}`)
   return {
     host: environment.HOST || (phone ? '0.0.0.0' : '127.0.0.1'),
     port,
@@ -31,11 +35,32 @@ export function readSettings(environment: NodeJS.ProcessEnv, args: readonly stri
     reviewTime: readNumber(environment, 'REVIEW_SECONDS', 60) * 1000,
     testSwitches: environment.TEST_SWITCHES === '1',
     phone,
+    behindProxy: environment.BEHIND_PROXY === '1',
   }
 }
 
 function readNumber(environment: NodeJS.ProcessEnv, name: string, otherwise: number): number {
   const value = Number(environment[name] || otherwise)
-  if (!(value >= 0)) throw new Error(`${name} is no number: ${environment[name]}`)
+  if (!(value >= 0)) throw new StartError(`${name} is no number: ${environment[name]}`)
   return value
+}
+
+/**
+ * A setting that whoever runs the server may change without a restart: `config/NAME.json` in the data folder.
+ * undefined: there is no such file, or it can't be read.
+ */
+export function readSetting({ dataFolder }: Settings, name: string): unknown {
+  const file = join(dataFolder, 'config', `${name}.json`)
+  let text: string
+  try {
+    text = readFileSync(file, 'utf8')
+  } catch {
+    return undefined
+  }
+  try {
+    return JSON.parse(text)
+  } catch (error) {
+    console.error(`${file} is no JSON: ${(error as Error).message}`)
+    return undefined
+  }
 }

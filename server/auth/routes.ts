@@ -1,4 +1,5 @@
 import * as v from 'valibot'
+import { addressOf } from '../http/address'
 import { readJson } from '../http/body'
 import type { Route } from '../http/router'
 import { sessionAnswer } from './cookie'
@@ -9,7 +10,10 @@ export const authRoutes: Route[] = [
   {
     method: 'POST',
     path: '/auth/anonymous',
-    answer: (request, { accounts }) => sessionAnswer(request, accounts.signInAnonymously()),
+    answer: (request, { accounts, limits }) => {
+      limits.newAccount(addressOf(request))
+      return sessionAnswer(request, accounts.signInAnonymously())
+    },
   },
   {
     method: 'POST',

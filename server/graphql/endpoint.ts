@@ -3,11 +3,12 @@ import { GraphQLError, type DocumentNode } from 'graphql'
 import { createSchema, createYoga, type Plugin } from 'graphql-yoga'
 import { AuthError } from '../auth/errors'
 import type { Context } from '../context'
+import { addressOf } from '../http/address'
 import type { Route } from '../http/router'
 import type { Services } from '../services'
 import type { TestSwitches } from '../testing/switches'
 import type { Topic } from '../topics/topic'
-import { limitRule } from './limits'
+import { checkSize, limitRule, maxTokens } from './limits'
 
 /** A photo of 20 MB, written in Base64. */
 const bodyLimit = 28 * 1024 * 1024
@@ -32,7 +33,7 @@ export function graphqlRoute(services: Services, topics: readonly Topic[], switc
     path: '/graphql',
     bodyLimit,
     answer: (request) => {
-      const context = { ...services, origin: new URL(request.url).origin }
+      const context = { ...services, origin: new URL(request.url).origin, address: addressOf(request) }
       try {
         const account = services.accounts.check(request.headers.get('authorization'))
         return yoga.fetch(request, { ...context, userId: services.accounts.userOf(account) })
@@ -47,6 +48,9 @@ export function graphqlRoute(services: Services, topics: readonly Topic[], switc
 }
 
 const limits: Plugin = {
+  onParams: ({ params }) => checkSize(params),
+  onParse: ({ parseFn, setParseFn }) =>
+    setParseFn((source: string, options?: object) => parseFn(source, { ...options, maxTokens }) as unknown),
   onValidate: ({ addValidationRule }) => addValidationRule(limitRule),
 }
 

@@ -12,6 +12,28 @@ import {
  */
 const most = { depth: 12, fields: 400, rootFields: 10, pagedLevels: 2 }
 
+/** The app's longest document has a third of it. */
+export const maxTokens = 3000
+/** In characters. */
+const longestDocument = 50_000
+/** As many parts as a pile may have. */
+const longestList = 5000
+
+/** Before anything is done with what a client sent. */
+export function checkSize({ query, variables }: { query?: string; variables?: unknown }): void {
+  if ((query?.length ?? 0) > longestDocument || hasLongList(variables)) throw tooMuch()
+}
+
+function hasLongList(value: unknown): boolean {
+  if (typeof value !== 'object' || value === null) return false
+  if (Array.isArray(value) && value.length > longestList) return true
+  return Object.values(value).some(hasLongList)
+}
+
+function tooMuch(): GraphQLError {
+  return new GraphQLError('This operation asks for too much at once', { extensions: { code: 'TOO_COMPLEX' } })
+}
+
 interface Measure {
   depth: number
   fields: number
@@ -61,17 +83,12 @@ export const limitRule: ValidationRule = (context) => {
   return {
     OperationDefinition(operation) {
       const { depth, fields, pagedLevels } = measure(operation.selectionSet)
-      const tooMuch =
+      const isTooMuch =
         depth > most.depth ||
         fields > most.fields ||
         pagedLevels > most.pagedLevels ||
         operation.selectionSet.selections.length > most.rootFields
-      if (tooMuch)
-        context.reportError(
-          new GraphQLError('This operation asks for too much at once', {
-            extensions: { code: 'TOO_COMPLEX' },
-          }),
-        )
+      if (isTooMuch) context.reportError(tooMuch())
     },
   }
 }

@@ -3,6 +3,7 @@ import { readFile, stat } from 'node:fs/promises'
 import { extname, join, normalize } from 'node:path'
 import { promisify } from 'node:util'
 import { brotliCompress, constants, gzip } from 'node:zlib'
+import { contentPolicy } from './content-policy'
 
 const types: Record<string, string> = {
   '.html': 'text/html; charset=utf-8',
@@ -55,6 +56,7 @@ export class AppFiles {
       ETag: file.tag,
       Vary: 'Accept-Encoding',
     })
+    if (isPage) headers.set('Content-Security-Policy', contentPolicy(file.content.toString()))
     if (request.headers.get('if-none-match') === file.tag) return new Response(null, { status: 304, headers })
 
     const range = readRange(request.headers.get('range'), file.content.length)

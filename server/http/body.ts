@@ -4,8 +4,8 @@ import { HttpError } from './errors'
 
 const mostEverRead = 200 * 1024 * 1024
 
-/** What is too large is read to its end without being kept: a client hears an answer only after that. */
-export function readBody(request: IncomingMessage, limit: number): Promise<Buffer<ArrayBuffer>> {
+/** null: it is too large. Then it is read to its end without being kept, as a client hears an answer only after that. */
+export function readBody(request: IncomingMessage, limit: number): Promise<Buffer<ArrayBuffer> | null> {
   return new Promise((resolve, reject) => {
     let chunks: Buffer[] = []
     let size = 0
@@ -15,10 +15,7 @@ export function readBody(request: IncomingMessage, limit: number): Promise<Buffe
       else chunks = []
       if (size > mostEverRead) request.destroy()
     })
-    request.on('end', () => {
-      if (size > limit) reject(new HttpError(413, 'TOO_LARGE', 'The request is too large'))
-      else resolve(Buffer.concat(chunks))
-    })
+    request.on('end', () => resolve(size > limit ? null : Buffer.concat(chunks)))
     request.on('close', () => reject(new Error('The client went away')))
   })
 }

@@ -12,15 +12,17 @@ export class HttpError extends Error {
   }
 }
 
+const statuses: Record<string, number> = { NOT_FOUND: 404, TOO_MANY_REQUESTS: 429, NO_SPACE: 507 }
+
 export function errorAnswer(error: unknown): Response {
   if (error instanceof HttpError)
     return Response.json({ error: { code: error.code, message: error.message } }, { status: error.status })
   if (error instanceof AuthError)
     return Response.json({ error: { code: error.code, message: error.message } }, { status: 401 })
   // What a topic refuses, it refuses on every way.
-  if (error instanceof GraphQLError && error.extensions.code) {
-    const status = error.extensions.code === 'NOT_FOUND' ? 404 : 400
-    return Response.json({ error: { code: error.extensions.code, message: error.message } }, { status })
+  if (error instanceof GraphQLError && typeof error.extensions.code === 'string') {
+    const { code } = error.extensions
+    return Response.json({ error: { code, message: error.message } }, { status: statuses[code] ?? 400 })
   }
   console.error(error)
   return Response.json(

@@ -5,7 +5,9 @@ import { pipeline } from 'node:stream/promises'
 import type { TLSSocket } from 'node:tls'
 import { promisify } from 'node:util'
 import { gzip } from 'node:zlib'
+import { addressHeader, readAddress } from './address'
 import { readBody } from './body'
+import { contentPolicy } from './content-policy'
 import { errorAnswer, HttpError } from './errors'
 
 export interface Listener {
@@ -17,22 +19,28 @@ export interface ListenOptions {
   readonly host: string
   readonly port: number
   readonly certificate?: { readonly key: string; readonly cert: string }
+  readonly behindProxy: boolean
   readonly bodyLimit: (method: string, path: string) => number
   readonly answer: (request: Request) => Promise<Response>
+  /** Of a request that came without its body, as that was too large. */
+  readonly answerTooLarge: (request: Request) => Promise<Response>
 }
 
 const ordinaryHeaders: [string, string][] = [
   ['X-Content-Type-Options', 'nosniff'],
   ['Referrer-Policy', 'strict-origin-when-cross-origin'],
-  // Our own pages are shown inside the app, no one else may frame them.
-  ['Content-Security-Policy', "frame-ancestors 'self'; object-src 'none'; base-uri 'self'"],
+  ['Content-Security-Policy', contentPolicy()],
 ]
+/** In milliseconds: how long a request may go on when the server ends. */
+const patience = 3000
 
 export async function listen(options: ListenOptions): Promise<Listener> {
   const handle = (request: IncomingMessage, response: ServerResponse) => {
     void serve(options, request, response)
   }
   const server: Server = options.certificate ? createHttps(options.certificate, handle) : createHttp(handle)
+  // Longer than clients keep a connection that they don't use: none asks on one that is just being closed.
+  server.keepAliveTimeout = 65_000
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject).listen(options.port, options.host, resolve)
   })
@@ -42,6 +50,7 @@ export async function listen(options: ListenOptions): Promise<Listener> {
       new Promise((resolve) => {
         server.close(() => resolve())
         server.closeIdleConnections()
+        setTimeout(() => server.closeAllConnections(), patience).unref()
       }),
   }
 }
@@ -53,9 +62,11 @@ async function serve(
 ): Promise<void> {
   let answer: Response
   try {
-    answer = await options.answer(await toRequest(options, incoming))
+    const { request, isTooLarge } = await toRequest(options, incoming)
+    answer = await (isTooLarge ? options.answerTooLarge(request) : options.answer(request))
   } catch (error) {
-    if (!incoming.complete) return
+    const hasGone = incoming.destroyed && !incoming.complete
+    if (hasGone) return
     answer = errorAnswer(error)
   }
   try {
@@ -66,19 +77,25 @@ async function serve(
   }
 }
 
-async function toRequest(options: ListenOptions, incoming: IncomingMessage): Promise<Request> {
+async function toRequest(
+  options: ListenOptions,
+  incoming: IncomingMessage,
+): Promise<{ request: Request; isTooLarge: boolean }> {
   const method = incoming.method ?? 'GET'
   const host = incoming.headers.host ?? ''
-  const scheme = (incoming.socket as TLSSocket).encrypted ? 'https' : 'http'
-  const address = `${scheme}://${/^[\w.:[\]-]+$/.test(host) ? host : 'localhost'}${incoming.url}`
+  const isSecure =
+    (incoming.socket as TLSSocket).encrypted ||
+    (options.behindProxy && incoming.headers['x-forwarded-proto'] === 'https')
+  const address = `http${isSecure ? 's' : ''}://${/^[\w.:[\]-]+$/.test(host) ? host : 'localhost'}${incoming.url}`
   if (!URL.canParse(address)) throw new HttpError(400, 'BAD_ADDRESS', 'The address is not well formed')
   const url = new URL(address)
   const headers = new Headers()
   for (const [name, value] of Object.entries(incoming.headers))
     if (value !== undefined) headers.set(name, Array.isArray(value) ? value.join(', ') : value)
   const hasBody = method !== 'GET' && method !== 'HEAD'
+  headers.set(addressHeader, readAddress(incoming, options.behindProxy))
   const body = hasBody ? await readBody(incoming, options.bodyLimit(method, url.pathname)) : undefined
-  return new Request(url, { method, headers, body })
+  return { request: new Request(url, { method, headers, body }), isTooLarge: body === null }
 }
 
 const worthPacking = 4096

@@ -7,6 +7,8 @@ export interface Route {
   readonly path: string
   /** In bytes; 64 KB unless given. */
   readonly bodyLimit?: number
+  /** Where people, not programs, have sent too much. */
+  readonly answerTooLarge?: (request: Request, services: Services) => Promise<Response>
   /** undefined: the address may still be a file of the app. */
   readonly answer: (
     request: Request,

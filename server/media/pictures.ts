@@ -157,7 +157,8 @@ export class Pictures {
   async #resize(file: string, width: number, target: string): Promise<Buffer> {
     if (existsSync(target)) return readFile(target)
     const content = await sharp(file).resize({ width }).webp({ quality: 82 }).toBuffer()
-    await writeWhole(target, content)
+    // On a full disk it is made anew each time.
+    await writeWhole(target, content).catch((error: unknown) => console.error(error))
     return content
   }
 }
@@ -190,6 +191,11 @@ async function decode(photo: Uint8Array): Promise<Sharp> {
 /** A file with this name is never half written. */
 async function writeWhole(file: string, content: Buffer): Promise<void> {
   const half = `${file}.${randomBytes(4).toString('hex')}`
-  await writeFile(half, content)
-  await rename(half, file)
+  try {
+    await writeFile(half, content)
+    await rename(half, file)
+  } catch (error) {
+    await rm(half, { force: true })
+    throw error
+  }
 }

@@ -1,6 +1,8 @@
-import { existsSync, mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { chmodSync, existsSync, mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { utimes } from 'node:fs/promises'
 import { join } from 'node:path'
 import sqlite from 'node-sqlite3-wasm'
+import { StartError } from '../start-error'
 
 export type Value = string | number | null | Uint8Array | boolean
 
@@ -11,7 +13,8 @@ export class Database {
   readonly #release: () => void
 
   constructor(folder: string) {
-    mkdirSync(folder, { recursive: true })
+    mkdirSync(folder, { recursive: true, mode: 0o700 })
+    if (statSync(folder).uid === process.getuid?.()) chmodSync(folder, 0o700)
     this.#release = claim(folder)
     this.#file = new sqlite.Database(join(folder, 'server.db'))
     // Without other processes the log needs no shared memory, which this build of SQLite lacks.
@@ -22,16 +25,17 @@ export class Database {
   }
 
   all<Row>(sql: string, ...values: Value[]): Row[] {
-    return this.#prepare(sql).all(values) as Row[]
+    return this.#use(sql, (statement) => statement.all(values) as Row[])
   }
 
+  /** Reads to the end: a statement that is left in between keeps the log from being merged into the file. */
   get<Row>(sql: string, ...values: Value[]): Row | undefined {
-    return (this.#prepare(sql).get(values) ?? undefined) as Row | undefined
+    return this.all<Row>(sql, ...values)[0]
   }
 
   /** Answers how many rows it changed. */
   run(sql: string, ...values: Value[]): number {
-    return this.#prepare(sql).run(values).changes
+    return this.#use(sql, (statement) => statement.run(values).changes)
   }
 
   /** Several statements without values, for migrations. */
@@ -53,6 +57,11 @@ export class Database {
     }
   }
 
+  /** Everything that was written stands in the file itself then. */
+  mergeLog(): void {
+    this.#file.exec('pragma wal_checkpoint(truncate)')
+  }
+
   close(): void {
     if (!this.#file.isOpen) return
     for (const statement of this.#statements.values()) statement.finalize()
@@ -60,13 +69,19 @@ export class Database {
     this.#release()
   }
 
-  #prepare(sql: string): sqlite.Statement {
-    let statement = this.#statements.get(sql)
-    if (!statement) {
-      statement = this.#file.prepare(sql)
-      this.#statements.set(sql, statement)
+  #use<T>(sql: string, work: (statement: sqlite.Statement) => T): T {
+    const statement = this.#statements.get(sql) ?? this.#file.prepare(sql)
+    this.#statements.set(sql, statement)
+    try {
+      return work(statement)
+    } catch (error) {
+      // Used once more, it would only report this failure again, as it does while it is finalised.
+      this.#statements.delete(sql)
+      try {
+        statement.finalize()
+      } catch {}
+      throw error
     }
-    return statement
   }
 }
 
@@ -79,11 +94,11 @@ function claim(folder: string): () => void {
   // Numbers of processes are used again, so the owner also shows that it is still there.
   const isFresh = () => Date.now() - statSync(owner).mtimeMs < 3 * heartbeat
   if (pid && pid !== process.pid && isRunning(pid) && isFresh())
-    throw new Error(`Another server (process ${pid}) already uses ${folder}`)
+    throw new StartError(`Another server (process ${pid}) already uses ${folder}`)
   rmSync(join(folder, 'server.db.lock'), { recursive: true, force: true })
-  const sign = () => writeFileSync(owner, String(process.pid))
-  sign()
-  const timer = setInterval(sign, heartbeat).unref()
+  writeFileSync(owner, String(process.pid))
+  const sign = () => utimes(owner, new Date(), new Date()).catch((error: unknown) => console.error(error))
+  const timer = setInterval(() => void sign(), heartbeat).unref()
   return () => {
     clearInterval(timer)
     rmSync(owner, { force: true })

@@ -1,5 +1,6 @@
 import type { Topic } from '../topics/topic'
 import type { Database } from './database'
+import { StartError } from '../start-error'
 
 /** Brings the tables of every topic up to date. A migration that was released is never changed, only followed. */
 export function migrate(db: Database, topics: readonly Topic[]): void {
@@ -7,7 +8,7 @@ export function migrate(db: Database, topics: readonly Topic[]): void {
   for (const { name, migrations = [] } of topics) {
     const done = db.get<{ done: number }>('select done from migrations where topic = ?', name)?.done ?? 0
     if (done > migrations.length)
-      throw new Error(`The data is newer than this server: ${name} has ${done} migrations`)
+      throw new StartError(`The data is newer than this server: ${name} has ${done} migrations`)
     for (let number = done; number < migrations.length; number++)
       db.transaction(() => {
         db.exec(migrations[number]!)

@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
@@ -48,6 +48,23 @@ test('a transaction is kept whole or not at all, with those inside it', () => {
   expect(db.all('select * from notes')).toEqual([])
   db.transaction(add)
   expect(db.all('select * from notes')).toHaveLength(1)
+})
+
+test('a write that is refused keeps no other from being done', () => {
+  db.exec('create table names (name text primary key) strict')
+  const add = (name: string) => db.run('insert into names values (?)', name)
+  add('a')
+  expect(() => add('a')).toThrow('UNIQUE')
+  expect(add('b')).toBe(1)
+})
+
+test('the log is merged into the file, whatever was read meanwhile', () => {
+  db.exec('create table texts (text text) strict')
+  for (let i = 0; i < 3; i++) db.run('insert into texts values (?)', 'x'.repeat(100_000))
+  db.get('select text from texts')
+  db.mergeLog()
+  expect(statSync(join(folder, 'server.db')).size).toBeGreaterThan(300_000)
+  expect(statSync(join(folder, 'server.db-wal')).size).toBe(0)
 })
 
 test('a folder belongs to one running server; what a killed one left is cleared away', () => {

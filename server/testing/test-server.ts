@@ -23,6 +23,7 @@ export async function startTestServer(replacements: Replacements = {}, folder?: 
     reviewTime: 60_000,
     testSwitches: true,
     phone: false,
+    behindProxy: false,
   }
   const server = await startServer(settings, { recogniser: seeing([]), ...replacements })
   const url = `http://127.0.0.1:${server.port}`

@@ -1,9 +1,9 @@
 import * as v from 'valibot'
 import { badInput } from '../../graphql/errors'
+import { readSetting } from '../../settings'
 import type { Topic } from '../topic'
 import { documents } from './documents'
 import { appRoutes } from './routes'
-import { readSetting } from './settings'
 
 const longestToken = 4096
 
@@ -29,7 +29,8 @@ export const app: Topic = {
         const gate = v.safeParse(versionGate, readSetting(settings, 'version-gate'))
         if (!gate.success) return null
         const { before_build = Infinity, ...block } = gate.output
-        return build_number < before_build ? block : null
+        // 0: nobody knows how old this build is.
+        return build_number < before_build && (build_number || before_build === Infinity) ? block : null
       },
     },
     Mutation: {

@@ -1,11 +1,9 @@
 import { appendFileSync, mkdirSync, renameSync, statSync } from 'node:fs'
 import { join } from 'node:path'
-import { HttpError } from '../../http/errors'
 import type { Services } from '../../services'
 
 const largestFile = 10 * 1024 * 1024
 const oldFiles = 3
-const mostRequestsAMinute = 120
 
 /** Adds lines of JSON to `logs/NAME.jsonl` in the data folder. Full files get a number, the oldest goes. */
 export function writeLog({ settings }: Services, name: string, entries: readonly object[]): void {
@@ -16,19 +14,4 @@ export function writeLog({ settings }: Services, name: string, entries: readonly
     for (let age = oldFiles; age > 0; age--)
       if (statSync(fileOf(age - 1), { throwIfNoEntry: false })) renameSync(fileOf(age - 1), fileOf(age))
   appendFileSync(fileOf(0), entries.map((entry) => `${JSON.stringify(entry)}\n`).join(''))
-}
-
-const requests = new Map<string, number>()
-let minute = 0
-
-/** Nobody may fill the disk: throws when a sender writes too often. */
-export function limitRate(sender: string, now: Date): void {
-  const current = Math.floor(now.getTime() / 60_000)
-  if (current !== minute) {
-    minute = current
-    requests.clear()
-  }
-  const count = (requests.get(sender) ?? 0) + 1
-  requests.set(sender, count)
-  if (count > mostRequestsAMinute) throw new HttpError(429, 'TOO_MANY_REQUESTS', 'That is too often')
 }

@@ -1,10 +1,11 @@
 import * as v from 'valibot'
 import { readJson } from '../../http/body'
+import { addressOf } from '../../http/address'
 import type { Route } from '../../http/router'
 import { languageOf } from '../../language'
 import type { Services } from '../../services'
-import { limitRate, writeLog } from './log'
-import { readSetting } from './settings'
+import { readSetting } from '../../settings'
+import { writeLog } from './log'
 
 /** What is too long is cut: the rest still tells what happened. */
 const text = (longest: number) =>
@@ -89,13 +90,13 @@ export const appRoutes: Route[] = [
 ]
 
 /** Things go wrong before anybody has signed in, too. Only a good token makes a name count. */
-function senderOf(request: Request, { accounts, now }: Services): string | undefined {
+function senderOf(request: Request, { accounts, limits }: Services): string | undefined {
   let user: string | undefined
   try {
     user = accounts.userOf(accounts.check(request.headers.get('authorization')))
   } catch {
     user = undefined
   }
-  limitRate(user ?? '', now())
+  limits.newReport(user ?? addressOf(request))
   return user
 }

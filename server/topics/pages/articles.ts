@@ -1,7 +1,7 @@
 import { partGroups, world } from '../../bricks/world'
 import type { Route } from '../../http/router'
 import { languageOf } from '../../language'
-import { readSetting } from '../app/settings'
+import { readSetting } from '../../settings'
 import { html } from './html'
 import { answerPage } from './layout'
 import { siteTexts } from './texts'

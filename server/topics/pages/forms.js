@@ -1,4 +1,4 @@
-// Shows the chosen photo, and keeps an impatient second tap from sending a form twice.
+// Shows the chosen photo, says at once when it is too large, and keeps an impatient second tap from sending a form twice.
 for (const field of document.querySelectorAll('input[type=file]'))
   field.addEventListener('change', () => {
     const [photo] = field.files
@@ -6,6 +6,8 @@ for (const field of document.querySelectorAll('input[type=file]'))
     URL.revokeObjectURL(image.src)
     image.hidden = !photo
     if (photo) image.src = URL.createObjectURL(photo)
+    field.setCustomValidity(photo?.size > field.dataset.mostBytes ? field.dataset.tooLarge : '')
+    field.reportValidity()
   })
 
 for (const form of document.querySelectorAll('form'))

@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { contentPolicy } from '../../http/content-policy'
 import type { Route } from '../../http/router'
 import { languageOf } from '../../language'
 import type { Services } from '../../services'
@@ -96,6 +97,10 @@ async function answerApp(
     .replace(/<meta name="description"[^>]*>/, '')
     .replace(/<title>[^<]*<\/title>/, () => head.text)
   return new Response(page, {
-    headers: { 'Content-Type': 'text/html; charset=utf-8', 'Cache-Control': 'no-cache' },
+    headers: {
+      'Content-Type': 'text/html; charset=utf-8',
+      'Cache-Control': 'no-cache',
+      'Content-Security-Policy': contentPolicy(page),
+    },
   })
 }

@@ -70,6 +70,8 @@ test('a submitted idea appears among the designs of who sent it', async () => {
   const refused = await submit({ photo: new Blob(['no photo']) })
   expect(refused.status).toBe(422)
   expect(await refused.text()).toContain('value="&lt;i&gt;Bo’s boat&lt;/i&gt;"')
+  const tooLarge = await submit({ photo: new Blob([Buffer.alloc(22 * 1024 * 1024)]) })
+  expect(await tooLarge.text()).toMatch(/role="alert">This photo is too large/)
   expect((await submit()).headers.get('location')).toBe('/submit/?hideHeaderAndFooter=true&sent=')
 
   const client = new Client(server.url, token)

@@ -1,6 +1,7 @@
 import * as v from 'valibot'
 import { accountOfBrowser } from '../../auth/cookie'
 import { genres } from '../../bricks/ideas'
+import { addressOf } from '../../http/address'
 import { HttpError } from '../../http/errors'
 import type { Route } from '../../http/router'
 import { languageOf, translate, type LanguageCode } from '../../language'
@@ -12,6 +13,7 @@ import { answerPage } from './layout'
 import { siteTexts } from './texts'
 
 const model = 'cheese-lifter'
+const largestPhoto = 20 * 1024 * 1024
 
 const camera = html`<svg viewBox="0 0 24 24" aria-hidden="true">
   <path d="M4 7h3.5L9 4.5h6L16.5 7H20a2 2 0 0 1 2 2v9a2 2 0 0 1-2 2H4a2 2 0 0 1-2-2V9a2 2 0 0 1 2-2z" />
@@ -47,9 +49,13 @@ export const submitRoutes: Route[] = [
   {
     method: 'POST',
     path: '/submit',
-    bodyLimit: 21 * 1024 * 1024,
+    bodyLimit: largestPhoto + 1024 * 1024,
+    answerTooLarge: (request, services) => {
+      const language = languageOf(request)
+      return showForm(request, services, language, {}, siteTexts[language].submit.largePhoto)
+    },
     answer: async (request, services) => {
-      const { accounts, db, pictures, now } = services
+      const { accounts, db, pictures, limits, now } = services
       const language = languageOf(request)
       const texts = siteTexts[language].submit
       const form = await request.formData().then(Object.fromEntries<unknown>, () => {
@@ -64,6 +70,12 @@ export const submitRoutes: Route[] = [
       const given = v.safeParse(design, form)
       if (!given.success) return fail(texts.incomplete)
       const { photo, ...rest } = given.output
+      try {
+        limits.newPost(addressOf(request))
+        await limits.newPhoto(addressOf(request))
+      } catch {
+        return fail(texts.failed)
+      }
       const picture = await pictures
         .keepPhoto(new Uint8Array(await photo.arrayBuffer()))
         .catch(() => undefined)
@@ -92,7 +104,14 @@ function showForm(
     <label>
       <span>${texts.photo}</span>
       <span class="photo">
-        <input type="file" name="photo" accept="image/jpeg,image/png,image/webp" required />
+        <input
+          type="file"
+          name="photo"
+          accept="image/jpeg,image/png,image/webp"
+          required
+          data-most-bytes="${largestPhoto}"
+          data-too-large="${texts.largePhoto}"
+        />
         <img alt="" hidden />
         <b>${camera}${texts.photoHint}</b>
       </span>

@@ -1,7 +1,8 @@
 import * as v from 'valibot'
+import { addressOf } from '../../http/address'
 import type { Route } from '../../http/router'
 import { languageOf } from '../../language'
-import { limitRate, writeLog } from '../app/log'
+import { writeLog } from '../app/log'
 import { html } from './html'
 import { answerPage } from './layout'
 import { siteTexts } from './texts'
@@ -43,7 +44,7 @@ export const surveyRoutes: Route[] = [
     method: 'POST',
     path: '/survey',
     answer: async (request, services) => {
-      limitRate('survey', services.now())
+      services.limits.newReport(addressOf(request))
       const given = v.safeParse(answers, Object.fromEntries(new URLSearchParams(await request.text())))
       const received = services.now().toISOString()
       if (given.success)

@@ -68,7 +68,7 @@ export async function updateProfile(
   context: Context,
   changes: MutationUpdate_User_ProfileArgs,
 ): Promise<void> {
-  const { db, userId, pictures } = context
+  const { db, userId, pictures, limits, address } = context
   const { username, country_code: country, profile_picture: photo } = changes
   if (username != null) checkName(context, username)
   if (country != null && !countryPattern.test(country)) throw badInput('A country has two letters')
@@ -76,6 +76,7 @@ export async function updateProfile(
 
   if (photo != null) {
     const old = profile(db, userId).picture
+    if (photo) await limits.newPhoto(address)
     const picture = photo ? await pictures.keepPhoto(readBase64(photo)) : null
     db.run('update users set picture = ? where id = ?', picture, userId)
     if (old) await pictures.removePhoto(old)

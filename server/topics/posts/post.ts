@@ -107,7 +107,7 @@ export function newestOwnPost(context: Context, ideaId: string): Post | undefine
 
 /** Whoever sends the same photo again, because the answer was lost on its way, gets the post that there is. */
 export async function addPost(context: Context, ideaId: string, photo: Uint8Array): Promise<Post> {
-  const { db, userId, pictures, now } = context
+  const { db, userId, pictures, limits, address, now } = context
   mustBeAllowed(context)
   const idea = findIdea(context, ideaId)
   const hash = createHash('sha256').update(photo).digest('base64url')
@@ -120,6 +120,8 @@ export async function addPost(context: Context, ideaId: string, photo: Uint8Arra
     )
   const same = findSame()
   if (same) return same
+  limits.newPost(address)
+  await limits.newPhoto(address)
 
   const picture = await pictures.keepPhoto(photo)
   const isNew = db.transaction(() => {

@@ -27,9 +27,10 @@ export async function saveSolution(
   context: Context,
   changes: MutationUpdate_Puzzle_SolutionArgs,
 ): Promise<void> {
-  const { db, userId, pictures } = context
+  const { db, userId, pictures, limits, address } = context
   const { puzzle_id: id, image, progress, client_hints: hints } = changes
   if (hints != null && !isObject(hints)) throw badInput('The hints are no JSON object')
+  if (image != null) await limits.newPhoto(address)
   const photo = image == null ? null : await pictures.keepPhoto(readBase64(image))
   const removes = image == null && progress == null && hints == null
 

@@ -9,9 +9,10 @@ import { countParts, ownScan, scansOf, type ScanRow } from './scan'
 
 /** Recognises the photo and keeps it as the user's only draft, unless a photo that was sent later was ready sooner. */
 export async function saveDraft(context: Context, image: string, isDemo: boolean): Promise<ScanRow> {
-  const { db, userId, pictures, recogniser, now } = context
+  const { db, userId, pictures, recogniser, limits, address, now } = context
   const sentAt = now().toISOString()
   const content = readBase64(image)
+  await limits.newPhoto(address)
   const [kept, found] = await Promise.allSettled([pictures.keepScan(content), recogniser.recognise(content)])
   if (kept.status === 'rejected') throw kept.reason
   const photo = kept.value

@@ -131,6 +131,7 @@ export const de: SiteTexts = {
     signIn:
       'Öffne die App einmal auf diesem Gerät und komm dann wieder: Die Idee muss wissen, wem sie gehört.',
     badPhoto: 'Dieses Foto lässt sich nicht lesen. Bitte wähle ein anderes.',
+    largePhoto: 'Dieses Foto ist zu groß, höchstens 20 MB sind möglich. Bitte wähle ein anderes.',
     incomplete: 'Bitte gib einen Namen und ein Foto an.',
     failed: 'Das hat nicht geklappt. Bitte versuch es noch einmal.',
   },

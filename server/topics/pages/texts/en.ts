@@ -130,6 +130,7 @@ export const en: SiteTexts = {
     another: 'Submit another one',
     signIn: 'Open the app once on this device, then come back: the idea needs to know whose it is.',
     badPhoto: 'This photo can’t be read. Please choose another one.',
+    largePhoto: 'This photo is too large: 20 MB at most. Please choose another one.',
     incomplete: 'Please add a name and a photo.',
     failed: 'That didn’t work. Please try again.',
   },

@@ -130,6 +130,7 @@ export const es: SiteTexts = {
     another: 'Enviar otra',
     signIn: 'Abre la app una vez en este dispositivo y vuelve: la idea necesita saber de quién es.',
     badPhoto: 'No se puede leer esta foto. Elige otra, por favor.',
+    largePhoto: 'Esta foto es demasiado grande: 20 MB como máximo. Elige otra, por favor.',
     incomplete: 'Añade un nombre y una foto, por favor.',
     failed: 'No ha funcionado. Inténtalo otra vez.',
   },

@@ -130,6 +130,7 @@ export const fr: SiteTexts = {
     another: 'En proposer une autre',
     signIn: 'Ouvre l’appli une fois sur cet appareil, puis reviens\u00a0: l’idée doit savoir à qui elle est.',
     badPhoto: 'Impossible de lire cette photo. Choisis-en une autre.',
+    largePhoto: 'Cette photo est trop lourde\u00a0: 20\u00a0Mo au maximum. Choisis-en une autre.',
     incomplete: 'Ajoute un nom et une photo.',
     failed: 'Ça n’a pas marché. Réessaie.',
   },

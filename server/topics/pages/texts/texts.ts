@@ -31,6 +31,7 @@ export interface SiteTexts {
     readonly another: string
     readonly signIn: string
     readonly badPhoto: string
+    readonly largePhoto: string
     readonly incomplete: string
     readonly failed: string
   }

@@ -106,6 +106,7 @@ export const zh: SiteTexts = {
     another: '再提交一个',
     signIn: '请先在这台设备上打开一次应用，然后再回来：这样我们才知道创意是谁的。',
     badPhoto: '无法读取这张照片，请换一张。',
+    largePhoto: '这张照片太大了，最大 20 MB，请换一张。',
     incomplete: '请填写名称并添加照片。',
     failed: '没有成功，请再试一次。',
   },

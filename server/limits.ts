@@ -1,0 +1,66 @@
+import { statfs } from 'node:fs/promises'
+import { GraphQLError } from 'graphql'
+import * as v from 'valibot'
+import { readSetting, type Settings } from './settings'
+
+const minute = 60_000
+const hour = 60 * minute
+
+const limitsShape = v.partial(
+  v.object({ accounts: v.number(), photos: v.number(), posts: v.number(), freeMegabytes: v.number() }),
+)
+
+/** In an hour from one address. `config/limits.json` changes them. */
+const usual = { accounts: 300, photos: 500, posts: 200, freeMegabytes: 1000 }
+const none = { accounts: Infinity, photos: Infinity, posts: Infinity, freeMegabytes: 0 }
+
+/** No visitor may fill the disk. */
+export class Limits {
+  readonly #counts = new Map<string, number>()
+  #hour = 0
+
+  constructor(
+    private readonly settings: Settings,
+    private readonly now: () => Date,
+  ) {}
+
+  newAccount(address: string): void {
+    this.#count('accounts', address, this.#most.accounts, hour)
+  }
+
+  newPost(address: string): void {
+    this.#count('posts', address, this.#most.posts, hour)
+  }
+
+  async newPhoto(address: string): Promise<void> {
+    const { photos, freeMegabytes } = this.#most
+    this.#count('photos', address, photos, hour)
+    const { bavail, bsize } = await statfs(this.settings.dataFolder)
+    if ((bavail * bsize) / 1e6 < freeMegabytes)
+      throw refusal('NO_SPACE', 'There is no space for more photos at the moment')
+  }
+
+  /** Of events and crashes. The sender is a user, or an address before anybody has signed in. */
+  newReport(sender: string): void {
+    this.#count('reports', sender, 120, minute)
+  }
+
+  get #most(): typeof usual {
+    const given = v.safeParse(limitsShape, readSetting(this.settings, 'limits'))
+    return { ...(this.settings.testSwitches ? none : usual), ...(given.success && given.output) }
+  }
+
+  #count(what: string, who: string, most: number, time: number): void {
+    const now = this.now().getTime()
+    if (this.#hour !== Math.floor(now / hour)) this.#counts.clear()
+    this.#hour = Math.floor(now / hour)
+    const key = `${what} ${Math.floor(now / time)} ${who}`
+    const count = (this.#counts.get(key) ?? 0) + 1
+    this.#counts.set(key, count)
+    if (count > most) throw refusal('TOO_MANY_REQUESTS', 'That is too often. Please try again later')
+  }
+}
+
+function refusal(code: string, message: string): GraphQLError {
+  return new GraphQLError(message, { extensions: { code } })
+}
