@@ -1,3 +1,4 @@
+import { spawnSync } from 'node:child_process'
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vite'
 import { VitePWA } from 'vite-plugin-pwa'
@@ -11,7 +12,16 @@ const serverPaths = [
   ...sitePages,
 ]
 
+/** The minute of the last commit, so that it grows with every release; 0 where there is no git. */
+function readBuildNumber(): string {
+  const { stdout } = spawnSync('git', ['log', '-1', '--format=%ct'], { encoding: 'utf8' })
+  return String(Math.floor(Number(stdout ?? 0) / 60) || 0)
+}
+
 export default defineConfig({
+  define: {
+    'import.meta.env.VITE_BUILD_NUMBER': JSON.stringify(process.env.VITE_BUILD_NUMBER ?? readBuildNumber()),
+  },
   plugins: [
     react(),
     VitePWA({

@@ -8,4 +8,6 @@ export interface Context extends Services {
   readonly origin: string
   /** The network address of the client. */
   readonly address: string
+  /** The file that came with the request, see `sentPhoto`. */
+  readonly photo?: Uint8Array
 }

@@ -4,6 +4,7 @@ import { createSchema, createYoga, type Plugin } from 'graphql-yoga'
 import { AuthError } from '../auth/errors'
 import type { Context } from '../context'
 import { addressOf } from '../http/address'
+import { HttpError } from '../http/errors'
 import type { Route } from '../http/router'
 import type { Services } from '../services'
 import type { TestSwitches } from '../testing/switches'
@@ -20,6 +21,7 @@ export function graphqlRoute(services: Services, topics: readonly Topic[], switc
       resolvers: topics.flatMap((topic) => topic.resolvers ?? []),
     }),
     graphqlEndpoint: '/graphql',
+    multipart: false,
     graphiql: false,
     landingPage: false,
     cors: false,
@@ -32,11 +34,12 @@ export function graphqlRoute(services: Services, topics: readonly Topic[], switc
     method: 'POST',
     path: '/graphql',
     bodyLimit,
-    answer: (request) => {
-      const context = { ...services, origin: new URL(request.url).origin, address: addressOf(request) }
+    answer: async (request) => {
+      const { operation, photo } = await readParts(request)
+      const context = { ...services, origin: new URL(request.url).origin, address: addressOf(request), photo }
       try {
         const account = services.accounts.check(request.headers.get('authorization'))
-        return yoga.fetch(request, { ...context, userId: services.accounts.userOf(account) })
+        return await yoga.fetch(operation, { ...context, userId: services.accounts.userOf(account) })
       } catch (error) {
         // The app looks for these codes among the errors of an ordinary answer.
         if (error instanceof AuthError)
@@ -44,6 +47,22 @@ export function graphqlRoute(services: Services, topics: readonly Topic[], switc
         throw error
       }
     },
+  }
+}
+
+/** A photo may come as a file beside the operation: as text within it, it would be a third longer. */
+async function readParts(request: Request): Promise<{ operation: Request; photo?: Uint8Array }> {
+  if (!request.headers.get('content-type')?.startsWith('multipart/form-data')) return { operation: request }
+  const form = await request.formData().catch(() => undefined)
+  const [operation, photo] = [form?.get('operation'), form?.get('photo')]
+  if (typeof operation !== 'string' || !(photo instanceof Blob))
+    throw new HttpError(400, 'BAD_USER_INPUT', 'The request needs the parts "operation" and "photo"')
+  const headers = new Headers(request.headers)
+  headers.set('content-type', 'application/json')
+  headers.delete('content-length')
+  return {
+    operation: new Request(request.url, { method: 'POST', headers, body: operation }),
+    photo: new Uint8Array(await photo.arrayBuffer()),
   }
 }
 

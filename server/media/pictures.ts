@@ -171,11 +171,11 @@ function describe(picture: PictureFile, address: string, width: number | null | 
   return { url: `${url}&width=${resized}`, width: resized, height }
 }
 
-/** Photos travel as Base64. */
-export function readBase64(text: string): Buffer {
-  const photo = Buffer.from(text, 'base64')
-  if (!photo.length) throw badInput('There is no photo')
-  return photo
+/** Photos travel as Base64, or as a file beside the operation, which then names it. */
+export function sentPhoto({ photo }: { readonly photo?: Uint8Array }, text: string): Buffer {
+  const content = Buffer.from(text === 'file:photo' ? (photo ?? []) : Buffer.from(text, 'base64'))
+  if (!content.length) throw badInput('There is no photo')
+  return content
 }
 
 async function decode(photo: Uint8Array): Promise<Sharp> {

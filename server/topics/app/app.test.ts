@@ -68,6 +68,10 @@ test('a version can be turned away while the file says so', async () => {
   configure('version-gate', '{"block_type":"UPDATE","title":"New","before_build":5}')
   expect(await check(4)).toMatchObject({ block_type: 'UPDATE', title: 'New', message: null })
   expect(await check(5)).toBeNull()
+  // Built without git, it may be the newest.
+  expect(await check(0)).toBeNull()
+  configure('version-gate', '{"block_type":"DISABLE"}')
+  expect(await check(0)).toMatchObject({ block_type: 'DISABLE' })
   configure('version-gate', '{"block_type":"NONSENSE"}')
   expect(await check(1)).toBeNull()
 })

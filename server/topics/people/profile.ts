@@ -2,7 +2,7 @@ import { GraphQLError } from 'graphql'
 import { world } from '../../bricks/world'
 import type { Context } from '../../context'
 import { badInput, notFound } from '../../graphql/errors'
-import { readBase64 } from '../../media/pictures'
+import { sentPhoto } from '../../media/pictures'
 import type { MutationUpdate_User_ProfileArgs } from '../../schema.generated'
 import type { Database } from '../../store/database'
 
@@ -77,7 +77,7 @@ export async function updateProfile(
   if (photo != null) {
     const old = profile(db, userId).picture
     if (photo) await limits.newPhoto(address)
-    const picture = photo ? await pictures.keepPhoto(readBase64(photo)) : null
+    const picture = photo ? await pictures.keepPhoto(sentPhoto(context, photo)) : null
     db.run('update users set picture = ? where id = ?', picture, userId)
     if (old) await pictures.removePhoto(old)
   }

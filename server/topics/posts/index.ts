@@ -1,5 +1,5 @@
 import { world } from '../../bricks/world'
-import { readBase64 } from '../../media/pictures'
+import { sentPhoto } from '../../media/pictures'
 import type { Topic } from '../topic'
 import { blockUser } from '../people/blocks'
 import { reasons, reportPost } from './abuse'
@@ -117,7 +117,7 @@ export const posts: Topic = {
 
     Mutation: {
       save_pom_user_craft: async (_root, { buildable_id, image }, context) => ({
-        craft: await addPost(context, buildable_id, readBase64(image)),
+        craft: await addPost(context, buildable_id, sentPhoto(context, image)),
       }),
       delete_pom_user_craft: async (_root, { craft_id }, context) => ({
         deleted: await deletePost(context, craft_id),

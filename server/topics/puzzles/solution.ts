@@ -1,6 +1,6 @@
 import type { Context } from '../../context'
 import { badInput } from '../../graphql/errors'
-import { readBase64 } from '../../media/pictures'
+import { sentPhoto } from '../../media/pictures'
 import type { MutationUpdate_Puzzle_SolutionArgs } from '../../schema.generated'
 import type { Database } from '../../store/database'
 
@@ -31,7 +31,7 @@ export async function saveSolution(
   const { puzzle_id: id, image, progress, client_hints: hints } = changes
   if (hints != null && !isObject(hints)) throw badInput('The hints are no JSON object')
   if (image != null) await limits.newPhoto(address)
-  const photo = image == null ? null : await pictures.keepPhoto(readBase64(image))
+  const photo = image == null ? null : await pictures.keepPhoto(sentPhoto(context, image))
   const removes = image == null && progress == null && hints == null
 
   const old = solutionsOf(db, userId).get(id)

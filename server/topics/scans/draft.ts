@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { UnreadablePhoto } from '../../bricks/recognition'
 import type { Context } from '../../context'
 import { badInput } from '../../graphql/errors'
-import { readBase64 } from '../../media/pictures'
+import { sentPhoto } from '../../media/pictures'
 import { checkName, checkNumber } from './checks'
 import { addPiece } from './pieces'
 import { countParts, ownScan, scansOf, type ScanRow } from './scan'
@@ -11,7 +11,7 @@ import { countParts, ownScan, scansOf, type ScanRow } from './scan'
 export async function saveDraft(context: Context, image: string, isDemo: boolean): Promise<ScanRow> {
   const { db, userId, pictures, recogniser, limits, address, now } = context
   const sentAt = now().toISOString()
-  const content = readBase64(image)
+  const content = sentPhoto(context, image)
   await limits.newPhoto(address)
   const [kept, found] = await Promise.allSettled([pictures.keepScan(content), recogniser.recognise(content)])
   if (kept.status === 'rejected') throw kept.reason

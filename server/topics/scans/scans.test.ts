@@ -6,6 +6,7 @@ import { UserPartsData } from '../../../src/features/parts-source/operations.gen
 import * as pile from '../../../src/features/pile/operations.generated'
 import { PomDeleteScan, PomScansSummary } from '../../../src/features/pockets/operations.generated'
 import { SaveScanDraft, UseScanDraft } from '../../../src/features/scanner/operations.generated'
+import type { SaveScanDraftMutation } from '../../../src/core/api/types.generated'
 import { world } from '../../bricks/world'
 import { photo, seeing, startTestServer, type Client, type TestServer } from '../../testing/test-server'
 
@@ -169,6 +170,22 @@ test('nobody reaches the scans of another', async () => {
   for (const attempt of attempts) await expect(attempt).rejects.toThrow('NOT_FOUND')
   expect((await stranger.ask(pile.PomBBoxByClass, { partNum: pieces[0]!, width })).class_bboxes).toEqual([])
   expect(await pockets()).toHaveLength(1)
+})
+
+test('a photo may come as a file beside the operation', async () => {
+  const send = async (parts: Record<string, string | Blob>) => {
+    const body = new FormData()
+    for (const [name, part] of Object.entries(parts)) body.append(name, part)
+    const headers = { authorization: `Bearer ${client.token}` }
+    return fetch(`${server.url}/graphql`, { method: 'POST', body, headers })
+  }
+  const variables = { image: 'file:photo', width, is_demo: false }
+  const operation = JSON.stringify({ query: SaveScanDraft.text, variables })
+  const file = new Blob([Buffer.from(await photo(), 'base64')])
+  const { data } = (await (await send({ operation, photo: file })).json()) as { data: SaveScanDraftMutation }
+  expect(data.save_scan_draft!.parts).toHaveLength(pieces.length)
+  expect((await send({ operation })).status).toBe(400)
+  await expect(client.ask(SaveScanDraft, variables)).rejects.toThrow('BAD_USER_INPUT')
 })
 
 test('a photo that can not be read is an error and leaves nothing behind', async () => {

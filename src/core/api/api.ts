@@ -6,7 +6,12 @@ export interface RequestOptions {
   signal?: AbortSignal
   /** For what takes its time to send: how much of it has left, from 0 to 1. */
   onProgress?: (share: number) => void
+  /** Travels as a file; the variable that takes it is `photoBeside`. */
+  photo?: Blob
 }
+
+/** Stands for the photo of the options: as Base64 text it would be a third longer. */
+export const photoBeside = 'file:photo'
 
 /** Sends one operation. It gives the data or throws an `ApiError`. */
 export interface Api {

@@ -1,7 +1,7 @@
 import { describe, expect, it, vi } from 'vitest'
 import { Session } from '../session/session'
 import { memoryStorage, Preferences } from '../storage/preferences'
-import { ApiError } from './api'
+import { ApiError, photoBeside } from './api'
 import { ApiClient } from './client'
 import type { Operation } from './operation'
 import { AuthenticatedRestClient } from './rest'
@@ -106,6 +106,22 @@ it.each(['FIREBASE_TOKEN_EXPIRED', 'UNRECOGNIZED_USER_IDENTIFIER'])(
     expect(server.calls.filter((path) => path === '/auth/refresh')).toHaveLength(1)
   },
 )
+
+it('sends a photo as a file, once more where the token had run out', async () => {
+  const { server, api } = start()
+  await api.request(GetThing, {})
+  server.valid = 'another'
+  const photo = new Blob(['pile'])
+  expect(await api.request(GetThing, { image: photoBeside }, { photo })).toEqual({ thing: 'brick' })
+  const forms = server.fetch.mock.calls.flatMap(([, init]) =>
+    init?.body instanceof FormData ? init.body : [],
+  )
+  expect(forms).toHaveLength(2)
+  for (const form of forms) {
+    expect(await (form.get('photo') as File).text()).toBe('pile')
+    expect(JSON.parse(form.get('operation') as string)).toMatchObject({ variables: { image: 'file:photo' } })
+  }
+})
 
 it('sends a request a second time at most', async () => {
   const { server, api } = start()

@@ -30,7 +30,8 @@ export class ApiClient implements Api {
   ): Promise<Data> {
     const patience = AbortSignal.timeout(options.timeout ?? 60_000)
     const signal = options.signal ? AbortSignal.any([options.signal, patience]) : patience
-    const body = JSON.stringify({ operationName: operation.name, query: operation.text, variables })
+    const text = JSON.stringify({ operationName: operation.name, query: operation.text, variables })
+    const body = options.photo ? toForm(text, options.photo) : text
     try {
       const answer = await this.session.authorized(
         (token) => this.#send<Data>(body, token, signal, options.onProgress),
@@ -46,7 +47,7 @@ export class ApiClient implements Api {
   }
 
   async #send<Data>(
-    body: string,
+    body: string | FormData,
     token: string,
     signal: AbortSignal,
     onProgress: RequestOptions['onProgress'],
@@ -55,7 +56,7 @@ export class ApiClient implements Api {
     const response = await send(`${this.config.server}/graphql`, {
       method: 'POST',
       headers: {
-        'Content-Type': 'application/json',
+        ...(typeof body === 'string' && { 'Content-Type': 'application/json' }),
         Authorization: `Bearer ${token}`,
         'Client-OS': 'Android',
         'Client-Version': this.config.version,
@@ -73,6 +74,13 @@ export class ApiClient implements Api {
     }
     throw await refusalOf(response)
   }
+}
+
+function toForm(operation: string, photo: Blob): FormData {
+  const form = new FormData()
+  form.append('operation', operation)
+  form.append('photo', photo)
+  return form
 }
 
 function dataOf<Data>({ data, errors }: Answer<Data>): Data {

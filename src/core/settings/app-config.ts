@@ -16,7 +16,7 @@ export interface AppConfig {
 }
 
 export function readAppConfig(preferences: Preferences): AppConfig {
-  const { VITE_SERVER = '', VITE_TEST_SERVER = '', VITE_BUILD_NUMBER = '1' } = import.meta.env
+  const { VITE_SERVER = '', VITE_TEST_SERVER = '', VITE_BUILD_NUMBER = '0' } = import.meta.env
   const environment = preferences.get(appEnvPreference)
   return {
     version,

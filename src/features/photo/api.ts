@@ -1,9 +1,8 @@
-import { type Api, ApiError } from '../../core/api/api'
+import { type Api, ApiError, photoBeside } from '../../core/api/api'
 import type { Use } from '../../core/services'
 import { cardWidth } from '../../core/models/image'
 import { toUserCraft, type UserCraft } from '../../core/models/user-craft'
 import { type AppConfig, webAddress } from '../../core/settings/app-config'
-import { toBase64 } from '../../platform/photo'
 import { CraftByBuildableId, SaveUserCraft } from './operations.generated'
 
 export interface PostedCraft {
@@ -30,12 +29,8 @@ export async function fetchOwnPhoto(
 }
 
 export async function saveUserCraft(api: Api, ideaId: string, photo: Blob): Promise<UserCraft> {
-  const { save_pom_user_craft: answer } = await api.request(SaveUserCraft, {
-    buildable_id: ideaId,
-    image: await toBase64(photo),
-    recreateAvatar: false,
-    width: cardWidth,
-  })
+  const variables = { buildable_id: ideaId, image: photoBeside, recreateAvatar: false, width: cardWidth }
+  const { save_pom_user_craft: answer } = await api.request(SaveUserCraft, variables, { photo })
   if (!answer?.craft) throw new ApiError('The photo was not posted', 'refused')
   return toUserCraft(answer.craft)
 }

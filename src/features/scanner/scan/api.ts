@@ -1,8 +1,7 @@
 import { cardWidth } from '../../../core/models/image'
-import { type Api, ApiError, type RequestOptions } from '../../../core/api/api'
+import { type Api, ApiError, photoBeside, type RequestOptions } from '../../../core/api/api'
 import { type PilePart, toPileParts } from '../../../core/models/pile-part'
 import { dataSources } from '../../../core/models/scan-mode'
-import { toBase64 } from '../../../platform/photo'
 // Documents only: the features that they belong to open the scanner themselves.
 import { RbrStavlinSnB } from '../../ideas/operations.generated'
 import { GetPuzzlesFeed } from '../../puzzles/operations.generated'
@@ -33,7 +32,7 @@ export async function saveScanDraft(
   options: Pick<RequestOptions, 'signal' | 'onProgress'>,
 ): Promise<Draft> {
   const variables = {
-    image: await toBase64(upload.photo),
+    image: photoBeside,
     width: cardWidth,
     is_demo: upload.isDemo,
     ...(upload.config && { config: upload.config }),
@@ -41,6 +40,7 @@ export async function saveScanDraft(
   const { save_scan_draft: draft } = await api.request(SaveScanDraft, variables, {
     timeout: longestUpload,
     ...options,
+    photo: upload.photo,
   })
   const scanId = draft?.scan?.scan_id
   // Going on from here would keep whatever was scanned before.

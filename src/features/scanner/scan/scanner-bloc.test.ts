@@ -5,6 +5,7 @@ import { StateHolder } from '../../../core/state-holder'
 import { RemoteConfigService } from '../../../core/settings/remote-config'
 import type { AuthBloc } from '../../../core/session/auth-bloc'
 import { testServices } from '../../../core/testing'
+import { wait } from '../../../core/wait'
 import type { UserPartsDataBloc } from '../../parts-source'
 import type { ScansSummaryBloc } from '../../pockets/scans-bloc'
 import { ScanAnalytics } from './scan-analytics'
@@ -18,13 +19,6 @@ beforeEach(() => {
   vi.useFakeTimers()
   vi.stubGlobal('matchMedia', () => ({ matches: false }))
   vi.stubGlobal('navigator', { userAgent: 'phone' })
-  vi.stubGlobal(
-    'FileReader',
-    class extends EventTarget {
-      result = 'data:image/jpeg;base64,cGlsZQ=='
-      readAsDataURL = () => void this.dispatchEvent(new Event('load'))
-    },
-  )
 })
 afterEach(() => {
   vi.useRealTimers()
@@ -299,7 +293,7 @@ describe('an answer that comes late', () => {
 
       server[operation] = quick
       scanner.scanSessionReset()
-      server.SaveScanDraft = async () => draft(20, 'b')
+      server.SaveScanDraft = () => wait(10).then(() => draft(20, 'b'))
       void scanner.scanPhotoSubmitted(photo)
       answer()
       expect(await isKept).toBe(false)
