@@ -22,6 +22,9 @@ export class Database {
     this.#file.exec('pragma journal_mode = wal')
     this.#file.exec('pragma synchronous = normal')
     this.#file.exec('pragma foreign_keys = on')
+    // In KB. Whatever is not in here is read from the file each time, which takes a hundred times as long.
+    this.#file.exec('pragma cache_size = -200000')
+    this.#file.exec('pragma temp_store = memory')
   }
 
   all<Row>(sql: string, ...values: Value[]): Row[] {

@@ -5,6 +5,11 @@ import { randomUUID } from 'node:crypto'
 import { parseArgs } from 'node:util'
 import type { Operation } from '../../src/core/api/operation'
 import { GetPomPartCatalog, PomPartsSummary } from '../../src/features/catalogue/operations.generated'
+import {
+  GetLeaderBoard,
+  GetMediaFeed,
+  GetUserFollowers,
+} from '../../src/features/community/operations.generated'
 import { GetCollectionFeed } from '../../src/features/collection/operations.generated'
 import {
   GetUserPartsForIdea,
@@ -15,10 +20,12 @@ import {
 import { UserPartsData } from '../../src/features/parts-source/operations.generated'
 import { PomBBoxByScan, PomUpdateParts } from '../../src/features/pile/operations.generated'
 import { PomScansSummary } from '../../src/features/pockets/operations.generated'
+import { GetPublicUserCrafts, GetPublicUserProfile } from '../../src/features/profile/operations.generated'
 import { SaveScanDraft, UseScanDraft } from '../../src/features/scanner/operations.generated'
 import { world, type Idea } from '../bricks/world'
 import { addPiece } from '../topics/scans/pieces'
 import { countParts } from '../topics/scans/scan'
+import { addCrowd, crowd } from './crowd'
 import { photo, seeing, startTestServer, type Client, type TestServer } from './test-server'
 
 const { short } = parseArgs({ options: { short: { type: 'boolean', default: false } } }).values
@@ -36,10 +43,10 @@ const randomParts = (count: number) =>
 
 fillWorld()
 const server = await startTestServer({ recogniser: seeing(randomParts(partsPerScan)) })
-const isFast = await measureAnswers(server)
+const areFast = [await measureParts(server), await measurePeople(server)]
 const isSafe = await measureLoad(server)
 await server.close()
-process.exit(isFast && isSafe ? 0 : 1)
+process.exit(areFast.every(Boolean) && isSafe ? 0 : 1)
 
 /** Copies of the ideas that there are, until there are enough. */
 function fillWorld(): void {
@@ -51,7 +58,7 @@ function fillWorld(): void {
   }
 }
 
-async function measureAnswers(server: TestServer): Promise<boolean> {
+async function measureParts(server: TestServer): Promise<boolean> {
   const client = await server.signIn()
   for (const user of [
     client,
@@ -68,25 +75,51 @@ async function measureAnswers(server: TestServer): Promise<boolean> {
     recreateAvatar: false,
   }
   const idea = [...world().ideas.values()].find(({ partCount }) => partCount > 100)!
-  // The server begins to answer when all is ready: reading the answer is the client's work.
-  const time =
-    <Variables>(operation: Operation<unknown, Variables>, variables: Variables) =>
-    async () => {
-      const start = performance.now()
-      const answer = await client.post(operation.text, variables)
-      const passed = performance.now() - start
-      await answer.arrayBuffer()
-      return passed
-    }
-  const answers = {
-    'ideas feed': time(RbrStavlinSnB, feed),
-    'part catalogue': time(GetPomPartCatalog, { searchQuery: '' }),
-    'totals of the user’s parts': time(UserPartsData, { width }),
-    'parts in pockets': time(PomPartsSummary, { width }),
-    'parts for an idea': time(GetUserPartsForIdea, { buildable_id: idea.id, data_source: 'POM', width }),
-    'list of pockets': time(PomScansSummary, { width }),
-  }
   console.log(`${ideaCount} ideas, ${scansPerUser} scans a user with ${partsPerScan} parts each`)
+  return measureAnswers({
+    'ideas feed': timeOf(client, RbrStavlinSnB, feed),
+    'part catalogue': timeOf(client, GetPomPartCatalog, { searchQuery: '' }),
+    'totals of the user’s parts': timeOf(client, UserPartsData, { width }),
+    'parts in pockets': timeOf(client, PomPartsSummary, { width }),
+    'parts for an idea': timeOf(client, GetUserPartsForIdea, {
+      buildable_id: idea.id,
+      data_source: 'POM',
+      width,
+    }),
+    'list of pockets': timeOf(client, PomScansSummary, { width }),
+  })
+}
+
+async function measurePeople(server: TestServer): Promise<boolean> {
+  const userId = addCrowd(server.services.db)
+  const client = await server.signIn()
+  const look = { width, recreateAvatar: false }
+  const feed = { limit: 15, config_name: 'pom_mediafeed_ordered', ...look }
+  const { media_feed } = await client.ask(GetMediaFeed, { ...feed, limit: 5000 })
+  const later = { ...feed, cursor: media_feed!.pageInfo.endCursor }
+  console.log(`${crowd.users} users, ${crowd.posts} posts`)
+  return measureAnswers({
+    feed: timeOf(client, GetMediaFeed, feed),
+    'feed, far down': timeOf(client, GetMediaFeed, later),
+    profile: timeOf(client, GetPublicUserProfile, { userId, ...look }),
+    'its photos': timeOf(client, GetPublicUserCrafts, { userId, limit: 16, cursor: '', ...look }),
+    'its followers': timeOf(client, GetUserFollowers, { userId, limit: 16, cursor: '' }),
+    leaderboard: timeOf(client, GetLeaderBoard, { pageSize: 50 }),
+  })
+}
+
+/** The server begins to answer when all is ready: reading the answer is the client's work. */
+function timeOf<Variables>(client: Client, operation: Operation<unknown, Variables>, variables: Variables) {
+  return async () => {
+    const start = performance.now()
+    const answer = await client.post(operation.text, variables)
+    const passed = performance.now() - start
+    await answer.arrayBuffer()
+    return passed
+  }
+}
+
+async function measureAnswers(answers: Record<string, () => Promise<number>>): Promise<boolean> {
   let isFast = true
   for (const [name, answer] of Object.entries(answers)) {
     for (let i = 0; i < 10; i++) await answer()

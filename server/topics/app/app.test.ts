@@ -12,7 +12,9 @@ import { writeLog } from './log'
 let server: TestServer
 let client: Client
 beforeAll(async () => {
-  server = await startTestServer()
+  // On a busy machine the minute would pass in which somebody sends too much.
+  const now = new Date()
+  server = await startTestServer({ now: () => now })
   client = await server.signIn()
   mkdirSync(join(server.dataFolder, 'config'))
 })

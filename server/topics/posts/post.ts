@@ -35,15 +35,15 @@ const columns = `id, author_id author, idea_id ideaId, picture, posted_at posted
 /** The few posts that somebody does not see, so that the many others needn't be looked at to be counted. */
 const hiddenPosts = `
   select id from posts where status = 'PENDING' and posted_at > ?2 and author_id <> ?1
-  union select id from posts where status not in ('APPROVED', 'PENDING')
-  union select post_id from reports where user_id = ?1
-  union select id from posts where author_id in (${hiddenUsers})`
+  union all select id from posts where status not in ('APPROVED', 'PENDING')
+  union all select post_id from reports where user_id = ?1
+  union all select id from posts where author_id in (${hiddenUsers})`
 
 export function mediaFeed(context: Context, args: PageArguments): Page<Post> {
   return readPosts(context, args, {
     name: 'feed',
     where: `id not in (${hiddenPosts})`,
-    count: `select (select count(*) from posts) - (select count(*) from (${hiddenPosts})) count`,
+    count: `select (select count(*) from posts) - (select count(distinct id) from (${hiddenPosts})) count`,
   })
 }
 
