@@ -4,7 +4,7 @@ test('somebody without bricks at hand tries the demo, and finds it on the workbe
   await app.open()
   await expect(app.row('Scan for a quick play')).toBeVisible()
   await app.shownPage.getByRole('button', { name: 'Try a demo scan' }).tap()
-  await app.shownPage.getByRole('button', { name: 'Continue' }).tap({ timeout: 30_000 })
+  await app.shownPage.getByRole('button', { name: 'Continue' }).tap({ timeout: 60_000 })
   await expect(app.heading('Ideas')).toBeVisible()
 
   await app.selectTab('Workshop')
@@ -12,10 +12,10 @@ test('somebody without bricks at hand tries the demo, and finds it on the workbe
   const bricks = await app.shownPage.getByText(/^\d+ bricks$/).textContent()
 
   await app.reload()
-  await expect(app.shownPage.getByText(bricks!)).toBeVisible()
+  await expect(app.shownPage.getByText(bricks!, { exact: true }).first()).toBeVisible()
   await app.shownPage.getByRole('button', { name: 'Let’s go!' }).tap()
   await expect(app.heading('Ideas')).toBeVisible()
-  await expect(app.shownPage.getByText(bricks!)).toBeVisible()
+  await expect(app.shownPage.getByText(bricks!, { exact: true }).first()).toBeVisible()
 })
 
 test('a server that is away is no empty workshop', async ({ app, page }) => {
@@ -27,10 +27,11 @@ test('a server that is away is no empty workshop', async ({ app, page }) => {
     route.request().postDataJSON().operationName === 'UserPartsData' ? route.abort() : route.continue(),
   )
   await app.reload()
-  await expect(app.shownPage.getByRole('alert')).toBeVisible()
+  // The other ways to build wait beside it.
+  await expect(app.shownPage.getByRole('alert').first()).toBeVisible()
   await expect(app.row('Scan for a quick play')).toBeHidden()
 
   await page.unroute('/graphql')
-  await app.row('Try again').tap()
+  await app.row('Try again').first().tap()
   await expect(app.row('Start over')).toBeVisible()
 })

@@ -6,7 +6,7 @@ test('a pile leads to ideas, and back to the same place among them', async ({ ap
   await app.open()
   await app.havePile('04')
   await app.selectTab('Ideas')
-  await expect(app.shownPage.getByText(/^\d+ bricks$/)).toBeVisible()
+  await expect(app.shownPage.getByText(/^\d+ bricks$/).first()).toBeVisible()
   await expect(cards(app).first()).toContainText(/(8|9|10)\d% match/)
 
   await app.row('Loose').tap()

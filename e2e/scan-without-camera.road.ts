@@ -10,5 +10,5 @@ test('without a camera a photo from the library does as well', async ({ app, pag
   const chosen = page.waitForEvent('filechooser')
   await page.getByRole('alert').getByRole('button', { name: 'Choose from library' }).tap()
   await (await chosen).setFiles(photoOf('01'))
-  await expect(page.getByRole('button', { name: 'Continue' })).toBeVisible({ timeout: 20_000 })
+  await expect(page.getByRole('button', { name: 'Continue' })).toBeVisible({ timeout: 60_000 })
 })

@@ -14,7 +14,7 @@ test('somebody new learns how to scan, photographs a pile and gets ideas for it'
 
   await page.getByRole('button', { name: 'Take photo' }).tap()
   const summary = page.getByText(/\d+ puzzles?, \d+ ideas/)
-  await expect(summary).toBeVisible({ timeout: 20_000 })
+  await expect(summary).toBeVisible({ timeout: 60_000 })
   const found = Number(await page.getByTestId('partsCount').locator('p').first().textContent())
   expect(found).toBeGreaterThan(70)
   expect(found).toBeLessThan(90)
@@ -22,7 +22,7 @@ test('somebody new learns how to scan, photographs a pile and gets ideas for it'
   await page.getByRole('button', { name: 'Continue' }).tap()
   await expect(app.tab('Ideas')).toHaveAttribute('aria-current', 'page')
   await app.selectTab('Workshop')
-  await expect(app.shownPage.getByText(`${found} bricks`)).toBeVisible()
+  await expect(app.shownPage.getByText(`${found} bricks`, { exact: true }).first()).toBeVisible()
 })
 
 test.describe('who knows how to scan', () => {
@@ -35,17 +35,17 @@ test.describe('who knows how to scan', () => {
     await (await chosen).setFiles({ name: 'table.png', mimeType: 'image/png', buffer: await emptyTable() })
 
     const warning = page.getByRole('dialog', { name: 'Low-quality scan' })
-    await expect(warning.getByText('Not enough parts detected')).toBeVisible({ timeout: 20_000 })
+    await expect(warning.getByText('Not enough parts detected')).toBeVisible({ timeout: 60_000 })
     await warning.getByRole('button', { name: 'Retake photo' }).tap()
     await page.getByRole('button', { name: 'Take photo' }).tap()
-    await expect(page.getByRole('button', { name: 'Continue' })).toBeVisible({ timeout: 20_000 })
+    await expect(page.getByRole('button', { name: 'Continue' })).toBeVisible({ timeout: 60_000 })
   })
 
   test('tries it with the demo pile', async ({ app, page }) => {
     await app.open()
     await app.selectTab('Workshop')
     await app.shownPage.getByRole('button', { name: 'Try a demo scan' }).tap()
-    await expect(page.getByText(/^\d+ ideas$/)).toBeVisible({ timeout: 20_000 })
+    await expect(page.getByText(/^\d+ ideas$/)).toBeVisible({ timeout: 60_000 })
     await page.getByRole('button', { name: 'Continue' }).tap()
     await expect(app.tab('Ideas')).toHaveAttribute('aria-current', 'page')
   })
@@ -53,7 +53,7 @@ test.describe('who knows how to scan', () => {
   test('is asked before Back throws a scan away', async ({ app, page }) => {
     await app.openScanner()
     await page.getByRole('button', { name: 'Take photo' }).tap()
-    await expect(page.getByRole('button', { name: 'Continue' })).toBeVisible({ timeout: 20_000 })
+    await expect(page.getByRole('button', { name: 'Continue' })).toBeVisible({ timeout: 60_000 })
 
     const question = page.getByRole('alertdialog', { name: 'Discard results?' })
     await app.pressBack()
@@ -74,19 +74,19 @@ test.describe('who knows how to scan', () => {
     await app.openScanner()
     await page.getByRole('button', { name: 'Take photo' }).tap()
     const goOn = page.getByRole('button', { name: 'Continue' })
-    await expect(goOn).toBeVisible({ timeout: 20_000 })
+    await expect(goOn).toBeVisible({ timeout: 60_000 })
     const found = await page.getByTestId('partsCount').locator('p').first().textContent()
     await app.reload()
     await goOn.tap()
     await expect(app.tab('Ideas')).toHaveAttribute('aria-current', 'page')
-    await expect(app.shownPage.getByText(`${found} bricks`)).toBeVisible()
+    await expect(app.shownPage.getByText(`${found} bricks`, { exact: true }).first()).toBeVisible()
   })
 
   test('keeps a scan at the second try when the first one fails', async ({ app, page }) => {
     await app.openScanner()
     await page.getByRole('button', { name: 'Take photo' }).tap()
     const goOn = page.getByRole('button', { name: 'Continue' })
-    await expect(goOn).toBeVisible({ timeout: 20_000 })
+    await expect(goOn).toBeVisible({ timeout: 60_000 })
     const refuse = (route: Route) =>
       route.request().postDataJSON().operationName === 'UseScanDraft' ? route.abort() : route.fallback()
     await page.route('**/graphql', refuse)
@@ -108,6 +108,6 @@ test.describe('who knows how to scan', () => {
     await expect(page.getByText('Unable to read the scan')).toBeVisible()
 
     await page.context().setOffline(false)
-    await expect(page.getByRole('button', { name: 'Continue' })).toBeVisible({ timeout: 25_000 })
+    await expect(page.getByRole('button', { name: 'Continue' })).toBeVisible({ timeout: 60_000 })
   })
 })

@@ -1,4 +1,4 @@
-import type { ComponentProps } from 'react'
+import type { ComponentProps, CSSProperties } from 'react'
 import { Icon, type IconName } from '../icon/icon'
 import { Pressable } from '../pressable/pressable'
 import styles from './provider-button.module.css'
@@ -15,7 +15,7 @@ export function ProviderButton({ icon, colour, className, children, ...props }: 
     <Pressable
       {...props}
       className={className ? `${styles.button} ${className}` : styles.button}
-      style={{ background: colour }}
+      style={{ '--provider': colour } as CSSProperties}
     >
       <span className={styles.icon}>
         <Icon name={icon} size={24} colour="var(--white)" />
