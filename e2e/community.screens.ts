@@ -1,5 +1,10 @@
-import { GetMediaFeed } from '../src/features/community/operations.generated'
-import type { App } from './app'
+import {
+  GetMediaFeed,
+  GetPublicUserCraft,
+  ToggleCraftLike,
+  ToggleFollowUser,
+} from '../src/features/community/operations.generated'
+import { App, expect } from './app'
 import { screens } from './screens'
 
 const look = { width: 327, recreateAvatar: false }
@@ -51,7 +56,26 @@ screens('feed and people', async ({ app, page, show }) => {
   await show('community/followers')
   await app.openPage('/likeScreen', {}, 'network')
   await show('community/news-empty')
+
+  const own = await app.havePost()
+  await makeFriends(app, own.id)
+  await app.reload()
+  await show('community/news')
 })
+
+/** Somebody else likes the user's post and follows them; so do they. */
+async function makeFriends(app: App, craft_id: string): Promise<void> {
+  const context = await app.page.context().browser()!.newContext()
+  const friend = new App(await context.newPage())
+  await friend.open()
+  const variables = { ...look, craft_id }
+  // Nobody else can like a photo before its review.
+  await expect.poll(async () => (await friend.request(GetPublicUserCraft, variables)).user_craft).toBeTruthy()
+  const { user_craft: post } = await friend.request(GetPublicUserCraft, variables)
+  await friend.request(ToggleCraftLike, { craft_id })
+  await friend.request(ToggleFollowUser, { userId: post!.author!.id! })
+  await context.close()
+}
 
 async function postsOf(app: App) {
   const variables = { ...look, limit: 15, config_name: 'pom_mediafeed_ordered' }

@@ -1,6 +1,6 @@
 import { GetMediaFeed } from '../src/features/community/operations.generated'
 import { type App, expect, test } from './app'
-import { memoryOf, report, scroll, shareWithin, watchMotion } from './measure'
+import { memoryOf, report, shareWithin, watchMotion } from './measure'
 
 test.use({ serviceWorkers: 'block' })
 test.setTimeout(300_000)
@@ -9,12 +9,9 @@ const count = 300
 
 test('three hundred posts scroll evenly and leave no trace', async ({ app, page }) => {
   await openFeed(app)
-  const scrollTo = async (index: number) => {
-    while ((await lastShown(app)) < index) await scroll(page, 3)
-  }
-  await scrollTo(30)
+  await glideTo(app, 30)
   const early = await memoryOf(page)
-  const motion = await watchMotion(page, () => scrollTo(count))
+  const motion = await watchMotion(page, () => glideTo(app, count))
   const share = shareWithin(motion, 20)
   report(`Frames under 20 ms while ${count} posts scroll`, share, '%', 'at least 95')
   const growth = (await memoryOf(page)) / early
@@ -52,11 +49,18 @@ async function openFeed(app: App): Promise<void> {
   await expect(app.shownPage.getByRole('article').first()).toBeVisible()
 }
 
-const lastShown = (app: App): Promise<number> =>
-  app.shownPage
-    .locator('li[aria-posinset]')
-    .last()
-    .evaluate((row) => Number(row.getAttribute('aria-posinset')))
+/** Down to a post, at the pace of somebody who looks for something. */
+async function glideTo(app: App, index: number): Promise<void> {
+  await app.shownPage.evaluate(async (scroller, index) => {
+    const speed = 3000
+    let last = performance.now()
+    while (!scroller.querySelector(`li[aria-posinset="${index}"]`)) {
+      const now = await new Promise<number>(requestAnimationFrame)
+      scroller.scrollTop += ((now - last) / 1000) * speed
+      last = now
+    }
+  }, index)
+}
 
 /** There are fewer posts, so they come round again; their photos are fetched anew each time. */
 async function fillFeed(app: App): Promise<void> {

@@ -20,3 +20,15 @@ it('shows the last tap at once, and takes back what could not be saved', async (
   expect(await failed).toBe(false)
   expect(likes.state.marks.a).toBe(true)
 })
+
+it('takes over what changed on another device, but not from before a tap', async () => {
+  const likes = new Marks(async (id) => id !== 'unliked')
+  await Promise.all([likes.tapped('a', false), likes.tapped('b', false)])
+  const asked = likes.state
+  await likes.tapped('unliked', true)
+  const onItsWay = likes.tapped('b', true)
+  likes.heard(Object.entries({ a: false, b: false, unliked: true, untapped: true }), asked)
+  expect(likes.state.marks).toEqual({ a: false, b: false, unliked: false })
+  await onItsWay
+  expect(likes.state.marks.b).toBe(true)
+})

@@ -11,6 +11,7 @@ interface MarksState {
  * everywhere at once; what could not be saved is taken back everywhere.
  */
 export class Marks extends StateHolder<MarksState> {
+  /** What will hold once the taps are through that are still on their way. */
   readonly #saved = new Map<string, Promise<boolean>>()
 
   /** `toggle` asks the server and gives what holds now. */
@@ -31,7 +32,10 @@ export class Marks extends StateHolder<MarksState> {
     const saved = answer.catch(() => before)
     this.#saved.set(id, saved)
     const now = await saved
-    if (this.#saved.get(id) === saved) this.#mark(id, now)
+    if (this.#saved.get(id) === saved) {
+      this.#saved.delete(id)
+      this.#mark(id, now)
+    }
     return answer.then(
       () => true,
       (error: unknown) => {
@@ -41,7 +45,17 @@ export class Marks extends StateHolder<MarksState> {
     )
   }
 
-  /** The lists come anew, or another user does. */
+  /**
+   * The server has said anew what is marked, which may have changed on another device. Taps that are newer than the
+   * question hold: `asked` is the state from before it.
+   */
+  heard(said: Iterable<readonly [id: string, isMarked: boolean]>, asked: MarksState): void {
+    for (const [id, isMarked] of said)
+      if (id in asked.marks && asked.marks[id] === this.state.marks[id] && !this.#saved.has(id))
+        this.#mark(id, isMarked)
+  }
+
+  /** Another user comes. */
   forget(): void {
     this.#saved.clear()
     this.emit({ marks: {} })

@@ -23,7 +23,7 @@ export class FeedBloc extends StateHolder<FeedState> {
   readonly posts: PagedListBloc<UserCraft>
   readonly #newestCount = this.newest()
 
-  constructor(readonly services: PostServices & Use<'analytics' | 'remoteConfig'>) {
+  constructor(readonly services: PostServices & Use<'analytics' | 'remoteConfig' | 'likes' | 'follows'>) {
     super({ unviewedCount: 0, leaving: [] })
     const { events } = services
     this.posts = new PagedListBloc({
@@ -54,7 +54,19 @@ export class FeedBloc extends StateHolder<FeedState> {
   }
 
   async refresh(): Promise<void> {
+    const { likes, follows } = this.services
+    const asked = { likes: likes.state, follows: follows.state }
     await Promise.all([this.posts.refresh(), this.countUnviewed()])
+    const { items, status } = this.posts.state
+    if (status !== 'success') return
+    likes.heard(
+      items.map(({ id, isLiked }) => [id, isLiked]),
+      asked.likes,
+    )
+    follows.heard(
+      items.flatMap(({ author }) => (author ? [[author.id, author.isFollowing]] : [])),
+      asked.follows,
+    )
   }
 
   /** When the server can't say, the last number stays. */

@@ -29,8 +29,12 @@ export function FollowListsPage({ page, follows, args: { username } }: FollowLis
     (user: UserProfile) => <ListedUser user={user} follows={follows} source={source} />,
     [follows, source],
   )
-  const title = (kind: FollowListKind, word: string) =>
-    counts ? `${counts[kind].toLocaleString(language)} ${word}` : word
+  const titles = {
+    followers: t('followersCaption', { count: counts?.followers ?? 0 }),
+    followings: t('followingsCaption', { count: counts?.followings ?? 0 }),
+  }
+  const titleOf = (kind: FollowListKind) =>
+    counts ? `${counts[kind].toLocaleString(language)} ${titles[kind]}` : titles[kind]
 
   return (
     <div className={styles.page}>
@@ -47,12 +51,12 @@ export function FollowListsPage({ page, follows, args: { username } }: FollowLis
           tabs={[
             {
               name: 'followers',
-              title: title('followers', t('Followers')),
+              title: titleOf('followers'),
               testId: 'followingScreenFollowersTab',
             },
             {
               name: 'followings',
-              title: title('followings', t('Following')),
+              title: titleOf('followings'),
               testId: 'followingScreenFollowingsTab',
             },
           ]}

@@ -5,15 +5,24 @@ import { webAddress } from '../../../core/settings/app-config'
 import { Cell, openActionMenu, showToast } from '../../../design-system'
 import { text } from '../../../l10n'
 import { deleteCraft } from '../../photo'
-import { openLinkShareSheet } from '../../share'
+import { openLinkShareSheet, openPictureShareSheet } from '../../share'
 
 /** What these actions need. */
 export type PostServices = Use<'api' | 'events' | 'config' | 'abuseReports'>
 
+/** One's own photo goes out as a picture, another's as a link. */
 export function sharePost({ config }: Use<'config'>, post: UserCraft): void {
-  const { id, imageUrl, idea, author } = post
-  const title = author?.username ? `${idea.name} ${text()('by')} @${author.username}` : idea.name
-  void openLinkShareSheet({ kind: 'photo', link: webAddress(config, 'posts', id), title, imageUrl })
+  const { id, imageUrl, idea, author, reviewStatus } = post
+  const t = text()
+  const link = webAddress(config, 'posts', id)
+  if (author?.isCurrentUser) {
+    const build = { photo: imageUrl, title: idea.name, ideaImageUrl: idea.imageUrl }
+    // Nobody else can open a photo that is still being looked at.
+    void openPictureShareSheet({ ...build, link: reviewStatus === 'APPROVED' ? link : null }, t('Share'))
+    return
+  }
+  const title = author?.username ? `${idea.name} ${t('by')} @${author.username}` : idea.name
+  void openLinkShareSheet({ kind: 'photo', link, title, imageUrl })
 }
 
 /** Gives whether the post is gone. */
