@@ -6,8 +6,10 @@ const postOf = (app: App, author: string) =>
 test('two people meet: one posts, the other likes, follows and reports', async ({ app, friend }) => {
   test.slow()
   await app.open()
-  const { author, idea } = await app.havePost()
   await app.selectTab('Feed')
+  await expect(app.shownPage.getByRole('article').first()).toBeVisible()
+  const { author, idea } = await app.havePost()
+  await app.reload()
   const own = postOf(app, author)
   await expect(own).toContainText('Under review')
 

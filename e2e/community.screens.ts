@@ -27,7 +27,11 @@ screens('posts', async ({ app, page, show }) => {
   await app.openPage('/photoDetailedScreen', { id: fox!.id }, 'network')
   await app.shownPage.getByTestId('photoScreenBackButton').waitFor()
   await show('community/post-gone')
-  await app.openPage('/photoFullScreen', { imageUrl: fox!.media.main_image!.url!, name: '' }, 'network')
+  await app.openPage(
+    '/photoFullScreen',
+    { postId: fox!.id, imageUrl: fox!.media.main_image!.url!, name: '' },
+    'network',
+  )
   await show('community/photo')
 
   const { id } = await app.havePost()

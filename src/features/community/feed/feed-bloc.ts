@@ -7,7 +7,7 @@ import { wait } from '../../../core/wait'
 import { GetUserUnviewedNotificationsCount } from '../operations.generated'
 import { onPostsHidden } from '../post/hidden-posts'
 import type { PostServices } from '../post/post-actions'
-import { fetchFeed } from '../post/posts-api'
+import { fetchFeed, fetchPost } from '../post/posts-api'
 
 interface FeedState {
   /** Of what others did with the user's builds. */
@@ -51,6 +51,7 @@ export class FeedBloc extends StateHolder<FeedState> {
   tabShown(): void {
     this.services.analytics.logAnalyticsEvent('media_feed_shown')
     void this.countUnviewed()
+    void this.#askForReviews()
   }
 
   async refresh(): Promise<void> {
@@ -83,6 +84,15 @@ export class FeedBloc extends StateHolder<FeedState> {
   #counted(unviewedCount: number): void {
     this.#newestCount()
     this.emit({ unviewedCount })
+  }
+
+  /** The user's own new photos may have come through their review. */
+  async #askForReviews(): Promise<void> {
+    const waiting = this.posts.state.items.filter(({ reviewStatus }) => reviewStatus === 'PENDING')
+    for (const { id } of waiting) {
+      const now = await fetchPost(this.services.api, id).catch(throwUnlessApiError)
+      if (now) this.posts.changeItems((posts) => posts.map((post) => (post.id === id ? now : post)))
+    }
   }
 
   async #remove(isGone: (post: UserCraft) => boolean): Promise<void> {

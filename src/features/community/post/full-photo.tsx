@@ -1,25 +1,50 @@
-import { type PageArguments, route } from '../../../core/navigation/route'
+import { LoadedBloc } from '../../../core/loaded'
 import { useNavigator } from '../../../core/navigation/navigator'
+import { type PageArguments, route } from '../../../core/navigation/route'
+import { useStateOf } from '../../../core/use-state-of'
 import { AppImage, RoundIconButton, Zoomable } from '../../../design-system'
 import { useText } from '../../../l10n'
 import styles from './full-photo.module.css'
+import { fetchPost } from './posts-api'
 
 declare module '../../../core/navigation/route' {
   interface PageArguments {
-    '/photoFullScreen': { imageUrl: string; name: string }
+    '/photoFullScreen': {
+      postId: string
+      /** What the page before has shown: it stands until there is a sharper one. */
+      imageUrl: string
+      name: string
+    }
   }
 }
 
-export const fullPhotoRoute = route('/photoFullScreen', { open: () => ({}), page: FullPhoto })
+/** Pixels: enough to look at single bricks. */
+const fullWidth = 2048
 
-function FullPhoto({ args: { imageUrl, name } }: { args: PageArguments['/photoFullScreen'] }) {
+export const fullPhotoRoute = route('/photoFullScreen', {
+  open: ({ api, events }, { postId }) => ({
+    sharper: new LoadedBloc(events, async () => (await fetchPost(api, postId, fullWidth))?.imageUrl ?? null),
+  }),
+  page: FullPhoto,
+})
+
+interface FullPhotoProps {
+  sharper: LoadedBloc<string | null>
+  args: PageArguments['/photoFullScreen']
+}
+
+function FullPhoto({ sharper, args: { imageUrl, name } }: FullPhotoProps) {
   const t = useText()
   const navigator = useNavigator()
+  const sharperUrl = useStateOf(sharper, ({ data }) => data)
   return (
     <div className={styles.page}>
       <Zoomable>
         <div className={styles.place}>
-          <AppImage src={imageUrl} alt={name} fit="cover" placeholder className={styles.photo} />
+          <div className={styles.photo}>
+            <AppImage src={imageUrl} alt={name} fit="cover" placeholder />
+            {sharperUrl && <AppImage src={sharperUrl} alt="" fit="cover" />}
+          </div>
         </div>
       </Zoomable>
       <RoundIconButton

@@ -90,7 +90,7 @@ function Post({ page, post, photosCount, likes, follows, args }: PostProps) {
         likes={likes}
         place="page"
         preview={args.post?.imageUrl}
-        onTap={() => void navigator.push('/photoFullScreen', { imageUrl, name: idea.name })}
+        onTap={() => void navigator.push('/photoFullScreen', { postId: post.id, imageUrl, name: idea.name })}
       >
         <p className={styles.date}>{dateOf(post, language, t('Today'))}</p>
       </LikedPhoto>

@@ -27,8 +27,8 @@ export async function fetchFeed(
 }
 
 /** null: there is no such post, or none that this user may see. */
-export async function fetchPost(api: Api, id: string): Promise<UserCraft | null> {
-  const variables = { craft_id: id, width: photoWidth, recreateAvatar: false }
+export async function fetchPost(api: Api, id: string, width = photoWidth): Promise<UserCraft | null> {
+  const variables = { craft_id: id, width, recreateAvatar: false }
   const { user_craft: post } = await api.request(GetPublicUserCraft, variables)
   return post && toUserCraft(post)
 }
