@@ -42,12 +42,13 @@ export function PagedList<Item>({
 }: PagedListProps<Item>) {
   const { items, status, page, hasNextPage } = useStateOf(list)
   const view = useRef<HTMLDivElement>(null)
+  const scroller = useRef<HTMLElement>(null)
   const rowsCount = Math.ceil(items.length / columns)
   const top = useDistanceFromTop(view)
   // oxlint-disable-next-line react/incompatible-library -- Nothing here is memoized by a compiler.
   const rows = useVirtualizer({
     count: rowsCount,
-    getScrollElement: () => scrollerOf(view.current),
+    getScrollElement: () => view.current && (scroller.current ??= scrollerOf(view.current)),
     estimateSize: () => itemHeight,
     getItemKey: (row) => list.idOf(items[row * columns]!),
     scrollMargin: top,
