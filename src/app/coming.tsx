@@ -5,9 +5,6 @@ import type { Text } from '../l10n'
 /** Pages whose features are still being built. One that stands takes its arguments over, beside its route. */
 declare module '../core/navigation/route' {
   interface PageArguments {
-    '/puzzlesScreen': object
-    '/puzzleScreen': { id: string }
-    '/takePuzzlePhotoScreen': { puzzleId: string }
     /** Somebody by id or by name; without either the user's own profile. */
     '/userProfileScreen': { source: AnalyticsSource; userId?: string; username?: string }
     '/profileEditScreen': object

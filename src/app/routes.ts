@@ -83,14 +83,22 @@ export const routes: RouteTable = {
   },
 
   // Puzzles
-  '/puzzlesScreen': comingTab('/puzzlesScreen', 'Puzzles'),
-  '/puzzleScreen': comingPage('/puzzleScreen', 'Puzzles', { transition: 'slide-up', hasTabBar: false }),
-
-  // The photo of what was built
-  '/takePuzzlePhotoScreen': comingPage('/takePuzzlePhotoScreen', 'Puzzles', {
+  '/puzzlesScreen': {
+    load: () => import('../features/puzzles/feed/feed-route').then((module) => module.puzzlesFeedRoute),
+  },
+  '/puzzleScreen': {
     transition: 'slide-up',
     hasTabBar: false,
-  }),
+    load: () => import('../features/puzzles/play/puzzle-route').then((module) => module.puzzleRoute),
+  },
+
+  // The photo of what was built
+  '/takePuzzlePhotoScreen': {
+    transition: 'slide-up',
+    hasTabBar: false,
+    load: () =>
+      import('../features/puzzles/photo/puzzle-photo-route').then((module) => module.puzzlePhotoRoute),
+  },
   '/takeCraftPhotoScreen': {
     transition: 'slide-up',
     hasTabBar: false,

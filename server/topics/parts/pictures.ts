@@ -14,7 +14,8 @@ function renderedColours(part: string): ReadonlySet<string> {
   return rendered.get(part) ?? new Set()
 }
 
-const catalogueColour = 'Light Bluish Gray'
+/** In which a part is shown where its colour doesn't matter. */
+export const catalogueColour = 'Light Bluish Gray'
 
 export function colouredPicture({ number, picture }: Part, colour: string): string {
   if (colour === catalogueColour) return picture

@@ -3,7 +3,7 @@ import { pageOf } from '../../graphql/paging'
 import { findVisibleUser } from '../people/blocks'
 import type { Topic } from '../topic'
 import { lessonRoute, lessonSteps } from './lesson'
-import { findPuzzle, ideaOf, isSolved, play, readTable, type PlayedPuzzle } from './puzzle'
+import { findPuzzle, ideaOf, isSolved, play, readTable, type PlayedPuzzle, withoutColours } from './puzzle'
 import { saveSolution } from './solution'
 
 const backWidth = 384
@@ -82,7 +82,7 @@ export const puzzles: Topic = {
         used_hints: solution?.hints ?? null,
         media: solution?.photo ?? null,
       }),
-      buildable: ({ puzzle }) => ({ idea: ideaOf(puzzle) }),
+      buildable: ({ puzzle }) => ({ idea: withoutColours(ideaOf(puzzle)) }),
       onboarding_assets: ({ puzzle }, _args, { origin }) => lessonSteps(origin, puzzle.id),
     },
   },

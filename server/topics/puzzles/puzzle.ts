@@ -3,6 +3,7 @@ import type { Context } from '../../context'
 import { notFound } from '../../graphql/errors'
 import type { SnBDataSource } from '../../schema.generated'
 import { match } from '../ideas/match'
+import { catalogueColour } from '../parts/pictures'
 import { stockOf } from '../parts/stock'
 import { solutionsOf, type Solution } from './solution'
 
@@ -25,6 +26,15 @@ export function findPuzzle(id: string): { puzzle: Puzzle; deck: Deck } {
 
 export function ideaOf(puzzle: Puzzle): Idea {
   return world().ideas.get(puzzle.ideaId)!
+}
+
+/** Any colour will do, and the right ones would give the answer away. */
+export function withoutColours(idea: Idea): Idea {
+  const pages = idea.pages.map((page) => ({
+    ...page,
+    parts: page.parts.map((part) => ({ ...part, colour: catalogueColour })),
+  }))
+  return { ...idea, pages }
 }
 
 export function play(context: Context, puzzles: readonly Puzzle[], user = context.userId): PlayedPuzzle[] {

@@ -93,6 +93,8 @@ test('a solution changes only where something is given, and its id alone removes
   })
   const solved = await save({ progress: 'SOLVED', image })
   expect(solved).toMatchObject({ progress: 'solved', used_hints: hints })
+  // A phone that was away tells late how far it had come.
+  expect(await save({ progress: 'SOLVING' })).toMatchObject({ progress: 'solved' })
   const { url } = solved.media!.main_image!
   expect((await fetch(url!)).status).toBe(200)
   expect(await save({})).toMatchObject({ progress: 'solved', used_hints: hints, media: null })

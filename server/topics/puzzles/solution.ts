@@ -35,7 +35,9 @@ export async function saveSolution(
   const removes = image == null && progress == null && hints == null
 
   const old = solutionsOf(db, userId).get(id)
-  const next = progress?.toLowerCase() ?? old?.progress ?? 'not_started'
+  // A phone that was away may tell late how far it had come; what is solved stays so.
+  const next =
+    old?.progress === 'solved' ? old.progress : (progress?.toLowerCase() ?? old?.progress ?? 'not_started')
   db.run(
     'insert or replace into solutions (user_id, puzzle_id, progress, hints, photo, is_viewed) values (?, ?, ?, ?, ?, ?)',
     userId,

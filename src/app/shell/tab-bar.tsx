@@ -48,6 +48,7 @@ export function TabBar({ navigator, tabs: bar }: { navigator: PageNavigator; tab
               className={styles.item}
               aria-label={t(tabNames[tab])}
               aria-current={isSelected ? 'page' : undefined}
+              data-tab={tab}
               data-testid={testId}
               onPointerDown={() => void navigator.state.pages[tab].at(-1)?.load()}
               onClick={() => tapped(tab)}

@@ -1,4 +1,4 @@
-import type { MediaBodyFragment } from '../api/types.generated'
+import type { ImageBodyFragment, MediaBodyFragment } from '../api/types.generated'
 
 /** Pixels, of pictures on cards and in lists. */
 export const cardWidth = 327
@@ -13,4 +13,17 @@ export function imageOf(media: Media | null | undefined): string {
 /** The same for a thumbnail: the main image of a scan is always the whole photo. */
 export function previewOf(media: Media | null | undefined): string {
   return media?.image_preview?.url ?? ''
+}
+
+export interface Picture {
+  readonly imageUrl: string
+  readonly width: number
+  readonly height: number
+}
+
+/** Of a picture whose size isn't known. */
+const usualSide = 1200
+
+export function toPicture(image: ImageBodyFragment | null | undefined): Picture {
+  return { imageUrl: image?.url ?? '', width: image?.width || usualSide, height: image?.height || usualSide }
 }

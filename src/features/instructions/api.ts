@@ -1,18 +1,11 @@
 import { type Api, ApiError } from '../../core/api/api'
-import type { ImageBodyFragment } from '../../core/api/types.generated'
 import { type CatalogPart, toCatalogPart } from '../../core/models/catalog-part'
 import type { IdeaSummary } from '../../core/models/idea'
+import { type Picture, toPicture } from '../../core/models/image'
 import type { PilePart } from '../../core/models/pile-part'
 import type { ScanMode } from '../../core/models/scan-mode'
-// The documents only.
+// The document only.
 import { GetPocketInstructionPage } from '../ideas/operations.generated'
-import { UserPartsData } from '../parts-source/operations.generated'
-
-export interface Picture {
-  readonly imageUrl: string
-  readonly width: number
-  readonly height: number
-}
 
 export interface InstructionPage extends Picture {
   readonly parts: readonly CatalogPart[]
@@ -34,12 +27,10 @@ export interface Build {
   readonly scanPhoto: Picture | null
 }
 
-/** In pixels: a page fills the screen, the photo is looked at closely. */
+/** In pixels: a page fills the screen. */
 const width = 1125
-const photoWidth = 2048
 /** All at once. */
 const mostPages = 999
-const usualSide = 1200
 
 export async function fetchInstructions(api: Api, ideaId: string): Promise<Instructions> {
   const { pom_buildable_instruction: instructions } = await api.request(GetPocketInstructionPage, {
@@ -57,15 +48,4 @@ export async function fetchInstructions(api: Api, ideaId: string): Promise<Instr
   })
   if (!pages.length) throw new ApiError('The idea has no instructions', 'refused')
   return { currentPage: Math.min(instructions?.current_page ?? 0, pages.length - 1), pages }
-}
-
-/** The photo of the user's pile. */
-export async function fetchScanPhoto(api: Api): Promise<Picture | null> {
-  const { user_parts_data: data } = await api.request(UserPartsData, { width: photoWidth })
-  const photo = toPicture(data?.current_scan?.media?.main_image)
-  return photo.imageUrl ? photo : null
-}
-
-function toPicture(image: ImageBodyFragment | null | undefined): Picture {
-  return { imageUrl: image?.url ?? '', width: image?.width || usualSide, height: image?.height || usualSide }
 }

@@ -3,7 +3,8 @@ import type { IdeaSummary } from '../../core/models/idea'
 import type { ScanMode } from '../../core/models/scan-mode'
 import type { Use } from '../../core/services'
 import { fetchIdea, fetchUserPartsForIdea } from '../ideas'
-import { type Build, fetchInstructions, fetchScanPhoto } from './api'
+import { fetchScanPhoto } from '../parts-source'
+import { type Build, fetchInstructions } from './api'
 
 type Pages = Pick<Build, 'idea' | 'pages'>
 type Parts = Pick<Build, 'userParts' | 'scanPhoto'>

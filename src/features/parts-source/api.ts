@@ -1,4 +1,4 @@
-import { cardWidth } from '../../core/models/image'
+import { cardWidth, type Picture, toPicture } from '../../core/models/image'
 import type { Api } from '../../core/api/api'
 import { toUserPartsInfo, type UserPartsInfo } from '../../core/models/user-parts-info'
 import { UserPartsData } from './operations.generated'
@@ -6,4 +6,14 @@ import { UserPartsData } from './operations.generated'
 export async function fetchUserPartsInfo(api: Api): Promise<UserPartsInfo> {
   const { user_parts_data: parts } = await api.request(UserPartsData, { width: cardWidth })
   return toUserPartsInfo(parts)
+}
+
+/** In pixels: it is looked at closely. */
+const photoWidth = 2048
+
+/** The photo of the user's pile. */
+export async function fetchScanPhoto(api: Api): Promise<Picture | null> {
+  const { user_parts_data: data } = await api.request(UserPartsData, { width: photoWidth })
+  const photo = toPicture(data?.current_scan?.media?.main_image)
+  return photo.imageUrl ? photo : null
 }

@@ -1,6 +1,8 @@
+export { fetchScanPhoto } from './api'
 export * from './scan-age'
 export * from './source-icon'
 export * from './source-name'
 export * from './source-picker'
 export * from './source-preview'
+export * from './source-row'
 export * from './user-parts-bloc'

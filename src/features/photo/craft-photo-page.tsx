@@ -30,7 +30,7 @@ export function CraftPhotoPage({ photo, args: { ideaName, ideaImageUrl } }: Craf
     <PhotoPage
       photo={photo}
       target={<AppImage src={ideaImageUrl} alt={ideaName} />}
-      words={{ aim: 'What a build!', taken: 'Now, that’s the build!' }}
+      words={{ aim: 'What a build!', taken: 'Now, that’s the build!', posting: 'Posting...' }}
       submitLabel="Post"
       canChoose
       onClose={() => navigator.pop()}

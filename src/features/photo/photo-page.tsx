@@ -28,8 +28,8 @@ interface PhotoPageProps<Saved> {
   photo: CraftPhotoBloc<Saved>
   /** What it should look like, 100 by 100. */
   target: ReactNode
-  /** What the mascot says while one aims, and to the photo. */
-  words: { readonly aim: Text; readonly taken: Text }
+  /** What the mascot says while one aims, and to the photo; and what is happening to it then. */
+  words: { readonly aim: Text; readonly taken: Text; readonly posting: Text }
   submitLabel: Text
   /** Also photos that were taken before. */
   canChoose?: boolean
@@ -86,7 +86,7 @@ export function PhotoPage<Saved>({
           {isPosting && (
             <output className={styles.posting}>
               <Loader />
-              {t('Posting...')}
+              {t(words.posting)}
             </output>
           )}
           {problem && (

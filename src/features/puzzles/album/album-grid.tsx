@@ -1,0 +1,79 @@
+import { type CSSProperties, type Ref, useState } from 'react'
+import type { PuzzleItem } from '../../../core/models/puzzle'
+import { AppImage, Pressable, Silhouette, useVisibility } from '../../../design-system'
+import styles from './albums.module.css'
+
+interface AlbumGridProps {
+  puzzles: readonly PuzzleItem[]
+  /** On black, where the answer is revealed. */
+  isDark?: boolean
+  /** These drop into their places when the user sees them. */
+  isNew?: (puzzle: PuzzleItem) => boolean
+  /** Has just been found: a light shines on it. */
+  foundId?: string
+  onOpen?: (puzzle: PuzzleItem) => void
+  ref?: Ref<HTMLUListElement>
+}
+
+/** Figurines that were found, and the shapes of those that weren't. Four stand two by two, as on the table. */
+export function AlbumGrid({ puzzles, isDark, isNew, foundId, onOpen, ref }: AlbumGridProps) {
+  const columns = puzzles.length === 4 ? 2 : 3
+  return (
+    <ul
+      ref={ref}
+      className={styles.grid}
+      data-dark={isDark || undefined}
+      style={{ '--columns': columns } as CSSProperties}
+    >
+      {puzzles.map((puzzle) => (
+        <li key={puzzle.id}>
+          <AlbumCard
+            puzzle={puzzle}
+            isDark={isDark}
+            isNew={isNew?.(puzzle) ?? false}
+            isFound={puzzle.id === foundId}
+            onOpen={onOpen}
+          />
+        </li>
+      ))}
+    </ul>
+  )
+}
+
+interface AlbumCardProps {
+  puzzle: PuzzleItem
+  isDark?: boolean
+  isNew: boolean
+  isFound: boolean
+  onOpen?: (puzzle: PuzzleItem) => void
+}
+
+function AlbumCard({ puzzle, isDark, isNew, isFound, onOpen }: AlbumCardProps) {
+  const { imageUrl, name, rarity, progress } = puzzle
+  const isSolved = progress === 'solved'
+  const [isSeen, setSeen] = useState(!isNew)
+  const card = useVisibility<HTMLButtonElement>({ share: 0.6, onShown: () => setSeen(true) })
+  return (
+    <Pressable
+      ref={card}
+      className={styles.card}
+      data-found={isFound || undefined}
+      data-testid={isSolved ? 'pzlCollectionItemSolved' : 'pzlCollectionItemHidden'}
+      disabled={!isSolved || !onOpen}
+      aria-label={isSolved ? name : '?'}
+      onClick={() => onOpen?.(puzzle)}
+    >
+      <Silhouette src={imageUrl} shade={isDark ? 0.18 : 0.86} className={styles.shape} />
+      {isSolved && (
+        <span className={styles.figure} data-shown={isSeen || undefined}>
+          <AppImage src={imageUrl} alt="" className={styles.picture} />
+        </span>
+      )}
+      {isSolved && rarity && (
+        <span className={styles.rarity} style={{ background: rarity.color }}>
+          {rarity.name}
+        </span>
+      )}
+    </Pressable>
+  )
+}

@@ -1,0 +1,42 @@
+import type { PuzzleCollection, PuzzleItem } from '../../../core/models/puzzle'
+import { Icon, openSheet } from '../../../design-system'
+import { AlbumGrid } from './album-grid'
+import styles from './albums.module.css'
+import { PuzzleCardSheet } from './puzzle-card-sheet'
+
+interface PuzzleAlbumRowProps {
+  album: PuzzleCollection
+  /** New cards are shown as such, and all can be taken out. */
+  isOwn: boolean
+}
+
+/** A deck that was played, as it stands in a profile. */
+export function PuzzleAlbumRow({ album: { name, puzzles }, isOwn }: PuzzleAlbumRowProps) {
+  const solved = puzzles.filter(({ progress }) => progress === 'solved')
+  const newCount = isOwn ? solved.filter(isNew).length : 0
+  return (
+    <section className={styles.album}>
+      <h2 className={styles.head}>
+        <span data-testid=" pzlCollectionThemeTitle">{name}</span>
+        {newCount > 0 && <span className={styles.new}> +{newCount}</span>}
+        {solved.length === puzzles.length && <Icon name="album-done" />}
+        <span className={styles.count} data-testid="pzlCollectionProgressCountText">
+          {solved.length}/{puzzles.length}
+        </span>
+      </h2>
+      <AlbumGrid
+        puzzles={puzzles}
+        isNew={isOwn ? isNew : undefined}
+        onOpen={
+          isOwn
+            ? (puzzle) => void openSheet(() => <PuzzleCardSheet puzzle={puzzle} />, { label: puzzle.name })
+            : undefined
+        }
+      />
+    </section>
+  )
+}
+
+function isNew({ progress, isViewed }: PuzzleItem): boolean {
+  return progress === 'solved' && !isViewed
+}

@@ -1,0 +1,51 @@
+import { type PointerEvent, useRef, useState } from 'react'
+import type { PuzzleItem } from '../../../core/models/puzzle'
+import { AppImage, Flip, Thumbnail } from '../../../design-system'
+import { useText } from '../../../l10n'
+import { PuzzleFace } from '../card/puzzle-face'
+import styles from './albums.module.css'
+
+/** In pixels, until a finger that is drawn sideways turns the card. */
+const leastSwipe = 40
+
+/** Content of the sheet of one card: the figurine on its front, the user's own build on its back. */
+export function PuzzleCardSheet({ puzzle }: { puzzle: PuzzleItem }) {
+  const t = useText()
+  const [isTurned, setTurned] = useState(false)
+  const start = useRef(0)
+  const hasBack = puzzle.solutionImageUrl !== ''
+  const swipe = {
+    onPointerDown: ({ clientX }: PointerEvent) => void (start.current = clientX),
+    onPointerUp: ({ clientX }: PointerEvent) => {
+      const way = clientX - start.current
+      if (hasBack && Math.abs(way) > leastSwipe) setTurned(way < 0)
+    },
+  }
+  return (
+    <div className={styles.sheet} {...swipe}>
+      <Flip
+        turned={isTurned}
+        front={<PuzzleFace puzzle={puzzle} />}
+        back={
+          <span className={styles.build}>
+            <AppImage src={puzzle.solutionImageUrl} alt={t('Your build')} fit="cover" />
+          </span>
+        }
+      />
+      {hasBack && (
+        <Thumbnail
+          label={isTurned ? puzzle.name : t('Your build')}
+          shape="square"
+          className={styles.turn}
+          onTap={() => setTurned(!isTurned)}
+        >
+          <AppImage
+            src={isTurned ? puzzle.imageUrl : puzzle.solutionImageUrl}
+            alt=""
+            fit={isTurned ? 'contain' : 'cover'}
+          />
+        </Thumbnail>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,28 @@
+import { type Api, ApiError } from '../../core/api/api'
+import { type PuzzleCollection, toPuzzleCollection } from '../../core/models/puzzle'
+import type { ListPage } from '../../core/paging'
+import { GetPuzzleCollections, ViewPuzzleSolutions } from './operations.generated'
+
+const pageSize = 16
+
+/** The decks of which a user has solved something, with all their puzzles. */
+export async function fetchPuzzleAlbums(
+  api: Api,
+  userId: string,
+  cursor: string,
+): Promise<ListPage<PuzzleCollection>> {
+  const variables = { userId, after: cursor, first: pageSize, width: 327 }
+  const { rbr_puzzle_collections: albums } = await api.request(GetPuzzleCollections, variables)
+  return {
+    items: (albums?.collections ?? []).flatMap((album) => (album ? toPuzzleCollection(album) : [])),
+    totalCount: albums?.totalCount ?? 0,
+    hasNextPage: albums?.pageInfo.hasNextPage ?? false,
+    nextPageKey: albums?.pageInfo.endCursor ?? '',
+  }
+}
+
+/** None of the user's solved puzzles is news any more. */
+export async function viewPuzzleSolutions(api: Api): Promise<void> {
+  const { view_puzzle_solutions: answer } = await api.request(ViewPuzzleSolutions, {})
+  if (!answer?.success) throw new ApiError('The server did not take note', 'refused')
+}

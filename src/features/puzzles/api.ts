@@ -1,0 +1,107 @@
+import { type Api, ApiError } from '../../core/api/api'
+import {
+  type PuzzleBack,
+  type PuzzleCollection,
+  type PuzzleItem,
+  type PuzzleProgressState,
+  solutionStates,
+  toPuzzleCollection,
+  toPuzzleItem,
+} from '../../core/models/puzzle'
+import {
+  GetPuzzle,
+  GetPuzzleCollection,
+  GetPuzzleOnboarding,
+  GetPuzzlesFeed,
+  SavePuzzleSolution,
+} from './operations.generated'
+import { type PuzzleDetails, toPuzzleDetails } from './play/puzzle-details'
+
+declare module '../../core/events' {
+  interface AppEvents {
+    /** The server has taken what the user did with a puzzle. */
+    PuzzleProgressChanged: { readonly puzzle: PuzzleItem }
+  }
+}
+
+/** In pixels: the answer, and the photo of the user's build, fill a screen. */
+const width = 1080
+const cardWidth = 480
+
+/** The cards that the user's pile holds the bricks for. */
+export interface PuzzlesFeed {
+  readonly totalCount: number
+  readonly isOnboardingCompleted: boolean
+  readonly deck: readonly PuzzleItem[]
+  /** The cards of the next deck, face down. */
+  readonly nextBacks: readonly string[]
+  /** Those that come after this deck. */
+  readonly laterCount: number
+}
+
+export async function fetchPuzzlesFeed(api: Api): Promise<PuzzlesFeed> {
+  const question = { dataSource: 'CURRENT', width: cardWidth } as const
+  const { rbr_stavlin_puzzles_feed: feed } = await api.request(GetPuzzlesFeed, question)
+  const deck = (feed?.puzzles ?? []).flatMap((card) =>
+    card?.puzzle ? toPuzzleItem(card.puzzle, toBack(card.puzzle_back)) : [],
+  )
+  const openCount = deck.filter(({ progress }) => progress !== 'solved').length
+  return {
+    totalCount: feed?.total_count ?? 0,
+    isOnboardingCompleted: feed?.is_onboarding_completed ?? false,
+    deck,
+    nextBacks: (feed?.next_page_puzzles ?? []).flatMap((card) => card?.puzzle_back?.active_img ?? []),
+    laterCount: Math.max(0, (feed?.unsolved_count ?? 0) - openCount),
+  }
+}
+
+function toBack(
+  back: { active_img?: string | null; inactive_img?: string | null } | null | undefined,
+): PuzzleBack {
+  return { activeImageUrl: back?.active_img ?? '', inactiveImageUrl: back?.inactive_img ?? '' }
+}
+
+export async function fetchPuzzle(api: Api, id: string): Promise<PuzzleDetails> {
+  const { rbr_puzzle: puzzle } = await api.request(GetPuzzle, { id, width })
+  if (!puzzle) throw new ApiError('This puzzle is no more', 'refused')
+  return toPuzzleDetails(puzzle)
+}
+
+/** The album that the puzzle belongs to. */
+export async function fetchPuzzleCollection(api: Api, puzzleId: string): Promise<PuzzleCollection> {
+  const variables = { id: puzzleId, width: cardWidth }
+  const { rbr_puzzle_collection: album } = await api.request(GetPuzzleCollection, variables)
+  return album ? toPuzzleCollection(album) : { name: '', puzzles: [] }
+}
+
+/** Pictures for steps 2 to 6 of the lessons, drawn of this puzzle; empty where there is none. */
+export async function fetchLessonPictures(api: Api, puzzleId: string): Promise<readonly string[]> {
+  const { puzzle } = await api.request(GetPuzzleOnboarding, { id: puzzleId })
+  const assets = puzzle?.onboarding_assets ?? []
+  return [2, 3, 4, 5, 6].map(
+    (step) => assets.find((asset) => asset?.step_number === step)?.step_img_url ?? '',
+  )
+}
+
+interface SolutionChanges {
+  readonly progress?: PuzzleProgressState
+  readonly clientHints?: string
+  /** The photo of the solution, in base 64. */
+  readonly image?: string
+}
+
+/** Changes only what is given. Without anything it takes the photo away. */
+export async function savePuzzleSolution(
+  api: Api,
+  puzzleId: string,
+  { progress, ...changes }: SolutionChanges = {},
+): Promise<PuzzleItem> {
+  const { update_puzzle_solution: answer } = await api.request(SavePuzzleSolution, {
+    puzzleId,
+    ...changes,
+    ...(progress && { progress: solutionStates[progress] }),
+    width,
+  })
+  if (!answer?.puzzle) throw new ApiError('The server did not take the solution', 'refused')
+  return toPuzzleItem(answer.puzzle)
+}

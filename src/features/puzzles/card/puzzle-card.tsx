@@ -1,0 +1,71 @@
+import type { PointerEvent } from 'react'
+import type { PuzzleItem } from '../../../core/models/puzzle'
+import { AppImage, Flip, Icon, Pressable, useReplay } from '../../../design-system'
+import { PuzzleFace } from './puzzle-face'
+import styles from './puzzle-card.module.css'
+
+interface PuzzleCardProps {
+  puzzle: PuzzleItem
+  /** Locked cards stay pale until the first puzzle is solved. */
+  isLocked?: boolean
+  /** The very first card asks to be taken. */
+  isCalling?: boolean
+  onTap: () => void
+}
+
+/** Lies face down with the loose bricks on its back, and turns over once it is solved. */
+export function PuzzleCard({ puzzle, isLocked, isCalling = false, onTap }: PuzzleCardProps) {
+  const card = useReplay<HTMLDivElement>('wiggle', isCalling)
+  const isSolved = puzzle.progress === 'solved'
+  return (
+    <div ref={card} data-testid="pzlFeedPuzzleCard">
+      <Pressable
+        className={styles.card}
+        aria-label={isSolved ? puzzle.name : `#${puzzle.number}`}
+        disabled={isLocked}
+        data-testid={isSolved ? 'pzlFeedPuzzleFace' : 'scanAndBuildPuzzleBack'}
+        onPointerDown={lean}
+        onPointerMove={lean}
+        onClick={onTap}
+      >
+        <Flip
+          turned={isSolved}
+          front={<PuzzleBack puzzle={puzzle} isLocked={isLocked} />}
+          back={<PuzzleFace puzzle={puzzle} />}
+        />
+      </Pressable>
+    </div>
+  )
+}
+
+/** Tells the styles where the finger is: the card leans towards it and catches the light there. */
+function lean({ currentTarget: card, clientX, clientY }: PointerEvent<HTMLElement>) {
+  const { left, top, width, height } = card.getBoundingClientRect()
+  card.style.setProperty('--x', String((clientX - left) / width))
+  card.style.setProperty('--y', String((clientY - top) / height))
+}
+
+function PuzzleBack({ puzzle, isLocked }: { puzzle: PuzzleItem; isLocked?: boolean }) {
+  const { back, rarity } = puzzle
+  return (
+    <span className={styles.back}>
+      <AppImage
+        src={isLocked ? back.inactiveImageUrl : back.activeImageUrl}
+        alt=""
+        fit="cover"
+        className={styles.print}
+      />
+      {isLocked ? (
+        <span className={styles.lock} data-testid="pzlFeedLockIcon">
+          <Icon name="lock_ic" size={20} />
+        </span>
+      ) : (
+        rarity && (
+          <span className={styles.chip} style={{ color: rarity.color }}>
+            {rarity.name}
+          </span>
+        )
+      )}
+    </span>
+  )
+}

@@ -1,0 +1,19 @@
+import type { PuzzleItem } from '../../../core/models/puzzle'
+import { AppImage } from '../../../design-system'
+import styles from './puzzle-card.module.css'
+
+/** What the puzzle hid. Its words and picture grow with the card. */
+export function PuzzleFace({ puzzle: { imageUrl, name, number, rarity } }: { puzzle: PuzzleItem }) {
+  return (
+    <span className={styles.face}>
+      <span className={styles.head}>
+        <span className={styles.rarity} style={{ color: rarity?.color }}>
+          {rarity?.name}
+        </span>
+        <span className={styles.number}>#{number}</span>
+      </span>
+      <AppImage src={imageUrl} alt="" className={styles.figure} />
+      <span className={styles.name}>{name}</span>
+    </span>
+  )
+}

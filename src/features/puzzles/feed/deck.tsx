@@ -1,0 +1,72 @@
+import { type CSSProperties, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useNavigator } from '../../../core/navigation/navigator'
+import { CardFan, flyToTab, useSteps } from '../../../design-system'
+import { useText } from '../../../l10n'
+import type { PuzzlesFeed } from '../api'
+import { PuzzleCard } from '../card/puzzle-card'
+import styles from './feed-page.module.css'
+
+/** Until a solved card turns, once the user is back; then it has to turn, and to be looked at. */
+const turnsAfter = 300
+const turning = 600
+const lookedAt = 800
+const gathering = 350
+
+interface DeckProps {
+  feed: PuzzlesFeed
+  /** No puzzle was solved yet: only the first card can be taken. */
+  isFirst: boolean
+  /** All are solved, and have gone into the user's albums. */
+  onFinished: () => void
+}
+
+/** Up to four cards on the table. What was solved turns over before the user's eyes, not behind another page. */
+export function Deck({ feed, isFirst, onFinished }: DeckProps) {
+  const t = useText()
+  const navigator = useNavigator()
+  const cards = useRef<HTMLUListElement>(null)
+  const [table, setTable] = useState({ deck: feed.deck, isFirst })
+  useEffect(() => {
+    const timer = setTimeout(() => setTable({ deck: feed.deck, isFirst }), turnsAfter)
+    return () => clearTimeout(timer)
+  }, [feed.deck, isFirst])
+
+  const isDone = table.deck.every(({ progress }) => progress === 'solved')
+  const step = useSteps([turning + lookedAt, gathering], isDone)
+  const isAway = step > 1
+  const leave = useEffectEvent(async () => {
+    await flyToTab(cards.current!, 'profile')
+    onFinished()
+  })
+  useEffect(() => {
+    if (isAway) void leave()
+  }, [isAway])
+
+  return (
+    <>
+      <ul ref={cards} className={styles.deck} data-gathered={step > 0 || undefined}>
+        {table.deck.map((puzzle, index) => (
+          <li key={puzzle.id} style={{ '--index': index } as CSSProperties}>
+            <PuzzleCard
+              puzzle={puzzle}
+              isLocked={table.isFirst && index > 0}
+              isCalling={table.isFirst && index === 0}
+              onTap={() => void navigator.push('/puzzleScreen', { id: puzzle.id, isFirst: table.isFirst })}
+            />
+          </li>
+        ))}
+      </ul>
+      {!table.isFirst && feed.nextBacks.length > 0 && (
+        <section className={styles.next}>
+          <CardFan backs={feed.nextBacks} />
+          <h2 className={styles.nextTitle} data-testid="pzlFeedNextPuzzleDeckTitle">
+            {t('morePuzzlesToGo', { count: feed.laterCount })}
+          </h2>
+          <p className={styles.nextText} data-testid="pzlFeedNextPuzzleDeckSubtitle">
+            {t('Solve all the puzzles in this set to\u00a0reveal the next one')}
+          </p>
+        </section>
+      )}
+    </>
+  )
+}

@@ -1,0 +1,80 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import type { PuzzleItem } from '../../../core/models/puzzle'
+import { offline, testServices } from '../../../core/testing'
+import { UserPartsDataBloc } from '../../parts-source'
+import { UserPartsData } from '../../parts-source/operations.generated'
+import { GetPuzzleOnboarding, GetPuzzlesFeed } from '../operations.generated'
+import { didSolveFirstPuzzlePreference, PuzzlesFeedBloc } from './feed-bloc'
+
+const card = (id: string, progress = 'not_started') => ({
+  puzzle: { id, number: 1, solution: { progress }, buildable: {} },
+  puzzle_back: { active_img: `${id}.webp`, inactive_img: `${id}-pale.webp` },
+})
+
+let services: ReturnType<typeof testServices> & { userParts: UserPartsDataBloc }
+let scan: { brick_count: number; is_demo: boolean }
+beforeEach(() => {
+  const parts = testServices()
+  services = { ...parts, userParts: new UserPartsDataBloc(parts) }
+  scan = { brick_count: 45, is_demo: false }
+  services.answer(UserPartsData, () => ({ user_parts_data: { current_scan: scan } }))
+  services.answer(GetPuzzleOnboarding, () => ({
+    puzzle: { onboarding_assets: [{ step_number: 3, step_img_url: 'three.webp' }] },
+  }))
+  services.answer(GetPuzzlesFeed, () => ({
+    rbr_stavlin_puzzles_feed: {
+      total_count: 6,
+      unsolved_count: 6,
+      is_onboarding_completed: false,
+      puzzles: [card('duck'), card('sheep')],
+      next_page_puzzles: [card('bus')],
+    },
+  }))
+})
+
+async function open() {
+  const feed = new PuzzlesFeedBloc(services)
+  void services.userParts.load()
+  await vi.waitFor(() => expect(['success', 'error']).toContain(feed.state.status))
+  return feed
+}
+
+it('deals what the pile holds, and opens the other cards with the first that is solved', async () => {
+  const feed = await open()
+  expect(feed.state).toMatchObject({
+    didSolveFirstPuzzle: false,
+    feed: { laterCount: 4, nextBacks: ['bus.webp'] },
+  })
+  expect(feed.lessons.backs).toEqual(['duck.webp', 'sheep.webp'])
+  await vi.waitFor(() => expect(feed.lessons.pictures).toEqual(['', 'three.webp', '', '', '']))
+
+  const solved = { ...feed.state.feed!.deck[0]!, progress: 'solved', back: {} } as PuzzleItem
+  services.events.send('PuzzleProgressChanged', { puzzle: solved })
+  expect(feed.state.didSolveFirstPuzzle).toBe(true)
+  expect(services.preferences.get(didSolveFirstPuzzlePreference)).toBe(true)
+  expect(feed.state.feed!.deck[0]).toMatchObject({
+    progress: 'solved',
+    back: { activeImageUrl: 'duck.webp' },
+  })
+})
+
+it.each([
+  { name: 'the demo pile', scan: { brick_count: 45, is_demo: true } },
+  { name: 'no pile', scan: { brick_count: 0, is_demo: false } },
+])('deals nothing for $name', async (without) => {
+  scan = without.scan
+  const feed = await open()
+  expect(feed.state.feed).toMatchObject({ deck: [], totalCount: 0 })
+  expect(services.asked(GetPuzzlesFeed)).toEqual([])
+})
+
+it('keeps the deck when the next one cannot be had, and tries again when the server is back', async () => {
+  const feed = await open()
+  services.answer(GetPuzzlesFeed, offline)
+  feed.nextDeckRequested()
+  await vi.waitFor(() => expect(feed.state.status).toBe('error'))
+  expect(feed.state.feed!.deck).toHaveLength(2)
+  services.answer(GetPuzzlesFeed, () => ({ rbr_stavlin_puzzles_feed: { puzzles: [card('bus')] } }))
+  services.events.send('ConnectionRestored', {})
+  await vi.waitFor(() => expect(feed.state.feed!.deck).toMatchObject([{ id: 'bus' }]))
+})

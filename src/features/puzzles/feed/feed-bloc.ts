@@ -1,0 +1,120 @@
+import { throwUnlessApiError } from '../../../core/api/api'
+import type { LoadStatus } from '../../../core/models/load-status'
+import type { PuzzleItem } from '../../../core/models/puzzle'
+import type { Use } from '../../../core/services'
+import { onChange, StateHolder } from '../../../core/state-holder'
+import { flagPreference } from '../../../core/storage/preferences'
+import { fetchPuzzlesFeed, type PuzzlesFeed } from '../api'
+import { PuzzleLessons } from '../lessons/puzzle-lessons'
+
+export interface PuzzlesFeedState {
+  readonly status: LoadStatus
+  /** The last one that came; null until it is known what the user has. */
+  readonly feed: PuzzlesFeed | null
+  /** Until then only the first card can be taken. */
+  readonly didSolveFirstPuzzle: boolean
+}
+
+export type PuzzlesFeedServices = Use<'api' | 'events' | 'preferences' | 'analytics' | 'userParts'>
+
+export const didSolveFirstPuzzlePreference = flagPreference('didSolveFirstPuzzleKey')
+
+const nothing: PuzzlesFeed = {
+  totalCount: 0,
+  isOnboardingCompleted: true,
+  deck: [],
+  nextBacks: [],
+  laterCount: 0,
+}
+
+/** The puzzles that the user's last pile holds the bricks for, dealt deck by deck. */
+export class PuzzlesFeedBloc extends StateHolder<PuzzlesFeedState> {
+  readonly lessons: PuzzleLessons
+  readonly #services: PuzzlesFeedServices
+  readonly #newestLoad = this.newest()
+  /** What the user has done while a deck was on its way, which may not know of it. */
+  #newChanges: PuzzleItem[] = []
+
+  constructor(services: PuzzlesFeedServices) {
+    super({ status: 'initial', feed: null, didSolveFirstPuzzle: true })
+    this.#services = services
+    this.lessons = new PuzzleLessons(services)
+    const { events, userParts } = services
+    this.#userPartsChanged(userParts.state.status)
+    this.onClose(
+      onChange(
+        userParts,
+        ({ status }) => status,
+        (status) => this.#userPartsChanged(status),
+      ),
+    )
+    this.onClose(events.on('PuzzleProgressChanged', ({ puzzle }) => this.#puzzleChanged(puzzle)))
+    this.onClose(events.on('ConnectionRestored', () => this.state.status === 'error' && this.retry()))
+  }
+
+  tabShown(): void {
+    const { feed } = this.state
+    this.#services.analytics.logAnalyticsEvent('puzzles_feed_shown', {
+      batch_number: feed?.deck.length ?? 0,
+      puzzles_count: feed?.totalCount ?? 0,
+    })
+  }
+
+  retry(): void {
+    const { userParts } = this.#services
+    void (userParts.state.isKnown ? this.#load() : userParts.load())
+  }
+
+  /** The one on the table is solved, and put away. */
+  nextDeckRequested(): void {
+    void this.#load()
+  }
+
+  #userPartsChanged(status: LoadStatus): void {
+    if (status === 'success') void this.#load()
+    // Nothing of the user before may stay.
+    else if (status === 'initial') this.emit({ status, feed: null })
+    else if (status === 'error' && !this.state.feed) this.emit({ status })
+    else if (!this.state.feed) this.emit({ status: 'loading' })
+  }
+
+  async #load(): Promise<void> {
+    const { api, preferences, analytics, userParts } = this.#services
+    const isNewest = this.#newestLoad()
+    const { single, isDemo } = userParts.state.data
+    if (isDemo || !single.brickCount) {
+      this.emit({ status: 'success', feed: nothing, didSolveFirstPuzzle: true })
+      return
+    }
+    this.emit({ status: 'loading' })
+    this.#newChanges = []
+    try {
+      const feed = await fetchPuzzlesFeed(api)
+      if (!isNewest()) return
+      if (feed.isOnboardingCompleted) preferences.set(didSolveFirstPuzzlePreference, true)
+      const didSolveFirstPuzzle = preferences.get(didSolveFirstPuzzlePreference)
+      if (!didSolveFirstPuzzle && feed.deck[0]) void this.lessons.prepare(feed.deck)
+      const deck = this.#newChanges.reduce(withProgress, feed.deck)
+      this.emit({ status: 'success', feed: { ...feed, deck }, didSolveFirstPuzzle })
+    } catch (error) {
+      if (!isNewest()) return
+      analytics.logAnalyticsEvent('puzzle_feed_error', { error: String(error) })
+      this.emit({ status: 'error' })
+      throwUnlessApiError(error)
+    }
+  }
+
+  #puzzleChanged(puzzle: PuzzleItem): void {
+    const { feed } = this.state
+    this.#newChanges.push(puzzle)
+    if (feed) this.emit({ feed: { ...feed, deck: withProgress(feed.deck, puzzle) } })
+    if (puzzle.progress !== 'solved' || this.state.didSolveFirstPuzzle) return
+    this.#services.preferences.set(didSolveFirstPuzzlePreference, true)
+    this.emit({ didSolveFirstPuzzle: true })
+  }
+}
+
+/** The card keeps its back, which only the deck knows. */
+function withProgress(deck: readonly PuzzleItem[], { id, progress }: PuzzleItem): readonly PuzzleItem[] {
+  return deck.map((card) => (card.id === id ? { ...card, progress } : card))
+}

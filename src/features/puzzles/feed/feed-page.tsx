@@ -1,0 +1,112 @@
+import { useEffect, useEffectEvent } from 'react'
+import { useNavigator } from '../../../core/navigation/navigator'
+import { useStateOf } from '../../../core/use-state-of'
+import { CardFan, ErrorState, Loader, openSheet, PrimaryButton } from '../../../design-system'
+import { useText } from '../../../l10n'
+import { hasParts, type UserPartsDataBloc } from '../../parts-source'
+import { openScanner, showHowToScanSheet } from '../../scanner'
+import { openLesson } from '../lessons/lessons'
+import { sampleBacks } from '../media/samples'
+import { Deck } from './deck'
+import type { PuzzlesFeedBloc } from './feed-bloc'
+import styles from './feed-page.module.css'
+import { HelpSheet } from './help-sheet'
+import { SourceStrip } from './source-strip'
+
+interface PuzzlesFeedPageProps {
+  feed: PuzzlesFeedBloc
+  userParts: UserPartsDataBloc
+}
+
+export function PuzzlesFeedPage({ feed: bloc, userParts }: PuzzlesFeedPageProps) {
+  const t = useText()
+  const { status, feed, didSolveFirstPuzzle } = useStateOf(bloc)
+  const parts = useStateOf(userParts, ({ data }) => data)
+  const isFilled = hasParts(parts, 'single')
+  const scan = useScan(userParts)
+  return (
+    <div className={styles.page}>
+      {isFilled && <SourceStrip parts={parts} onScan={scan} />}
+      <h1 className={styles.title} data-first={!isFilled || undefined}>
+        {t('Puzzles')}
+      </h1>
+      {status === 'error' && <ErrorState compact={feed !== null} onRetry={() => bloc.retry()} />}
+      {!feed && status !== 'error' && <Loader place="page" delay={200} />}
+      {feed && !feed.deck.length && <NoPuzzles hadPuzzles={feed.totalCount > 0} onScan={scan} />}
+      {feed && feed.deck.length > 0 && (
+        <Deck
+          key={feed.deck[0]!.id}
+          feed={feed}
+          isFirst={!didSolveFirstPuzzle}
+          onFinished={() => bloc.nextDeckRequested()}
+        />
+      )}
+      {feed && feed.deck.length > 0 && <Lessons bloc={bloc} isFirst={!didSolveFirstPuzzle} />}
+    </div>
+  )
+}
+
+/** Puzzles come from a quick scan, whatever the workshop shows. */
+function useScan(userParts: UserPartsDataBloc): (isDemo?: boolean) => void {
+  const navigator = useNavigator()
+  return (isDemo) => {
+    userParts.workshopModeChanged('single')
+    openScanner(navigator, { source: 'puzzles_feed', isDemo })
+  }
+}
+
+/** The mascot introduces the first card, and is glad with the user about the first that was solved. */
+function Lessons({ bloc, isFirst }: { bloc: PuzzlesFeedBloc; isFirst: boolean }) {
+  const open = useEffectEvent(() => {
+    if (isFirst) void openLesson(bloc.lessons, 'card')
+    // Who never heard of cards has solved their first elsewhere.
+    else if (!bloc.lessons.isDue('card')) void openLesson(bloc.lessons, 'solved')
+  })
+  useEffect(() => {
+    const timer = setTimeout(() => open(), isFirst ? 800 : 1300)
+    return () => clearTimeout(timer)
+  }, [isFirst])
+  return null
+}
+
+/** Before the first scan, and when this pile has no puzzle left. */
+function NoPuzzles({ hadPuzzles, onScan }: { hadPuzzles: boolean; onScan: (isDemo?: boolean) => void }) {
+  const t = useText()
+  const help = async () => {
+    const wish = await openSheet<'demo' | 'tutorial'>(
+      (close) => (
+        <HelpSheet
+          onClose={() => close()}
+          onDemo={() => close('demo')}
+          onTutorial={() => close('tutorial')}
+        />
+      ),
+      { label: t('Help'), isTall: true },
+    )
+    if (wish === 'demo') onScan(true)
+    if (wish === 'tutorial') void showHowToScanSheet('light')
+  }
+  return (
+    <section className={styles.none}>
+      <CardFan backs={sampleBacks} width={118} />
+      <h2 className={styles.noneTitle}>
+        {hadPuzzles ? t('Scan again for more puzzles') : t('No puzzles for now')}
+      </h2>
+      <p className={styles.noneText}>
+        {hadPuzzles
+          ? t('There are no more puzzles to\u00a0solve. Try scanning the bricks again to find something new')
+          : t(
+              'Scan your bricks to find puzzles. Every solved puzzle will get you a\u00a0collectible to display',
+            )}
+      </p>
+      <div className={styles.actions}>
+        <PrimaryButton size="m" tone="pale" icon="vurorevizi_graduationhat_m" onClick={() => void help()}>
+          {t('Help')}
+        </PrimaryButton>
+        <PrimaryButton size="m" icon="scan-m" onClick={() => onScan()}>
+          {t('Scan')}
+        </PrimaryButton>
+      </div>
+    </section>
+  )
+}

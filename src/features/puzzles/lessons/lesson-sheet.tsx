@@ -1,0 +1,82 @@
+import { type CSSProperties, type ReactNode, useEffect, useState } from 'react'
+import {
+  Appear,
+  AppImage,
+  Mascot,
+  MascotAnimator,
+  type MascotStep,
+  openSheet,
+  PrimaryButton,
+} from '../../../design-system'
+import styles from './lesson-sheet.module.css'
+
+export interface LessonPage {
+  readonly paragraphs: readonly string[]
+  readonly picture?: ReactNode
+  /** What the user answers. */
+  readonly button: string
+  /** What the mascot does meanwhile. */
+  readonly mascot: MascotStep
+}
+
+export function openLessonSheet(label: string, pages: readonly LessonPage[]): Promise<void> {
+  return openSheet((close) => <LessonSheet pages={pages} onClose={close} />, { label })
+}
+
+/** The mascot explains the game, page by page. */
+function LessonSheet({ pages, onClose }: { pages: readonly LessonPage[]; onClose: () => void }) {
+  const [index, setIndex] = useState(0)
+  const [animator] = useState(() => new MascotAnimator())
+  const { paragraphs, picture, button, mascot } = pages[index]!
+  const after = (step: number) => (index ? 300 * (step + 1) : 0)
+  useEffect(() => {
+    void animator.play(mascot)
+    return () => animator.stop()
+  }, [animator, mascot])
+
+  return (
+    <div className={styles.sheet}>
+      <header className={styles.head}>
+        <Mascot size={72} animator={animator} />
+        {pages.length > 1 && (
+          <span className={styles.count} data-testid="pzlOnboardingCounterText">
+            {index + 1}/{pages.length}
+          </span>
+        )}
+      </header>
+      <div key={index} data-testid={`pzl_onboarding_page_${index}`}>
+        {paragraphs.map((paragraph, step) => (
+          <Appear key={paragraph} as="p" after={after(step)} className={styles.text}>
+            {paragraph}
+          </Appear>
+        ))}
+        <Appear after={after(paragraphs.length)}>{picture}</Appear>
+      </div>
+      <PrimaryButton
+        wide
+        size="m"
+        data-testid="pzlOnboardingOrangeButton"
+        onClick={() => (pages[index + 1] ? setIndex(index + 1) : onClose())}
+      >
+        {button}
+      </PrimaryButton>
+    </div>
+  )
+}
+
+export function LessonPicture({ src }: { src: string | undefined }) {
+  return <AppImage src={src} alt="" className={styles.picture} />
+}
+
+/** The deck, fanned out towards its end. The first card lies in front. */
+export function DeckStack({ backs }: { backs: readonly string[] }) {
+  return (
+    <div className={styles.stack}>
+      {backs.slice(0, 4).map((back, index) => (
+        <span key={back} className={styles.card} style={{ '--index': index } as CSSProperties}>
+          <AppImage src={back} alt="" />
+        </span>
+      ))}
+    </div>
+  )
+}

@@ -1,0 +1,89 @@
+import { mascotSteps, Silhouette } from '../../../design-system'
+import { text, type Translate } from '../../../l10n'
+import { DeckStack, type LessonPage, LessonPicture, openLessonSheet } from './lesson-sheet'
+import type { Lesson, PuzzleLessons } from './puzzle-lessons'
+import styles from './lesson-sheet.module.css'
+
+const { blink, lookUp, choiceStart, choiceEnd } = mascotSteps
+const looksDown = { first: ['blink', 'look_down'], again: [5000, 'blink'] } as const
+const winks = { first: [200, 'wink'], again: [5000, 'blink'] } as const
+const cheers = { first: [200, 'joy'], again: [5000, 'blink'] } as const
+
+/** Once in the user's life. */
+export async function openLesson(lessons: PuzzleLessons, lesson: Lesson): Promise<void> {
+  if (!lessons.isDue(lesson)) return
+  lessons.shown(lesson)
+  const t = text()
+  await openLessonSheet(t('Puzzles'), pages[lesson](t, lessons))
+}
+
+/** The whole story again, for who asks. */
+export async function openAllLessons(lessons: PuzzleLessons): Promise<void> {
+  const t = text()
+  const story = (['card', 'picking', 'solving'] as const).flatMap((lesson) => pages[lesson](t, lessons))
+  await openLessonSheet(t('Puzzles'), story)
+}
+
+const pages: Record<Lesson, (t: Translate, lessons: PuzzleLessons) => readonly LessonPage[]> = {
+  card: (t, { backs }) => [
+    {
+      paragraphs: [
+        t('Hey! This is a puzzle card!'),
+        t('Rumour has it, the card will guide you to a secret figurine. Let’s see what’s behind it.'),
+      ],
+      picture: <DeckStack backs={backs} />,
+      button: t('I’m in!'),
+      mascot: looksDown,
+    },
+  ],
+  picking: (t, { pictures }) => [
+    {
+      paragraphs: [t('To begin, find the highlighted pieces and lay them in front of you. Just like this.')],
+      picture: <LessonPicture src={pictures[1]} />,
+      button: t('Got it'),
+      mascot: choiceStart,
+    },
+    {
+      paragraphs: [t('There’s no need to bother with the colours — this game is all about shapes.')],
+      picture: <LessonPicture src={pictures[0]} />,
+      button: t('Okay'),
+      mascot: choiceEnd,
+    },
+  ],
+  solving: (t, { pictures }) => [
+    {
+      paragraphs: [
+        t('But what to build with the bricks? A mystery that is! The\u00a0first hint is the build order.'),
+      ],
+      picture: <LessonPicture src={pictures[3]} />,
+      button: t('Alright'),
+      mascot: lookUp,
+    },
+    {
+      paragraphs: [t('Other clues will slowly reveal themselves. And remember! Colours are not important.')],
+      picture: <LessonPicture src={pictures[2]} />,
+      button: t('If you say so'),
+      mascot: blink,
+    },
+    {
+      paragraphs: [
+        t('When you’ve finished your build, simply snap its photo to unveil the secret figurine.'),
+      ],
+      // Not yet in colour: that would be the answer.
+      picture: <Silhouette src={pictures[4]} shade={0.86} className={styles.picture} />,
+      button: t('Don’t mind, if I do'),
+      mascot: winks,
+    },
+  ],
+  solved: (t) => [
+    {
+      paragraphs: [
+        t('Hooray!'),
+        t('You’ve solved the mystery and gathered your first puzzle card!'),
+        t('But it’s just the beginning of a\u00a0journey. More secrets are lying ahead.'),
+      ],
+      button: t('Sounds great!'),
+      mascot: cheers,
+    },
+  ],
+}

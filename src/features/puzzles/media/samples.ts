@@ -1,0 +1,14 @@
+import deck1 from './deck-1.webp'
+import deck2 from './deck-2.webp'
+import deck3 from './deck-3.webp'
+import deck4 from './deck-4.webp'
+import step2 from './step-2.webp'
+import step3 from './step-3.webp'
+import step4 from './step-4.webp'
+import step5 from './step-5.webp'
+import step6 from './step-6.webp'
+
+/** Cards as they lie face down, for when there are none of the user's own. */
+export const sampleBacks: readonly string[] = [deck1, deck2, deck3, deck4]
+/** Of the lessons' steps 2 to 6. */
+export const samplePictures: readonly string[] = [step2, step3, step4, step5, step6]

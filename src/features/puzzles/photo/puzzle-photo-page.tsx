@@ -1,0 +1,36 @@
+import type { LoadedBloc } from '../../../core/loaded'
+import type { PuzzleCollection, PuzzleItem } from '../../../core/models/puzzle'
+import { useNavigator } from '../../../core/navigation/navigator'
+import { useStateOf } from '../../../core/use-state-of'
+import { Icon } from '../../../design-system'
+import { type CraftPhotoBloc, PhotoPage } from '../../photo'
+import { Reveal } from './reveal'
+import styles from './reveal.module.css'
+
+interface PuzzlePhotoPageProps {
+  photo: CraftPhotoBloc<PuzzleItem>
+  album: LoadedBloc<PuzzleCollection>
+}
+
+export function PuzzlePhotoPage({ photo, album }: PuzzlePhotoPageProps) {
+  const navigator = useNavigator()
+  const posted = useStateOf(photo, (state) => state.posted)
+  const collection = useStateOf(album, ({ data }) => data)
+  if (posted)
+    return (
+      <Reveal photo={posted.photo} puzzle={posted.saved} album={collection} onDone={() => navigator.pop()} />
+    )
+  return (
+    <PhotoPage
+      photo={photo}
+      target={
+        <span className={styles.secret}>
+          <Icon name="puzzle-tab-selected" size={48} />
+        </span>
+      }
+      words={{ aim: 'Your build', taken: 'Marvelous build', posting: 'Submitting…' }}
+      submitLabel="Submit"
+      onClose={() => navigator.pop()}
+    />
+  )
+}

@@ -1,0 +1,36 @@
+import { LoadedBloc } from '../../../core/loaded'
+import type { PuzzleCollection, PuzzleItem } from '../../../core/models/puzzle'
+import { followCamera } from '../../../core/navigation/follow-camera'
+import { route } from '../../../core/navigation/route'
+import { toBase64 } from '../../../platform/photo'
+import { CraftPhotoBloc } from '../../photo'
+import { fetchPuzzleCollection, savePuzzleSolution } from '../api'
+import { PuzzlePhotoPage } from './puzzle-photo-page'
+
+declare module '../../../core/navigation/route' {
+  interface PageArguments {
+    '/takePuzzlePhotoScreen': { puzzleId: string }
+  }
+}
+
+export const puzzlePhotoRoute = route('/takePuzzlePhotoScreen', {
+  open: (services, { puzzleId }) => {
+    const { api, events, auth } = services
+    const photo = new CraftPhotoBloc<PuzzleItem>(services, {
+      key: `${auth.state.userId} puzzle ${puzzleId}`,
+      savedSound: 'puzzle-answer-revealed',
+      save: async (blob) => {
+        const solution = { image: await toBase64(blob), progress: 'solved' } as const
+        const puzzle = await savePuzzleSolution(api, puzzleId, solution)
+        events.send('PuzzleProgressChanged', { puzzle })
+        return puzzle
+      },
+    })
+    followCamera(photo, '/takePuzzlePhotoScreen', services)
+    void photo.opened()
+    // Ahead, so that the answer finds its place at once.
+    const album = new LoadedBloc<PuzzleCollection>(events, () => fetchPuzzleCollection(api, puzzleId))
+    return { photo, album }
+  },
+  page: PuzzlePhotoPage,
+})

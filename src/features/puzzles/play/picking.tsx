@@ -1,0 +1,110 @@
+import { useMemo, useState } from 'react'
+import type { SettingsBloc } from '../../../core/settings/settings-bloc'
+import { useStateOf } from '../../../core/use-state-of'
+import {
+  AppImage,
+  HintBubble,
+  Icon,
+  PartHighlight,
+  PartTile,
+  Pressable,
+  Zoomable,
+} from '../../../design-system'
+import { useText } from '../../../l10n'
+import { type PlayedPuzzle, placesOf, type PuzzleScreenBloc } from './puzzle-bloc'
+import styles from './puzzle-page.module.css'
+
+interface PickingProps {
+  game: PuzzleScreenBloc
+  puzzle: PlayedPuzzle
+  isShown: boolean
+  /** Say what can be touched, to who plays for the first time. */
+  tips?: SettingsBloc
+}
+
+/** First step: find the bricks in the scan and lay them in front of you. */
+export function Picking({ game, puzzle, isShown, tips }: PickingProps) {
+  const t = useText()
+  const { parts, scanPhoto } = puzzle
+  const [chosen, setChosen] = useState(parts[0]?.partNumber ?? '')
+  const [zoom, setZoom] = useState(1)
+  const boxes = useMemo(() => placesOf(puzzle, chosen), [puzzle, chosen])
+  return (
+    <div className={styles.step} data-shown={isShown || undefined} inert={!isShown}>
+      <div className={styles.scan}>
+        {scanPhoto ? (
+          <Zoomable onZoom={setZoom}>
+            <div className={styles.photo} style={{ aspectRatio: scanPhoto.width / scanPhoto.height }}>
+              <AppImage src={scanPhoto.imageUrl} alt={t('Photo of your parts')} placeholder />
+              <PartHighlight look="map" boxes={boxes} zoom={zoom} />
+            </div>
+          </Zoomable>
+        ) : (
+          <AppImage
+            src={parts.find(({ partNumber }) => partNumber === chosen)?.imageUrl}
+            alt=""
+            className={styles.sought}
+          />
+        )}
+        {tips && <MapTip tips={tips} />}
+      </div>
+      <footer className={styles.panel}>
+        {tips && <BrickTip tips={tips} />}
+        <div className={styles.panelHead}>
+          <h1>{t('Pick these bricks in any colour')}</h1>
+          <Pressable
+            className={styles.done}
+            data-testid="pzlBuilderDoneButton"
+            onClick={() => game.stepChanged('solving')}
+          >
+            {t('Done')}
+            <Icon name="arrow-right-m-cutted" />
+          </Pressable>
+        </div>
+        <div className={styles.parts}>
+          {parts.map(({ partNumber, pinSize, imageUrl, quantity }) => (
+            <PartTile
+              key={partNumber}
+              name={pinSize || partNumber}
+              picture={imageUrl}
+              caption={`×${quantity}`}
+              chosen={chosen === partNumber}
+              onTap={() => {
+                setChosen(partNumber)
+                if (tips?.state.puzzleTooltips.puzzleItem) tips.dismissPuzzleTooltip('puzzleItem')
+              }}
+            />
+          ))}
+        </div>
+      </footer>
+    </div>
+  )
+}
+
+function BrickTip({ tips }: { tips: SettingsBloc }) {
+  const t = useText()
+  const isDue = useStateOf(tips, ({ puzzleTooltips }) => puzzleTooltips.puzzleItem)
+  return (
+    <HintBubble
+      className={styles.tip}
+      arrow={88}
+      text={t('Tap on a brick to highlight it on the scan')}
+      visible={isDue}
+      onTap={() => tips.dismissPuzzleTooltip('puzzleItem')}
+    />
+  )
+}
+
+/** After the other one. */
+function MapTip({ tips }: { tips: SettingsBloc }) {
+  const t = useText()
+  const isDue = useStateOf(tips, ({ puzzleTooltips: due }) => due.puzzleMap && !due.puzzleItem)
+  return (
+    <HintBubble
+      className={styles.mapTip}
+      text={t('Pinch to zoom\nin or out')}
+      visible={isDue}
+      onTap={() => tips.dismissPuzzleTooltip('puzzleMap')}
+    />
+  )
+}

@@ -1,0 +1,106 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import { GetJsonConfig } from '../../../core/api/operations.generated'
+import type { PuzzleProgressState } from '../../../core/models/puzzle'
+import { offline, testServices } from '../../../core/testing'
+import { GetUserPartsForIdea } from '../../ideas/operations.generated'
+import { UserPartsData } from '../../parts-source/operations.generated'
+import { GetPuzzle, SavePuzzleSolution } from '../operations.generated'
+import { PuzzleLessons } from '../lessons/puzzle-lessons'
+import { placesOf, PuzzleScreenBloc, stepOf } from './puzzle-bloc'
+
+const part = (part_num: string, quantity: number) => ({ part_num, quantity })
+const pages = [[part('3001', 1), part('3020', 2), part('3003', 3)], [], [part('3001', 2), part('3021', 1)]]
+
+let services: ReturnType<typeof testServices>
+/** What the server keeps. */
+let solution: { progress: string; used_hints: string | null }
+const puzzle = () => ({
+  id: 'duck',
+  number: 1,
+  solution,
+  buildable: {
+    name: 'Duckling',
+    instruction: { pages: { edges: pages.map((parts) => ({ node: { parts } })) } },
+  },
+})
+
+beforeEach(() => {
+  services = testServices()
+  solution = { progress: 'not_started', used_hints: null }
+  services.answer(GetPuzzle, () => ({ rbr_puzzle: puzzle() }))
+  services.answer(GetJsonConfig, () => ({ json_config: null }))
+  services.answer(UserPartsData, () => ({ user_parts_data: null }))
+  const box = { left: 0.1, top: 0.2, right: 0.3, bottom: 0.4 }
+  services.answer(GetUserPartsForIdea, () => ({
+    user_buildable_parts: { parts: [{ part_num: '3001', bbox: box }, { part_num: '3020' }] },
+  }))
+  services.answer(SavePuzzleSolution, ({ progress, clientHints }) => {
+    if (progress) solution = { ...solution, progress: progress.toLowerCase() }
+    if (clientHints) solution = { ...solution, used_hints: clientHints }
+    return { update_puzzle_solution: { puzzle: puzzle() } }
+  })
+})
+
+async function open() {
+  const game = new PuzzleScreenBloc(services, new PuzzleLessons(services), 'duck')
+  await vi.waitFor(() => expect(game.state.status).toBe('success'))
+  return game
+}
+
+it('tells what to look for, where it lies, and in which order it is put together', async () => {
+  const game = await open()
+  const data = game.state.data!
+  expect(data.parts.map(({ partNumber, quantity }) => [partNumber, quantity])).toEqual([
+    ['3001', 3],
+    ['3020', 2],
+    ['3003', 3],
+    ['3021', 1],
+  ])
+  expect(data.pages.map((bricks) => bricks.map(({ partNumber }) => partNumber).join(' '))).toEqual([
+    '3020 3020 3003 3003 3003 3001',
+    '3001 3001 3021',
+  ])
+  expect(placesOf(data, '3001')).toEqual([{ left: 0.1, top: 0.2, right: 0.3, bottom: 0.4 }])
+})
+
+it('goes on where the user left, with the hints that were open', async () => {
+  const game = await open()
+  game.stepChanged('solving')
+  game.hintUsed('SILHOUETTE')
+  for (const bit of [5, 5, 9, 10]) game.bitOpened(bit)
+  await vi.waitFor(() => expect(solution.used_hints).toContain('[5,9]'))
+  game.close()
+
+  const next = await open()
+  expect(stepOf(next.state.data!.item)).toBe('solving')
+  expect(next.state.data!.hints).toMatchObject({
+    TITLE: { isUsed: true },
+    SILHOUETTE: { isUsed: true, timeInterval: 30 },
+    BITS: { isUsed: true, bitsOpenedIndexes: [5, 9], bitsOpenedCount: 2 },
+  })
+})
+
+it('plays on while the server is away, and tells it once it is back', async () => {
+  const told: PuzzleProgressState[] = []
+  services.events.on('PuzzleProgressChanged', ({ puzzle }) => told.push(puzzle.progress))
+  const game = await open()
+  services.answer(SavePuzzleSolution, offline)
+  game.stepChanged('solving')
+  expect(stepOf(game.state.data!.item)).toBe('solving')
+  await vi.waitFor(() => expect(services.asked(SavePuzzleSolution)).toHaveLength(1))
+  expect(await game.photoRemoved()).toBe(false)
+  expect(told).toEqual([])
+
+  services.answer(SavePuzzleSolution, ({ progress }) => {
+    solution = { ...solution, progress: progress!.toLowerCase() }
+    return { update_puzzle_solution: { puzzle: puzzle() } }
+  })
+  services.events.send('ConnectionRestored', {})
+  await vi.waitFor(() => expect(told).toEqual(['solving']))
+})
+
+it('takes hints that cannot be read for unopened ones', async () => {
+  solution = { progress: 'solving', used_hints: '{"SILHOUETTE":{"hintType":"SILHOUETTE"},"BITS":5}' }
+  const { hints } = (await open()).state.data!
+  expect([hints.SILHOUETTE.isUsed, hints.BITS.bitsTotalCount]).toEqual([false, 2])
+})

@@ -1,0 +1,137 @@
+import { throwUnlessApiError } from '../../../core/api/api'
+import { LoadedBloc } from '../../../core/loaded'
+import type { Picture } from '../../../core/models/image'
+import type { Box, PilePart } from '../../../core/models/pile-part'
+import type { PuzzleItem } from '../../../core/models/puzzle'
+import type { Use } from '../../../core/services'
+import { fetchUserPartsForIdea } from '../../ideas'
+import { fetchScanPhoto } from '../../parts-source'
+import { fetchPuzzle, savePuzzleSolution } from '../api'
+import type { PuzzleLessons } from '../lessons/puzzle-lessons'
+import type { PuzzleDetails } from './puzzle-details'
+import {
+  clientHintsText,
+  fetchPuzzleHintsConfig,
+  hintsOf,
+  type PuzzleHints,
+  type PuzzleHintType,
+  withBitOpened,
+  withHintUsed,
+} from './puzzle-hints'
+
+export interface PlayedPuzzle extends Omit<PuzzleDetails, 'usedHints'> {
+  readonly hints: PuzzleHints
+  /** The user's pile; null when it has no photo. */
+  readonly scanPhoto: Picture | null
+  /** The bricks in it that the puzzle needs. */
+  readonly userParts: readonly PilePart[]
+}
+
+export type PuzzleScreenStep = 'picking' | 'solving' | 'solved'
+
+export function stepOf({ progress }: PuzzleItem): PuzzleScreenStep {
+  return progress === 'solving' || progress === 'solved' ? progress : 'picking'
+}
+
+/**
+ * One puzzle from the first brick to the answer. The server notes how far the user is, so that they can go on there;
+ * while it is away they play on, and it learns of it as soon as it is back.
+ */
+export class PuzzleScreenBloc extends LoadedBloc<PlayedPuzzle> {
+  readonly #services: Use<'api' | 'events'>
+  readonly #puzzleId: string
+  #isSaved = true
+  #isSaving = false
+
+  constructor(
+    services: Use<'api' | 'events'>,
+    readonly lessons: PuzzleLessons,
+    puzzleId: string,
+  ) {
+    const { api, events } = services
+    super(events, () => loadGame(api, puzzleId))
+    this.#services = services
+    this.#puzzleId = puzzleId
+    this.onClose(
+      events.on('PuzzleProgressChanged', ({ puzzle }) => {
+        if (puzzle.id === puzzleId && puzzle.progress === 'solved') this.change({ item: puzzle })
+      }),
+    )
+    this.onClose(events.on('ConnectionRestored', () => void this.#save()))
+  }
+
+  /** Between looking for the bricks and building with them, to and fro. */
+  stepChanged(step: 'picking' | 'solving'): void {
+    const { data } = this.state
+    if (!data || data.item.progress === 'solved') return
+    this.#played({ item: { ...data.item, progress: step === 'solving' ? 'solving' : 'pickingBricks' } })
+  }
+
+  hintUsed(type: PuzzleHintType): void {
+    const { data } = this.state
+    if (data && !data.hints[type].isUsed) this.#played({ hints: withHintUsed(data.hints, type) })
+  }
+
+  bitOpened(bit: number): void {
+    const { data } = this.state
+    const hints = data && withBitOpened(data.hints, bit)
+    if (hints && hints !== data.hints) this.#played({ hints })
+  }
+
+  /** Gives whether it is gone. */
+  async photoRemoved(): Promise<boolean> {
+    const { api, events } = this.#services
+    try {
+      events.send('PuzzleProgressChanged', { puzzle: await savePuzzleSolution(api, this.#puzzleId) })
+      return true
+    } catch (error) {
+      throwUnlessApiError(error)
+      return false
+    }
+  }
+
+  #played(change: Partial<PlayedPuzzle>): void {
+    this.change(change)
+    this.#isSaved = false
+    void this.#save()
+  }
+
+  /** One after the other, so that the last word is the newest. */
+  async #save(): Promise<void> {
+    const { api, events } = this.#services
+    if (this.#isSaving) return
+    this.#isSaving = true
+    try {
+      while (!this.#isSaved) {
+        const { data } = this.state
+        // The photo has said it all; and nobody's game is there while the user changes.
+        if (!data || data.item.progress === 'solved') break
+        const { item, hints } = data
+        this.#isSaved = true
+        const changes = { progress: item.progress, clientHints: clientHintsText(hints) }
+        const puzzle = await savePuzzleSolution(api, this.#puzzleId, changes)
+        events.send('PuzzleProgressChanged', { puzzle })
+      }
+    } catch (error) {
+      this.#isSaved = false
+      throwUnlessApiError(error)
+    } finally {
+      this.#isSaving = false
+    }
+  }
+}
+
+async function loadGame(api: Use<'api'>['api'], puzzleId: string): Promise<PlayedPuzzle> {
+  const [{ usedHints, ...puzzle }, config, scanPhoto, userParts] = await Promise.all([
+    fetchPuzzle(api, puzzleId),
+    fetchPuzzleHintsConfig(api),
+    fetchScanPhoto(api),
+    fetchUserPartsForIdea(api, puzzleId, 'single'),
+  ])
+  return { ...puzzle, hints: hintsOf(puzzle.item, usedHints, config), scanPhoto, userParts }
+}
+
+/** Where pieces of a part lie in the photo. */
+export function placesOf({ userParts }: PlayedPuzzle, partNumber: string): readonly Box[] {
+  return userParts.filter(({ partNum }) => partNum === partNumber).map(({ boundingBox }) => boundingBox)
+}

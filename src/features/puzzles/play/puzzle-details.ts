@@ -1,0 +1,64 @@
+import type { PomPuzzleFullFragment } from '../../../core/api/types.generated'
+import { imageOf } from '../../../core/models/image'
+import { type PuzzleItem, toPuzzleItem } from '../../../core/models/puzzle'
+
+export interface PuzzlePart {
+  readonly partNumber: string
+  readonly imageUrl: string
+  /** "2 × 4"; empty when it has none. */
+  readonly pinSize: string
+  readonly quantity: number
+}
+
+/** A puzzle with all that it takes to play it. */
+export interface PuzzleDetails {
+  readonly item: PuzzleItem
+  /** What to look for in the pile. */
+  readonly parts: readonly PuzzlePart[]
+  /** The order in which they are put together, brick by brick. */
+  readonly pages: readonly (readonly PuzzlePart[])[]
+  /** What the user has seen of the answer, as the app has noted it. */
+  readonly usedHints: string
+}
+
+export function toPuzzleDetails(puzzle: PomPuzzleFullFragment): PuzzleDetails {
+  const edges = puzzle.buildable.instruction?.pages?.edges ?? []
+  const pages = edges.map((edge) =>
+    (edge?.node?.parts ?? []).flatMap((part): PuzzlePart[] =>
+      part
+        ? [
+            {
+              partNumber: part.part_num,
+              imageUrl: imageOf(part.media),
+              pinSize: part.pin_size ?? '',
+              quantity: part.quantity ?? 0,
+            },
+          ]
+        : [],
+    ),
+  )
+  return {
+    item: toPuzzleItem(puzzle),
+    parts: sumUp(pages.flat()),
+    pages: pages.filter((parts) => parts.length).map(brickByBrick),
+    usedHints: puzzle.solution?.used_hints ?? '',
+  }
+}
+
+function sumUp(parts: readonly PuzzlePart[]): readonly PuzzlePart[] {
+  const sums = new Map<string, PuzzlePart>()
+  for (const part of parts) {
+    const known = sums.get(part.partNumber)
+    sums.set(part.partNumber, known ? { ...known, quantity: known.quantity + part.quantity } : part)
+  }
+  return [...sums.values()]
+}
+
+/** Pairs come first, then what is left of the others, the most frequent before the rest. */
+function brickByBrick(parts: readonly PuzzlePart[]): readonly PuzzlePart[] {
+  const isEven = ({ quantity }: PuzzlePart) => quantity % 2 === 0
+  const odd = parts.filter((part) => !isEven(part)).toSorted((one, other) => other.quantity - one.quantity)
+  return [...parts.filter(isEven), ...odd].flatMap((part) =>
+    Array.from({ length: part.quantity }, () => ({ ...part, quantity: 1 })),
+  )
+}

@@ -1,0 +1,107 @@
+import * as v from 'valibot'
+import type { Api } from '../../../core/api/api'
+import { throwUnlessApiError } from '../../../core/api/api'
+import { getJsonConfig } from '../../../core/api/json-config'
+import type { PuzzleItem } from '../../../core/models/puzzle'
+
+/** In the order in which they open. */
+const hintTypes = ['TITLE', 'SILHOUETTE', 'BITS'] as const
+export type PuzzleHintType = (typeof hintTypes)[number]
+
+const count = v.pipe(v.number(), v.integer(), v.minValue(0))
+const hintShape = v.object({
+  hintType: v.picklist(hintTypes),
+  isUsed: v.boolean(),
+  /** Seconds that the user waits before it can be opened. */
+  timeInterval: count,
+  ideaName: v.string(),
+  ideaPath: v.string(),
+  /** Which of the picture's 16 bits are open. */
+  bitsOpenedIndexes: v.array(count),
+  bitsTotalCount: count,
+  bitsOpenedCount: count,
+})
+
+export type PuzzleHint = Readonly<v.InferOutput<typeof hintShape>>
+export type PuzzleHints = Readonly<Record<PuzzleHintType, PuzzleHint>>
+
+const configShape = v.object({
+  hints: v.array(v.object({ hintType: v.picklist(hintTypes), timeInterval: count, maxItems: count })),
+})
+type HintsConfig = Readonly<Record<PuzzleHintType, { timeInterval: number; maxItems: number }>>
+
+const usualConfig: HintsConfig = {
+  TITLE: { timeInterval: 0, maxItems: 0 },
+  SILHOUETTE: { timeInterval: 30, maxItems: 0 },
+  BITS: { timeInterval: 30, maxItems: 2 },
+}
+
+/** How long each hint is waited for. The game doesn't depend on the server having an opinion. */
+export async function fetchPuzzleHintsConfig(api: Api): Promise<HintsConfig> {
+  const config = await getJsonConfig(api, 'puzzle_hints_config', configShape).catch((error: unknown) => {
+    throwUnlessApiError(error)
+    return null
+  })
+  return { ...usualConfig, ...Object.fromEntries((config?.hints ?? []).map((hint) => [hint.hintType, hint])) }
+}
+
+/** Those of a new game, or as the user left them. */
+export function hintsOf(
+  { name: ideaName, imageUrl: ideaPath }: PuzzleItem,
+  usedHints: string,
+  config: HintsConfig,
+): PuzzleHints {
+  const stored = readHints(usedHints)
+  const hint = (hintType: PuzzleHintType): PuzzleHint => ({
+    hintType,
+    isUsed: hintType === 'TITLE',
+    timeInterval: config[hintType].timeInterval,
+    bitsOpenedIndexes: [],
+    bitsTotalCount: config[hintType].maxItems,
+    bitsOpenedCount: 0,
+    ...stored[hintType],
+    ideaName,
+    ideaPath,
+  })
+  return { TITLE: hint('TITLE'), SILHOUETTE: hint('SILHOUETTE'), BITS: hint('BITS') }
+}
+
+/** As the server keeps it. */
+export function clientHintsText(hints: PuzzleHints): string {
+  return JSON.stringify(hints)
+}
+
+/** What can't be read counts as not opened yet. */
+function readHints(text: string): Partial<PuzzleHints> {
+  const stored = v.safeParse(v.pipe(v.string(), v.parseJson(), v.record(v.string(), v.unknown())), text)
+  if (!stored.success) return {}
+  return Object.fromEntries(
+    Object.entries(stored.output).filter(([type, hint]) => v.is(hintShape, hint) && hint.hintType === type),
+  )
+}
+
+export function withHintUsed(hints: PuzzleHints, type: PuzzleHintType): PuzzleHints {
+  return { ...hints, [type]: { ...hints[type], isUsed: true } }
+}
+
+/** The hint is used up with the last bit that may be opened. */
+export function withBitOpened(hints: PuzzleHints, bit: number): PuzzleHints {
+  const { bitsOpenedIndexes: open, bitsTotalCount } = hints.BITS
+  if (open.length >= bitsTotalCount || open.includes(bit)) return hints
+  const bitsOpenedIndexes = [...open, bit]
+  const bitsOpenedCount = bitsOpenedIndexes.length
+  const BITS = {
+    ...hints.BITS,
+    bitsOpenedIndexes,
+    bitsOpenedCount,
+    isUsed: bitsOpenedCount === bitsTotalCount,
+  }
+  return { ...hints, BITS }
+}
+
+export const usedCount = (hints: PuzzleHints): number =>
+  Object.values(hints).filter(({ isUsed }) => isUsed).length
+
+/** The one that can be opened next. */
+export const nextHint = (hints: PuzzleHints): PuzzleHint | undefined =>
+  hintTypes.map((type) => hints[type]).find(({ isUsed }) => !isUsed)

@@ -1,0 +1,104 @@
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useNavigator } from '../../../core/navigation/navigator'
+import type { SettingsBloc } from '../../../core/settings/settings-bloc'
+import { useStateOf } from '../../../core/use-state-of'
+import { IconButton, Loaded, Loader } from '../../../design-system'
+import { useText } from '../../../l10n'
+import { keepAwake } from '../../../platform/screen'
+import { openAllLessons, openLesson } from '../lessons/lessons'
+import { Picking } from './picking'
+import { type PuzzleScreenBloc, type PuzzleScreenStep, stepOf } from './puzzle-bloc'
+import styles from './puzzle-page.module.css'
+import { Solved } from './solved'
+import { Solving } from './solving'
+
+interface PuzzlePageProps {
+  game: PuzzleScreenBloc
+  settings: SettingsBloc
+  args: { readonly isFirst?: boolean }
+}
+
+/** First find the bricks, then build what they may be, then see. */
+export function PuzzlePage({ game, settings, args: { isFirst = false } }: PuzzlePageProps) {
+  const t = useText()
+  const navigator = useNavigator()
+  const step = useStateOf(game, ({ data }) => data && stepOf(data.item))
+  const [areHintsAway, setHintsAway] = useState(false)
+  const scroller = useRef<HTMLDivElement>(null)
+  useEffect(() => keepAwake(), [])
+  useLesson(game, isFirst ? step : null)
+
+  return (
+    <div className={styles.page}>
+      <Loaded of={game} placeholder={<Loader place="page" />}>
+        {(puzzle) =>
+          step === 'solved' ? (
+            <Solved game={game} puzzle={puzzle} />
+          ) : (
+            // Both stay: who goes back finds everything as it was.
+            <>
+              <Picking
+                game={game}
+                puzzle={puzzle}
+                isShown={step === 'picking'}
+                tips={isFirst ? settings : undefined}
+              />
+              <Solving
+                game={game}
+                puzzle={puzzle}
+                isShown={step === 'solving'}
+                scroller={scroller}
+                onHintsAway={setHintsAway}
+              />
+            </>
+          )
+        }
+      </Loaded>
+      <header className={styles.bar}>
+        {step === 'solving' && (
+          <IconButton
+            icon="back-m"
+            label={t('Back')}
+            className={styles.button}
+            onClick={() => game.stepChanged('picking')}
+          />
+        )}
+        {step !== 'solved' && (
+          <IconButton
+            icon="question-m"
+            label={t('Help')}
+            className={styles.button}
+            onClick={() => void openAllLessons(game.lessons)}
+          />
+        )}
+        {step === 'solving' && areHintsAway && (
+          <IconButton
+            icon="bulb-m-slim"
+            label={t('Hints')}
+            className={styles.button}
+            onClick={() => scroller.current?.scrollTo({ top: 0, behavior: 'smooth' })}
+          />
+        )}
+        <IconButton
+          icon="close-m"
+          label={t('Close')}
+          className={`${styles.button} ${styles.close}`}
+          onClick={() => navigator.pop()}
+        />
+      </header>
+    </div>
+  )
+}
+
+/** In milliseconds: the user sees the page first. */
+const lessonDelay = 700
+
+function useLesson(game: PuzzleScreenBloc, step: PuzzleScreenStep | null): void {
+  const open = useEffectEvent(() => {
+    if (step === 'picking' || step === 'solving') void openLesson(game.lessons, step)
+  })
+  useEffect(() => {
+    const timer = setTimeout(() => open(), lessonDelay)
+    return () => clearTimeout(timer)
+  }, [step])
+}

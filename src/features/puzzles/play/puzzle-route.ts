@@ -1,0 +1,22 @@
+import { route } from '../../../core/navigation/route'
+import { PuzzleLessons } from '../lessons/puzzle-lessons'
+import { PuzzleScreenBloc } from './puzzle-bloc'
+import { PuzzlePage } from './puzzle-page'
+
+declare module '../../../core/navigation/route' {
+  interface PageArguments {
+    '/puzzleScreen': {
+      id: string
+      /** The user has solved none yet: the mascot explains each step. */
+      isFirst?: boolean
+    }
+  }
+}
+
+export const puzzleRoute = route('/puzzleScreen', {
+  open: (services, { id }) => ({
+    game: new PuzzleScreenBloc(services, new PuzzleLessons(services), id),
+    settings: services.settings,
+  }),
+  page: PuzzlePage,
+})

@@ -1,0 +1,78 @@
+import { useState } from 'react'
+import { useNavigator } from '../../../core/navigation/navigator'
+import { AppImage, Cell, IconButton, openActionMenu, PrimaryButton, showToast } from '../../../design-system'
+import { type Text, useText } from '../../../l10n'
+import { PuzzleFace } from '../card/puzzle-face'
+import type { PlayedPuzzle, PuzzleScreenBloc } from './puzzle-bloc'
+import styles from './puzzle-page.module.css'
+import { Section } from './section'
+
+/** Over the card, and over the photo. */
+const titles: readonly (readonly [Text, Text])[] = [
+  ['The beauty you’ve found', 'The marvel you’ve built'],
+  ['Yet another discovery', 'And here’s your build'],
+  ['Beautiful finding', 'Marvelous build'],
+  ['Now, that’s the treasure!', 'Now, that’s the build!'],
+  ['A find of a lifetime', 'And a beautiful build'],
+  ['Congrats!', 'Here’s your build'],
+  ['What a treasure!', 'What a build!'],
+  ['What a find!', 'And here’s your build'],
+  ['What a catch!', 'What a build!'],
+]
+
+/** The card that was won, and the build that won it. */
+export function Solved({ game, puzzle: { item } }: { game: PuzzleScreenBloc; puzzle: PlayedPuzzle }) {
+  const t = useText()
+  const navigator = useNavigator()
+  const [[found, built]] = useState(() => titles[Math.floor(Math.random() * titles.length)]!)
+  const removePhoto = async () => {
+    const isWanted = await openActionMenu<boolean>(
+      (close) => (
+        <Cell icon="delete-m" onClick={() => close(true)}>
+          {t('Delete photo')}
+        </Cell>
+      ),
+      { label: t('Your build') },
+    )
+    if (!isWanted) return
+    const isGone = await game.photoRemoved()
+    showToast(t(isGone ? 'The photo was deleted' : 'Something went wrong. Try again'))
+  }
+  return (
+    <>
+      <div className={styles.scroll}>
+        <Section title={t(found)}>
+          <div className={styles.card}>
+            <PuzzleFace puzzle={item} />
+          </div>
+        </Section>
+        {item.solutionImageUrl && (
+          <Section
+            title={t(built)}
+            end={
+              <IconButton
+                icon="menu-m"
+                label={t('More...')}
+                className={styles.menu}
+                onClick={() => void removePhoto()}
+              />
+            }
+          >
+            <AppImage
+              src={item.solutionImageUrl}
+              alt={t('Your build')}
+              fit="cover"
+              placeholder
+              className={styles.build}
+            />
+          </Section>
+        )}
+      </div>
+      <div className={styles.foot}>
+        <PrimaryButton wide tone="white" data-testid="pzlSolvedDoneButton" onClick={() => navigator.pop()}>
+          {t('Done')}
+        </PrimaryButton>
+      </div>
+    </>
+  )
+}

@@ -1,0 +1,90 @@
+import type { RefObject } from 'react'
+import { useNavigator } from '../../../core/navigation/navigator'
+import { AppImage, PrimaryButton, useVisibility } from '../../../design-system'
+import { useText } from '../../../l10n'
+import { Hints } from './hints'
+import type { PlayedPuzzle, PuzzleScreenBloc } from './puzzle-bloc'
+import { usedCount } from './puzzle-hints'
+import styles from './puzzle-page.module.css'
+import { Section } from './section'
+
+interface SolvingProps {
+  game: PuzzleScreenBloc
+  puzzle: PlayedPuzzle
+  isShown: boolean
+  scroller: RefObject<HTMLDivElement | null>
+  /** The hints have been scrolled out of sight, or are back. */
+  onHintsAway: (areAway: boolean) => void
+}
+
+/** Second step: build what the silhouette and the order of the bricks give away. */
+export function Solving({ game, puzzle, isShown, scroller, onHintsAway }: SolvingProps) {
+  const t = useText()
+  const navigator = useNavigator()
+  const { item, hints, pages } = puzzle
+  const hintsPlace = useVisibility<HTMLElement>({
+    share: 0.1,
+    onShown: () => onHintsAway(false),
+    onHidden: () => onHintsAway(true),
+  })
+  return (
+    <div className={styles.step} data-shown={isShown || undefined} inert={!isShown}>
+      <div ref={scroller} className={styles.scroll}>
+        <Section title={t('Start')}>
+          <p className={styles.text}>
+            {t(
+              'Playtime! Unravel the shape of the secret figurine following the build order or even create something entirely of\u00a0your own.',
+            )}
+          </p>
+        </Section>
+        <Section
+          ref={hintsPlace}
+          title={t('Hints')}
+          end={
+            <span className={styles.count}>
+              {usedCount(hints)}/{Object.keys(hints).length}
+            </span>
+          }
+        >
+          <Hints game={game} puzzle={puzzle} isCounting={isShown} />
+        </Section>
+        <ol>
+          {pages.map((parts, index) => (
+            // The order of the pages never changes.
+            // oxlint-disable-next-line react/no-array-index-key
+            <li key={index} className={styles.bricks}>
+              <span className={styles.number}>{index + 1}</span>
+              {parts.map(({ partNumber, pinSize, imageUrl }, place) => (
+                <AppImage
+                  // oxlint-disable-next-line react/no-array-index-key
+                  key={place}
+                  src={imageUrl}
+                  alt={pinSize || partNumber}
+                  className={styles.brick}
+                />
+              ))}
+            </li>
+          ))}
+        </ol>
+        <Section title={t('Finish')}>
+          <p className={styles.text}>
+            {t(
+              'Once you’re done, take a\u00a0photo of your build to\u00a0reveal the mystery of the secret figurine.',
+            )}
+          </p>
+        </Section>
+      </div>
+      <div className={styles.foot}>
+        <PrimaryButton
+          wide
+          tone="white"
+          icon="camera-m-maxi"
+          data-testid="pzlSolvingDoneButton"
+          onClick={() => void navigator.push('/takePuzzlePhotoScreen', { puzzleId: item.id })}
+        >
+          {t('Take photo')}
+        </PrimaryButton>
+      </div>
+    </div>
+  )
+}
