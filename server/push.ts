@@ -1,4 +1,5 @@
 import type { LanguageCode } from './language'
+import type { WebPush } from './web-push'
 
 /** A message for the devices of one user. Title and body are shown, the data tells where a tap leads. */
 export interface PushMessage {
@@ -12,24 +13,31 @@ export type WriteMessage = (language: LanguageCode) => PushMessage
 interface Device {
   readonly userId: string
   readonly language: LanguageCode
+  /** How the browser calls itself. */
+  readonly name: string
   readonly stream: ReadableStreamDefaultController<string>
 }
 
 const heartbeat = 25_000
 const mostDevicesOfUser = 10
 
-/** Sends messages to the pages that a user has open, as server-sent events: no service outside takes part. */
+/**
+ * Sends messages to the pages that a user has open, as server-sent events: no service outside takes part. Devices whose
+ * app is closed get them from `WebPush`.
+ */
 export class Push {
   readonly #devices = new Set<Device>()
   readonly #timer = setInterval(() => this.#beat(), heartbeat).unref()
 
-  open(userId: string, language: LanguageCode): ReadableStream<Uint8Array> {
+  constructor(private readonly closed: WebPush) {}
+
+  open(userId: string, language: LanguageCode, name: string): ReadableStream<Uint8Array> {
     const others = this.#devicesOf(userId)
     if (others.length >= mostDevicesOfUser) this.#close(others[0]!)
     let device: Device
     const stream = new ReadableStream<string>({
       start: (controller) => {
-        device = { userId, language, stream: controller }
+        device = { userId, language, name, stream: controller }
         this.#devices.add(device)
         controller.enqueue('retry: 3000\n\n')
       },
@@ -41,8 +49,9 @@ export class Push {
   }
 
   send(userId: string, write: WriteMessage): void {
-    for (const { language, stream } of this.#devicesOf(userId))
-      stream.enqueue(`data: ${JSON.stringify(write(language))}\n\n`)
+    const open = this.#devicesOf(userId)
+    for (const { language, stream } of open) stream.enqueue(`data: ${JSON.stringify(write(language))}\n\n`)
+    this.closed.send(userId, write, new Set(open.map(({ name }) => name)))
   }
 
   close(): void {

@@ -19,6 +19,7 @@ import type { Services } from './services'
 import type { Settings } from './settings'
 import { TestSwitches } from './testing/switches'
 import { topics } from './topics'
+import { WebPush } from './web-push'
 
 export interface RunningServer {
   readonly port: number
@@ -42,6 +43,7 @@ export async function startServer(
   seed(db, topics, worldVersion(), now())
 
   const pictures = new Pictures(settings.dataFolder)
+  const webPush = new WebPush(db, settings)
   const services: Services = {
     settings,
     db,
@@ -53,7 +55,8 @@ export async function startServer(
       topics.flatMap((topic) => topic.photos ?? []),
     ),
     recogniser: replacements.recogniser ?? createRecogniser(),
-    push: new Push(),
+    push: new Push(webPush),
+    webPush,
     limits: new Limits(settings, now),
     now,
   }

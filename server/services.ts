@@ -6,6 +6,7 @@ import type { Limits } from './limits'
 import type { Push } from './push'
 import type { Recogniser } from './bricks/recognition'
 import type { Settings } from './settings'
+import type { WebPush } from './web-push'
 
 /** What lives as long as the server. */
 export interface Services {
@@ -16,6 +17,7 @@ export interface Services {
   readonly photos: UserPhotos
   readonly recogniser: Recogniser
   readonly push: Push
+  readonly webPush: WebPush
   readonly limits: Limits
   readonly now: () => Date
 }

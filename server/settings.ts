@@ -12,6 +12,8 @@ export interface Settings {
   readonly appFolder: string
   /** In milliseconds: how long only its author sees a new post. */
   readonly reviewTime: number
+  /** An address at which push services reach whoever runs the server. */
+  readonly contact: string
   /** Switches for tests: operations that fail or wait, tokens that run out. */
   readonly testSwitches: boolean
   /** Serves the local network over HTTPS. */
@@ -33,6 +35,7 @@ export function readSettings(environment: NodeJS.ProcessEnv, args: readonly stri
     dataFolder: resolve(project, environment.DATA_DIR || 'data'),
     appFolder: resolve(project, 'dist'),
     reviewTime: readNumber(environment, 'REVIEW_SECONDS', 60) * 1000,
+    contact: environment.CONTACT || 'mailto:support@stavlin.example',
     testSwitches: environment.TEST_SWITCHES === '1',
     phone,
     behindProxy: environment.BEHIND_PROXY === '1',

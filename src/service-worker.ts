@@ -28,12 +28,17 @@ interface Worker {
     matchAll(options: { type: 'window'; includeUncontrolled: boolean }): Promise<WindowClient[]>
     openWindow(address: string): Promise<WindowClient | null>
   }
+  readonly registration: Pick<ServiceWorkerRegistration, 'showNotification'>
   skipWaiting(): Promise<void>
   addEventListener(
     type: 'message',
     listener: (event: WaitingEvent & MessageEvent<{ type?: string } | PassedOn>) => void,
   ): void
   addEventListener(type: 'activate', listener: (event: WaitingEvent) => void): void
+  addEventListener(
+    type: 'push',
+    listener: (event: WaitingEvent & { data: { json(): unknown } | null }) => void,
+  ): void
   addEventListener(
     type: 'notificationclick',
     listener: (event: WaitingEvent & { notification: Notification }) => void,
@@ -80,6 +85,17 @@ self.addEventListener('message', (event) => {
   if (data.type === 'take-over') void self.skipWaiting()
   // The page is gone before it could send this itself.
   if ('request' in data) event.waitUntil(fetch(data.address, data.request).catch(() => undefined))
+})
+
+// The app is closed; our server has sent this through the browser's push service.
+self.addEventListener('push', (event) => {
+  const message = event.data?.json() as
+    | { notification: { title: string; body: string }; data: Links }
+    | undefined
+  if (!message) return
+  const { notification, data } = message
+  const { title, body } = notification
+  event.waitUntil(self.registration.showNotification(title, { body, data, icon: '/icons/icon-192.png' }))
 })
 
 self.addEventListener('notificationclick', (event) => {

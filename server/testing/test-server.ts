@@ -20,6 +20,7 @@ export async function startTestServer(replacements: Replacements = {}, folder?: 
     port: 0,
     dataFolder,
     appFolder: join(dataFolder, 'app'),
+    contact: 'mailto:test@stavlin.example',
     reviewTime: 60_000,
     testSwitches: true,
     phone: false,

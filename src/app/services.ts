@@ -89,6 +89,7 @@ export function makeServices(): Services {
       api,
       events,
       analytics,
+      preferences,
       push: new ServerPush(rest, preferences, shownLanguage),
       openLinks: (payload) => openLinks({ navigator, events, config }, payload),
     }),

@@ -59,6 +59,12 @@ export function runStartUpAfterFirstPage(services: Services): void {
   refreshAnalyticsUserCounters(analytics, preferences)
   analytics.setAnalyticsUserProperties(remoteConfig.values)
   void push.setUpPushNotifications()
+  // Messages come in the language of the app.
+  onChange(
+    settings,
+    ({ locale }) => locale,
+    () => void push.setUpPushNotifications(),
+  )
   void settings.loadSurveyBanner()
   void followVersions(() => navigator.isAtStart)
   // The other tabs are drawn ahead, so that they stand at once when they are tapped.

@@ -31,6 +31,25 @@ export async function showNotification(
   })
 }
 
+/** How the browser can be reached while the page is closed; null where it can't. `serverKey` says who may. */
+export async function subscribeToPush(serverKey: string): Promise<PushSubscriptionJSON | null> {
+  const push = (await navigator.serviceWorker?.getRegistration())?.pushManager
+  if (!push) return null
+  const options = { userVisibleOnly: true, applicationServerKey: serverKey }
+  const subscription = await push.subscribe(options).catch(async (error: unknown) => {
+    // The server has another key than before.
+    if (!(error instanceof DOMException) || error.name !== 'InvalidStateError') throw error
+    await unsubscribeFromPush()
+    return push.subscribe(options)
+  })
+  return subscription.toJSON()
+}
+
+export async function unsubscribeFromPush(): Promise<void> {
+  const worker = await navigator.serviceWorker?.getRegistration()
+  await (await worker?.pushManager?.getSubscription())?.unsubscribe()
+}
+
 /** The service worker sends `{ type: 'notification-tapped', data }`. */
 export function onNotificationTapped(listener: (data: ShownNotification['data']) => void): () => void {
   const read = ({ data }: MessageEvent<{ type?: string; data: ShownNotification['data'] }>) => {

@@ -18,7 +18,16 @@ const versionGate = v.object({
 
 export const app: Topic = {
   name: 'app',
-  migrations: ['alter table users add column push_address text;'],
+  migrations: [
+    'alter table users add column push_address text;',
+    `create table push_devices (
+       id text primary key,
+       user_id text not null references users (id) on delete cascade,
+       language text not null,
+       address text not null
+     );
+     create index push_devices_of_user on push_devices (user_id);`,
+  ],
   resolvers: {
     Query: {
       json_config: (_root, { config_name }, { settings, origin }) => {
@@ -34,9 +43,10 @@ export const app: Topic = {
       },
     },
     Mutation: {
-      update_registration_token: (_root, { new_token }, { db, userId }) => {
+      update_registration_token: (_root, { new_token }, { db, userId, webPush }) => {
         if (new_token.length > longestToken) throw badInput('This is no address for messages')
-        db.run('update users set push_address = ? where id = ?', new_token, userId)
+        if (!webPush.register(userId, new_token))
+          db.run('update users set push_address = ? where id = ?', new_token, userId)
         return { user: userId }
       },
     },

@@ -77,12 +77,18 @@ export const appRoutes: Route[] = [
     },
   },
   {
+    method: 'GET',
+    path: '/push/key',
+    answer: (_request, { webPush }) => new Response(webPush.publicKey),
+  },
+  {
     /** Server-sent events for the signed-in page; each holds a `PushMessage`. */
     method: 'GET',
     path: '/push',
     answer: (request, { accounts, push }) => {
       const user = accounts.userOf(accounts.check(request.headers.get('authorization')))
-      return new Response(push.open(user, languageOf(request)), {
+      const device = new URL(request.url).searchParams.get('device') ?? ''
+      return new Response(push.open(user, languageOf(request), device), {
         headers: { 'Content-Type': 'text/event-stream', 'Cache-Control': 'no-store' },
       })
     },

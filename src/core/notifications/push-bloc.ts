@@ -6,6 +6,7 @@ import {
 } from '../../platform/notifications'
 import type { Use } from '../services'
 import { StateHolder } from '../state-holder'
+import { flagPreference } from '../storage/preferences'
 import { UpdateRegistrationToken } from './operations.generated'
 import type { PushClient, PushMessage } from './server-push'
 
@@ -20,21 +21,26 @@ export interface PushNotificationState {
   readonly permission: NotificationPermission
   /** The user has just refused: only the browser's own settings can change that now. */
   readonly permissionRequested: boolean
+  /** Allowed, and not switched off again. */
+  readonly isOn: boolean
 }
 
-export interface PushServices extends Use<'api' | 'events' | 'analytics'> {
+export interface PushServices extends Use<'api' | 'events' | 'analytics' | 'preferences'> {
   readonly push: PushClient
   /** Opens what the data of a tapped message names. */
   readonly openLinks: (data: PushMessage['data']) => void
 }
+
+const offPreference = flagPreference('notificationsOffKey')
 
 export class PushNotificationBloc extends StateHolder<PushNotificationState> {
   readonly #services: PushServices
   #stopListening: (() => void) | undefined
 
   constructor(services: PushServices) {
-    super({ permission: notificationPermission(), permissionRequested: false })
+    super({ permission: notificationPermission(), permissionRequested: false, isOn: false })
     this.#services = services
+    this.#readPermission()
     this.onClose(onNotificationTapped((data) => this.#tapped(data)))
     // Another user, another mailbox.
     this.onClose(services.events.on('UserChanged', () => void this.setUpPushNotifications()))
@@ -43,24 +49,41 @@ export class PushNotificationBloc extends StateHolder<PushNotificationState> {
 
   /** Listens once the user allows it. To be called at the start, and when the user may have changed their mind. */
   async setUpPushNotifications(): Promise<void> {
-    const { api, push, analytics } = this.#services
+    const { push } = this.#services
     this.#stopListening?.()
     this.#stopListening = undefined
-    this.emit({ permission: notificationPermission() })
-    if (this.state.permission !== 'granted') return
+    this.#readPermission()
+    if (!this.state.isOn) return
     this.#stopListening = push.listen((message) => this.#received(message))
-    const newToken = await push.getToken()
-    analytics.setAnalyticsUserProperty('fcm_token', newToken)
-    // Sent again at the next start.
-    await api.request(UpdateRegistrationToken, { newToken }).catch(() => {})
+    await this.#tellServer(await push.getToken())
+  }
+
+  /** The browser's permission can't be given back, but nothing comes any more. */
+  async switchOff(): Promise<void> {
+    const { push, preferences } = this.#services
+    preferences.set(offPreference, true)
+    await this.setUpPushNotifications()
+    await this.#tellServer(await push.giveUp())
   }
 
   async requestPushPermission(): Promise<void> {
+    this.#services.preferences.set(offPreference, false)
     const permission = await askForNotifications()
     if (permission !== 'default')
       this.#services.analytics.setAnalyticsUserProperty('push_permission', permission)
     this.emit({ permissionRequested: permission === 'denied' })
     await this.setUpPushNotifications()
+  }
+
+  /** Sent again at the next start. */
+  async #tellServer(newToken: string): Promise<void> {
+    await this.#services.api.request(UpdateRegistrationToken, { newToken }).catch(() => {})
+  }
+
+  #readPermission(): void {
+    const permission = notificationPermission()
+    const isOff = this.#services.preferences.get(offPreference)
+    this.emit({ permission, isOn: permission === 'granted' && !isOff })
   }
 
   #received({ notification, data }: PushMessage): void {

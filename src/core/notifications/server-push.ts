@@ -1,5 +1,6 @@
 import * as v from 'valibot'
 import type { AuthenticatedRestClient } from '../api/rest'
+import { subscribeToPush, unsubscribeFromPush } from '../../platform/notifications'
 import { textPreference, type Preferences } from '../storage/preferences'
 
 const messageShape = v.object({
@@ -11,8 +12,10 @@ export type PushMessage = v.InferOutput<typeof messageShape>
 
 /** What an outside service for push messages has to offer. */
 export interface PushClient {
-  /** The name under which the service knows this device. */
+  /** What the server needs to reach this device, also while the app is closed. */
   getToken(): Promise<string>
+  /** No more messages to this device; gives what tells the server so. */
+  giveUp(): Promise<string>
   /** Gives the function that ends the listening. */
   listen(onMessage: (message: PushMessage) => void): () => void
 }
@@ -21,7 +24,7 @@ const devicePreference = textPreference('pushDeviceKey')
 const shortestPause = 3_000
 const longestPause = 60_000
 
-/** Messages of our own server. They arrive while the app is open, in the background too. */
+/** Messages of our own server: on a line of their own while the app is open, else through the browser's push service. */
 export class ServerPush implements PushClient {
   constructor(
     private readonly rest: Pick<AuthenticatedRestClient, 'request'>,
@@ -30,11 +33,25 @@ export class ServerPush implements PushClient {
   ) {}
 
   async getToken(): Promise<string> {
+    const address = await this.rest
+      .request('/push/key')
+      .then(async (response) => subscribeToPush(await response.text()))
+      .catch(() => null)
+    // Without one, messages come while the app is open.
+    return JSON.stringify({ device: this.#device, language: this.language(), ...(address && { address }) })
+  }
+
+  async giveUp(): Promise<string> {
+    await unsubscribeFromPush().catch(() => {})
+    return JSON.stringify({ device: this.#device })
+  }
+
+  get #device(): string {
     const known = this.preferences.get(devicePreference)
     if (known) return known
-    const token = crypto.randomUUID()
-    this.preferences.set(devicePreference, token)
-    return token
+    const name = crypto.randomUUID()
+    this.preferences.set(devicePreference, name)
+    return name
   }
 
   listen(onMessage: (message: PushMessage) => void): () => void {
@@ -47,7 +64,9 @@ export class ServerPush implements PushClient {
     let pause = shortestPause
     while (!signal.aborted) {
       try {
-        const response = await this.rest.request(`/push?lang=${this.language()}`, { signal })
+        const response = await this.rest.request(`/push?lang=${this.language()}&device=${this.#device}`, {
+          signal,
+        })
         pause = shortestPause
         for await (const text of readEvents(response.body!)) {
           const message = v.safeParse(v.pipe(v.string(), v.parseJson(), messageShape), text)

@@ -1,0 +1,69 @@
+import { createECDH, randomBytes, randomUUID } from 'node:crypto'
+import { createServer } from 'node:http'
+import { createRequire } from 'node:module'
+import type { AddressInfo } from 'node:net'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { ToggleFollowUser } from '../src/features/community/operations.generated'
+import { UpdateRegistrationToken } from '../src/core/notifications/operations.generated'
+import { startTestServer, type TestServer } from './testing/test-server'
+
+/** Plays the push service of a browser: it takes what it can't read. */
+const received: { path: string; headers: NodeJS.Dict<string | string[]>; body: Buffer }[] = []
+let status = 201
+const service = createServer((request, response) => {
+  const parts: Buffer[] = []
+  request.on('data', (part: Buffer) => parts.push(part))
+  request.on('end', () => {
+    received.push({ path: request.url!, headers: request.headers, body: Buffer.concat(parts) })
+    response.writeHead(status).end()
+  })
+})
+/** What browsers do with a message. */
+const { decrypt } = createRequire(import.meta.url)('http_ece') as {
+  decrypt(body: Buffer, keys: object): Buffer
+}
+let server: TestServer
+
+beforeAll(async () => {
+  server = await startTestServer()
+  await new Promise<void>((ready) => service.listen(0, '127.0.0.1', ready))
+})
+afterAll(async () => {
+  service.close()
+  await server.close()
+})
+
+test('somebody whose app is closed hears of a new follower, until they want no more', async () => {
+  const browser = createECDH('prime256v1')
+  const p256dh = browser.generateKeys('base64url')
+  const auth = randomBytes(16).toString('base64url')
+  const device = randomUUID()
+  const endpoint = `http://127.0.0.1:${(service.address() as AddressInfo).port}/phone`
+  const builder = await server.signIn()
+  const tell = (address?: object) =>
+    builder.ask(UpdateRegistrationToken, {
+      newToken: JSON.stringify({ device, language: 'de', ...(address && { address }) }),
+    })
+  await tell({ endpoint, keys: { p256dh, auth } })
+  const { user } = (await builder.send('{ user { id } }')).data as { user: { id: string } }
+  const fan = async () => (await server.signIn()).ask(ToggleFollowUser, { userId: user.id })
+
+  await fan()
+  await vi.waitFor(() => expect(received).toHaveLength(1))
+  const [message] = received
+  expect(message).toMatchObject({ path: '/phone', headers: { 'content-encoding': 'aes128gcm' } })
+  expect(message!.headers.authorization).toContain(await (await fetch(`${server.url}/push/key`)).text())
+  const read = decrypt(message!.body, { version: 'aes128gcm', privateKey: browser, authSecret: auth })
+  expect(JSON.parse(read.toString())).toMatchObject({ notification: { body: 'folgt dir jetzt' } })
+
+  // The browser has thrown the subscription away: it is not used again.
+  status = 410
+  await fan()
+  await vi.waitFor(() => expect(received).toHaveLength(2))
+  await vi.waitFor(() => expect(server.services.db.all('select * from push_devices')).toEqual([]))
+
+  await tell({ endpoint, keys: { p256dh, auth } })
+  await tell()
+  await fan()
+  expect(received).toHaveLength(2)
+})

@@ -1,0 +1,113 @@
+import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import * as v from 'valibot'
+import { generateRequestDetails, generateVAPIDKeys, type VapidKeys } from 'web-push'
+import { isSupportedLanguage } from '../src/l10n/locale'
+import type { LanguageCode } from './language'
+import type { WriteMessage } from './push'
+import type { Settings } from './settings'
+import type { Database } from './store/database'
+
+/** How a browser can be reached while the app is closed. Without an address it no longer wants to be. */
+const device = v.object({
+  device: v.pipe(v.string(), v.uuid()),
+  language: v.optional(v.string(), 'en'),
+  address: v.optional(
+    v.object({
+      endpoint: v.pipe(v.string(), v.url(), v.maxLength(2000)),
+      keys: v.object({ p256dh: v.string(), auth: v.string() }),
+    }),
+  ),
+})
+
+interface Device {
+  readonly id: string
+  readonly language: LanguageCode
+  readonly address: string
+}
+
+/** In seconds: news of yesterday are no news. */
+const lifetime = 86_400
+const timeout = 10_000
+
+/** Reaches those whose app is closed, through the push service of their browser. */
+export class WebPush {
+  readonly #keys: VapidKeys
+
+  constructor(
+    private readonly db: Database,
+    private readonly settings: Settings,
+  ) {
+    this.#keys = readKeys(join(settings.dataFolder, 'push-keys.json'))
+  }
+
+  /** Browsers take messages only from who has this key's other half. */
+  get publicKey(): string {
+    return this.#keys.publicKey
+  }
+
+  /** Gives whether the text says how to reach a device. It belongs to whoever used it last. */
+  register(userId: string, text: string): boolean {
+    const told = v.safeParse(v.pipe(v.string(), v.parseJson(), device), text)
+    if (!told.success) return false
+    const { device: id, language, address } = told.output
+    if (!address) this.db.run('delete from push_devices where id = ?', id)
+    else if (this.#mayReach(address.endpoint))
+      this.db.run(
+        'insert or replace into push_devices (id, user_id, language, address) values (?, ?, ?, ?)',
+        id,
+        userId,
+        isSupportedLanguage(language) ? language : 'en',
+        JSON.stringify(address),
+      )
+    return true
+  }
+
+  /** Nobody waits for it. `open`: devices that see the app, and hear of it there. */
+  send(userId: string, write: WriteMessage, open: ReadonlySet<string>): void {
+    const devices = this.db.all<Device>(
+      'select id, language, address from push_devices where user_id = ?',
+      userId,
+    )
+    for (const { id, language, address } of devices)
+      if (!open.has(id))
+        this.#sendTo(address, JSON.stringify(write(language))).then(
+          (isKnown) => isKnown || this.db.run('delete from push_devices where id = ?', id),
+          (error: unknown) => console.warn('A message did not reach its device:', String(error)),
+        )
+  }
+
+  /** Gives whether the push service still knows the device. */
+  async #sendTo(address: string, message: string): Promise<boolean> {
+    const { endpoint, method, headers, body } = generateRequestDetails(JSON.parse(address), message, {
+      TTL: lifetime,
+      vapidDetails: { subject: this.settings.contact, ...this.#keys },
+    })
+    const { status } = await fetch(endpoint, {
+      method,
+      headers: headers as Record<string, string>,
+      body: new Uint8Array(body!),
+      redirect: 'error',
+      signal: AbortSignal.timeout(timeout),
+    })
+    return status !== 404 && status !== 410
+  }
+
+  /** The address comes from outside: it must not lead to machines that only this one can see. */
+  #mayReach(endpoint: string): boolean {
+    const { protocol, hostname } = new URL(endpoint)
+    const isName = /^[a-z\d-]+(\.[a-z\d-]+)*\.[a-z]{2,}$/i.test(hostname)
+    return (
+      this.settings.testSwitches || (protocol === 'https:' && isName && !/\.(local|internal)$/.test(hostname))
+    )
+  }
+}
+
+/** Made at the first start. With others, browsers would have to subscribe anew. */
+function readKeys(file: string): VapidKeys {
+  if (!existsSync(file)) {
+    writeFileSync(`${file}.new`, JSON.stringify(generateVAPIDKeys()), { mode: 0o600 })
+    renameSync(`${file}.new`, file)
+  }
+  return JSON.parse(readFileSync(file, 'utf8')) as VapidKeys
+}
