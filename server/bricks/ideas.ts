@@ -93,6 +93,7 @@ export function ideaId(slug: string): string {
 function fromModel(model: ModelFile, parent: string | undefined, answers: ReadonlySet<string>): Idea {
   const id = ideaId(model.id)
   const picture = `ideas/${model.id}.webp`
+  const secret = answers.has(id)
   return {
     id,
     slug: model.id,
@@ -110,13 +111,14 @@ function fromModel(model: ModelFile, parent: string | undefined, answers: Readon
       ...model.steps.map((step, number) => ({
         number,
         parts: count(step.map((brick) => ({ ...brick, quantity: 1 }))),
-        picture: `steps/${model.id}/${String(number + 1).padStart(2, '0')}.webp`,
+        // Who plays finds out by themselves how it is put together.
+        picture: secret ? picture : `steps/${model.id}/${String(number + 1).padStart(2, '0')}.webp`,
       })),
       { number: model.steps.length, parts: [], picture },
     ],
     picture,
     morePictures: [],
-    secret: answers.has(id),
+    secret,
   }
 }
 

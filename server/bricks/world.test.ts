@@ -3,6 +3,7 @@ import { existsSync, readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 import { afterAll, describe, expect, it } from 'vitest'
 import { match } from '../topics/ideas/match'
+import { canBuild } from '../topics/puzzles/puzzle'
 import { byNumber } from '../topics/parts/part'
 import { createRecogniser } from './recognition'
 import { genres } from './ideas'
@@ -109,10 +110,14 @@ describe('a pile', () => {
   const recogniser = createRecogniser()
   afterAll(() => recogniser.close())
 
-  const buildable = (pieces: readonly { part: string }[]) => {
+  const find = (pieces: readonly { part: string }[]) => {
     const stock = new Map<string, number>()
     for (const { part } of pieces) stock.set(part, (stock.get(part) ?? 0) + 1)
-    return [...ideas.values()].filter((idea) => match(idea, stock, 'DRAFT').count >= idea.partCount * 0.75)
+    const open = [...ideas.values()].filter(({ secret }) => !secret)
+    return {
+      ideas: open.filter((idea) => match(idea, stock, 'DRAFT').count >= idea.partCount * 0.8),
+      puzzles: decks.flatMap(({ puzzles }) => puzzles).filter((puzzle) => canBuild(puzzle, stock)),
+    }
   }
 
   it.each(['01', '02', '03', '04', 'demo'])(
@@ -121,9 +126,9 @@ describe('a pile', () => {
       const { pieces } = JSON.parse(readFileSync(at(`samples/${name}.json`), 'utf8'))
       const seen = await recogniser.recognise(readFileSync(at(`samples/${name}.jpg`)))
       for (const pile of [pieces, seen]) {
-        const found = buildable(pile)
-        expect(found.filter(({ secret }) => !secret).length).toBeGreaterThanOrEqual(5)
-        expect(found.filter(({ secret }) => secret).length).toBeGreaterThanOrEqual(2)
+        const found = find(pile)
+        expect(found.ideas.length).toBeGreaterThanOrEqual(10)
+        expect(found.puzzles.length).toBeGreaterThanOrEqual(4)
       }
     },
     60_000,
@@ -131,7 +136,7 @@ describe('a pile', () => {
 
   it('of ours, for a first try, gives larger models too', async () => {
     const seen = await recogniser.recognise(readFileSync(at('samples/demo.jpg')))
-    const larger = buildable(seen).filter(({ secret, partCount }) => !secret && partCount > 20)
+    const larger = find(seen).ideas.filter(({ partCount }) => partCount > 20)
     expect(larger.length).toBeGreaterThanOrEqual(3)
   }, 60_000)
 })

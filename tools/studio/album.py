@@ -98,6 +98,8 @@ def everything():
         yield f"avatars/{avatar['model']}.webp", ['face', avatar['model'], avatar['ground'][1:], '384', str(avatar['from'])]
     yield 'pages/survey.webp', ['face', 'parrot', '1975D6', '480', '0.4']
     for model in sorted(models, key=lambda model: len(model['steps'])):
+        if model['id'] in puzzles:
+            continue  # who plays finds out how it is put together
         for number in range(1, len(model['steps']) + 1):
             yield f"steps/{model['id']}/{number:02}.webp", ['steps', model['id'], '800']
     for post in read('posts.json'):

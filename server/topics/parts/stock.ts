@@ -21,6 +21,17 @@ export function stockOf(context: Context, source: SnBDataSource | null | undefin
   return new Map(rows.map(({ part_num, quantity }) => [part_num, quantity]))
 }
 
+/** When the newest photo of a source was taken; before all times if there is none. */
+export function lastScanAt({ db, userId }: Context, source: SnBDataSource): string {
+  if (source === 'COLLECTION') return ''
+  const last = db.get<{ at: string | null }>(
+    'select max(created_at) as at from scans where user_id = ? and kind = ?',
+    userId,
+    scanKinds[source],
+  )
+  return last?.at ?? ''
+}
+
 function stockOfSets(context: Context): Stock {
   const stock = new Map<string, number>()
   for (const { idea, count } of ownedSets(context))

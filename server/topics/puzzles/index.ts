@@ -20,6 +20,7 @@ export const puzzles: Topic = {
       is_viewed integer not null,
       primary key (user_id, puzzle_id)
     ) strict, without rowid;`,
+    'alter table solutions add column solved_at text;',
   ],
   photos: 'select photo, user_id from solutions where photo is not null',
 

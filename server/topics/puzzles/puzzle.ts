@@ -4,7 +4,7 @@ import { notFound } from '../../graphql/errors'
 import type { SnBDataSource } from '../../schema.generated'
 import { match } from '../ideas/match'
 import { catalogueColour } from '../parts/pictures'
-import { stockOf } from '../parts/stock'
+import { lastScanAt, stockOf, type Stock } from '../parts/stock'
 import { solutionsOf, type Solution } from './solution'
 
 /** A puzzle with what one user made of it. */
@@ -13,8 +13,9 @@ export interface PlayedPuzzle {
   readonly solution: Solution | undefined
 }
 
-/** The share of its parts that a user must have to be given a puzzle. */
-const threshold = 0.75
+/** So many cards lie on the table at once. */
+const hand = 4
+const unplayed = 'not_started'
 
 export function findPuzzle(id: string): { puzzle: Puzzle; deck: Deck } {
   for (const deck of world().decks) {
@@ -43,37 +44,47 @@ export function play(context: Context, puzzles: readonly Puzzle[], user = contex
 }
 
 /**
- * The cards that can be built from the user's parts. One that was begun stays on the table, but counts for nothing that
- * was just scanned.
+ * Deals the cards whose bricks all lie in the pile. What was begun comes first, so that it can be finished with any pile;
+ * what was solved with this pile keeps its place until the whole hand is solved. For a pile that was just scanned, only
+ * what it can build counts.
  */
 export function readTable(context: Context, source: SnBDataSource) {
   const stock = stockOf(context, source)
-  const decks = world()
-    .decks.map(({ puzzles }) =>
-      play(context, puzzles).filter(({ puzzle, solution }) => {
-        const idea = ideaOf(puzzle)
-        const stays = isBegun(solution) && source !== 'DRAFT'
-        return stays || match(idea, stock, source).count >= threshold * idea.partCount
-      }),
-    )
-    .filter((cards) => cards.length)
-  const open = decks.filter((cards) => !cards.every(isSolved))
-  const cards = decks.flat()
+  const scannedAt = lastScanAt(context, source)
+  const isSolvedHere = (card: PlayedPuzzle) => isSolved(card) && (card.solution!.solved_at ?? '') > scannedAt
+  const isBegun = (card: PlayedPuzzle) =>
+    !isSolved(card) && (card.solution?.progress ?? unplayed) !== unplayed
+  const cards = play(
+    context,
+    world().decks.flatMap(({ puzzles }) => puzzles),
+  ).filter(
+    (card) => canBuild(card.puzzle, stock) || (source !== 'DRAFT' && (isBegun(card) || isSolvedHere(card))),
+  )
+  const unsolved = cards.filter((card) => !isSolved(card))
+  const solvedHere = cards
+    .filter(isSolvedHere)
+    .sort((a, b) => (a.solution!.solved_at! < b.solution!.solved_at! ? -1 : 1))
+  const dealt = [...solvedHere, ...unsolved.filter(isBegun), ...unsolved.filter((card) => !isBegun(card))]
+  const first = solvedHere.length - (solvedHere.length % hand)
+  const handFrom = (start: number) =>
+    dealt.slice(start, start + hand).sort((a, b) => a.puzzle.number - b.puzzle.number)
   return {
     total_count: cards.length,
-    unsolved_count: cards.filter((card) => !isSolved(card)).length,
+    unsolved_count: unsolved.length,
     is_onboarding_completed: [...solutionsOf(context.db, context.userId).values()].some(
       ({ progress }) => progress === 'solved',
     ),
-    deck: open[0] ?? [],
-    next: open[1] ?? [],
+    deck: unsolved.length ? handFrom(first) : [],
+    next: handFrom(first + hand),
   }
+}
+
+/** A puzzle with a missing brick can't be played: nobody knows yet what could take its place. */
+export function canBuild(puzzle: Puzzle, stock: Stock): boolean {
+  const idea = ideaOf(puzzle)
+  return match(idea, stock, null).count === idea.partCount
 }
 
 export function isSolved({ solution }: PlayedPuzzle): boolean {
   return solution?.progress === 'solved'
-}
-
-function isBegun(solution: Solution | undefined): boolean {
-  return !!solution && solution.progress !== 'not_started'
 }

@@ -78,6 +78,29 @@ test('a pile brings the puzzles that it can build, deck after deck', async () =>
   expect((await feedOf(client, 'CURRENT')).ids).toEqual([second[1]!.id])
 })
 
+test('cards are dealt by fours, only when no brick is missing, and each pile begins anew', async () => {
+  const client = await server.signIn()
+  const deal = async (parts: string[]) => {
+    await scan(client, parts)
+    await client.ask(UseScanDraft, { scan_type: 'CURRENT' })
+    return feedOf(client, 'CURRENT')
+  }
+  const solve = (puzzleId: string) => client.ask(SavePuzzleSolution, { puzzleId, progress: 'SOLVED', width })
+  const lacking = partsFor([first[0]!])
+  expect((await deal(lacking.slice(1))).ids).not.toContain(first[0]!.id)
+
+  // Albums are filled by and by: a hand takes cards from several.
+  const pile = partsFor([first[0]!, second[0]!, ...decks[2]!.puzzles])
+  const dealt = await deal(pile)
+  expect(dealt.ids).toHaveLength(4)
+  expect(dealt.next_page_puzzles!.length).toBeGreaterThan(0)
+  await solve(dealt.ids[1]!)
+  expect((await feedOf(client, 'CURRENT')).ids).toEqual(dealt.ids)
+  const again = await deal(pile)
+  expect(again.ids).toHaveLength(4)
+  expect(again.ids).not.toContain(dealt.ids[1])
+})
+
 test('a solution changes only where something is given, and its id alone removes the photo', async () => {
   const client = await server.signIn()
   const puzzleId = first[0]!.id

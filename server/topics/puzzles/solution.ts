@@ -10,13 +10,14 @@ export interface Solution {
   readonly hints: string | null
   readonly photo: string | null
   readonly is_viewed: number
+  readonly solved_at: string | null
 }
 
 const longestHints = 20_000
 
 export function solutionsOf(db: Database, user: string): Map<string, Solution> {
   const rows = db.all<Solution>(
-    'select puzzle_id, progress, hints, photo, is_viewed from solutions where user_id = ?',
+    'select puzzle_id, progress, hints, photo, is_viewed, solved_at from solutions where user_id = ?',
     user,
   )
   return new Map(rows.map((row) => [row.puzzle_id, row]))
@@ -27,7 +28,7 @@ export async function saveSolution(
   context: Context,
   changes: MutationUpdate_Puzzle_SolutionArgs,
 ): Promise<void> {
-  const { db, userId, pictures, limits, address } = context
+  const { db, userId, pictures, limits, address, now } = context
   const { puzzle_id: id, image, progress, client_hints: hints } = changes
   if (hints != null && !isObject(hints)) throw badInput('The hints are no JSON object')
   if (image != null) await limits.newPhoto(address)
@@ -39,7 +40,8 @@ export async function saveSolution(
   const next =
     old?.progress === 'solved' ? old.progress : (progress?.toLowerCase() ?? old?.progress ?? 'not_started')
   db.run(
-    'insert or replace into solutions (user_id, puzzle_id, progress, hints, photo, is_viewed) values (?, ?, ?, ?, ?, ?)',
+    `insert or replace into solutions (user_id, puzzle_id, progress, hints, photo, is_viewed, solved_at)
+     values (?, ?, ?, ?, ?, ?, ?)`,
     userId,
     id,
     next,
@@ -47,6 +49,7 @@ export async function saveSolution(
     photo ?? (removes ? null : (old?.photo ?? null)),
     // A card that was just solved is turned over in the album.
     next === old?.progress ? !!old.is_viewed : false,
+    next === 'solved' ? (old?.solved_at ?? now().toISOString()) : null,
   )
   if (old?.photo && (photo || removes)) await pictures.removePhoto(old.photo)
 }
