@@ -17,11 +17,13 @@ interface LongListProps<Row> {
 /** Rows that are all there from the start. Only those near the screen are in the page, so thousands scroll like ten. */
 export function LongList<Row>({ rows, keyOf, heightOf, children, onSeen }: LongListProps<Row>) {
   const view = useRef<HTMLDivElement>(null)
+  // Looking for it takes the browser long, and the list asks for it all the time.
+  const scroller = useRef<HTMLElement>(null)
   const top = useDistanceFromTop(view)
   // oxlint-disable-next-line react/incompatible-library -- Nothing here is memoized by a compiler.
   const list = useVirtualizer({
     count: rows.length,
-    getScrollElement: () => scrollerOf(view.current),
+    getScrollElement: () => (view.current ? (scroller.current ??= scrollerOf(view.current)) : null),
     estimateSize: (index) => heightOf(rows[index]!),
     getItemKey: (index) => keyOf(rows[index]!),
     scrollMargin: top,

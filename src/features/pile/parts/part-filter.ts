@@ -33,15 +33,13 @@ export function countColours(
   parts: readonly PilePart[],
   scheme: readonly ColorSchemeEntry[],
 ): readonly ColourCount[] {
-  const counts = new Map<string, { all: number; available: number; rgb: readonly number[] }>()
+  const counts = new Map<string, { all: number; available: number; readonly rgb: readonly number[] }>()
   for (const part of parts) {
     const name = colourOf(part)
-    const known = counts.get(name) ?? { all: 0, available: 0, rgb: part.color }
-    counts.set(name, {
-      ...known,
-      all: known.all + 1,
-      available: known.available + (part.isAvailable ? 1 : 0),
-    })
+    let colour = counts.get(name)
+    if (!colour) counts.set(name, (colour = { all: 0, available: 0, rgb: part.color }))
+    colour.all++
+    if (part.isAvailable) colour.available++
   }
   return [...counts]
     .sort(([, one], [, other]) => other.all - one.all)

@@ -4,7 +4,13 @@ import type { PilePart } from '../../../core/models/pile-part'
 import type { ScanSummary } from '../../../core/models/scan-summary'
 import type { Use } from '../../../core/services'
 import { StateHolder } from '../../../core/state-holder'
-import { noFilter, type PartFilter, possibleFilter, type TransparencyFilter } from './part-filter'
+import {
+  filterParts,
+  noFilter,
+  type PartFilter,
+  possibleFilter,
+  type TransparencyFilter,
+} from './part-filter'
 import { PileParts } from './pile-parts'
 
 /** What it takes to put bricks right, whatever page they are on. */
@@ -21,10 +27,10 @@ export interface PartsPageState {
   readonly scans: readonly ScanSummary[]
   readonly filter: PartFilter
   /**
-   * What stands under "Removed", by id. A brick that is tapped keeps its place until the page is sorted anew, so that
-   * nothing moves below a quick finger.
+   * What passes the filter, in its order, as it was when the page was last sorted. A brick that is tapped keeps its place
+   * until then: nothing moves below a quick finger, and nothing else is drawn anew. `PileParts.partNow` gives it as it is.
    */
-  readonly removed: ReadonlySet<string>
+  readonly shown: readonly PilePart[]
 }
 
 interface Found {
@@ -42,13 +48,15 @@ export class PartsPageBloc extends StateHolder<PartsPageState> {
     private readonly fetch: () => Promise<Found>,
     belongs: (part: PilePart) => boolean,
   ) {
-    super({ status: 'initial', scans: [], filter: noFilter, removed: new Set() })
+    super({ status: 'initial', scans: [], filter: noFilter, shown: [] })
     this.pile = new PileParts(services, belongs)
     this.onClose(() => this.pile.close())
     this.onClose(
       services.events.on('ConnectionRestored', () => this.state.status === 'error' && void this.load()),
     )
     this.onClose(services.events.on('UserChanged', () => void this.load()))
+    // Another page has changed bricks of this one.
+    this.onClose(services.events.on('PilePartsSaved', ({ by }) => by !== this.pile && this.partsSorted()))
   }
 
   async load(): Promise<void> {
@@ -102,7 +110,7 @@ export class PartsPageBloc extends StateHolder<PartsPageState> {
 
   #sort(wanted: PartFilter): void {
     const { parts } = this.pile.state
-    const removed = new Set(parts.filter((part) => !part.isAvailable).map(({ partId }) => partId))
-    this.emit({ filter: possibleFilter(parts, wanted), removed })
+    const filter = possibleFilter(parts, wanted)
+    this.emit({ filter, shown: filterParts(parts, filter) })
   }
 }

@@ -32,6 +32,7 @@ export class PileParts extends StateHolder<PilePartsState> {
   #saved: readonly PilePart[] = []
   #unsaved: readonly Change[] = []
   #queue: Promise<unknown> = Promise.resolve()
+  #byId: { readonly parts: readonly PilePart[]; readonly map: ReadonlyMap<string, PilePart> } | undefined
   #announcing: ReturnType<typeof setTimeout> | undefined
 
   /** `belongs`: what the page shows, such as the bricks of one scan. One that is changed into something else leaves it. */
@@ -45,6 +46,14 @@ export class PileParts extends StateHolder<PilePartsState> {
         if (by !== this) this.partsLoaded(change(this.#saved))
       }),
     )
+  }
+
+  /** A brick as it is by now; undefined once it has left. */
+  partNow({ partId }: PilePart): PilePart | undefined {
+    const { parts } = this.state
+    if (this.#byId?.parts !== parts)
+      this.#byId = { parts, map: new Map(parts.map((part) => [part.partId, part])) }
+    return this.#byId.map.get(partId)
   }
 
   /** What the server has; changes that are still on their way to it stay. */

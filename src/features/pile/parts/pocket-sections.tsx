@@ -5,10 +5,9 @@ import { useStateOf } from '../../../core/use-state-of'
 import { EmptyState, ErrorState, Icon, Loader, Pressable } from '../../../design-system'
 import { useText } from '../../../l10n'
 import { changePart, tellIfLost } from './change-part'
-import { PartCropTile } from './crop-tile'
-import { filterParts } from './part-filter'
 import { type PartSection, PartSections } from './part-sections'
 import type { PartsPageBloc } from './parts-page-bloc'
+import { PileTile } from './pile-tile'
 import styles from './pocket-sections.module.css'
 
 interface PocketSectionsProps {
@@ -24,15 +23,13 @@ export function PocketSections({ page, onPocket, onTaken }: PocketSectionsProps)
   const t = useText()
   const status = useStateOf(page, (state) => state.status)
   const places = useStateOf(page, (state) => state.scans)
-  const filter = useStateOf(page, (state) => state.filter)
-  const removed = useStateOf(page, (state) => state.removed)
-  const parts = useStateOf(page.pile, (state) => state.parts)
+  const shown = useStateOf(page, (state) => state.shown)
+  const isEmpty = useStateOf(page.pile, ({ parts }) => parts.length === 0)
 
   const sections = useMemo(() => {
-    const shown = filterParts(parts, filter)
     const sectionsOf = (isDimmed: boolean) =>
       places.flatMap((scan): PartSection[] => {
-        const some = shown.filter((part) => part.scanId === scan.id && removed.has(part.partId) === isDimmed)
+        const some = shown.filter((part) => part.scanId === scan.id && part.isAvailable !== isDimmed)
         if (some.length === 0) return []
         const heading = <PocketName scan={scan} isDimmed={isDimmed} onTap={onPocket} />
         return [{ key: `${isDimmed ? 'removed' : 'available'}-${scan.id}`, heading, parts: some, isDimmed }]
@@ -40,7 +37,7 @@ export function PocketSections({ page, onPocket, onTaken }: PocketSectionsProps)
     const out = sectionsOf(true)
     const title = { key: 'removed', heading: <h2 className={styles.out}>{t('Removed')}</h2>, parts: [] }
     return [...sectionsOf(false), ...(out.length > 0 ? [{ ...title, isDimmed: true }] : []), ...out]
-  }, [parts, filter, removed, places, onPocket, t])
+  }, [shown, places, onPocket, t])
 
   const photoOf = useCallback(
     (part: PilePart) => places.find(({ id }) => id === part.scanId)?.imageUrl ?? '',
@@ -61,7 +58,8 @@ export function PocketSections({ page, onPocket, onTaken }: PocketSectionsProps)
   )
   const draw = useCallback(
     (part: PilePart) => (
-      <PartCropTile
+      <PileTile
+        pile={page.pile}
         photo={photoOf(part)}
         part={part}
         onTap={(one) => void toggle(one)}
@@ -72,7 +70,6 @@ export function PocketSections({ page, onPocket, onTaken }: PocketSectionsProps)
     [photoOf, toggle, change],
   )
 
-  const isEmpty = parts.length === 0
   return (
     <>
       {status === 'error' && <ErrorState onRetry={() => void page.load()} compact={!isEmpty} />}

@@ -1,25 +1,25 @@
 import type { PilePart } from '../../../core/models/pile-part'
 import { inGroupOrder } from '../../catalogue'
 
-/** The groups of the catalogue first, then what has no name, then what was taken out. */
-export function groupParts(
-  parts: readonly PilePart[],
-  removed: ReadonlySet<string>,
-): readonly (readonly [name: string, parts: readonly PilePart[]])[] {
-  const groups = new Map<string, PilePart[]>()
-  const sorted = parts.toSorted((one, other) =>
-    one.partNum < other.partNum ? -1 : Number(one.partNum > other.partNum),
-  )
-  for (const part of sorted) {
-    const name = removed.has(part.partId) ? 'Removed' : part.partGroup || part.partNum
-    const group = groups.get(name)
-    if (group) group.push(part)
-    else groups.set(name, [part])
+type Group = readonly [name: string, parts: readonly PilePart[]]
+
+const lastGroups = ['Unrecognized', 'Unknown', 'Removed']
+
+/** The groups of the catalogue first, then what has no name, then what was taken out; equal parts side by side. */
+export function groupParts(parts: readonly PilePart[]): readonly Group[] {
+  // Only the numbers are sorted: there are far fewer than parts.
+  const groups = new Map<string, Map<string, PilePart[]>>()
+  for (const part of parts) {
+    const name = part.isAvailable ? part.partGroup || part.partNum : 'Removed'
+    let group = groups.get(name)
+    if (!group) groups.set(name, (group = new Map()))
+    const alike = group.get(part.partNum)
+    if (alike) alike.push(part)
+    else group.set(part.partNum, [part])
   }
-  const last = ['Unrecognized', 'Unknown', 'Removed']
-  const first = inGroupOrder([...groups.keys()].filter((name) => !last.includes(name)))
-  return [...first, ...last].flatMap((name) => {
+  const named = [...groups.keys()].filter((name) => !lastGroups.includes(name))
+  return [...inGroupOrder(named), ...lastGroups].flatMap((name): Group[] => {
     const group = groups.get(name)
-    return group ? [[name, group] as const] : []
+    return group ? [[name, [...group.keys()].sort().flatMap((number) => group.get(number)!)]] : []
   })
 }

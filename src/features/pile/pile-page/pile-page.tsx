@@ -20,8 +20,7 @@ import { PartEditTip } from '../../part-tips'
 import { openPocketEditor, PocketNumberLabel, PocketVerificationBar } from '../../pockets'
 import { ColourBar } from '../colours/colour-bar'
 import { changePart, tellIfLost } from '../parts/change-part'
-import { PartCropTile } from '../parts/crop-tile'
-import { filterParts } from '../parts/part-filter'
+import { PileTile } from '../parts/pile-tile'
 import { PartSections } from '../parts/part-sections'
 import { groupParts } from './pile-groups'
 import type { PilePageBloc } from './pile-page-bloc'
@@ -155,12 +154,10 @@ function Reviewed({ page, onTap }: { page: PilePageBloc; onTap: () => void }) {
 
 function Groups({ page, photo }: { page: PilePageBloc; photo: string }) {
   const t = useText()
-  const parts = useStateOf(page.pile, (state) => state.parts)
-  const filter = useStateOf(page, (state) => state.filter)
-  const removed = useStateOf(page, (state) => state.removed)
+  const shown = useStateOf(page, (state) => state.shown)
   const sections = useMemo(
     () =>
-      groupParts(filterParts(parts, filter), removed).map(([name, some], index) => ({
+      groupParts(shown).map(([name, some], index) => ({
         key: name,
         heading: (
           <h2 className={styles.heading} data-testid={`pmScanPartGroupName_${index}`}>
@@ -169,7 +166,7 @@ function Groups({ page, photo }: { page: PilePageBloc; photo: string }) {
         ),
         parts: some,
       })),
-    [parts, filter, removed, t],
+    [shown, t],
   )
   const toggle = useCallback((part: PilePart) => void tellIfLost(page.partAvailabilityToggled(part)), [page])
   const change = useCallback(
@@ -178,7 +175,8 @@ function Groups({ page, photo }: { page: PilePageBloc; photo: string }) {
   )
   const draw = useCallback(
     (part: PilePart) => (
-      <PartCropTile
+      <PileTile
+        pile={page.pile}
         photo={photo}
         part={part}
         onTap={toggle}

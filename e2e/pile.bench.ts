@@ -1,0 +1,72 @@
+import { PomBBoxByScan } from '../src/features/pile/operations.generated'
+import { expect, test, type App } from './app'
+import { median, report, scroll, shareWithin, slowDown, watchMotion } from './measure'
+
+test.use({ serviceWorkers: 'block' })
+
+test('a pile of 3,000 parts scrolls and filters evenly, and answers a tap at once', async ({ app, page }) => {
+  test.slow()
+  await app.open()
+  const scanId = await app.havePocket('demo')
+  await fillPile(app, scanId, 3000)
+  await page.evaluate(() => {
+    for (const tip of ['didShowPartRemoveTipKey', 'didShowPartEditTipKey']) localStorage.setItem(tip, 'true')
+  })
+  await app.openPage('/scan', { scanId })
+  const tiles = app.shownPage.getByTestId('recognition_scan_is_loaded')
+  await expect(tiles.first()).toBeVisible()
+  await page.waitForTimeout(1000)
+
+  const colours = app.shownPage.getByTestId(/^pmScanEditColorFilterItemName_/)
+  const motion = await watchMotion(page, async () => {
+    await scroll(page, 6)
+    for (const index of [0, 0, 1, 1]) {
+      await colours.nth(index).tap()
+      await page.waitForTimeout(400)
+      await scroll(page, 1)
+    }
+  })
+  const share = shareWithin(motion, 20)
+  report('Frames under 20 ms while 3,000 parts scroll and are filtered', share, '%', 'at least 95')
+
+  await slowDown(page, 4)
+  const answers: number[] = []
+  for (let index = 0; index < 9; index++) answers.push(await timeOfTap(app, index))
+  const answer = median(answers)
+  report('A tap on a part answers, at a quarter of the speed', answer, 'ms', 'at most 50')
+  expect(share).toBeGreaterThanOrEqual(95)
+  expect(answer).toBeLessThanOrEqual(50)
+})
+
+/** From the finger's lifting to the frame that shows the part as removed. */
+async function timeOfTap({ shownPage }: App, index: number): Promise<number> {
+  const tile = shownPage.getByTestId('recognition_scan_is_loaded').nth(index)
+  return tile.evaluate(
+    (element: HTMLElement) =>
+      new Promise<number>((give) => {
+        const start = performance.now()
+        const before = element.getAttribute('aria-pressed')
+        element.click()
+        const look = () => {
+          if (element.getAttribute('aria-pressed') === before) requestAnimationFrame(look)
+          else give(performance.now() - start)
+        }
+        look()
+      }),
+  )
+}
+
+/** The pile's own parts, over and over. */
+async function fillPile(app: App, scanId: string, count: number): Promise<void> {
+  const { scan_bboxes: parts } = await app.request(PomBBoxByScan, { scanId, width: 327 })
+  const many = Array.from({ length: count }, (_, index) => {
+    const part = parts![index % parts!.length]!
+    return { ...part, part_id: `${part.part_id}-${index}` }
+  })
+  await app.page.route('**/graphql', (route) => {
+    const { operationName } = route.request().postDataJSON() as { operationName: string }
+    if (operationName === PomBBoxByScan.name) return route.fulfill({ json: { data: { scan_bboxes: many } } })
+    // Nobody knows these parts, so nothing of what is done to them is saved.
+    return operationName === 'PomUpdateParts' ? undefined : route.fallback()
+  })
+}

@@ -1,0 +1,14 @@
+import { type ComponentProps, memo } from 'react'
+import { useStateOf } from '../../../core/use-state-of'
+import { PartCropTile } from './crop-tile'
+import type { PileParts } from './pile-parts'
+
+/** A brick in the place that it had when its page was sorted, as it is by now. A tap draws this one anew, not the pile. */
+export const PileTile = memo(function PileTile({
+  pile,
+  part,
+  ...tile
+}: ComponentProps<typeof PartCropTile> & { pile: PileParts }) {
+  const now = useStateOf(pile, () => pile.partNow(part))
+  return <PartCropTile {...tile} part={now ?? part} />
+})
