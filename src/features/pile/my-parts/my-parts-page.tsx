@@ -2,6 +2,7 @@ import { useNavigator } from '../../../core/navigation/navigator'
 import { useStateOf } from '../../../core/use-state-of'
 import { IconButton, TopBar } from '../../../design-system'
 import { useText } from '../../../l10n'
+import { PartEditTip } from '../../part-tips'
 import { openExportSheet } from '../../pockets'
 import type { MyPartsBloc } from './my-parts-bloc'
 import styles from './my-parts-page.module.css'
@@ -13,27 +14,33 @@ export function MyPartsPage({ parts }: { parts: MyPartsBloc }) {
   const navigator = useNavigator()
   const { services } = parts
   const { ownPartCount, ownScans } = useStateOf(services.scans)
+  const areCellsShown = useStateOf(
+    parts.browser,
+    ({ category, results }) => category !== '' || results !== null,
+  )
   return (
-    <div className={styles.page}>
-      <PartsCabinet
-        parts={parts}
-        onPart={(part) => void navigator.push('/partScreen', { partNumber: part.partNumber, part })}
-        onPocket={(scanId) => void navigator.push('/scan', { scanId })}
-      >
-        <TopBar
-          title={t('partsCount', { count: ownPartCount })}
-          backTestId="photoScreenBackButton"
-          onBack={() => navigator.pop()}
+    <PartEditTip tips={services.tips} type="partLocator" isDue={areCellsShown} target="[data-mark]">
+      <div className={styles.page}>
+        <PartsCabinet
+          parts={parts}
+          onPart={(part) => void navigator.push('/partScreen', { partNumber: part.partNumber, part })}
+          onPocket={(scanId) => void navigator.push('/scan', { scanId })}
         >
-          {ownScans.length > 0 && (
-            <IconButton
-              icon="share-m"
-              label={t('Export parts')}
-              onClick={() => void openExportSheet(services, ownScans)}
-            />
-          )}
-        </TopBar>
-      </PartsCabinet>
-    </div>
+          <TopBar
+            title={t('partsCount', { count: ownPartCount })}
+            backTestId="photoScreenBackButton"
+            onBack={() => navigator.pop()}
+          >
+            {ownScans.length > 0 && (
+              <IconButton
+                icon="share-m"
+                label={t('Export parts')}
+                onClick={() => void openExportSheet(services, ownScans)}
+              />
+            )}
+          </TopBar>
+        </PartsCabinet>
+      </div>
+    </PartEditTip>
   )
 }

@@ -41,6 +41,11 @@ export class BoxStepBloc extends StateHolder<BoxStepState> {
     return undefined
   }
 
+  /** For those who move from box to box with keys. */
+  boxChosen(part: PilePart): void {
+    if (!this.state.drawn) this.emit({ drawn: part })
+  }
+
   boxAdded(x: number, y: number, scanId: string, photo: PhotoSize): void {
     if (this.state.drawn) return
     const side = Math.max(newBoxSide, photo.width * leastShare)

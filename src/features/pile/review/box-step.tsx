@@ -99,6 +99,17 @@ export function BoxStepPage({ review, boxes, hints, onBack }: ReviewStepProps) {
                 chosen={drawn ? [drawn.boundingBox] : undefined}
                 zoom={zoom}
               />
+              {!drawn &&
+                parts.map((part) => (
+                  <button
+                    key={part.partId}
+                    type="button"
+                    aria-label={part.partName || t('Unknown')}
+                    className={styles.box}
+                    style={placeOf(part.boundingBox, zoom)}
+                    onClick={() => boxes.boxChosen(part)}
+                  />
+                ))}
               {drawn && (
                 <span className={styles.handles} style={placeOf(drawn.boundingBox, zoom)}>
                   {corners.map((corner) => (

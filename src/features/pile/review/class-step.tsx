@@ -1,6 +1,4 @@
 import { useCallback, useMemo } from 'react'
-import type { PartShape } from '../../../core/models/part-shape'
-import { isUnknown } from '../../../core/models/part-shape'
 import type { PilePart } from '../../../core/models/pile-part'
 import { useStateOf } from '../../../core/use-state-of'
 import { EmptyState, Foot, LongList, PrimaryButton, TextButton } from '../../../design-system'
@@ -27,30 +25,21 @@ export function ClassStepPage({ review, hints, onBack }: ReviewStepProps) {
   const isHelping = useStateOf(hints, ({ isOpen }) => isOpen)
 
   const ask = useCallback(
-    (
-      some: readonly PilePart[],
-      next?: (shape: PartShape, named: readonly PilePart[]) => PilePart | undefined,
-    ) =>
+    (some: readonly PilePart[]) =>
       openPartFinder({
         catalogue,
         photo,
         parts: some,
         onPick: (shape, named) => {
           void tellIfLost(review.pilePartsReplaced(named, shape))
-          const following = next?.(shape, named)
-          return following && [following]
+          return review.nextDoubtful(named)
         },
       }),
     [catalogue, photo, review],
   )
   const tap = useCallback(
-    (part: PilePart) => {
-      if (review.state.picked) return review.pileSelectionToggled(part)
-      // Whoever names one unknown brick is asked for the next one at once.
-      const next = (_: PartShape, [named]: readonly PilePart[]) => nextUnknown(pile.state.parts, named!)
-      void ask([part], isUnknown(part) ? next : undefined)
-    },
-    [review, pile, ask],
+    (part: PilePart) => (review.state.picked ? review.pileSelectionToggled(part) : void ask([part])),
+    [review, ask],
   )
   const pick = useCallback((part: PilePart) => review.pileSelectionToggled(part), [review])
   const remove = useCallback((part: PilePart) => void tellIfLost(pile.partDeleted(part)), [pile])
@@ -122,14 +111,6 @@ export function ClassStepPage({ review, hints, onBack }: ReviewStepProps) {
         </Foot>
       </div>
     </PartEditTip>
-  )
-}
-
-/** After the one that was just named, and from the start again. */
-function nextUnknown(parts: readonly PilePart[], { partId }: PilePart): PilePart | undefined {
-  const at = parts.findIndex((part) => part.partId === partId)
-  return [...parts.slice(at + 1), ...parts.slice(0, at)].find(
-    (part) => part.isAvailable && part.partNum === 'Unrecognized',
   )
 }
 

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import type { PomPartFragment } from '../../../core/api/types.generated'
 import { unknownShape } from '../../../core/models/part-shape'
+import type { PilePart } from '../../../core/models/pile-part'
 import { offline, testServices } from '../../../core/testing'
 import { PomScansSummary } from '../../pockets/operations.generated'
 import { PomBBoxByScan, PomUpdateScan } from '../operations.generated'
@@ -65,6 +66,22 @@ test('a colour keeps its place while it is looked at, even when its last brick h
   review.pileColorSelected('Blues')
   expect(review.colours).toEqual(['Blues', 'Greens'])
   expect([review.pileStepBack(), review.pileStepBack(), review.pileStepBack()]).toEqual([true, true, false])
+})
+
+test('one doubtful brick after the other is asked for, each once', async () => {
+  const { review, part } = await open(
+    0,
+    tenBricks.map((found, index) => ({ ...found, score: [2, 5, 8].includes(index) ? 0.3 : 0.9 })),
+  )
+  expect(review.nextDoubtful([part(4)]), 'the server was sure of it').toEqual([])
+  const asked: string[] = []
+  let bricks: readonly PilePart[] = [part(5)]
+  while (bricks[0]) {
+    asked.push(bricks[0].partId)
+    void review.pilePartsReplaced(bricks, unknownShape)
+    bricks = review.nextDoubtful(bricks)
+  }
+  expect(asked).toEqual(['5', '8', '2'])
 })
 
 test('a pile that can not be loaded is no empty one, and comes when the server is back', async () => {

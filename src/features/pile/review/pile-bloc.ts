@@ -40,6 +40,8 @@ export class PileBloc extends StateHolder<PileState> {
   readonly pile: PileParts
   readonly #newestLoad = this.newest()
   #savedVerifiedParts = 0
+  /** What the user has said goes for certain. */
+  readonly #named = new Set<string>()
 
   constructor(
     readonly services: PartServices,
@@ -139,10 +141,26 @@ export class PileBloc extends StateHolder<PileState> {
     return picked ? this.pile.state.parts.filter(({ partId }) => picked.has(partId)) : []
   }
 
-  /** Gives whether it was saved; so does the next one. */
+  /** Gives whether it was saved; so does the colouring. */
   pilePartsReplaced(parts: readonly PilePart[], shape: PartShape): Promise<boolean> {
     this.emit({ picked: null })
+    for (const { partId } of parts) this.#named.add(partId)
     return this.pile.partsChanged(parts, shape)
+  }
+
+  /**
+   * Whoever has named a brick that the server wasn't sure of is asked for the next such one at once: one tap for each,
+   * until the user turns away.
+   */
+  nextDoubtful(named: readonly PilePart[]): readonly PilePart[] {
+    const [last] = named
+    if (!last || named.length > 1 || !isDoubtful(last)) return []
+    const { parts } = this.pile.state
+    const at = parts.findIndex(({ partId }) => partId === last.partId)
+    const next = [...parts.slice(at + 1), ...parts.slice(0, at)].find(
+      (part) => part.isAvailable && isDoubtful(part) && !this.#named.has(part.partId),
+    )
+    return next ? [next] : []
   }
 
   pilePartsColored(parts: readonly PilePart[], { name, isTransparent }: ColourChoice): Promise<boolean> {
@@ -183,6 +201,13 @@ export class PileBloc extends StateHolder<PileState> {
     await this.#saveVerifiedParts()
     events.send('PartsChanged', {})
   }
+}
+
+/** Below this score the server errs more often than not, but its other guesses nearly always hold the answer. */
+const sure = 0.5
+
+function isDoubtful({ partNum, score }: PilePart): boolean {
+  return partNum === 'Unrecognized' || score < sure
 }
 
 /** Bricks that are there and have a name. */
