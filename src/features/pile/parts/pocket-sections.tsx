@@ -21,6 +21,7 @@ interface PocketSectionsProps {
 /** Bricks in the pockets where they lie. A tap takes one out; what is out waits below. */
 export function PocketSections({ page, onPocket, onTaken }: PocketSectionsProps) {
   const t = useText()
+  const { pile } = page
   const status = useStateOf(page, (state) => state.status)
   const places = useStateOf(page, (state) => state.scans)
   const shown = useStateOf(page, (state) => state.shown)
@@ -59,7 +60,7 @@ export function PocketSections({ page, onPocket, onTaken }: PocketSectionsProps)
   const draw = useCallback(
     (part: PilePart) => (
       <PileTile
-        pile={page.pile}
+        pile={pile}
         photo={photoOf(part)}
         part={part}
         onTap={(one) => void toggle(one)}
@@ -67,7 +68,7 @@ export function PocketSections({ page, onPocket, onTaken }: PocketSectionsProps)
         testId="recognition_scan_is_loaded"
       />
     ),
-    [photoOf, toggle, change],
+    [pile, photoOf, toggle, change],
   )
 
   return (

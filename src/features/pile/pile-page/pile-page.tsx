@@ -154,6 +154,7 @@ function Reviewed({ page, onTap }: { page: PilePageBloc; onTap: () => void }) {
 
 function Groups({ page, photo }: { page: PilePageBloc; photo: string }) {
   const t = useText()
+  const { pile } = page
   const shown = useStateOf(page, (state) => state.shown)
   const sections = useMemo(
     () =>
@@ -176,7 +177,7 @@ function Groups({ page, photo }: { page: PilePageBloc; photo: string }) {
   const draw = useCallback(
     (part: PilePart) => (
       <PileTile
-        pile={page.pile}
+        pile={pile}
         photo={photo}
         part={part}
         onTap={toggle}
@@ -184,7 +185,7 @@ function Groups({ page, photo }: { page: PilePageBloc; photo: string }) {
         testId="recognition_scan_is_loaded"
       />
     ),
-    [photo, toggle, change],
+    [pile, photo, toggle, change],
   )
   return <PartSections sections={sections}>{draw}</PartSections>
 }
