@@ -67,6 +67,7 @@ export default defineConfig({
   },
   server: {
     host: process.env.HOST ?? '127.0.0.1',
-    proxy: { [`^/(${serverPaths.join('|')})(?![^/?])`]: server },
+    // The server hears the address that the browser uses: signing in comes back to it.
+    proxy: { [`^/(${serverPaths.join('|')})(?![^/?])`]: { target: server } },
   },
 })

@@ -5,6 +5,7 @@ import * as api from '../src/core/api/operations.generated'
 import * as notifications from '../src/core/notifications/operations.generated'
 import * as session from '../src/core/session/operations.generated'
 import * as settings from '../src/core/settings/operations.generated'
+import * as account from '../src/features/account/operations.generated'
 import * as catalogue from '../src/features/catalogue/operations.generated'
 import * as collection from '../src/features/collection/operations.generated'
 import * as community from '../src/features/community/operations.generated'
@@ -134,6 +135,7 @@ test('photos are shown, liked and reported', async () => {
   await ask(community.GetPublicUserCraft, { craft_id, width, recreateAvatar }, newUser)
   await ask(community.GetAuthorPhotosCount, { userId: author!.id!, first: 9999 })
   await ask(profile.GetUserCrafts, { pageSize: 9999, cursor: '', width, recreateAvatar }, newUser)
+  await ask(account.GetNewestPhotos, {})
 
   const feed = { limit: 15, config_name: 'pom_mediafeed_ordered', width, recreateAvatar }
   const { media_feed } = await ask(community.GetMediaFeed, feed, newUser)
@@ -185,6 +187,7 @@ test('people have a profile and follow each other', async () => {
   await ask(community.GetLeaderBoard, { pageSize: 50 })
   const designer = [...world().ideas.values()].find((idea) => idea.author && !idea.secret)!.author
   const designerId = world().people.find(({ username }) => username === designer)!.id
+  await ask(profile.GetProfileCounts, { userId: designerId })
   await ask(profile.PublicUserMocs, { userId: designerId, first: 16, after: '', width })
 })
 

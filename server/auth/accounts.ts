@@ -2,6 +2,7 @@ import { createHash, randomBytes, randomInt, randomUUID } from 'node:crypto'
 import type { Database } from '../store/database'
 import type { Topic } from '../topics/topic'
 import { AuthError } from './errors'
+import type { Identity } from './identity'
 import { Tokens } from './tokens'
 
 export interface Session {
@@ -25,15 +26,31 @@ export class Accounts {
   }
 
   signInAnonymously(): Session {
-    const account = randomUUID()
-    const refreshToken = randomBytes(32).toString('base64url')
-    this.db.run(
-      'insert into accounts (id, refresh_hash, created_at) values (?, ?, ?)',
-      account,
-      hash(refreshToken),
-      this.now().toISOString(),
-    )
-    return this.#session(account, refreshToken)
+    return this.#open(null)
+  }
+
+  /**
+   * Signs in whom a provider vouches for. Who comes for the first time stays the user of the account that asks, unless
+   * that one belongs to somebody else who signed in before.
+   */
+  signIn({ provider, subject }: Identity, account: string): Session {
+    return this.db.transaction(() => {
+      const known = this.db.get<{ user_id: string }>(
+        'select user_id from identities where provider = ? and subject = ?',
+        provider,
+        subject,
+      )
+      if (known) return this.#open(known.user_id)
+      const current = this.userOf(account)
+      const user = hasIdentity(this.db, current) ? createUser(this.db, this.now()) : current
+      this.db.run(
+        'insert into identities (provider, subject, user_id) values (?, ?, ?)',
+        provider,
+        subject,
+        user,
+      )
+      return this.#open(user)
+    })
   }
 
   /** The refresh token stays the same: an answer lost on the way must not cost an anonymous user everything. */
@@ -71,7 +88,7 @@ export class Accounts {
     })
   }
 
-  /** Deletes the account together with its user, unless another account signs in as the same one. */
+  /** Deletes the account together with its user, unless there is another way to sign in as the same one. */
   delete(account: string): void {
     this.db.transaction(() => {
       const user = this.db.get<{ user_id: string | null }>(
@@ -79,9 +96,23 @@ export class Accounts {
         account,
       )
       this.db.run('delete from accounts where id = ?', account)
-      if (user?.user_id && !this.db.get('select 1 from accounts where user_id = ?', user.user_id))
+      if (!user?.user_id || hasIdentity(this.db, user.user_id)) return
+      if (!this.db.get('select 1 from accounts where user_id = ?', user.user_id))
         this.db.run('delete from users where id = ?', user.user_id)
     })
+  }
+
+  #open(user: string | null): Session {
+    const account = randomUUID()
+    const refreshToken = randomBytes(32).toString('base64url')
+    this.db.run(
+      'insert into accounts (id, user_id, refresh_hash, created_at) values (?, ?, ?, ?)',
+      account,
+      user,
+      hash(refreshToken),
+      this.now().toISOString(),
+    )
+    return this.#session(account, refreshToken)
   }
 
   #session(account: string, refreshToken: string): Session {
@@ -96,6 +127,11 @@ export class Accounts {
 
 function hash(refreshToken: string): string {
   return createHash('sha256').update(refreshToken).digest('base64url')
+}
+
+/** Whether the user has signed in with a provider. */
+export function hasIdentity(db: Database, user: string): boolean {
+  return !!db.get('select 1 from identities where user_id = ?', user)
 }
 
 function createUser(db: Database, now: Date): string {
@@ -126,5 +162,43 @@ export const accountsTopic: Topic = {
       created_at text not null
     ) strict;
     create index accounts_by_user on accounts (user_id);`,
+    `create table identities (
+      provider text not null,
+      subject text not null,
+      user_id text not null references users on delete cascade,
+      primary key (provider, subject)
+    ) strict, without rowid;
+    create index identities_by_user on identities (user_id);
+    create table sign_ins (
+      state text primary key,
+      provider text not null,
+      challenge text not null,
+      verifier text not null,
+      in_window integer not null,
+      started_at integer not null
+    ) strict;
+    create table sign_in_codes (
+      hash text primary key,
+      challenge text not null,
+      provider text not null,
+      subject text not null,
+      email text not null,
+      made_at integer not null
+    ) strict;
+    create table played_people (
+      provider text not null,
+      email text not null collate nocase,
+      subject text not null unique,
+      salt text not null,
+      password_hash text not null,
+      primary key (provider, email)
+    ) strict;
+    create table played_codes (
+      hash text primary key,
+      subject text not null,
+      challenge text not null,
+      redirect_uri text not null,
+      made_at integer not null
+    ) strict;`,
   ],
 }

@@ -3,10 +3,14 @@ import { addressOf } from '../http/address'
 import { readJson } from '../http/body'
 import type { Route } from '../http/router'
 import { sessionAnswer } from './cookie'
+import { playedProviderRoutes } from './played-provider'
+import { signInRoutes } from './sign-in'
 
 const refreshRequest = v.object({ refresh_token: v.string() })
 
 export const authRoutes: Route[] = [
+  ...signInRoutes,
+  ...playedProviderRoutes,
   {
     method: 'POST',
     path: '/auth/anonymous',

@@ -14,7 +14,6 @@ import { readAppConfig } from '../core/settings/app-config'
 import { AppStatusBloc } from '../core/settings/app-status-bloc'
 import { RemoteConfigService } from '../core/settings/remote-config'
 import { SettingsBloc } from '../core/settings/settings-bloc'
-import { onChange } from '../core/state-holder'
 import { openStorage, Preferences } from '../core/storage/preferences'
 import { PartCatalogBloc } from '../features/catalogue/catalogue-bloc'
 import { Follows } from '../features/community/follows'
@@ -28,6 +27,7 @@ import { ScansSummaryBloc } from '../features/pockets/scans-bloc'
 import { UserProfileBloc } from '../features/profile/profile-bloc'
 import { shownLanguage } from '../l10n'
 import { passOn } from '../platform/pass-on'
+import { signInWindow } from '../platform/sign-in-window'
 import { soundFeedback } from '../platform/sound-feedback'
 import { OneLinkBloc } from './links/one-link-bloc'
 import { openLinks } from './links/open-link'
@@ -51,7 +51,7 @@ export function makeServices(): Services {
   const analytics = new AnalyticsService(
     new ServerAnalytics(rest, new AuthenticatedRestClient(config, session, passOn)),
   )
-  const auth = new AuthBloc({ api, session, preferences, events, analytics })
+  const auth = new AuthBloc({ api, config, session, preferences, events, analytics, signInWindow })
   const settings = new SettingsBloc({ api, preferences, analytics, sounds: soundFeedback })
 
   // Who has been through the first run comes to build; the workshop is where it all begins.
@@ -95,11 +95,12 @@ export function makeServices(): Services {
     }),
     links: new OneLinkBloc(analytics, (payload) => openLinks({ navigator, events, config }, payload)),
   }
-  onChange(
-    services.profile,
-    ({ isSignInAdvised, hasNewPuzzles }) => isSignInAdvised || hasNewPuzzles,
-    (hasNews) => services.tabs.setProfileDot(hasNews),
-  )
+  const showProfileDot = () => {
+    const { isSignInAdvised, hasNewPuzzles } = services.profile.state
+    services.tabs.setProfileDot(isSignInAdvised || hasNewPuzzles || !settings.state.surveyBannerSeen)
+  }
+  services.profile.subscribe(showProfileDot)
+  settings.subscribe(showProfileDot)
   events.on('UserChanged', () => {
     for (const marks of [services.likes, services.follows, services.savedIdeas]) marks.forget()
   })

@@ -9,6 +9,8 @@ export interface Page {
   /** The name of a model that stands at the top. */
   readonly model?: string
   readonly content?: Html
+  /** Without ways to other pages: it is a step on the way somewhere. */
+  readonly isBare?: boolean
 }
 
 /** Pages that the foot of every other page leads to. */
@@ -19,11 +21,12 @@ export async function answerPage(
   request: Request,
   { pictures }: Services,
   language: LanguageCode,
-  { title, lead, model, content }: Page,
+  { title, lead, model, content, isBare }: Page,
   status = 200,
 ): Promise<Response> {
   const url = new URL(request.url)
   const isInApp =
+    isBare ||
     url.searchParams.get('hideHeaderAndFooter') === 'true' ||
     request.headers.get('sec-fetch-dest') === 'iframe'
   const texts = siteTexts[language]

@@ -21,6 +21,7 @@ const files: Record<string, { type: string; parts: (string | URL)[] }> = {
     ],
   },
   'forms.js': { type: 'text/javascript; charset=utf-8', parts: ['./forms.js'] },
+  'signed-in.js': { type: 'text/javascript; charset=utf-8', parts: ['./signed-in.js'] },
 }
 
 export const siteRoutes: Route[] = [

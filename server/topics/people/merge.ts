@@ -20,15 +20,29 @@ const leftovers = [
        and (newer.created_at, newer.id) > (scans.created_at, scans.id))`,
 ]
 
+/** Where both users have the same thing, the second one's gives way to one that says more. */
+const lesser = [
+  `delete from owned_sets where user_id = ?1 and exists (
+     select 1 from owned_sets other where other.user_id = ?2 and other.set_num = owned_sets.set_num
+       and other.count > owned_sets.count)`,
+  `delete from building_progress where user_id = ?1 and exists (
+     select 1 from building_progress other where other.user_id = ?2
+       and other.idea_id = building_progress.idea_id and other.saved_at > building_progress.saved_at)`,
+  `delete from solutions where user_id = ?1 and progress <> 'solved' and exists (
+     select 1 from solutions other where other.user_id = ?2 and other.puzzle_id = solutions.puzzle_id
+       and other.progress in ('solved', 'solving'))`,
+]
+
 /**
- * Moves all that one user has to another and deletes the first. Every table that refers to users takes part;
- * where both have the same thing, such as a like of one post, the second user's stays.
+ * Moves all that one user has to another and deletes the first. Every table that refers to users takes part; where both
+ * have the same thing, such as a like of one post, the second user's stays. Who was signed in as the first is the second
+ * from now on: an answer that gets lost on its way costs nobody anything.
  */
 export function mergeUsers(db: Database, from: string, to: string): void {
   db.transaction(() => {
+    for (const sql of lesser) db.run(sql, to, from)
     for (const { table, column } of references(db))
-      if (table !== 'accounts')
-        db.run(`update or ignore "${table}" set "${column}" = ? where "${column}" = ?`, to, from)
+      db.run(`update or ignore "${table}" set "${column}" = ? where "${column}" = ?`, to, from)
     db.run(
       "update or ignore activities set subject = ? where key = 'USER_FOLLOWING' and subject = ?",
       to,

@@ -1,4 +1,5 @@
 import { GraphQLError } from 'graphql'
+import { hasIdentity } from '../../auth/accounts'
 import { world } from '../../bricks/world'
 import type { Context } from '../../context'
 import { badInput, notFound } from '../../graphql/errors'
@@ -42,9 +43,9 @@ export function findUser(
   return found?.id ?? null
 }
 
-/** People of the brick world have no account; everybody else signed in without a name. */
+/** People of the brick world have no account; everybody else is somebody once they have signed in with a provider. */
 export function isAnonymous(db: Database, id: string): boolean {
-  return !!db.get('select 1 from accounts where user_id = ?', id)
+  return !hasIdentity(db, id) && !!db.get('select 1 from accounts where user_id = ?', id)
 }
 
 export function mustBeAllowed({ db, userId }: Pick<Context, 'db' | 'userId'>): void {

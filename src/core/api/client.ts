@@ -1,11 +1,9 @@
 import { uploading } from '../../platform/upload'
 import type { AppConfig } from '../settings/app-config'
-import type { Session } from '../session/session'
+import { type Session, tokenRefusals } from '../session/session'
 import { type Api, ApiError, type RequestOptions } from './api'
 import { failureOf, refusalOf } from './failure'
 import type { Operation } from './operation'
-
-const tokenRefusals = ['FIREBASE_TOKEN_EXPIRED', 'UNRECOGNIZED_USER_IDENTIFIER']
 
 interface Answer<Data> {
   readonly data?: Data | null

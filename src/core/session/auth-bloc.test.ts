@@ -3,6 +3,7 @@ import { AnalyticsService } from '../analytics/analytics'
 import { ApiError } from '../api/api'
 import { type AppEvents, AppEventBus } from '../events'
 import { memoryStorage, Preferences } from '../storage/preferences'
+import { testServices } from '../testing'
 import { AuthBloc } from './auth-bloc'
 import type { Session } from './session'
 
@@ -40,6 +41,8 @@ function start(stored = new Map<string, string>()) {
   const auth = new AuthBloc({
     api: api as never,
     session: session as unknown as Session,
+    config: testServices().config,
+    signInWindow: { open: async () => {}, onStored: () => () => {} },
     preferences: new Preferences(memoryStorage(stored)),
     events,
     analytics: new AnalyticsService({ track() {}, setUserProperties() {}, setUser() {} }),

@@ -1,16 +1,21 @@
+import * as v from 'valibot'
+import { shownLanguage } from '../../l10n'
 import { deviceCountryCode } from '../../platform/device'
+import { makeChallenge, type SignInWindow } from '../../platform/sign-in-window'
 import { ApiError, throwUnlessApiError } from '../api/api'
 import type { LoadStatus } from '../models/load-status'
 import type { Use } from '../services'
 import { StateHolder } from '../state-holder'
-import { textPreference } from '../storage/preferences'
-import { DeleteAccount, GetOrCreateUserProfileMinimal } from './operations.generated'
-import type { Session } from './session'
+import { type Preference, textPreference } from '../storage/preferences'
+import { DeleteAccount, GetOrCreateUserProfileMinimal, MergeProfiles } from './operations.generated'
+import type { Session, SignInProvider } from './session'
 
 declare module '../events' {
   interface AppEvents {
     /** The app now belongs to another user: reload what is theirs. */
     UserChanged: object
+    /** All that the server had of the first is the second's now; what this device keeps has to follow. */
+    ProfilesMerged: { from: string; to: string }
     AccountChanged: { signedOut: boolean }
     AuthFlowReset: object
     SignInFlowFinished: object
@@ -25,34 +30,50 @@ export interface AuthState {
   /** The id under which others know the user; empty until the server was reached for the first time. */
   readonly userId: string
   readonly isAnonymous: boolean
+  readonly signInStatus: LoadStatus
   /** Of signing out and deleting the account. */
   readonly leaveStatus: LoadStatus
 }
 
-export interface AuthServices extends Use<'api' | 'preferences' | 'events' | 'analytics'> {
+export interface AuthServices extends Use<'api' | 'config' | 'preferences' | 'events' | 'analytics'> {
   readonly session: Session
+  readonly signInWindow: SignInWindow
 }
 
 /** In milliseconds. */
 const longestWait = 3000
 
 export const userIdPreference = textPreference('userIdKey')
+const verifierPreference = textPreference('signInVerifier')
 
-/** Who uses the app: somebody anonymous from the first start on, kept over restarts. */
+const answerShape = v.union([v.object({ code: v.string() }), v.object({ error: v.string() })])
+/** What the page at a sign-in's end has left. */
+const answerPreference: Preference<v.InferOutput<typeof answerShape> | null> = {
+  key: 'signInAnswer',
+  fallback: null,
+  accepts: (stored) => v.is(answerShape, stored),
+}
+
+const providerNames: Record<SignInProvider, string> = { google: 'Google', facebook: 'Facebook' }
+
+/** Who uses the app: somebody anonymous from the first start until they sign in, kept over restarts. */
 export class AuthBloc extends StateHolder<AuthState> {
   readonly #services: AuthServices
+  #signingIn: Promise<void> | undefined
 
   constructor(services: AuthServices) {
     super({
       accessStatus: 'initial',
       authUid: services.session.uid ?? '',
       userId: services.preferences.get(userIdPreference),
-      isAnonymous: true,
+      isAnonymous: !services.session.provider,
+      signInStatus: 'initial',
       leaveStatus: 'initial',
     })
     this.#services = services
     services.session.onReplaced = () => void this.#tryToLoadUser()
-    this.onClose(services.events.on('ConnectionRestored', () => void this.#tryToLoadUser()))
+    this.onClose(services.events.on('ConnectionRestored', () => void this.#connected()))
+    this.onClose(services.signInWindow.onStored(answerPreference.key, () => void this.#finishSignIn()))
   }
 
   /**
@@ -60,10 +81,34 @@ export class AuthBloc extends StateHolder<AuthState> {
    * app works too, and the first request that gets through signs them in.
    */
   async initUserRequested(): Promise<void> {
-    const loaded = this.#tryToLoadUser()
+    const loaded = this.#connected()
     const isNew = !this.state.userId
     if (isNew) await Promise.race([loaded, new Promise((resolve) => setTimeout(resolve, longestWait))])
     this.emit({ accessStatus: 'authorized' })
+  }
+
+  /** To be called in the handler of a tap: the provider's page opens in a window of its own. */
+  async signInRequested(provider: SignInProvider): Promise<void> {
+    const { config, preferences, signInWindow } = this.#services
+    this.emit({ signInStatus: 'loading' })
+    try {
+      await signInWindow.open(async (hasWindow) => {
+        const { verifier, challenge } = await makeChallenge()
+        preferences.remove(answerPreference)
+        preferences.set(verifierPreference, verifier)
+        const query = new URLSearchParams({
+          challenge,
+          lang: shownLanguage(),
+          ...(hasWindow && { window: '' }),
+        })
+        return `${config.server}/auth/${provider}/start?${query}`
+      })
+    } catch {
+      this.emit({ signInStatus: 'error' })
+      return
+    }
+    // Closed without an answer, as far as can be told: one that still comes counts all the same.
+    if (!this.#signingIn && !preferences.has(answerPreference)) this.emit({ signInStatus: 'initial' })
   }
 
   async signOutRequested(): Promise<void> {
@@ -76,6 +121,86 @@ export class AuthBloc extends StateHolder<AuthState> {
       if (!delete_account?.success) throw new ApiError('The account was not deleted', 'refused')
       // The user is gone for good now; an account that stays behind without one harms nobody.
       await this.#services.session.deleteAccount().catch(() => {})
+    })
+  }
+
+  /** Also what was begun before the app was closed, or the network went. */
+  async #connected(): Promise<void> {
+    await this.#tryToLoadUser()
+    await this.#finishSignIn()
+  }
+
+  #finishSignIn(): Promise<void> {
+    this.#signingIn ??= this.#takeAnswer().finally(() => (this.#signingIn = undefined))
+    return this.#signingIn
+  }
+
+  async #takeAnswer(): Promise<void> {
+    const { session, preferences } = this.#services
+    const answer = preferences.get(answerPreference)
+    if (answer && 'error' in answer) {
+      preferences.remove(answerPreference)
+      this.emit({ signInStatus: answer.error === 'cancelled' ? 'initial' : 'error' })
+    }
+    const code = answer && 'code' in answer ? answer.code : undefined
+    if (!code && !session.hasNext) return
+    this.emit({ signInStatus: 'loading' })
+    try {
+      if (code) {
+        await session.signIn(code, preferences.get(verifierPreference))
+        preferences.remove(answerPreference)
+        preferences.remove(verifierPreference)
+      }
+      await this.#moveOn()
+    } catch (error) {
+      // Without the server it goes on as soon as that is back. Whatever it refuses, it would refuse again.
+      if (!(error instanceof ApiError) || error.kind === 'refused') preferences.remove(answerPreference)
+      this.emit({ signInStatus: 'error' })
+      throwUnlessApiError(error)
+    }
+  }
+
+  /** What the user had until now comes along first: until then they stay who they were. */
+  async #moveOn(): Promise<void> {
+    const { api, session, preferences, events, analytics } = this.#services
+    const { authUid, userId: from } = this.state
+    let userId = ''
+    await session.moveOn(async (sourceToken, targetToken) => {
+      const { merge_profiles } = await api.request(MergeProfiles, { sourceToken, targetToken })
+      userId = merge_profiles?.target_user?.id ?? ''
+      if (!userId) throw new ApiError('The server named no user', 'refused')
+    })
+    preferences.set(userIdPreference, userId)
+    this.emit({ userId, authUid: session.uid ?? '', isAnonymous: false, signInStatus: 'success' })
+    analytics.setAnalyticsUserId(userId)
+    analytics.logAnalyticsEvent('merge_user_profile', {
+      auth_type: session.provider ?? 'anonymous',
+      prev_firebase_uid: authUid,
+      cur_firebase_uid: this.state.authUid,
+      prev_stavlin_uid: from,
+      cur_stavlin_uid: userId,
+      is_anonymous: 'false',
+    })
+    this.#reportUser()
+    if (from && from !== userId) events.send('ProfilesMerged', { from, to: userId })
+    this.#announce(false)
+    events.send('UserChanged', {})
+  }
+
+  #announce(signedOut: boolean): void {
+    const { events } = this.#services
+    events.send('AuthFlowReset', {})
+    events.send('AccountChanged', { signedOut })
+    events.send('SignInFlowFinished', {})
+  }
+
+  #reportUser(): void {
+    const { session, analytics } = this.#services
+    analytics.setAnalyticsUserProperties({
+      stavlin_user_id: this.state.userId,
+      firebase_uid: this.state.authUid,
+      email: session.email || 'none',
+      user_logged_in: session.provider ? providerNames[session.provider] : 'None',
     })
   }
 
@@ -96,7 +221,7 @@ export class AuthBloc extends StateHolder<AuthState> {
 
   /** The new user is known, and nobody has heard of them yet: first all learn that the old one has gone. */
   #left({ authUid, userId }: Pick<AuthState, 'authUid' | 'userId'>): void {
-    const { events, analytics } = this.#services
+    const { analytics } = this.#services
     const now = this.state
     analytics.logAnalyticsEvent('user_profile_logout', {
       cur_firebase_uid: authUid,
@@ -113,9 +238,7 @@ export class AuthBloc extends StateHolder<AuthState> {
       is_anonymous: String(now.isAnonymous),
     })
     this.emit({ leaveStatus: 'success' })
-    events.send('AuthFlowReset', {})
-    events.send('AccountChanged', { signedOut: true })
-    events.send('SignInFlowFinished', {})
+    this.#announce(true)
   }
 
   /** Until it succeeds the app goes on with what it knows of the user. */
@@ -124,7 +247,7 @@ export class AuthBloc extends StateHolder<AuthState> {
   }
 
   async #loadUser(beforeItIsTold = () => {}): Promise<void> {
-    const { api, session, preferences, events, analytics } = this.#services
+    const { api, session, preferences, events } = this.#services
     const countryCode = deviceCountryCode()
     const { get_or_create_user } = await api.request(GetOrCreateUserProfileMinimal, { countryCode })
     const userId = get_or_create_user?.user?.id
@@ -132,14 +255,9 @@ export class AuthBloc extends StateHolder<AuthState> {
 
     const isNew = userId !== this.state.userId
     preferences.set(userIdPreference, userId)
-    this.emit({ userId, authUid: session.uid ?? '' })
+    this.emit({ userId, authUid: session.uid ?? '', isAnonymous: !session.provider })
     beforeItIsTold()
-    analytics.setAnalyticsUserProperties({
-      stavlin_user_id: userId,
-      firebase_uid: this.state.authUid,
-      email: 'none',
-      user_logged_in: 'None',
-    })
+    this.#reportUser()
     // Before anybody is in, there is nothing that could be theirs.
     if (isNew && this.state.accessStatus === 'authorized') events.send('UserChanged', {})
   }

@@ -3,12 +3,18 @@ import { ApiError } from '../api/api'
 import { failureOf, refusalOf } from '../api/failure'
 import type { Preference, Preferences } from '../storage/preferences'
 
+export const signInProviders = ['google', 'facebook'] as const
+export type SignInProvider = (typeof signInProviders)[number]
+
 const sessionShape = v.object({
   uid: v.string(),
   token: v.string(),
   refreshToken: v.string(),
   /** In milliseconds since 1970. */
   expiresAt: v.number(),
+  /** Who vouches for the user; nobody does for an anonymous one. */
+  provider: v.optional(v.picklist(signInProviders)),
+  email: v.optional(v.string()),
 })
 type StoredSession = v.InferOutput<typeof sessionShape>
 
@@ -18,16 +24,23 @@ export const sessionPreference: Preference<StoredSession | null> = {
   accepts: (stored): stored is StoredSession => v.is(sessionShape, stored),
 }
 
+/** Somebody has signed in, and waits until all that the user had until now has come along. */
+const nextSessionPreference: Preference<StoredSession | null> = { ...sessionPreference, key: 'nextSession' }
+
 const answerShape = v.object({
   uid: v.string(),
   token: v.string(),
   refresh_token: v.string(),
   expires_in: v.number(),
+  provider: v.optional(v.picklist(signInProviders)),
+  email: v.optional(v.string()),
 })
 
 /** Renewed this long before it runs out, so that it is still good when it arrives. */
 const margin = 30_000
 const timeout = 10_000
+/** Codes that say that a token is no good, whatever was asked with it. */
+export const tokenRefusals = ['FIREBASE_TOKEN_EXPIRED', 'UNRECOGNIZED_USER_IDENTIFIER']
 
 /**
  * Who the app is for the server. The first request makes an anonymous user; from then on this user is kept, and
@@ -51,6 +64,19 @@ export class Session {
     return this.#stored?.uid
   }
 
+  get provider(): SignInProvider | undefined {
+    return this.#stored?.provider
+  }
+
+  get email(): string | undefined {
+    return this.#stored?.email
+  }
+
+  /** Somebody has signed in whom the app doesn't belong to yet. */
+  get hasNext(): boolean {
+    return this.preferences.get(nextSessionPreference) !== null
+  }
+
   /**
    * Sends a request with the token. When the server refuses the token, it is renewed, once for all requests that
    * wait for it, and the request is sent a second and last time.
@@ -69,8 +95,36 @@ export class Session {
 
   /** Goes on as a new anonymous user. When that fails, the old one stays. */
   async startAnew(): Promise<void> {
-    await this.#renewal?.catch(() => {})
-    await this.#ask('anonymous')
+    const next = await this.#ask('anonymous')
+    this.preferences.remove(nextSessionPreference)
+    await this.#replace(next)
+  }
+
+  /** Takes the code that a provider's page has left, and its verifier. The present user stays until `moveOn`. */
+  async signIn(code: string, verifier: string): Promise<void> {
+    const next = await this.authorized(
+      (token) => this.#ask('sign-in', { code, verifier }, token).catch((error: unknown) => failureOf(error)),
+      (answer) => answer instanceof ApiError && tokenRefusals.includes(answer.code ?? ''),
+    )
+    if (next instanceof ApiError) throw next
+    this.preferences.set(nextSessionPreference, next)
+  }
+
+  /**
+   * Goes on as who has signed in, once `merge` has brought along what the present user has. When that fails the present
+   * one stays, and it can be called again.
+   */
+  async moveOn(merge: (from: string, to: string) => Promise<void>): Promise<void> {
+    let next = this.preferences.get(nextSessionPreference)
+    if (!next) return
+    if (next.expiresAt < Date.now() + margin) next = await this.#refresh(next)
+    const { token } = next
+    await this.authorized(
+      (present) => merge(present, token),
+      () => false,
+    )
+    await this.#replace(next)
+    this.preferences.remove(nextSessionPreference)
   }
 
   get #stored(): StoredSession | null {
@@ -101,36 +155,60 @@ export class Session {
   }
 
   async #renew(stored: StoredSession | null): Promise<StoredSession> {
-    if (!stored) return this.#ask('anonymous')
+    if (!stored) return this.#keep(await this.#ask('anonymous'))
     try {
-      return await this.#ask('refresh', { refresh_token: stored.refreshToken })
+      return this.#keep(await this.#refresh(stored))
     } catch (error) {
       if (!(error instanceof ApiError) || error.code !== 'UNRECOGNIZED_USER_IDENTIFIER') throw error
-      const session = await this.#ask('anonymous')
+      const session = this.#keep(await this.#ask('anonymous'))
       this.onReplaced()
       return session
     }
   }
 
-  async #ask(path: 'anonymous' | 'refresh', body: object = {}): Promise<StoredSession> {
+  async #refresh({ refreshToken, provider, email }: StoredSession): Promise<StoredSession> {
+    return { ...(await this.#ask('refresh', { refresh_token: refreshToken })), provider, email }
+  }
+
+  /** A renewal that is still on its way would bring the old user back. */
+  async #replace(next: StoredSession): Promise<void> {
+    while (this.#renewal) await this.#renewal.catch(() => {})
+    this.#keep(next)
+  }
+
+  #keep(session: StoredSession): StoredSession {
+    this.#latest = session
+    this.preferences.set(sessionPreference, session)
+    return session
+  }
+
+  async #ask(
+    path: 'anonymous' | 'refresh' | 'sign-in',
+    body: object = {},
+    token?: string,
+  ): Promise<StoredSession> {
     try {
       const response = await this.fetch(`${this.server}/auth/${path}`, {
         method: 'POST',
-        headers: { 'Content-Type': 'application/json' },
+        headers: { 'Content-Type': 'application/json', ...(token && { Authorization: `Bearer ${token}` }) },
         body: JSON.stringify(body),
         signal: AbortSignal.timeout(timeout),
       })
       if (!response.ok) throw await refusalOf(response)
-      const answer = v.parse(answerShape, await response.json())
-      const session = {
-        uid: answer.uid,
-        token: answer.token,
-        refreshToken: answer.refresh_token,
-        expiresAt: Date.now() + answer.expires_in * 1000,
+      const {
+        uid,
+        token: fresh,
+        refresh_token,
+        expires_in,
+        ...who
+      } = v.parse(answerShape, await response.json())
+      return {
+        uid,
+        token: fresh,
+        refreshToken: refresh_token,
+        expiresAt: Date.now() + expires_in * 1000,
+        ...who,
       }
-      this.#latest = session
-      this.preferences.set(sessionPreference, session)
-      return session
     } catch (error) {
       throw failureOf(error)
     }

@@ -161,5 +161,16 @@ export const de: SiteTexts = {
     gone: 'Hier ist nichts mehr',
     goneLead: 'Diese Scans wurden übertragen oder zurückgenommen.',
   },
+  signIn: {
+    lead: 'Dieser Server springt für den Anbieter ein. Wähle hier eine E-Mail-Adresse und ein Passwort; beides bleibt auf diesem Rechner. Stavlin erfährt deine Adresse und sonst nichts.',
+    email: 'E-Mail-Adresse',
+    password: 'Passwort (mindestens 8 Zeichen)',
+    agree: 'Zustimmen und weiter',
+    wrong: 'Zu dieser Adresse gehört ein anderes Passwort, oder eins von beiden ist unvollständig.',
+    done: 'Zurück zu deinen Steinen',
+    doneLead: 'Du kannst dieses Fenster schließen.',
+    failed: 'Das hat nicht geklappt',
+    failedLead: 'Geh zurück zur App und versuch es noch mal.',
+  },
   openApp: 'App öffnen',
 }

@@ -160,5 +160,16 @@ export const en: SiteTexts = {
     gone: 'Nothing here any more',
     goneLead: 'These scans have been handed over or taken back.',
   },
+  signIn: {
+    lead: 'This server stands in for the provider. Choose an e-mail address and a password here; both stay on this machine. Stavlin learns your address and nothing else.',
+    email: 'E-mail address',
+    password: 'Password (at least 8 characters)',
+    agree: 'Agree and continue',
+    wrong: 'This address has another password, or one of the two isn’t complete.',
+    done: 'Back to your bricks',
+    doneLead: 'You can close this window.',
+    failed: 'That didn’t work',
+    failedLead: 'Go back to the app and try again.',
+  },
   openApp: 'Open the app',
 }

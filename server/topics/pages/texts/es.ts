@@ -160,5 +160,16 @@ export const es: SiteTexts = {
     gone: 'Aquí ya no hay nada',
     goneLead: 'Estos escaneos se han transferido o retirado.',
   },
+  signIn: {
+    lead: 'Este servidor hace de proveedor. Elige aquí un correo electrónico y una contraseña; los dos se quedan en este equipo. Stavlin solo conocerá tu dirección.',
+    email: 'Correo electrónico',
+    password: 'Contraseña (al menos 8 caracteres)',
+    agree: 'Aceptar y continuar',
+    wrong: 'Esta dirección tiene otra contraseña, o falta algo en una de las dos.',
+    done: 'De vuelta a tus piezas',
+    doneLead: 'Puedes cerrar esta ventana.',
+    failed: 'No ha funcionado',
+    failedLead: 'Vuelve a la app e inténtalo de nuevo.',
+  },
   openApp: 'Abrir la app',
 }

@@ -160,5 +160,16 @@ export const fr: SiteTexts = {
     gone: 'Il n’y a plus rien ici',
     goneLead: 'Ces scans ont été transférés ou repris.',
   },
+  signIn: {
+    lead: 'Ce serveur remplace le fournisseur. Choisis ici une adresse e-mail et un mot de passe ; les deux restent sur cette machine. Stavlin n’apprend que ton adresse.',
+    email: 'Adresse e-mail',
+    password: 'Mot de passe (au moins 8 caractères)',
+    agree: 'Accepter et continuer',
+    wrong: 'Cette adresse a un autre mot de passe, ou l’un des deux est incomplet.',
+    done: 'Retour à tes briques',
+    doneLead: 'Tu peux fermer cette fenêtre.',
+    failed: 'Ça n’a pas marché',
+    failedLead: 'Retourne dans l’app et réessaie.',
+  },
   openApp: 'Ouvrir l’appli',
 }

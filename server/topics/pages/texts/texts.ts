@@ -62,5 +62,17 @@ export interface SiteTexts {
     readonly gone: string
     readonly goneLead: string
   }
+  readonly signIn: {
+    readonly lead: string
+    readonly email: string
+    readonly password: string
+    readonly agree: string
+    /** The password doesn't belong to the address, or one of them can't be. */
+    readonly wrong: string
+    readonly done: string
+    readonly doneLead: string
+    readonly failed: string
+    readonly failedLead: string
+  }
   readonly openApp: string
 }

@@ -135,5 +135,16 @@ export const zh: SiteTexts = {
     gone: '这里已经没有内容了',
     goneLead: '这些扫描已被转移或收回。',
   },
+  signIn: {
+    lead: '此服务器代替登录服务商。请在这里设置电子邮箱和密码，两者都只保存在这台机器上。Stavlin 只会得知你的邮箱地址。',
+    email: '电子邮箱',
+    password: '密码（至少 8 个字符）',
+    agree: '同意并继续',
+    wrong: '该邮箱对应的密码不同，或填写不完整。',
+    done: '回到你的积木',
+    doneLead: '可以关闭此窗口了。',
+    failed: '没有成功',
+    failedLead: '请回到应用再试一次。',
+  },
   openApp: '打开应用',
 }

@@ -47,6 +47,7 @@ export class IdeaProgressService {
   ) {
     this.#services = services
     services.events.on('ConnectionRestored', () => void this.sendLeftPages())
+    services.events.on('ProfilesMerged', ({ from, to }) => void this.#takeOver(from, to))
   }
 
   /** The page on which the user was last, as far as this phone knows. */
@@ -131,6 +132,25 @@ export class IdeaProgressService {
     await this.store
       .keepLastBuild(this.#userId, build)
       .catch((error: unknown) => console.warn('The instructions could not be kept on this phone:', error))
+  }
+
+  /** What has been built as one user goes on as another. */
+  async #takeOver(from: string, to: string): Promise<void> {
+    try {
+      const [old, lastBuild] = await Promise.all([
+        this.store.readProgress(from),
+        this.store.readLastBuild(from),
+      ])
+      if (old)
+        await this.#change(to, (stored) => ({
+          ...stored,
+          ideas: { ...stored.ideas, ...old.ideas },
+          leftPages: { ...stored.leftPages, ...old.leftPages },
+        }))
+      if (lastBuild) await this.store.keepLastBuild(to, lastBuild)
+    } catch (error) {
+      console.warn('The steps could not be taken over on this phone:', error)
+    }
   }
 
   get #userId(): string {

@@ -1,0 +1,106 @@
+import * as oauth from 'oauth4webapi'
+import * as v from 'valibot'
+import type { Services } from '../services'
+import { readSetting } from '../topics/app/settings'
+import type { Identity, ProviderAddresses, ProviderName } from './identity'
+import { playedProvider } from './played-provider'
+
+const address = v.pipe(v.string(), v.url())
+const addressesShape = v.object({
+  authorize: address,
+  token: address,
+  user: address,
+  client_id: v.pipe(v.string(), v.nonEmpty()),
+  client_secret: v.pipe(v.string(), v.nonEmpty()),
+})
+const settingShape = v.partial(v.object({ google: addressesShape, facebook: addressesShape }))
+
+const personShape = v.object({
+  sub: v.optional(v.string()),
+  id: v.optional(v.string()),
+  email: v.optional(v.string(), ''),
+})
+
+const scopes: Record<ProviderName, string> = {
+  google: 'openid email',
+  facebook: 'email public_profile',
+}
+
+/** A way to sign in with an account that the user has elsewhere. Without addresses in the settings it is played here. */
+export class Provider {
+  readonly #addresses: ProviderAddresses
+  readonly #server: oauth.AuthorizationServer
+  readonly #client: oauth.Client
+  readonly #redirect: string
+
+  constructor(
+    services: Services,
+    readonly name: ProviderName,
+    origin: string,
+  ) {
+    const setting = v.safeParse(settingShape, readSetting(services.settings, 'sign-in') ?? {})
+    if (!setting.success) throw new Error(`config/sign-in.json: ${v.summarize(setting.issues)}`)
+    this.#addresses = setting.output[name] ?? playedProvider(services, name, origin)
+    this.#server = {
+      issuer: new URL(this.#addresses.authorize).origin,
+      authorization_endpoint: this.#addresses.authorize,
+      token_endpoint: this.#addresses.token,
+    }
+    this.#client = { client_id: this.#addresses.client_id }
+    this.#redirect = `${origin}/auth/${name}/callback`
+  }
+
+  /** Where the user is sent to say yes. */
+  async consentAddress(state: string, verifier: string): Promise<string> {
+    const url = new URL(this.#addresses.authorize)
+    const parameters = {
+      client_id: this.#client.client_id,
+      redirect_uri: this.#redirect,
+      response_type: 'code',
+      scope: scopes[this.name],
+      state,
+      code_challenge: await oauth.calculatePKCECodeChallenge(verifier),
+      code_challenge_method: 'S256',
+    }
+    for (const [name, value] of Object.entries(parameters)) url.searchParams.set(name, value)
+    return url.href
+  }
+
+  /** Who said yes; throws when nobody did. */
+  async identify(answer: URL, state: string, verifier: string): Promise<Identity> {
+    const { client_secret, token, user, fetch: answers = fetch } = this.#addresses
+    const options = {
+      [oauth.customFetch]: (url: string, request: object) => answers(url, request),
+      // What never leaves this machine may come without TLS.
+      [oauth.allowInsecureRequests]: answers !== fetch || isHere(token),
+      signal: AbortSignal.timeout(10_000),
+    }
+    const parameters = oauth.validateAuthResponse(this.#server, this.#client, answer, state)
+    const granted = await oauth.authorizationCodeGrantRequest(
+      this.#server,
+      this.#client,
+      oauth.ClientSecretPost(client_secret),
+      parameters,
+      this.#redirect,
+      verifier,
+      options,
+    )
+    const { access_token } = await oauth.processAuthorizationCodeResponse(this.#server, this.#client, granted)
+    const response = await oauth.protectedResourceRequest(
+      access_token,
+      'GET',
+      new URL(user),
+      undefined,
+      undefined,
+      options,
+    )
+    const person = v.parse(personShape, await response.json())
+    const subject = person.sub ?? person.id
+    if (!response.ok || !subject) throw new Error(`${this.name} names nobody`)
+    return { provider: this.name, subject, email: person.email }
+  }
+}
+
+function isHere(address: string): boolean {
+  return ['127.0.0.1', '[::1]', 'localhost'].includes(new URL(address).hostname)
+}

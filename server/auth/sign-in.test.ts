@@ -1,0 +1,142 @@
+import { createHash } from 'node:crypto'
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { GetOrCreateUserProfile, MergeProfiles } from '../../src/core/session/operations.generated'
+import { Client, startTestServer, type TestServer } from '../testing/test-server'
+
+const verifier = 'v'.repeat(43)
+const challenge = createHash('sha256').update(verifier).digest('base64url')
+
+let server: TestServer
+let later = 0
+beforeAll(async () => {
+  server = await startTestServer({ now: () => new Date(Date.now() + later) })
+})
+afterAll(() => server.close())
+
+const go = (url: string, form?: Record<string, string>) =>
+  fetch(url, {
+    redirect: 'manual',
+    ...(form && { method: 'POST', body: new URLSearchParams(form) }),
+  })
+const start = async (provider = 'google') =>
+  (await go(`${server.url}/auth/${provider}/start?challenge=${challenge}`)).headers.get('location')!
+
+const anna = { email: 'anna@example.org', password: 'brick by brick' }
+
+/** What the page at the end leaves for the app. */
+async function answerOf(callback: string): Promise<{ code?: string; error?: string }> {
+  const page = await (await go(callback)).text()
+  return JSON.parse(/data-answer="([^"]*)"/.exec(page)![1]!.replaceAll('&quot;', '"')) as { code?: string }
+}
+
+async function codeFor(person = anna): Promise<string> {
+  const agreed = await go(await start(), person)
+  return (await answerOf(agreed.headers.get('location')!)).code!
+}
+
+function redeem(client: Client, code: string, by = verifier): Promise<Response> {
+  return fetch(`${server.url}/auth/sign-in`, {
+    method: 'POST',
+    headers: { authorization: `Bearer ${client.token}` },
+    body: JSON.stringify({ code, verifier: by }),
+  })
+}
+
+async function signedIn(client: Client, person = anna): Promise<Client> {
+  const { token } = (await (await redeem(client, await codeFor(person))).json()) as { token: string }
+  return new Client(server.url, token)
+}
+
+async function userOf(client: Client) {
+  const answer = await client.ask(GetOrCreateUserProfile, { recreateAvatar: false })
+  return answer.get_or_create_user!.user!
+}
+
+test('whoever signs in stays who they are, and is found again from another device', async () => {
+  const phone = await server.signIn()
+  const before = await userOf(phone)
+  expect(before.is_anonymous).toBe(true)
+  const first = await signedIn(phone)
+  expect(await userOf(first)).toMatchObject({ id: before.id, is_anonymous: false })
+
+  const tablet = await server.signIn()
+  const guest = await userOf(tablet)
+  const second = await signedIn(tablet)
+  expect((await userOf(second)).id).toBe(before.id)
+  expect((await userOf(tablet)).id).toBe(guest.id)
+
+  // Should the answer get lost, the device still belongs to the same user.
+  await second.ask(MergeProfiles, { sourceToken: tablet.token, targetToken: second.token })
+  expect((await userOf(tablet)).id).toBe(before.id)
+
+  // Somebody else on the same phone doesn't become the same user.
+  const ben = await signedIn(first, { email: 'ben@example.org', password: 'another brick' })
+  expect((await userOf(ben)).id).not.toBe(before.id)
+})
+
+test('only the app that began gets in, once, in time, and with the right password', async () => {
+  const client = await server.signIn()
+  const code = await codeFor()
+  expect((await redeem(client, code, 'w'.repeat(43))).status).toBe(400)
+  expect((await redeem(client, code)).status).toBe(400)
+  const old = await codeFor()
+  later += 16 * 60_000
+  expect((await redeem(client, old)).status).toBe(400)
+
+  const refused = await go(await start(), { ...anna, password: 'not the same' })
+  expect([refused.status, refused.headers.get('location')]).toEqual([422, null])
+  const turnedBack = await go(await start(), { no: '' })
+  expect(await answerOf(turnedBack.headers.get('location')!)).toEqual({ error: 'cancelled' })
+
+  const agreed = (await go(await start(), anna)).headers.get('location')!
+  expect(await answerOf(agreed)).toHaveProperty('code')
+  expect(await answerOf(agreed)).toEqual({ error: 'expired' })
+
+  // A code goes nowhere else.
+  const elsewhere = new URL(await start())
+  elsewhere.searchParams.set('redirect_uri', 'https://example.org/')
+  expect((await go(elsewhere.href, anna)).status).toBe(400)
+})
+
+test('a provider that the settings name is asked instead', async () => {
+  const asked: string[] = []
+  const provider = createServer((request, response) => {
+    let body = ''
+    request.on('data', (chunk: Buffer) => (body += chunk.toString()))
+    request.on('end', () => {
+      asked.push(`${request.url} ${body}${request.headers.authorization ?? ''}`)
+      response.setHeader('content-type', 'application/json')
+      response.end(
+        JSON.stringify(request.url === '/token' ? { access_token: 't', token_type: 'bearer' } : { id: '42' }),
+      )
+    })
+  })
+  await new Promise<void>((resolve) => void provider.listen(0, '127.0.0.1', resolve))
+  const base = `http://127.0.0.1:${(provider.address() as AddressInfo).port}`
+  mkdirSync(join(server.dataFolder, 'config'), { recursive: true })
+  writeFileSync(
+    join(server.dataFolder, 'config/sign-in.json'),
+    JSON.stringify({
+      facebook: {
+        authorize: `${base}/consent`,
+        token: `${base}/token`,
+        user: `${base}/me`,
+        client_id: 'bricks',
+        client_secret: 'hidden',
+      },
+    }),
+  )
+  const consent = new URL(await start('facebook'))
+  expect(consent.origin + consent.pathname).toBe(`${base}/consent`)
+  expect(consent.searchParams.get('code_challenge_method')).toBe('S256')
+  const state = consent.searchParams.get('state')!
+  const { code } = await answerOf(`${server.url}/auth/facebook/callback?code=c&state=${state}`)
+  expect((await redeem(await server.signIn(), code!)).status).toBe(200)
+  expect(asked[0]).toMatch(/^\/token .*code=c.*code_verifier=/)
+  expect(asked[1]).toBe('/me Bearer t')
+  provider.close()
+})

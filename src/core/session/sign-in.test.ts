@@ -1,0 +1,146 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { AppEvents } from '../events'
+import { offline, testServices } from '../testing'
+import { AuthBloc } from './auth-bloc'
+import { GetOrCreateUserProfileMinimal, MergeProfiles } from './operations.generated'
+import { Session } from './session'
+
+beforeEach(() => vi.stubGlobal('navigator', { language: 'de-AT' }))
+afterEach(() => vi.unstubAllGlobals())
+
+const hour = 3600
+
+/** An app whose anonymous user is "guest"; whoever signs in is "frida". */
+function startApp(kept = new Map<string, string>()) {
+  const server = testServices(Object.fromEntries(kept))
+  const users = { guest: 'guest' }
+  const sent: string[] = []
+  const answers: Record<string, () => Promise<unknown> | unknown> = {
+    anonymous: () => ({ uid: 'a', token: 'guest-token', refresh_token: 'r', expires_in: hour }),
+    refresh: () => ({ uid: 'a', token: 'guest-token-2', refresh_token: 'r', expires_in: hour }),
+    'sign-in': () => ({
+      uid: 'f',
+      token: 'frida-token',
+      refresh_token: 'fr',
+      expires_in: hour,
+      provider: 'google',
+      email: 'frida@example.org',
+    }),
+  }
+  const session = new Session('', server.preferences, async (url, request) => {
+    const path = String(url).replace('/auth/', '')
+    sent.push(`${path} ${String(request?.body)}`)
+    return Response.json(await answers[path]!())
+  })
+  server.answer(GetOrCreateUserProfileMinimal, async () => {
+    const id = await session.authorized(
+      async (token) => (token.startsWith('frida') ? 'frida' : users.guest),
+      () => false,
+    )
+    return { get_or_create_user: { user: { id } } }
+  })
+  server.answer(MergeProfiles, () => ({ merge_profiles: { target_user: { id: 'frida' } } }))
+  const heard: (keyof AppEvents)[] = []
+  for (const name of ['UserChanged', 'ProfilesMerged', 'SignInFlowFinished'] as const)
+    server.events.on(name, () => heard.push(name))
+
+  let stored = () => {}
+  let address = ''
+  const auth = new AuthBloc({
+    ...server,
+    session,
+    signInWindow: {
+      open: async (addressFor) => void (address = await addressFor(true)),
+      onStored: (_key, react) => {
+        stored = react
+        return () => {}
+      },
+    },
+  })
+  return {
+    server,
+    session,
+    auth,
+    heard,
+    sent,
+    answers,
+    /** The user goes through the provider's page, which leaves its answer. */
+    async signIn(answer: object = { code: 'c' }) {
+      await auth.signInRequested('google')
+      expect(address).toMatch(/^https:\/\/our.site\/auth\/google\/start\?challenge=[\w-]{43}&/)
+      server.preferences.set(
+        { key: 'signInAnswer', fallback: {}, accepts: () => true } as never,
+        answer as never,
+      )
+      stored()
+      await settled()
+    },
+  }
+}
+
+const settled = () => new Promise((resolve) => setTimeout(resolve, 5))
+
+it('brings along what the anonymous user had, and only then changes the user', async () => {
+  const app = startApp()
+  await app.auth.initUserRequested()
+  await app.signIn()
+  expect(app.server.asked(MergeProfiles)).toEqual([
+    { sourceToken: 'guest-token', targetToken: 'frida-token' },
+  ])
+  expect(app.auth.state).toMatchObject({ userId: 'frida', isAnonymous: false, signInStatus: 'success' })
+  expect(app.heard).toEqual(['ProfilesMerged', 'SignInFlowFinished', 'UserChanged'])
+  expect(app.session).toMatchObject({ uid: 'f', provider: 'google', hasNext: false })
+})
+
+it.each([
+  ['the connection comes back', (app: ReturnType<typeof startApp>) => app],
+  ['the app is opened again', (app: ReturnType<typeof startApp>) => startApp(app.server.kept)],
+])('keeps the user when the network goes in the middle, and goes on when %s', async (_when, next) => {
+  const app = startApp()
+  await app.auth.initUserRequested()
+  app.server.answer(MergeProfiles, offline)
+  await app.signIn()
+  expect(app.auth.state).toMatchObject({ userId: 'guest', isAnonymous: true, signInStatus: 'error' })
+  expect(app.session.uid).toBe('a')
+
+  const later = next(app)
+  later.server.answer(MergeProfiles, () => ({ merge_profiles: { target_user: { id: 'frida' } } }))
+  if (later === app) app.server.events.send('ConnectionRestored', {})
+  else await later.auth.initUserRequested()
+  await settled()
+  expect(later.auth.state).toMatchObject({ userId: 'frida', isAnonymous: false })
+  expect(later.session.uid).toBe('f')
+})
+
+it('is not undone by a token that is renewed meanwhile', async () => {
+  const app = startApp()
+  await app.auth.initUserRequested()
+  let renew = () => {}
+  app.answers.refresh = () =>
+    new Promise((resolve) => {
+      renew = () => resolve({ uid: 'a', token: 'guest-late', refresh_token: 'r', expires_in: hour })
+    })
+  app.server.answer(MergeProfiles, () => {
+    // Some other request finds its token refused.
+    void app.session.authorized(
+      async (token) => token,
+      (token) => token === 'guest-token',
+    )
+    return { merge_profiles: { target_user: { id: 'frida' } } }
+  })
+  await app.signIn()
+  renew()
+  await settled()
+  expect(app.session.uid).toBe('f')
+})
+
+it.each([
+  [{ error: 'cancelled' }, 'initial'],
+  [{ error: 'failed' }, 'error'],
+])('stays who it was after %o', async (answer, signInStatus) => {
+  const app = startApp()
+  await app.auth.initUserRequested()
+  await app.signIn(answer)
+  expect(app.auth.state).toMatchObject({ userId: 'guest', signInStatus })
+  expect(app.sent.some((request) => request.startsWith('sign-in'))).toBe(false)
+})

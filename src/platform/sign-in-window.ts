@@ -1,0 +1,49 @@
+/** A page of another provider beside the app, and what it leaves for the app in this browser's storage. */
+export interface SignInWindow {
+  /**
+   * To be called in the handler of a tap: only then do browsers open a window. Where they open none, the page takes the
+   * app's place, which starts again afterwards. Done when the window has closed.
+   */
+  open(addressFor: (hasWindow: boolean) => Promise<string>): Promise<void>
+  /** Calls `react` when another window has stored something at this key; gives the function that ends it. */
+  onStored(key: string, react: () => void): () => void
+}
+
+/** In milliseconds. */
+const lookInterval = 300
+
+export const signInWindow: SignInWindow = {
+  async open(addressFor) {
+    const opened = window.open('', '_blank', 'popup,width=420,height=720')
+    try {
+      const address = await addressFor(opened !== null)
+      if (!opened) return location.assign(address)
+      opened.location.replace(address)
+    } catch (error) {
+      opened?.close()
+      throw error
+    }
+    while (!opened.closed) await new Promise((resolve) => setTimeout(resolve, lookInterval))
+  },
+  onStored(key, react) {
+    const heard = (event: StorageEvent) => {
+      if (event.key === key && event.newValue !== null) react()
+    }
+    addEventListener('storage', heard)
+    return () => removeEventListener('storage', heard)
+  },
+}
+
+/** A secret text, and the digest by which a server knows its holder. */
+export async function makeChallenge(): Promise<{ readonly verifier: string; readonly challenge: string }> {
+  const verifier = toBase64Url(crypto.getRandomValues(new Uint8Array(32)))
+  const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(verifier))
+  return { verifier, challenge: toBase64Url(new Uint8Array(digest)) }
+}
+
+function toBase64Url(bytes: Uint8Array): string {
+  return btoa(String.fromCharCode(...bytes))
+    .replaceAll('+', '-')
+    .replaceAll('/', '_')
+    .replace(/=+$/, '')
+}
