@@ -1,6 +1,5 @@
 import type { Tab } from '../core/navigation/navigator'
 import type { PageArguments, PageName, RouteTable } from '../core/navigation/route'
-import { comingPage, comingTab } from './coming'
 
 /**
  * All pages of the app, by room. What stands here is known from the start; the rest is loaded when a page is first
@@ -133,13 +132,29 @@ export const routes: RouteTable = {
   },
 
   // Profile
-  '/userProfileScreen': { ...comingTab('/userProfileScreen', 'Profile'), tabBarDelay: 0 },
-  '/profileEditScreen': comingPage('/profileEditScreen', 'Profile', { hasTabBar: false }),
+  '/userProfileScreen': {
+    tabBarDelay: 0,
+    load: () => import('../features/profile/page/profile-route').then((module) => module.profileRoute),
+  },
+  '/profileEditScreen': {
+    hasTabBar: false,
+    load: () =>
+      import('../features/profile/edit/edit-profile-route').then((module) => module.editProfileRoute),
+  },
 
   // Account and settings
-  '/settingsScreen': comingPage('/settingsScreen', 'Profile', { hasTabBar: false }),
-  '/accountScreenScreen': comingPage('/accountScreenScreen', 'Profile', { hasTabBar: false }),
-  '/aboutAppScreen': comingPage('/aboutAppScreen', 'Profile', { hasTabBar: false }),
+  '/settingsScreen': {
+    hasTabBar: false,
+    load: () => import('../features/account/settings-page').then((module) => module.settingsRoute),
+  },
+  '/accountScreenScreen': {
+    hasTabBar: false,
+    load: () => import('../features/account/account-page').then((module) => module.accountRoute),
+  },
+  '/aboutAppScreen': {
+    hasTabBar: false,
+    load: () => import('../features/account/about-page').then((module) => module.aboutRoute),
+  },
 
   // Testers
   '/devConfigScreen': {

@@ -7,3 +7,15 @@ export function deviceCountryCode(locale: string = navigator.language): string {
     return 'US'
   }
 }
+
+interface ClientHints {
+  getHighEntropyValues(names: readonly string[]): Promise<Partial<Record<string, string>>>
+}
+
+/** For support: what the browser tells of the phone. Only some do; others send the text that they send everywhere. */
+export async function describeDevice(): Promise<{ readonly system: string; readonly model: string }> {
+  const hints = (navigator as { userAgentData?: ClientHints }).userAgentData
+  const known = await hints?.getHighEntropyValues(['platformVersion', 'model']).catch(() => undefined)
+  if (!known?.platform) return { system: navigator.userAgent, model: '' }
+  return { system: `${known.platform} ${known.platformVersion ?? ''}`.trim(), model: known.model ?? '' }
+}

@@ -5,4 +5,5 @@ export { fetchLeaderboard, type Leaderboard, ownEntryOf } from './leaderboard/le
 export { LeaderboardPromoBloc } from './leaderboard/promo-bloc'
 export { onPostsHidden } from './post/hidden-posts'
 export { ReviewMark } from './post/review-mark'
+export { openReportThanks } from './report/report-post'
 export { useFollow, useLike } from './use-marks'

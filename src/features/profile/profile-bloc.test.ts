@@ -66,7 +66,7 @@ it('asks for a name once the user pauses, and says what is wrong with it', async
 
   void profile.usernameTyped('')
   await vi.advanceTimersByTimeAsync(1000)
-  expect(profile.state).toMatchObject({ usernameStatus: 'refused', user: { username: 'frida' } })
+  expect(profile.state).toMatchObject({ usernameStatus: 'empty', user: { username: 'frida' } })
   expect(server.asked(UpdateUserProfile)).toHaveLength(2)
 })
 

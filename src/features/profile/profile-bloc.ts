@@ -21,12 +21,19 @@ export interface UserProfileState {
   readonly status: LoadStatus
   readonly user: UserProfile | null
   /** `refused`: no name could be this one. `failed`: it is not known, and asked again when the server is back. */
-  readonly usernameStatus: 'initial' | 'checking' | 'saved' | 'taken' | 'refused' | 'failed'
+  readonly usernameStatus: 'initial' | 'checking' | 'saved' | 'empty' | 'taken' | 'refused' | 'failed'
   readonly isPictureUpdating: boolean
   /** Somebody without an account has made something that could be lost with the device. */
   readonly isSignInAdvised: boolean
   readonly hasNewPuzzles: boolean
 }
+
+const madeSomething = [
+  'PartsChanged',
+  'SavedIdeasChanged',
+  'UserCraftsChanged',
+  'PuzzleProgressChanged',
+] as const
 
 /** In milliseconds, from the last key to the question whether a name is free. */
 const typingPause = 1000
@@ -53,8 +60,7 @@ export class UserProfileBloc extends StateHolder<UserProfileState> {
     const { events } = services
     this.onClose(events.on('ConnectionRestored', () => this.#connectionRestored()))
     this.onClose(events.on('UserChanged', () => this.#userChanged()))
-    for (const change of ['PartsChanged', 'SavedIdeasChanged'] as const)
-      this.onClose(events.on(change, () => this.#userMadeSomething()))
+    for (const change of madeSomething) this.onClose(events.on(change, () => this.#userMadeSomething()))
   }
 
   async load(): Promise<void> {
@@ -83,7 +89,7 @@ export class UserProfileBloc extends StateHolder<UserProfileState> {
   async usernameTyped(username: string): Promise<void> {
     const isNewest = this.#newestName()
     this.#typedName = username
-    this.emit({ usernameStatus: username ? 'checking' : 'refused' })
+    this.emit({ usernameStatus: username ? 'checking' : 'empty' })
     if (!username) return
     await wait(typingPause)
     if (!isNewest()) return

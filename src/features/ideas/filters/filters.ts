@@ -29,7 +29,8 @@ const storedFilters = v.object({
 
 type StoredFilters = v.InferOutput<typeof storedFilters>
 
-const ideasFeedSetup: Preference<StoredFilters> = {
+/** Begins anew with another user. */
+export const ideasFeedSetup: Preference<StoredFilters> = {
   key: 'ideasFeedSetup',
   fallback: { matchThresholdKey: 0 },
   accepts: (stored): stored is StoredFilters => v.is(storedFilters, stored),

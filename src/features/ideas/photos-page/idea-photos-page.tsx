@@ -10,11 +10,11 @@ import {
   PagedList,
   Pressable,
   TopBar,
+  useScrolledUnder,
 } from '../../../design-system'
 import { useText } from '../../../l10n'
 import { openLinkShareSheet } from '../../share'
 import { sharedIdea } from '../shared-idea'
-import { useScrolledUnder } from '../use-scrolled-under'
 import type { IdeaPhotosBloc } from './idea-photos-bloc'
 import styles from './idea-photos-page.module.css'
 

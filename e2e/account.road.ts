@@ -1,0 +1,119 @@
+import { type App, expect, test } from './app'
+
+const person = { email: 'frida@example.org', password: 'brick by brick' }
+
+/** From the profile, through the provider's own window. */
+async function signIn({ page, shownPage }: App, who = person): Promise<void> {
+  await shownPage.getByTestId('userProfileSignInButton').tap()
+  const sheet = page.getByTestId('signInSheet')
+  await sheet.getByRole('switch').check()
+  const opened = page.waitForEvent('popup')
+  await sheet.getByRole('button', { name: 'Sign in with Google' }).tap()
+  const provider = await opened
+  await provider.getByLabel('E-mail address').fill(who.email)
+  await provider.getByLabel('Password').fill(who.password)
+  await provider.getByRole('button', { name: 'Agree and continue' }).tap()
+  await expect(sheet).toHaveCount(0)
+}
+
+const nameOf = (app: App) => app.shownPage.getByTestId('userProfileUsernameText')
+
+test('what nobody in particular has made is found again after signing in elsewhere', async ({
+  app,
+  friend: tablet,
+}) => {
+  test.slow()
+  await app.open()
+  await app.havePile()
+  await app.havePost()
+  await app.selectTab('Profile')
+  await signIn(app)
+
+  // A name of one's own: taken, then free.
+  const sheet = app.page.getByTestId('completeProfileSheet')
+  const field = sheet.getByRole('textbox')
+  await field.fill('frida.knopf')
+  await expect(sheet.getByText('This name is already taken')).toBeVisible()
+  await expect(sheet.getByRole('button', { name: 'Next' })).toBeDisabled()
+  const name = `frida_${Date.now() % 1e6}`
+  await field.fill(`${name}! `)
+  await expect(field).toHaveValue(name)
+  await sheet.getByRole('button', { name: 'Next' }).tap()
+  await sheet.getByRole('button', { name: 'Done' }).tap()
+  await expect(nameOf(app)).toHaveText(`@${name}`)
+
+  await tablet.open()
+  await tablet.selectTab('Profile')
+  await expect(nameOf(tablet)).not.toHaveText(`@${name}`)
+  await signIn(tablet)
+  await expect(nameOf(tablet)).toHaveText(`@${name}`)
+  await expect(tablet.shownPage.getByTestId('userProfilePhotoCell')).toHaveCount(1)
+  await tablet.selectTab('Workshop')
+  await expect(tablet.shownPage.getByText(/\d+ bricks/).first()).toBeVisible()
+})
+
+test('signing out leaves all in the account, deleting takes it everywhere', async ({
+  app,
+  friend: tablet,
+}) => {
+  test.slow()
+  const owner = { ...person, email: 'mira@example.org' }
+  for (const device of [app, tablet]) {
+    await device.open()
+    await device.selectTab('Profile')
+    await signIn(device, owner)
+    const later = device.page.getByTestId('completeProfileSheet').getByRole('button', { name: 'Later' })
+    await later.tap()
+  }
+  const name = await nameOf(app).innerText()
+  await expect(nameOf(tablet)).toHaveText(name)
+
+  await app.shownPage.getByTestId('myProfileSettingsButton').tap()
+  await app.shownPage.getByTestId('settingsAccountButton').tap()
+  await app.tapRow('Sign out')
+  await app.page.getByTestId('accountLogoutConfirmButton').tap()
+  await expect(app.row('Sign in')).toBeVisible()
+  await tablet.selectTab('Profile')
+  await tablet.reload()
+  await expect(nameOf(tablet)).toHaveText(name)
+
+  await tablet.shownPage.getByTestId('myProfileSettingsButton').tap()
+  await tablet.shownPage.getByTestId('settingsAccountButton').tap()
+  await tablet.shownPage.getByTestId('accountDeleteButton').tap()
+  await tablet.page.getByTestId('accountDeleteConfirmButton').tap()
+  await expect(tablet.row('Sign in')).toBeVisible()
+  await app.openPage('/userProfileScreen', { source: 'photo', username: name.slice(1) })
+  await expect(app.shownPage.getByTestId('publicUserProfileDeletedTitle')).toBeVisible()
+})
+
+test('a sign-in whose network goes in the middle loses nothing and goes on by itself', async ({
+  app,
+  page,
+}) => {
+  await app.open()
+  await app.havePost()
+  await app.selectTab('Profile')
+  const name = await nameOf(app).innerText()
+  await page.route('**/graphql', (route) =>
+    route.request().postData()?.includes('MergeProfiles') ? route.abort() : route.fallback(),
+  )
+  await app.shownPage.getByTestId('userProfileSignInButton').tap()
+  const sheet = page.getByTestId('signInSheet')
+  await sheet.getByRole('switch').check()
+  const opened = page.waitForEvent('popup')
+  await sheet.getByRole('button', { name: 'Sign in with Facebook' }).tap()
+  const provider = await opened
+  await provider.getByLabel('E-mail address').fill('ben@example.org')
+  await provider.getByLabel('Password').fill(person.password)
+  await provider.getByRole('button', { name: 'Agree and continue' }).tap()
+  await expect(page.getByText('Something went wrong. Try again')).toBeVisible()
+  await expect(nameOf(app)).toHaveText(name)
+
+  await page.unrouteAll()
+  await app.reload()
+  await expect(page.getByTestId('completeProfileSheet')).toBeVisible()
+  await page.getByTestId('completeProfileSheet').getByRole('button', { name: 'Later' }).tap()
+  await expect(app.shownPage.getByTestId('userProfileSignInButton')).toHaveCount(0)
+  await expect(nameOf(app)).toHaveText(name)
+  await expect(app.shownPage.getByTestId('userProfilePhotoCell')).toHaveCount(1)
+})

@@ -1,0 +1,57 @@
+import type { App } from './app'
+import { screens } from './screens'
+
+screens('profiles', async ({ app, page, show }) => {
+  await app.open()
+  await openProfile(app)
+  await show('profile/new')
+  await app.havePost()
+  await app.reload()
+  await openProfile(app)
+  await show('profile/own')
+  await page.getByTestId('userProfileSwitcherIdeasKey').tap()
+  await show('profile/own-ideas')
+
+  await app.openPage('/userProfileScreen', { source: 'photo', username: 'frida.knopf' })
+  await page.getByTestId('userProfileFollowersCount').waitFor()
+  await show('profile/person')
+  await app.shownPage.evaluate((scrolled) => scrolled.scrollTo(0, 500))
+  await show('profile/person-scrolled')
+  await page.getByTestId('publicUserProfileContextMenu').tap()
+  await show('profile/person-menu')
+  await app.openPage('/userProfileScreen', { source: 'photo', userId: '1' })
+  await page.getByTestId('publicUserProfileDeletedTitle').waitFor()
+  await show('profile/person-deleted')
+})
+
+screens('changing the profile', async ({ app, page, show }) => {
+  await app.openPage('/profileEditScreen', {})
+  await show('profile/edit')
+  await page.locator('input').fill('frida.knopf')
+  await page.locator('[aria-invalid=true]').waitFor()
+  await show('profile/edit-name-taken')
+  await app.shownPage.getByRole('button').last().tap()
+  await show('profile/edit-country')
+  await page.keyboard.press('Escape')
+  await app.shownPage.getByRole('button').nth(1).tap()
+  await show('profile/edit-picture')
+})
+
+screens('account', async ({ app, page, show }) => {
+  await app.openPage('/settingsScreen', {})
+  await show('account/settings')
+  await page.getByTestId('settingsEditProfileCell').tap()
+  await show('account/sign-in')
+  await page.getByTestId('signInSheet').getByRole('button').first().tap()
+  await page.waitForTimeout(500)
+  await show('account/sign-in-reminded')
+  await app.openPage('/accountScreenScreen', {})
+  await show('account/account')
+  await app.openPage('/aboutAppScreen', {})
+  await show('account/about')
+})
+
+async function openProfile({ tabBar, shownPage }: App): Promise<void> {
+  await tabBar.getByRole('button').last().tap()
+  await shownPage.getByTestId('userProfileUsernameText').waitFor()
+}

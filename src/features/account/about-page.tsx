@@ -1,0 +1,88 @@
+import { useNavigator } from '../../core/navigation/navigator'
+import { route } from '../../core/navigation/route'
+import type { AppConfig } from '../../core/settings/app-config'
+import { webAddress } from '../../core/settings/app-config'
+import { Cell, HiddenTapArea, Mascot, TopBar } from '../../design-system'
+import { type Text, useText } from '../../l10n'
+import { openOutside } from '../../platform/open-outside'
+import { openTextEntry, verifyDeveloperAccessCode } from '../developer'
+import styles from './about-page.module.css'
+import { AccountBloc } from './account-bloc'
+
+export const aboutRoute = route('/aboutAppScreen', {
+  open: (services) => ({ account: new AccountBloc(services) }),
+  page: AboutPage,
+})
+
+/** Settings of the build. Without them our own pages take their place. */
+const { VITE_STORE_URL: store, VITE_INSTAGRAM_URL: instagram } = import.meta.env as Partial<
+  Record<string, string>
+>
+
+function AboutPage({ account }: { account: AccountBloc }) {
+  const t = useText()
+  const navigator = useNavigator()
+  const { config } = account.services
+  const openPage = (title: Text, page: string) => () =>
+    void navigator.push('/webViewScreen', { title: t(title), url: webAddress(config, page) })
+  const openAddress = (address: string | undefined, title: Text, page: string) =>
+    address ? () => void openOutside(address) : openPage(title, page)
+
+  const enterCode = async () => {
+    const code = await openTextEntry({ prompt: 'please enter password', isMasked: true })
+    if (code === undefined) return
+    navigator.pop()
+    if (await verifyDeveloperAccessCode(code)) void navigator.push('/devConfigScreen', {})
+  }
+
+  return (
+    <>
+      <TopBar onBack={() => navigator.pop()} />
+      <header className={styles.app}>
+        <span className={styles.icon}>
+          {/* The app's icon is the mascot itself, and it is awake. */}
+          <Mascot size={72} habit="wink" />
+        </span>
+        <h1 className={styles.name}>Stavlin</h1>
+        <p className={styles.version}>
+          {t('Version %d').replace('%d', versionOf(config))}
+          <HiddenTapArea
+            taps={5}
+            testId="accessCodeTapArea"
+            className={styles.code}
+            onReached={() => void enterCode()}
+          />
+        </p>
+      </header>
+      <div className={styles.list}>
+        <Cell hasArrow onClick={openAddress(store, 'Rate on Google Play', 'survey')}>
+          {t('Rate on Google Play')}
+        </Cell>
+        <Cell hasArrow onClick={openAddress(instagram, 'Stavlin on Instagram', 'community')}>
+          {t('Stavlin on Instagram')}
+        </Cell>
+        <Cell hasArrow onClick={openPage('License agreement', 'eula')}>
+          {t('License agreement')}
+        </Cell>
+        <Cell hasArrow onClick={openPage('Privacy Policy', 'privacy-policy')}>
+          {t('Privacy Policy')}
+        </Cell>
+      </div>
+      <p className={styles.note}>
+        {t(
+          'Stavlin was created by fans and is not an official LEGO® product. The LEGO Group of companies does not sponsor or support Stavlin.',
+        )}
+      </p>
+      <HiddenTapArea
+        taps={5}
+        testId="showcaseTapArea"
+        className={styles.hidden}
+        onReached={() => void navigator.push('/dev/showcase', {})}
+      />
+    </>
+  )
+}
+
+function versionOf({ version, buildNumber }: AppConfig): string {
+  return `${version} (${buildNumber})`
+}

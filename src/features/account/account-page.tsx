@@ -1,0 +1,150 @@
+import { useNavigator } from '../../core/navigation/navigator'
+import { route } from '../../core/navigation/route'
+import { useStateOf } from '../../core/use-state-of'
+import {
+  Cell,
+  Dialog,
+  MessageBlock,
+  openActionMenu,
+  openConfirmDialog,
+  openDialog,
+  showToast,
+  TopBar,
+} from '../../design-system'
+import { type LanguageCode, languageNames, text, useText } from '../../l10n'
+import { AccountBloc } from './account-bloc'
+import styles from './account-page.module.css'
+import { openSignIn } from './sign-in-sheet'
+
+export const accountRoute = route('/accountScreenScreen', {
+  open: (services) => ({ account: new AccountBloc(services) }),
+  page: AccountPage,
+})
+
+function AccountPage({ account }: { account: AccountBloc }) {
+  const t = useText()
+  const navigator = useNavigator()
+  const { auth, profile, settings } = account.services
+  const user = useStateOf(profile, ({ user }) => user)
+  const isLeaving = useStateOf(auth, ({ leaveStatus }) => leaveStatus === 'loading')
+  const { locale, isMuted } = useStateOf(settings)
+  const areNotificationsOn = useStateOf(account, ({ areNotificationsOn }) => areNotificationsOn)
+  const onOrOff = (isOn: boolean) => (isOn ? t('On') : t('Off'))
+
+  return (
+    <>
+      <TopBar title={t('Account')} onBack={() => navigator.pop()} backTestId="settingsBackButton" />
+      <div className={styles.list}>
+        <Cell hasArrow value={onOrOff(areNotificationsOn)} onClick={() => void changeNotifications(account)}>
+          {t('Notifications')}
+        </Cell>
+        <Cell
+          role="switch"
+          aria-checked={!isMuted}
+          value={onOrOff(!isMuted)}
+          onClick={() => settings.changeMuted(!isMuted)}
+        >
+          {t('Sounds')}
+        </Cell>
+        <Cell hasArrow value={languageNames[locale]} onClick={() => void changeLanguage(account)}>
+          {t('Language')}
+        </Cell>
+        {user && !user.isBlocked && (
+          <Cell
+            hasArrow
+            isLoading={isLeaving}
+            onClick={() => void (user.isAnonymous ? openSignIn(account.services) : signOut(account))}
+          >
+            {user.isAnonymous ? t('Sign in') : t('Sign out')}
+          </Cell>
+        )}
+        {user && !user.isBlocked && !(user.isAnonymous && user.isDefaultUser) && (
+          <Cell
+            hasArrow
+            disabled={isLeaving}
+            className={styles.quiet}
+            data-testid="accountDeleteButton"
+            onClick={() => void deleteAccount(account)}
+          >
+            {t('Delete account')}
+          </Cell>
+        )}
+      </div>
+    </>
+  )
+}
+
+/** A browser asks once; from then on only its own settings can change it. */
+async function changeNotifications({ services: { push } }: AccountBloc): Promise<void> {
+  const { permission } = push.state
+  if (permission === 'default') return push.requestPushPermission()
+  const t = text()
+  await openDialog((close) => (
+    <Dialog
+      title={t('Notifications')}
+      text={
+        permission === 'granted'
+          ? t('You can turn notifications off for this page in your browser’s settings')
+          : t('Allow notifications for this page in your browser’s settings')
+      }
+    >
+      <Cell isCentred onClick={() => close()}>
+        {t('Close')}
+      </Cell>
+    </Dialog>
+  ))
+}
+
+/** In the order in which they are offered. */
+const languages: readonly LanguageCode[] = ['en', 'de', 'es', 'fr', 'ru', 'zh']
+
+async function changeLanguage({ services: { settings } }: AccountBloc): Promise<void> {
+  const code = await openActionMenu<LanguageCode>(
+    (close) =>
+      languages.map((code) => (
+        <Cell key={code} isCentred lang={code} onClick={() => close(code)}>
+          {languageNames[code]}
+        </Cell>
+      )),
+    { label: text()('Language') },
+  )
+  if (!code) return
+  await settings.changeLocale(code)
+  if (settings.state.localeStatus === 'error') showToast(text()('Something went wrong. Try again'))
+}
+
+async function signOut(account: AccountBloc): Promise<void> {
+  const t = text()
+  const isWanted = await openActionMenu<boolean>(
+    (close) => (
+      <Cell isCentred tone="red" data-testid="accountLogoutConfirmButton" onClick={() => close(true)}>
+        {t('Sign out')}
+      </Cell>
+    ),
+    {
+      label: t('Sign out'),
+      header: (
+        <MessageBlock
+          title={t('Sign out of your account?')}
+          text={t('Everything you have saved stays in your account. Sign in again to get it back.')}
+        />
+      ),
+    },
+  )
+  if (isWanted && !(await account.signOut())) showToast(text()('Something went wrong. Try again'))
+}
+
+async function deleteAccount(account: AccountBloc): Promise<void> {
+  const t = text()
+  const isWanted = await openConfirmDialog({
+    title: t('All your data will be deleted permanently. Are you sure?'),
+    text: t(
+      "Your photos of creations and likes, profile with your username and other saved items will be lost. It won't be possible to restore this data.",
+    ),
+    action: t('Yes, delete my account'),
+    refusal: t('No, let’s keep it'),
+    isDestructive: true,
+    actionTestId: 'accountDeleteConfirmButton',
+  })
+  if (isWanted && !(await account.deleteAccount())) showToast(text()('Something went wrong. Try again'))
+}

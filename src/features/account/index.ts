@@ -1,0 +1,9 @@
+export { openSignIn, type SignInServices } from './sign-in-sheet'
+
+declare module '../../core/navigation/route' {
+  interface PageArguments {
+    '/settingsScreen': object
+    '/accountScreenScreen': object
+    '/aboutAppScreen': object
+  }
+}

@@ -1,0 +1,124 @@
+import { colorFromHex } from '../../core/models/color'
+import { useNavigator } from '../../core/navigation/navigator'
+import { route } from '../../core/navigation/route'
+import { webAddress } from '../../core/settings/app-config'
+import { pickLocalizedText, type SurveyBanner } from '../../core/settings/survey-banner'
+import { useStateOf } from '../../core/use-state-of'
+import { Cell, HiddenTapArea, Icon, Portrait, Pressable, showToast, TopBar } from '../../design-system'
+import { useLanguage, useText } from '../../l10n'
+import { openOutside } from '../../platform/open-outside'
+import { openDeveloperMenu } from '../developer'
+import { AccountBloc } from './account-bloc'
+import styles from './settings-page.module.css'
+import { openSignIn } from './sign-in-sheet'
+import { openSupportMail } from './support-mail'
+
+export const settingsRoute = route('/settingsScreen', {
+  open: (services) => {
+    services.settings.markSurveyBannerSeen()
+    return { account: new AccountBloc(services) }
+  },
+  page: SettingsPage,
+})
+
+function SettingsPage({ account }: { account: AccountBloc }) {
+  const t = useText()
+  const navigator = useNavigator()
+  const { services } = account
+  const survey = useStateOf(services.settings, ({ surveyBanner }) => surveyBanner)
+  const hasSurvey = survey?.isActive ?? false
+  return (
+    <div className={styles.page}>
+      <TopBar onBack={() => navigator.pop()} />
+      <div className={styles.list}>
+        <h1 className={styles.title}>{t('Settings')}</h1>
+        <HiddenTapArea
+          taps={10}
+          testId="developerTapArea"
+          className={styles.hidden}
+          onReached={() => void openDeveloperMenu(services)}
+        />
+        <ProfileCell account={account} />
+        <Cell
+          hasArrow
+          data-testid="settingsAccountButton"
+          onClick={() => void navigator.push('/accountScreenScreen', {})}
+        >
+          {t('Account')}
+        </Cell>
+        <Cell hasArrow onClick={() => void navigator.push('/aboutAppScreen', {})}>
+          {t('About the app')}
+        </Cell>
+        <Cell
+          hasArrow
+          onClick={async () => {
+            if (!(await openSupportMail(services))) showToast(t('Something went wrong. Try again'))
+          }}
+        >
+          {t('Contact Stavlin')}
+        </Cell>
+        <Cell
+          hasArrow
+          onClick={() =>
+            void navigator.push('/webViewScreen', {
+              title: 'Discord',
+              url: webAddress(services.config, 'community'),
+            })
+          }
+        >
+          {t('Join our Discord')}
+        </Cell>
+      </div>
+      {survey && hasSurvey && <SurveyCard survey={survey} />}
+    </div>
+  )
+}
+
+/** Who the user is; leads to changing it, or to signing in first. */
+function ProfileCell({ account: { services } }: { account: AccountBloc }) {
+  const t = useText()
+  const navigator = useNavigator()
+  const user = useStateOf(services.profile, ({ user }) => user)
+  if (!user) return <div className={styles.user} />
+  return (
+    <Pressable
+      className={styles.user}
+      data-testid="settingsEditProfileCell"
+      onClick={() =>
+        void (user.isAnonymous ? openSignIn(services) : navigator.push('/profileEditScreen', {}))
+      }
+    >
+      <Portrait user={user} size={72} />
+      <span className={styles.words}>
+        <span className={styles.name}>@{user.username}</span>
+        <span className={styles.edit}>
+          {user.isAnonymous ? t('Sign in to edit profile') : t('Edit profile')}
+        </span>
+      </span>
+      <Icon name="arrow-right-m" colour="var(--icon)" />
+    </Pressable>
+  )
+}
+
+/** Invites to a survey for as long as there is one. */
+function SurveyCard({ survey }: { survey: SurveyBanner }) {
+  const language = useLanguage()
+  const { title, buttonText, timeToComplete, colorHex, imageUrl, surveyUrl } = survey
+  return (
+    <div className={styles.place}>
+      <Pressable
+        className={styles.survey}
+        style={{ background: colorFromHex(colorHex) }}
+        data-testid="surveyBannerCard"
+        onClick={() => openOutside(surveyUrl)}
+      >
+        <span className={styles.question}>{pickLocalizedText(title, language)}</span>
+        <span className={styles.answer}>
+          <span className={styles.button}>{pickLocalizedText(buttonText, language)}</span>
+          {pickLocalizedText(timeToComplete, language)}
+        </span>
+        {imageUrl && <img src={imageUrl} alt="" className={styles.picture} />}
+      </Pressable>
+    </div>
+  )
+}

@@ -1,0 +1,141 @@
+import { useEffect, useEffectEvent, useState } from 'react'
+import type { Use } from '../../core/services'
+import type { SignInProvider } from '../../core/session/session'
+import { webAddress } from '../../core/settings/app-config'
+import { onChange } from '../../core/state-holder'
+import { useStateOf } from '../../core/use-state-of'
+import {
+  AppImage,
+  Mascot,
+  openSheet,
+  openWebSheet,
+  ProviderButton,
+  showToast,
+  Switch,
+} from '../../design-system'
+import { type Text, text, useText } from '../../l10n'
+import { GetNewestPhotos } from './operations.generated'
+import styles from './sign-in-sheet.module.css'
+
+export type SignInServices = Use<'api' | 'analytics' | 'auth' | 'config' | 'events'>
+
+/** Lets somebody anonymous keep what they have. Closes by itself once they are signed in. */
+export async function openSignIn(services: SignInServices): Promise<void> {
+  await openSheet((close) => <SignIn services={services} onDone={close} />, {
+    label: text()('Sign in'),
+    testId: 'signInSheet',
+  })
+}
+
+const providers: readonly {
+  readonly name: SignInProvider
+  readonly title: Text
+  readonly icon: 'social-facebook' | 'social-google'
+  readonly colour: string
+  /** What analytics calls it. */
+  readonly type: string
+}[] = [
+  {
+    name: 'facebook',
+    title: 'Sign in with Facebook',
+    icon: 'social-facebook',
+    colour: '#3d7cf8',
+    type: 'FB',
+  },
+  { name: 'google', title: 'Sign in with Google', icon: 'social-google', colour: '#ff531d', type: 'google' },
+]
+
+function SignIn({ services, onDone }: { services: SignInServices; onDone: () => void }) {
+  const t = useText()
+  const { auth, analytics, events } = services
+  const status = useStateOf(auth, ({ signInStatus }) => signInStatus)
+  const [isOldEnough, setOldEnough] = useState(false)
+  const [reminders, setReminders] = useState(0)
+  const isReminded = reminders > 0 && !isOldEnough
+
+  const close = useEffectEvent(onDone)
+  useEffect(() => events.on('SignInFlowFinished', () => close()), [events])
+  useEffect(
+    () =>
+      onChange(
+        auth,
+        ({ signInStatus }) => signInStatus === 'error',
+        (hasFailed) => hasFailed && showToast(text()('Something went wrong. Try again')),
+      ),
+    [auth],
+  )
+
+  return (
+    <div className={styles.sheet}>
+      <Mine services={services} />
+      <h2 className={styles.title}>{t('Sign in to save your account')}</h2>
+      <p className={styles.text}>
+        {t('Your data is stored on this device. Sign in to keep access to your account later.')}
+      </p>
+      <label key={reminders} className={styles.consent} data-reminded={isReminded || undefined}>
+        <Switch on={isOldEnough} onChange={setOldEnough} className={styles.switch} />
+        {t('I am over 13 years old')}
+      </label>
+      {providers.map(({ name, title, icon, colour, type }) => (
+        <ProviderButton
+          key={name}
+          icon={icon}
+          colour={colour}
+          aria-busy={status === 'loading' || undefined}
+          className={styles.provider}
+          onClick={() => {
+            if (!isOldEnough) return setReminders(reminders + 1)
+            analytics.logAnalyticsEvent('login_type_chosen', { type })
+            void auth.signInRequested(name)
+          }}
+        >
+          {t(title)}
+        </ProviderButton>
+      ))}
+      <LegalLine services={services} />
+    </div>
+  )
+}
+
+/** What would be lost: the newest photos, with the mascot before them. */
+function Mine({ services: { api } }: { services: SignInServices }) {
+  const [photos, setPhotos] = useState<readonly string[]>([])
+  useEffect(() => {
+    void api
+      .request(GetNewestPhotos, {})
+      .then(({ user }) => setPhotos(user?.rbr_crafts?.edges.flatMap((post) => urlOf(post)) ?? []))
+      // The mascot is enough.
+      .catch(() => undefined)
+  }, [api])
+  return (
+    <div className={styles.mine} data-alone={photos.length === 0 || undefined} aria-hidden>
+      {photos.map((photo) => (
+        <AppImage key={photo} src={photo} alt="" fit="cover" className={styles.photo} />
+      ))}
+      <Mascot size={64} habit="wink" className={styles.mascot} />
+    </div>
+  )
+}
+
+type Post = { readonly media: { readonly image_preview: { readonly url: string | null } | null } } | null
+const urlOf = (post: Post) => post?.media.image_preview?.url ?? []
+
+function LegalLine({ services: { config } }: { services: SignInServices }) {
+  const t = useText()
+  const open = (title: string, page: string) => void openWebSheet({ title, url: webAddress(config, page) })
+  return (
+    <p className={styles.legal}>
+      {t(
+        'We do not collect personal information from children under 13 years old. By creating an account, you affirm that you are over 13 years old and agree to our ',
+      )}
+      <button type="button" onClick={() => open(t('License agreement'), 'eula')}>
+        {t('license agreement')}
+      </button>
+      {t(' and ')}
+      <button type="button" onClick={() => open(t('Privacy Policy'), 'privacy-policy')}>
+        {t('Privacy policy')}
+      </button>
+      .
+    </p>
+  )
+}

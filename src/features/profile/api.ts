@@ -1,0 +1,73 @@
+import type { Api } from '../../core/api/api'
+import { type IdeaItem, toIdeaItem } from '../../core/models/idea'
+import { toUserCraft, type UserCraft } from '../../core/models/user-craft'
+import { toUserProfile, type UserProfile } from '../../core/models/user-profile'
+import { type ListPage, toListPage } from '../../core/paging'
+import {
+  GetProfileCounts,
+  GetPublicUserCrafts,
+  GetPublicUserProfile,
+  GetUserCrafts,
+  PublicUserMocs,
+} from './operations.generated'
+
+const pageSize = 16
+/** Half of a phone's width, as sharp as its screen. */
+const width = 327
+
+/** What a user shows: photos of builds, solved puzzles, designs of their own. */
+export type ContentKind = 'photo' | 'puzzle' | 'moc'
+
+export interface ContentCounter {
+  readonly kind: ContentKind
+  readonly count: number
+  readonly hasUnviewed?: boolean
+}
+
+export interface ProfileCounts {
+  readonly photos: number
+  readonly puzzles: number
+  readonly ideas: number
+  readonly albums: number
+  readonly hasNewPuzzles: boolean
+}
+
+/** null: there is nobody by this id or name, or no longer. */
+export async function fetchUser(
+  api: Api,
+  who: { readonly userId?: string; readonly username?: string },
+): Promise<UserProfile | null> {
+  const { userId = '', username } = who
+  const { public_user } = await api.request(GetPublicUserProfile, { userId, username, recreateAvatar: false })
+  return public_user && toUserProfile(public_user)
+}
+
+export async function fetchProfileCounts(api: Api, userId: string): Promise<ProfileCounts> {
+  const answer = await api.request(GetProfileCounts, { userId })
+  const { public_user: user, rbr_puzzle_collections: albums } = answer
+  return {
+    photos: user?.rbr_crafts?.totalCount ?? 0,
+    ideas: user?.rbr_mocs?.totalCount ?? 0,
+    puzzles: albums?.total_solved_puzzles ?? 0,
+    albums: albums?.totalCount ?? 0,
+    hasNewPuzzles: albums?.has_unviewed_cards ?? false,
+  }
+}
+
+export async function fetchPhotos(api: Api, userId: string, cursor: string): Promise<ListPage<UserCraft>> {
+  const variables = { userId, cursor, limit: pageSize, width, recreateAvatar: false }
+  const { public_user } = await api.request(GetPublicUserCrafts, variables)
+  return toListPage(public_user?.rbr_crafts, toUserCraft)
+}
+
+/** With those that others don't see yet, or no longer. */
+export async function fetchOwnPhotos(api: Api, cursor: string): Promise<ListPage<UserCraft>> {
+  const { user } = await api.request(GetUserCrafts, { cursor, pageSize, width, recreateAvatar: false })
+  return toListPage(user?.rbr_crafts, toUserCraft)
+}
+
+export async function fetchDesigns(api: Api, userId: string, cursor: string): Promise<ListPage<IdeaItem>> {
+  const variables = { userId, after: cursor, first: pageSize, width }
+  const { public_user } = await api.request(PublicUserMocs, variables)
+  return toListPage(public_user?.rbr_mocs, (idea) => toIdeaItem(idea, { kind: 'moc' }))
+}

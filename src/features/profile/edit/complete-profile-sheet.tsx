@@ -1,0 +1,151 @@
+import { useEffect, useState, type ReactNode } from 'react'
+import { overlays } from '../../../core/navigation/overlays'
+import type { Use } from '../../../core/services'
+import { textPreference } from '../../../core/storage/preferences'
+import { useStateOf } from '../../../core/use-state-of'
+import {
+  Icon,
+  Mascot,
+  MascotAnimator,
+  openSheet,
+  portraitOf,
+  PrimaryButton,
+  showToast,
+} from '../../../design-system'
+import { text, useText } from '../../../l10n'
+import type { UserProfileBloc } from '../profile-bloc'
+import styles from './complete-profile-sheet.module.css'
+import { NameField } from './name-field'
+import { choosePicture, encodePicture, PicturePicker } from './picture-picker'
+import { useNameRefusal } from './use-name-refusal'
+
+const askedPreference = textPreference('profileCompletionAskedOf')
+
+/** Asks whoever has signed in and has no name of their own yet, once. Gives the function that ends it. */
+export function completeAfterSignIn({ preferences, profile }: Use<'preferences' | 'profile'>): () => void {
+  const look = () => {
+    const { user } = profile.state
+    if (!user || user.isAnonymous || !user.isDefaultUser || preferences.get(askedPreference) === user.id)
+      return
+    preferences.set(askedPreference, user.id)
+    void openCompleteProfile(profile)
+  }
+  look()
+  return profile.subscribe(look)
+}
+
+/** A name of one's own, then a picture. */
+async function openCompleteProfile(profile: UserProfileBloc): Promise<void> {
+  await openSheet((close) => <CompleteProfile profile={profile} onDone={close} />, {
+    label: text()('Edit profile'),
+    isTall: true,
+    testId: 'completeProfileSheet',
+  })
+}
+
+interface CompleteProfileProps {
+  profile: UserProfileBloc
+  onDone: () => void
+}
+
+function CompleteProfile({ profile, onDone }: CompleteProfileProps) {
+  const t = useText()
+  const { user, usernameStatus, isPictureUpdating } = useStateOf(profile)
+  const refusal = useNameRefusal(profile)
+  const [page, setPage] = useState<'name' | 'picture'>('name')
+  const [mascot] = useState(() => new MascotAnimator())
+
+  // It is glad about the name, and always looks at what is asked for.
+  useEffect(() => {
+    void mascot.play({
+      first: page === 'name' ? [400, 'look_down'] : ['joy', 'look_down'],
+      again: [5000, 'blink'],
+    })
+    return () => mascot.stop()
+  }, [mascot, page])
+  // Back leads to the name first.
+  useEffect(() => (page === 'picture' ? overlays.opened(() => setPage('name')) : undefined), [page])
+
+  if (!user) return null
+  const changePicture = async () => {
+    const file = await choosePicture(user.pictureUrl !== '')
+    if (file === undefined) return
+    const isSaved = await (file ? profile.updatePicture(encodePicture(file)) : profile.removePicture())
+    if (!isSaved) showToast(t('Something went wrong. Try again'))
+  }
+
+  return (
+    <div className={styles.sheet}>
+      <Mascot size={64} animator={mascot} className={styles.mascot} />
+      <div className={styles.pages} data-page={page}>
+        <Step
+          title={t('Wonderful! Add your photo and name to complete your profile')}
+          hint={refusal || t('Everyone can see it, so a made-up name is best')}
+          isShown={page === 'name'}
+        >
+          <div className={styles.name}>
+            <NameField
+              isLarge
+              name={user.username}
+              isRefused={refusal !== undefined}
+              onChange={(name) => void profile.usernameTyped(name)}
+            />
+          </div>
+        </Step>
+        <Step
+          title={t('Add photo')}
+          hint={t('Something you’ve built makes the best picture')}
+          isShown={page === 'picture'}
+        >
+          <div className={styles.picture}>
+            <PicturePicker
+              pictureUrl={portraitOf(user)}
+              isUpdating={isPictureUpdating}
+              onTap={() => void changePicture()}
+              className={styles.circle}
+            />
+            <span className={styles.camera}>
+              <Icon name="camera-m-maxi" />
+            </span>
+          </div>
+        </Step>
+      </div>
+      <div className={styles.actions}>
+        <PrimaryButton size="m" tone="grey" onClick={() => onDone()}>
+          {t('Later')}
+        </PrimaryButton>
+        {page === 'name' ? (
+          <PrimaryButton
+            size="m"
+            isLoading={usernameStatus === 'checking'}
+            disabled={refusal !== undefined}
+            onClick={() => (user.pictureUrl ? onDone() : setPage('picture'))}
+          >
+            {t('Next')}
+          </PrimaryButton>
+        ) : (
+          <PrimaryButton size="m" isLoading={isPictureUpdating} onClick={() => onDone()}>
+            {t('Done')}
+          </PrimaryButton>
+        )}
+      </div>
+    </div>
+  )
+}
+
+interface StepProps {
+  title: string
+  hint: string
+  isShown: boolean
+  children: ReactNode
+}
+
+function Step({ title, hint, isShown, children }: StepProps) {
+  return (
+    <section className={styles.step} inert={!isShown}>
+      <h2 className={styles.title}>{title}</h2>
+      {children}
+      <p className={styles.hint}>{hint}</p>
+    </section>
+  )
+}

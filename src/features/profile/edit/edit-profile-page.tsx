@@ -1,0 +1,121 @@
+import type { ReactNode } from 'react'
+import type { UserProfile } from '../../../core/models/user-profile'
+import { useNavigator } from '../../../core/navigation/navigator'
+import { useStateOf } from '../../../core/use-state-of'
+import {
+  ErrorState,
+  Flag,
+  Icon,
+  Loader,
+  Pressable,
+  showToast,
+  TextButton,
+  Toast,
+  TopBar,
+} from '../../../design-system'
+import { countryName, useLanguage, useText } from '../../../l10n'
+import type { UserProfileBloc } from '../profile-bloc'
+import { openCountries } from './country-sheet'
+import styles from './edit-profile-page.module.css'
+import { NameField } from './name-field'
+import { choosePicture, encodePicture, PicturePicker } from './picture-picker'
+import { useNameRefusal } from './use-name-refusal'
+
+export function EditProfilePage({ profile }: { profile: UserProfileBloc }) {
+  const t = useText()
+  const navigator = useNavigator()
+  const { user, status } = useStateOf(profile)
+  return (
+    <div data-testid="profileEditScreen">
+      <TopBar title={t('Edit profile')} onBack={() => navigator.pop()} backTestId="editProfileBackButton" />
+      {user ? (
+        <Fields key={user.id} profile={profile} user={user} />
+      ) : status === 'error' ? (
+        <ErrorState onRetry={() => void profile.retry()} />
+      ) : (
+        <Loader place="page" delay={200} />
+      )}
+    </div>
+  )
+}
+
+function Fields({ profile, user }: { profile: UserProfileBloc; user: UserProfile }) {
+  const t = useText()
+  const language = useLanguage()
+  const isPictureUpdating = useStateOf(profile, ({ isPictureUpdating }) => isPictureUpdating)
+  const isChecking = useStateOf(profile, ({ usernameStatus }) => usernameStatus === 'checking')
+  const refusal = useNameRefusal(profile)
+  const { pictureUrl, countryCode } = user
+
+  const sayUnlessSaved = (isSaved: boolean) => {
+    if (!isSaved) showToast(t('Something went wrong. Try again'))
+  }
+  const changePicture = async () => {
+    const file = await choosePicture(pictureUrl !== '')
+    if (file === undefined) return
+    sayUnlessSaved(await (file ? profile.updatePicture(encodePicture(file)) : profile.removePicture()))
+  }
+  const changeCountry = async () => {
+    const code = await openCountries(countryCode)
+    if (code) sayUnlessSaved(await profile.updateCountry(code))
+  }
+
+  return (
+    <>
+      <div className={styles.portrait}>
+        <PicturePicker
+          pictureUrl={pictureUrl}
+          isUpdating={isPictureUpdating}
+          onTap={() => void changePicture()}
+        />
+        <TextButton onClick={() => void changePicture()}>
+          {pictureUrl ? t('Change photo') : t('Add photo')}
+        </TextButton>
+      </div>
+      <div className={styles.fields}>
+        <Field
+          title={t('Username')}
+          aside={isChecking && <Loader size="s" />}
+          hint={t('Everyone can see it, so a made-up name is best')}
+        >
+          <NameField
+            name={user.username}
+            isRefused={refusal !== undefined}
+            onChange={(name) => void profile.usernameTyped(name)}
+          />
+        </Field>
+        <Pressable className={styles.country} onClick={() => void changeCountry()}>
+          <Field title={t('Country')}>
+            <span className={styles.value}>
+              {countryCode && <Flag code={countryCode} size={18} />}
+              {countryCode ? countryName(countryCode, language) : t('Choose a country')}
+              <Icon name="arrow-right-m" colour="var(--icon)" className={styles.arrow} />
+            </span>
+          </Field>
+        </Pressable>
+      </div>
+      <Toast isShown={!!refusal}>{refusal}</Toast>
+    </>
+  )
+}
+
+interface FieldProps {
+  title: string
+  aside?: ReactNode
+  hint?: string
+  children: ReactNode
+}
+
+function Field({ title, aside, hint, children }: FieldProps) {
+  return (
+    <div>
+      <div className={styles.field}>
+        <span className={styles.title}>
+          {title} {aside}
+        </span>
+        {children}
+      </div>
+      {hint && <p className={styles.hint}>{hint}</p>}
+    </div>
+  )
+}

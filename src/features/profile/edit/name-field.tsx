@@ -1,0 +1,38 @@
+import { useText } from '../../../l10n'
+import styles from './name-field.module.css'
+
+interface NameFieldProps {
+  name: string
+  /** Taken already, or empty. */
+  isRefused?: boolean
+  isLarge?: boolean
+  onChange: (name: string) => void
+}
+
+/** Takes letters, digits, dots and underscores; whatever else is typed never appears. */
+export function NameField({ name, isRefused, isLarge, onChange }: NameFieldProps) {
+  const t = useText()
+  return (
+    <label
+      className={isLarge ? `${styles.field} ${styles.large}` : styles.field}
+      data-refused={isRefused || undefined}
+    >
+      @
+      <input
+        className={styles.input}
+        defaultValue={name}
+        placeholder={t('batman')}
+        aria-label={t('Username')}
+        aria-invalid={isRefused}
+        autoCapitalize="none"
+        autoComplete="off"
+        spellCheck={false}
+        onInput={({ currentTarget: input }) => {
+          const cleaned = input.value.replace(/[^a-zA-Z0-9_.]/g, '')
+          if (cleaned !== input.value) input.value = cleaned
+          onChange(cleaned)
+        }}
+      />
+    </label>
+  )
+}

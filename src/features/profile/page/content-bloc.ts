@@ -1,0 +1,112 @@
+import { throwUnlessApiError } from '../../../core/api/api'
+import { userCounters } from '../../../core/analytics/user-counters'
+import { LoadedBloc } from '../../../core/loaded'
+import type { IdeaItem } from '../../../core/models/idea'
+import type { PuzzleCollection } from '../../../core/models/puzzle'
+import type { UserCraft } from '../../../core/models/user-craft'
+import { PagedListBloc } from '../../../core/paging'
+import type { Use } from '../../../core/services'
+import { FollowCountsBloc, onPostsHidden } from '../../community'
+import { fetchPuzzleAlbums, viewPuzzleSolutions } from '../../puzzles'
+import {
+  type ContentCounter,
+  type ContentKind,
+  fetchDesigns,
+  fetchOwnPhotos,
+  fetchPhotos,
+  fetchProfileCounts,
+  type ProfileCounts,
+} from '../api'
+
+export type ContentServices = Use<
+  'api' | 'events' | 'analytics' | 'auth' | 'follows' | 'preferences' | 'profile'
+>
+
+/** What one user shows, and how many there are of each kind. */
+export class ProfileContentBloc extends LoadedBloc<ProfileCounts> {
+  readonly photos: PagedListBloc<UserCraft>
+  readonly albums: PagedListBloc<PuzzleCollection>
+  readonly ideas: PagedListBloc<IdeaItem>
+  readonly follows: FollowCountsBloc
+  readonly #services: ContentServices
+
+  constructor(
+    services: ContentServices,
+    readonly userId: string,
+    readonly isOwn: boolean,
+  ) {
+    const { api, events } = services
+    super(events, async () => {
+      const counts = await fetchProfileCounts(api, userId)
+      if (isOwn) reportOwn(services, counts)
+      return counts
+    })
+    this.#services = services
+    this.photos = new PagedListBloc({
+      load: (cursor) => (isOwn ? fetchOwnPhotos(api, cursor) : fetchPhotos(api, userId, cursor)),
+      idOf: ({ id }) => id,
+      events,
+    })
+    this.albums = new PagedListBloc({
+      load: (cursor) => fetchPuzzleAlbums(api, userId, cursor),
+      idOf: ({ name }) => name,
+      events,
+    })
+    this.ideas = new PagedListBloc({
+      load: (cursor) => fetchDesigns(api, userId, cursor),
+      idOf: ({ id }) => id,
+      events,
+    })
+    this.follows = new FollowCountsBloc(services, userId)
+    for (const holder of [this.photos, this.albums, this.ideas, this.follows])
+      this.onClose(() => holder.close())
+    this.onClose(
+      onPostsHidden(events, (isHidden) =>
+        this.photos.changeItems((photos) => photos.filter((photo) => !isHidden(photo))),
+      ),
+    )
+    if (!isOwn) return
+    this.onClose(events.on('UserCraftsChanged', () => void this.refresh('photo')))
+    this.onClose(
+      events.on('PuzzleProgressChanged', ({ puzzle }) => {
+        if (puzzle.progress === 'solved') void this.refresh('puzzle')
+      }),
+    )
+  }
+
+  /** The user has their solved puzzles before them. */
+  async puzzlesSeen(): Promise<void> {
+    if (!this.isOwn || !this.state.data?.hasNewPuzzles) return
+    this.change({ hasNewPuzzles: false })
+    this.#services.profile.puzzlesCounted(false)
+    // What was not noted is news again the next time.
+    await viewPuzzleSolutions(this.#services.api).catch(throwUnlessApiError)
+  }
+
+  /** Something of this kind came or went. */
+  async refresh(kind: ContentKind): Promise<void> {
+    const list = { photo: this.photos, puzzle: this.albums, moc: this.ideas }[kind]
+    await Promise.all([this.load(), list.refresh()])
+  }
+}
+
+/** One for each tab: all on the own profile, and what there is on others'. */
+export function countersOf(counts: ProfileCounts, isOwn: boolean): readonly ContentCounter[] {
+  const counters: readonly ContentCounter[] = [
+    { kind: 'photo', count: counts.photos },
+    { kind: 'puzzle', count: counts.puzzles, hasUnviewed: counts.hasNewPuzzles },
+    { kind: 'moc', count: counts.ideas },
+  ]
+  return isOwn ? counters : counters.filter(({ count }) => count > 0)
+}
+
+function reportOwn({ analytics, preferences, profile }: ContentServices, counts: ProfileCounts): void {
+  preferences.set(userCounters.user_crafts_count, counts.photos)
+  analytics.setAnalyticsUserProperties({
+    user_crafts_count: counts.photos,
+    user_mocs_count: counts.ideas,
+    solved_pzl_count: counts.puzzles,
+    album_count: counts.albums,
+  })
+  profile.puzzlesCounted(counts.hasNewPuzzles)
+}

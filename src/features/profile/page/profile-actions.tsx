@@ -1,0 +1,43 @@
+import type { UserProfile } from '../../../core/models/user-profile'
+import type { Use } from '../../../core/services'
+import { Cell, openActionMenu, portraitOf, showToast } from '../../../design-system'
+import { text } from '../../../l10n'
+import { openReportThanks } from '../../community'
+import { openLinkShareSheet } from '../../share'
+import type { ProfilePageBloc } from './profile-page-bloc'
+
+export function shareProfile(page: ProfilePageBloc, user: UserProfile): void {
+  page.shareTapped()
+  void openLinkShareSheet({
+    kind: 'profile',
+    link: page.link,
+    title: `@${user.username}`,
+    imageUrl: portraitOf(user),
+  })
+}
+
+/** Lets the user block another one. Gives whether they did: then there is nothing more to see here. */
+export async function openUserActions(
+  { abuseReports, events }: Use<'abuseReports' | 'events'>,
+  { id, username }: UserProfile,
+): Promise<boolean> {
+  const t = text()
+  const action = await openActionMenu<'block'>(
+    (close) => (
+      <Cell icon="block-m" onClick={() => close('block')}>
+        {t('blockUserAction', { name: username })}
+      </Cell>
+    ),
+    { label: `@${username}` },
+  )
+  if (!action) return false
+  try {
+    await abuseReports.blockUser(id)
+  } catch {
+    showToast(text()('Something went wrong. Try again'))
+    return false
+  }
+  await openReportThanks(username)
+  events.send('UserBlocked', { userId: id })
+  return true
+}

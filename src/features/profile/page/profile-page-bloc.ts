@@ -1,0 +1,135 @@
+import { throwUnlessApiError } from '../../../core/api/api'
+import type { LoadStatus } from '../../../core/models/load-status'
+import type { UserProfile } from '../../../core/models/user-profile'
+import { onTabShown } from '../../../core/navigation/tab-shown'
+import type { Use } from '../../../core/services'
+import { webAddress } from '../../../core/settings/app-config'
+import { StateHolder } from '../../../core/state-holder'
+import { fetchUser } from '../api'
+import { ProfileContentBloc, type ContentServices } from './content-bloc'
+import type { ProfileArguments } from '..'
+import { RankBloc } from './rank-bloc'
+
+interface ProfilePageState {
+  readonly status: LoadStatus
+  readonly user: UserProfile | null
+  /** The server knows nobody by this id or name any more. */
+  readonly isGone: boolean
+}
+
+export type ProfilePageServices = ContentServices & Use<'navigator' | 'config' | 'userParts' | 'abuseReports'>
+
+/** Whose page it is: the signed-in user's on the profile tab, else somebody's. */
+export class ProfilePageBloc extends StateHolder<ProfilePageState> {
+  /** The profile tab itself. */
+  readonly isOwn: boolean
+  /** Only on the own one. */
+  readonly rank: RankBloc | undefined
+  readonly services: ProfilePageServices
+  readonly #args: ProfileArguments
+  readonly #newestLoad = this.newest()
+  #content: ProfileContentBloc | undefined
+  #isToReport = false
+
+  constructor(services: ProfilePageServices, args: ProfileArguments) {
+    super({ status: 'loading', user: null, isGone: false })
+    this.services = services
+    this.#args = args
+    this.isOwn = !args.userId && !args.username
+    this.onClose(() => this.#content?.close())
+    const { profile, events, navigator } = services
+    if (this.isOwn) {
+      const rank = (this.rank = new RankBloc(services))
+      this.onClose(() => rank.close())
+      const follow = () => this.#show(profile.state)
+      follow()
+      this.onClose(profile.subscribe(follow))
+      this.onClose(onTabShown(navigator, 'profile', () => this.#reportShown()))
+      return
+    }
+    if (args.user) this.#show({ status: 'loading', user: args.user })
+    this.onClose(events.on('ConnectionRestored', () => void this.retry()))
+    this.onClose(events.on('UserChanged', () => void this.load()))
+    this.#reportShown()
+    void this.load()
+  }
+
+  /** Of the user who is shown; there is one whenever `user` is known. */
+  get content(): ProfileContentBloc | undefined {
+    return this.#content
+  }
+
+  async load(): Promise<void> {
+    if (this.isOwn) return this.services.profile.load()
+    const isNewest = this.#newestLoad()
+    this.emit({ status: 'loading' })
+    try {
+      const user = await fetchUser(this.services.api, this.#args)
+      if (!isNewest()) return
+      if (user) this.#show({ status: 'success', user })
+      else this.emit({ status: 'success', user: null, isGone: true })
+    } catch (error) {
+      if (isNewest()) this.emit({ status: 'error' })
+      throwUnlessApiError(error)
+    }
+  }
+
+  async retry(): Promise<void> {
+    if (this.state.status === 'error') await this.load()
+  }
+
+  /** The way to this page from outside. */
+  get link(): string {
+    return webAddress(this.services.config, this.state.user?.username ?? '')
+  }
+
+  shareTapped(): void {
+    this.#report('profile_share_tapped', {})
+  }
+
+  #show({ status, user }: Pick<ProfilePageState, 'status' | 'user'>): void {
+    if (user?.id !== this.#content?.userId) {
+      this.#content?.close()
+      const content = user ? new ProfileContentBloc(this.services, user.id, this.isOwn) : undefined
+      this.#content = content
+      for (const part of content ? [content, content.follows] : [])
+        part.subscribe(() => this.#reportShown(false))
+    }
+    this.emit({ status, user, isGone: false })
+    this.#reportShown(false)
+  }
+
+  /** Once all that it tells is known. */
+  #reportShown(isShownAnew = true): void {
+    this.#isToReport ||= isShownAnew
+    if (
+      !this.#isToReport ||
+      !this.state.user ||
+      !this.#content?.state.data ||
+      !this.#content.follows.state.data
+    )
+      return
+    this.#isToReport = false
+    this.#report('profile_shown', {
+      source: this.#args.source,
+      logged_in: String(!this.state.user.isAnonymous),
+    })
+  }
+
+  #report(event: 'profile_shown' | 'profile_share_tapped', properties: Record<string, string>): void {
+    const { user } = this.state
+    const counts = this.#content?.state.data
+    const follows = this.#content?.follows.state.data
+    this.services.analytics.logAnalyticsEvent(event, {
+      ...properties,
+      type: user?.isCurrentUser ? 'my' : 'other',
+      photos_count: counts?.photos ?? 0,
+      puzzles_count: counts?.puzzles ?? 0,
+      ideas_count: counts?.ideas ?? 0,
+      user_id: user?.id ?? '',
+      user_name: user?.username ?? '',
+      followers_count: follows?.followers ?? 0,
+      following_count: follows?.followings ?? 0,
+    })
+  }
+}

@@ -1,0 +1,211 @@
+import { useRef, useState, type RefObject } from 'react'
+import { useNavigator } from '../../../core/navigation/navigator'
+import type { SettingsBloc } from '../../../core/settings/settings-bloc'
+import { useStateOf } from '../../../core/use-state-of'
+import {
+  DotBadge,
+  ErrorState,
+  IconButton,
+  Loaded,
+  Loader,
+  Portrait,
+  Tabs,
+  TopBar,
+  useScrolledUnder,
+} from '../../../design-system'
+import { useText } from '../../../l10n'
+import { openSignIn } from '../../account'
+import type { ContentCounter, ContentKind } from '../api'
+import type { UserProfileBloc } from '../profile-bloc'
+import { type ProfileContentBloc, countersOf } from './content-bloc'
+import { DeletedProfile } from './deleted-profile'
+import { IdeaGrid } from './idea-grid'
+import { OwnNotices } from './own-notices'
+import { PhotoGrid } from './photo-grid'
+import { openUserActions, shareProfile } from './profile-actions'
+import type { ProfilePageBloc } from './profile-page-bloc'
+import styles from './profile-page.module.css'
+import { PuzzleAlbums } from './puzzle-albums'
+import { submitIdea } from './submit-idea'
+import { Who } from './who'
+
+interface ProfilePageProps {
+  page: ProfilePageBloc
+  profile: UserProfileBloc
+  settings: SettingsBloc
+}
+
+export function ProfilePage({ page, profile, settings }: ProfilePageProps) {
+  const navigator = useNavigator()
+  const { user, status, isGone } = useStateOf(page)
+  const name = useRef<HTMLHeadingElement>(null)
+  if (isGone) return <DeletedProfile onBack={() => navigator.pop()} />
+  return (
+    <div className={styles.page} data-testid="userProfileScreen">
+      <Bar page={page} settings={settings} name={name} />
+      {status === 'error' && <ErrorState compact={user !== null} onRetry={() => void page.retry()} />}
+      {!user && status !== 'error' && <Loader place="page" delay={200} />}
+      {user && page.content && (
+        <>
+          {page.rank && (
+            <OwnNotices rank={page.rank} profile={profile} onSignIn={() => openSignIn(page.services)} />
+          )}
+          <Who key={user.id} page={page} user={user} content={page.content} name={name} />
+          <Content key={`${user.id} content`} page={page} content={page.content} />
+        </>
+      )}
+    </div>
+  )
+}
+
+interface BarProps {
+  page: ProfilePageBloc
+  settings: SettingsBloc
+  /** Once it is under the bar, the bar says whose page it is. */
+  name: RefObject<HTMLElement | null>
+}
+
+function Bar({ page, settings, name }: BarProps) {
+  const t = useText()
+  const navigator = useNavigator()
+  const user = useStateOf(page, ({ user }) => user)
+  const hasNews = useStateOf(settings, ({ surveyBannerSeen }) => !surveyBannerSeen)
+  const bar = useRef<HTMLDivElement>(null)
+  const isCollapsed = useScrolledUnder(bar, name, user?.username)
+  return (
+    <div ref={bar} className={styles.top} data-collapsed={isCollapsed || undefined}>
+      <TopBar
+        title={
+          user && (
+            <span className={styles.short}>
+              <Portrait user={user} size={28} />
+              <span className={styles.shortName}>@{user.username}</span>
+            </span>
+          )
+        }
+        onBack={page.isOwn ? undefined : () => navigator.pop()}
+        backTestId="publicUserProfileBackButton"
+      >
+        {user && (
+          <IconButton
+            icon="share-m"
+            label={t('Share')}
+            className={styles.share}
+            onClick={() => shareProfile(page, user)}
+          />
+        )}
+        {page.isOwn && (
+          <span className={styles.settings}>
+            <IconButton
+              icon="option-m"
+              label={t('Settings')}
+              data-testid="myProfileSettingsButton"
+              onClick={() => void navigator.push('/settingsScreen', {})}
+            />
+            <DotBadge visible={hasNews} className={styles.news} />
+          </span>
+        )}
+        {user && !user.isCurrentUser && (
+          <IconButton
+            icon="menu-m"
+            label={t('More...')}
+            data-testid="publicUserProfileContextMenu"
+            onClick={async () => {
+              if (await openUserActions(page.services, user)) navigator.popToFirst()
+            }}
+          />
+        )}
+      </TopBar>
+      {page.isOwn && user?.isAnonymous && !user.isBlocked && (
+        <IconButton
+          icon="sign-in-m"
+          label={t('Sign in')}
+          className={styles.signIn}
+          data-testid="userProfileSignInButton"
+          onClick={() => void openSignIn(page.services)}
+        />
+      )}
+    </div>
+  )
+}
+
+interface ContentProps {
+  page: ProfilePageBloc
+  content: ProfileContentBloc
+}
+
+/** What the user shows, with a tab for each kind as soon as there are two. */
+function Content({ page, content }: ContentProps) {
+  const [chosen, setChosen] = useState<ContentKind>()
+  return (
+    <Loaded of={content} placeholder={<Loader place="page" />}>
+      {(counts) => {
+        const counters = countersOf(counts, content.isOwn)
+        const shown = counters.find(({ kind }) => kind === chosen) ?? counters[0]
+        if (!shown) return <NothingYet />
+        return (
+          <>
+            {counters.length > 1 && (
+              <ContentTabs counters={counters} chosen={shown.kind} onChoose={setChosen} />
+            )}
+            {shown.kind === 'photo' && <PhotoGrid content={content} />}
+            {shown.kind === 'puzzle' && <PuzzleAlbums content={content} />}
+            {shown.kind === 'moc' && (
+              <IdeaGrid
+                content={content}
+                count={shown.count}
+                onSubmit={() => void submitIdea(page.services, content)}
+              />
+            )}
+          </>
+        )
+      }}
+    </Loaded>
+  )
+}
+
+function NothingYet() {
+  const t = useText()
+  return <p className={styles.nothing}>{t('Nothing here yet')}</p>
+}
+
+interface ContentTabsProps {
+  counters: readonly ContentCounter[]
+  chosen: ContentKind
+  onChoose: (kind: ContentKind) => void
+}
+
+function ContentTabs({ counters, chosen, onChoose }: ContentTabsProps) {
+  const t = useText()
+  const titles = { photo: t('Photos'), puzzle: t('Puzzles'), moc: t('Ideas') }
+  return (
+    <div className={styles.tabs}>
+      <Tabs
+        label={t('Profile')}
+        chosen={chosen}
+        onChoose={onChoose}
+        tabs={counters.map(({ kind, count, hasUnviewed }) => ({
+          name: kind,
+          testId: testIds[kind],
+          title: (
+            <span className={styles.tab}>
+              {titles[kind]}
+              {count > 0 && <span className={styles.tabCount}>{count}</span>}
+              {hasUnviewed && (
+                <span className={styles.unviewed} data-testid="myProfileSwitcherPuzzleDotNotification">
+                  <DotBadge visible />
+                </span>
+              )}
+            </span>
+          ),
+        }))}
+      />
+    </div>
+  )
+}
+
+const testIds = {
+  photo: 'userProfileSwitcherPhotosKey',
+  puzzle: 'userProfileSwitcherPuzzlesKey',
+  moc: 'userProfileSwitcherIdeasKey',
+}

@@ -1,0 +1,47 @@
+import { LoadedBloc } from '../../../core/loaded'
+import { onTabShown } from '../../../core/navigation/tab-shown'
+import type { Use } from '../../../core/services'
+import { fetchLeaderboard, LeaderboardPromoBloc, ownEntryOf } from '../../community'
+
+/** How far the user has come on the leaderboard, and the card that invites to it until it was answered. */
+export class RankBloc extends LoadedBloc<{ readonly rank: number }> {
+  readonly promo: LeaderboardPromoBloc
+  readonly #services: Use<'analytics' | 'userParts'>
+
+  constructor(services: Use<'api' | 'events' | 'analytics' | 'preferences' | 'userParts' | 'navigator'>) {
+    super(services.events, async () => {
+      const own = ownEntryOf(await fetchLeaderboard(services, 1))
+      return { rank: own?.rank ?? 0 }
+    })
+    this.#services = services
+    this.promo = new LeaderboardPromoBloc(services)
+    this.onClose(() => this.promo.close())
+    this.onClose(
+      onTabShown(services.navigator, 'profile', () => {
+        // Others have scanned meanwhile.
+        if (this.state.status === 'success') void this.load()
+        const properties = { parts_count: this.#partsCount }
+        if (this.promo.state.isSeen)
+          services.analytics.logAnalyticsEvent('leaderboard_ribbon_shown', properties)
+        else
+          services.analytics.logAnalyticsEvent('leaderboard_promo_shown', {
+            ...properties,
+            source: 'profile',
+          })
+      }),
+    )
+  }
+
+  ribbonTapped(): void {
+    this.#services.analytics.logAnalyticsEvent('leaderboard_ribbon_tapped', { parts_count: this.#partsCount })
+  }
+
+  promoAnswered(answer: 'leaderboard' | 'later'): void {
+    this.promo.answered(answer, this.#partsCount)
+  }
+
+  get #partsCount(): number {
+    const { data, selectedSource } = this.#services.userParts.state
+    return selectedSource ? data[selectedSource].brickCount : 0
+  }
+}
