@@ -40,6 +40,11 @@ export class Limits {
       throw refusal('NO_SPACE', 'There is no space for more photos at the moment')
   }
 
+  /** Nobody may try passwords without end. */
+  newSignIn(address: string): void {
+    this.#count('sign-ins', address, 60, minute)
+  }
+
   /** Of events and crashes. The sender is a user, or an address before anybody has signed in. */
   newReport(sender: string): void {
     this.#count('reports', sender, 120, minute)

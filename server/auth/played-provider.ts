@@ -1,11 +1,11 @@
 import { createHash, randomBytes, randomUUID, scrypt, timingSafeEqual } from 'node:crypto'
 import { promisify } from 'node:util'
 import * as v from 'valibot'
+import { addressOf } from '../http/address'
 import { HttpError } from '../http/errors'
 import type { Route } from '../http/router'
 import { languageOf, translate, type LanguageCode } from '../language'
 import type { Services } from '../services'
-import { limitRate } from '../topics/app/log'
 import { html } from '../topics/pages/html'
 import { answerPage } from '../topics/pages/layout'
 import { siteTexts } from '../topics/pages/texts'
@@ -66,7 +66,7 @@ export const playedProviderRoutes: Route[] = [
     path: '/auth/played/:provider',
     answer: async (request, services, { provider }) => {
       const { redirect_uri, state, code_challenge } = readRequest(request, provider)
-      limitRate('sign-in', services.now())
+      services.limits.newSignIn(addressOf(request))
       const back = new URL(redirect_uri)
       back.searchParams.set('state', state)
       const form = Object.fromEntries(new URLSearchParams(await request.text()))

@@ -1,7 +1,7 @@
 import * as oauth from 'oauth4webapi'
 import * as v from 'valibot'
 import type { Services } from '../services'
-import { readSetting } from '../topics/app/settings'
+import { readSetting } from '../settings'
 import type { Identity, ProviderAddresses, ProviderName } from './identity'
 import { playedProvider } from './played-provider'
 

@@ -1,12 +1,12 @@
 import { createHash, randomBytes } from 'node:crypto'
 import * as oauth from 'oauth4webapi'
 import * as v from 'valibot'
+import { addressOf } from '../http/address'
 import { readJson } from '../http/body'
 import { HttpError } from '../http/errors'
 import type { Route } from '../http/router'
 import { languageOf } from '../language'
 import type { Services } from '../services'
-import { limitRate } from '../topics/app/log'
 import { html } from '../topics/pages/html'
 import { answerPage } from '../topics/pages/layout'
 import { siteTexts } from '../topics/pages/texts'
@@ -45,7 +45,7 @@ export const signInRoutes: Route[] = [
       if (!isProvider(name) || !challenge.success)
         throw new HttpError(400, 'BAD_USER_INPUT', 'This is no request to sign in')
       const { db, now } = services
-      limitRate('sign-in', now())
+      services.limits.newSignIn(addressOf(request))
       const [state, verifier] = [oauth.generateRandomState(), oauth.generateRandomCodeVerifier()]
       const address = await new Provider(services, name, origin).consentAddress(state, verifier)
       const time = now().getTime()

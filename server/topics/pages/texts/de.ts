@@ -34,7 +34,7 @@ export const de: SiteTexts = {
       sections: [
         [
           'Was gespeichert wird',
-          'Fotos deiner Steine und die Teile darauf. Dein Nutzername, dein Land und dein Profilbild. Deine Beiträge, Modelle, Likes, gelösten Rätsel und wem du folgst. Deine Antworten auf unsere Fragen.',
+          'Fotos deiner Steine und die Teile darauf. Dein Nutzername, dein Land und dein Profilbild. Wenn du dich anmeldest, deine E-Mail-Adresse. Deine Beiträge, Modelle, Likes, gelösten Rätsel und wem du folgst. Deine Antworten auf unsere Fragen.',
           'Um Fehler zu finden, merkt sich die App auch, welche Seiten du öffnest und was schiefging. Das liegt auf demselben Rechner und wird nach einiger Zeit gelöscht.',
         ],
         [

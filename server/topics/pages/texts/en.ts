@@ -34,7 +34,7 @@ export const en: SiteTexts = {
       sections: [
         [
           'What is kept',
-          'Photos of your bricks and the parts found in them. Your user name, country and profile picture. Your posts, designs, likes, follows and solved puzzles. Your answers to our questions.',
+          'Photos of your bricks and the parts found in them. Your user name, country and profile picture. If you sign in, your e-mail address. Your posts, designs, likes, follows and solved puzzles. Your answers to our questions.',
           'To find mistakes, the app also notes which screens you open and what went wrong. These notes are kept on the same machine and deleted when they grow old.',
         ],
         [

@@ -34,7 +34,7 @@ export const es: SiteTexts = {
       sections: [
         [
           'Qué se guarda',
-          'Las fotos de tus piezas y lo que se encuentra en ellas. Tu nombre de usuario, tu país y tu foto de perfil. Tus publicaciones, modelos, me gusta, puzles resueltos y a quién sigues. Tus respuestas a nuestras preguntas.',
+          'Las fotos de tus piezas y lo que se encuentra en ellas. Tu nombre de usuario, tu país y tu foto de perfil. Si inicias sesión, tu correo electrónico. Tus publicaciones, modelos, me gusta, puzles resueltos y a quién sigues. Tus respuestas a nuestras preguntas.',
           'Para encontrar errores, la app también anota qué pantallas abres y qué ha fallado. Esas notas se quedan en el mismo equipo y se borran con el tiempo.',
         ],
         [
