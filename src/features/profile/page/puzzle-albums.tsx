@@ -1,5 +1,6 @@
 import { useCallback, useEffect } from 'react'
 import type { PuzzleCollection } from '../../../core/models/puzzle'
+import { useStateOf } from '../../../core/use-state-of'
 import { EmptyState, PagedList } from '../../../design-system'
 import { useText } from '../../../l10n'
 import { PuzzleAlbumRow } from '../../puzzles'
@@ -9,7 +10,11 @@ import styles from './puzzle-albums.module.css'
 /** The puzzles that a user has solved, deck by deck. */
 export function PuzzleAlbums({ content }: { content: ProfileContentBloc }) {
   const t = useText()
-  useEffect(() => void content.puzzlesSeen(), [content])
+  const isLoaded = useStateOf(content.albums, ({ status }) => status === 'success')
+  // Until then the server has to know which ones are new.
+  useEffect(() => {
+    if (isLoaded) void content.puzzlesSeen()
+  }, [content, isLoaded])
   const { isOwn } = content
   const draw = useCallback(
     (album: PuzzleCollection) => <PuzzleAlbumRow album={album} isOwn={isOwn} />,
@@ -18,8 +23,7 @@ export function PuzzleAlbums({ content }: { content: ProfileContentBloc }) {
   return (
     <PagedList
       list={content.albums}
-      itemHeight={240}
-      gap={24}
+      itemHeight={420}
       empty={
         isOwn && (
           <EmptyState
