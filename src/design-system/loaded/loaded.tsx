@@ -8,6 +8,8 @@ interface LoadedProps<Data> {
   of: LoadedBloc<Data>
   /** Until it is there. */
   placeholder?: ReactNode
+  /** What is said when it fails. */
+  errorText?: string
   children: (data: Data) => ReactNode
 }
 
@@ -15,13 +17,16 @@ interface LoadedProps<Data> {
 export function Loaded<Data>({
   of: holder,
   placeholder = <Loader place="page" delay={200} />,
+  errorText,
   children,
 }: LoadedProps<Data>) {
   const { status, data } = useStateOf(holder)
   const hasFailed = status === 'error'
   return (
     <>
-      {hasFailed && <ErrorState compact={data !== null} onRetry={() => void holder.retry()} />}
+      {hasFailed && (
+        <ErrorState compact={data !== null} text={errorText} onRetry={() => void holder.retry()} />
+      )}
       {data !== null ? children(data) : !hasFailed && placeholder}
     </>
   )

@@ -11,12 +11,14 @@ declare module '../../../core/navigation/route' {
 
 export const feedRoute = route('/feed', {
   open: (services) => {
-    const { navigator, likes, follows } = services
+    const { navigator, status, likes, follows } = services
     const feed = new FeedBloc(services)
     const isShown = () => navigator.state.tab === 'network'
     if (isShown()) feed.tabShown()
     else void feed.countUnviewed()
     feed.onClose(onChange(navigator, isShown, (now) => now && feed.tabShown()))
+    const isSeen = () => status.state.visibility === 'foreground'
+    feed.onClose(onChange(status, isSeen, (now) => now && void feed.countUnviewed()))
     return { feed, likes, follows }
   },
   page: FeedPage,

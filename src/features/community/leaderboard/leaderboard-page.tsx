@@ -12,7 +12,9 @@ export function LeaderboardPage({ board }: { board: LoadedBloc<Leaderboard> }) {
   return (
     <div className={styles.page}>
       <TopBar title={t('Leaderboard')} onBack={() => navigator.pop()} className={styles.bar} />
-      <Loaded of={board}>{(data) => <Content {...data} />}</Loaded>
+      <Loaded of={board} errorText={t('Failed to load leaderboard.')}>
+        {(data) => <Content {...data} />}
+      </Loaded>
     </div>
   )
 }
