@@ -6,7 +6,6 @@ import { useStateOf } from '../../core/use-state-of'
 import {
   Appear,
   type Close,
-  CropFan,
   ErrorState,
   GroupTabs,
   Icon,
@@ -17,6 +16,7 @@ import {
   useIsScrolled,
 } from '../../design-system'
 import { text, useText } from '../../l10n'
+import { BricksInHand } from './bricks-in-hand'
 import type { PartCatalogBloc } from './catalogue-bloc'
 import { PartEditTip, type PartEditTipsBloc } from '../part-tips'
 import { bestGuesses, partsByNumber } from './guesses'
@@ -143,7 +143,7 @@ function PartFinder({
         </PartResults>
       )}
       <footer className={styles.foot}>
-        <CropFan key={parts[0]?.partId} photo={photo} parts={parts} />
+        <BricksInHand key={parts[0]?.partId} photo={photo} parts={parts} />
         <PrimaryButton tone="white" size="m" className={styles.unknown} onClick={() => pick(unknownShape)}>
           {t('Mark as unknown')}
         </PrimaryButton>

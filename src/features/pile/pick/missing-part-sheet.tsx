@@ -2,20 +2,12 @@ import { useCallback, useEffect, useState } from 'react'
 import type { CatalogPart } from '../../../core/models/catalog-part'
 import type { PilePart } from '../../../core/models/pile-part'
 import { useStateOf } from '../../../core/use-state-of'
-import {
-  AppImage,
-  type Close,
-  CountMark,
-  FrostedBox,
-  IconButton,
-  openSheet,
-  TopBar,
-} from '../../../design-system'
+import { type Close, IconButton, openSheet, TopBar } from '../../../design-system'
 import { text, useText } from '../../../l10n'
 import { MyPartsBloc } from '../my-parts/my-parts-bloc'
 import { PartsCabinet } from '../my-parts/parts-cabinet'
 import { type OnTaken, openPartSheet, type PickServices } from './part-sheet'
-import styles from './pick.module.css'
+import { WantedPart } from './wanted-part'
 
 interface MissingPartOptions {
   services: PickServices
@@ -47,25 +39,23 @@ function MissingPartSheet({ services, part, onTaken, close }: MissingPartOptions
     },
     [onTaken],
   )
-  const open = async (instead: CatalogPart) => {
+  const open = async (other: CatalogPart) => {
     const isDone = await openPartSheet({
       services,
-      part: { ...instead, quantity: part.quantity, userQuantity: found },
+      part: { ...other, quantity: part.quantity, userQuantity: found },
+      instead: part,
       onTaken: take,
     })
     if (isDone) close()
   }
   return (
     <>
-      <PartsCabinet parts={own} onPart={(instead) => void open(instead)}>
+      <PartsCabinet parts={own} onPart={(other) => void open(other)}>
         <TopBar title={t('partsCount', { count })}>
           <IconButton icon="close-m" label={t('Close')} onClick={() => close()} />
         </TopBar>
       </PartsCabinet>
-      <FrostedBox className={styles.missing}>
-        <AppImage src={part.imageUrl} alt={part.name} width={88} height={88} />
-        <CountMark count={found} target={part.quantity} />
-      </FrostedBox>
+      <WantedPart part={part} found={found} />
     </>
   )
 }

@@ -9,6 +9,7 @@ import { PartPageBloc } from '../part-page/part-page-bloc'
 import type { MyPartsBloc } from '../my-parts/my-parts-bloc'
 import { PocketSections } from '../parts/pocket-sections'
 import styles from './pick.module.css'
+import { WantedPart } from './wanted-part'
 
 /** A brick was taken out of its pocket for the build, or put back. */
 export type OnTaken = (brick: PilePart, isTaken: boolean) => void
@@ -19,6 +20,8 @@ interface PartSheetOptions {
   services: PickServices
   /** `quantity` is what the build needs, `userQuantity` what was taken for it by now. */
   part: CatalogPart
+  /** The part whose place it takes. */
+  instead?: CatalogPart
   onTaken: OnTaken
 }
 
@@ -30,7 +33,13 @@ export function openPartSheet(options: PartSheetOptions): Promise<boolean | unde
   })
 }
 
-function PartSheet({ services, part, onTaken, close }: PartSheetOptions & { close: Close<boolean> }) {
+function PartSheet({
+  services,
+  part,
+  instead,
+  onTaken,
+  close,
+}: PartSheetOptions & { close: Close<boolean> }) {
   const t = useText()
   const [page] = useState(() => new PartPageBloc(services, part))
   const [found, setFound] = useState(part.userQuantity)
@@ -53,7 +62,8 @@ function PartSheet({ services, part, onTaken, close }: PartSheetOptions & { clos
       <PartHeader page={page} gathering={{ needed: part.quantity, found }} />
       <ColourBar page={page} className={styles.colours} />
       <PocketSections page={page} onTaken={take} />
-      {found >= part.quantity && (
+      {instead && <WantedPart part={instead} found={found} />}
+      {!instead && found >= part.quantity && (
         <div className={styles.done}>
           <PrimaryButton wide onClick={() => close(true)}>
             {t('Done')}

@@ -1,0 +1,53 @@
+import { useMemo, useState } from 'react'
+import type { PilePart } from '../../core/models/pile-part'
+import {
+  boxInCrop,
+  CropFan,
+  PartHighlight,
+  PhotoCrop,
+  Pressable,
+  usePhotoSize,
+  widerCrop,
+} from '../../design-system'
+import { useText } from '../../l10n'
+import styles from './bricks-in-hand.module.css'
+
+/** How much of the photo is seen around a brick that is looked at closely, in its pixels. */
+const surroundings = 300
+
+interface BricksInHandProps {
+  photo: string
+  parts: readonly PilePart[]
+}
+
+/** What is looked for, as it lies in the photo. A single brick can be taken closer, with all that lies round it. */
+export function BricksInHand({ photo, parts }: BricksInHandProps) {
+  const [first] = parts
+  if (!first || parts.length > 1) return <CropFan photo={photo} parts={parts} />
+  return <BrickInHand photo={photo} part={first} />
+}
+
+function BrickInHand({ photo, part }: { photo: string; part: PilePart }) {
+  const t = useText()
+  const [isClose, setClose] = useState(false)
+  const { width, height } = usePhotoSize(photo)
+  const crop = useMemo(
+    () => (isClose ? widerCrop(part.crop, surroundings, width, height) : part.crop),
+    [isClose, part, width, height],
+  )
+  const chosen = useMemo(
+    () => [boxInCrop(part.boundingBox, crop, width, height)],
+    [part, crop, width, height],
+  )
+  return (
+    <Pressable
+      className={styles.brick}
+      aria-label={t('Photo of your parts')}
+      aria-expanded={isClose}
+      onClick={() => setClose(!isClose)}
+    >
+      <PhotoCrop photo={photo} crop={crop} alt="" className={styles.crop} />
+      {isClose && <PartHighlight look="outline" boxes={[]} chosen={chosen} />}
+    </Pressable>
+  )
+}
