@@ -3,7 +3,12 @@ import { GetCatalogThemesFast, UpdatePoMUserSetCount } from '../src/features/ide
 import { pretendParts } from './made-up-parts'
 import { looks, screens } from './screens'
 
-const inTwoLanguages = [looks.phone, looks.german, looks.small]
+const inTwoLanguages = [
+  looks.phone,
+  looks.german,
+  looks.small,
+  { ...looks.german, name: 'small-de', width: 360, height: 640 },
+]
 
 const shelf = [
   [37, 0],
@@ -16,6 +21,11 @@ const shelf = [
   [40, 40],
   [36, 36],
 ] as const
+const collectors = {
+  scan_leaderboard: {
+    neighbors: [{ rank: 12, current_part_count: 74, total_part_count: 74, user: { is_current_user: true } }],
+  },
+}
 const sets = ['saturday-street', 'low-tide', 'night-shift']
 
 screens(
@@ -47,6 +57,15 @@ screens(
     await app.reload()
     await choose(1)
     await show('workshop/sets-one')
+    await pretendParts(page, { pockets: shelf.slice(0, 2) })
+    await page.route('/graphql', (route) =>
+      route.request().postDataJSON().operationName === 'GetLeaderBoard'
+        ? route.fulfill({ json: { data: collectors } })
+        : route.fallback(),
+    )
+    await app.reload()
+    await choose(2)
+    await show('workshop/pockets-and-rank')
     await pretendParts(page, { scan: 80, sets, pockets: shelf })
     await app.reload()
     await show('workshop/scan-among-others')

@@ -17,6 +17,7 @@ export function nextWay(way: ScanMode, data: UserPartsInfo): ScanMode | null {
 
 /** What stands below the parts of a way: on to the ideas, or who else is collecting. */
 export function tipFor(way: ScanMode, data: UserPartsInfo): 'ideas' | 'leaderboard' | null {
+  if (!hasParts(data, way)) return null
   if (way === 'single') return data.single.brickCount >= enoughBricks ? 'ideas' : null
   const hasAll = scanModes.every((mode) => hasParts(data, mode))
   if (way === 'collection') return hasAll ? 'ideas' : null

@@ -1,5 +1,6 @@
 import { expect, it, vi } from 'vitest'
-import { testServices } from '../../core/testing'
+import { offline, testServices } from '../../core/testing'
+import { GetLeaderBoard } from '../community/operations.generated'
 import { UserPartsDataBloc } from '../parts-source'
 import { UserPartsData } from '../parts-source/operations.generated'
 import { nextWay, tipFor } from './tips'
@@ -18,7 +19,7 @@ async function openWorkshop(scan: number, sets = 0, pockets = 0, pocketCount = 1
   const userParts = new UserPartsDataBloc(services)
   await userParts.load()
   const workshop = new WorkshopBloc({ ...services, userParts })
-  return { workshop, userParts, tracked: services.tracked }
+  return { workshop, userParts, services, tracked: services.tracked }
 }
 
 it('tells what it shows whenever the user comes to it or changes the way', async () => {
@@ -27,7 +28,7 @@ it('tells what it shows whenever the user comes to it or changes the way', async
   userParts.workshopModeChanged('collection')
   // Nobody has told this user what pockets are.
   userParts.workshopModeChanged('multiscan')
-  expect(workshop.state).toEqual({ way: 'multiscan', showsPromo: true })
+  expect(workshop.state).toMatchObject({ way: 'multiscan', showsPromo: true })
   workshop.introTapped('pockets_promo')
   expect(workshop.state.showsPromo).toBe(false)
   workshop.tabShown()
@@ -47,11 +48,29 @@ it('leads to the ideas for the parts that it shows', async () => {
   await vi.waitFor(() => expect(userParts.state.status).toBe('success'))
 })
 
+it('tells collectors their rank, when there is one', async () => {
+  const { workshop, userParts, services } = await openWorkshop(0, 0, 40)
+  services.answer(GetLeaderBoard, offline)
+  userParts.workshopModeChanged('multiscan')
+  await vi.waitFor(() => expect(services.asked(GetLeaderBoard).length).toBe(1))
+  expect(workshop.state.rank).toBe(null)
+  services.answer(GetLeaderBoard, () => ({
+    scan_leaderboard: {
+      neighbors: [
+        { rank: 11, current_part_count: 90, user: {} },
+        { rank: 12, current_part_count: 40, user: { is_current_user: true } },
+      ],
+    },
+  }))
+  workshop.tabShown()
+  await vi.waitFor(() => expect(workshop.state.rank).toBe(12))
+})
+
 it.each([
   // [scan, sets, pockets, number of pockets] gives hint and tip of quick play, sets and pockets.
-  [[40], 'collection ideas, null null, null leaderboard'],
-  [[9], 'collection null, null null, null leaderboard'],
-  [[40, 90], 'null ideas, multiscan null, null leaderboard'],
+  [[40], 'collection ideas, null null, null null'],
+  [[9], 'collection null, null null, null null'],
+  [[40, 90], 'null ideas, multiscan null, null null'],
   [[40, 90, 120, 2], 'null ideas, null ideas, null leaderboard'],
   [[40, 90, 120, 3], 'null ideas, null ideas, null ideas'],
   [[40, 90, 500, 1], 'null ideas, null ideas, null ideas'],

@@ -1,13 +1,18 @@
+import { throwUnlessApiError } from '../../core/api/api'
 import type { ScanMode } from '../../core/models/scan-mode'
 import type { Use } from '../../core/services'
 import { onChange, StateHolder } from '../../core/state-holder'
+import { fetchLeaderboard, ownEntryOf } from '../community'
 import { hasParts, type UserPartsDataBloc } from '../parts-source'
+import { tipFor } from './tips'
 
 interface WorkshopState {
   /** The way to build whose page is shown. */
   readonly way: ScanMode
   /** The page of pockets tells what they are, to those who don't know them yet. */
   readonly showsPromo: boolean
+  /** Among those who collect bricks; null until it is asked for, and while the user has none. */
+  readonly rank: number | null
 }
 
 /** What can be tapped on the pages of sets and pockets, as statistics call it. */
@@ -19,13 +24,13 @@ type Tapped =
 
 /** The ways to build that the home tab offers, and what statistics learn of them. */
 export class WorkshopBloc extends StateHolder<WorkshopState> {
-  readonly #services: Use<'analytics' | 'userParts'>
+  readonly #services: Use<'api' | 'analytics' | 'userParts'>
   /** The user has come to the tab or to another way, and it is still unknown what they see there. */
   #isShownNewly = false
 
-  constructor(services: Use<'analytics' | 'userParts'>) {
+  constructor(services: Use<'api' | 'analytics' | 'userParts'>) {
     const { userParts } = services
-    super(shown(userParts))
+    super({ ...shown(userParts), rank: null })
     this.#services = services
     this.onClose(
       onChange(
@@ -97,6 +102,7 @@ export class WorkshopBloc extends StateHolder<WorkshopState> {
   #reportShown(): void {
     if (!this.#isShownNewly || !this.#services.userParts.state.isKnown) return
     this.#isShownNewly = false
+    void this.#loadRank()
     const { way } = this.state
     const names = {
       single: 'quick_play_workshop_shown',
@@ -105,6 +111,18 @@ export class WorkshopBloc extends StateHolder<WorkshopState> {
     }
     const state = this.state.showsPromo ? 'pockets_promo' : this.#stateOf(way)
     this.#log(names[way], { state, ...this.#counts(way) })
+  }
+
+  async #loadRank(): Promise<void> {
+    const { way } = this.state
+    if (way !== 'multiscan' || tipFor(way, this.#services.userParts.state.data) !== 'leaderboard') return
+    try {
+      const own = ownEntryOf(await fetchLeaderboard(this.#services, 1))
+      this.emit({ rank: own?.rank ?? null })
+    } catch (error) {
+      // The page does without; it asks again the next time.
+      throwUnlessApiError(error)
+    }
   }
 
   #stateOf(way: ScanMode): string {
@@ -125,7 +143,7 @@ export class WorkshopBloc extends StateHolder<WorkshopState> {
   }
 }
 
-function shown({ state }: UserPartsDataBloc): WorkshopState {
+function shown({ state }: UserPartsDataBloc): Omit<WorkshopState, 'rank'> {
   const { workshopMode: way, multiscanTutorialShown } = state
   return { way, showsPromo: way === 'multiscan' && !multiscanTutorialShown }
 }

@@ -58,13 +58,18 @@ const words: Record<ScanMode, readonly [text: Text, call?: Text]> = {
   multiscan: ['Let’s build smth fun with all the pockets!'],
 }
 
-/** Below a page: on to the ideas. */
-export function WorkshopTips({ workshop, userParts, way }: TipProps) {
+/** Below a page: where to go from here. */
+export function WorkshopTips(props: TipProps) {
+  const tip = useStateOf(props.userParts, ({ data }) => tipFor(props.way, data))
+  if (tip === 'ideas') return <IdeasTip {...props} />
+  return tip === 'leaderboard' && <LeaderboardTip {...props} />
+}
+
+function IdeasTip({ workshop, userParts, way }: TipProps) {
   const t = useText()
   const navigator = useNavigator()
   const data = useStateOf(userParts, (state) => state.data)
   const greeter = useGreeter(data.scanDate)
-  if (tipFor(way, data) !== 'ideas') return null
 
   const [text, call] = words[way]
   const showIdeas = () => {
@@ -86,6 +91,38 @@ export function WorkshopTips({ workshop, userParts, way }: TipProps) {
         onTap={showIdeas}
       >
         {way === 'single' ? <Mascot size={50} animator={greeter} /> : <Mascot size={46} habit="blink" />}
+      </TipCard>
+    </Appear>
+  )
+}
+
+/** Who collects bricks wants to know how many others have. */
+function LeaderboardTip({ workshop }: TipProps) {
+  const t = useText()
+  const navigator = useNavigator()
+  const rank = useStateOf(workshop, (state) => state.rank)
+  if (rank === null) return null
+  const showLeaderboard = () => {
+    workshop.leaderboardTapped()
+    navigator.selectTab('profile')
+  }
+  return (
+    <Appear after={150} className={styles.extra}>
+      <TipCard
+        text={
+          <>
+            {t('Collectors race')}
+            <br />
+            <em>{t('see your rank>')}</em>
+          </>
+        }
+        isDark
+        pointsAt={{ tab: 4 }}
+        onTap={showLeaderboard}
+      >
+        <span className={styles.badge}>
+          <span>#{rank}</span>
+        </span>
       </TipCard>
     </Appear>
   )

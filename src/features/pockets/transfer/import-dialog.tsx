@@ -23,6 +23,7 @@ function ImportDialog({ offered, onClose }: { offered: OfferedScansBloc; onClose
   const [taking, setTaking] = useState<'no' | 'now' | 'failed'>('no')
 
   const accept = async () => {
+    if (taking === 'now') return
     setTaking('now')
     try {
       await offered.importAccepted()
