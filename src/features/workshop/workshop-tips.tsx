@@ -121,7 +121,7 @@ function LeaderboardTip({ workshop }: TipProps) {
         onTap={showLeaderboard}
       >
         <span className={styles.badge}>
-          <span>#{rank}</span>
+          <span className={styles.plate}>#{rank}</span>
         </span>
       </TipCard>
     </Appear>
