@@ -2,6 +2,7 @@ import { expect, test } from './app'
 
 test('somebody without bricks at hand tries the demo, and finds it on the workbench', async ({ app }) => {
   await app.open()
+  await app.selectTab('Workshop')
   await expect(app.row('Scan for a quick play')).toBeVisible()
   await app.shownPage.getByRole('button', { name: 'Try a demo scan' }).tap()
   await app.shownPage.getByRole('button', { name: 'Continue' }).tap({ timeout: 60_000 })
@@ -12,6 +13,7 @@ test('somebody without bricks at hand tries the demo, and finds it on the workbe
   const bricks = await app.shownPage.getByText(/^\d+ bricks$/).textContent()
 
   await app.reload()
+  await app.selectTab('Workshop')
   await expect(app.shownPage.getByText(bricks!, { exact: true }).first()).toBeVisible()
   await app.shownPage.getByRole('button', { name: 'Let’s go!' }).tap()
   await expect(app.heading('Ideas')).toBeVisible()
@@ -21,17 +23,18 @@ test('somebody without bricks at hand tries the demo, and finds it on the workbe
 test('a server that is away is no empty workshop', async ({ app, page }) => {
   await app.open()
   await app.havePile()
+  await app.selectTab('Workshop')
   await expect(app.row('Start over')).toBeVisible()
 
   await page.route('/graphql', (route) =>
     route.request().postDataJSON().operationName === 'UserPartsData' ? route.abort() : route.continue(),
   )
   await app.reload()
-  // The other ways to build wait beside it.
-  await expect(app.shownPage.getByRole('alert').first()).toBeVisible()
+  await app.selectTab('Workshop')
+  await expect(app.shownPage.getByRole('alert')).toBeVisible()
   await expect(app.row('Scan for a quick play')).toBeHidden()
 
   await page.unroute('/graphql')
-  await app.row('Try again').first().tap()
+  await app.row('Try again').tap()
   await expect(app.row('Start over')).toBeVisible()
 })

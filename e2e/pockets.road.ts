@@ -2,7 +2,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Locator } from '@playwright/test'
 import sharp from 'sharp'
-import { App, expect, test } from './app'
+import { type App, expect, test } from './app'
 import { cameraThatPlays, holdCameraOver } from './camera'
 
 const film = join(tmpdir(), `code-${process.pid}.mjpeg`)
@@ -27,10 +27,9 @@ async function offerPocket(phone: App, number: number): Promise<Locator> {
 
 test('pockets go from one phone to another, by code and by link, and nothing is lost on the way', async ({
   app: sender,
-  browser,
+  friend: receiver,
 }) => {
   test.slow()
-  const receiver = new App(await (await browser.newContext()).newPage())
   await sender.open()
   await sender.havePockets('01', '01')
   await sender.selectTab('Workshop')

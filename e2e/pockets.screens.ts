@@ -33,6 +33,7 @@ screens(
   async ({ app, page, show }) => {
     await app.open()
     const choose = async (index: number) => {
+      await app.tabBar.getByRole('button').first().tap()
       await app.shownPage.getByRole('tab').nth(index).tap()
       await page.waitForTimeout(600)
     }
@@ -52,6 +53,7 @@ screens(
 
     await pretendParts(page, { scan: 80 })
     await app.reload()
+    await choose(0)
     await show('workshop/scan-alone')
     await pretendParts(page, { scan: 80, sets: sets.slice(0, 1) })
     await app.reload()
@@ -68,6 +70,7 @@ screens(
     await show('workshop/pockets-and-rank')
     await pretendParts(page, { scan: 80, sets, pockets: shelf })
     await app.reload()
+    await choose(0)
     await show('workshop/scan-among-others')
     await choose(1)
     await show('workshop/sets')

@@ -38,17 +38,9 @@ function CodeReader({ reader }: { reader: CodeReaderBloc }) {
     : (['Receive scans', 'Point at a QR code to import scans\nfrom someone else’s account'] as const)
   return (
     <div className={styles.reader}>
-      <div className={styles.picture}>
-        {camera && (
-          <video
-            ref={(video) => camera.showIn(video)}
-            className={styles.video}
-            data-ready={isReady || undefined}
-            muted
-            aria-hidden
-          />
-        )}
-        <Icon name="target-ic" size={isReady ? 240 : 120} className={styles.target} />
+      <div className={styles.picture} data-ready={isReady || undefined}>
+        {camera && <video ref={(video) => camera.showIn(video)} className={styles.video} muted aria-hidden />}
+        <Icon name="target-ic" size={120} className={styles.target} />
       </div>
       <div role={problem ? 'alert' : undefined} className={styles.words}>
         <h2 className="regular-27">{t(title)}</h2>
