@@ -2,6 +2,7 @@
 // `-- --short` takes seconds instead of half a minute.
 import './production'
 import { randomUUID } from 'node:crypto'
+import { setTimeout as wait } from 'node:timers/promises'
 import { parseArgs } from 'node:util'
 import type { Operation } from '../../src/core/api/operation'
 import { GetPomPartCatalog, PomPartsSummary } from '../../src/features/catalogue/operations.generated'
@@ -12,6 +13,7 @@ import {
 } from '../../src/features/community/operations.generated'
 import { GetCollectionFeed } from '../../src/features/collection/operations.generated'
 import {
+  GetPocketIdea,
   GetUserPartsForIdea,
   RbrStavlinSnB,
   TogglePomFavorite,
@@ -36,6 +38,9 @@ const usersAtOnce = 50
 const seconds = short ? 3 : 30
 const width = 327
 const mostMilliseconds = 30
+/** In milliseconds: how long people look at what they got, and how soon they expect the next. */
+const look = 5000
+const soon = 200
 
 const numbers = [...world().parts.keys()]
 const randomParts = (count: number) =>
@@ -45,6 +50,7 @@ fillWorld()
 const server = await startTestServer({ recogniser: seeing(randomParts(partsPerScan)) })
 const areFast = [await measureParts(server), await measurePeople(server)]
 const isSafe = await measureLoad(server)
+await measureUsers(server)
 await server.close()
 process.exit(areFast.every(Boolean) && isSafe ? 0 : 1)
 
@@ -241,6 +247,44 @@ async function measureLoad(server: TestServer): Promise<boolean> {
   console.log(`  ${errors.length} errors, ${lost} users with lost writes`)
   if (errors.length) console.log(errors[0])
   return !errors.length && !lost
+}
+
+/** More and more users who look around, until one answer in twenty comes late. Their phones take their share of the time. */
+async function measureUsers(server: TestServer): Promise<void> {
+  const clients = await Promise.all(Array.from({ length: 100 }, () => server.signIn()))
+  const idea = [...world().ideas.values()].find(({ partCount }) => partCount > 100)!
+  const person = world().people[0]!.id
+  const size = { width, recreateAvatar: false }
+  const ideas = { page_size: 16, cursor: '', match_threshold: 0, ...size }
+  const actions: ((client: Client) => Promise<unknown>)[] = [
+    (client) => client.ask(RbrStavlinSnB, ideas),
+    (client) => client.ask(GetPocketIdea, { itemId: idea.id, ...size }),
+    (client) => client.ask(TogglePomFavorite, { id: idea.id }),
+    (client) => client.ask(UserPartsData, { width }),
+    (client) => client.ask(GetMediaFeed, { limit: 15, config_name: 'pom_mediafeed_ordered', ...size }),
+    (client) => client.ask(GetPublicUserProfile, { userId: person, ...size }),
+  ]
+  for (const act of actions) await act(clients[0]!)
+  console.log(`Users who do something every ${look / 1000} s`)
+  for (let users = 250; ; users *= 2) {
+    const end = Date.now() + (short ? look : 3 * look)
+    const times: number[] = []
+    const use = async (client: Client) => {
+      await wait(Math.random() * look)
+      while (Date.now() < end) {
+        const start = performance.now()
+        await actions[Math.floor(Math.random() * actions.length)]!(client)
+        times.push(performance.now() - start)
+        await wait(look * (0.5 + Math.random()))
+      }
+    }
+    await Promise.all(Array.from({ length: users }, (_, number) => use(clients[number % clients.length]!)))
+    const late = share(times, 0.95)
+    console.log(
+      `  ${users}: half of the answers within ${share(times, 0.5).toFixed(0)} ms, 95 % within ${late.toFixed(0)} ms`,
+    )
+    if (late > soon) return
+  }
 }
 
 /** The value that this share of the numbers does not exceed. */
