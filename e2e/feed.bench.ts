@@ -1,17 +1,17 @@
 import { GetMediaFeed } from '../src/features/community/operations.generated'
 import { type App, expect, test } from './app'
-import { memoryOf, report, shareWithin, watchMotion } from './measure'
+import { memoryOf, report, scroll, shareWithin, watchMotion } from './measure'
 
 test.use({ serviceWorkers: 'block' })
-test.setTimeout(300_000)
+test.setTimeout(600_000)
 
 const count = 300
 
 test('three hundred posts scroll evenly and leave no trace', async ({ app, page }) => {
   await openFeed(app)
-  await glideTo(app, 30)
+  await scrollTo(app, 30)
   const early = await memoryOf(page)
-  const motion = await watchMotion(page, () => glideTo(app, count))
+  const motion = await watchMotion(page, () => scrollTo(app, count))
   const share = shareWithin(motion, 20)
   report(`Frames under 20 ms while ${count} posts scroll`, share, '%', 'at least 95')
   const growth = (await memoryOf(page)) / early
@@ -49,17 +49,9 @@ async function openFeed(app: App): Promise<void> {
   await expect(app.shownPage.getByRole('article').first()).toBeVisible()
 }
 
-/** Down to a post, at the pace of somebody who looks for something. */
-async function glideTo(app: App, index: number): Promise<void> {
-  await app.shownPage.evaluate(async (scroller, index) => {
-    const speed = 3000
-    let last = performance.now()
-    while (!scroller.querySelector(`li[aria-posinset="${index}"]`)) {
-      const now = await new Promise<number>(requestAnimationFrame)
-      scroller.scrollTop += ((now - last) / 1000) * speed
-      last = now
-    }
-  }, index)
+async function scrollTo(app: App, index: number): Promise<void> {
+  while ((await app.shownPage.locator(`li[aria-posinset="${index}"]`).count()) === 0)
+    await scroll(app.page, 3)
 }
 
 /** There are fewer posts, so they come round again; their photos are fetched anew each time. */

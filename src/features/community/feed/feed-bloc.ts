@@ -17,7 +17,7 @@ interface FeedState {
 }
 
 /** In milliseconds: a post fades, then its place closes. */
-export const leavingTime = 600
+const leavingTime = 600
 
 export class FeedBloc extends StateHolder<FeedState> {
   readonly posts: PagedListBloc<UserCraft>

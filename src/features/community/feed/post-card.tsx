@@ -42,7 +42,8 @@ export function PostCard({ post, feed, likes, follows }: PostCardProps) {
   const { services } = feed
 
   const openAuthor = () => {
-    if (author) void navigator.push('/userProfileScreen', { source: 'media_feed', userId: author.id })
+    if (author)
+      void navigator.push('/userProfileScreen', { source: 'media_feed', userId: author.id, user: author })
   }
   const openIdea = () => void navigator.push('/ideaDetail', { id: idea.id, source: 'media_feed', idea })
   const openMenu = async () => {

@@ -90,7 +90,7 @@ function ListedUser({ user, follows, source }: ListedUserProps) {
     <UserRow
       user={user}
       isFollowing={isFollowing}
-      onTap={() => void navigator.push('/userProfileScreen', { source, userId: user.id })}
+      onTap={() => void navigator.push('/userProfileScreen', { source, userId: user.id, user })}
       onFollow={toggle}
     />
   )

@@ -66,7 +66,9 @@ function Row({ rank, currentParts, totalParts, user }: LeaderboardEntry) {
   return (
     <Pressable
       className={styles.row}
-      onClick={() => void navigator.push('/userProfileScreen', { source: 'leaderboard', userId: user.id })}
+      onClick={() =>
+        void navigator.push('/userProfileScreen', { source: 'leaderboard', userId: user.id, user })
+      }
     >
       <span className={styles.rank} data-long={rank > 99 || undefined}>
         {rank.toLocaleString(language)}

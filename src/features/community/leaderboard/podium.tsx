@@ -28,7 +28,12 @@ function Place({ place, entry }: { place: (typeof places)[number]; entry?: Leade
   const language = useLanguage()
   const navigator = useNavigator()
   const openUser = () => {
-    if (entry) void navigator.push('/userProfileScreen', { source: 'leaderboard', userId: entry.user.id })
+    if (entry)
+      void navigator.push('/userProfileScreen', {
+        source: 'leaderboard',
+        userId: entry.user.id,
+        user: entry.user,
+      })
   }
   return (
     <li className={styles.place} data-place={place}>

@@ -82,7 +82,7 @@ function FollowerRow({ user, follows }: { user: UserProfile; follows: Follows })
       user={user}
       isFollowing={isFollowing}
       text={t('started following you')}
-      onTap={() => void navigator.push('/userProfileScreen', { source: 'likes_list', userId: user.id })}
+      onTap={() => void navigator.push('/userProfileScreen', { source: 'likes_list', userId: user.id, user })}
       onFollow={toggle}
     />
   )
@@ -96,7 +96,9 @@ function LikeRow({ user, post }: { user: UserProfile; post: UserCraft }) {
       <Pressable
         className={styles.user}
         disabled={!user.username}
-        onClick={() => void navigator.push('/userProfileScreen', { source: 'media_feed', userId: user.id })}
+        onClick={() =>
+          void navigator.push('/userProfileScreen', { source: 'media_feed', userId: user.id, user })
+        }
       >
         <span className={styles.portrait}>
           <Portrait user={user} size={44} />

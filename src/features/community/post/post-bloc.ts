@@ -1,3 +1,4 @@
+import { throwUnlessApiError } from '../../../core/api/api'
 import { LoadedBloc } from '../../../core/loaded'
 import type { UserCraft } from '../../../core/models/user-craft'
 import type { PageArguments } from '../../../core/navigation/route'
@@ -22,8 +23,8 @@ export class PostBloc extends LoadedBloc<PostDetails> {
       if (!post?.author) return { post, photosCount: null }
       const { author } = post
       // The page is whole without it.
-      const photosCount = await countPhotos(api, author.id, author.isCurrentUser).catch(() => null)
-      return { post, photosCount }
+      const photosCount = await countPhotos(api, author.id, author.isCurrentUser).catch(throwUnlessApiError)
+      return { post, photosCount: photosCount ?? null }
     }
     super(events, fetch, post && { post, photosCount: null })
     this.onClose(events.on('CraftHidden', (hidden) => hidden.id === id && void this.load()))

@@ -134,7 +134,9 @@ function Author({ author, photosCount, follows }: AuthorProps) {
       user={author}
       isFollowing={isFollowing}
       text={!!photosCount && t('photosCount', { count: photosCount })}
-      onTap={() => void navigator.push('/userProfileScreen', { source: 'photo', userId: author.id })}
+      onTap={() =>
+        void navigator.push('/userProfileScreen', { source: 'photo', userId: author.id, user: author })
+      }
       onFollow={toggle}
     />
   )

@@ -38,7 +38,9 @@ function Designer({ designer, follows }: { designer: UserProfile; follows: Follo
     <div className={styles.origin}>
       <Pressable
         className={styles.designer}
-        onClick={() => void navigator.push('/userProfileScreen', { source: 'idea', userId: designer.id })}
+        onClick={() =>
+          void navigator.push('/userProfileScreen', { source: 'idea', userId: designer.id, user: designer })
+        }
       >
         <Portrait user={designer} size={34} />
         <span className={styles.words}>
