@@ -19,12 +19,14 @@ test('a pile leads to ideas, and back to the same place among them', async ({ ap
   await app.row('Animals').tap()
   await expect(cards(app).filter({ hasText: 'Slow Freighter' })).toHaveCount(0)
 
-  const idea = cards(app).filter({ hasText: 'Captain Parrot' })
+  // Once the list has settled on this group, somewhere among the first.
+  const name = await cards(app).nth(3).locator('span').first().innerText()
+  const idea = cards(app).filter({ hasText: name })
   await expect(idea).toBeVisible()
   await idea.evaluate((card) => card.scrollIntoView({ block: 'center' }))
   const place = await idea.boundingBox()
   await idea.tap()
-  await expect(app.heading('Captain Parrot')).toBeVisible()
+  await expect(app.heading(name)).toBeVisible()
   await app.row('Save').tap()
   await app.pressBack()
   await expect(app.row('Animals')).toHaveAttribute('aria-pressed', 'true')
