@@ -46,14 +46,18 @@ export class OpenPage extends StateHolder<OpenPageState> {
   /** Loads the page's code and makes its holders. May be called again after it failed. */
   async load(): Promise<void> {
     if (this.state.status === 'loading' || this.state.status === 'success') return
+    let route = loaded.get(this.entry)
     try {
-      const known = loaded.get(this.entry)
-      if (known) return this.#open(known)
-      this.emit({ status: 'loading' })
-      this.#open(await loadRoute(this.entry))
+      if (!route) {
+        this.emit({ status: 'loading' })
+        route = await loadRoute(this.entry)
+      }
+      this.#open(route)
     } catch (error) {
       console.error('The page could not be opened:', this.place.name, error)
       this.emit({ status: 'error' })
+      // Without its code it is the network's fault; else it is ours, and must be seen.
+      if (route) void Promise.reject(error)
     }
   }
 

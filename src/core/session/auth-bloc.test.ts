@@ -18,6 +18,8 @@ afterEach(() => {
 
 function start(stored = new Map<string, string>()) {
   const server = { user: 'ann', deletes: true, answer: async () => {} }
+  /** What analytics knows of the user. */
+  const profile: Record<string, unknown> = {}
   const events = new AppEventBus()
   const heard: (keyof AppEvents)[] = []
   for (const name of ['AuthFlowReset', 'AccountChanged', 'SignInFlowFinished', 'UserChanged'] as const)
@@ -45,9 +47,13 @@ function start(stored = new Map<string, string>()) {
     signInWindow: { open: async () => {}, onStored: () => () => {} },
     preferences: new Preferences(memoryStorage(stored)),
     events,
-    analytics: new AnalyticsService({ track() {}, setUserProperties() {}, setUser() {} }),
+    analytics: new AnalyticsService({
+      track() {},
+      setUserProperties: (properties) => void Object.assign(profile, properties),
+      setUser: () => Object.keys(profile).forEach((name) => delete profile[name]),
+    }),
   })
-  return { server, stored, session, api, events, heard, auth }
+  return { profile, server, stored, session, api, events, heard, auth }
 }
 
 const offline = () => Promise.reject(new ApiError('Away', 'offline'))
@@ -85,7 +91,7 @@ it.each([
 it.each(['signOutRequested', 'deleteAccountRequested'] as const)(
   '%s: nothing is given up until the next user is there',
   async (leave) => {
-    const { server, session, heard, auth } = start()
+    const { profile, server, session, heard, auth } = start()
     await auth.initUserRequested()
     session.startAnew.mockImplementationOnce(offline)
     await auth[leave]()
@@ -95,6 +101,7 @@ it.each(['signOutRequested', 'deleteAccountRequested'] as const)(
     await auth[leave]()
     expect(auth.state).toMatchObject({ leaveStatus: 'success', userId: 'bob' })
     expect(heard).toEqual(['AuthFlowReset', 'AccountChanged', 'SignInFlowFinished', 'UserChanged'])
+    expect(profile).toMatchObject({ stavlin_user_id: 'bob' })
   },
 )
 
