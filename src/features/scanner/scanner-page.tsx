@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent } from 'react'
-import { useNavigator } from '../../core/navigation/navigator'
+import { type Tab, useNavigator } from '../../core/navigation/navigator'
 import { overlays } from '../../core/navigation/overlays'
 import { useStateOf } from '../../core/use-state-of'
 import { openConfirmDialog } from '../../design-system'
@@ -69,14 +69,14 @@ export function ScannerPage({ scanner, camera, progress }: ScannerPageProps) {
     void camera.cameraStartRequested()
   }
 
-  const goOn = async () => {
+  const goOn = async (tab: Tab = 'ideas') => {
     const isKept = await scanner.scanFinishRequested()
     if (!isKept) return
     if (!isSingle) {
       void navigator.replace('/scanEdit', { scanId: scanner.state.scanId, isNew: true })
       return
     }
-    navigator.selectTab('ideas')
+    navigator.selectTab(tab)
     navigator.pop()
   }
 
@@ -156,6 +156,7 @@ export function ScannerPage({ scanner, camera, progress }: ScannerPageProps) {
         onHowTo={() => void showHowTo('scanner')}
         onWarning={warn}
         onTryAgain={() => void tryAgain()}
+        onPuzzles={() => void goOn('puzzles')}
       />
       <div className={styles.bottom}>
         <PartsCount scanner={scanner} />

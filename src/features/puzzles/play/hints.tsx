@@ -19,13 +19,15 @@ import { nextHint, type PuzzleHint } from './puzzle-hints'
 interface HintsProps {
   game: PuzzleScreenBloc
   puzzle: PlayedPuzzle
-  /** The wait for the next hint runs only while the user builds. */
-  isCounting: boolean
+  /** The wait for the next hint begins once the user builds. */
+  isBuilding: boolean
 }
 
 /** What is known of the figurine, and the way to know more. */
-export function Hints({ game, puzzle: { item, hints }, isCounting }: HintsProps) {
+export function Hints({ game, puzzle: { item, hints }, isBuilding }: HintsProps) {
   const t = useText()
+  const [hasBegun, setBegun] = useState(isBuilding)
+  if (isBuilding && !hasBegun) setBegun(true)
   const next = nextHint(hints)
   const { bitsOpenedIndexes } = hints.BITS
   const open = async ({ hintType }: PuzzleHint) => {
@@ -56,7 +58,7 @@ export function Hints({ game, puzzle: { item, hints }, isCounting }: HintsProps)
         </div>
       )}
       <p className={styles.name}>{item.name}</p>
-      {next && isCounting && <HintRow key={next.hintType} hint={next} onTap={() => void open(next)} />}
+      {next && hasBegun && <HintRow key={next.hintType} hint={next} onTap={() => void open(next)} />}
     </div>
   )
 }

@@ -46,7 +46,7 @@ export function Solving({ game, puzzle, isShown, scroller, onHintsAway }: Solvin
             </span>
           }
         >
-          <Hints game={game} puzzle={puzzle} isCounting={isShown} />
+          <Hints game={game} puzzle={puzzle} isBuilding={isShown} />
         </Section>
         <ol>
           {pages.map((parts, index) => (

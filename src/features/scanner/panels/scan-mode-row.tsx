@@ -15,28 +15,39 @@ interface ScanModeRowProps {
   onHowTo: () => void
   onWarning: () => void
   onTryAgain: () => void
+  /** There are some for this pile. */
+  onPuzzles: () => void
 }
 
-/** What is scanned for, and how it goes. After a bad shot, or when something failed, a tap leads on. */
-export function ScanModeRow({ scanner, camera, onHowTo, onWarning, onTryAgain }: ScanModeRowProps) {
+/** What is scanned for, and how it goes. A tap leads on to puzzles, or out of what went wrong; else it shows how to scan. */
+export function ScanModeRow({
+  scanner,
+  camera,
+  onHowTo,
+  onWarning,
+  onTryAgain,
+  onPuzzles,
+}: ScanModeRowProps) {
   const t = useText()
   const { mode } = scanner.state
   const title = useStateOf(scanner, ({ pocketNumber }) =>
     mode === 'multiscan' ? t('pocketNumberLabel', { count: pocketNumber }) : t(sourceTitles[mode]),
   )
   const trouble = useStateOf(scanner, troubleOf)
+  const hasPuzzles = useStateOf(scanner, (state) => state.status === 'finish' && state.puzzlesCount > 0)
   const cameraStatus = useStateOf(camera, (state) => state.status)
   const status = useStateOf(scanner, (state) => statusOf(state, cameraStatus, t))
 
   if (trouble === 'warning') return <Alert title={title} link={t('Low-quality scan')} onTap={onWarning} />
   if (trouble) return <Alert title={t(trouble)} link={t('Try again')} onTap={onTryAgain} />
   return (
-    <Pressable className={styles.row} onClick={onHowTo}>
+    <Pressable className={styles.row} onClick={hasPuzzles ? onPuzzles : onHowTo}>
       <PartsSourceIcon mode={mode} />
       <span className="medium-16">
         <span className={`${styles.title} accent`}>{title}</span>
-        <span className={styles.status} aria-live="polite">
+        <span className={styles.status} data-onward={hasPuzzles || undefined} aria-live="polite">
           {status.endsWith('...') || status.endsWith('…') ? <DotsText>{status}</DotsText> : status}
+          {hasPuzzles && <Icon name="arrow-right-S-slim" />}
         </span>
       </span>
     </Pressable>

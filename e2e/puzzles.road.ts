@@ -1,0 +1,52 @@
+import { expect, test } from './app'
+import { cameraOver } from './camera'
+
+// The frame's way over the photo is left out; all else takes its time.
+test.use({ ...cameraOver('04'), contextOptions: { reducedMotion: 'reduce' } })
+test.setTimeout(180_000)
+
+test('somebody scans a pile, solves a puzzle of it, photographs the build and finds the card in an album', async ({
+  app,
+  page,
+}) => {
+  await page.addInitScript(() => localStorage.setItem('scanFirstLaunchKey', 'true'))
+  const answer = page.getByTestId('pzlOnboardingOrangeButton')
+  const takePhoto = page.getByRole('button', { name: 'Take photo' })
+
+  await app.openScanner()
+  await takePhoto.tap()
+  await page.getByRole('button', { name: /\d+ puzzles?, \d+ ideas/ }).tap({ timeout: 90_000 })
+  await expect(app.tab('Puzzles')).toHaveAttribute('aria-current', 'page')
+  await answer.tap({ timeout: 20_000 })
+  await expect(app.shownPage.getByTestId('pzlFeedLockIcon')).not.toHaveCount(0)
+  await app.shownPage.getByTestId('scanAndBuildPuzzleBack').first().tap()
+
+  // Two lessons on finding the bricks, three on building.
+  for (let page = 0; page < 2; page++) await answer.tap({ timeout: 20_000 })
+  await page.getByTestId('stavlinPartCell').nth(1).tap()
+  await page.getByTestId('pzlBuilderDoneButton').tap()
+  for (let page = 0; page < 3; page++) await answer.tap({ timeout: 20_000 })
+
+  // The app is closed in the middle, and goes on there.
+  await app.reload()
+  await page.getByRole('button', { name: 'Show silhouette' }).tap({ timeout: 45_000 })
+  await page.getByRole('button', { name: 'Got it' }).tap()
+  await expect(page.getByText('2/3')).toBeVisible()
+
+  await takePhoto.tap()
+  await expect(app.shownPage.getByText('Your build')).toBeVisible()
+  await takePhoto.last().tap({ timeout: 20_000 })
+  await page.route('**/graphql', (route) => route.abort())
+  await page.getByRole('button', { name: 'Submit' }).tap()
+  await expect(page.getByRole('button', { name: 'Try again' })).toBeVisible()
+  await page.unroute('**/graphql')
+  await page.getByRole('button', { name: 'Try again' }).tap()
+  await expect(page.getByText('There is a new collectible')).toBeVisible({ timeout: 20_000 })
+  await page.getByTestId('pzlResultDoneButton').tap()
+  await expect(app.shownPage.getByRole('img', { name: 'Your build' })).toBeVisible()
+  await page.getByTestId('pzlSolvedDoneButton').tap()
+
+  await answer.tap({ timeout: 20_000 })
+  await expect(app.shownPage.getByTestId('pzlFeedPuzzleFace')).toHaveCount(1)
+  await expect(app.shownPage.getByTestId('pzlFeedLockIcon')).toHaveCount(0)
+})
