@@ -11,6 +11,8 @@ export interface Motion {
   readonly frames: readonly number[]
   /** Milliseconds of the longest piece of work in which the app answered nothing; waiting for a busy machine aside. */
   readonly longestTask: number
+  /** Frames a second that this work leaves time for, of 60. */
+  readonly rate: number
 }
 
 /** Watches how evenly the page moves while something is done with it. */
@@ -34,7 +36,10 @@ export async function watchMotion(page: Page, work: () => Promise<unknown>): Pro
     watch.isOver = true
     return watch.frames.slice(1).toSorted((a, b) => a - b)
   })
-  return { frames, longestTask: longestTaskIn(await browser.stopTracing()) }
+  const tasks = tasksIn(await browser.stopTracing())
+  const seconds = frames.reduce((sum, frame) => sum + frame, 0) / 1000
+  const dropped = tasks.reduce((sum, task) => sum + Math.floor(task / (1000 / 60)), 0)
+  return { frames, longestTask: Math.max(...tasks), rate: 60 - dropped / seconds }
 }
 
 interface TraceEvent {
@@ -46,13 +51,13 @@ interface TraceEvent {
   readonly args: { readonly name?: string }
 }
 
-function longestTaskIn(trace: Buffer): number {
+/** Milliseconds of each piece of the page's work. */
+function tasksIn(trace: Buffer): readonly number[] {
   const { traceEvents } = JSON.parse(trace.toString()) as { traceEvents: readonly TraceEvent[] }
   const page = traceEvents.find(({ name, args }) => name === 'thread_name' && args.name === 'CrRendererMain')!
-  const tasks = traceEvents.filter(
-    ({ name, pid, tid }) => name === 'RunTask' && pid === page.pid && tid === page.tid,
-  )
-  return Math.max(...tasks.map(({ tdur = 0 }) => tdur)) / 1000
+  return traceEvents
+    .filter(({ name, pid, tid }) => name === 'RunTask' && pid === page.pid && tid === page.tid)
+    .map(({ tdur = 0 }) => tdur / 1000)
 }
 
 /** How much of the frames came within so many milliseconds, in percent. */

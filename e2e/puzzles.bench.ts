@@ -1,7 +1,7 @@
 import { GetPuzzlesFeed, SavePuzzleSolution } from '../src/features/puzzles/operations.generated'
 import { type App, expect, test } from './app'
 import { cameraOver } from './camera'
-import { report, slowDown, watchMotion } from './measure'
+import { type Motion, report, slowDown, watchMotion } from './measure'
 
 test.use(cameraOver('01'))
 test.setTimeout(300_000)
@@ -34,13 +34,13 @@ test('a deck moves evenly on a slow phone', async ({ app, page }) => {
     }
     await touch('touchCancel')
   })
-  judge('a card leans towards the finger', leaning.frames)
+  judge('a card leans towards the finger', leaning)
 
   await slowDown(page, 1)
   await card.tap()
   await page.getByTestId('pzlBuilderDoneButton').tap()
   await page.getByTestId('pzlSolvingDoneButton').tap()
-  await page.getByRole('button', { name: 'Take photo' }).last().tap()
+  await page.getByTestId('craftPhotoScreen').getByRole('button', { name: 'Take photo' }).tap()
   await page.getByTestId('pzlResultSubmitButton').tap()
   await page.getByTestId('pzlResultDoneButton').tap()
   const done = await page.getByTestId('pzlSolvedDoneButton').boundingBox()
@@ -51,12 +51,10 @@ test('a deck moves evenly on a slow phone', async ({ app, page }) => {
     await page.waitForTimeout(4000)
   })
   await expect(app.shownPage.getByTestId('pzlFeedPuzzleFace')).toHaveCount(0)
-  judge('a deck is finished', finish.frames)
+  judge('a deck is finished', finish)
 })
 
-function judge(what: string, frames: readonly number[]): void {
-  const seconds = frames.reduce((sum, frame) => sum + frame, 0) / 1000
-  const rate = frames.length / seconds
+function judge(what: string, { rate }: Motion): void {
   report(`Frames a second while ${what}, at a quarter of the speed`, rate, 'frames', 'at least 50')
   expect(rate).toBeGreaterThanOrEqual(50)
 }

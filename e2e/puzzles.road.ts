@@ -34,8 +34,7 @@ test('somebody scans a pile, solves a puzzle of it, photographs the build and fi
   await expect(page.getByText('2/3')).toBeVisible()
 
   await takePhoto.tap()
-  await expect(app.shownPage.getByText('Your build')).toBeVisible()
-  await takePhoto.last().tap({ timeout: 20_000 })
+  await page.getByTestId('craftPhotoScreen').getByRole('button', { name: 'Take photo' }).tap()
   await page.route('**/graphql', (route) => route.abort())
   await page.getByRole('button', { name: 'Submit' }).tap()
   await expect(page.getByRole('button', { name: 'Try again' })).toBeVisible()

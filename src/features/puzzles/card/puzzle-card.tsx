@@ -53,6 +53,7 @@ function PuzzleBack({ puzzle, isLocked }: { puzzle: PuzzleItem; isLocked?: boole
         src={isLocked ? back.inactiveImageUrl : back.activeImageUrl}
         alt=""
         fit="cover"
+        decoding="sync"
         className={styles.print}
       />
       {isLocked ? (

@@ -12,7 +12,8 @@ export function PuzzleFace({ puzzle: { imageUrl, name, number, rarity } }: { puz
         </span>
         <span className={styles.number}>#{number}</span>
       </span>
-      <AppImage src={imageUrl} alt="" className={styles.figure} />
+      {/* It is to be there as soon as the card has turned. */}
+      <AppImage src={imageUrl} alt="" decoding="sync" className={styles.figure} />
       <span className={styles.name}>{name}</span>
     </span>
   )
