@@ -48,4 +48,10 @@ test('somebody scans a pile, solves a puzzle of it, photographs the build and fi
   await answer.tap({ timeout: 20_000 })
   await expect(app.shownPage.getByTestId('pzlFeedPuzzleFace')).toHaveCount(1)
   await expect(app.shownPage.getByTestId('pzlFeedLockIcon')).toHaveCount(0)
+
+  await app.selectTab('Profile')
+  await page.getByTestId('userProfileSwitcherPuzzlesKey').tap()
+  await page.getByTestId('pzlCollectionItemSolved').tap()
+  await page.getByRole('dialog').getByRole('button', { name: 'Your build' }).tap()
+  await expect(page.getByRole('dialog').getByRole('img', { name: 'Your build' })).toBeVisible()
 })
