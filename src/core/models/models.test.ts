@@ -97,6 +97,13 @@ it('leaves a set out of its own builds, and a build belongs to a set whatever th
   expect(toIdeaSummary(item)).toMatchObject({ parent: { id: 'zoo', kind: 'legoSet' }, set: null })
 })
 
+it('shows scans by their small pictures: the main one is the whole photo', () => {
+  const media = { main_image: { url: '/photo' }, image_preview: { url: '/small' } }
+  const data = { current_scan: { brick_count: 9, media }, multiscan: { items: [{ media }] } }
+  const { single, multiscan } = toUserPartsInfo(data as Parameters<typeof toUserPartsInfo>[0])
+  expect([...single.items, ...multiscan.items].map(({ imageUrl }) => imageUrl)).toEqual(['/small', '/small'])
+})
+
 it('never counts more verified bricks than there are', () => {
   const scan = { scan_id: '1', total_parts: 10, verified_part_count: 12 } as Parameters<
     typeof toScanSummary
