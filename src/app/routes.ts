@@ -51,7 +51,7 @@ export const routes: RouteTable = {
   },
   '/pocketEditSuccess': {
     hasTabBar: false,
-    load: () => import('../features/pile/review/done-route').then((module) => module.pocketDoneRoute),
+    load: () => import('../features/pile/review/done/done-route').then((module) => module.pocketDoneRoute),
   },
   '/partScreen': {
     load: () => import('../features/pile/part-page/part-route').then((module) => module.partRoute),

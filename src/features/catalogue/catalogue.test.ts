@@ -6,7 +6,7 @@ import { GetJsonConfig } from '../../core/api/operations.generated'
 import { PartCatalogBloc } from './catalogue-bloc'
 import { bestGuesses, partsByNumber } from './guesses'
 import { GetPomPartCatalog } from './operations.generated'
-import { PartBrowserBloc } from './part-browser-bloc'
+import { PartBrowserBloc } from './results/part-browser-bloc'
 
 const looksLike = (partNum: string, ...suggest: string[]) => ({ partNum, suggest }) as unknown as PilePart
 

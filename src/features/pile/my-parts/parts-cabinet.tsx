@@ -4,7 +4,7 @@ import { useStateOf } from '../../../core/use-state-of'
 import { EmptyState, GroupTabs, Loaded, SearchField, useIsScrolled } from '../../../design-system'
 import { useText } from '../../../l10n'
 import { groupTab, inGroupOrder, PartResults } from '../../catalogue'
-import { PocketSections } from '../parts/pocket-sections'
+import { PocketSections } from '../tiles/pocket-sections'
 import type { MyPartsBloc } from './my-parts-bloc'
 import styles from './my-parts-page.module.css'
 

@@ -7,7 +7,7 @@ import { ColourBar } from '../colours/colour-bar'
 import { PartHeader } from '../part-page/part-header'
 import { PartPageBloc } from '../part-page/part-page-bloc'
 import type { MyPartsBloc } from '../my-parts/my-parts-bloc'
-import { PocketSections } from '../parts/pocket-sections'
+import { PocketSections } from '../tiles/pocket-sections'
 import styles from './pick.module.css'
 import { WantedPart } from './wanted-part'
 

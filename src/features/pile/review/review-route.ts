@@ -1,5 +1,5 @@
 import { route } from '../../../core/navigation/route'
-import { BoxStepBloc } from './box-step-bloc'
+import { BoxStepBloc } from './boxes/box-step-bloc'
 import { PileBloc } from './pile-bloc'
 import { ReviewAnalytics } from './review-analytics'
 import { ReviewHintsBloc } from './review-hints-bloc'

@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useRef } from 'react'
-import type { CatalogPart } from '../../core/models/catalog-part'
-import { useStateOf } from '../../core/use-state-of'
+import type { CatalogPart } from '../../../core/models/catalog-part'
+import { useStateOf } from '../../../core/use-state-of'
 import {
   EmptyState,
   ErrorState,
@@ -10,13 +10,13 @@ import {
   PartCell,
   Pressable,
   TextButton,
-} from '../../design-system'
-import { useText } from '../../l10n'
-import type { PartCategory, PartPreviews } from './api'
-import { partsByNumber } from './guesses'
+} from '../../../design-system'
+import { useText } from '../../../l10n'
+import type { PartCategory, PartPreviews } from '../api'
+import { partsByNumber } from '../guesses'
 import type { PartBrowserBloc } from './part-browser-bloc'
 import { PartDrawer } from './part-drawer'
-import { inGroupOrder, kindName } from './part-groups'
+import { inGroupOrder, kindName } from '../part-groups'
 import styles from './part-results.module.css'
 
 interface PartResultsProps {

@@ -1,8 +1,8 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
-import type { CatalogPart } from '../../core/models/catalog-part'
-import { type PartShape, shapeOf, unknownShape } from '../../core/models/part-shape'
-import type { PilePart } from '../../core/models/pile-part'
-import { useStateOf } from '../../core/use-state-of'
+import type { CatalogPart } from '../../../core/models/catalog-part'
+import { type PartShape, shapeOf, unknownShape } from '../../../core/models/part-shape'
+import type { PilePart } from '../../../core/models/pile-part'
+import { useStateOf } from '../../../core/use-state-of'
 import {
   Appear,
   type Close,
@@ -14,16 +14,16 @@ import {
   PrimaryButton,
   SearchField,
   useIsScrolled,
-} from '../../design-system'
-import { text, useText } from '../../l10n'
+} from '../../../design-system'
+import { text, useText } from '../../../l10n'
 import { BricksInHand } from './bricks-in-hand'
-import type { PartCatalogBloc } from './catalogue-bloc'
-import { PartEditTip, type PartEditTipsBloc } from '../part-tips'
-import { bestGuesses, partsByNumber } from './guesses'
-import { PartBrowserBloc } from './part-browser-bloc'
+import type { PartCatalogBloc } from '../catalogue-bloc'
+import { PartEditTip, type PartEditTipsBloc } from '../../part-tips'
+import { bestGuesses, partsByNumber } from '../guesses'
+import { PartBrowserBloc } from '../results/part-browser-bloc'
 import styles from './part-finder.module.css'
-import { groupTab, inGroupOrder, kindName } from './part-groups'
-import { PartsGrid, PartResults } from './part-results'
+import { groupTab, inGroupOrder, kindName } from '../part-groups'
+import { PartsGrid, PartResults } from '../results/part-results'
 
 interface PartFinderOptions {
   catalogue: PartCatalogBloc

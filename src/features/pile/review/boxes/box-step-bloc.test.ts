@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
-import type { Box } from '../../../core/models/pile-part'
-import { testServices } from '../../../core/testing'
-import { PomAddPart, PomDeletePart } from '../operations.generated'
-import { PileParts } from '../parts/pile-parts'
-import { brick, foundBrick } from '../parts/testing'
+import type { Box } from '../../../../core/models/pile-part'
+import { testServices } from '../../../../core/testing'
+import { PomAddPart, PomDeletePart } from '../../operations.generated'
+import { PileParts } from '../../parts/pile-parts'
+import { brick, foundBrick } from '../../parts/testing'
 import { BoxStepBloc } from './box-step-bloc'
 
 const photo = { width: 1000, height: 1000 }

@@ -1,8 +1,16 @@
-import { isUnknown } from '../../../core/models/part-shape'
-import type { PilePart } from '../../../core/models/pile-part'
-import { AppImage, Icon, Loader, PhotoCrop, PickMark, Pressable, useLongPress } from '../../../design-system'
-import { useText } from '../../../l10n'
-import { kindOf } from '../../catalogue'
+import { isUnknown } from '../../../../core/models/part-shape'
+import type { PilePart } from '../../../../core/models/pile-part'
+import {
+  AppImage,
+  Icon,
+  Loader,
+  PhotoCrop,
+  PickMark,
+  Pressable,
+  useLongPress,
+} from '../../../../design-system'
+import { useText } from '../../../../l10n'
+import { kindOf } from '../../../catalogue'
 import styles from './class-step.module.css'
 import { SwipeAway } from './swipe-away'
 

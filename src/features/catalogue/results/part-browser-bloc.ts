@@ -1,6 +1,6 @@
-import type { CatalogPart } from '../../core/models/catalog-part'
-import type { LoadStatus } from '../../core/models/load-status'
-import { StateHolder } from '../../core/state-holder'
+import type { CatalogPart } from '../../../core/models/catalog-part'
+import type { LoadStatus } from '../../../core/models/load-status'
+import { StateHolder } from '../../../core/state-holder'
 
 interface PartBrowserState {
   /** "Guesses", "All", "Unknown" or a group of the catalogue. */

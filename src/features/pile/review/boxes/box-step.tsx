@@ -1,6 +1,6 @@
 import { type CSSProperties, useMemo, useRef, useState } from 'react'
-import type { Box } from '../../../core/models/pile-part'
-import { useStateOf } from '../../../core/use-state-of'
+import type { Box } from '../../../../core/models/pile-part'
+import { useStateOf } from '../../../../core/use-state-of'
 import {
   AppImage,
   Foot,
@@ -9,15 +9,15 @@ import {
   PrimaryButton,
   usePhotoSize,
   Zoomable,
-} from '../../../design-system'
-import { useText } from '../../../l10n'
-import { soundFeedback } from '../../../platform/sound-feedback'
-import { tellIfLost } from '../parts/change-part'
+} from '../../../../design-system'
+import { useText } from '../../../../l10n'
+import { soundFeedback } from '../../../../platform/sound-feedback'
+import { tellIfLost } from '../../part-menu/change-part'
 import type { Corner } from './box-step-bloc'
 import styles from './box-step.module.css'
-import { HintPanel } from './hint-panel'
-import { HelpPill, ReviewBar } from './review-bar'
-import type { ReviewStepProps } from './review-page'
+import { HintPanel } from '../hint-panel'
+import { HelpPill, ReviewBar } from '../review-bar'
+import type { ReviewStepProps } from '../review-page'
 import { type PhotoPoint, useBoxGestures } from './use-box-gestures'
 
 const corners: readonly Corner[] = [

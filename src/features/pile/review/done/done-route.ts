@@ -1,10 +1,10 @@
-import { partsMatchPercent } from '../../../core/models/parts-match'
-import { route } from '../../../core/navigation/route'
-import type { Use } from '../../../core/services'
-import { StateHolder } from '../../../core/state-holder'
+import { partsMatchPercent } from '../../../../core/models/parts-match'
+import { route } from '../../../../core/navigation/route'
+import type { Use } from '../../../../core/services'
+import { StateHolder } from '../../../../core/state-holder'
 import { PocketDonePage } from './done-page'
 
-declare module '../../../core/navigation/route' {
+declare module '../../../../core/navigation/route' {
   interface PageArguments {
     /** After the review of a new pocket. */
     '/pocketEditSuccess': { scanId: string }

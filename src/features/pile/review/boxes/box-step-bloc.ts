@@ -1,7 +1,7 @@
-import type { Box, PilePart } from '../../../core/models/pile-part'
-import { StateHolder } from '../../../core/state-holder'
-import { squareCrop } from '../../../design-system/photo-crop/crop'
-import type { PileParts } from '../parts/pile-parts'
+import type { Box, PilePart } from '../../../../core/models/pile-part'
+import { StateHolder } from '../../../../core/state-holder'
+import { squareCrop } from '../../../../design-system/photo-crop/crop'
+import type { PileParts } from '../../parts/pile-parts'
 
 interface BoxStepState {
   /** The brick whose box is being changed, with the box as it is drawn now. The pile keeps its own until then. */

@@ -1,5 +1,5 @@
 import { useMemo, useState } from 'react'
-import type { PilePart } from '../../core/models/pile-part'
+import type { PilePart } from '../../../core/models/pile-part'
 import {
   boxInCrop,
   CropFan,
@@ -8,8 +8,8 @@ import {
   Pressable,
   usePhotoSize,
   widerCrop,
-} from '../../design-system'
-import { useText } from '../../l10n'
+} from '../../../design-system'
+import { useText } from '../../../l10n'
 import styles from './bricks-in-hand.module.css'
 
 /** How much of the photo is seen around a brick that is looked at closely, in its pixels. */

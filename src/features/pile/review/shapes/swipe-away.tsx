@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useEffectEvent, useRef } from 'react'
-import { Icon } from '../../../design-system'
+import { Icon } from '../../../../design-system'
 import styles from './swipe-away.module.css'
 
 interface SwipeAwayProps {

@@ -1,5 +1,5 @@
-import type { CatalogPart } from '../../core/models/catalog-part'
-import { AppImage, Icon, Pressable } from '../../design-system'
+import type { CatalogPart } from '../../../core/models/catalog-part'
+import { AppImage, Icon, Pressable } from '../../../design-system'
 import styles from './part-drawer.module.css'
 
 interface PartDrawerProps {

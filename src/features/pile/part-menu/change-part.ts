@@ -4,7 +4,7 @@ import { text } from '../../../l10n'
 import { openPartFinder } from '../../catalogue'
 import { openColourMenu } from '../colours/colour-menu'
 import { openPartMenu } from './part-menu'
-import type { PartsPageBloc } from './parts-page-bloc'
+import type { PartsPageBloc } from '../parts/parts-page-bloc'
 
 /** Says so when a change was taken back. */
 export async function tellIfLost(saving: Promise<boolean>): Promise<void> {
