@@ -85,15 +85,10 @@ test('a pile is put right by quick taps; what can not be saved comes back', asyn
   await expect(page.getByTestId('pmScanBackBtn')).toHaveCount(0)
 })
 
-/** Down to the last brick. */
-async function lookThrough(app: App): Promise<void> {
-  const next = app.shownPage.getByTestId('pmScanEditChangeStepToColor')
+/** Down to the last brick: that is what makes a review. */
+async function lookThrough({ shownPage }: App): Promise<void> {
   await expect(async () => {
-    await app.shownPage.getByTestId('shapesList').evaluate((list) => list.scrollBy(0, 2000))
-    await expect(next).toHaveText(/Next|Later/, { timeout: 100 })
-    const isAtEnd = await app.shownPage
-      .getByTestId('shapesList')
-      .evaluate((list) => list.scrollTop + list.clientHeight >= list.scrollHeight - 2)
-    expect(isAtEnd).toBe(true)
+    await shownPage.getByTestId('shapesList').evaluate((list) => list.scrollBy(0, 2000))
+    await expect(shownPage.getByTestId('pmScanEditChangeStepToColor')).toHaveText('Next', { timeout: 300 })
   }).toPass()
 }

@@ -28,4 +28,12 @@ screens('pile', async ({ app, page, show }) => {
   await show('pile/finder-tip')
   await page.getByTestId('pmTooltipBestGuess').tap()
   await show('pile/finder')
+
+  await app.openPage('/workshopParts', {})
+  await page.waitForTimeout(1000)
+  await show('pile/my-parts')
+  await app.openPage('/partScreen', { partNumber: '3001' })
+  await tiles.first().waitFor()
+  await tiles.first().tap()
+  await show('pile/part')
 })

@@ -53,6 +53,7 @@ export function ClassStepRow({
         data-picked={isPicked || undefined}
         data-testid={`pmScanEditChangeStepToClass_${index}`}
         onClick={() => onTap(part)}
+        onKeyDown={({ key }) => key === 'Delete' && !isPicking && onDelete(part)}
       >
         <span className={styles.pair}>
           <PhotoCrop photo={photo} crop={part.crop} alt="" className={styles.crop} />

@@ -116,6 +116,7 @@ export function ClassStepPage({ review, hints, onBack }: ReviewStepProps) {
 
 type Review = Pick<ReviewStepProps, 'review'>
 
+/** It changes with the bricks as well as with how far the user has looked. */
 function useVerified({ review }: Review) {
   const read = () => ({ done: Math.min(review.totalParts, review.verifiedParts), total: review.totalParts })
   useStateOf(review.pile, read)
