@@ -44,7 +44,12 @@ test('a new pocket leads from the scanner to its review, and through it to the s
   await expect(rows.first()).toContainText(number)
 
   await lookThrough(app)
-  await page.getByTestId('pmScanEditChangeStepToColor').tap()
+  const colours = page.getByTestId('pmScanEditChangeStepToColor')
+  await colours.tap()
+  await expect(app.heading('Colors')).toBeVisible()
+  await app.pressBack()
+  await expect(app.heading('Shapes')).toBeVisible()
+  await colours.tap()
   const done = app.row('Done!')
   while (!(await done.isVisible())) await app.shownPage.getByRole('button', { name: 'Next' }).tap()
   await done.tap()

@@ -54,7 +54,14 @@ export class PartsPageBloc extends StateHolder<PartsPageState> {
     this.onClose(
       services.events.on('ConnectionRestored', () => this.state.status === 'error' && void this.load()),
     )
-    this.onClose(services.events.on('UserChanged', () => void this.load()))
+    this.onClose(
+      services.events.on('UserChanged', () => {
+        // Nothing of the user before may stay.
+        this.emit({ scans: [], shown: [] })
+        this.pile.partsLoaded([])
+        void this.load()
+      }),
+    )
     // Another page has changed bricks of this one.
     this.onClose(services.events.on('PilePartsSaved', ({ by }) => by !== this.pile && this.partsSorted()))
   }

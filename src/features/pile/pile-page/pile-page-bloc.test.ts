@@ -1,0 +1,74 @@
+import { expect, test, vi } from 'vitest'
+import { offline, testServices } from '../../../core/testing'
+import { PomScansSummary } from '../../pockets/operations.generated'
+import { PomBBoxByScan, PomUpdateScan } from '../operations.generated'
+import { foundBrick, keepBricks, partServices } from '../parts/testing'
+import { groupParts } from './pile-groups'
+import { PilePageBloc } from './pile-page-bloc'
+
+const bricks = [
+  foundBrick('slope', {
+    part_num: '3040',
+    part: { part_num: '3040', category: { group: 'Bricks' } } as never,
+  }),
+  foundBrick('tile', {
+    part_num: '3069b',
+    part: { part_num: '3069b', category: { group: 'Plates' } } as never,
+  }),
+  foundBrick('brick', {
+    part_num: '3001',
+    part: { part_num: '3001', category: { group: 'Bricks' } } as never,
+  }),
+  foundBrick('riddle', { part_num: 'Unknown', color_name: 'Blues' }),
+]
+
+async function open() {
+  const services = testServices()
+  const kept = keepBricks(services, bricks)
+  services.answer(PomScansSummary, () => ({
+    user_scans_summary: [{ scan_id: 'pocket', scan_name: 'Rainy Sunday', scan_number: 3 }],
+  }))
+  services.answer(PomBBoxByScan, () => ({ scan_bboxes: [...kept.values()] }))
+  const page = new PilePageBloc(partServices(services), 'pocket')
+  await page.load()
+  const groups = () =>
+    groupParts(page.state.shown).map(
+      ([name, parts]) => `${name}: ${parts.map(({ partId }) => partId).join(' ')}`,
+    )
+  const part = (id: string) => page.pile.state.parts.find(({ partId }) => partId === id)!
+  return { services, page, groups, part }
+}
+
+test('a tapped brick keeps its place until the pile is sorted anew', async () => {
+  const { page, groups, part } = await open()
+  const before = ['Bricks: brick slope', 'Plates: tile', 'Unknown: riddle']
+  expect(groups()).toEqual(before)
+  await page.partAvailabilityToggled(part('brick'))
+  expect(groups()).toEqual(before)
+  expect(part('brick').isAvailable).toBe(false)
+
+  page.colorTapped('Reds')
+  expect(groups()).toEqual(['Bricks: slope', 'Plates: tile', 'Removed: brick'])
+  await page.partColorChanged(part('slope'), { name: 'Greens', isTransparent: false })
+  expect(groups(), 'its colour is no longer asked for').toEqual(['Plates: tile', 'Removed: brick'])
+  page.colorTapped('Reds')
+  expect(groups()).toEqual(['Bricks: slope', 'Plates: tile', 'Unknown: riddle', 'Removed: brick'])
+})
+
+test('a pocket that can not be renamed is called as before', async () => {
+  const { services, page } = await open()
+  const named = () => page.state.scans.map(({ scanNumber, scanName }) => `${scanNumber} ${scanName}`)
+  services.answer(PomUpdateScan, offline)
+  const saving = page.scanNameChanged({ number: 4, name: 'Grays' })
+  expect(named()).toEqual(['4 Grays'])
+  expect(await saving).toBe(false)
+  expect(named()).toEqual(['3 Rainy Sunday'])
+})
+
+test('another user finds nothing of the pile', async () => {
+  const { services, page } = await open()
+  services.answer(PomBBoxByScan, offline)
+  services.events.send('UserChanged', {})
+  await vi.waitFor(() => expect(page.state.status).toBe('error'))
+  expect([page.state.shown, page.state.scans, page.pile.state.parts]).toEqual([[], [], []])
+})
