@@ -1,31 +1,10 @@
+import { colourFamilies, partGroups } from '../../src/l10n/brick-names'
 import { readData } from './data'
 
-export const partGroups = [
-  'Bricks',
-  'Plates',
-  'Technic',
-  'Transport',
-  'Functional',
-  'Building',
-  'Outdoor',
-  'Minifigs',
-] as const
+export { colourFamilies, partGroups }
+
 export type PartGroupName = (typeof partGroups)[number]
 
-export const colourFamilies = [
-  'Reds',
-  'Oranges',
-  'Yellows',
-  'Blues',
-  'Greens',
-  'Turquoises',
-  'Browns',
-  'Purples',
-  'Pinks',
-  'Blacks',
-  'Grays',
-  'Whites',
-] as const
 export type ColourFamily = (typeof colourFamilies)[number]
 
 export interface Part {

@@ -11,6 +11,7 @@ export {
   resolveLocale,
   supportedLanguageCodes,
 } from './locale'
+export { brickName } from './brick-names'
 export type { Text }
 
 /**

@@ -2,5 +2,5 @@ export { fetchOwnParts, type OwnParts, type PartCategory, searchCatalogParts } f
 export { PartCatalogBloc } from './catalogue-bloc'
 export { PartBrowserBloc } from './results/part-browser-bloc'
 export { openPartFinder } from './finder/part-finder'
-export { groupTab, inGroupOrder, kindName, kindOf } from './part-groups'
+export { groupTab, inGroupOrder, kindOf } from './part-groups'
 export { PartResults } from './results/part-results'

@@ -15,14 +15,14 @@ import {
   SearchField,
   useIsScrolled,
 } from '../../../design-system'
-import { text, useText } from '../../../l10n'
+import { brickName, text, useText } from '../../../l10n'
 import { BricksInHand } from './bricks-in-hand'
 import type { PartCatalogBloc } from '../catalogue-bloc'
 import { PartEditTip, type PartEditTipsBloc } from '../../part-tips'
 import { bestGuesses, partsByNumber } from '../guesses'
 import { PartBrowserBloc } from '../results/part-browser-bloc'
 import styles from './part-finder.module.css'
-import { groupTab, inGroupOrder, kindName } from '../part-groups'
+import { groupTab, inGroupOrder } from '../part-groups'
 import { PartsGrid, PartResults } from '../results/part-results'
 
 interface PartFinderOptions {
@@ -169,7 +169,7 @@ function openCategorySheet(
   similar: readonly CatalogPart[],
 ): Promise<CatalogPart | undefined> {
   const t = text()
-  const title = `${kindName(part.categoryGroup, t)} / ${kindName(part.categoryName, t)}`
+  const title = `${brickName(t, part.categoryGroup)} / ${brickName(t, part.categoryName)}`
   return openSheet<CatalogPart>(
     (close) => (
       <div className={styles.similar}>

@@ -11,12 +11,12 @@ import {
   Pressable,
   TextButton,
 } from '../../../design-system'
-import { useText } from '../../../l10n'
+import { brickName, useText } from '../../../l10n'
 import type { PartCategory, PartPreviews } from '../api'
 import { partsByNumber } from '../guesses'
 import type { PartBrowserBloc } from './part-browser-bloc'
 import { PartDrawer } from './part-drawer'
-import { inGroupOrder, kindName } from '../part-groups'
+import { inGroupOrder } from '../part-groups'
 import styles from './part-results.module.css'
 
 interface PartResultsProps {
@@ -64,7 +64,7 @@ export function PartResults({
           return (
             <PartDrawer
               key={name}
-              name={kindName(name, t)}
+              name={brickName(t, name)}
               count={countOf(parts)}
               parts={chosen.length > 0 ? chosen : firstOfEach(some.filter((one) => one.group === name))}
               onTap={() => browser.groupSelected(name)}
@@ -80,13 +80,13 @@ export function PartResults({
   if (!opened)
     return (
       <>
-        <h2 className={styles.heading}>{kindName(group, t)}</h2>
+        <h2 className={styles.heading}>{brickName(t, group)}</h2>
         {some.map(({ name, parts }) => {
           const chosen = partsByNumber(categories, previews[group]?.categories[name] ?? [])
           return (
             <PartDrawer
               key={name}
-              name={kindName(name, t)}
+              name={brickName(t, name)}
               count={countOf(parts)}
               parts={chosen.length > 0 ? chosen : parts}
               onTap={() => browser.categorySelected(name)}
@@ -101,15 +101,15 @@ export function PartResults({
       <h2 className={styles.heading}>
         {some.length > 1 && opened.name !== group && (
           <Pressable className={styles.above} onClick={back}>
-            {kindName(group, t)} /
+            {brickName(t, group)} /
           </Pressable>
         )}
-        <span className={styles.last}>{kindName(opened.name, t)}</span>
+        <span className={styles.last}>{brickName(t, opened.name)}</span>
       </h2>
       <OpenedCategory parts={opened.parts} {...cells} />
       {some.length > 1 && (
         <Pressable className={styles.back} onClick={back}>
-          <Icon name="return-l" size={30} /> {kindName(group, t)}
+          <Icon name="return-l" size={30} /> {brickName(t, group)}
         </Pressable>
       )}
     </>

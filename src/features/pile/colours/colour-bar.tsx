@@ -1,11 +1,10 @@
 import { useMemo, useRef } from 'react'
 import { useStateOf } from '../../../core/use-state-of'
 import { Chip } from '../../../design-system'
-import { useText } from '../../../l10n'
+import { brickName, useText } from '../../../l10n'
 import { countColours, filterParts, transparencyFiltersFor } from '../parts/part-filter'
 import type { PartsPageBloc } from '../parts/parts-page-bloc'
 import styles from './colour-bar.module.css'
-import { colourName } from './colours'
 import { openTransparencySheet, TransparencyButton } from './transparency'
 
 interface ColourBarProps {
@@ -52,7 +51,7 @@ export function ColourBar({ page, className }: ColourBarProps) {
           data-testid={`pmScanEditColorFilterItemName_${index}`}
           onClick={() => page.colorTapped(name)}
         >
-          {colourName(name, t)}
+          {brickName(t, name)}
         </Chip>
       ))}
     </div>

@@ -1,12 +1,11 @@
 import { useState } from 'react'
 import type { PilePart } from '../../../core/models/pile-part'
 import { Chip, CropFan, openSheet, Tabs } from '../../../design-system'
-import { text, useText } from '../../../l10n'
+import { brickName, text, useText } from '../../../l10n'
 import { kindOf } from '../../catalogue'
 import type { ColorSchemeEntry } from '../../pockets'
 import type { ColourChoice } from '../parts/parts-page-bloc'
 import styles from './colour-menu.module.css'
-import { colourName } from './colours'
 
 interface ColourMenuProps {
   photo: string
@@ -67,7 +66,7 @@ function ColourMenu({ photo, parts, colours, onChoose }: ColourMenuProps) {
             data-testid={`pmColorMenuItem_${index}`}
             onClick={() => onChoose({ name, isTransparent: kind === 'transparent' })}
           >
-            {colourName(name, t)}
+            {brickName(t, name)}
           </Chip>
         ))}
       </div>

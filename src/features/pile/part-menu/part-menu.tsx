@@ -1,9 +1,8 @@
 import type { PilePart } from '../../../core/models/pile-part'
 import { AppImage, Cell, openSheet, PhotoCrop } from '../../../design-system'
-import { text, useText } from '../../../l10n'
+import { brickName, text, useText } from '../../../l10n'
 import { kindOf } from '../../catalogue'
 import type { ColorSchemeEntry } from '../../pockets'
-import { colourName } from '../colours/colours'
 import styles from './part-menu.module.css'
 
 type PartAction = 'shape' | 'colour' | 'remove'
@@ -56,7 +55,7 @@ function PartCard({ photo, part, colour }: { photo: string; part: PilePart; colo
           {kindOf(part, t)} {part.partSize}
         </span>
         <span className={styles.colour} style={{ background: colour }}>
-          {colourName(part.colorName, t)}
+          {brickName(t, part.colorName)}
         </span>
       </span>
     </div>

@@ -13,9 +13,8 @@ import {
   Pressable,
   showToast,
 } from '../../../design-system'
-import { useText } from '../../../l10n'
+import { brickName, useText } from '../../../l10n'
 import { setStatusBar } from '../../../platform/screen'
-import { kindName } from '../../catalogue'
 import { PartEditTip } from '../../part-tips'
 import { openPocketEditor, PocketNumberLabel, PocketVerificationBar } from '../../pockets'
 import { ColourBar } from '../colours/colour-bar'
@@ -162,7 +161,7 @@ function Groups({ page, photo }: { page: PilePageBloc; photo: string }) {
         key: name,
         heading: (
           <h2 className={styles.heading} data-testid={`pmScanPartGroupName_${index}`}>
-            {kindName(name, t)} <span data-testid={`pmScanPartGroupCount_${index}`}>{some.length}</span>
+            {brickName(t, name)} <span data-testid={`pmScanPartGroupCount_${index}`}>{some.length}</span>
           </h2>
         ),
         parts: some,

@@ -2,7 +2,7 @@ import { Fragment, type ReactNode } from 'react'
 import type { CatalogPart } from '../../../../core/models/catalog-part'
 import { byCategoryGroup } from '../../../../core/models/found-parts'
 import { Grid, PartCell } from '../../../../design-system'
-import { type Text, type Translate, useText } from '../../../../l10n'
+import { brickName, useText } from '../../../../l10n'
 import { partLabel } from '../../part-label'
 import styles from './part-groups.module.css'
 
@@ -23,7 +23,7 @@ export function PartGroups({ parts, amountOf, isDone, onTap, afterFirst }: PartG
   return [...byCategoryGroup(parts)].map(([group, members], index) => (
     <Fragment key={group}>
       <section className={styles.group}>
-        <h3 className={styles.name}>{groupName(t, group)}</h3>
+        <h3 className={styles.name}>{group ? brickName(t, group) : t('Without group')}</h3>
         <Grid columns={3} wideColumns={5} gap={16} rowGap={0}>
           {members.map((part) => (
             <PartCell
@@ -42,21 +42,4 @@ export function PartGroups({ parts, amountOf, isDone, onTap, afterFirst }: PartG
       {index === 0 && afterFirst}
     </Fragment>
   ))
-}
-
-/** The server names them in English only. */
-const knownGroups: readonly Text[] = [
-  'Bricks',
-  'Plates',
-  'Technic',
-  'Transport',
-  'Functional',
-  'Building',
-  'Outdoor',
-  'Minifigs',
-]
-
-function groupName(t: Translate, group: string): string {
-  const known = knownGroups.find((name) => name === group)
-  return known ? t(known) : group || t('Without group')
 }

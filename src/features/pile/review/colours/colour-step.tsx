@@ -2,10 +2,9 @@ import { type CSSProperties, useCallback, useMemo, useRef } from 'react'
 import type { PilePart } from '../../../../core/models/pile-part'
 import { useStateOf } from '../../../../core/use-state-of'
 import { Foot, Pressable, PrimaryButton, useChosenInMiddle } from '../../../../design-system'
-import { useText } from '../../../../l10n'
+import { brickName, useText } from '../../../../l10n'
 import { PartEditTip } from '../../../part-tips'
 import { openColourMenu } from '../../colours/colour-menu'
-import { colourName } from '../../colours/colours'
 import { TransparencyIcon } from '../../colours/transparency'
 import { tellIfLost } from '../../part-menu/change-part'
 import { PartCropTile } from '../../tiles/crop-tile'
@@ -106,7 +105,7 @@ export function ColourStepPage({ review, onBack, onDone }: ReviewStepProps) {
                 onClick={() => choose(name)}
               >
                 <i style={{ background: color }} />
-                {colourName(name, t)}
+                {brickName(t, name)}
                 <span className={styles.count}>{count}</span>
               </Pressable>
             ))}
