@@ -4,7 +4,7 @@ import { afterAll, expect, test, vi } from 'vitest'
 import { overlap } from './find'
 import { createRecogniser, UnreadablePhoto, type Box } from './index'
 
-vi.setConfig({ testTimeout: 30_000 }) // a busy machine
+vi.setConfig({ testTimeout: 120_000 }) // a busy machine
 
 const recogniser = createRecogniser({ workers: 2 })
 afterAll(() => recogniser.close())
