@@ -73,6 +73,12 @@ test('whoever signs in stays who they are, and is found again from another devic
   await second.ask(MergeProfiles, { sourceToken: tablet.token, targetToken: second.token })
   expect((await userOf(tablet)).id).toBe(before.id)
 
+  // Signing out ends the session, not the user.
+  const headers = { authorization: `Bearer ${second.token}` }
+  await fetch(`${server.url}/auth/account`, { method: 'DELETE', headers })
+  await expect(userOf(second)).rejects.toThrow('UNRECOGNIZED')
+  expect((await userOf(first)).id).toBe(before.id)
+
   // Somebody else on the same phone doesn't become the same user.
   const ben = await signedIn(first, { email: 'ben@example.org', password: 'another brick' })
   expect((await userOf(ben)).id).not.toBe(before.id)

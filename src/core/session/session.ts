@@ -95,9 +95,12 @@ export class Session {
 
   /** Goes on as a new anonymous user. When that fails, the old one stays. */
   async startAnew(): Promise<void> {
+    const old = this.#stored
     const next = await this.#ask('anonymous')
     this.preferences.remove(nextSessionPreference)
     await this.#replace(next)
+    // Its token is good for nothing from now on. The user stays: a provider knows them.
+    if (old?.provider) void this.#end(old.token).catch(() => {})
   }
 
   /** Takes the code that a provider's page has left, and its verifier. The present user stays until `moveOn`. */
@@ -134,15 +137,18 @@ export class Session {
   /** Ends the account itself, not only its session here. */
   async deleteAccount(): Promise<void> {
     const response = await this.authorized(
-      (token) =>
-        this.fetch(`${this.server}/auth/account`, {
-          method: 'DELETE',
-          headers: { Authorization: `Bearer ${token}` },
-          signal: AbortSignal.timeout(timeout),
-        }),
+      (token) => this.#end(token),
       ({ status }) => status === 401,
     )
     if (!response.ok) throw await refusalOf(response)
+  }
+
+  #end(token: string): Promise<Response> {
+    return this.fetch(`${this.server}/auth/account`, {
+      method: 'DELETE',
+      headers: { Authorization: `Bearer ${token}` },
+      signal: AbortSignal.timeout(timeout),
+    })
   }
 
   async #renewed(refused: string | undefined): Promise<StoredSession> {

@@ -90,6 +90,10 @@ it('brings along what the anonymous user had, and only then changes the user', a
   expect(app.auth.state).toMatchObject({ userId: 'frida', isAnonymous: false, signInStatus: 'success' })
   expect(app.heard).toEqual(['ProfilesMerged', 'SignInFlowFinished', 'UserChanged'])
   expect(app.session).toMatchObject({ uid: 'f', provider: 'google', hasNext: false })
+
+  await app.auth.signOutRequested()
+  expect(app.auth.state).toMatchObject({ userId: 'guest', isAnonymous: true })
+  expect(app.sent.at(-1)).toMatch(/^account/)
 })
 
 it.each([
