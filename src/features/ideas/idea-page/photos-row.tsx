@@ -11,7 +11,7 @@ const enoughForPage = 4
 /** The last cell shows the four after these. */
 const beforeMosaic = 10
 
-/** What others have made of the idea. */
+/** What others have made of the idea, and the place for the user's own. */
 export function PhotosRow({ page, idea }: { page: IdeaPageBloc; idea: IdeaSummary }) {
   const t = useText()
   const navigator = useNavigator()
@@ -19,13 +19,17 @@ export function PhotosRow({ page, idea }: { page: IdeaPageBloc; idea: IdeaSummar
 
   if (status === 'error' && !photos.length)
     return <ErrorState compact onRetry={() => void page.photos.retry()} />
-  if (!photos.length) return null
+  if (status === 'loading' && !photos.length) return null
 
   const hasMosaic = photos.length >= photosAhead
+  const takePhoto = () => {
+    const { id: ideaId, name: ideaName, imageUrl: ideaImageUrl } = idea
+    void navigator.push('/takeCraftPhotoScreen', { ideaId, ideaName, ideaImageUrl })
+  }
   const openAll = () => void navigator.push('/ideas_crafts_screen', { ideaId: idea.id, idea })
   const heading = (
     <h2>
-      {t('Photos')} <span className={styles.faint}>{totalCount}</span>
+      {t('Photos')} {totalCount > 0 && <span className={styles.faint}>{totalCount}</span>}
     </h2>
   )
 
@@ -43,6 +47,14 @@ export function PhotosRow({ page, idea }: { page: IdeaPageBloc; idea: IdeaSummar
         <div className={styles.heading}>{heading}</div>
       )}
       <ul className={styles.row}>
+        <li>
+          <Pressable className={styles.cell} onClick={takePhoto}>
+            <span className={styles.own}>
+              <Icon name="camera-m-maxi" size={32} />
+            </span>
+            <span className={styles.author}>{t('Add photo')}</span>
+          </Pressable>
+        </li>
         {photos.slice(0, hasMosaic ? beforeMosaic : undefined).map((post) => (
           <li key={post.id}>
             <Pressable
