@@ -1,27 +1,21 @@
 import type { Use } from '../../core/services'
 import { onChange, StateHolder } from '../../core/state-holder'
-import { notificationPermission } from '../../platform/notifications'
 import { ideasFeedSetup } from '../ideas'
 import type { SignInServices } from './sign-in-sheet'
-
-interface AccountState {
-  readonly areNotificationsOn: boolean
-}
 
 type Services = SignInServices & Use<'preferences' | 'profile' | 'push' | 'settings' | 'status'>
 
 /** What the settings can do about the user's account and this device. */
-export class AccountBloc extends StateHolder<AccountState> {
+export class AccountBloc extends StateHolder<object> {
   constructor(readonly services: Services) {
-    super({ areNotificationsOn: notificationPermission() === 'granted' })
+    super({})
     const { push, status } = services
-    this.onClose(push.subscribe(() => this.#look()))
     // The user may have been to the browser's own settings.
     this.onClose(
       onChange(
         status,
         ({ visibility }) => visibility,
-        () => this.#look(),
+        (visibility) => visibility === 'foreground' && void push.setUpPushNotifications(),
       ),
     )
   }
@@ -40,11 +34,5 @@ export class AccountBloc extends StateHolder<AccountState> {
     if (auth.state.leaveStatus !== 'success') return false
     preferences.remove(ideasFeedSetup)
     return true
-  }
-
-  #look(): void {
-    const areNotificationsOn = notificationPermission() === 'granted'
-    if (areNotificationsOn && !this.state.areNotificationsOn) void this.services.push.setUpPushNotifications()
-    this.emit({ areNotificationsOn })
   }
 }

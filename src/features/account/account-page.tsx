@@ -24,11 +24,11 @@ export const accountRoute = route('/accountScreenScreen', {
 function AccountPage({ account }: { account: AccountBloc }) {
   const t = useText()
   const navigator = useNavigator()
-  const { auth, profile, settings } = account.services
+  const { auth, profile, push, settings } = account.services
   const user = useStateOf(profile, ({ user }) => user)
   const isLeaving = useStateOf(auth, ({ leaveStatus }) => leaveStatus === 'loading')
   const { locale, isMuted } = useStateOf(settings)
-  const areNotificationsOn = useStateOf(account, ({ areNotificationsOn }) => areNotificationsOn)
+  const areNotificationsOn = useStateOf(push, ({ isOn }) => isOn)
   const onOrOff = (isOn: boolean) => (isOn ? t('On') : t('Off'))
 
   return (
@@ -74,19 +74,16 @@ function AccountPage({ account }: { account: AccountBloc }) {
   )
 }
 
-/** A browser asks once; from then on only its own settings can change it. */
+/** A browser asks once; whoever has refused can change that in its own settings only. */
 async function changeNotifications({ services: { push } }: AccountBloc): Promise<void> {
-  const { permission } = push.state
-  if (permission === 'default') return push.requestPushPermission()
+  const { permission, isOn } = push.state
+  if (isOn) return push.switchOff()
+  if (permission !== 'denied') return push.requestPushPermission()
   const t = text()
   await openDialog((close) => (
     <Dialog
       title={t('Notifications')}
-      text={
-        permission === 'granted'
-          ? t('You can turn notifications off for this page in your browser’s settings')
-          : t('Allow notifications for this page in your browser’s settings')
-      }
+      text={t('Allow notifications for this page in your browser’s settings')}
     >
       <Cell isCentred onClick={() => close()}>
         {t('Close')}
