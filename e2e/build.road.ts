@@ -53,6 +53,7 @@ test('an idea is built page by page, with the pile at hand and without the netwo
   await app.row('Page 6').tap()
   await expect(app.heading('Page 6/9')).toBeVisible()
 
+  await page.evaluate(() => navigator.serviceWorker.ready)
   await context.setOffline(true)
   await app.row('Next page').tap()
   await app.row('Back').tap()
