@@ -1,3 +1,4 @@
+import { readFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Locator } from '@playwright/test'
@@ -36,6 +37,16 @@ test('pockets go from one phone to another, by code and by link, and nothing is 
   await sender.page.getByRole('tab', { name: 'Pockets' }).tap()
   await sender.tapRow('Explore')
   await expect(pockets(sender)).toHaveCount(2)
+
+  // A list for spreadsheets.
+  await sender.tapRow('Export')
+  await sender.shownPage.getByRole('button', { name: 'Pocket #1' }).tap()
+  await sender.row('Export').last().tap()
+  const download = sender.page.waitForEvent('download')
+  await sender.page.getByRole('dialog').getByRole('button', { name: 'Stavlin' }).tap()
+  const list = await download
+  expect(list.suggestedFilename()).toBe('vurorevizi-parts.csv')
+  expect(await readFile(await list.path(), 'utf8')).toContain('Scan number,Scan name')
 
   // The other phone is held over the code.
   const code = await offerPocket(sender, 2)

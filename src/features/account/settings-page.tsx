@@ -1,6 +1,7 @@
 import { colorFromHex } from '../../core/models/color'
 import { useNavigator } from '../../core/navigation/navigator'
 import { route } from '../../core/navigation/route'
+import { openSupportMail } from '../../core/settings/support-mail'
 import { webAddress } from '../../core/settings/app-config'
 import { pickLocalizedText, type SurveyBanner } from '../../core/settings/survey-banner'
 import { useStateOf } from '../../core/use-state-of'
@@ -11,7 +12,6 @@ import { openDeveloperMenu } from '../developer'
 import { AccountBloc } from './account-bloc'
 import styles from './settings-page.module.css'
 import { openSignIn } from './sign-in-sheet'
-import { openSupportMail } from './support-mail'
 
 export const settingsRoute = route('/settingsScreen', {
   open: (services) => {

@@ -1,5 +1,5 @@
 export type { ColorSchemeEntry } from './color-scheme'
-export { openExportSheet } from './export/export-sheet'
+export { type ExportServices, openExportSheet } from './export/export-sheet'
 export * from './pocket-badge'
 export { PocketBag } from './pocket-bag'
 export { openNewPocketSheet, openPocketEditor, type PocketLabel } from './pocket-editor'

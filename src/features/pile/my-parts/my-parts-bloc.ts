@@ -1,8 +1,8 @@
 import { LoadedBloc } from '../../../core/loaded'
 import { isUnknown } from '../../../core/models/part-shape'
-import type { Use } from '../../../core/services'
 import { onChange } from '../../../core/state-holder'
 import { fetchOwnParts, type OwnParts, PartBrowserBloc, searchCatalogParts } from '../../catalogue'
+import type { ExportServices } from '../../pockets'
 import { type PartServices, PartsPageBloc } from '../parts/parts-page-bloc'
 import { pocketsWith } from '../parts/pockets-with'
 
@@ -18,7 +18,7 @@ export class MyPartsBloc extends LoadedBloc<OwnParts> {
   readonly unknown: PartsPageBloc
 
   constructor(
-    readonly services: PartServices & Use<'rest'>,
+    readonly services: PartServices & ExportServices,
     place: Place = { group: 'All' },
   ) {
     const { api, events, scans } = services

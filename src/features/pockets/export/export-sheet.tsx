@@ -1,11 +1,14 @@
 import { useState } from 'react'
 import type { ScanSummary } from '../../../core/models/scan-summary'
 import type { Use } from '../../../core/services'
-import { Cell, Icon, type IconName, Loader, openSheet } from '../../../design-system'
+import { openSupportMail, type SupportServices } from '../../../core/settings/support-mail'
+import { Cell, Icon, type IconName, Loader, openSheet, showToast, TextButton } from '../../../design-system'
 import { type Text, text, useText } from '../../../l10n'
 import { saveFile, shareFile } from '../../../platform/share-out'
 import styles from './export-sheet.module.css'
 import { exportPartList, type PartsExportType } from './part-list'
+
+export type ExportServices = Use<'rest'> & SupportServices
 
 const formats: readonly { name: PartsExportType; icon: IconName; title: Text; text: Text }[] = [
   { name: 'vurorevizi', icon: 'kirpich_s', title: 'Stavlin', text: 'All the info, including scan names' },
@@ -14,7 +17,7 @@ const formats: readonly { name: PartsExportType; icon: IconName; title: Text; te
 
 /** Hands on the parts of some pockets as a list, in the format that the user chooses. Gives whether it did. */
 export async function openExportSheet(
-  services: Use<'rest'>,
+  services: ExportServices,
   pockets: readonly ScanSummary[],
 ): Promise<boolean> {
   const file = await openSheet<File>(
@@ -28,7 +31,7 @@ export async function openExportSheet(
 }
 
 interface ExportSheetProps {
-  services: Use<'rest'>
+  services: ExportServices
   pockets: readonly ScanSummary[]
   onDone: (file: File) => void
 }
@@ -47,6 +50,9 @@ function ExportSheet({ services, pockets, onDone }: ExportSheetProps) {
     } catch {
       setStep('error')
     }
+  }
+  const giveFeedback = async () => {
+    if (!(await openSupportMail(services))) showToast(t('Something went wrong'))
   }
   const says = {
     choice: t('pocketsAndBricksCount', { pockets: pockets.length, bricks }),
@@ -81,6 +87,12 @@ function ExportSheet({ services, pockets, onDone }: ExportSheetProps) {
           ))}
         </div>
       </div>
+      <p className={styles.beta}>
+        {t('This feature is in Beta. Please, ')}
+        <TextButton className={styles.feedback} onClick={() => void giveFeedback()}>
+          {t('Share your feedback.')}
+        </TextButton>
+      </p>
     </div>
   )
 }

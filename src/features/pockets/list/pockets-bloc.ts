@@ -1,6 +1,7 @@
 import type { ScanSummary } from '../../../core/models/scan-summary'
 import type { Use } from '../../../core/services'
 import { onChange, StateHolder } from '../../../core/state-holder'
+import type { ExportServices } from '../export/export-sheet'
 import { cancelScansExport, declareScansExport } from '../transfer/api'
 
 /** What pockets are picked for. */
@@ -14,7 +15,7 @@ export interface PocketsState {
   readonly isBusy: boolean
 }
 
-export type PocketsServices = Use<'api' | 'rest' | 'events' | 'config' | 'status' | 'scans' | 'userParts'>
+export type PocketsServices = ExportServices & Use<'api' | 'events' | 'status' | 'scans' | 'userParts'>
 
 /** The shelf of pockets, and which of them go elsewhere. The pockets themselves are in `scans`. */
 export class PocketsBloc extends StateHolder<PocketsState> {

@@ -1,4 +1,4 @@
-import type { Use } from '../../core/services'
+import type { Use } from '../services'
 import { text } from '../../l10n'
 import { describeDevice } from '../../platform/device'
 import { openOutside } from '../../platform/open-outside'
@@ -8,10 +8,10 @@ const { VITE_SUPPORT_MAIL: address = 'support@stavlin.example' } = import.meta.e
   Record<string, string>
 >
 
-type Services = Use<'auth' | 'config' | 'settings'>
+export type SupportServices = Use<'auth' | 'config' | 'settings'>
 
 /** Opens the user's mail app with a message that already says what we would have to ask. */
-export async function openSupportMail(services: Services): Promise<boolean> {
+export async function openSupportMail(services: SupportServices): Promise<boolean> {
   return openOutside(
     supportMail(
       services,
@@ -23,7 +23,7 @@ export async function openSupportMail(services: Services): Promise<boolean> {
 }
 
 export function supportMail(
-  { auth, config, settings }: Services,
+  { auth, config, settings }: SupportServices,
   leadIn: string,
   device: { readonly system: string; readonly model: string },
   now: number,
