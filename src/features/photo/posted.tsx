@@ -1,7 +1,8 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import {
   Appear,
   BrickBurst,
+  flyToTab,
   Icon,
   Mascot,
   MascotAnimator,
@@ -31,6 +32,7 @@ interface PostedProps {
 export function Posted({ link, photo, ideaName, ideaImageUrl, onRetake, onDone }: PostedProps) {
   const t = useText()
   const [picture, setPicture] = useState<SharePicture | null>(null)
+  const print = useRef<HTMLDivElement>(null)
   const [isDeleting, setDeleting] = useState(false)
   const [mascot] = useState(() => new MascotAnimator('down'))
   useEffect(() => void mascot.play({ first: ['joy', 'wink'], again: [3000, 'joy'] }), [mascot])
@@ -40,6 +42,11 @@ export function Posted({ link, photo, ideaName, ideaImageUrl, onRetake, onDone }
     )
   }, [photo, ideaName, ideaImageUrl])
 
+  /** It shows where the photo is found from now on. */
+  const leave = async () => {
+    if (print.current) await flyToTab(print.current, 'profile')
+    onDone()
+  }
   const copyHashtag = () =>
     copyText(hashtag).then(
       () => showToast(t('Hashtag copied to clipboard'), { milliseconds: 1000 }),
@@ -71,7 +78,7 @@ export function Posted({ link, photo, ideaName, ideaImageUrl, onRetake, onDone }
         <p className={styles.text}>{t('Good job! Wanna share it with friends now?')}</p>
       </header>
       <div className={styles.place}>
-        <div className={styles.print}>
+        <div ref={print} className={styles.print}>
           <BrickBurst />
           <Mascot size={92} animator={mascot} className={styles.mascot} />
           <SharePreview picture={picture} form="square" className={styles.picture} />
@@ -103,7 +110,7 @@ export function Posted({ link, photo, ideaName, ideaImageUrl, onRetake, onDone }
           icon="checkmark-maxi-m"
           label={t('Done')}
           data-testid="builderPostingDoneButton"
-          onClick={onDone}
+          onClick={() => void leave()}
         />
       </footer>
     </section>

@@ -1,0 +1,40 @@
+import { expect, test } from './app'
+import { cameraOver } from './camera'
+import { report } from './measure'
+
+test.use(cameraOver('03'))
+
+test('the picture that people send is made at once', async ({ app, page }) => {
+  await app.open()
+  await page.addInitScript(() => {
+    Object.assign(navigator, {
+      canShare: () => true,
+      share: async () => performance.mark('shared'),
+    })
+  })
+  await page.route('**/graphql', async (route) => {
+    if (!route.request().postData()?.includes('SaveUserCraft')) return route.fallback()
+    const craft = { id: 'post', created_at: new Date().toISOString(), buildable: { id: 'toast-robot' } }
+    await route.fulfill({ json: { data: { save_pom_user_craft: { craft } } } })
+  })
+  await app.openPage('/takeCraftPhotoScreen', {
+    ideaId: 'toast-robot',
+    ideaName: 'Toasty',
+    ideaImageUrl: '/pictures/ideas/toast-robot.webp',
+  })
+  const shutter = page.getByRole('button', { name: 'Take photo' })
+  await expect(shutter).toBeEnabled({ timeout: 20_000 })
+  await shutter.tap()
+  await page.getByRole('button', { name: 'Post' }).tap()
+  await page.getByRole('button', { name: 'Share' }).tap()
+  const target = page.getByRole('button', { name: 'Instagram Stories' })
+  await expect(target).toBeEnabled()
+  const milliseconds = await target.evaluate(async (button: HTMLButtonElement) => {
+    const start = performance.now()
+    button.click()
+    while (!performance.getEntriesByName('shared').length) await new Promise((next) => setTimeout(next, 5))
+    return performance.getEntriesByName('shared')[0]!.startTime - start
+  })
+  report('From the tap to the phone’s own dialog with the picture', milliseconds, 'ms', 'at most 1000')
+  expect(milliseconds).toBeLessThanOrEqual(1000)
+})
