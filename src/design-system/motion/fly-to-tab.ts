@@ -1,33 +1,13 @@
 import type { Tab } from '../../core/navigation/navigator'
 import { MotionToken, prefersReducedMotion } from '../tokens/motion-token'
 
-/** What is shown flies into a tab of the bar, where it is found from now on. It leaves its place empty. */
-export async function flyToTab(source: HTMLElement, tab: Tab): Promise<void> {
-  const target = document.querySelector<HTMLElement>(`nav [data-tab="${tab}"]`)
-  const sky = target?.closest('nav')?.parentElement?.parentElement
-  const isStill = !target || !sky || prefersReducedMotion()
-  const copy = source.cloneNode(true) as HTMLElement
-  source.style.visibility = 'hidden'
-  if (isStill) return
-  const [from, to, ground] = [source, target, sky].map((element) => element.getBoundingClientRect())
-  copy.inert = true
-  copy.ariaHidden = 'true'
-  Object.assign(copy.style, {
-    position: 'absolute',
-    left: `${from!.left - ground!.left}px`,
-    top: `${from!.top - ground!.top}px`,
-    width: `${from!.width}px`,
-    height: `${from!.height}px`,
-    margin: '0',
-    pointerEvents: 'none',
-  })
-  sky.append(copy)
-  const way = (axis: 'x' | 'y', length: 'width' | 'height') =>
-    to![axis] + to![length] / 2 - from![axis] - from![length] / 2
-  const end = {
-    transform: `translate(${way('x', 'width')}px, ${way('y', 'height')}px) scale(0.25)`,
-    opacity: 0,
-  }
-  await copy.animate([{ transform: 'none', opacity: 1 }, end], MotionToken.mediumInOut).finished
-  copy.remove()
+/** What is shown flies into a tab of the bar: from now on it is found there. It leaves its place empty. */
+export async function flyToTab(element: HTMLElement, tab: Tab): Promise<void> {
+  const target = document.querySelector(`nav [data-tab="${tab}"]`) ?? element
+  const [from, to] = [element, target].map((one) => one.getBoundingClientRect())
+  const x = to!.x + to!.width / 2 - from!.x - from!.width / 2
+  const y = to!.y + to!.height / 2 - from!.y - from!.height / 2
+  const motion = prefersReducedMotion() ? MotionToken.instant : MotionToken.mediumInOut
+  const end = { transform: `translate(${x}px, ${y}px) scale(0.25)`, opacity: 0 }
+  await element.animate([{ transform: 'none', opacity: 1 }, end], { ...motion, fill: 'forwards' }).finished
 }

@@ -9,14 +9,14 @@ interface AlbumGridProps {
   isDark?: boolean
   /** These drop into their places when the user sees them. */
   isNew?: (puzzle: PuzzleItem) => boolean
-  /** Has just been found: a light shines on it. */
-  foundId?: string
+  /** Has just been found: a light shines on its place, and there it stands once it has arrived. */
+  found?: { readonly id: string; readonly isThere: boolean }
   onOpen?: (puzzle: PuzzleItem) => void
   ref?: Ref<HTMLUListElement>
 }
 
 /** Figurines that were found, and the shapes of those that weren't. Four stand two by two, as on the table. */
-export function AlbumGrid({ puzzles, isDark, isNew, foundId, onOpen, ref }: AlbumGridProps) {
+export function AlbumGrid({ puzzles, isDark, isNew, found, onOpen, ref }: AlbumGridProps) {
   const columns = puzzles.length === 4 ? 2 : 3
   return (
     <ul
@@ -31,7 +31,7 @@ export function AlbumGrid({ puzzles, isDark, isNew, foundId, onOpen, ref }: Albu
             puzzle={puzzle}
             isDark={isDark}
             isNew={isNew?.(puzzle) ?? false}
-            isFound={puzzle.id === foundId}
+            found={puzzle.id === found?.id ? found : undefined}
             onOpen={onOpen}
           />
         </li>
@@ -44,11 +44,11 @@ interface AlbumCardProps {
   puzzle: PuzzleItem
   isDark?: boolean
   isNew: boolean
-  isFound: boolean
+  found?: { readonly isThere: boolean }
   onOpen?: (puzzle: PuzzleItem) => void
 }
 
-function AlbumCard({ puzzle, isDark, isNew, isFound, onOpen }: AlbumCardProps) {
+function AlbumCard({ puzzle, isDark, isNew, found, onOpen }: AlbumCardProps) {
   const { imageUrl, name, rarity, progress } = puzzle
   const isSolved = progress === 'solved'
   const [isSeen, setSeen] = useState(!isNew)
@@ -57,7 +57,7 @@ function AlbumCard({ puzzle, isDark, isNew, isFound, onOpen }: AlbumCardProps) {
     <Pressable
       ref={card}
       className={styles.card}
-      data-found={isFound || undefined}
+      data-found={found && (found.isThere ? 'there' : 'coming')}
       data-testid={isSolved ? 'pzlCollectionItemSolved' : 'pzlCollectionItemHidden'}
       disabled={!isSolved || !onOpen}
       aria-label={isSolved ? name : '?'}

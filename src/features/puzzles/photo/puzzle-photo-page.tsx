@@ -2,7 +2,7 @@ import type { LoadedBloc } from '../../../core/loaded'
 import type { PuzzleCollection, PuzzleItem } from '../../../core/models/puzzle'
 import { useNavigator } from '../../../core/navigation/navigator'
 import { useStateOf } from '../../../core/use-state-of'
-import { Icon } from '../../../design-system'
+import { Bitmap, Icon } from '../../../design-system'
 import { type CraftPhotoBloc, PhotoPage } from '../../photo'
 import { Reveal } from './reveal'
 import styles from './reveal.module.css'
@@ -14,11 +14,16 @@ interface PuzzlePhotoPageProps {
 
 export function PuzzlePhotoPage({ photo, album }: PuzzlePhotoPageProps) {
   const navigator = useNavigator()
-  const posted = useStateOf(photo, (state) => state.posted)
+  const { posted, still, quarterTurns } = useStateOf(photo)
   const collection = useStateOf(album, ({ data }) => data)
   if (posted)
     return (
-      <Reveal photo={posted.photo} puzzle={posted.saved} album={collection} onDone={() => navigator.pop()} />
+      <Reveal
+        photo={still && <Bitmap picture={still} style={{ rotate: `${quarterTurns * -90}deg` }} />}
+        puzzle={posted.saved}
+        album={collection}
+        onDone={() => navigator.pop()}
+      />
     )
   return (
     <PhotoPage

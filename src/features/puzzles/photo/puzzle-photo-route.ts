@@ -2,6 +2,7 @@ import { LoadedBloc } from '../../../core/loaded'
 import type { PuzzleCollection, PuzzleItem } from '../../../core/models/puzzle'
 import { followCamera } from '../../../core/navigation/follow-camera'
 import { route } from '../../../core/navigation/route'
+import { wait } from '../../../core/wait'
 import { toBase64 } from '../../../platform/photo'
 import { CraftPhotoBloc } from '../../photo'
 import { fetchPuzzleCollection, savePuzzleSolution } from '../api'
@@ -13,6 +14,9 @@ declare module '../../../core/navigation/route' {
   }
 }
 
+/** In milliseconds: so long the answer waits for its picture. */
+const patience = 1500
+
 export const puzzlePhotoRoute = route('/takePuzzlePhotoScreen', {
   open: (services, { puzzleId }) => {
     const { api, events, auth } = services
@@ -23,6 +27,7 @@ export const puzzlePhotoRoute = route('/takePuzzlePhotoScreen', {
         const solution = { image: await toBase64(blob), progress: 'solved' } as const
         const puzzle = await savePuzzleSolution(api, puzzleId, solution)
         events.send('PuzzleProgressChanged', { puzzle })
+        await Promise.race([picture(puzzle.imageUrl), wait(patience)])
         return puzzle
       },
     })
@@ -34,3 +39,10 @@ export const puzzlePhotoRoute = route('/takePuzzlePhotoScreen', {
   },
   page: PuzzlePhotoPage,
 })
+
+/** Done once it can be shown, or can't be had. */
+async function picture(address: string): Promise<void> {
+  const image = new Image()
+  image.src = address
+  await image.decode().catch(() => {})
+}

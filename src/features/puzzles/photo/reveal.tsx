@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react'
 import type { PuzzleCollection, PuzzleItem } from '../../../core/models/puzzle'
 import {
   AppImage,
@@ -29,7 +29,8 @@ const magicWords: readonly Text[] = [
 ]
 
 interface RevealProps {
-  photo: Blob
+  /** The photo that was sent. */
+  photo: ReactNode
   puzzle: PuzzleItem
   /** As it was before; null while it isn't known. */
   album: PuzzleCollection | null
@@ -39,40 +40,40 @@ interface RevealProps {
 /** The photo is sent: it makes room for the figurine, which then takes its place among the others. */
 export function Reveal({ photo, puzzle, album, onDone }: RevealProps) {
   const t = useText()
-  const [photoUrl] = useState(() => URL.createObjectURL(photo))
   const [magicWord] = useState(() => magicWords[Math.floor(Math.random() * magicWords.length)]!)
   const [isPlaced, setPlaced] = useState(false)
   const answer = useRef<HTMLDivElement>(null)
   const grid = useRef<HTMLUListElement>(null)
-  const hasPlace = album?.puzzles.some(({ id }) => id === puzzle.id) ?? false
+  const place = album?.puzzles.some(({ id }) => id === puzzle.id) ? album : null
   const passed = useSteps([50, 1400])
-  const step = passed > 1 && hasPlace ? 'album' : passed > 0 ? 'answer' : 'photo'
+  const step = passed > 1 && place ? 'album' : passed > 0 ? 'answer' : 'photo'
   useEffect(() => setStatusBar('#000'), [])
 
-  const place = useEffectEvent(() => {
-    const slot = grid.current!.querySelector('[data-found]')!
+  const fly = useEffectEvent(() => {
+    const slot = grid.current!.querySelector('[data-found] [data-shown]')!
     void flyInto(answer.current!.firstElementChild!, slot).then(() => setPlaced(true))
   })
   useEffect(() => {
-    if (step === 'album') place()
+    if (step === 'album') fly()
   }, [step])
 
   return (
     <div className={styles.page} data-step={step} data-testid="pzlReveal">
-      <img src={photoUrl} alt="" className={styles.photo} onLoad={() => URL.revokeObjectURL(photoUrl)} />
+      <div className={styles.photo}>{photo}</div>
       <h1 className={styles.title}>{t('Your build')}</h1>
-      {step === 'album' && (
-        <div className={styles.album}>
+      {/* Its pictures come while the answer is looked at. */}
+      {place && (
+        <div className={styles.album} inert={step !== 'album'}>
           <AlbumGrid
             ref={grid}
             isDark
-            foundId={puzzle.id}
-            puzzles={album!.puzzles.map((one) =>
-              one.id === puzzle.id ? { ...one, progress: isPlaced ? 'solved' : 'solving' } : one,
+            found={{ id: puzzle.id, isThere: isPlaced }}
+            puzzles={place.puzzles.map((one) =>
+              one.id === puzzle.id ? { ...one, progress: 'solved' } : one,
             )}
           />
           <p className={styles.news} data-testid="pzlSolvedCollectionText">
-            {t('newCollectibleInSet', { set: album!.name })}
+            {t('newCollectibleInSet', { set: place.name })}
           </p>
         </div>
       )}
@@ -102,7 +103,7 @@ async function flyInto(figure: Element, slot: Element): Promise<void> {
   const [from, to] = [figure, slot].map((element) => element.getBoundingClientRect())
   const x = to!.x + to!.width / 2 - from!.x - from!.width / 2
   const y = to!.y + to!.height / 2 - from!.y - from!.height / 2
-  const scale = to!.width / from!.width
+  const scale = Math.min(to!.width / from!.width, to!.height / from!.height)
   const end = { transform: `translate(${x}px, ${y}px) scale(${scale})` }
   await figure.animate([{ transform: 'none' }, end], { ...MotionToken.medium, fill: 'forwards' }).finished
 }
