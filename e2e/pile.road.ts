@@ -1,3 +1,5 @@
+import type { Locator } from '@playwright/test'
+import { RbrStavlinSnB } from '../src/features/ideas/operations.generated'
 import { type App, expect, test } from './app'
 import { photoOf } from './camera'
 
@@ -89,6 +91,57 @@ test('a pile is put right by quick taps; what can not be saved comes back', asyn
   await page.getByTestId('pmScanDeleteAcceptBtn').last().tap()
   await expect(page.getByTestId('pmScanBackBtn')).toHaveCount(0)
 })
+
+test('while building, pieces are taken out of the pockets; others stand in for what is missing', async ({
+  app,
+  page,
+}) => {
+  test.slow()
+  await app.open()
+  const scanId = await app.havePocket('01')
+  const question = { data_source: 'POM', match_threshold: 0, page_size: 50, cursor: '' } as const
+  const { rbr_stavlin_snb: feed } = await app.request(RbrStavlinSnB, {
+    ...question,
+    width: 327,
+    recreateAvatar: false,
+  })
+  // So much is missing that there is nothing at all of some parts.
+  const { node: idea } = feed!.edges.find((edge) => {
+    const { part_count, user_parts } = edge!.node
+    return user_parts!.user_part_count! > 0 && user_parts!.user_part_count! < part_count! * 0.6
+  })!
+  await app.openPage('/builder', { ideaId: idea.id!, source: 'idea', partsSource: 'multiscan' })
+
+  const brick = page.getByRole('dialog').getByTestId('recognition_scan_is_loaded').first()
+  const close = page.getByRole('dialog').getByRole('button', { name: 'Close' })
+  const found = app.shownPage.getByRole('button', { name: /0\/\d+$/ }).first()
+  await turnTo(app, found)
+  const name = (await found.getAttribute('aria-label'))!
+  await found.tap()
+  await brick.tap()
+  await expect(page.getByRole('dialog').getByText(/Picked 1 of/)).toBeVisible()
+  await close.tap()
+  await expect(app.row(name.replace(/0(\/\d+)$/, '1$1'))).toBeVisible()
+
+  const missing = app.shownPage.getByRole('button', { name: /Missing/ }).first()
+  await turnTo(app, missing)
+  await missing.tap()
+  await page.getByRole('searchbox').fill('3003')
+  await page.getByRole('dialog').getByText('3003', { exact: true }).tap()
+  await brick.tap()
+  await expect(page.getByRole('dialog').getByText(/Picked 1 of/)).toBeVisible()
+
+  // Both are gone from their pocket.
+  await app.openPage('/scan', { scanId })
+  await expect(app.shownPage.getByText('Removed 2')).toBeAttached()
+})
+
+/** To the page of the instructions that has the tile. */
+async function turnTo(app: App, tile: Locator): Promise<void> {
+  await expect(app.row('Next page')).toBeVisible()
+  for (const way of ['Previous page', 'Next page'])
+    while (!(await tile.isVisible()) && (await app.row(way).isEnabled())) await app.tapRow(way)
+}
 
 /** Down to the last brick: that is what makes a review. */
 async function lookThrough({ shownPage }: App): Promise<void> {
