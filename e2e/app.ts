@@ -184,10 +184,11 @@ export class App {
     await this.#browser.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
   }
 
-  /** A tap on a notification that carries a link. */
+  /** A tap on a notification that carries a link, of the app or of its site. */
   async tapNotification(link: string): Promise<void> {
-    await this.page.evaluate((deep_link) => {
-      const data = { type: 'notification-tapped', data: { deep_link } }
+    await this.page.evaluate((link) => {
+      const name = link.startsWith('http') ? 'universal_link' : 'deep_link'
+      const data = { type: 'notification-tapped', data: { [name]: link } }
       navigator.serviceWorker.dispatchEvent(new MessageEvent('message', { data }))
     }, link)
   }

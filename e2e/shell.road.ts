@@ -2,8 +2,10 @@ import { AxeBuilder } from '@axe-core/playwright'
 import { expect, test } from './app'
 
 test('five tabs, each with its own pages and scroll places', async ({ app }) => {
-  await app.open('/dev/showcase')
-  await expect(app.tab('Workshop')).toHaveAttribute('aria-current', 'page')
+  await app.open()
+  await app.selectTab('Workshop')
+  await app.tapNotification('https://our.site/dev/showcase')
+  await expect(app.heading('UI Kit Preview')).toBeVisible()
   await app.shownPage.evaluate((page) => page.scrollTo(0, 1000))
 
   await app.selectTab('Puzzles')
@@ -18,7 +20,9 @@ test('five tabs, each with its own pages and scroll places', async ({ app }) => 
 
 test('Back goes through pages and tabs before it leaves the app', async ({ app, page }) => {
   await page.goto('/about')
-  await app.open('/dev/showcase')
+  await app.open()
+  await app.selectTab('Workshop')
+  await app.tapNotification('https://our.site/dev/showcase')
   await app.tapRow('Colours')
   await expect(app.heading('Colours')).toBeVisible()
   await app.selectTab('Ideas')
@@ -59,14 +63,14 @@ test('a link opens its page with the tabs below it', async ({ app, page }) => {
   await expect(app.tab('Feed')).toHaveAttribute('aria-current', 'page')
 })
 
-test('a link to a page of our site leads there, with its question', async ({ page, context }) => {
+test('a link to a page of our site leads there, with its question', async ({ app, page, context }) => {
   const survey = /\/survey\?from=mail$/
   // Beside the app, or in its place as long as nobody has touched it.
   const opened = Promise.any([
     context.waitForEvent('page').then((beside) => beside.waitForURL(survey)),
     page.waitForURL(survey),
   ])
-  await page.goto(`/?deep_link_value=${encodeURIComponent('/survey?from=mail')}`)
+  await app.open(`/?deep_link_value=${encodeURIComponent('/survey?from=mail')}`)
   await opened
 })
 
