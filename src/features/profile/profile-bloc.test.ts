@@ -61,7 +61,9 @@ it('asks for a name once the user pauses, and says what is wrong with it', async
   expect(profile.state).toMatchObject({ usernameStatus: 'taken', user: { username: 'builder7' } })
 
   void profile.usernameTyped('frida')
+  const isRight = profile.usernameDecided()
   await vi.advanceTimersByTimeAsync(1000)
+  await expect(isRight).resolves.toBe(true)
   expect(profile.state).toMatchObject({ usernameStatus: 'saved', user: { username: 'frida' } })
 
   void profile.usernameTyped('')

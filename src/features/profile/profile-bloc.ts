@@ -97,6 +97,20 @@ export class UserProfileBloc extends StateHolder<UserProfileState> {
     if (isNewest()) this.emit({ usernameStatus })
   }
 
+  /** Gives whether the name that was typed last holds, as soon as that is known. */
+  usernameDecided(): Promise<boolean> {
+    return new Promise((resolve) => {
+      const look = () => {
+        const { usernameStatus } = this.state
+        if (usernameStatus === 'checking') return
+        stop()
+        resolve(usernameStatus === 'saved' || usernameStatus === 'initial')
+      }
+      const stop = this.subscribe(look)
+      look()
+    })
+  }
+
   /** Gives whether it was saved, as the next two do. */
   async updateCountry(countryCode: string): Promise<boolean> {
     const { user } = this.state

@@ -50,9 +50,10 @@ interface CompleteProfileProps {
 
 function CompleteProfile({ profile, onDone }: CompleteProfileProps) {
   const t = useText()
-  const { user, usernameStatus, isPictureUpdating } = useStateOf(profile)
+  const { user, isPictureUpdating } = useStateOf(profile)
   const refusal = useNameRefusal(profile)
   const [page, setPage] = useState<'name' | 'picture'>('name')
+  const [isDeciding, setDeciding] = useState(false)
   const [mascot] = useState(() => new MascotAnimator())
 
   // It is glad about the name, and always looks at what is asked for.
@@ -67,6 +68,14 @@ function CompleteProfile({ profile, onDone }: CompleteProfileProps) {
   useEffect(() => (page === 'picture' ? overlays.opened(() => setPage('name')) : undefined), [page])
 
   if (!user) return null
+  const goOn = async () => {
+    setDeciding(true)
+    const isRight = await profile.usernameDecided()
+    setDeciding(false)
+    if (!isRight) return
+    if (user.pictureUrl) onDone()
+    else setPage('picture')
+  }
   const changePicture = async () => {
     const file = await choosePicture(user.pictureUrl !== '')
     if (file === undefined) return
@@ -117,9 +126,9 @@ function CompleteProfile({ profile, onDone }: CompleteProfileProps) {
         {page === 'name' ? (
           <PrimaryButton
             size="m"
-            isLoading={usernameStatus === 'checking'}
+            isLoading={isDeciding}
             disabled={refusal !== undefined}
-            onClick={() => (user.pictureUrl ? onDone() : setPage('picture'))}
+            onClick={() => void goOn()}
           >
             {t('Next')}
           </PrimaryButton>
