@@ -154,6 +154,8 @@ describe('a running server', () => {
     const hash = createHash('sha256').update('start()').digest('base64')
     const policy = (await fetch(`${server.url}/workshop`)).headers.get('content-security-policy')
     expect(policy).toContain(`script-src 'self' 'sha256-${hash}';`)
+    const kept = await fetch(`${server.url}/index.html`)
+    expect(kept.headers.get('content-security-policy')).toBe(policy)
     const headers = { 'accept-encoding': 'gzip, br' }
     const script = await fetch(`${server.url}/assets/a.js`, { headers })
     expect(await script.text()).toBe('run()')

@@ -56,7 +56,8 @@ export class AppFiles {
       ETag: file.tag,
       Vary: 'Accept-Encoding',
     })
-    if (isPage) headers.set('Content-Security-Policy', contentPolicy(file.content.toString()))
+    // The service worker keeps the page by its own name.
+    if (name === '/index.html') headers.set('Content-Security-Policy', contentPolicy(file.content.toString()))
     if (request.headers.get('if-none-match') === file.tag) return new Response(null, { status: 304, headers })
 
     const range = readRange(request.headers.get('range'), file.content.length)
