@@ -38,7 +38,10 @@ test('what nobody in particular has made is found again after signing in elsewhe
   const name = `frida_${Date.now() % 1e6}`
   await field.fill(`${name}! `)
   await expect(field).toHaveValue(name)
-  await sheet.getByRole('button', { name: 'Next' }).tap()
+  // It is kept while it is typed.
+  const next = sheet.getByRole('button', { name: 'Next' })
+  await expect(next).not.toHaveAttribute('aria-busy')
+  await next.tap()
   await sheet.getByRole('button', { name: 'Done' }).tap()
   await expect(nameOf(app)).toHaveText(`@${name}`)
 
