@@ -78,3 +78,16 @@ it('keeps the deck when the next one cannot be had, and tries again when the ser
   services.events.send('ConnectionRestored', {})
   await vi.waitFor(() => expect(feed.state.feed!.deck).toMatchObject([{ id: 'bus' }]))
 })
+
+it('shows nobody the deck of the user before', async () => {
+  let deal = (_feed: object) => {}
+  services.answer(GetPuzzlesFeed, () => new Promise((resolve) => (deal = resolve)))
+  const feed = new PuzzlesFeedBloc(services)
+  void services.userParts.load()
+  await vi.waitFor(() => expect(services.asked(GetPuzzlesFeed)).toHaveLength(1))
+  services.answer(UserPartsData, () => new Promise(() => {}))
+  services.events.send('UserChanged', {})
+  deal({ rbr_stavlin_puzzles_feed: { puzzles: [card('duck')] } })
+  await new Promise((resolve) => setTimeout(resolve))
+  expect(feed.state.feed).toBe(null)
+})

@@ -72,9 +72,11 @@ export class PuzzlesFeedBloc extends StateHolder<PuzzlesFeedState> {
 
   #userPartsChanged(status: LoadStatus): void {
     if (status === 'success') void this.#load()
-    // Nothing of the user before may stay.
-    else if (status === 'initial') this.emit({ status, feed: null })
-    else if (status === 'error' && !this.state.feed) this.emit({ status })
+    else if (status === 'initial') {
+      // Nothing of the user before may stay, or still come.
+      this.#newestLoad()
+      this.emit({ status, feed: null })
+    } else if (status === 'error' && !this.state.feed) this.emit({ status })
     else if (!this.state.feed) this.emit({ status: 'loading' })
   }
 
