@@ -10,6 +10,9 @@ import {
   Puzzle,
   RefreshCw,
   X,
+  Search,
+  LayoutGrid,
+  ChevronsUpDown,
 } from 'lucide-react'
 import brick from './own/brick.svg?raw'
 import faceFilled from './own/face-filled.svg?raw'
@@ -39,4 +42,7 @@ export const firstIcons = {
   'collection-data-source': { picture: Package },
   'multiscan-data-source': { picture: pocket },
   'scan-m': { picture: Focus },
+  'search-m': { picture: Search },
+  'instruction-all-pages': { picture: LayoutGrid, size: 40 },
+  'arrow-up-down': { picture: ChevronsUpDown },
 } satisfies Record<string, IconPicture>

@@ -5,7 +5,6 @@ import { type Text, useText } from '../../../l10n'
 import type { IdeaSize, PartsMatchFilter } from './filters'
 import type { IdeasFeedBloc } from '../feed/feed-bloc'
 import styles from './filter-bar.module.css'
-import { MatchIntro } from './match-intro'
 import { PartsMatchSheet } from './match-sheet'
 import { BuildableSizeSheet } from './size-sheet'
 
@@ -42,6 +41,8 @@ export function FilterBar({ feed }: { feed: IdeasFeedBloc }) {
 
   const explainMatch = async () => {
     feed.report.matchFilterTapped()
+    // Its mascot would make the first screen heavier for everybody.
+    const { MatchIntro } = await import('./match-intro')
     const answer = await openSheet<'later' | 'get_started'>((close) => <MatchIntro onAnswer={close} />, {
       label: t('Match ideas with the\u00a0bricks you have'),
     })
