@@ -9,7 +9,7 @@ import { GetCollectionFeed } from '../src/features/collection/operations.generat
 import { TogglePomFavorite, UpdatePoMUserSetCount } from '../src/features/ideas/operations.generated'
 import { SaveUserCraft } from '../src/features/photo/operations.generated'
 import { world } from './bricks/world'
-import { Client, photo, startTestServer, type TestServer } from './testing/test-server'
+import { Client, photo, signIn, startTestServer, type TestServer } from './testing/test-server'
 
 const idea = [...world().ideas.values()].find(({ type }) => type === 'pom_set')!
 
@@ -211,53 +211,57 @@ test('says in a sentence why it does not start', async () => {
   rmSync(folder, { recursive: true, force: true })
 }, 180_000)
 
-test('loses nothing that it answered when it is killed in the middle of writing', async () => {
-  const folder = mkdtempSync(join(tmpdir(), 'server-kill-'))
-  let running = await startProcess(folder)
-  const { token } = (await (await fetch(`${running.url}/auth/anonymous`, { method: 'POST' })).json()) as {
-    token: string
-  }
-  const setNumber = idea.set!.number
-  for (let round = 1; round <= 3; round++) {
-    const client = new Client(running.url, token)
+test.concurrent.each([100, 200, 300])(
+  'loses nothing that it answered when it is killed after %i ms in the middle of writing',
+  async (life) => {
+    const { folder, process, url } = await startProcess()
+    const { token } = await signIn(url)
+    const killed = new Promise((resolve) => process.once('exit', resolve))
+    const client = new Client(url, token)
     let kept = 0
-    const killed = new Promise((resolve) => running.process.once('exit', resolve))
     try {
       for (;;) {
         const next = (kept % 100) + 1
-        await client.ask(UpdatePoMUserSetCount, { set_num: setNumber, set_count: next })
-        if (!kept) setTimeout(() => running.process.kill('SIGKILL'), 100 * round)
+        await client.ask(UpdatePoMUserSetCount, { set_num: idea.set!.number, set_count: next })
+        if (!kept) setTimeout(() => process.kill('SIGKILL'), life)
         kept = next
       }
     } catch {
       await killed
     }
-    running = await startProcess(folder)
-    const { user } = await new Client(running.url, token).ask(GetCollectionFeed, {
+    const server = await startTestServer({}, folder)
+    const { user } = await new Client(server.url, token).ask(GetCollectionFeed, {
       cursor: '',
       limit: 1,
       width: 300,
     })
-    const found = user!.rbr_sets!.edges![0]!.user_inventory_count!
     // The last request may have been kept without its answer getting through.
-    expect([kept, (kept % 100) + 1]).toContain(found)
-  }
-  // Half a request is no reason to stay, nor is being told twice.
-  const port = Number(new URL(running.url).port)
-  const socket = createConnection(port, '127.0.0.1', () =>
+    expect([kept, (kept % 100) + 1]).toContain(user!.rbr_sets!.edges![0]!.user_inventory_count!)
+    await server.close()
+    rmSync(folder, { recursive: true, force: true })
+  },
+  180_000,
+)
+
+test.concurrent('ends in good order when asked, whatever half a request says', async () => {
+  const { folder, process, url } = await startProcess()
+  const socket = createConnection(Number(new URL(url).port), '127.0.0.1', () =>
     socket.write('POST /graphql HTTP/1.1\r\nHost: a\r\n'),
   )
   socket.on('error', () => socket.destroy())
-  const ended = new Promise((resolve) => running.process.once('exit', resolve))
-  running.process.kill('SIGTERM')
-  running.process.kill('SIGINT')
+  const ended = new Promise((resolve) => process.once('exit', resolve))
+  // Being told twice is no reason to break off.
+  process.kill('SIGTERM')
+  process.kill('SIGINT')
   expect(await ended).toBe(0)
   expect(statSync(folder).mode & 0o077).toBe(0)
   expect(existsSync(join(folder, 'server.db-wal'))).toBe(false)
   rmSync(folder, { recursive: true, force: true })
 }, 180_000)
 
-async function startProcess(folder: string): Promise<{ process: ChildProcess; url: string }> {
+/** The real program, with a folder of its own. */
+async function startProcess(): Promise<{ folder: string; process: ChildProcess; url: string }> {
+  const folder = mkdtempSync(join(tmpdir(), 'server-process-'))
   const child = spawn(process.execPath, ['--import', 'tsx', 'server/main.ts'], {
     env: { ...process.env, PORT: '0', DATA_DIR: folder },
     stdio: ['ignore', 'pipe', 'inherit'],
@@ -269,7 +273,7 @@ async function startProcess(folder: string): Promise<{ process: ChildProcess; ur
     })
     child.once('exit', () => reject(new Error('The server did not start')))
   })
-  return { process: child, url }
+  return { folder, process: child, url }
 }
 
 /** Unlike `fetch`, it sends the address as it is. */
