@@ -60,6 +60,7 @@ test('an idea is built page by page, with the pile at hand and without the netwo
   await startBuilding(app)
   await expect(app.heading('Page 7/9')).toBeVisible()
   await app.row('Next page').tap()
+  await expect(app.heading('Page 8/9')).toBeVisible()
   await app.reload()
   await expect(app.heading('Page 8/9')).toBeVisible()
   await expect(app.shownPage.getByRole('img', { name: 'Page 8' })).toBeInViewport()

@@ -34,7 +34,6 @@ interface Worker {
     type: 'message',
     listener: (event: WaitingEvent & MessageEvent<{ type?: string } | PassedOn>) => void,
   ): void
-  addEventListener(type: 'install', listener: () => void): void
   addEventListener(type: 'activate', listener: (event: WaitingEvent) => void): void
   addEventListener(
     type: 'push',
@@ -52,15 +51,7 @@ const day = 24 * 60 * 60
 
 // The app itself.
 // oxlint-disable-next-line no-underscore-dangle -- the build looks for this name
-const files = self.__WB_MANIFEST
-// They are kept one after the other, and there are hundreds: so all are fetched ahead, side by side.
-self.addEventListener('install', () => {
-  for (const file of files) {
-    const { url, revision } = typeof file === 'string' ? { url: file, revision: '' } : file
-    if (revision === null) fetch(url, { priority: 'low' }).catch(() => undefined)
-  }
-})
-precacheAndRoute(files)
+precacheAndRoute(self.__WB_MANIFEST)
 cleanupOutdatedCaches()
 registerRoute(
   new NavigationRoute(createHandlerBoundToURL('/index.html'), {
