@@ -13,6 +13,9 @@ const leftovers = [
   `delete from follows where exists (
      select 1 from blocks where user_id = follower_id and blocked_id = followed_id
        or user_id = followed_id and blocked_id = follower_id)`,
+  `delete from activities where exists (
+     select 1 from blocks where blocks.user_id = activities.user_id and blocked_id = actor_id
+       or blocks.user_id = actor_id and blocked_id = activities.user_id)`,
   'delete from reports where user_id = (select author_id from posts where id = post_id)',
   // There is one draft and one scan for quick play: the newest.
   `delete from scans where kind <> 'pocket' and exists (

@@ -221,6 +221,14 @@ test('who blocks somebody is hidden from them as well', async () => {
     const { rbr_activity_feed } = await client.ask(GetActivityFeed, { cursor: '0', limit: 16, ...look })
     expect(rbr_activity_feed!.edges).toEqual([])
   }
+
+  // Nor does the account know of them that hers becomes part of.
+  const next = await newUser()
+  await ben.client.ask(ToggleFollowUser, { userId: next.id })
+  const tokens = { sourceToken: anna.client.token, targetToken: next.client.token }
+  await next.client.ask(MergeProfiles, tokens)
+  const news = await next.client.ask(GetActivityFeed, { cursor: '0', limit: 16, ...look })
+  expect(news.rbr_activity_feed!.edges).toEqual([])
 })
 
 test('a deleted account takes its photos, likes and follows along', async () => {

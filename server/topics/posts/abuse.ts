@@ -55,15 +55,19 @@ export const reasons: Record<string, Record<string, string>> = {
   },
 }
 
-/** Asked again, because an answer was lost on its way, it changes nothing. */
+/** Asked again, because an answer was lost on its way, it changes nothing; who is blocked only then is blocked. */
 export function reportPost(context: Context, postId: string, reason: string): void {
   const { db, userId, now } = context
   if (!Object.hasOwn(reasons, reason)) throw badInput('This is none of the reasons for a report')
-  if (db.get('select 1 from reports where user_id = ? and post_id = ?', userId, postId)) return
-  const post = findPost(context, postId)
+  const reported = db.get<{ author: string }>(
+    'select author_id author from posts join reports on post_id = id where user_id = ? and id = ?',
+    userId,
+    postId,
+  )
+  const post = reported ?? findPost(context, postId)
   if (!post || post.author === userId) throw notFound('This post')
   db.run(
-    'insert into reports (user_id, post_id, reason, reported_at) values (?, ?, ?, ?)',
+    'insert or ignore into reports (user_id, post_id, reason, reported_at) values (?, ?, ?, ?)',
     userId,
     postId,
     reason,

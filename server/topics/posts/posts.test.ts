@@ -236,4 +236,10 @@ test('who reports a photo never sees it again, who blocks somebody none of their
   )
   await other.ask(BlockUser, { user_id: first.author!.id! })
   expect(await visible(other)).toEqual([false, false, false])
+
+  // Whoever has reported a photo can still block its author by it.
+  const another = await server.signIn()
+  for (const report_reason of ['advertising', 'block_user'])
+    await another.ask(ReportCraftAbuse, { craft_id: third.id, report_reason })
+  expect(await visible(another)).toEqual([false, false, false])
 })
