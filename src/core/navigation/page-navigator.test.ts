@@ -73,6 +73,7 @@ test('a page closes itself only, however late or often it tries', async () => {
   const second = navigator.boundTo(shownPage(navigator.state))
   second.pop()
   second.pop()
+  second.popToFirst()
   expect(shown()).toEqual(['/workshop', '/ideaDetail'])
 
   const replacement = first.replace('/scanner', { source: 'idea' })

@@ -118,7 +118,9 @@ export class PageNavigator extends StateHolder<PageStacks> implements Navigator,
       push: this.push.bind(this),
       replace: (name, args) => this.replace(name, args, page),
       pop: (result) => this.pop(result, page),
-      popToFirst: this.popToFirst.bind(this),
+      popToFirst: (tab = this.#tabOf(page)) => {
+        if (tab) this.popToFirst(tab)
+      },
       selectTab: this.selectTab.bind(this),
       prefetch: this.prefetch.bind(this),
     }

@@ -75,6 +75,7 @@ test('the feed loses what is hidden, once it has faded', async () => {
   const server = services()
   const posts = [craft('p1', 'mira'), craft('p2', 'otto'), craft('p3', 'mira'), craft('p4', 'lea')]
   server.answer(GetMediaFeed, () => ({ media_feed: { totalCount: 4, pageInfo: lastPage, edges: posts } }))
+  server.answer(GetUserUnviewedNotificationsCount, offline)
   const feed = new FeedBloc({
     ...server,
     remoteConfig: { readExperimentVariation: () => '' },
@@ -189,6 +190,12 @@ test('follows count at once on both sides, and not when the server refuses them'
   expect(await follows.userTapped(mira, 'media_feed')).toBe(true)
   await settled()
   expect(own.state.data).toEqual({ followers: 9, followings: 7 })
+
+  // Blocked, neither follows the other any more.
+  followings = 6
+  server.events.send('UserBlocked', { userId: 'mira' })
+  await settled()
+  expect(own.state.data).toEqual({ followers: 9, followings: 6 })
 })
 
 test('the reasons for a report are asked for until they are there', async () => {

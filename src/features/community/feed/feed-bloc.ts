@@ -33,7 +33,14 @@ export class FeedBloc extends StateHolder<FeedState> {
     })
     this.onClose(() => this.posts.close())
     this.onClose(onPostsHidden(events, (isHidden) => void this.#remove(isHidden)))
-    this.onClose(events.on('UserCraftsChanged', ({ deletedId }) => !deletedId && void this.posts.refresh()))
+    this.onClose(
+      events.on('UserCraftsChanged', ({ deletedId }) => {
+        // Whoever comes back from building finds the place again that led there.
+        if (!deletedId) void this.posts.refresh(this.posts.state.items.length)
+      }),
+    )
+    // Nor is there any news of them.
+    this.onClose(events.on('UserBlocked', () => void this.countUnviewed()))
     this.onClose(
       events.on('NotificationsChanged', ({ count }) => {
         if (count === undefined) void this.countUnviewed()

@@ -2,6 +2,7 @@ import { throwUnlessApiError } from '../../../core/api/api'
 import { LoadedBloc } from '../../../core/loaded'
 import type { UserCraft } from '../../../core/models/user-craft'
 import type { PageArguments } from '../../../core/navigation/route'
+import { onPostsHidden } from './hidden-posts'
 import type { PostServices } from './post-actions'
 import { countPhotos, fetchPost } from './posts-api'
 
@@ -27,7 +28,11 @@ export class PostBloc extends LoadedBloc<PostDetails> {
       return { post, photosCount: photosCount ?? null }
     }
     super(events, fetch, post && { post, photosCount: null })
-    this.onClose(events.on('CraftHidden', (hidden) => hidden.id === id && void this.load()))
-    this.onClose(events.on('UserBlocked', () => void this.load()))
+    this.onClose(
+      onPostsHidden(events, (isHidden) => {
+        const post = this.state.data?.post
+        if (post && isHidden(post)) void this.load()
+      }),
+    )
   }
 }

@@ -64,6 +64,14 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
     )
 
     const { events, userParts } = services
+    // Their ideas stay, but name nobody any more.
+    this.onClose(
+      events.on('UserBlocked', ({ userId }) =>
+        this.ideas.changeItems((ideas) =>
+          ideas.map((idea) => (idea.author?.id === userId ? { ...idea, author: null } : idea)),
+        ),
+      ),
+    )
     this.#userPartsChanged()
     this.onClose(userParts.subscribe(() => this.#userPartsChanged()))
     this.onClose(events.on('PartsChanged', () => (this.#partsBefore ??= userParts.state.data)))

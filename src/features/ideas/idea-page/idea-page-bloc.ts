@@ -72,6 +72,11 @@ export class IdeaPageBloc extends StateHolder<IdeaPageState> {
         this.photos.changeItems((photos) => photos.filter((photo) => !isHidden(photo))),
       ),
     )
+    this.onClose(
+      events.on('UserBlocked', ({ userId }) => {
+        if (this.state.idea?.author?.id === userId) this.#changeIdea({ author: null })
+      }),
+    )
     this.onClose(events.on('UserCraftsChanged', () => void this.photos.refresh()))
     this.onClose(events.on('UserChanged', () => void this.load()))
     this.onClose(events.on('ConnectionRestored', () => this.state.status === 'error' && void this.load()))
