@@ -6,6 +6,7 @@ type Scan = NonNullable<NonNullable<UserPartsDataQuery['user_parts_data']>['curr
 
 screens('workshop', async ({ app, page, show }) => {
   await app.open()
+  await app.tabBar.getByRole('button').first().tap()
   await show('workshop/empty')
   await app.havePile()
   await changeScan(page, { scan_date: new Date(Date.now() - 2 * 86_400_000).toISOString() })
