@@ -55,6 +55,13 @@ test('whoever leaves in the middle finds all of it saved, and others hear of it 
   expect(heard[0]).toBe('reviewed 5')
 })
 
+test('how far the user has looked is saved without leaving: the phone may end the app', async () => {
+  const { review, saved } = await open()
+  review.pileViewedPercentReported(30)
+  review.pileViewedPercentReported(50)
+  await vi.waitFor(() => expect(saved()).toEqual([5]), 3000)
+})
+
 test('a colour keeps its place while it is looked at, even when its last brick has got another', async () => {
   const { review } = await open()
   review.pileStepChanged('colorize')

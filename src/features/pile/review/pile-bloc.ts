@@ -35,11 +35,15 @@ export interface PileState {
   readonly picked: ReadonlySet<string> | null
 }
 
+/** In milliseconds: how long the user rests on the list before its progress is saved. */
+const pause = 1000
+
 /** The review of a pocket, step by step. All that is put right is saved at once. */
 export class PileBloc extends StateHolder<PileState> {
   readonly pile: PileParts
   readonly #newestLoad = this.newest()
   #savedVerifiedParts = 0
+  #saving: ReturnType<typeof setTimeout> | undefined
   /** What the user has said goes for certain. */
   readonly #named = new Set<string>()
 
@@ -119,6 +123,9 @@ export class PileBloc extends StateHolder<PileState> {
       viewedPercent,
       verifiedParts: viewedPercent === 100 ? recognised : Math.max(viewed, this.state.verifiedParts),
     })
+    // A phone may end the app at any time, without a word.
+    clearTimeout(this.#saving)
+    this.#saving = setTimeout(() => void this.#saveVerifiedParts(), pause)
   }
 
   pileColorSelected(selectedColor: string): void {
@@ -192,6 +199,7 @@ export class PileBloc extends StateHolder<PileState> {
   }
 
   async #leave(): Promise<void> {
+    clearTimeout(this.#saving)
     const { scan } = this.state
     const { events } = this.services
     const verifiedParts = this.verifiedParts
