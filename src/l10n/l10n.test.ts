@@ -56,7 +56,6 @@ describe('every language', async () => {
     bricksCount: { count: 1234 },
     partsCount: { count: 1234 },
     partsCountPieces: { count: 1234 },
-    partsInTotal: { count: 1234 },
     moreToReveal: { count: 1234 },
     photosCount: { count: 1234 },
     resultsCount: { count: 1234 },

@@ -30,7 +30,6 @@ export const messages: Messages = {
   bricksCount: ({ count }) => bricks(count),
   partsCount: ({ count }) => parts(count),
   partsCountPieces: ({ count }) => bricks(count),
-  partsInTotal: ({ count }) => `${parts(count)} insgesamt`,
   moreToReveal: ({ count }) => `Noch ${count} zu enthüllen`,
   pocketsAndBricksCount: ({ pockets, bricks: count }) =>
     `${pockets} ${plural(pockets, { one: 'Pocket', other: 'Pockets' })}, ${bricks(count)}`,

@@ -28,7 +28,6 @@ export const messages: Messages = {
   bricksCount: ({ count }) => bricks(count),
   partsCount: ({ count }) => parts(count),
   partsCountPieces: ({ count }) => bricks(count),
-  partsInTotal: ({ count }) => `${parts(count)} in total`,
   moreToReveal: ({ count }) => `${count} more to reveal`,
   pocketsAndBricksCount: ({ pockets, bricks: count }) =>
     `${pockets} ${plural(pockets, { one: 'pocket', other: 'pockets' })}, ${parts(count)}`,

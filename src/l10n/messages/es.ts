@@ -29,7 +29,6 @@ export const messages: Messages = {
   bricksCount: ({ count }) => pieces(count),
   partsCount: ({ count }) => pieces(count),
   partsCountPieces: ({ count }) => pieces(count),
-  partsInTotal: ({ count }) => `${pieces(count)} en total`,
   moreToReveal: ({ count }) => `${count} más por revelar`,
   pocketsAndBricksCount: ({ pockets, bricks }) =>
     `${pockets} ${plural(pockets, { one: 'pocket', other: 'pockets' })}, ${pieces(bricks)}`,

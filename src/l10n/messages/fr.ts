@@ -32,7 +32,6 @@ export const messages: Messages = {
   bricksCount: ({ count }) => bricks(count),
   partsCount: ({ count }) => parts(count),
   partsCountPieces: ({ count }) => bricks(count),
-  partsInTotal: ({ count }) => `${parts(count)} au total`,
   moreToReveal: ({ count }) =>
     `${count} ${plural(count, { zero: 'autres', one: 'autre', other: 'autres' })} à révéler`,
   pocketsAndBricksCount: ({ pockets, bricks: count }) =>

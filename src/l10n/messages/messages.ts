@@ -25,7 +25,6 @@ export interface Messages {
   bricksCount: Count
   partsCount: Count
   partsCountPieces: Count
-  partsInTotal: Count
   moreToReveal: Count
   photosCount: Count
   resultsCount: Count

@@ -34,7 +34,6 @@ export const messages: Messages = {
   bricksCount: ({ count }) => bricks(count),
   partsCount: ({ count }) => bricks(count),
   partsCountPieces: ({ count }) => bricks(count),
-  partsInTotal: ({ count }) => `всего ${bricks(count)}`,
   moreToReveal: ({ count }) => `можно открыть еще ${count}`,
   pocketsAndBricksCount: ({ pockets, bricks: count }) =>
     `${pockets} ${plural(pockets, { one: 'кармашек', few: 'кармашка', many: 'кармашков', other: 'кармашка' })}, ` +
