@@ -25,7 +25,10 @@ export function Root({ services, onDrawn }: RootProps) {
   const isOffline = useStateOf(status, ({ connection }) => connection === 'error')
   const isBlocked = useStateOf(status, ({ gate }) => gate === 'block')
   const hasLanguageMenu = useStateOf(settings, ({ showLanguageMenu }) => showLanguageMenu)
-  const isFirstRun = useStateOf(settings, ({ onboardingFinished }) => !onboardingFinished)
+  const isNew = useStateOf(settings, ({ onboardingFinished }) => !onboardingFinished)
+  // Testers choose there what the first run asks.
+  const isConfigured = useStateOf(navigator, (stacks) => shownPage(stacks).place.name === '/devConfigScreen')
+  const isFirstRun = isNew && !isConfigured
   const [firstPage] = useState(() => shownPage(navigator.state))
   const isDrawn = useStateOf(firstPage, ({ status }) => status === 'success' || status === 'error')
   const drawn = useEffectEvent(onDrawn)
@@ -44,7 +47,9 @@ export function Root({ services, onDrawn }: RootProps) {
     <NavigatorContext value={navigator}>
       <div className={styles.app} data-offline={isOffline || undefined} inert={isBlocked}>
         <Overlays>
-          <Shell navigator={navigator} tabs={tabs} />
+          <div className={styles.pages} inert={isFirstRun}>
+            <Shell navigator={navigator} tabs={tabs} />
+          </div>
           {isFirstRun && (
             <Suspense>
               <FirstRun services={services} />

@@ -70,7 +70,7 @@ export function runStartUpAfterFirstPage(services: Services): void {
   // The other tabs are drawn ahead, so that they stand at once when they are tapped.
   requestIdleCallback(() => void navigator.openOtherTabs())
   if (settings.state.onboardingFinished && navigator.isAtStart)
-    void import('../features/onboarding/notifications/notification-prompt').then(({ offerNotifications }) =>
-      offerNotifications(services),
-    )
+    void import('../features/onboarding/notifications/notification-prompt').then(({ offerNotifications }) => {
+      if (navigator.isAtStart) void offerNotifications(services)
+    })
 }

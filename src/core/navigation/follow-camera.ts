@@ -1,17 +1,19 @@
+import { userCounters } from '../analytics/user-counters'
+import type { PhotoCameraState } from '../photo-camera'
 import type { PageName } from './route'
 import { shownPage } from './stacks'
 import type { Use } from '../services'
-import type { StateHolder } from '../state-holder'
+import { onChange, type StateHolder } from '../state-holder'
 
-interface CameraUser extends StateHolder<object> {
+interface CameraUser extends StateHolder<PhotoCameraState> {
   seenChanged(isSeen: boolean): void
 }
 
-/** A page has the camera only while somebody looks at it. */
+/** A page has the camera only while somebody looks at it. Whether it may have it is noted for statistics. */
 export function followCamera(
   camera: CameraUser,
   page: PageName,
-  { status, navigator }: Use<'status' | 'navigator'>,
+  { status, navigator, preferences }: Use<'status' | 'navigator' | 'preferences'>,
 ): void {
   const look = () =>
     camera.seenChanged(
@@ -19,4 +21,15 @@ export function followCamera(
     )
   camera.onClose(status.subscribe(look))
   camera.onClose(navigator.subscribe(look))
+  camera.onClose(
+    onChange(camera, isAllowed, (isIt) => {
+      if (isIt !== undefined) preferences.set(userCounters.camera_permission, isIt ? 1 : 0)
+    }),
+  )
+}
+
+/** undefined: the user hasn't said yet. */
+function isAllowed({ status, problem }: PhotoCameraState): boolean | undefined {
+  if (problem === 'denied') return false
+  return status === 'ready' || undefined
 }

@@ -1,8 +1,12 @@
 /** The service worker keeps every picture that was loaded once, so loading one again costs no network. */
-export async function loadCachedImage(address: string): Promise<ImageBitmap> {
+export async function loadCachedFile(address: string): Promise<Blob> {
   const response = await fetch(address)
   if (!response.ok) throw new Error(`There is no picture at ${address}`)
-  return createImageBitmap(await response.blob())
+  return response.blob()
+}
+
+export async function loadCachedImage(address: string): Promise<ImageBitmap> {
+  return createImageBitmap(await loadCachedFile(address))
 }
 
 /** Loads pictures that will be wanted soon. Nobody waits for them. */

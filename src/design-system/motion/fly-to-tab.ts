@@ -1,7 +1,10 @@
 import type { Tab } from '../../core/navigation/navigator'
 import { MotionToken, prefersReducedMotion } from '../tokens/motion-token'
 
-/** What is shown flies into a tab of the bar: from now on it is found there. It leaves its place empty. */
+/**
+ * What is shown flies into a tab of the bar: from now on it is found there. It leaves its place empty. On a page without
+ * the bar, that comes for as long as the flight lasts.
+ */
 export async function flyToTab(element: HTMLElement, tab: Tab): Promise<void> {
   const target = document.querySelector(`nav [data-tab="${tab}"]`) ?? element
   const [from, to] = [element, target].map((one) => one.getBoundingClientRect())
@@ -9,5 +12,8 @@ export async function flyToTab(element: HTMLElement, tab: Tab): Promise<void> {
   const y = to!.y + to!.height / 2 - from!.y - from!.height / 2
   const motion = prefersReducedMotion() ? MotionToken.instant : MotionToken.mediumInOut
   const end = { transform: `translate(${x}px, ${y}px) scale(0.25)`, opacity: 0 }
+  const bar = target.closest('nav')
+  bar?.parentElement?.animate({ zIndex: [1, 1] }, motion)
+  bar?.animate({ opacity: 1, visibility: 'visible' }, motion)
   await element.animate([{ transform: 'none', opacity: 1 }, end], { ...motion, fill: 'forwards' }).finished
 }

@@ -32,6 +32,7 @@ export class InstructionsAnalytics {
 
   shown(state: InstructionsState): void {
     this.#pageStart = performance.now()
+    countUp(this.#parts.preferences, 'instructions_opened_from_scan_and_build_count')
     this.#log('instruction_shown', state, { instruction_view_percent: percentOf(state) })
   }
 

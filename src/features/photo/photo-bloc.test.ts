@@ -28,8 +28,9 @@ function openPhone() {
   const sounds = {
     playSoundEffect: vi.fn(),
     playHapticFeedback() {},
-    startAmbienceLoop() {},
-    stopAmbienceLoop() {},
+    prepare() {},
+    startAmbienceLoop: vi.fn(),
+    stopAmbienceLoop: vi.fn(),
   }
   const save = async (photo: Blob) => {
     if (server.isAway) throw new ApiError('Away', 'offline')
@@ -86,4 +87,21 @@ it.each([
   for (let tap = 0; tap < taps; tap++) photo.photoRotated()
   await photo.photoSubmitted()
   expect(JSON.parse(await server.got[0]!.text()).quarterTurns).toBe(quarterTurns)
+})
+
+it('hums from aiming until the photo is posted, and never after the page was left', async () => {
+  const { open, sounds } = openPhone()
+  const photo = open()
+  await photo.opened()
+  await photo.photoTakeRequested()
+  expect(sounds.startAmbienceLoop).toHaveBeenCalledTimes(1)
+  expect(sounds.stopAmbienceLoop).not.toHaveBeenCalled()
+  await photo.photoSubmitted()
+  expect(sounds.stopAmbienceLoop).toHaveBeenCalledTimes(1)
+
+  const left = open()
+  const opening = left.opened()
+  left.close()
+  await opening
+  expect(sounds.startAmbienceLoop).toHaveBeenCalledTimes(1)
 })

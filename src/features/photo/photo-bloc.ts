@@ -1,7 +1,8 @@
 import { throwUnlessApiError } from '../../core/api/api'
 import type { LoadStatus } from '../../core/models/load-status'
-import { cameraDevice, PhotoCameraBloc } from '../../core/photo-camera'
+import { cameraDevice, PhotoCameraBloc, type PhotoCameraState } from '../../core/photo-camera'
 import type { Use } from '../../core/services'
+import { onChange } from '../../core/state-holder'
 import type { PhotoOptions, PreparedPhoto } from '../../platform/photo'
 import type { SoundEffect } from '../../platform/sound-feedback'
 import { waitingPhotos } from './waiting-photos'
@@ -42,20 +43,19 @@ export class CraftPhotoBloc<Saved> extends PhotoCameraBloc<CraftPhotoState<Saved
   ) {
     super(noPhoto, shape, parts)
     this.#sounds = sounds
+    sounds.prepare('camera-layer-1', 'rotate-photo', 'post', purpose.savedSound)
+    onChange(this, isAtWork, (isIt) =>
+      isIt ? sounds.startAmbienceLoop('camera-layer-1') : sounds.stopAmbienceLoop(),
+    )
     this.onClose(() => sounds.stopAmbienceLoop())
   }
 
   /** Goes on with a photo that could not be posted, else opens the camera. */
   async opened(): Promise<void> {
     const waiting = await this.parts.waitingPhotos.read(this.purpose.key)
-    if (!waiting) return this.cameraOpened()
+    if (!waiting) return this.cameraStartRequested()
     await this.photoPicked(waiting)
     if (this.state.photo) this.emit({ postStatus: 'error' })
-  }
-
-  async cameraOpened(): Promise<void> {
-    this.#sounds.startAmbienceLoop('camera-layer-1')
-    await this.cameraStartRequested()
   }
 
   async photoTakeRequested(): Promise<void> {
@@ -78,7 +78,7 @@ export class CraftPhotoBloc<Saved> extends PhotoCameraBloc<CraftPhotoState<Saved
   async retakeRequested(): Promise<void> {
     if (this.state.postStatus === 'loading') return
     await this.parts.waitingPhotos.forget(this.purpose.key)
-    await this.cameraOpened()
+    await this.cameraStartRequested()
   }
 
   async photoSubmitted(): Promise<void> {
@@ -94,7 +94,6 @@ export class CraftPhotoBloc<Saved> extends PhotoCameraBloc<CraftPhotoState<Saved
       const saved = await save(blob)
       await this.parts.waitingPhotos.forget(key)
       this.emit({ postStatus: 'success', posted: { saved, photo: blob } })
-      this.#sounds.stopAmbienceLoop()
       if (!this.isClosed) this.#sounds.playSoundEffect(savedSound, 'lightImpact')
     } catch (error) {
       this.emit({ postStatus: 'error' })
@@ -121,4 +120,9 @@ export class CraftPhotoBloc<Saved> extends PhotoCameraBloc<CraftPhotoState<Saved
   }
 
   protected cameraFailed(): void {}
+}
+
+/** From aiming until the photo is out; that hums. */
+function isAtWork({ camera, still, posted }: PhotoCameraState & CraftPhotoState<unknown>): boolean {
+  return !posted && (camera ?? still) !== null
 }

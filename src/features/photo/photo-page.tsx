@@ -92,7 +92,7 @@ export function PhotoPage<Saved>({
           {problem && (
             <CameraTrouble
               problem={problem}
-              onRetry={() => void photo.cameraOpened()}
+              onRetry={() => void photo.cameraStartRequested()}
               onPickFromGallery={() => void choose()}
             />
           )}

@@ -13,8 +13,7 @@ import {
   showToast,
 } from '../../design-system'
 import { useText } from '../../l10n'
-import { copyText } from '../../platform/share-out'
-import { hashtag, openPictureShareSheet, SharePicture, SharePreview } from '../share'
+import { copyHashtag, hashtag, openPictureShareSheet, SharePicture, SharePreview } from '../share'
 import styles from './posted.module.css'
 
 interface PostedProps {
@@ -34,6 +33,7 @@ export function Posted({ link, photo, ideaName, ideaImageUrl, onRetake, onDone }
   const [picture, setPicture] = useState<SharePicture | null>(null)
   const print = useRef<HTMLDivElement>(null)
   const [isDeleting, setDeleting] = useState(false)
+  const [isSending, setSending] = useState(false)
   const [mascot] = useState(() => new MascotAnimator('down'))
   useEffect(() => void mascot.play({ first: ['joy', 'wink'], again: [3000, 'joy'] }), [mascot])
   useEffect(() => {
@@ -47,11 +47,15 @@ export function Posted({ link, photo, ideaName, ideaImageUrl, onRetake, onDone }
     if (print.current) await flyToTab(print.current, 'profile')
     onDone()
   }
-  const copyHashtag = () =>
-    copyText(hashtag).then(
-      () => showToast(t('Hashtag copied to clipboard'), { milliseconds: 1000 }),
-      () => showToast(t('Something went wrong')),
-    )
+  const sendStory = async () => {
+    setSending(true)
+    try {
+      if ((await picture?.send('tall')) === 'saved') showToast(t('Saved'))
+    } catch {
+      showToast(t('Something went wrong'))
+    }
+    setSending(false)
+  }
   const share = () => {
     const build = { photo, title: ideaName, ideaImageUrl }
     void openPictureShareSheet({ ...build, link, picture: picture ?? undefined }, t('Share'))
@@ -100,6 +104,15 @@ export function Posted({ link, photo, ideaName, ideaImageUrl, onRetake, onDone }
           label={t('Retake photo')}
           isLoading={isDeleting}
           onClick={() => void retake()}
+        />
+        <RoundIconButton
+          size="m"
+          tone="ink"
+          icon="social-instagram"
+          label="Instagram"
+          disabled={!picture}
+          isLoading={isSending}
+          onClick={() => void sendStory()}
         />
         <PrimaryButton icon="share-m" onClick={share}>
           {t('Share')}

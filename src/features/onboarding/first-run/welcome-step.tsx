@@ -1,8 +1,8 @@
 import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { overlays } from '../../../core/navigation/overlays'
 import {
+  FrostedButton,
   HiddenTapArea,
-  IconButton,
   MotionToken,
   prefersReducedMotion,
   PrimaryButton,
@@ -100,7 +100,7 @@ function LargeFilm({ from, onClose }: { from: RefObject<HTMLElement | null>; onC
       <Video sources={film} label={t('How to scan bricks')} className={styles.largeFilm} onEnd={onClose} />
       <div className={styles.bar}>
         <StepProgress current={0} count={1} lasts={lasts} />
-        <IconButton icon="close-m" label={t('Close')} onClick={onClose} />
+        <FrostedButton icon="close-m" label={t('Close')} onClick={onClose} />
       </div>
     </dialog>
   )

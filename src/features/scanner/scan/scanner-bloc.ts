@@ -236,6 +236,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
       if (puzzlesCount > 0 && !preferences.get(didSolveFirstPuzzle) && !preferences.has(firstPuzzleScanDate))
         preferences.set(firstPuzzleScanDate, Date.now())
       countUp(preferences, 'scanner_captures_count')
+      countUp(preferences, 'scanning_parts_count', this.state.partBoxes.length)
       this.emit({ ideasCount, puzzlesCount, resultsStatus: 'success' })
       if (this.state.isRevealFinished) this.#finished()
     } catch (error) {

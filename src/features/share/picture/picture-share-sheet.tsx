@@ -1,7 +1,9 @@
 import { useEffect, useState } from 'react'
+import { loadCachedFile } from '../../../core/storage/images'
 import { Cell, Icon, type IconName, openSheet, Pressable, showToast } from '../../../design-system'
 import { type Text, useText } from '../../../l10n'
 import { copyText, saveFile, shareFile, type ShareOutcome } from '../../../platform/share-out'
+import { copyHashtag, hashtag } from './hashtag'
 import type { ShareForm } from './paint'
 import styles from './picture-share-sheet.module.css'
 import { type SharedBuild, SharePicture } from './share-picture'
@@ -21,8 +23,6 @@ interface Target {
   readonly text: Text
   readonly form: ShareForm
 }
-
-export const hashtag = '#stavlinapp'
 
 /** A page can't open a chosen app: each sends the form that it likes to the phone's own dialog. */
 const targets: readonly Target[] = [
@@ -59,15 +59,13 @@ function ShareSheet({ post, onDone }: { post: SharedPost; onDone: () => void }) 
     }
     setBusy(false)
   }
-  const send = async (form: ShareForm) =>
-    picture ? shareFile(await picture.toFile(form), hashtag) : 'cancelled'
   const save = async () => {
     saveFile(await photoFile(post.photo))
     return 'saved' as const
   }
-  const copy = async (text: string, words: Text) => {
-    await copyText(text)
-    showToast(t(words), { icon: 'link-s', milliseconds: 1000 })
+  const copy = async (address: string) => {
+    await copyText(address)
+    showToast(t('Link copied'), { icon: 'link-s', milliseconds: 1000 })
     return 'copied' as const
   }
   const { link } = post
@@ -85,7 +83,7 @@ function ShareSheet({ post, onDone }: { post: SharedPost; onDone: () => void }) 
             className={styles.target}
             aria-label={`${place} ${t(text)}`}
             disabled={!picture}
-            onClick={() => void run(() => send(form))}
+            onClick={() => picture && void run(() => picture.send(form))}
           >
             <span className={styles.icon}>
               <Icon name={icon} size={24} colour={colour} />
@@ -101,14 +99,10 @@ function ShareSheet({ post, onDone }: { post: SharedPost; onDone: () => void }) 
         </Pressable>
       </div>
       <div className={styles.rows}>
-        <Cell icon="copy-s" onClick={() => void run(() => copy(hashtag, 'Hashtag copied to clipboard'))}>
+        <Cell icon="copy-s" onClick={() => void copyHashtag()}>
           {hashtag}
         </Cell>
-        <Cell
-          icon="link-m"
-          disabled={!link}
-          onClick={() => link && void run(() => copy(link, 'Link copied'))}
-        >
+        <Cell icon="link-m" disabled={!link} onClick={() => link && void run(() => copy(link))}>
           {t(link ? 'Copy link' : 'Copy link (available after moderation)')}
         </Cell>
         <Cell
@@ -124,7 +118,7 @@ function ShareSheet({ post, onDone }: { post: SharedPost; onDone: () => void }) 
 
 /** The photo alone, as it was taken. */
 async function photoFile(photo: Blob | string): Promise<File> {
-  const blob = typeof photo === 'string' ? await (await fetch(photo)).blob() : photo
+  const blob = typeof photo === 'string' ? await loadCachedFile(photo) : photo
   const ending = blob.type.split('/')[1] ?? 'jpeg'
   return new File([blob], `stavlin.${ending === 'jpeg' ? 'jpg' : ending}`, { type: blob.type })
 }

@@ -1,5 +1,7 @@
 import { loadCachedImage } from '../../../core/storage/images'
 import { MascotAnimator } from '../../../design-system'
+import { shareFile, type ShareOutcome } from '../../../platform/share-out'
+import { hashtag } from './hashtag'
 import { paintSharePicture, type ShareForm, type SharePictureSpec } from './paint'
 
 /** A photo of something built, and what it was built from. */
@@ -32,7 +34,12 @@ export class SharePicture {
     paintSharePicture(canvas, this.spec, form, scale)
   }
 
-  async toFile(form: ShareForm): Promise<File> {
+  /** Hands it to the phone's own dialog. */
+  async send(form: ShareForm): Promise<ShareOutcome> {
+    return shareFile(await this.#toFile(form), hashtag)
+  }
+
+  async #toFile(form: ShareForm): Promise<File> {
     const canvas = document.createElement('canvas')
     this.paint(canvas, form, 3)
     const blob = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, 'image/jpeg', 0.92))
