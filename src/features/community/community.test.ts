@@ -14,12 +14,15 @@ import {
   GetAbuseTags,
   GetActivityFeed,
   GetMediaFeed,
+  GetPublicUserCraft,
   GetUserFollowers,
   GetUserFollowings,
   GetUserUnviewedNotificationsCount,
   ToggleCraftLike,
   ToggleFollowUser,
 } from './operations.generated'
+import type { PostServices } from './post/post-actions'
+import { PostBloc } from './post/post-bloc'
 import { AbuseReportService } from './report/abuse-reports'
 
 beforeEach(() => void vi.useFakeTimers())
@@ -91,6 +94,18 @@ test('the feed loses what is hidden, once it has faded', async () => {
   expect(ids()).toEqual(['p2'])
   expect(feed.state.leaving).toEqual([])
   expect(server.asked(GetMediaFeed)[0]).toMatchObject({ config_name: 'pom_mediafeed_ordered', limit: 15 })
+})
+
+test('a photo that is gone leaves the lists as soon as somebody wants to see it', async () => {
+  const server = services()
+  const hidden: string[] = []
+  server.events.on('CraftHidden', ({ id }) => hidden.push(id))
+  server.answer(GetPublicUserCraft, () => ({ user_craft: null }))
+  const post = toUserCraft(craft('p1', 'mira') as unknown as PomCraftBodyFragment)
+  const page = new PostBloc(server as unknown as PostServices, { id: 'p1', post })
+  expect(page.state.data?.post).toBe(post)
+  await settled()
+  expect([page.state.data?.post, hidden]).toEqual([null, ['p1']])
 })
 
 test('the number of news stays when it cannot be asked for', async () => {

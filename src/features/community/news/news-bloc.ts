@@ -6,6 +6,7 @@ import { toUserCraft, type UserCraft } from '../../../core/models/user-craft'
 import { toUserProfile, type UserProfile } from '../../../core/models/user-profile'
 import { type ListPage, PagedListBloc, toListPage } from '../../../core/paging'
 import type { Use } from '../../../core/services'
+import { onPostsHidden } from '../post/hidden-posts'
 import { BulkNotifications, GetActivityFeed } from '../operations.generated'
 
 export type NewsSection = 'today' | 'thisWeek' | 'thisMonth' | 'earlier'
@@ -55,7 +56,7 @@ export class NewsBloc extends PagedListBloc<NewsItem> {
     this.#services = services
     this.#clearNotifications = clearNotifications
     // Sections may begin with what is gone now.
-    this.onClose(events.on('UserBlocked', () => void this.refresh()))
+    this.onClose(onPostsHidden(events, () => void this.refresh(this.state.items.length)))
   }
 
   async shown(): Promise<void> {

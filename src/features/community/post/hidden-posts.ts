@@ -3,7 +3,7 @@ import type { UserCraft } from '../../../core/models/user-craft'
 
 declare module '../../../core/events' {
   interface AppEvents {
-    /** The user has reported it. */
+    /** The user has reported it, or it turned out to be gone. */
     CraftHidden: { id: string }
     /** The two don't see each other any more. */
     UserBlocked: { userId: string }

@@ -2,6 +2,7 @@ import { throwUnlessApiError } from '../../../core/api/api'
 import { LoadedBloc } from '../../../core/loaded'
 import type { UserCraft } from '../../../core/models/user-craft'
 import type { PageArguments } from '../../../core/navigation/route'
+import { onChange } from '../../../core/state-holder'
 import { onPostsHidden } from './hidden-posts'
 import type { PostServices } from './post-actions'
 import { countPhotos, fetchPost } from './posts-api'
@@ -33,6 +34,14 @@ export class PostBloc extends LoadedBloc<PostDetails> {
         const post = this.state.data?.post
         if (post && isHidden(post)) void this.load()
       }),
+    )
+    // The list that led here doesn't know it yet.
+    this.onClose(
+      onChange(
+        this,
+        ({ data }) => data?.post === null,
+        (isGone) => isGone && events.send('CraftHidden', { id }),
+      ),
     )
   }
 }
