@@ -2,7 +2,7 @@ import type { Marks } from '../../core/marks'
 import type { IdeaItem } from '../../core/models/idea'
 import { partsMatchLevel } from '../../core/models/parts-match'
 import { useMark } from '../../core/use-state-of'
-import { AppImage, Icon, Pressable } from '../../design-system'
+import { AppImage, Icon, Portrait, Pressable } from '../../design-system'
 import { useText } from '../../l10n'
 import styles from './idea-card.module.css'
 import { MatchBars } from './match-bars'
@@ -19,7 +19,6 @@ export function IdeaFeedCard({ idea, saved, onTap }: IdeaFeedCardProps) {
   const { name, imageUrl, author, partCount, userPartCount, isFeatured } = idea
   const isSaved = useMark(saved, idea.id, idea.isFavorite)
   const isInspiration = isFeatured && partsMatchLevel(partCount, userPartCount) < 5
-  const portrait = author && (author.isAnonymous ? author.avatarUrl : author.pictureUrl || author.avatarUrl)
 
   return (
     <Pressable className={styles.card} data-testid="ideasScreenIdeasList" onClick={() => onTap(idea)}>
@@ -27,7 +26,7 @@ export function IdeaFeedCard({ idea, saved, onTap }: IdeaFeedCardProps) {
       <AppImage src={imageUrl} alt="" className={styles.picture} data-testid="ideasFeedIdeaPic" />
       {author && (
         <span className={styles.author}>
-          <AppImage src={portrait} alt="" width={18} height={18} fit="cover" className={styles.portrait} />
+          <Portrait user={author} size={18} />
           <span className={styles.username}>{author.username}</span>
         </span>
       )}
