@@ -54,7 +54,7 @@ it('keeps a photo that could not be posted, over a restart too, and posts it onc
   await photo.opened()
   await photo.photoTakeRequested()
   server.isAway = true
-  await photo.photoSubmitted()
+  expect(await photo.photoSubmitted()).toBe(false)
   expect(photo.state).toMatchObject({ postStatus: 'error', posted: null, status: 'captureSuccess' })
   expect(sounds.playSoundEffect).not.toHaveBeenCalledWith('posted', expect.anything())
   photo.close()

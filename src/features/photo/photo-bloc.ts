@@ -81,9 +81,10 @@ export class CraftPhotoBloc<Saved> extends PhotoCameraBloc<CraftPhotoState<Saved
     await this.cameraStartRequested()
   }
 
-  async photoSubmitted(): Promise<void> {
+  /** Gives false when it could not be saved; then it waits for the next try, also on a page that was left. */
+  async photoSubmitted(): Promise<boolean> {
     const { photo, quarterTurns, postStatus } = this.state
-    if (!photo || postStatus === 'loading' || postStatus === 'success') return
+    if (!photo || postStatus === 'loading' || postStatus === 'success') return true
     const { key, save, savedSound } = this.purpose
     this.#sounds.playSoundEffect('post', 'lightImpact')
     this.emit({ postStatus: 'loading' })
@@ -95,9 +96,11 @@ export class CraftPhotoBloc<Saved> extends PhotoCameraBloc<CraftPhotoState<Saved
       await this.parts.waitingPhotos.forget(key)
       this.emit({ postStatus: 'success', posted: { saved, photo: blob } })
       if (!this.isClosed) this.#sounds.playSoundEffect(savedSound, 'lightImpact')
+      return true
     } catch (error) {
       this.emit({ postStatus: 'error' })
       throwUnlessApiError(error)
+      return false
     }
   }
 

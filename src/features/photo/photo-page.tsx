@@ -52,10 +52,18 @@ export function PhotoPage<Saved>({
 
   useEffect(() => keepAwake(), [])
   useEffect(() => setStatusBar('#000'), [])
-  useEffect(() => {
-    if (postStatus === 'error') showToast(t('Something went wrong. Try again'))
-  }, [postStatus, t])
 
+  const submit = async () => {
+    let isOut = false
+    try {
+      isOut = await photo.photoSubmitted()
+    } finally {
+      const failure = photo.isClosed
+        ? 'Your photo couldn’t be sent yet. It’s waiting where you took it'
+        : 'Something went wrong. Try again'
+      if (!isOut) showToast(t(failure))
+    }
+  }
   const choose = async () => {
     const file = await pickImage()
     if (file) await photo.photoPicked(file)
@@ -118,7 +126,7 @@ export function PhotoPage<Saved>({
               className={styles.post}
               isLoading={isPosting}
               data-testid="pzlResultSubmitButton"
-              onClick={() => void photo.photoSubmitted()}
+              onClick={() => void submit()}
             >
               {t(postStatus === 'error' ? 'Try again' : submitLabel)}
             </PrimaryButton>
