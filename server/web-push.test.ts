@@ -2,7 +2,7 @@ import { createECDH, randomBytes, randomUUID } from 'node:crypto'
 import { createServer } from 'node:http'
 import { createRequire } from 'node:module'
 import type { AddressInfo } from 'node:net'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import { ToggleFollowUser } from '../src/features/community/operations.generated'
 import { UpdateRegistrationToken } from '../src/core/notifications/operations.generated'
 import { startTestServer, type TestServer } from './testing/test-server'
@@ -49,7 +49,7 @@ test('somebody whose app is closed hears of a new follower, until they want no m
   const fan = async () => (await server.signIn()).ask(ToggleFollowUser, { userId: user.id })
 
   await fan()
-  await vi.waitFor(() => expect(received).toHaveLength(1))
+  await expect.poll(() => received).toHaveLength(1)
   const [message] = received
   expect(message).toMatchObject({ path: '/phone', headers: { 'content-encoding': 'aes128gcm' } })
   expect(message!.headers.authorization).toContain(await (await fetch(`${server.url}/push/key`)).text())
@@ -59,8 +59,8 @@ test('somebody whose app is closed hears of a new follower, until they want no m
   // The browser has thrown the subscription away: it is not used again.
   status = 410
   await fan()
-  await vi.waitFor(() => expect(received).toHaveLength(2))
-  await vi.waitFor(() => expect(server.services.db.all('select * from push_devices')).toEqual([]))
+  await expect.poll(() => received).toHaveLength(2)
+  await expect.poll(() => server.services.db.all('select * from push_devices')).toEqual([])
 
   await tell({ endpoint, keys: { p256dh, auth } })
   await tell()

@@ -32,7 +32,11 @@ export function IdeasGrid({ feed, saved }: { feed: IdeasFeedBloc; saved: Marks }
     grid,
     useStateOf(feed.ideas, ({ items }) => items.length > 0),
   )
-  useEffect(() => navigator.prefetch('/ideaDetail'), [navigator])
+  useEffect(() => {
+    // Ready before it is asked for, but not ahead of the first screen.
+    const timer = setTimeout(() => navigator.prefetch('/ideaDetail'), 500)
+    return () => clearTimeout(timer)
+  }, [navigator])
 
   const openIdea = useCallback(
     (idea: IdeaItem) => {
