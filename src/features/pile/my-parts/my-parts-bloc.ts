@@ -31,7 +31,14 @@ export class MyPartsBloc extends LoadedBloc<OwnParts> {
     )
     this.onClose(() => this.browser.close())
     this.onClose(() => this.unknown.close())
-    this.onClose(events.on('PartsChanged', () => void this.load()))
+    this.onClose(
+      events.on('PartsChanged', () => {
+        void this.load()
+        // What was found tells how many there are, too.
+        const { query, results } = this.browser.state
+        if (results) void this.browser.searchRequested(query)
+      }),
+    )
     this.onClose(
       onChange(
         this.browser,
