@@ -40,7 +40,7 @@ it.each([
   const { list } = pagesOf(...pages)
   for (const _ of pages) await list.loadMore()
   const rows = list.state.items.map(
-    ({ heading, parts }) => `${heading ? `[${heading}] ` : ''}${parts.length}`,
+    ({ heading, parts }) => `${heading ? `[${heading.join(' – ')}] ` : ''}${parts.length}`,
   )
   expect(rows.join(' ')).toBe(expected)
 })

@@ -1,7 +1,7 @@
 import { useNavigator } from '../../core/navigation/navigator'
 import type { PagedListBloc } from '../../core/paging'
 import { AppImage, EmptyState, Grid, PagedList, TopBar } from '../../design-system'
-import { useText } from '../../l10n'
+import { brickName, useText } from '../../l10n'
 import { type InventoryRow, partsInRow } from './inventory'
 import styles from './inventory-page.module.css'
 
@@ -25,10 +25,15 @@ export function InventoryPage({ inventory }: { inventory: PagedListBloc<Inventor
   )
 }
 
-function drawRow({ heading, parts }: InventoryRow) {
+function drawRow(row: InventoryRow) {
+  return <Row {...row} />
+}
+
+function Row({ heading, parts }: InventoryRow) {
+  const t = useText()
   return (
     <div className={styles.row}>
-      {heading && <h2 className={styles.heading}>{heading}</h2>}
+      {heading && <h2 className={styles.heading}>{heading.map((name) => brickName(t, name)).join(' – ')}</h2>}
       <Grid columns={partsInRow} gap={16}>
         {parts.map((part) => (
           <figure key={part.partNumber} className={styles.part}>

@@ -6,8 +6,8 @@ import { GetUserInventory } from './operations.generated'
 
 /** Up to five parts of one category. */
 export interface InventoryRow {
-  /** "Bricks – Slopes", above the first row of a category. */
-  readonly heading: string | null
+  /** The names of group and category, above the first row of a category. */
+  readonly heading: readonly string[] | null
   readonly parts: readonly CatalogPart[]
 }
 
@@ -48,6 +48,6 @@ function toRows(parts: readonly CatalogPart[], open?: InventoryRow): InventoryRo
   return rows
 }
 
-function headingOf({ categoryGroup: group, categoryName: name }: CatalogPart): string {
-  return group === name ? name : [group, name].filter(Boolean).join(' – ')
+function headingOf({ categoryGroup: group, categoryName: name }: CatalogPart): readonly string[] {
+  return [...new Set([group, name])].filter(Boolean)
 }
