@@ -8,6 +8,11 @@ export type IdeaKind = 'item' | 'moc' | 'legoSet' | 'unknown'
 
 const kinds: Record<string, IdeaKind> = { pom_item: 'item', pom_moc: 'moc', pom_set: 'legoSet' }
 
+/** What the server calls a kind; nothing for one that isn't known. */
+export function serverNameOf(kind: IdeaKind): string {
+  return Object.keys(kinds).find((name) => kinds[name] === kind) ?? ''
+}
+
 /** Something that can be built, as lists show it. */
 export interface IdeaItem {
   readonly id: string

@@ -40,7 +40,7 @@ const craft = (id: string, author: string) => ({
   is_liked: false,
   review_status: 'APPROVED' as const,
   media: { main_image: null },
-  buildable: { id: 'idea', name: 'Fox', media: { main_image: null } },
+  buildable: { id: 'idea', name: 'Fox', type: 'pom_moc', media: { main_image: null } },
   author: person(author),
 })
 
@@ -70,7 +70,10 @@ test('a like counts at once, and not when the server refuses it', async () => {
   expect(shown()).toEqual([true, 4])
   // On a post's own page a like that is taken back is not reported.
   expect(server.tracked).toEqual([
-    ['like_post_tapped', expect.objectContaining({ craft_id: 'p1', likes_count: 3, type: 'double_tap' })],
+    [
+      'like_post_tapped',
+      expect.objectContaining({ idea_type: 'pom_moc', likes_count: 3, type: 'double_tap' }),
+    ],
   ])
 })
 

@@ -1,4 +1,5 @@
 import { ApiError } from '../../core/api/api'
+import { serverNameOf } from '../../core/models/idea'
 import type { UserCraft } from '../../core/models/user-craft'
 import { Marks } from '../../core/marks'
 import type { Use } from '../../core/services'
@@ -40,7 +41,7 @@ export class Likes extends Marks {
         craft_id: id,
         idea_id: idea.id,
         idea_name: idea.name,
-        idea_type: idea.kind,
+        idea_type: serverNameOf(idea.kind),
         likes_count: likesCountOf(post, isLiked),
         type,
       })

@@ -27,7 +27,11 @@ export class FeedBloc extends StateHolder<FeedState> {
     super({ unviewedCount: 0, leaving: [] })
     const { events } = services
     this.posts = new PagedListBloc({
-      load: (cursor) => fetchFeed(services, cursor),
+      load: (cursor) =>
+        fetchFeed(services, cursor).catch((error: unknown) => {
+          services.analytics.logAnalyticsEvent('media_feed_error', { error: String(error) })
+          throw error
+        }),
       idOf: ({ id }) => id,
       events,
     })
