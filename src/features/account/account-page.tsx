@@ -12,6 +12,7 @@ import {
   TopBar,
 } from '../../design-system'
 import { type LanguageCode, languageNames, text, useText } from '../../l10n'
+import { openNotificationPrompt } from '../onboarding'
 import { AccountBloc } from './account-bloc'
 import styles from './account-page.module.css'
 import { openSignIn } from './sign-in-sheet'
@@ -74,11 +75,15 @@ function AccountPage({ account }: { account: AccountBloc }) {
   )
 }
 
-/** A browser asks once; whoever has refused can change that in its own settings only. */
+/**
+ * A browser asks once, so the user is shown first what will come. Whoever has refused can change that in the browser's
+ * own settings only.
+ */
 async function changeNotifications({ services: { push } }: AccountBloc): Promise<void> {
   const { permission, isOn } = push.state
   if (isOn) return push.switchOff()
-  if (permission !== 'denied') return push.requestPushPermission()
+  if (permission === 'default') return openNotificationPrompt({ push })
+  if (permission === 'granted') return push.requestPushPermission()
   const t = text()
   await openDialog((close) => (
     <Dialog
