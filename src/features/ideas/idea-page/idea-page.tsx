@@ -84,7 +84,7 @@ export function IdeaPage({ page, userParts, saved, follows, args }: IdeaPageProp
       )}
       {isLoaded && idea ? (
         <>
-          <PhotosRow page={page} idea={idea} />
+          {!args.fromCollectionSets && <PhotosRow page={page} idea={idea} />}
           <BuildsOfSet builds={idea.children} onTap={openBuild} />
           <IdeaParts parts={page.parts} />
           <BottomPanel
