@@ -17,3 +17,23 @@ screens('first run', async ({ app, page, show }) => {
   await page.waitForTimeout(2000)
   await show('first-run/spread')
 })
+
+screens('first run by ways', async ({ app, page, show }) => {
+  await page.addInitScript(() => {
+    localStorage.setItem('devConfigEnabledKey', 'true')
+    localStorage.setItem('ftue_game_variation', '"enabled"')
+  })
+  await app.openAsNew()
+  const next = page.getByRole('button', { name: /^(Next|Weiter)$/ })
+  await next.tap()
+  await page.waitForTimeout(1200)
+  await show('first-run/ways')
+  await next.tap()
+  await page.getByRole('button', { name: /^(Nope|Nö)!/ }).tap()
+  await page.waitForTimeout(1500)
+  await show('first-run/demo')
+  await app.openAsNew()
+  await page.getByTestId('notificationPrompt').waitFor()
+  await page.waitForTimeout(1500)
+  await show('first-run/notifications')
+})

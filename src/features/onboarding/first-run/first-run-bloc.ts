@@ -15,6 +15,8 @@ export type FirstRunStep = 1 | 2 | 3
 
 interface FirstRunState {
   readonly step: FirstRunStep
+  /** Whether the second step asks for a way to build; else it asks what the user likes. */
+  readonly asksForWay: boolean
   /** What the user likes to build, in the order of choosing. */
   readonly genres: readonly GenreName[]
   /** The last step is done: the page leaves. */
@@ -34,14 +36,16 @@ type Services = Use<'api' | 'analytics' | 'preferences' | 'remoteConfig' | 'sett
 
 /** Leads somebody new to their bricks in three steps. */
 export class FirstRunBloc extends StateHolder<FirstRunState> {
-  /** Whether the second step asks for a way to build; else it asks what the user likes. */
-  readonly asksForWay: boolean
   readonly #services: Services
 
   constructor(services: Services) {
-    super({ step: services.preferences.get(keptStep), genres: [], isDone: false })
+    super({
+      step: services.preferences.get(keptStep),
+      asksForWay: services.remoteConfig.isFirstGameEnabled,
+      genres: [],
+      isDone: false,
+    })
     this.#services = services
-    this.asksForWay = services.remoteConfig.isFirstGameEnabled
     this.#log('onboarding_shown')
     this.#stepShown()
   }
@@ -87,7 +91,8 @@ export class FirstRunBloc extends StateHolder<FirstRunState> {
 
   #goTo(step: FirstRunStep): void {
     this.#services.preferences.set(keptStep, step)
-    this.emit({ step })
+    // A new user's experiments may have come during the film.
+    this.emit(step === 2 ? { step, asksForWay: this.#services.remoteConfig.isFirstGameEnabled } : { step })
     this.#stepShown()
   }
 
@@ -111,7 +116,7 @@ export class FirstRunBloc extends StateHolder<FirstRunState> {
 
   #stepShown(): void {
     if (this.state.step === 2)
-      this.#log(this.asksForWay ? 'onboarding_fork_screen_shown' : 'onboarding_categories_shown')
+      this.#log(this.state.asksForWay ? 'onboarding_fork_screen_shown' : 'onboarding_categories_shown')
     if (this.state.step === 3) this.#log('onboarding_parts_on_hand_shown')
   }
 

@@ -18,7 +18,7 @@ import { WelcomeStep } from './welcome-step'
 export default function FirstRunPage({ services }: { services: AppServices }) {
   const { navigator } = services
   const [firstRun] = useState(() => new FirstRunBloc(services))
-  const { step, isDone } = useStateOf(firstRun)
+  const { step, asksForWay, isDone } = useStateOf(firstRun)
   const page = useRef<HTMLDivElement>(null)
   const bricks = useRef<'own' | 'demo'>(undefined)
 
@@ -56,8 +56,7 @@ export default function FirstRunPage({ services }: { services: AppServices }) {
             onToolsByCode={() => void openTools()}
           />
         )}
-        {step === 2 &&
-          (firstRun.asksForWay ? <WaysStep firstRun={firstRun} /> : <GenresStep firstRun={firstRun} />)}
+        {step === 2 && (asksForWay ? <WaysStep firstRun={firstRun} /> : <GenresStep firstRun={firstRun} />)}
         {step === 3 && (
           <HandStep
             onBack={() => firstRun.backTapped()}

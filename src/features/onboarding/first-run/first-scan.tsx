@@ -46,7 +46,7 @@ export async function openFirstScan(navigator: Navigator, bricks: 'own' | 'demo'
 function SpreadBricks({ onStart }: { onStart: () => void }) {
   const t = useText()
   return (
-    <dialog open className={styles.spread} aria-modal tabIndex={-1}>
+    <dialog open className={styles.spread} aria-modal aria-label={t('Spread the bricks out')} tabIndex={-1}>
       <div className={styles.middle}>
         <div className={styles.table}>
           {loose.map(({ brick, x, y, size, turn }, index) => (
