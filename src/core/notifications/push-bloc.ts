@@ -19,8 +19,6 @@ declare module '../events' {
 
 export interface PushNotificationState {
   readonly permission: NotificationPermission
-  /** The user has just refused: only the browser's own settings can change that now. */
-  readonly permissionRequested: boolean
   /** Allowed, and not switched off again. */
   readonly isOn: boolean
 }
@@ -38,7 +36,7 @@ export class PushNotificationBloc extends StateHolder<PushNotificationState> {
   #stopListening: (() => void) | undefined
 
   constructor(services: PushServices) {
-    super({ permission: notificationPermission(), permissionRequested: false, isOn: false })
+    super({ permission: notificationPermission(), isOn: false })
     this.#services = services
     this.#readPermission()
     this.onClose(onNotificationTapped((data) => this.#tapped(data)))
@@ -71,7 +69,6 @@ export class PushNotificationBloc extends StateHolder<PushNotificationState> {
     const permission = await askForNotifications()
     if (permission !== 'default')
       this.#services.analytics.setAnalyticsUserProperty('push_permission', permission)
-    this.emit({ permissionRequested: permission === 'denied' })
     await this.setUpPushNotifications()
   }
 

@@ -26,7 +26,6 @@ import {
   Flower2,
   Focus,
   FunnelX,
-  Gem,
   Ghost,
   GraduationCap,
   Heart,
@@ -61,9 +60,7 @@ import {
   X,
 } from 'lucide-react'
 import alert from './own/alert.svg?raw'
-import apple from './own/apple.svg?raw'
 import bad from './own/bad.svg?raw'
-import bracket from './own/bracket.svg?raw'
 import brick from './own/brick.svg?raw'
 import building from './own/building.svg?raw'
 import checkInside from './own/check-inside.svg?raw'
@@ -76,18 +73,14 @@ import figure from './own/figure.svg?raw'
 import functional from './own/functional.svg?raw'
 import good from './own/good.svg?raw'
 import google from './own/google.svg?raw'
-import hintArrow from './own/hint-arrow.svg?raw'
 import hourglass from './own/hourglass.svg?raw'
 import instagram from './own/instagram.svg?raw'
 import mascot from './own/mascot.svg?raw'
-import noOpaque from './own/no-opaque.svg?raw'
-import noTransparent from './own/no-transparent.svg?raw'
 import planetFilled from './own/planet-filled.svg?raw'
 import plate from './own/plate.svg?raw'
 import scanLoader from './own/scan-loader.svg?raw'
 import scanTransition from './own/scan-transition.svg?raw'
 import scopeCorner from './own/scope-corner.svg?raw'
-import scopeDot from './own/scope-dot.svg?raw'
 import submitIdea from './own/submit-idea.svg?raw'
 import technic from './own/technic.svg?raw'
 import tipArrow from './own/tip-arrow.svg?raw'
@@ -99,8 +92,6 @@ export const moreIcons = {
   'planet-selected-l': { picture: planetFilled, size: 48 },
   'arrow-right-s': { picture: ChevronRight, size: 12 },
   'arrow-right-S-slim': { picture: ChevronRight, size: [7, 16] },
-  'arrow-right-M-slim': { picture: ChevronRight, size: [8, 24] },
-  'arrow-right-M-high': { picture: ChevronRight, size: [12, 24] },
   'arrow-right-m-cutted': { picture: ChevronRight, size: [8, 24] },
   'arrow-down-m': { picture: ChevronDown },
   expand: { picture: Maximize2 },
@@ -138,20 +129,15 @@ export const moreIcons = {
   'checkmark-maxi-m': { picture: Check, size: 32 },
   'checkmark-m': { picture: Check },
   'checkmark-s': { picture: Check, size: 16 },
-  'tick-xs': { picture: Check, size: 8 },
   'checkmark-xs': { picture: checkInside, size: 16 },
-  'checkmark-inside-circle-S': { picture: checkInside, size: 16 },
   'checkmark-mini-S': { picture: checkInside, size: 16 },
-  pockets_check_s: { picture: checkInside, size: 16 },
   'badge-alert-L': { picture: alert, size: 32 },
   good_badge: { picture: good, size: 32 },
   bad_badge: { picture: bad, size: 32 },
   'album-done': { picture: BadgeCheck, colour: 'var(--green)' },
   lock_ic: { picture: Lock },
   'hourglass-S-slim': { picture: hourglass, size: [8, 16] },
-  angle: { picture: hintArrow, size: [30, 11] },
   motivator_ic: { picture: tipArrow, size: [30, 15] },
-  pm_brackets: { picture: bracket, colour: 'var(--green)', size: [5, 16] },
   'like-m': { picture: Heart },
   'like-ML': { picture: Heart, size: 32 },
   'like-l': { picture: Heart, size: 48 },
@@ -165,7 +151,6 @@ export const moreIcons = {
   character: { picture: mascot },
   guru: { picture: mascot },
   notification_box_ic: { picture: mascot, size: 36 },
-  sign_in_logo_ic: { picture: mascot, size: 56 },
   'social-google': { picture: google },
   'social-facebook': { picture: facebook },
   'social-instagram': { picture: instagram },
@@ -181,14 +166,11 @@ export const moreIcons = {
   'viewfinder-left-eye': { picture: eyeLeft, size: 72 },
   'viewfinder-right-eye': { picture: eyeRight, size: 72 },
   'viewfinder-scope-angle': { picture: scopeCorner },
-  'viewfinder-scope-dot': { picture: scopeDot, size: 4 },
   'target-ic': { picture: Scan },
   'review-parts': { picture: ListChecks },
   'add-bbox-m': { picture: SquareDashedPlus },
   'feedback-m': { picture: unknown },
   'recent-dashed-m': { picture: ClockFading },
-  no_parts_opaque: { picture: noOpaque, size: 22 },
-  no_parts_transparent: { picture: noTransparent, size: 22 },
   'filter-all-m': { picture: LayoutGrid },
   'filter-guesses-m': { picture: Sparkles },
   'filter-brick-m': { picture: brick },
@@ -212,8 +194,6 @@ export const moreIcons = {
   csv: { picture: FileSpreadsheet },
   maker: { picture: brick, filled: true, size: 16 },
   'parts-site': { picture: Blocks, size: 32 },
-  rarity: { picture: Gem, size: 16 },
-  'social-apple': { picture: apple },
   'genre-cars': { picture: CarFront, size: 40 },
   'genre-animals': { picture: Bird, size: 40 },
   'genre-buildings': { picture: House, size: 40 },

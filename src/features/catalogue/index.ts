@@ -1,4 +1,4 @@
-export { fetchOwnParts, type OwnParts, type PartCategory, searchCatalogParts } from './api'
+export { fetchOwnParts, type OwnParts, searchCatalogParts } from './api'
 export { PartCatalogBloc } from './catalogue-bloc'
 export { PartBrowserBloc } from './results/part-browser-bloc'
 export { openPartFinder } from './finder/part-finder'

@@ -1,2 +1,2 @@
 export { PartEditTip } from './part-edit-tip'
-export { PartEditTipsBloc, type TipType } from './part-edit-tips-bloc'
+export { PartEditTipsBloc } from './part-edit-tips-bloc'

@@ -1,5 +1,5 @@
 export { fetchOwnPhoto, type PostedCraft } from './api'
-export { CraftPhotoBloc, type PhotoPurpose } from './photo-bloc'
+export { CraftPhotoBloc } from './photo-bloc'
 export { PhotoPage } from './photo-page'
 
 export { deleteCraft } from './delete-craft'

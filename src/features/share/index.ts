@@ -1,5 +1,5 @@
 export { openLinkShareSheet, type SharedLink } from './link-share-sheet'
 export { copyHashtag, hashtag } from './picture/hashtag'
-export { openPictureShareSheet, type SharedPost } from './picture/picture-share-sheet'
+export { openPictureShareSheet } from './picture/picture-share-sheet'
 export { SharePicture } from './picture/share-picture'
 export { SharePreview } from './picture/share-preview'
