@@ -1,7 +1,7 @@
 import { useEffect, useRef, type RefObject } from 'react'
 import { MotionToken, prefersReducedMotion } from '../tokens/motion-token'
 
-const { medium, slow, long } = MotionToken
+const { medium, long } = MotionToken
 
 /** `endless` motions go on until they are cancelled. */
 const motions = {
@@ -22,10 +22,6 @@ const motions = {
     duration: 1650,
     endless: true,
   },
-  /** "Look here": grows and shrinks. */
-  pulse: { frames: [{ scale: 1 }, { scale: 1.15 }], ...long, endless: true, direction: 'alternate' },
-  /** "Wait": fades and comes back. */
-  breathe: { frames: [{ opacity: 1 }, { opacity: 0.4 }], ...slow, endless: true, direction: 'alternate' },
 } satisfies Record<string, KeyframeEffectOptions & { frames: Keyframe[]; endless?: boolean }>
 
 export type MotionName = keyof typeof motions
