@@ -23,6 +23,11 @@ export async function startServices(services: Services): Promise<void> {
   followLifecycle(services)
   followOffers(services)
   events.on('ConnectionRestored', () => void settings.loadLocale())
+  events.on('ProfilesMerged', ({ from, to }) => {
+    void import('../features/photo/waiting-photos').then(({ waitingPhotos }) =>
+      waitingPhotos.handOver(from, to),
+    )
+  })
   status.watchConnectivity()
   void remoteConfig.initRemoteConfig()
 

@@ -29,6 +29,19 @@ export const waitingPhotos = {
       // Then it was never kept.
     }
   },
+
+  /** All that waits of one user is another's from now on. */
+  async handOver(from: string, to: string): Promise<void> {
+    if (!('caches' in globalThis)) return
+    const photos = await caches.open(place)
+    for (const { url } of await photos.keys()) {
+      const key = decodeURIComponent(url.split('/').at(-1)!)
+      const photo = key.startsWith(`${from} `) && (await photos.match(url))
+      if (!photo) continue
+      await photos.put(address(to + key.slice(from.length)), photo)
+      await photos.delete(url)
+    }
+  },
 }
 
 const address = (key: string) => `/${place}/${encodeURIComponent(key)}`

@@ -1,0 +1,21 @@
+import { expect, it, vi } from 'vitest'
+import { waitingPhotos } from './waiting-photos'
+
+it('hands photos over with everything else when somebody signs in', async () => {
+  const kept = new Map<string, Response>()
+  const addressOf = (path: string) => new URL(path, 'https://our.site').href
+  const cache = {
+    keys: async () => [...kept.keys()].map((url) => ({ url })),
+    match: async (path: string) => kept.get(addressOf(path))?.clone(),
+    put: async (path: string, photo: Response) => void kept.set(addressOf(path), photo),
+    delete: async (path: string) => kept.delete(addressOf(path)),
+  }
+  vi.stubGlobal('caches', { open: async () => cache })
+  await waitingPhotos.keep('nobody idea fox', new Blob(['fox']))
+  await waitingPhotos.keep('other idea owl', new Blob(['owl']))
+  await waitingPhotos.handOver('nobody', 'frida')
+  expect(await (await waitingPhotos.read('frida idea fox'))?.text()).toBe('fox')
+  expect(await waitingPhotos.read('nobody idea fox')).toBe(undefined)
+  expect(await (await waitingPhotos.read('other idea owl'))?.text()).toBe('owl')
+  vi.unstubAllGlobals()
+})
