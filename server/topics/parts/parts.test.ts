@@ -20,6 +20,8 @@ test.each([
   ['Schräg', 'Slopes'],
   ['колеса', 'Wheels'],
   ['轮', 'Wheels'],
+  ['Reifen', 'Wheels'],
+  ['Zahnrad', 'Beams and Axles'],
 ])('a part is found by "%s"', async (searchQuery, category) => {
   const { pom_part_catalog } = await client.ask(GetPomPartCatalog, { searchQuery })
   expect(pom_part_catalog!.categorized_results.map((one) => one!.name)).toContain(category)
