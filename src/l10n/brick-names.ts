@@ -44,7 +44,10 @@ export const colourFamilies = [
   'Whites',
 ] as const satisfies readonly Text[]
 
-const known: readonly Text[] = [...partGroups, ...partCategories, ...colourFamilies]
+/** Where a pile keeps bricks that belong to no group. */
+const otherGroups = ['Unrecognized', 'Unknown', 'Removed'] as const satisfies readonly Text[]
+
+const known: readonly Text[] = [...partGroups, ...partCategories, ...otherGroups, ...colourFamilies]
 
 /** A group or category of parts or a family of colours in the chosen language; any other is called as the server calls it. */
 export function brickName(t: (text: Text) => string, name: string): string {

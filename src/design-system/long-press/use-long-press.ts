@@ -17,10 +17,14 @@ export function useLongPress(onLongPress: (() => void) | undefined) {
     press.current.isLong = true
     onLongPress()
   }
+  const hold = () => {
+    take()
+    dropClickOfThisPress()
+  }
   return {
     onPointerDown: ({ clientX: x, clientY: y, button }: PointerEvent) => {
       end()
-      press.current = { timer: button === 0 ? window.setTimeout(take, pressTime) : 0, x, y, isLong: false }
+      press.current = { timer: button === 0 ? window.setTimeout(hold, pressTime) : 0, x, y, isLong: false }
     },
     onPointerMove: ({ clientX, clientY }: PointerEvent) => {
       if (Math.hypot(clientX - press.current.x, clientY - press.current.y) > steadiness) end()
@@ -38,4 +42,16 @@ export function useLongPress(onLongPress: (() => void) | undefined) {
       press.current.isLong = false
     },
   }
+}
+
+/** In milliseconds: a click comes this soon after the finger has left, or never. */
+const clickDelay = 100
+
+/** What has opened below the finger must not take its lifting for a tap. */
+function dropClickOfThisPress(): void {
+  const end = new AbortController()
+  const options = { capture: true, signal: end.signal }
+  window.addEventListener('click', (event) => event.stopPropagation(), options)
+  window.addEventListener('pointerdown', () => end.abort(), options)
+  window.addEventListener('pointerup', () => setTimeout(() => end.abort(), clickDelay), options)
 }
