@@ -47,7 +47,7 @@ test('two people meet: one posts, the other likes, follows and reports', async (
   await friend.page.getByTestId('photoScreenReportButton').tap()
   await friend.page.getByTestId('reportReasonCell').first().tap()
   await expect(friend.page.getByText('Thank you for letting us know!')).toBeVisible()
-  await friend.page.getByTestId('stavlinBottomMenuCloseButton').tap()
+  await friend.page.getByRole('dialog').getByRole('button', { name: 'Close' }).tap()
   await expect(friend.heading('Feed')).toBeVisible()
   await expect(post).toHaveCount(0)
   await friend.reload()

@@ -50,8 +50,7 @@ test('pockets go from one phone to another, by code and by link, and nothing is 
 
   // The other phone is held over the code.
   const code = await offerPocket(sender, 2)
-  await sender.page.waitForTimeout(500)
-  const seen = sharp(await code.screenshot()).extend({
+  const seen = sharp(await code.screenshot({ animations: 'disabled' })).extend({
     top: 90,
     bottom: 90,
     left: 90,
