@@ -50,6 +50,7 @@ export class ProfilePageBloc extends StateHolder<ProfilePageState> {
     if (args.user) this.#show({ status: 'loading', user: args.user })
     this.onClose(events.on('ConnectionRestored', () => void this.retry()))
     this.onClose(events.on('UserChanged', () => void this.load()))
+    this.onClose(events.on('UserBlocked', ({ userId }) => userId === this.state.user?.id && void this.load()))
     this.#reportShown()
     void this.load()
   }
