@@ -4,6 +4,7 @@ test('sets are added from a theme, counted, and taken apart into all their brick
   test.slow()
   await app.open()
   await app.selectTab('Workshop')
+  await expect(app.row('Scan for a quick play')).toBeVisible()
   await app.swipe('left', { reach: 300 })
   await app.tapRow('Add your sets')
   await app.shownPage.getByRole('button', { name: 'Backyard' }).tap()
