@@ -62,13 +62,16 @@ test('a like that the server refuses is taken back', async ({ app, page }) => {
   const post = app.shownPage.getByRole('article').first()
   const like = post.getByRole('button', { name: 'Like' })
   const count = await like.innerText()
+  let refuse = () => {}
+  const refused = new Promise<void>((resolve) => (refuse = resolve))
   await page.route('**/graphql', async (route) => {
     if (!route.request().postData()?.includes('ToggleCraftLike')) return route.fallback()
-    await new Promise((resolve) => setTimeout(resolve, 500))
+    await refused
     return route.abort()
   })
   await like.tap()
   await expect(like).toHaveAttribute('aria-pressed', 'true')
+  refuse()
   await expect(page.getByText('Something went wrong. Try again')).toBeVisible()
   await expect(like).toHaveAttribute('aria-pressed', 'false')
   await expect(like).toHaveText(count)
