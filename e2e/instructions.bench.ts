@@ -1,14 +1,14 @@
 import { expect, test } from './app'
 import { report, shareWithin, watchMotion } from './measure'
 
-/** A corner of a town, in 29 pages. */
+/** A corner of a town, in 30 pages. */
 const bakery = '/ideas/94a0cd2f-31fa-54f9-bfe2-a6d273a5a3c4'
 
 test('instruction pages turn evenly', async ({ app, page }) => {
   test.setTimeout(180_000)
   await app.open(bakery)
   await app.row('Start building').tap()
-  await expect(app.heading('Page 1/29')).toBeVisible()
+  await expect(app.heading('Page 1/30')).toBeVisible()
   const browser = await page.context().newCDPSession(page)
   const swipe = (xDistance: number) =>
     browser.send('Input.synthesizeScrollGesture', {
@@ -27,7 +27,7 @@ test('instruction pages turn evenly', async ({ app, page }) => {
     }
   })
   // 28 there, 28 back, 28 there, 16 back.
-  await expect(app.heading('Page 13/29')).toBeVisible()
+  await expect(app.heading('Page 13/30')).toBeVisible()
   const share = shareWithin(motion, 20)
   report('Frames under 20 ms while 100 instruction pages turn', share, '%', 'at least 95')
   expect(share).toBeGreaterThanOrEqual(95)

@@ -1,4 +1,5 @@
 import { fileURLToPath } from 'node:url'
+import type { Request } from '@playwright/test'
 import sharp from 'sharp'
 import { createServer } from 'vite'
 import { expect, test } from './app'
@@ -67,7 +68,7 @@ test('the first part shows soon after the shutter', async ({ app, page }) => {
   await app.openScanner()
   let recognising = 0
   page.on('requestfinished', (request) => {
-    if (request.postDataJSON()?.operationName === 'SaveScanDraft') recognising = request.timing().responseEnd
+    if (isScan(request)) recognising = request.timing().responseEnd
   })
   const shutter = page.getByRole('button', { name: 'Take photo' })
   await expect(shutter).toBeEnabled()
@@ -82,7 +83,7 @@ test('the first part shows soon after the shutter', async ({ app, page }) => {
 
 test('500 parts light up evenly on a slow phone', async ({ app, page }) => {
   await page.route('**/graphql', (route) =>
-    route.request().postDataJSON().operationName === 'SaveScanDraft'
+    isScan(route.request())
       ? route.fulfill({ json: { data: { save_scan_draft: pileOf(500) } } })
       : route.fallback(),
   )
@@ -135,4 +136,9 @@ function pileOf(count: number) {
     }
   })
   return { scan: { scan_id: 'pile' }, parts }
+}
+
+/** The only request here that carries a photo, which keeps its body from being read as JSON. */
+function isScan(request: Request): boolean {
+  return request.headers()['content-type']?.startsWith('multipart/') ?? false
 }
