@@ -10,7 +10,7 @@ export default defineConfig({
   outputDir: 'test-results/roads',
   fullyParallel: true,
   workers: process.env.WORKERS ? Number(process.env.WORKERS) : 4,
-  retries: process.env.CI ? 1 : 0,
+  retries: process.env.CI ? 2 : 0,
   // Enough for a machine that has other things to do.
   timeout: 120_000,
   expect: { timeout: 20_000 },

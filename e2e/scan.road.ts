@@ -59,6 +59,7 @@ test.describe('who knows how to scan', () => {
     await app.pressBack()
     await app.pressBack()
     await question.getByRole('button', { name: 'Keep' }).tap()
+    await expect(question).toHaveCount(0)
     for (let time = 0; time < 2; time++) {
       await app.pressBack()
       await question.getByRole('button', { name: 'Keep' }).tap()
