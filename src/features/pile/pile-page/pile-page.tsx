@@ -9,15 +9,14 @@ import {
   IconButton,
   Loader,
   openActionMenu,
-  openConfirmDialog,
   Pressable,
-  showToast,
 } from '../../../design-system'
 import { brickName, useText } from '../../../l10n'
 import { setStatusBar } from '../../../platform/screen'
 import { PartEditTip } from '../../part-tips'
 import { openPocketEditor, PocketNumberLabel, PocketVerificationBar } from '../../pockets'
 import { ColourBar } from '../colours/colour-bar'
+import { deleteScan } from '../delete-scan'
 import { changePart, tellIfLost } from '../part-menu/change-part'
 import { PileTile } from '../tiles/pile-tile'
 import { PartSections } from '../tiles/part-sections'
@@ -42,16 +41,7 @@ export function PilePage({ page }: { page: PilePageBloc }) {
   }
   const remove = async () => {
     if (!scan) return
-    const isWanted = await openConfirmDialog({
-      title: page.scanId ? t('Delete pocket?') : t('Delete scan?'),
-      text: t('All the parts will be lost'),
-      action: t('Delete'),
-      isDestructive: true,
-      actionTestId: 'pmScanDeleteAcceptBtn',
-    })
-    if (!isWanted) return
-    navigator.pop()
-    if (!(await page.services.scans.scanDeleteRequested(scan.id))) showToast(t('Something went wrong'))
+    await deleteScan(navigator, page.services, scan.id, page.scanId ? 'Delete pocket?' : 'Delete scan?')
   }
   const openMenu = async () => {
     const choice = await openActionMenu<() => void>(

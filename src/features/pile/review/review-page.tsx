@@ -2,9 +2,10 @@ import { useEffect, useEffectEvent } from 'react'
 import { useNavigator } from '../../../core/navigation/navigator'
 import { overlays } from '../../../core/navigation/overlays'
 import { useStateOf } from '../../../core/use-state-of'
-import { ErrorState, Loader, openConfirmDialog, PrimaryButton, showToast } from '../../../design-system'
+import { ErrorState, Loader, PrimaryButton } from '../../../design-system'
 import { useText } from '../../../l10n'
 import { setStatusBar } from '../../../platform/screen'
+import { deleteScan } from '../delete-scan'
 import { BoxStepPage } from './boxes/box-step'
 import type { BoxStepBloc } from './boxes/box-step-bloc'
 import { ClassStepPage } from './shapes/class-step'
@@ -79,26 +80,17 @@ function Waiting({ review }: ReviewProps) {
   const hasFailed = useStateOf(review, ({ status }) => status === 'error')
   const { scan } = review.state
 
-  const remove = async (scanId: string) => {
-    const isWanted = await openConfirmDialog({
-      title: t('Delete pocket?'),
-      text: t('All the parts will be lost'),
-      action: t('Delete'),
-      isDestructive: true,
-      actionTestId: 'pmScanDeleteAcceptBtn',
-    })
-    if (!isWanted) return
-    navigator.pop()
-    if (!(await review.services.scans.scanDeleteRequested(scanId))) showToast(t('Something went wrong'))
-  }
-
   return (
     <div className={styles.page}>
       <ReviewBar title={t('Bounding boxes')} onBack={() => navigator.pop()} />
       <div className={styles.frame}>
         {hasFailed ? <ErrorState onRetry={() => void review.load()} /> : <Loader />}
         {hasFailed && scan && (
-          <PrimaryButton size="s" tone="pale" onClick={() => void remove(scan.id)}>
+          <PrimaryButton
+            size="s"
+            tone="pale"
+            onClick={() => void deleteScan(navigator, review.services, scan.id, 'Delete pocket?')}
+          >
             {t('Delete pocket')}
           </PrimaryButton>
         )}
