@@ -15,7 +15,8 @@ async function openScanner(app: App): Promise<void> {
 /** What the server is asked in the meantime is answered by `answer`, or not at all. */
 async function meet(page: Page, operation: string, answer: 'fail' | 'wait'): Promise<void> {
   await page.route('**/graphql', (route) => {
-    if (route.request().postDataJSON().operationName !== operation) return route.fallback()
+    // A photo that goes with it keeps the body from being JSON.
+    if (!route.request().postDataBuffer()?.includes(operation)) return route.fallback()
     if (answer === 'fail') return route.abort()
   })
 }
