@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest'
+import { ApiError } from './api/api'
 import { AppEventBus } from './events'
 import { LoadedBloc } from './loaded'
 import { offline } from './testing'
@@ -25,6 +26,18 @@ it('keeps what it has through a failure, tries again, and shows nothing of the u
   answerLate('late')
   await late
   expect(thing.state.data).toBe('second')
+})
+
+it('lets go of what was deleted elsewhere, and asks for it no more', async () => {
+  const events = new AppEventBus()
+  const fetch = vi.fn(async () => 'text')
+  const thing = new LoadedBloc(events, fetch)
+  await vi.waitFor(() => expect(thing.state.status).toBe('success'))
+  fetch.mockRejectedValue(new ApiError('It does not exist', 'refused', 'NOT_FOUND'))
+  await thing.load()
+  expect(thing.state).toEqual({ status: 'gone', data: null })
+  events.send('ConnectionRestored', {})
+  expect(fetch).toHaveBeenCalledTimes(2)
 })
 
 it('hides no fault of our own', async () => {

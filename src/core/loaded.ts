@@ -1,4 +1,4 @@
-import { throwUnlessApiError } from './api/api'
+import { failedStatus, throwUnlessApiError } from './api/api'
 import type { AppEventBus } from './events'
 import type { LoadStatus } from './models/load-status'
 import { StateHolder } from './state-holder'
@@ -41,7 +41,8 @@ export class LoadedBloc<Data> extends StateHolder<LoadedState<Data>> {
       const data = await this.fetch()
       if (isNewest()) this.emit({ status: 'success', data })
     } catch (error) {
-      if (isNewest()) this.emit({ status: 'error' })
+      const status = failedStatus(error)
+      if (isNewest()) this.emit(status === 'gone' ? { status, data: null } : { status })
       throwUnlessApiError(error)
     }
   }

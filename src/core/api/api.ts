@@ -40,3 +40,8 @@ export class ApiError extends Error {
 export function throwUnlessApiError(error: unknown): asserts error is ApiError {
   if (!(error instanceof ApiError)) throw error
 }
+
+/** What a failed load leaves its screen with. */
+export function failedStatus(error: unknown): 'error' | 'gone' {
+  return error instanceof ApiError && error.code === 'NOT_FOUND' ? 'gone' : 'error'
+}

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import type { LoadedBloc } from '../../core/loaded'
 import { useStateOf } from '../../core/use-state-of'
+import { GoneState } from '../error-state/gone-state'
 import { ErrorState } from '../error-state/error-state'
 import { Loader } from '../loader/loader'
 
@@ -10,17 +11,21 @@ interface LoadedProps<Data> {
   placeholder?: ReactNode
   /** What is said when it fails. */
   errorText?: string
+  /** What is said when it no longer exists. */
+  goneText?: string
   children: (data: Data) => ReactNode
 }
 
-/** Draws what was loaded; until then that it is coming, or that it failed and can be tried again. */
+/** Draws what was loaded; until then that it is coming, that it failed and can be tried again, or that it is gone. */
 export function Loaded<Data>({
   of: holder,
   placeholder = <Loader place="page" delay={200} />,
   errorText,
+  goneText,
   children,
 }: LoadedProps<Data>) {
   const { status, data } = useStateOf(holder)
+  if (status === 'gone') return <GoneState text={goneText} />
   const hasFailed = status === 'error'
   return (
     <>

@@ -34,7 +34,7 @@ export async function fetchPile(api: Api, scanId = ''): Promise<Pile> {
 async function fetchPocket(api: Api, scanId: string): Promise<ScanSummary> {
   const { user_scans_summary: scans } = await api.request(PomScansSummary, { width })
   const scan = scans?.find((other) => other?.scan_id === scanId)
-  if (!scan) throw new ApiError('This pocket is no more', 'refused')
+  if (!scan) throw new ApiError('This pocket is no more', 'refused', 'NOT_FOUND')
   return toScanSummary(scan)
 }
 

@@ -7,7 +7,7 @@ import { webAddress } from '../../../core/settings/app-config'
 import { useStateOf } from '../../../core/use-state-of'
 import {
   AppImage,
-  EmptyState,
+  GoneState,
   Icon,
   IconButton,
   Loaded,
@@ -65,7 +65,7 @@ export function PostPage({ page, likes, follows, args }: PostPageProps) {
           post ? (
             <Post {...{ page, post, photosCount, likes, follows, args }} />
           ) : (
-            <EmptyState icon="camera-xl" text={t('This photo is no longer here')} />
+            <GoneState text={t('This photo is no longer here')} />
           )
         }
       </Loaded>

@@ -5,7 +5,7 @@ import type { ScanMode } from '../../../core/models/scan-mode'
 import { useNavigator } from '../../../core/navigation/navigator'
 import type { PageArguments } from '../../../core/navigation/route'
 import { useStateOf } from '../../../core/use-state-of'
-import { EmptyState, ErrorState, Loader, scrollerOf } from '../../../design-system'
+import { ErrorState, GoneState, Loader, scrollerOf } from '../../../design-system'
 import { useText } from '../../../l10n'
 import type { Follows } from '../../community'
 import { PartsSourcePicker, type UserPartsDataBloc } from '../../parts-source'
@@ -105,8 +105,7 @@ export function IdeaPage({ page, userParts, saved, follows, args }: IdeaPageProp
 function Pending({ page }: { page: IdeaPageBloc }): ReactNode {
   const t = useText()
   const status = useStateOf(page, (state) => state.status)
-  if (status === 'unknown')
-    return <EmptyState icon="filter-unknown-m" text={t('This idea is no longer here')} />
+  if (status === 'unknown') return <GoneState text={t('This idea is no longer here')} />
   if (status === 'error') return <ErrorState onRetry={() => void page.load()} />
   return <Loader place="page" delay={200} />
 }

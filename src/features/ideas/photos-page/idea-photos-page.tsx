@@ -5,6 +5,7 @@ import { useStateOf } from '../../../core/use-state-of'
 import {
   AppImage,
   EmptyState,
+  GoneState,
   IconButton,
   Loaded,
   PagedList,
@@ -67,7 +68,7 @@ export function IdeaPhotosPage({ page }: { page: IdeaPhotosBloc }) {
               </div>
             </>
           ) : (
-            <EmptyState icon="filter-unknown-m" text={t('This idea is no longer here')} />
+            <GoneState text={t('This idea is no longer here')} />
           )
         }
       </Loaded>

@@ -1,3 +1,4 @@
+import { failedStatus } from '../../../core/api/api'
 import type { LoadStatus } from '../../../core/models/load-status'
 import type { PartShape } from '../../../core/models/part-shape'
 import type { PilePart } from '../../../core/models/pile-part'
@@ -57,8 +58,7 @@ export class PartsPageBloc extends StateHolder<PartsPageState> {
     this.onClose(
       services.events.on('UserChanged', () => {
         // Nothing of the user before may stay.
-        this.emit({ scans: [], shown: [] })
-        this.pile.partsLoaded([])
+        this.#clear()
         void this.load()
       }),
     )
@@ -75,9 +75,17 @@ export class PartsPageBloc extends StateHolder<PartsPageState> {
       this.emit({ status: 'success', scans })
       this.pile.partsLoaded(parts)
       this.partsSorted()
-    } catch {
-      if (isNewest()) this.emit({ status: 'error' })
+    } catch (error) {
+      if (!isNewest()) return
+      const status = failedStatus(error)
+      if (status === 'gone') this.#clear()
+      this.emit({ status })
     }
+  }
+
+  #clear(): void {
+    this.emit({ scans: [], shown: [] })
+    this.pile.partsLoaded([])
   }
 
   /** Everything takes the place that is its own now. */

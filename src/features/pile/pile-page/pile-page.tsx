@@ -6,6 +6,7 @@ import {
   Cell,
   EmptyState,
   ErrorState,
+  GoneState,
   IconButton,
   Loader,
   openActionMenu,
@@ -114,6 +115,7 @@ export function PilePage({ page }: { page: PilePageBloc }) {
             </section>
           )}
           {status === 'error' && <ErrorState onRetry={() => void page.load()} compact={!isEmpty} />}
+          {status === 'gone' && <GoneState text={t('This pocket is no longer here')} />}
           {status === 'loading' && isEmpty && <Loader place="page" />}
           {status === 'success' && isEmpty && (
             <EmptyState icon="empty_search_ic" text={t('Nothing here yet')} />

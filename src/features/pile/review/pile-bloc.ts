@@ -1,3 +1,4 @@
+import { failedStatus } from '../../../core/api/api'
 import type { LoadStatus } from '../../../core/models/load-status'
 import { isUnknown, type PartShape } from '../../../core/models/part-shape'
 import type { PilePart } from '../../../core/models/pile-part'
@@ -81,8 +82,8 @@ export class PileBloc extends StateHolder<PileState> {
       this.pile.partsLoaded(parts)
       this.emit({ status: 'success' })
       this.report.stepShown(this)
-    } catch {
-      if (isNewest()) this.emit({ status: 'error' })
+    } catch (error) {
+      if (isNewest()) this.emit({ status: failedStatus(error) })
     }
   }
 

@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent } from 'react'
 import { useNavigator } from '../../../core/navigation/navigator'
 import { overlays } from '../../../core/navigation/overlays'
 import { useStateOf } from '../../../core/use-state-of'
-import { ErrorState, Loader, PrimaryButton } from '../../../design-system'
+import { ErrorState, GoneState, Loader, PrimaryButton } from '../../../design-system'
 import { useText } from '../../../l10n'
 import { setStatusBar } from '../../../platform/screen'
 import { deleteScan } from '../delete-scan'
@@ -77,14 +77,17 @@ function useBack({ review, boxes }: ReviewProps): void {
 function Waiting({ review }: ReviewProps) {
   const t = useText()
   const navigator = useNavigator()
-  const hasFailed = useStateOf(review, ({ status }) => status === 'error')
+  const status = useStateOf(review, (state) => state.status)
+  const hasFailed = status === 'error'
   const { scan } = review.state
 
   return (
     <div className={styles.page}>
       <ReviewBar title={t('Bounding boxes')} onBack={() => navigator.pop()} />
       <div className={styles.frame}>
-        {hasFailed ? <ErrorState onRetry={() => void review.load()} /> : <Loader />}
+        {hasFailed && <ErrorState onRetry={() => void review.load()} />}
+        {status === 'gone' && <GoneState text={t('This pocket is no longer here')} />}
+        {status === 'loading' && <Loader />}
         {hasFailed && scan && (
           <PrimaryButton
             size="s"
@@ -95,7 +98,7 @@ function Waiting({ review }: ReviewProps) {
           </PrimaryButton>
         )}
       </div>
-      {!hasFailed && <p className={styles.wait}>{t('One moment…')}</p>}
+      {status === 'loading' && <p className={styles.wait}>{t('One moment…')}</p>}
     </div>
   )
 }

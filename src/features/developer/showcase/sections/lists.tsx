@@ -6,6 +6,7 @@ import {
   Cell,
   EmptyState,
   ErrorState,
+  GoneState,
   PagedList,
   PrimaryButton,
   PullToRefresh,
@@ -65,6 +66,7 @@ export const lists: Section = {
         </div>
         <ErrorState compact onRetry={() => {}} />
         <ErrorState text={t('Failed to load leaderboard.')} onRetry={() => {}} />
+        <GoneState />
         <EmptyState
           icon="like-m"
           text={t("No one's here yet. Taking photos of your next builds could help you gain followers")}

@@ -1,0 +1,23 @@
+import { useNavigator } from '../../core/navigation/navigator'
+import { useText } from '../../l10n'
+import { PrimaryButton } from '../buttons/primary-button'
+import { EmptyState } from '../empty-state/empty-state'
+
+/** Says that what the page is about no longer exists, and leads back. */
+export function GoneState({ text }: { text?: string }) {
+  const t = useText()
+  const navigator = useNavigator()
+  return (
+    <div role="alert">
+      <EmptyState
+        icon="empty_search_ic"
+        text={text ?? t('This is no longer here')}
+        action={
+          <PrimaryButton size="s" tone="grey" onClick={() => navigator.pop()}>
+            {t('Back')}
+          </PrimaryButton>
+        }
+      />
+    </div>
+  )
+}
