@@ -55,13 +55,3 @@ export async function preparePhoto(
   if ('error' in answer) throw new Error(`The photo can't be read: ${answer.error}`)
   return answer
 }
-
-/** As the server takes pictures: Base64 without a prefix. */
-export function toBase64(blob: Blob): Promise<string> {
-  return new Promise((resolve, reject) => {
-    const reader = new FileReader()
-    reader.addEventListener('load', () => resolve(String(reader.result).replace(/^.*?,/, '')))
-    reader.addEventListener('error', () => reject(reader.error ?? new Error('The file can not be read')))
-    reader.readAsDataURL(blob)
-  })
-}

@@ -1,6 +1,7 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { deviceCountryCode } from './device'
 import { type PhotoOptions, planPhoto } from './photo-plan'
+import { uploading } from './upload'
 
 const scan: PhotoOptions = { ratio: 3 / 4, leastWidth: 1440, mostWidth: 3024 }
 
@@ -49,4 +50,35 @@ it.each([
   ['', 'US'],
 ])('reads the country of %j as %s', (locale, country) => {
   expect(deviceCountryCode(locale)).toBe(country)
+})
+
+it('tells how far an upload is once it takes its time, and gives the answer', async () => {
+  vi.useFakeTimers()
+  class Request extends EventTarget {
+    readonly upload = new EventTarget()
+    readonly status = 200
+    readonly response = new TextEncoder().encode('taken').buffer
+    open() {}
+    setRequestHeader() {}
+    getResponseHeader = () => 'text/plain'
+    send() {
+      const sent = (loaded: number) =>
+        this.upload.dispatchEvent(Object.assign(new Event('progress'), { loaded, total: 50 }))
+      for (const [time, loaded] of [
+        [100, 10],
+        [2000, 21],
+        [3000, 50],
+      ] as const)
+        setTimeout(() => sent(loaded), time)
+      setTimeout(() => this.dispatchEvent(new Event('load')), 4000)
+    }
+  }
+  vi.stubGlobal('XMLHttpRequest', Request)
+  const told: (number | null)[] = []
+  const answer = uploading((percent) => told.push(percent))('/photos', { method: 'POST', body: 'photo' })
+  await vi.advanceTimersByTimeAsync(4000)
+  expect(told).toEqual([null, 42, null])
+  expect(await (await answer).text()).toBe('taken')
+  vi.unstubAllGlobals()
+  vi.useRealTimers()
 })

@@ -1,15 +1,22 @@
+/** In milliseconds. An upload that is done by then needs no figures. */
+const quick = 1500
+
 /**
- * Works like `fetch` for something that takes its time to send, and tells how much of it has left: from 0 to 1.
- * `fetch` itself doesn't know.
+ * Works like `fetch` for something that takes its time to send, and tells how many percent of it have left; null when
+ * there is nothing to wait for. `fetch` itself doesn't know.
  */
-export function uploading(onProgress: (share: number) => void): typeof fetch {
+export function uploading(onSent: (percent: number | null) => void): typeof fetch {
   return (address, { method = 'GET', headers, body, signal } = {}) =>
     new Promise((resolve, reject) => {
       const request = new XMLHttpRequest()
+      const start = performance.now()
       request.open(method, String(address))
       request.responseType = 'arraybuffer'
       new Headers(headers).forEach((value, name) => request.setRequestHeader(name, value))
-      request.upload.addEventListener('progress', ({ loaded, total }) => total && onProgress(loaded / total))
+      request.upload.addEventListener('progress', ({ loaded, total }) => {
+        const isSlow = loaded < total && performance.now() - start > quick
+        onSent(isSlow ? Math.floor((loaded / total) * 100) : null)
+      })
       request.addEventListener('load', () => {
         const type = request.getResponseHeader('Content-Type')
         const { status } = request

@@ -1,11 +1,11 @@
 import type { Operation } from './operation'
 
 export interface RequestOptions {
-  /** Milliseconds until the call fails; 60 seconds when not given. */
+  /** Milliseconds until the call fails; when not given 60 seconds, with a photo twice as many. */
   timeout?: number
   signal?: AbortSignal
-  /** For what takes its time to send: how much of it has left, from 0 to 1. */
-  onProgress?: (share: number) => void
+  /** For what takes its time to send: how much of it has left; null when there is nothing to wait for. */
+  onSent?: (percent: number | null) => void
   /** Travels as a file; the variable that takes it is `photoBeside`. */
   photo?: Blob
 }

@@ -26,13 +26,13 @@ export class ApiClient implements Api {
     variables: Variables,
     options: RequestOptions = {},
   ): Promise<Data> {
-    const patience = AbortSignal.timeout(options.timeout ?? 60_000)
+    const patience = AbortSignal.timeout(options.timeout ?? (options.photo ? 120_000 : 60_000))
     const signal = options.signal ? AbortSignal.any([options.signal, patience]) : patience
     const text = JSON.stringify({ operationName: operation.name, query: operation.text, variables })
     const body = options.photo ? toForm(text, options.photo) : text
     try {
       const answer = await this.session.authorized(
-        (token) => this.#send<Data>(body, token, signal, options.onProgress),
+        (token) => this.#send<Data>(body, token, signal, options.onSent),
         ({ errors = [] }) => errors.some(({ extensions }) => tokenRefusals.includes(extensions?.code ?? '')),
       )
       this.onReached(true)
@@ -48,9 +48,9 @@ export class ApiClient implements Api {
     body: string | FormData,
     token: string,
     signal: AbortSignal,
-    onProgress: RequestOptions['onProgress'],
+    onSent: RequestOptions['onSent'],
   ): Promise<Answer<Data>> {
-    const send = onProgress ? uploading(onProgress) : this.fetch
+    const send = onSent ? uploading(onSent) : this.fetch
     const response = await send(`${this.config.server}/graphql`, {
       method: 'POST',
       headers: {

@@ -1,4 +1,4 @@
-import { type Api, ApiError, photoBeside } from '../../core/api/api'
+import { type Api, ApiError, photoBeside, type RequestOptions } from '../../core/api/api'
 import type { Use } from '../../core/services'
 import { cardWidth } from '../../core/models/image'
 import { toUserCraft, type UserCraft } from '../../core/models/user-craft'
@@ -28,9 +28,14 @@ export async function fetchOwnPhoto(
   return craft ? withLink(config, toUserCraft(craft)) : null
 }
 
-export async function saveUserCraft(api: Api, ideaId: string, photo: Blob): Promise<UserCraft> {
+export async function saveUserCraft(
+  api: Api,
+  ideaId: string,
+  photo: Blob,
+  onSent: RequestOptions['onSent'],
+): Promise<UserCraft> {
   const variables = { buildable_id: ideaId, image: photoBeside, recreateAvatar: false, width: cardWidth }
-  const { save_pom_user_craft: answer } = await api.request(SaveUserCraft, variables, { photo })
+  const { save_pom_user_craft: answer } = await api.request(SaveUserCraft, variables, { photo, onSent })
   if (!answer?.craft) throw new ApiError('The photo was not posted', 'refused')
   return toUserCraft(answer.craft)
 }

@@ -31,8 +31,8 @@ export const craftPhotoRoute = route('/takeCraftPhotoScreen', {
     const photo = new CraftPhotoBloc<PostedCraft>(services, {
       key: `${auth.state.userId} idea ${ideaId}`,
       savedSound: 'posted',
-      save: async (blob) => {
-        const craft = await saveUserCraft(api, ideaId, blob)
+      save: async (blob, onSent) => {
+        const craft = await saveUserCraft(api, ideaId, blob, onSent)
         if (report) analytics.logAnalyticsEvent('building_result_publish_tapped', report)
         events.send('UserCraftsChanged', {})
         return withLink(config, craft)

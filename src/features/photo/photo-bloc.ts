@@ -1,4 +1,4 @@
-import { throwUnlessApiError } from '../../core/api/api'
+import { type RequestOptions, throwUnlessApiError } from '../../core/api/api'
 import type { LoadStatus } from '../../core/models/load-status'
 import { cameraDevice, PhotoCameraBloc, type PhotoCameraState } from '../../core/photo-camera'
 import type { Use } from '../../core/services'
@@ -13,7 +13,7 @@ export interface PhotoPurpose<Saved> {
   readonly key: string
   readonly savedSound: SoundEffect
   /** Tells the server, and everybody who must know. Throws when it could not be saved. */
-  readonly save: (photo: Blob) => Promise<Saved>
+  readonly save: (photo: Blob, onSent: RequestOptions['onSent']) => Promise<Saved>
   /** Takes it back. */
   readonly remove?: (saved: Saved) => Promise<void>
 }
@@ -24,13 +24,21 @@ interface CraftPhotoState<Saved> {
   /** To the left. */
   readonly quarterTurns: number
   readonly postStatus: LoadStatus
+  /** How much of the photo has left, when that takes its time; null when there is nothing to wait for. */
+  readonly sentPercent: number | null
   /** What the server made of it, with the photo that it got. */
   readonly posted: { readonly saved: Saved; readonly photo: Blob } | null
 }
 
 const device = { ...cameraDevice, waitingPhotos }
 const shape = { ratio: 1, mostWidth: 2024, stillWidth: 1170 } satisfies PhotoOptions & { stillWidth: number }
-const noPhoto = { photo: null, quarterTurns: 0, postStatus: 'initial', posted: null } as const
+const noPhoto = {
+  photo: null,
+  quarterTurns: 0,
+  postStatus: 'initial',
+  sentPercent: null,
+  posted: null,
+} as const
 
 /** Photographs what the user has built, and posts it. */
 export class CraftPhotoBloc<Saved> extends PhotoCameraBloc<CraftPhotoState<Saved>> {
@@ -92,13 +100,13 @@ export class CraftPhotoBloc<Saved> extends PhotoCameraBloc<CraftPhotoState<Saved
       const turns = quarterTurns % 4
       const { blob } = turns ? await this.parts.preparePhoto(photo.blob, { quarterTurns: -turns }) : photo
       await this.parts.waitingPhotos.keep(key, blob)
-      const saved = await save(blob)
+      const saved = await save(blob, (sentPercent) => this.emit({ sentPercent }))
       await this.parts.waitingPhotos.forget(key)
       this.emit({ postStatus: 'success', posted: { saved, photo: blob } })
       if (!this.isClosed) this.#sounds.playSoundEffect(savedSound, 'lightImpact')
       return true
     } catch (error) {
-      this.emit({ postStatus: 'error' })
+      this.emit({ postStatus: 'error', sentPercent: null })
       throwUnlessApiError(error)
       return false
     }

@@ -46,7 +46,7 @@ export function PhotoPage<Saved>({
   onClose,
 }: PhotoPageProps<Saved>) {
   const t = useText()
-  const { status, problem, camera, still, quarterTurns, postStatus } = useStateOf(photo)
+  const { status, problem, camera, still, quarterTurns, postStatus, sentPercent } = useStateOf(photo)
   const isTaken = status === 'captureSuccess'
   const isPosting = postStatus === 'loading'
 
@@ -94,7 +94,7 @@ export function PhotoPage<Saved>({
           {isPosting && (
             <output className={styles.posting}>
               <Loader />
-              {t(words.posting)}
+              {sentPercent === null ? t(words.posting) : `${t('Sending the photo')} ${sentPercent}%`}
             </output>
           )}
           {problem && (

@@ -1,4 +1,4 @@
-import { ApiError, throwUnlessApiError } from '../../core/api/api'
+import { ApiError, photoBeside, type RequestOptions, throwUnlessApiError } from '../../core/api/api'
 import type { UpdateUserProfileMutationVariables } from '../../core/api/types.generated'
 import type { LoadStatus } from '../../core/models/load-status'
 import { toUserProfile, type UserProfile } from '../../core/models/user-profile'
@@ -23,6 +23,8 @@ export interface UserProfileState {
   /** `refused`: no name could be this one. `failed`: it is not known, and asked again when the server is back. */
   readonly usernameStatus: 'initial' | 'checking' | 'saved' | 'empty' | 'taken' | 'refused' | 'failed'
   readonly isPictureUpdating: boolean
+  /** How much of a new picture has left, when that takes its time; null when there is nothing to wait for. */
+  readonly sentPercent: number | null
   /** Somebody without an account has made something that could be lost with the device. */
   readonly isSignInAdvised: boolean
   readonly hasNewPuzzles: boolean
@@ -53,6 +55,7 @@ export class UserProfileBloc extends StateHolder<UserProfileState> {
       user: null,
       usernameStatus: 'initial',
       isPictureUpdating: false,
+      sentPercent: null,
       isSignInAdvised: false,
       hasNewPuzzles: false,
     })
@@ -126,21 +129,19 @@ export class UserProfileBloc extends StateHolder<UserProfileState> {
     )
   }
 
-  /** `picture`: as the server takes them; it may still be on its way out of a large photo. */
-  async updatePicture(picture: string | Promise<string>): Promise<boolean> {
+  /** `picture`: it may still be on its way out of a large photo; null takes away the one there is. */
+  async updatePicture(picture: Promise<Blob> | null): Promise<boolean> {
     this.emit({ isPictureUpdating: true })
     try {
-      await this.#change({ profilePicture: await picture })
+      const photo = (await picture) ?? undefined
+      const onSent = (sentPercent: number | null) => this.emit({ sentPercent })
+      await this.#change({ profilePicture: photo ? photoBeside : '' }, { photo, onSent })
       return true
     } catch {
       return false
     } finally {
-      this.emit({ isPictureUpdating: false })
+      this.emit({ isPictureUpdating: false, sentPercent: null })
     }
-  }
-
-  removePicture(): Promise<boolean> {
-    return this.updatePicture('')
   }
 
   adviceAnswered(): void {
@@ -151,10 +152,10 @@ export class UserProfileBloc extends StateHolder<UserProfileState> {
     this.emit({ hasNewPuzzles })
   }
 
-  #change(change: UpdateUserProfileMutationVariables): Promise<void> {
+  #change(change: UpdateUserProfileMutationVariables, options?: RequestOptions): Promise<void> {
     const changed = this.#lastChange.then(async () => {
       const variables = { ...change, recreateAvatar: false, validateOnly: false }
-      const { update_user_profile } = await this.#services.api.request(UpdateUserProfile, variables)
+      const { update_user_profile } = await this.#services.api.request(UpdateUserProfile, variables, options)
       if (!update_user_profile?.user) throw new ApiError('The server named no user', 'refused')
       const user = toUserProfile(update_user_profile.user)
       if (user.id === this.state.user?.id) this.emit({ user })

@@ -1,4 +1,4 @@
-import { type Api, ApiError } from '../../core/api/api'
+import { type Api, ApiError, photoBeside, type RequestOptions } from '../../core/api/api'
 import {
   type PuzzleBack,
   type PuzzleCollection,
@@ -86,22 +86,23 @@ export async function fetchLessonPictures(api: Api, puzzleId: string): Promise<r
 interface SolutionChanges {
   readonly progress?: PuzzleProgressState
   readonly clientHints?: string
-  /** The photo of the solution, in base 64. */
-  readonly image?: string
 }
 
 /** Changes only what is given. Without anything it takes the photo away. */
 export async function savePuzzleSolution(
   api: Api,
   puzzleId: string,
-  { progress, ...changes }: SolutionChanges = {},
+  { progress, clientHints }: SolutionChanges = {},
+  options: Pick<RequestOptions, 'photo' | 'onSent'> = {},
 ): Promise<PuzzleItem> {
-  const { update_puzzle_solution: answer } = await api.request(SavePuzzleSolution, {
+  const changes = {
     puzzleId,
-    ...changes,
+    ...(options.photo && { image: photoBeside }),
     ...(progress && { progress: solutionStates[progress] }),
+    ...(clientHints && { clientHints }),
     width,
-  })
+  }
+  const { update_puzzle_solution: answer } = await api.request(SavePuzzleSolution, changes, options)
   if (!answer?.puzzle) throw new ApiError('The server did not take the solution', 'refused')
   return toPuzzleItem(answer.puzzle)
 }

@@ -3,20 +3,12 @@ import { overlays } from '../../../core/navigation/overlays'
 import type { Use } from '../../../core/services'
 import { textPreference } from '../../../core/storage/preferences'
 import { useStateOf } from '../../../core/use-state-of'
-import {
-  Icon,
-  Mascot,
-  MascotAnimator,
-  openSheet,
-  portraitOf,
-  PrimaryButton,
-  showToast,
-} from '../../../design-system'
+import { Icon, Mascot, MascotAnimator, openSheet, portraitOf, PrimaryButton } from '../../../design-system'
 import { text, useText } from '../../../l10n'
 import type { UserProfileBloc } from '../profile-bloc'
 import styles from './complete-profile-sheet.module.css'
 import { NameField } from './name-field'
-import { choosePicture, encodePicture, PicturePicker } from './picture-picker'
+import { PicturePicker } from './picture-picker'
 import { useNameRefusal } from './use-name-refusal'
 
 const askedPreference = textPreference('profileCompletionAskedOf')
@@ -76,12 +68,6 @@ function CompleteProfile({ profile, onDone }: CompleteProfileProps) {
     if (user.pictureUrl) onDone()
     else setPage('picture')
   }
-  const changePicture = async () => {
-    const file = await choosePicture(user.pictureUrl !== '')
-    if (file === undefined) return
-    const isSaved = await (file ? profile.updatePicture(encodePicture(file)) : profile.removePicture())
-    if (!isSaved) showToast(t('Something went wrong. Try again'))
-  }
 
   return (
     <div className={styles.sheet}>
@@ -107,12 +93,7 @@ function CompleteProfile({ profile, onDone }: CompleteProfileProps) {
           isShown={page === 'picture'}
         >
           <div className={styles.picture}>
-            <PicturePicker
-              pictureUrl={portraitOf(user)}
-              isUpdating={isPictureUpdating}
-              onTap={() => void changePicture()}
-              className={styles.circle}
-            />
+            <PicturePicker profile={profile} pictureUrl={portraitOf(user)} className={styles.circle} />
             <span className={styles.camera}>
               <Icon name="camera-m-maxi" />
             </span>

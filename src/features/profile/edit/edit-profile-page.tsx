@@ -18,7 +18,7 @@ import type { UserProfileBloc } from '../profile-bloc'
 import { openCountries } from './country-sheet'
 import styles from './edit-profile-page.module.css'
 import { NameField } from './name-field'
-import { choosePicture, encodePicture, PicturePicker } from './picture-picker'
+import { changePicture, PicturePicker } from './picture-picker'
 import { useNameRefusal } from './use-name-refusal'
 
 export function EditProfilePage({ profile }: { profile: UserProfileBloc }) {
@@ -42,33 +42,20 @@ export function EditProfilePage({ profile }: { profile: UserProfileBloc }) {
 function Fields({ profile, user }: { profile: UserProfileBloc; user: UserProfile }) {
   const t = useText()
   const language = useLanguage()
-  const isPictureUpdating = useStateOf(profile, ({ isPictureUpdating }) => isPictureUpdating)
   const isChecking = useStateOf(profile, ({ usernameStatus }) => usernameStatus === 'checking')
   const refusal = useNameRefusal(profile)
   const { pictureUrl, countryCode } = user
 
-  const sayUnlessSaved = (isSaved: boolean) => {
-    if (!isSaved) showToast(t('Something went wrong. Try again'))
-  }
-  const changePicture = async () => {
-    const file = await choosePicture(pictureUrl !== '')
-    if (file === undefined) return
-    sayUnlessSaved(await (file ? profile.updatePicture(encodePicture(file)) : profile.removePicture()))
-  }
   const changeCountry = async () => {
     const code = await openCountries(countryCode)
-    if (code) sayUnlessSaved(await profile.updateCountry(code))
+    if (code && !(await profile.updateCountry(code))) showToast(t('Something went wrong. Try again'))
   }
 
   return (
     <>
       <div className={styles.portrait}>
-        <PicturePicker
-          pictureUrl={pictureUrl}
-          isUpdating={isPictureUpdating}
-          onTap={() => void changePicture()}
-        />
-        <TextButton onClick={() => void changePicture()}>
+        <PicturePicker profile={profile} pictureUrl={pictureUrl} />
+        <TextButton onClick={() => void changePicture(profile)}>
           {pictureUrl ? t('Change photo') : t('Add photo')}
         </TextButton>
       </div>

@@ -1,27 +1,32 @@
-import { AppImage, Cell, Icon, Loader, openActionMenu, Pressable } from '../../../design-system'
+import { useStateOf } from '../../../core/use-state-of'
+import { AppImage, Cell, Icon, Loader, openActionMenu, Pressable, showToast } from '../../../design-system'
 import { text, useText } from '../../../l10n'
-import { preparePhoto, toBase64 } from '../../../platform/photo'
+import { preparePhoto } from '../../../platform/photo'
 import { pickImage } from '../../../platform/pick-image'
+import type { UserProfileBloc } from '../profile-bloc'
 import styles from './picture-picker.module.css'
 
 interface PicturePickerProps {
+  profile: UserProfileBloc
   /** Empty without one. */
   pictureUrl: string
-  isUpdating?: boolean
-  onTap: () => void
   className?: string
 }
 
-export function PicturePicker({ pictureUrl, isUpdating, onTap, className }: PicturePickerProps) {
+export function PicturePicker({ profile, pictureUrl, className }: PicturePickerProps) {
   const t = useText()
+  const isUpdating = useStateOf(profile, ({ isPictureUpdating }) => isPictureUpdating)
+  const sentPercent = useStateOf(profile, (state) => state.sentPercent)
   return (
     <Pressable
       className={className ? `${styles.picture} ${className}` : styles.picture}
       aria-label={pictureUrl ? t('Change photo') : t('Add photo')}
       aria-busy={isUpdating || undefined}
-      onClick={onTap}
+      onClick={() => void changePicture(profile)}
     >
-      {isUpdating ? (
+      {sentPercent !== null ? (
+        <output className="medium-16">{sentPercent}%</output>
+      ) : isUpdating ? (
         <Loader />
       ) : pictureUrl ? (
         <AppImage src={pictureUrl} alt="" fit="cover" width="100%" height="100%" />
@@ -32,8 +37,16 @@ export function PicturePicker({ pictureUrl, isUpdating, onTap, className }: Pict
   )
 }
 
-/** Asks for a new picture. Gives `null` when the user wants none any more, and nothing when they turn back. */
-export async function choosePicture(hasPicture: boolean): Promise<File | null | undefined> {
+/** Asks for a new picture, and shows it to others from then on. */
+export async function changePicture(profile: UserProfileBloc): Promise<void> {
+  const file = await choosePicture(!!profile.state.user?.pictureUrl)
+  if (file === undefined) return
+  const isSaved = await profile.updatePicture(file && shrink(file))
+  if (!isSaved) showToast(text()('Something went wrong. Try again'))
+}
+
+/** Gives `null` when the user wants none any more, and nothing when they turn back. */
+async function choosePicture(hasPicture: boolean): Promise<File | null | undefined> {
   const t = text()
   const source = await openActionMenu<'camera' | 'library' | 'none'>(
     (close) => (
@@ -58,6 +71,6 @@ export async function choosePicture(hasPicture: boolean): Promise<File | null | 
 }
 
 /** Upright, without hidden details, and no larger than a profile ever shows it. */
-export async function encodePicture(file: File): Promise<string> {
-  return toBase64((await preparePhoto(file, { mostWidth: 1080 })).blob)
+async function shrink(file: File): Promise<Blob> {
+  return (await preparePhoto(file, { mostWidth: 1080 })).blob
 }

@@ -3,7 +3,6 @@ import type { PuzzleCollection, PuzzleItem } from '../../../core/models/puzzle'
 import { followCamera } from '../../../core/navigation/follow-camera'
 import { route } from '../../../core/navigation/route'
 import { wait } from '../../../core/wait'
-import { toBase64 } from '../../../platform/photo'
 import { CraftPhotoBloc } from '../../photo'
 import { fetchPuzzleCollection, savePuzzleSolution } from '../api'
 import { PuzzlePhotoPage } from './puzzle-photo-page'
@@ -23,9 +22,13 @@ export const puzzlePhotoRoute = route('/takePuzzlePhotoScreen', {
     const photo = new CraftPhotoBloc<PuzzleItem>(services, {
       key: `${auth.state.userId} puzzle ${puzzleId}`,
       savedSound: 'puzzle-answer-revealed',
-      save: async (blob) => {
-        const solution = { image: await toBase64(blob), progress: 'solved' } as const
-        const puzzle = await savePuzzleSolution(api, puzzleId, solution)
+      save: async (blob, onSent) => {
+        const puzzle = await savePuzzleSolution(
+          api,
+          puzzleId,
+          { progress: 'solved' },
+          { photo: blob, onSent },
+        )
         events.send('PuzzleProgressChanged', { puzzle })
         await Promise.race([picture(puzzle.imageUrl), wait(patience)])
         return puzzle

@@ -20,8 +20,6 @@ interface Upload {
   readonly config: string
 }
 
-/** Large photos on slow networks take their time, and so do large piles. */
-const longestUpload = 120_000
 /** What was found that is no brick. */
 const notParts = ['not_part', 'other_part', 'trash_bbox']
 
@@ -29,7 +27,7 @@ const notParts = ['not_part', 'other_part', 'trash_bbox']
 export async function saveScanDraft(
   api: Api,
   upload: Upload,
-  options: Pick<RequestOptions, 'signal' | 'onProgress'>,
+  options: Pick<RequestOptions, 'signal' | 'onSent'>,
 ): Promise<Draft> {
   const variables = {
     image: photoBeside,
@@ -38,7 +36,6 @@ export async function saveScanDraft(
     ...(upload.config && { config: upload.config }),
   }
   const { save_scan_draft: draft } = await api.request(SaveScanDraft, variables, {
-    timeout: longestUpload,
     ...options,
     photo: upload.photo,
   })

@@ -229,19 +229,17 @@ it('shows all at once to those who tap while parts light up', async () => {
 
 it('on its way over a slow network tells how far it is', async () => {
   const { scanner, server } = openScanner()
-  let tell = (_share: number) => {}
+  let tell = (_percent: number | null) => {}
   server.SaveScanDraft = (_variables, options) => {
-    tell = options!.onProgress!
+    tell = options!.onSent!
     return new Promise(() => {})
   }
   void scanner.scanPhotoSubmitted(photo)
   await vi.advanceTimersByTimeAsync(100)
-  tell(0.1)
-  expect(scanner.state.sentPercent).toBe(null)
-  await vi.advanceTimersByTimeAsync(3000)
-  tell(0.42)
+  tell(42)
   expect(scanner.state.sentPercent).toBe(42)
-  tell(1)
+  scanner.scanSessionReset()
+  tell(43)
   expect(scanner.state.sentPercent).toBe(null)
 })
 

@@ -24,8 +24,6 @@ const level: AccelerometerReading = { x: 0, y: 0, z: 1 }
 const windowSize = 10
 /** In milliseconds. Parts that come faster light up together: nobody sees the difference, and slow phones need the time. */
 const revealStep = 30
-/** In milliseconds. An upload that is done by then needs no figures. */
-const quickUpload = 1500
 /** In milliseconds: how long the scanner waits for what comes after it. */
 const patience = 1000
 
@@ -98,10 +96,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
       const upload = { photo: blob, isDemo, config: remoteConfig.scanConfigVariationOverride }
       const { scanId, items } = await saveScanDraft(api, upload, {
         signal: this.#upload.signal,
-        onProgress: (share) => {
-          const isSlow = share < 1 && performance.now() - start > quickUpload
-          if (isCurrent()) this.emit({ sentPercent: isSlow ? Math.round(share * 100) : null })
-        },
+        onSent: (sentPercent) => isCurrent() && this.emit({ sentPercent }),
       })
       const duration = secondsSince()
       if (!isCurrent()) return

@@ -23,7 +23,7 @@ export interface ScannerState {
   /** Of counting ideas and puzzles; quick play only. */
   readonly resultsStatus: LoadStatus
   readonly isDemo: boolean
-  /** How much of the photo has reached the server, when that takes its time; null when there is nothing to wait for. */
+  /** How much of the photo has left, when that takes its time; null when there is nothing to wait for. */
   readonly sentPercent: number | null
   /** All that were found, in reading order. */
   readonly recognitionItems: readonly PilePart[]
