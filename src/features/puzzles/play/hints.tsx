@@ -58,15 +58,25 @@ export function Hints({ game, puzzle: { item, hints }, isBuilding }: HintsProps)
         </div>
       )}
       <p className={styles.name}>{item.name}</p>
-      {next && hasBegun && <HintRow key={next.hintType} hint={next} onTap={() => void open(next)} />}
+      {next && hasBegun && (
+        <HintRow key={next.hintType} game={game} hint={next} onTap={() => void open(next)} />
+      )}
     </div>
   )
 }
 
-function HintRow({ hint: { hintType, timeInterval }, onTap }: { hint: PuzzleHint; onTap: () => void }) {
+interface HintRowProps {
+  game: PuzzleScreenBloc
+  hint: PuzzleHint
+  onTap: () => void
+}
+
+function HintRow({ game, hint, onTap }: HintRowProps) {
   const t = useText()
-  const [isWaiting, setWaiting] = useState(timeInterval > 0)
-  const left = useCountdown(timeInterval, () => setWaiting(false))
+  const { hintType } = hint
+  const [seconds] = useState(() => game.secondsUntil(hint))
+  const [isWaiting, setWaiting] = useState(seconds > 0)
+  const left = useCountdown(seconds, () => setWaiting(false))
   return (
     <Pressable className={styles.row} disabled={isWaiting} data-testid={`hint-${hintType}`} onClick={onTap}>
       <Icon name="bulb-m-slim" />

@@ -80,6 +80,19 @@ it('goes on where the user left, with the hints that were open', async () => {
   })
 })
 
+it('goes on waiting for a hint while the app is closed', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  const game = await open()
+  const hint = game.state.data!.hints.SILHOUETTE
+  expect(game.secondsUntil(hint)).toBe(30)
+  game.close()
+  vi.setSystemTime(Date.now() + 12_000)
+  expect((await open()).secondsUntil(hint)).toBe(18)
+  vi.setSystemTime(Date.now() + 60_000)
+  expect((await open()).secondsUntil(hint)).toBe(0)
+  vi.useRealTimers()
+})
+
 it('plays on while the server is away, and tells it once it is back', async () => {
   const told: PuzzleProgressState[] = []
   services.events.on('PuzzleProgressChanged', ({ puzzle }) => told.push(puzzle.progress))

@@ -4,6 +4,7 @@ import type { Picture } from '../../../core/models/image'
 import type { Box, PilePart } from '../../../core/models/pile-part'
 import type { PuzzleItem } from '../../../core/models/puzzle'
 import type { Use } from '../../../core/services'
+import { numberPreference } from '../../../core/storage/preferences'
 import { fetchUserPartsForIdea } from '../../ideas'
 import { fetchScanPhoto } from '../../parts-source'
 import { fetchPuzzle, savePuzzleSolution } from '../api'
@@ -13,6 +14,7 @@ import {
   clientHintsText,
   fetchPuzzleHintsConfig,
   hintsOf,
+  type PuzzleHint,
   type PuzzleHints,
   type PuzzleHintType,
   withBitOpened,
@@ -38,13 +40,13 @@ export function stepOf({ progress }: PuzzleItem): PuzzleScreenStep {
  * while it is away they play on, and it learns of it as soon as it is back.
  */
 export class PuzzleScreenBloc extends LoadedBloc<PlayedPuzzle> {
-  readonly #services: Use<'api' | 'events'>
+  readonly #services: Use<'api' | 'events' | 'preferences'>
   readonly #puzzleId: string
   #isSaved = true
   #isSaving = false
 
   constructor(
-    services: Use<'api' | 'events'>,
+    services: Use<'api' | 'events' | 'preferences'>,
     readonly lessons: PuzzleLessons,
     puzzleId: string,
   ) {
@@ -65,6 +67,15 @@ export class PuzzleScreenBloc extends LoadedBloc<PlayedPuzzle> {
     const { data } = this.state
     if (!data || data.item.progress === 'solved') return
     this.#played({ item: { ...data.item, progress: step === 'solving' ? 'solving' : 'pickingBricks' } })
+  }
+
+  /** Until a hint can be opened. The wait begins when it is asked for first, and goes on while the app is closed. */
+  secondsUntil({ hintType, timeInterval }: PuzzleHint): number {
+    const { preferences } = this.#services
+    const awaited = numberPreference(`hintAwaited/${this.#puzzleId}/${hintType}`, Date.now())
+    const since = preferences.get(awaited)
+    preferences.set(awaited, since)
+    return Math.max(0, timeInterval - Math.floor((Date.now() - since) / 1000))
   }
 
   hintUsed(type: PuzzleHintType): void {

@@ -2,10 +2,11 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { useNavigator } from '../../../core/navigation/navigator'
 import type { SettingsBloc } from '../../../core/settings/settings-bloc'
 import { useStateOf } from '../../../core/use-state-of'
-import { IconButton, Loaded, Loader } from '../../../design-system'
+import { EmptyState, IconButton, Loaded, Loader, PrimaryButton } from '../../../design-system'
 import { useText } from '../../../l10n'
 import { keepAwake } from '../../../platform/screen'
 import { openAllLessons, openLesson } from '../lessons/lessons'
+import type { Lesson } from '../lessons/puzzle-lessons'
 import { Picking } from './picking'
 import { type PuzzleScreenBloc, type PuzzleScreenStep, stepOf } from './puzzle-bloc'
 import styles from './puzzle-page.module.css'
@@ -30,7 +31,21 @@ export function PuzzlePage({ game, settings, args: { isFirst = false } }: Puzzle
 
   return (
     <div className={styles.page}>
-      <Loaded of={game} placeholder={<Loader place="page" />}>
+      <Loaded
+        of={game}
+        placeholder={<Loader place="page" />}
+        gone={
+          <EmptyState
+            icon="filter-unknown-m"
+            text={t('This puzzle is no longer here')}
+            action={
+              <PrimaryButton size="s" tone="grey" onClick={() => navigator.pop()}>
+                {t('Back')}
+              </PrimaryButton>
+            }
+          />
+        }
+      >
         {(puzzle) =>
           step === 'solved' ? (
             <Solved game={game} puzzle={puzzle} />
@@ -94,11 +109,10 @@ export function PuzzlePage({ game, settings, args: { isFirst = false } }: Puzzle
 const lessonDelay = 700
 
 function useLesson(game: PuzzleScreenBloc, step: PuzzleScreenStep | null): void {
-  const open = useEffectEvent(() => {
-    if (step === 'picking' || step === 'solving') void openLesson(game.lessons, step)
-  })
+  const open = useEffectEvent((lesson: Lesson) => void openLesson(game.lessons, lesson))
   useEffect(() => {
-    const timer = setTimeout(() => open(), lessonDelay)
+    if (step !== 'picking' && step !== 'solving') return
+    const timer = setTimeout(() => open(step), lessonDelay)
     return () => clearTimeout(timer)
   }, [step])
 }
