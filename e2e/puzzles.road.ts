@@ -27,9 +27,11 @@ test('somebody scans a pile, solves a puzzle of it, photographs the build and fi
   await page.getByTestId('pzlBuilderDoneButton').tap()
   for (let page = 0; page < 3; page++) await answer.tap({ timeout: 20_000 })
 
-  // The app is closed in the middle, and goes on there.
+  // The app is closed in the middle, and goes on there: the hint has come meanwhile.
+  await expect(page.getByRole('button', { name: 'Show silhouette' })).toBeDisabled()
+  await page.clock.setSystemTime(Date.now() + 30_000)
   await app.reload()
-  await page.getByRole('button', { name: 'Show silhouette' }).tap({ timeout: 45_000 })
+  await page.getByRole('button', { name: 'Show silhouette' }).tap()
   await page.getByRole('button', { name: 'Got it' }).tap()
   await expect(page.getByText('2/3')).toBeVisible()
 
@@ -54,4 +56,11 @@ test('somebody scans a pile, solves a puzzle of it, photographs the build and fi
   await page.getByTestId('pzlCollectionItemSolved').tap()
   await page.getByRole('dialog').getByRole('button', { name: 'Your build' }).tap()
   await expect(page.getByRole('dialog').getByRole('img', { name: 'Your build' })).toBeVisible()
+})
+
+test('a puzzle that is no more says so and leads back', async ({ app }) => {
+  await app.openPage('/puzzleScreen', { id: 'no-more' }, 'puzzles')
+  await expect(app.shownPage.getByText('This puzzle is no longer here')).toBeVisible()
+  await app.shownPage.getByRole('button', { name: 'Back' }).tap()
+  await expect(app.heading('Puzzles')).toBeVisible()
 })

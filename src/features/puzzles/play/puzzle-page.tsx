@@ -36,6 +36,7 @@ export function PuzzlePage({ game, settings, args: { isFirst = false } }: Puzzle
         placeholder={<Loader place="page" />}
         gone={
           <EmptyState
+            className={styles.gone}
             icon="filter-unknown-m"
             text={t('This puzzle is no longer here')}
             action={

@@ -35,8 +35,7 @@ export function Solved({ game, puzzle: { item } }: { game: PuzzleScreenBloc; puz
       { label: t('Your build') },
     )
     if (!isWanted) return
-    const isGone = await game.photoRemoved()
-    showToast(t(isGone ? 'The photo was deleted' : 'Something went wrong. Try again'))
+    if (!(await game.photoRemoved())) showToast(t('Something went wrong. Try again'))
   }
   return (
     <>
@@ -46,18 +45,20 @@ export function Solved({ game, puzzle: { item } }: { game: PuzzleScreenBloc; puz
             <PuzzleFace puzzle={item} />
           </div>
         </Section>
-        {item.solutionImageUrl && (
-          <Section
-            title={t(built)}
-            end={
+        <Section
+          title={t(built)}
+          end={
+            item.solutionImageUrl && (
               <IconButton
                 icon="menu-m"
                 label={t('More...')}
                 className={styles.menu}
                 onClick={() => void removePhoto()}
               />
-            }
-          >
+            )
+          }
+        >
+          {item.solutionImageUrl ? (
             <AppImage
               src={item.solutionImageUrl}
               alt={t('Your build')}
@@ -65,8 +66,10 @@ export function Solved({ game, puzzle: { item } }: { game: PuzzleScreenBloc; puz
               placeholder
               className={styles.build}
             />
-          </Section>
-        )}
+          ) : (
+            <p className={styles.deleted}>{t('The photo was deleted')}</p>
+          )}
+        </Section>
       </div>
       <div className={styles.foot}>
         <PrimaryButton wide tone="white" data-testid="pzlSolvedDoneButton" onClick={() => navigator.pop()}>

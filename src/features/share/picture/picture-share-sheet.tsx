@@ -3,7 +3,7 @@ import { loadCachedFile } from '../../../core/storage/images'
 import { Cell, Icon, type IconName, openSheet, Pressable, showToast } from '../../../design-system'
 import { type Text, useText } from '../../../l10n'
 import { copyText, saveFile, shareFile, type ShareOutcome } from '../../../platform/share-out'
-import { copyHashtag, hashtag } from './hashtag'
+import { copyHashtag, hashtag, instagramAddress } from './hashtag'
 import type { ShareForm } from './paint'
 import styles from './picture-share-sheet.module.css'
 import { type SharedBuild, SharePicture } from './share-picture'
@@ -102,6 +102,12 @@ function ShareSheet({ post, onDone }: { post: SharedPost; onDone: () => void }) 
         <Cell icon="copy-s" onClick={() => void copyHashtag()}>
           {hashtag}
         </Cell>
+        <p className={styles.featured}>
+          {t('Interesting photos of creations with this hashtag are featured on the')}
+          <a href={instagramAddress()} target="_blank" rel="noreferrer">
+            {t(' Stavlin Instagram')}
+          </a>
+        </p>
         <Cell icon="link-m" disabled={!link} onClick={() => link && void run(() => copy(link))}>
           {t(link ? 'Copy link' : 'Copy link (available after moderation)')}
         </Cell>
