@@ -62,5 +62,5 @@ test('a puzzle that is no more says so and leads back', async ({ app }) => {
   await app.openPage('/puzzleScreen', { id: 'no-more' }, 'puzzles')
   await expect(app.shownPage.getByText('This puzzle is no longer here')).toBeVisible()
   await app.shownPage.getByRole('button', { name: 'Back' }).tap()
-  await expect(app.heading('Puzzles')).toBeVisible()
+  await expect(app.heading('No puzzles for now')).toBeVisible()
 })

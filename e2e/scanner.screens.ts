@@ -36,6 +36,7 @@ screens('a scan', async ({ app, page, show }) => {
   await app.shownPage.getByRole('button').nth(1).tap()
   await show('scanner/discard')
   await page.getByRole('alertdialog').getByRole('button').first().tap()
+  await viewfinder.waitFor({ state: 'detached' })
 
   await openScanner(app)
   await page.locator('[data-testid=takePhotoButton]:enabled').tap()

@@ -7,7 +7,11 @@ export function PuzzleFace({ puzzle: { imageUrl, name, number, rarity } }: { puz
   return (
     <span className={styles.face}>
       <span className={styles.head}>
-        <span className={styles.rarity} style={{ color: rarity?.color }}>
+        <span
+          className={styles.rarity}
+          style={{ color: rarity?.color }}
+          data-testid="pzlFeedPuzzleCardRarityIcon"
+        >
           {rarity?.name}
         </span>
         <span className={styles.number}>#{number}</span>

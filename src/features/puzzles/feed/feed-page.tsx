@@ -86,13 +86,14 @@ function NoPuzzles({ hadPuzzles, onScan }: { hadPuzzles: boolean; onScan: (isDem
     if (wish === 'demo') onScan(true)
     if (wish === 'tutorial') void showHowToScanSheet('light')
   }
+  const testId = hadPuzzles ? 'pzlFeedNoNextRescan' : 'pzlFeedNoPuzzles'
   return (
     <section className={styles.none}>
       <CardFan backs={sampleBacks} width={118} />
-      <h2 className={styles.noneTitle}>
+      <h2 className={styles.noneTitle} data-testid={`${testId}TitleText`}>
         {hadPuzzles ? t('Scan again for more puzzles') : t('No puzzles for now')}
       </h2>
-      <p className={styles.noneText}>
+      <p className={styles.noneText} data-testid={`${testId}DescText`}>
         {hadPuzzles
           ? t('There are no more puzzles to\u00a0solve. Try scanning the bricks again to find something new')
           : t(

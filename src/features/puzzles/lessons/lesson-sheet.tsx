@@ -47,7 +47,7 @@ function LessonSheet({ pages, onClose }: { pages: readonly LessonPage[]; onClose
       <div key={index} data-testid={`pzl_onboarding_page_${index}`}>
         {paragraphs.map((paragraph, step) => (
           <Appear key={paragraph} as="p" after={after(step)} className={styles.text}>
-            {paragraph}
+            <span data-testid="pzlOnboardingText">{paragraph}</span>
           </Appear>
         ))}
         <Appear after={after(paragraphs.length)}>{picture}</Appear>
@@ -58,7 +58,7 @@ function LessonSheet({ pages, onClose }: { pages: readonly LessonPage[]; onClose
         data-testid="pzlOnboardingOrangeButton"
         onClick={() => (pages[index + 1] ? setIndex(index + 1) : onClose())}
       >
-        {button}
+        <span data-testid="pzlOnboardingButtonText">{button}</span>
       </PrimaryButton>
     </div>
   )

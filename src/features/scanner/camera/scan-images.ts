@@ -3,7 +3,13 @@ export type ScanImageSource =
   | { readonly kind: 'customImage'; readonly file: Blob }
   | { readonly kind: SampleImage }
 
-export type SampleImage = 'demoImage' | 'smallImage' | 'mediumImage' | 'largeImage'
+export type SampleImage =
+  | 'demoImage'
+  | 'smallImage'
+  | 'mediumImage'
+  | 'largeImage'
+  | 'afolImage'
+  | 'afolSmImage'
 
 /** The server tests its recognition with the same piles. */
 const samples: Record<SampleImage, string> = {
@@ -11,6 +17,9 @@ const samples: Record<SampleImage, string> = {
   smallImage: new URL('../../../../server/bricks/samples/01.jpg', import.meta.url).href,
   mediumImage: new URL('../../../../server/bricks/samples/03.jpg', import.meta.url).href,
   largeImage: new URL('../../../../server/bricks/samples/04.jpg', import.meta.url).href,
+  // As many as one pocket best holds, and few.
+  afolImage: new URL('../../../../server/bricks/samples/demo.jpg', import.meta.url).href,
+  afolSmImage: new URL('../../../../server/bricks/samples/02.jpg', import.meta.url).href,
 }
 
 export async function readScanImage(source: ScanImageSource): Promise<Blob> {

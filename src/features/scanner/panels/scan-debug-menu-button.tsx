@@ -14,6 +14,8 @@ const samples: readonly { label: string; testId: string; kind: SampleImage }[] =
   { label: 'Large image', testId: 'scanTestImageLarge', kind: 'largeImage' },
   { label: 'Medium image', testId: 'scanTestImageMedium', kind: 'mediumImage' },
   { label: 'Small image', testId: 'scanTestImageSmall', kind: 'smallImage' },
+  { label: 'Pom image', testId: 'scanTestImagePom', kind: 'afolImage' },
+  { label: 'Pom Small image', testId: 'scanTestImagePomSmall', kind: 'afolSmImage' },
 ]
 
 /** For testers, who know where to tap: scans a sample photo instead of what the camera sees. */
