@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { useNavigator } from '../../../core/navigation/navigator'
 import type { SettingsBloc } from '../../../core/settings/settings-bloc'
 import { useStateOf } from '../../../core/use-state-of'
-import { EmptyState, IconButton, Loaded, Loader, PrimaryButton } from '../../../design-system'
+import { IconButton, Loaded, Loader } from '../../../design-system'
 import { useText } from '../../../l10n'
 import { keepAwake } from '../../../platform/screen'
 import { openAllLessons, openLesson } from '../lessons/lessons'
@@ -31,22 +31,7 @@ export function PuzzlePage({ game, settings, args: { isFirst = false } }: Puzzle
 
   return (
     <div className={styles.page}>
-      <Loaded
-        of={game}
-        placeholder={<Loader place="page" />}
-        gone={
-          <EmptyState
-            className={styles.gone}
-            icon="filter-unknown-m"
-            text={t('This puzzle is no longer here')}
-            action={
-              <PrimaryButton size="s" tone="grey" onClick={() => navigator.pop()}>
-                {t('Back')}
-              </PrimaryButton>
-            }
-          />
-        }
-      >
+      <Loaded of={game} placeholder={<Loader place="page" />} goneText={t('This puzzle is no longer here')}>
         {(puzzle) =>
           step === 'solved' ? (
             <Solved game={game} puzzle={puzzle} />
