@@ -42,7 +42,7 @@ screens('posts', async ({ app, page, show }) => {
 
 screens('feed and people', async ({ app, page, show }) => {
   await app.open()
-  await app.tab('Feed').or(app.tabBar.getByTestId('mediaTab')).first().tap()
+  await app.tabBar.getByTestId('mediaTab').tap()
   await app.shownPage.getByTestId('mediafeed_photo_author_text').first().waitFor()
   await show('community/feed')
   await page.getByTestId('mediafeedContextMenuButton').first().tap()

@@ -1,15 +1,15 @@
 import type { Page, Route } from '@playwright/test'
 import type { App } from './app'
-import { screens } from './screens'
+import { type Say, screens } from './screens'
 
 /** A van of nine pages. */
 const van = '/ideas/8ef02155-bbe7-5d76-850e-ff3222958372'
 
-screens('instructions', async ({ app, page, show, look }) => {
+screens('instructions', async ({ app, page, show, say, look }) => {
   await app.open()
   await app.havePile('03')
   await app.open(van)
-  await startBuilding(app)
+  await startBuilding(app, say)
   await part(app).first().waitFor()
   await show('instructions/page')
 
@@ -26,21 +26,21 @@ screens('instructions', async ({ app, page, show, look }) => {
   await show('instructions/enlarged')
 })
 
-screens('instructions that are on their way, or not to be had', async ({ app, page, show }) => {
+screens('instructions that are on their way, or not to be had', async ({ app, page, show, say }) => {
   await app.open(van)
   await answerPages(page, () => undefined)
-  await startBuilding(app)
+  await startBuilding(app, say)
   await show('instructions/loading')
   await app.pressBack()
   await page.unrouteAll()
   await answerPages(page, (route) => route.abort())
-  await startBuilding(app)
+  await startBuilding(app, say)
   await app.shownPage.getByRole('alert').waitFor()
   await show('instructions/error')
 })
 
-async function startBuilding(app: App): Promise<void> {
-  await app.shownPage.getByRole('button', { name: /^(Start building|Losbauen)$/ }).tap()
+async function startBuilding(app: App, say: Say): Promise<void> {
+  await app.shownPage.getByRole('button', { name: say('Start building'), exact: true }).tap()
   await app.shownPage.getByTestId('instructionsScreen').waitFor()
 }
 

@@ -3,7 +3,7 @@ import { screens, test } from './screens'
 
 test.use(cameraOver('01'))
 
-screens('photo of a build', async ({ app, page, show }) => {
+screens('photo of a build', async ({ app, page, show, say }) => {
   await app.openPage('/takeCraftPhotoScreen', {
     ideaId: 'toast-robot',
     ideaName: 'Toasty',
@@ -32,6 +32,6 @@ screens('photo of a build', async ({ app, page, show }) => {
   await page.getByTestId('craftPosted').waitFor()
   await page.waitForTimeout(1000)
   await show('photo/posted')
-  await page.getByRole('button', { name: /^(Share|Teilen)$/ }).tap()
+  await page.getByRole('button', { name: say('Share'), exact: true }).tap()
   await show('photo/share')
 })

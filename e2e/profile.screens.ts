@@ -1,5 +1,5 @@
 import type { App } from './app'
-import { screens } from './screens'
+import { looks, screens } from './screens'
 
 screens('profiles', async ({ app, page, show }) => {
   await app.open()
@@ -24,65 +24,77 @@ screens('profiles', async ({ app, page, show }) => {
   await show('profile/person-deleted')
 })
 
-screens('changing the profile', async ({ app, page, show }) => {
-  await app.openPage('/profileEditScreen', {})
-  await show('profile/edit')
-  await page.locator('input').fill('frida.knopf')
-  await page.locator('[aria-invalid=true]').waitFor()
-  await show('profile/edit-name-taken')
-  await app.shownPage.getByRole('button').last().tap()
-  await show('profile/edit-country')
-  await page.keyboard.press('Escape')
-  await app.shownPage.getByRole('button').nth(1).tap()
-  await show('profile/edit-picture')
-})
+screens(
+  'changing the profile',
+  async ({ app, page, show }) => {
+    await app.openPage('/profileEditScreen', {})
+    await show('profile/edit')
+    await page.locator('input').fill('frida.knopf')
+    await page.locator('[aria-invalid=true]').waitFor()
+    await show('profile/edit-name-taken')
+    await app.shownPage.getByRole('button').last().tap()
+    await show('profile/edit-country')
+    await page.keyboard.press('Escape')
+    await app.shownPage.getByRole('button').nth(1).tap()
+    await show('profile/edit-picture')
+  },
+  looks.inAllLanguages,
+)
 
-screens('signing in', async ({ app, page, show }) => {
-  await page.goto(`/auth/google/start?challenge=${'c'.repeat(43)}&window`)
-  await show('account/provider')
-  await app.open()
-  await app.havePost()
-  await openProfile(app)
-  await app.shownPage.locator('section').getByRole('button').last().tap()
-  await page.getByTestId('userProfileSignInButton').tap()
-  const sheet = page.getByTestId('signInSheet')
-  await sheet.locator('img').first().waitFor()
-  await show('account/sign-in-photos')
-  await sheet.getByRole('switch').check()
-  const opened = page.waitForEvent('popup')
-  await sheet.getByRole('button').nth(1).tap()
-  const provider = await opened
-  await provider.locator('[type=email]').fill(`frida${Date.now()}@example.org`)
-  await provider.locator('[type=password]').fill('brick by brick')
-  await provider.locator('button').first().tap()
-  const completion = page.getByTestId('completeProfileSheet')
-  await completion.waitFor()
-  await show('profile/complete-name')
-  await completion.getByRole('button').last().tap()
-  await show('profile/complete-picture')
-  await completion.getByRole('button').last().tap()
-  await show('profile/signed-in')
-  await app.openPage('/accountScreenScreen', {})
-  await app.shownPage.getByRole('button').nth(3).tap()
-  await show('account/sign-out')
-  await page.getByTestId('stavlinBottomMenuCloseButton').tap()
-  await page.getByTestId('accountDeleteButton').tap()
-  await show('account/delete')
-})
+screens(
+  'signing in',
+  async ({ app, page, show }) => {
+    await page.goto(`/auth/google/start?challenge=${'c'.repeat(43)}&window`)
+    await show('account/provider')
+    await app.open()
+    await app.havePost()
+    await openProfile(app)
+    await app.shownPage.locator('section').getByRole('button').last().tap()
+    await page.getByTestId('userProfileSignInButton').tap()
+    const sheet = page.getByTestId('signInSheet')
+    await sheet.locator('img').first().waitFor()
+    await show('account/sign-in-photos')
+    await sheet.getByRole('switch').check()
+    const opened = page.waitForEvent('popup')
+    await sheet.getByRole('button').nth(1).tap()
+    const provider = await opened
+    await provider.locator('[type=email]').fill(`frida${Date.now()}@example.org`)
+    await provider.locator('[type=password]').fill('brick by brick')
+    await provider.locator('button').first().tap()
+    const completion = page.getByTestId('completeProfileSheet')
+    await completion.waitFor()
+    await show('profile/complete-name')
+    await completion.getByRole('button').last().tap()
+    await show('profile/complete-picture')
+    await completion.getByRole('button').last().tap()
+    await show('profile/signed-in')
+    await app.openPage('/accountScreenScreen', {})
+    await app.shownPage.getByRole('button').nth(3).tap()
+    await show('account/sign-out')
+    await page.getByTestId('stavlinBottomMenuCloseButton').tap()
+    await page.getByTestId('accountDeleteButton').tap()
+    await show('account/delete')
+  },
+  looks.inAllLanguages,
+)
 
-screens('account', async ({ app, page, show }) => {
-  await app.openPage('/settingsScreen', {})
-  await show('account/settings')
-  await page.getByTestId('settingsEditProfileCell').tap()
-  await show('account/sign-in')
-  await page.getByTestId('signInSheet').getByRole('button').first().tap()
-  await page.waitForTimeout(500)
-  await show('account/sign-in-reminded')
-  await app.openPage('/accountScreenScreen', {})
-  await show('account/account')
-  await app.openPage('/aboutAppScreen', {})
-  await show('account/about')
-})
+screens(
+  'account',
+  async ({ app, page, show }) => {
+    await app.openPage('/settingsScreen', {})
+    await show('account/settings')
+    await page.getByTestId('settingsEditProfileCell').tap()
+    await show('account/sign-in')
+    await page.getByTestId('signInSheet').getByRole('button').first().tap()
+    await page.waitForTimeout(500)
+    await show('account/sign-in-reminded')
+    await app.openPage('/accountScreenScreen', {})
+    await show('account/account')
+    await app.openPage('/aboutAppScreen', {})
+    await show('account/about')
+  },
+  looks.inAllLanguages,
+)
 
 async function openProfile({ tabBar, shownPage }: App): Promise<void> {
   await tabBar.getByRole('button').last().tap()

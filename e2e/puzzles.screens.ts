@@ -5,13 +5,13 @@ import { screens } from './screens'
 
 test.use(cameraOver('01'))
 
-screens('puzzles', async ({ app, page, show }) => {
+screens('puzzles', async ({ app, page, show, say }) => {
   await openHintsAtOnce(page)
   const answer = page.getByTestId('pzlOnboardingOrangeButton')
   await app.open()
   await app.tabBar.getByRole('button').nth(2).tap()
   await show('puzzles-none')
-  await app.shownPage.getByRole('button', { name: /Help|Hilfe/ }).tap()
+  await app.shownPage.getByRole('button', { name: say('Help') }).tap()
   await show('puzzles-help')
 
   // The tab stays the chosen one.
@@ -20,7 +20,7 @@ screens('puzzles', async ({ app, page, show }) => {
   await show('puzzles-lesson')
   await answer.tap()
   await show('puzzles-first')
-  await app.shownPage.getByRole('button', { name: /Quick Play|Schnellspiel/ }).tap()
+  await app.shownPage.getByRole('button', { name: say('Quick Play') }).tap()
   await show('puzzles-offer')
 
   await app.shownPage.getByTestId('scanAndBuildPuzzleBack').first().tap()
@@ -44,7 +44,7 @@ screens('puzzles', async ({ app, page, show }) => {
   await page.getByTestId('pzlSolvingDoneButton').tap()
   await page
     .getByTestId('craftPhotoScreen')
-    .getByRole('button', { name: /Take photo|Foto machen/ })
+    .getByRole('button', { name: say('Take photo') })
     .tap()
   await page.getByTestId('pzlResultSubmitButton').waitFor()
   await show('puzzle-photo')

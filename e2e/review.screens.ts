@@ -1,6 +1,6 @@
 import { screens } from './screens'
 
-screens('review', async ({ app, page, show }) => {
+screens('review', async ({ app, page, show, say }) => {
   await app.open()
   const scanId = await app.havePocket('demo', { scan_number: 3, scan_name: 'Rainy Sunday' })
   await app.openPage('/scanEdit', { scanId, isNew: true })
@@ -8,7 +8,7 @@ screens('review', async ({ app, page, show }) => {
   await photo.waitFor()
   await page.waitForTimeout(800)
   await show('review/boxes-hint')
-  const gotIt = app.shownPage.getByRole('button', { name: /Got it|Verstanden/ })
+  const gotIt = app.shownPage.getByRole('button', { name: say('Got it') })
   await gotIt.tap()
   await page.waitForTimeout(400)
   await show('review/boxes')

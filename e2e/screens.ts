@@ -1,4 +1,6 @@
+import { readFileSync } from 'node:fs'
 import type { Page } from '@playwright/test'
+import type { Text } from '../src/l10n/languages'
 import { test as base, type App } from './app'
 
 export { expect } from './app'
@@ -12,16 +14,25 @@ interface Look {
 
 const phone: Look = { name: '', locale: 'en-US', width: 390, height: 844 }
 const german: Look = { ...phone, name: 'de', locale: 'de-DE' }
+const otherLanguages: readonly Look[] = [
+  { ...phone, name: 'es', locale: 'es-ES' },
+  { ...phone, name: 'fr', locale: 'fr-FR' },
+  { ...phone, name: 'ru', locale: 'ru-RU' },
+  { ...phone, name: 'zh', locale: 'zh-CN' },
+]
 const small: Look = { ...phone, name: 'small', width: 360, height: 640 }
 const wide: Look = { ...phone, name: 'wide', width: 1280, height: 900 }
 
 /** Saves what the phone shows, once nothing loads any more, as `screens/NAME.png`. */
 export type Show = (name: string) => Promise<void>
 
+/** What the app says in the language of the look, by its English text. */
+export type Say = (text: Text) => string
+
 /** `TYPE=200 npm run screens`: as on a phone that is set to larger letters. */
 const type = process.env.TYPE
 
-export const test = base.extend<{ look: Look; show: Show }>({
+export const test = base.extend<{ look: Look; show: Show; say: Say }>({
   page: async ({ page }, use) => {
     if (type)
       await page.addInitScript((percent) => {
@@ -34,6 +45,13 @@ export const test = base.extend<{ look: Look; show: Show }>({
   look: [phone, { option: true }],
   locale: ({ look }, use) => use(look.locale),
   viewport: ({ look }, use) => use({ width: look.width, height: look.height }),
+  say: ({ look }, use) => {
+    const language = look.locale.slice(0, 2)
+    if (language === 'en') return use((text) => text)
+    const file = new URL(`../src/l10n/texts/${language}.json`, import.meta.url)
+    const texts = JSON.parse(readFileSync(file, 'utf8')) as Record<Text, string>
+    return use((text) => texts[text])
+  },
   show: ({ page, look }, use) =>
     use(async (name) => {
       await page.waitForFunction(() =>
@@ -46,24 +64,28 @@ export const test = base.extend<{ look: Look; show: Show }>({
     }),
 })
 
+const usual = [phone, german, small, wide]
+const inAllLanguages = [...usual, ...otherLanguages]
+
 /**
  * Walks through screens and shows each: on a phone in English and German, on a small one, and in the frame of wide
- * windows.
+ * windows. `LANGUAGES=all npm run screens`: in the other languages too.
  */
 export function screens(
   title: string,
-  walk: (walker: { app: App; page: Page; show: Show; look: Look }) => Promise<void>,
-  looks: readonly Look[] = [phone, german, small, wide],
+  walk: (walker: { app: App; page: Page; show: Show; say: Say; look: Look }) => Promise<void>,
+  looks: readonly Look[] = usual,
 ): void {
-  for (const look of looks) {
+  const shown = process.env.LANGUAGES === 'all' ? new Set([...looks, ...otherLanguages]) : looks
+  for (const look of shown) {
     test.describe(look.name || 'phone', () => {
       test.use({ look })
-      test(title, async ({ app, page, show }) => {
+      test(title, async ({ app, page, show, say }) => {
         test.slow()
-        await walk({ app, page, show, look })
+        await walk({ app, page, show, say, look })
       })
     })
   }
 }
 
-export const looks = { phone, german, small, wide }
+export const looks = { phone, german, small, wide, inAllLanguages }
