@@ -3,7 +3,7 @@ import { inEnglish, type Language, languages, type Text } from './languages'
 import type { LanguageCode } from './locale'
 import type { Messages } from './messages/messages'
 
-export { countryName } from './country-name'
+export { countryName, initialOf } from './country-name'
 export {
   isSupportedLanguage,
   languageNames,

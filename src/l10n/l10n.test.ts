@@ -1,5 +1,5 @@
 import { afterEach, describe, expect, it } from 'vitest'
-import { type LanguageCode, resolveLocale, showLanguage, supportedLanguageCodes, text } from '.'
+import { initialOf, type LanguageCode, resolveLocale, showLanguage, supportedLanguageCodes, text } from '.'
 import { languages } from './languages'
 import type { Messages } from './messages/messages'
 
@@ -99,6 +99,17 @@ it.each<[LanguageCode, keyof Pick<Messages, 'scansCount' | 'bricksCount' | 'part
 )('counts 0, 1, 2, 5, 11, 21 in %s: %s', async (code, name, forms) => {
   await showLanguage(code)
   expect([0, 1, 2, 5, 11, 21].map((count) => text()(name, { count }))).toEqual(forms)
+})
+
+it.each<[LanguageCode, string, string]>([
+  ['fr', 'États-Unis', 'E'],
+  ['ru', 'Япония', 'Я'],
+  ['zh', '阿富汗', 'A'],
+  ['zh', '俄罗斯', 'E'],
+  ['zh', '西班牙', 'X'],
+  ['zh', '中国', 'Z'],
+])('finds in %s: %s under %s', (language, name, letter) => {
+  expect(initialOf(name, language)).toBe(letter)
 })
 
 it('shows the language that was chosen last, however late the others come', async () => {

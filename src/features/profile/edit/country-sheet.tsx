@@ -1,6 +1,6 @@
 import { useLayoutEffect, useRef } from 'react'
 import { Flag, Icon, openSheet, Pressable } from '../../../design-system'
-import { countryName, text, useLanguage } from '../../../l10n'
+import { countryName, initialOf, text, useLanguage } from '../../../l10n'
 import { countryCodes } from './countries'
 import styles from './country-sheet.module.css'
 
@@ -22,8 +22,7 @@ function Countries({ chosen, onChoose }: CountriesProps) {
   const countries = countryCodes
     .map((code) => ({ code, name: countryName(code, language) }))
     .sort((one, other) => one.name.localeCompare(other.name, language))
-  const letterOf = (index: number) =>
-    countries[index]?.name.normalize('NFD').charAt(0).toLocaleUpperCase(language)
+  const letterOf = (index: number) => countries[index] && initialOf(countries[index].name, language)
   const letters = [...new Set(countries.map((_, index) => letterOf(index)))]
   const show = (selector: string, block: ScrollLogicalPosition) =>
     list.current?.querySelector(selector)?.scrollIntoView({ block })
