@@ -1,4 +1,5 @@
 import { resolveLocale, supportedLanguageCodes, type LanguageCode } from '../src/l10n/locale'
+import { brickName } from '../src/l10n/brick-names'
 import type { Text } from '../src/l10n/languages'
 import de from '../src/l10n/texts/de.json'
 import es from '../src/l10n/texts/es.json'
@@ -13,6 +14,11 @@ const texts: Partial<Record<LanguageCode, Readonly<Record<Text, string>>>> = { d
 /** One of the app's own texts; the English one is its key. */
 export function translate(text: Text, language: LanguageCode): string {
   return texts[language]?.[text] ?? text
+}
+
+/** A part, a colour, or a group of them. */
+export function translateName(name: string, language: LanguageCode): string {
+  return brickName((text) => translate(text, language), name)
 }
 
 /** The one that the address asks for, else the best of those that the browser accepts. */

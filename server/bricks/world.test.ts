@@ -2,6 +2,7 @@ import { spawnSync } from 'node:child_process'
 import { existsSync, readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 import { afterAll, describe, expect, it } from 'vitest'
+import { translateName } from '../language'
 import { match } from '../topics/ideas/match'
 import { canBuild } from '../topics/puzzles/puzzle'
 import { byNumber } from '../topics/parts/part'
@@ -26,6 +27,12 @@ describe('the brick world', () => {
     expect(wordsOf(colours.values(), ({ family }) => family)).toEqual(new Set(colourFamilies))
     expect(wordsOf(ideas.values(), ({ genre }) => genre)).toEqual(new Set(genres))
     expect(wordsOf(ideaGroups, ({ genre }) => genre)).toEqual(new Set(genres))
+  })
+
+  it('names parts and colours so that the app can say them in every language', () => {
+    const groups = [...parts.values()].flatMap(({ name, category, group }) => [name, category, group])
+    for (const name of new Set([...groups, ...[...colours.values()].map(({ name }) => name)]))
+      expect(translateName(name, 'ru'), name).toMatch(/[а-я]|^Technic$/i)
   })
 
   it('lists for every idea exactly the parts that its pages use', () => {

@@ -1,6 +1,5 @@
 import type { Text } from './languages'
 
-/** Names that the server sends in English only. */
 export const partGroups = [
   'Bricks',
   'Plates',
@@ -10,23 +9,6 @@ export const partGroups = [
   'Building',
   'Outdoor',
   'Minifigs',
-] as const satisfies readonly Text[]
-
-/** Finer than the groups. */
-const partCategories = [
-  'Slopes',
-  'Curved Slopes',
-  'Round',
-  'Tiles',
-  'Brackets',
-  'Clips and Bars',
-  'Arches',
-  'Windows and Doors',
-  'Panels and Fences',
-  'Plants',
-  'Figures',
-  'Beams and Axles',
-  'Wheels',
 ] as const satisfies readonly Text[]
 
 export const colourFamilies = [
@@ -44,13 +26,14 @@ export const colourFamilies = [
   'Whites',
 ] as const satisfies readonly Text[]
 
-/** Where a pile keeps bricks that belong to no group. */
-const otherGroups = ['Unrecognized', 'Unknown', 'Removed'] as const satisfies readonly Text[]
+/** Sizes and counts, as in "Plate 1 x 3 with 2 Studs". */
+const measures = /\d[\d x/-]*\d|\d/g
 
-const known: readonly Text[] = [...partGroups, ...partCategories, ...otherGroups, ...colourFamilies]
-
-/** A group or category of parts or a family of colours in the chosen language; any other is called as the server calls it. */
+/**
+ * What the server names in English, in the chosen language: a part, a group or category of parts, a colour or its
+ * family. Anything else is called as the server calls it.
+ */
 export function brickName(t: (text: Text) => string, name: string): string {
-  const text = known.find((text) => text === name)
-  return text ? t(text) : name
+  const text = t(name.replace(measures, '%d') as Text)
+  return (name.match(measures) ?? []).reduce((text, measure) => text.replace('%d', measure), text)
 }

@@ -1,6 +1,6 @@
 import { partGroups, world } from '../../bricks/world'
 import type { Route } from '../../http/router'
-import { languageOf } from '../../language'
+import { languageOf, translateName } from '../../language'
 import { readSetting } from '../../settings'
 import { html } from './html'
 import { answerPage } from './layout'
@@ -37,6 +37,7 @@ const classes: Route = {
   path: '/classes',
   answer: async (request, services) => {
     const language = languageOf(request)
+    const nameOf = (name: string) => translateName(name, language)
     const parts = await Promise.all(
       [...world().parts.values()].map(async (part) => ({
         ...part,
@@ -46,14 +47,21 @@ const classes: Route = {
     const content = html`${partGroups.map(
       (group) =>
         html`<section>
-          <h2 class="medium-19">${group}</h2>
+          <h2 class="medium-19">${nameOf(group)}</h2>
           <ul class="parts">
             ${parts
               .filter((part) => part.group === group)
               .map(
                 ({ number, name, url }) =>
                   html`<li>
-                    <img src="${url}" alt="${name}" title="${name}" width="64" height="64" loading="lazy" />
+                    <img
+                      src="${url}"
+                      alt="${nameOf(name)}"
+                      title="${nameOf(name)}"
+                      width="64"
+                      height="64"
+                      loading="lazy"
+                    />
                     <span class="label-12">${number}</span>
                   </li>`,
               )}

@@ -1,11 +1,10 @@
 import { world, type Part } from '../../bricks/world'
-import type { Text } from '../../../src/l10n/languages'
-import { supportedLanguageCodes, translate } from '../../language'
+import { supportedLanguageCodes, translateName } from '../../language'
 import { matches, toWords } from '../search'
 import type { PartAmount } from './part'
 import type { Stock } from './stock'
 
-/** Every word must begin a word of the part's number, name or size, or of its category or group in any language. */
+/** Every word must begin a word of the part's number or size, or of its name, category or group in any language. */
 export function searchParts(text: string | null | undefined, stock: Stock): PartAmount[] {
   const wanted = toWords(text ?? '')
   const found = [...world().parts.values()].filter((part) => matches(wanted, wordsOf(part)))
@@ -15,19 +14,13 @@ export function searchParts(text: string | null | undefined, stock: Stock): Part
   })
 }
 
-/** What people look for that is no category of its own: a word of the parts' names, and the same in other languages. */
+/** What people also look for, by a word of the parts' English names. */
 const otherWords: Readonly<Record<string, string>> = {
-  Antenna: 'Antenne antena антенна 天线',
-  Cone: 'Kegel cono cône конус 圆锥',
-  Flower: 'Blume flor fleur цветок 花',
-  Gear: 'cog Zahnrad engranaje engrenage шестерёнка 齿轮',
-  Head: 'Kopf cabeza tête голова 头',
-  Hinge: 'Scharnier bisagra charnière шарнир 铰链',
-  Propeller: 'hélice пропеллер 螺旋桨',
+  Flower: 'цветок',
+  Gear: 'cog',
   Slope: 'roof Dachstein tejado toit крыша 屋顶',
-  Steering: 'Lenkrad volante volant руль 方向盘',
   Tree: 'Baum árbol arbre дерево 树',
-  Tyre: 'tire Reifen neumático pneu шина 轮胎',
+  Tyre: 'tire шина 轮胎',
 }
 
 const known = new WeakMap<Part, string[]>()
@@ -36,11 +29,11 @@ function wordsOf(part: Part): string[] {
   let words = known.get(part)
   if (!words) {
     const { number, name, category, group, size } = part
-    const kinds = [category, group].flatMap((kind) =>
-      supportedLanguageCodes.map((language) => translate(kind as Text, language)),
+    const names = [name, category, group].flatMap((name) =>
+      supportedLanguageCodes.map((language) => translateName(name, language)),
     )
     const others = name.split(' ').map((word) => otherWords[word] ?? '')
-    words = [...new Set([number, name, size, ...kinds, ...others].flatMap(toWords))]
+    words = [...new Set([number, size, ...names, ...others].flatMap(toWords))]
     known.set(part, words)
   }
   return words

@@ -135,7 +135,7 @@ function LegalLine({ services: { config } }: { services: SignInServices }) {
       <button type="button" onClick={() => open(t('Privacy Policy'), 'privacy-policy')}>
         {t('Privacy policy')}
       </button>
-      .
+      {t('.')}
     </p>
   )
 }

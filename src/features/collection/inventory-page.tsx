@@ -37,7 +37,7 @@ function Row({ heading, parts }: InventoryRow) {
       <Grid columns={partsInRow} gap={16}>
         {parts.map((part) => (
           <figure key={part.partNumber} className={styles.part}>
-            <AppImage src={part.imageUrl} alt={part.name} className={styles.picture} />
+            <AppImage src={part.imageUrl} alt={brickName(t, part.name)} className={styles.picture} />
             <figcaption>{part.userQuantity}</figcaption>
           </figure>
         ))}

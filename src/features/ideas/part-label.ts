@@ -1,11 +1,12 @@
 import type { CatalogPart } from '../../core/models/catalog-part'
 import { brickName, type Translate } from '../../l10n'
 
-export function partName({ name, categoryName, size, partNumber }: CatalogPart): string {
-  return name || `${categoryName} ${size}`.trim() || partNumber
+export function partName(t: Translate, part: CatalogPart): string {
+  const { name, categoryName, size, partNumber } = part
+  return brickName(t, name || `${categoryName} ${size}`.trim()) || partNumber
 }
 
 /** What a part is, for those who don't see its picture. */
 export function partLabel(t: Translate, part: CatalogPart): string {
-  return part.colorName ? `${partName(part)}, ${brickName(t, part.colorName)}` : partName(part)
+  return [partName(t, part), brickName(t, part.colorName ?? '')].filter(Boolean).join(', ')
 }

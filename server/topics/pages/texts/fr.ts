@@ -161,7 +161,7 @@ export const fr: SiteTexts = {
     goneLead: 'Ces scans ont été transférés ou repris.',
   },
   signIn: {
-    lead: 'Ce serveur remplace le fournisseur. Choisis ici une adresse e-mail et un mot de passe ; les deux restent sur cette machine. Stavlin n’apprend que ton adresse.',
+    lead: 'Ce serveur remplace le fournisseur. Choisis ici une adresse e-mail et un mot de passe\u202f; les deux restent sur cet ordinateur. Stavlin n’apprend que ton adresse.',
     email: 'Adresse e-mail',
     password: 'Mot de passe (au moins 8 caractères)',
     agree: 'Accepter et continuer',
@@ -169,7 +169,7 @@ export const fr: SiteTexts = {
     done: 'Retour à tes briques',
     doneLead: 'Tu peux fermer cette fenêtre.',
     failed: 'Ça n’a pas marché',
-    failedLead: 'Retourne dans l’app et réessaie.',
+    failedLead: 'Retourne dans l’appli et réessaie.',
   },
   openApp: 'Ouvrir l’appli',
 }

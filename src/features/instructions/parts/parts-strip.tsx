@@ -55,7 +55,7 @@ export function InstructionPartsStrip({ instructions, picks }: InstructionPartsP
           onTap={() => {
             const count = taken[part.partNumber]?.replaced.length ?? 0
             if (isFromPockets) void picks.replacementWanted(part, count)
-            else showToast(`${partName(part)} · ${t('Missing')}`)
+            else showToast(`${partName(t, part)} · ${t('Missing')}`)
           }}
         />
       ))}

@@ -68,11 +68,11 @@ function openPickedPartMenu(part: CatalogPart, count: number): Promise<boolean |
       </Cell>
     ),
     {
-      label: partName(part),
+      label: partName(t, part),
       header: (
         <MessageBlock
           picture={<AppImage src={part.imageUrl} alt="" width={80} height={80} />}
-          title={`${part.categoryGroup} ${part.size}`}
+          title={partName(t, part)}
           text={`×${count} ${part.partNumber}`}
         />
       ),

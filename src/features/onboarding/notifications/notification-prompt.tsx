@@ -29,7 +29,7 @@ export async function openNotificationPrompt({ push }: Use<'push'>): Promise<voi
 
 function NotificationPrompt({ onWanted, onClose }: { onWanted: () => void; onClose: () => void }) {
   const t = useText()
-  const ago = new Intl.RelativeTimeFormat(useLanguage(), { numeric: 'auto', style: 'narrow' })
+  const ago = new Intl.RelativeTimeFormat(useLanguage(), { numeric: 'auto', style: 'short' })
   const news = [
     {
       face: '/pictures/people/otto_and_dad.webp',
@@ -68,8 +68,7 @@ function NotificationPrompt({ onWanted, onClose }: { onWanted: () => void; onClo
                 </span>
               </span>
               <span className={styles.words}>
-                <b>{name}</b> {text}
-                <span className={styles.time}>{time}</span>
+                <b>{name}</b> {text} <span className={styles.time}>{time}</span>
               </span>
               {picture && <AppImage src={picture} alt="" fit="cover" className={styles.thumb} />}
             </Appear>

@@ -36,7 +36,7 @@ export function openPartMenu(
         </div>
       </div>
     ),
-    { label: part.partName, ground: 'grey' },
+    { label: brickName(t, part.partName), ground: 'grey' },
   )
 }
 

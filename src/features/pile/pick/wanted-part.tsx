@@ -1,6 +1,6 @@
 import type { CatalogPart } from '../../../core/models/catalog-part'
 import { AppImage, CountMark, FrostedBox } from '../../../design-system'
-import { useText } from '../../../l10n'
+import { brickName, useText } from '../../../l10n'
 import styles from './pick.module.css'
 
 /** The part that is missing, always in sight while something else is looked for in its place. */
@@ -8,7 +8,12 @@ export function WantedPart({ part, found }: { part: CatalogPart; found: number }
   const t = useText()
   return (
     <FrostedBox className={styles.wanted}>
-      <AppImage src={part.imageUrl} alt={`${part.name}, ${t('Missing')}`} width={88} height={88} />
+      <AppImage
+        src={part.imageUrl}
+        alt={`${brickName(t, part.name)}, ${t('Missing')}`}
+        width={88}
+        height={88}
+      />
       <CountMark count={found} target={part.quantity} />
     </FrostedBox>
   )

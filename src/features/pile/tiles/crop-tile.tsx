@@ -1,7 +1,7 @@
 import { memo } from 'react'
 import type { PilePart } from '../../../core/models/pile-part'
 import { Icon, PhotoCrop, PickMark, Pressable, useLongPress } from '../../../design-system'
-import { useText } from '../../../l10n'
+import { brickName, useText } from '../../../l10n'
 import styles from './crop-tile.module.css'
 
 interface PartCropTileProps {
@@ -31,7 +31,7 @@ export const PartCropTile = memo(function PartCropTile({
     <Pressable
       {...longPress}
       className={styles.tile}
-      aria-label={[part.partName || t('Unknown'), !part.isAvailable && t('Removed')]
+      aria-label={[brickName(t, part.partName) || t('Unknown'), !part.isAvailable && t('Removed')]
         .filter(Boolean)
         .join(', ')}
       aria-pressed={isPicking ? isPicked : part.isAvailable}

@@ -10,7 +10,7 @@ import {
   usePhotoSize,
   Zoomable,
 } from '../../../../design-system'
-import { useText } from '../../../../l10n'
+import { brickName, useText } from '../../../../l10n'
 import { soundFeedback } from '../../../../platform/sound-feedback'
 import { tellIfLost } from '../../part-menu/change-part'
 import type { Corner } from './box-step-bloc'
@@ -104,7 +104,7 @@ export function BoxStepPage({ review, boxes, hints, onBack }: ReviewStepProps) {
                   <button
                     key={part.partId}
                     type="button"
-                    aria-label={part.partName || t('Unknown')}
+                    aria-label={brickName(t, part.partName) || t('Unknown')}
                     className={styles.box}
                     style={placeOf(part.boundingBox, zoom)}
                     onClick={() => boxes.boxChosen(part)}
