@@ -44,20 +44,19 @@ test('an idea is saved, compared with other parts and shared', async ({ app, pag
   await expect(app.tab('Feed')).toHaveAttribute('aria-current', 'page')
 })
 
-test('quick taps on the number of sets all count', async ({ app, page }) => {
+test('quick taps on the number of sets all count, however soon the user leaves', async ({ app }) => {
   const street = '/ideas/c2db3a96-125a-52ba-a45a-d45a8db106bb'
+  const count = app.shownPage.getByRole('status')
   await app.open(street)
-  // The last number may only be on its way when the page closes.
-  const saved = page.waitForResponse((answer) =>
-    Boolean(answer.request().postData()?.includes('"set_count":4')),
-  )
   for (let tap = 0; tap < 4; tap++) await app.row('Add').tap()
-  await expect(app.shownPage.getByText('in my sets')).toBeVisible()
-  await app.pressBack()
-  await saved
-  await app.open(street)
-  await expect(app.shownPage.getByRole('status').filter({ hasText: '4' })).toBeVisible()
+  await app.reload()
+  await expect(count.filter({ hasText: '4' })).toBeVisible()
   await expect(app.shownPage.getByText('257/257')).toBeVisible()
+
+  await app.row('Add').tap()
+  await app.pressBack()
+  await app.open(street)
+  await expect(count.filter({ hasText: '5' })).toBeVisible()
 })
 
 test('an idea that cannot be had says so and comes with the network', async ({ app, page }) => {

@@ -29,10 +29,15 @@ export class ApiClient implements Api {
     const patience = AbortSignal.timeout(options.timeout ?? (options.photo ? 120_000 : 60_000))
     const signal = options.signal ? AbortSignal.any([options.signal, patience]) : patience
     const text = JSON.stringify({ operationName: operation.name, query: operation.text, variables })
-    const body = options.photo ? toForm(text, options.photo) : text
+    const message = {
+      body: options.photo ? toForm(text, options.photo) : text,
+      signal,
+      // What the user has just changed arrives even when the page is closed now. Browsers do so for small things only.
+      keepalive: operation.text.startsWith('mutation') && !options.photo && text.length < 8000,
+    }
     try {
       const answer = await this.session.authorized(
-        (token) => this.#send<Data>(body, token, signal, options.onSent),
+        (token) => this.#send<Data>(message, token, options.onSent),
         ({ errors = [] }) => errors.some(({ extensions }) => tokenRefusals.includes(extensions?.code ?? '')),
       )
       this.onReached(true)
@@ -45,16 +50,16 @@ export class ApiClient implements Api {
   }
 
   async #send<Data>(
-    body: string | FormData,
+    message: RequestInit,
     token: string,
-    signal: AbortSignal,
     onSent: RequestOptions['onSent'],
   ): Promise<Answer<Data>> {
     const send = onSent ? uploading(onSent) : this.fetch
     const response = await send(`${this.config.server}/graphql`, {
+      ...message,
       method: 'POST',
       headers: {
-        ...(typeof body === 'string' && { 'Content-Type': 'application/json' }),
+        ...(typeof message.body === 'string' && { 'Content-Type': 'application/json' }),
         Authorization: `Bearer ${token}`,
         'Client-OS': 'Android',
         'Client-Version': this.config.version,
@@ -62,8 +67,6 @@ export class ApiClient implements Api {
         'Client-Timezone': Intl.DateTimeFormat().resolvedOptions().timeZone ?? '',
         'Client-App': 'Stavlin',
       },
-      body,
-      signal,
     })
     // A refused operation comes with status 400 or 500 and its errors in an ordinary answer.
     if (response.headers.get('Content-Type')?.includes('json')) {

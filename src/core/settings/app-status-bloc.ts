@@ -1,7 +1,7 @@
 import { onNetworkChange } from '../../platform/connection'
 import type { ApiClient } from '../api/client'
 import type { Use } from '../services'
-import { StateHolder } from '../state-holder'
+import { onChange, StateHolder } from '../state-holder'
 import { GetStavlinBlockStatus } from './operations.generated'
 
 declare module '../events' {
@@ -64,6 +64,15 @@ export class AppStatusBloc extends StateHolder<AppStatusState> {
     this.emit({ visibility })
     if (returned) void this.checkClientVersion()
     else if (visibility === 'background') clearTimeout(this.#retry)
+  }
+
+  /** Reacts when the user leaves the app, even if only for a while. Gives the function that ends it. */
+  onPutAway(react: () => void): () => void {
+    return onChange(
+      this,
+      ({ visibility }) => visibility,
+      (visibility) => visibility === 'background' && react(),
+    )
   }
 
   async checkClientVersion(): Promise<void> {

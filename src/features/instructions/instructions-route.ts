@@ -1,6 +1,5 @@
 import { LoadedBloc } from '../../core/loaded'
 import { route } from '../../core/navigation/route'
-import { onChange } from '../../core/state-holder'
 import { workshopSourceName } from '../parts-source'
 import { fetchOwnPhoto } from '../photo'
 import { InstructionsAnalytics } from './instructions-analytics'
@@ -32,13 +31,7 @@ export const instructionsRoute = route('/builder', {
     const instructions = new InstructionsBloc(services, report, args)
     soundInstructions(sounds, instructions)
 
-    instructions.onClose(
-      onChange(
-        status,
-        ({ visibility }) => visibility,
-        (visibility) => visibility === 'background' && void instructions.instructionProgressSyncRequested(),
-      ),
-    )
+    instructions.onClose(status.onPutAway(() => void instructions.instructionProgressSyncRequested()))
     instructions.instructionsStarted()
 
     const ownPhoto = new LoadedBloc(events, () => fetchOwnPhoto(services, args.ideaId))

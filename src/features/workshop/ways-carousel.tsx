@@ -7,35 +7,34 @@ interface WaysCarouselProps {
   way: ScanMode
   /** The user has swiped to another. */
   onSwipe: (way: ScanMode) => void
-  page: (way: ScanMode) => ReactNode
-  /** At the page's right edge; it goes out and comes in with the swipe. */
-  strip: (way: ScanMode) => ReactNode
+  pages: Readonly<Record<ScanMode, ReactNode>>
+  /** At a page's right edge; it goes out and comes in with the swipe. */
+  strips: Readonly<Record<ScanMode, ReactNode>>
 }
 
 /** The ways to build side by side, one a screen. */
-export function WaysCarousel({ way, onSwipe, page, strip }: WaysCarouselProps) {
+export function WaysCarousel({ way, onSwipe, pages, strips }: WaysCarouselProps) {
   const scroller = useRef<HTMLDivElement>(null)
-  const strips = useRef<HTMLDivElement>(null)
+  const edge = useRef<HTMLDivElement>(null)
   /** It moves by itself, past pages that nobody has chosen. */
   const isLed = useRef(false)
   const index = scanModes.indexOf(way)
 
-  const place = (behavior: ScrollBehavior) => {
+  const moveTo = useEffectEvent((page: number, behavior: ScrollBehavior) => {
     const { clientWidth, scrollLeft } = scroller.current!
-    if (Math.abs(scrollLeft - index * clientWidth) < 1) return
+    if (Math.abs(scrollLeft - page * clientWidth) < 1) return
     isLed.current = behavior === 'smooth'
-    scroller.current!.scrollTo({ left: index * clientWidth, behavior })
-  }
-  const placeAtOnce = useEffectEvent(() => place('instant'))
-  const follow = useEffectEvent(() => place(prefersReducedMotion() ? 'instant' : 'smooth'))
+    scroller.current!.scrollTo({ left: page * clientWidth, behavior })
+  })
+  const placeAtOnce = useEffectEvent(() => moveTo(index, 'instant'))
   // Each time the tab is shown; the way may have changed meanwhile.
   useLayoutEffect(() => placeAtOnce(), [])
-  useEffect(() => follow(), [index])
+  useEffect(() => moveTo(index, prefersReducedMotion() ? 'instant' : 'smooth'), [index])
 
   const scrolled = () => {
     const { clientWidth, scrollLeft } = scroller.current!
     const at = scrollLeft / clientWidth
-    strips.current!.style.setProperty('--at', String(at))
+    edge.current!.style.setProperty('--at', String(at))
     if (isLed.current) isLed.current = Math.abs(at - index) > 0.01
     else if (Math.round(at) !== index) onSwipe(scanModes[Math.round(at)]!)
   }
@@ -51,11 +50,11 @@ export function WaysCarousel({ way, onSwipe, page, strip }: WaysCarouselProps) {
       >
         {scanModes.map((mode) => (
           <section key={mode} className={styles.page} inert={mode !== way}>
-            {page(mode)}
+            {pages[mode]}
           </section>
         ))}
       </div>
-      <div ref={strips} className={styles.strips} style={{ '--at': index } as React.CSSProperties}>
+      <div ref={edge} className={styles.strips} style={{ '--at': index } as React.CSSProperties}>
         {scanModes.map((mode, at) => (
           <div
             key={mode}
@@ -63,7 +62,7 @@ export function WaysCarousel({ way, onSwipe, page, strip }: WaysCarouselProps) {
             inert={mode !== way}
             style={{ '--index': at } as React.CSSProperties}
           >
-            {strip(mode)}
+            {strips[mode]}
           </div>
         ))}
       </div>

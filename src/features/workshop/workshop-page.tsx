@@ -47,8 +47,16 @@ export function WorkshopPage(props: WorkshopPageProps) {
       <WaysCarousel
         way={way}
         onSwipe={(swiped) => userParts.workshopModeChanged(swiped)}
-        page={(mode) => <WayPage {...props} way={mode} isShown={mode === way} />}
-        strip={(mode) => <PartsCounter {...props} way={mode} />}
+        pages={{
+          single: <WayPage {...props} way="single" />,
+          collection: <WayPage {...props} way="collection" />,
+          multiscan: <WayPage {...props} way="multiscan" />,
+        }}
+        strips={{
+          single: null,
+          collection: <PartsCounter {...props} way="collection" />,
+          multiscan: <PartsCounter {...props} way="multiscan" />,
+        }}
       />
     </div>
   )
@@ -58,8 +66,9 @@ interface WayProps extends WorkshopPageProps {
   way: ScanMode
 }
 
-function WayPage({ way, isShown, ...props }: WayProps & { isShown: boolean }) {
-  const { userParts } = props
+function WayPage({ way, ...props }: WayProps) {
+  const { workshop, userParts } = props
+  const isShown = useStateOf(workshop, (state) => state.way === way)
   const { status, isKnown, multiscanTutorialShown } = useStateOf(userParts)
   const isFilled = useStateOf(userParts, ({ data }) => hasParts(data, way))
   // Said once, not on every page.
@@ -95,7 +104,7 @@ function PartsCounter({ workshop, userParts, way }: WayProps) {
   const t = useText()
   const navigator = useNavigator()
   const count = useStateOf(userParts, ({ data }) => data[way].brickCount)
-  if (way === 'single' || count === 0) return null
+  if (count === 0) return null
   return way === 'collection' ? (
     <CounterStrip
       count={count}

@@ -159,10 +159,14 @@ it('counts quick taps on the number of sets, and saves the last one once', async
   expect(sent('UpdatePoMUserSetCount')).toEqual([{ set_num: 'T-1', set_count: 5 }])
   expect(heard).toEqual(['parts'])
 
+  // Who leaves doesn't wait.
   void page.setCountChanged(6)
+  page.setCountDue()
+  await vi.advanceTimersByTimeAsync(0)
+  void page.setCountChanged(7)
   page.close()
   await vi.advanceTimersByTimeAsync(0)
-  expect(sent('UpdatePoMUserSetCount')).toHaveLength(2)
+  expect(sent('UpdatePoMUserSetCount').map(({ set_count }) => set_count)).toEqual([5, 6, 7])
 })
 
 it('takes back what could not be saved', async () => {

@@ -42,11 +42,11 @@ export class IdeaPageBloc extends StateHolder<IdeaPageState> {
   readonly #id: string
   readonly #showsPhotos: boolean
   readonly #newestLoad = this.newest()
-  readonly #closed = new Promise<void>((resolve) => this.onClose(resolve))
   /** What the server has. The screen is ahead of it while a tap is being saved. */
   #savedSetCount = 0
   #saving: Promise<unknown> = Promise.resolve()
   #lastSetCountTap = 0
+  #endPause = () => {}
 
   constructor(
     services: IdeaPageServices,
@@ -67,6 +67,7 @@ export class IdeaPageBloc extends StateHolder<IdeaPageState> {
     this.onClose(this.parts.subscribe(() => this.#countParts()))
     this.onClose(() => this.parts.close())
     this.onClose(() => this.photos.close())
+    this.onClose(() => this.setCountDue())
     this.onClose(
       onPostsHidden(events, (isHidden) =>
         this.photos.changeItems((photos) => photos.filter((photo) => !isHidden(photo))),
@@ -130,7 +131,7 @@ export class IdeaPageBloc extends StateHolder<IdeaPageState> {
     return isDone
   }
 
-  /** Counts at once, and saves the last number when the taps pause or the page closes. Gives whether that worked. */
+  /** Counts at once, and saves the last number when the taps pause or it is due. Gives whether that worked. */
   async setCountChanged(count: number): Promise<boolean> {
     const set = this.state.idea?.set
     if (!set) return true
@@ -138,7 +139,10 @@ export class IdeaPageBloc extends StateHolder<IdeaPageState> {
     const tap = ++this.#lastSetCountTap
     const isLast = () => tap === this.#lastSetCountTap
     this.#changeSetCount(count)
-    await Promise.race([this.#closed, new Promise((resolve) => setTimeout(resolve, quiet))])
+    await new Promise<void>((resolve) => {
+      this.#endPause = resolve
+      setTimeout(resolve, quiet)
+    })
     if (!isLast()) return true
     try {
       await this.#inOrder(() => saveSetCount(api, set.number, count))
@@ -150,6 +154,11 @@ export class IdeaPageBloc extends StateHolder<IdeaPageState> {
       throwUnlessApiError(error)
       return false
     }
+  }
+
+  /** To be called when the user leaves, even if only for a while: the app may be closed for good then. */
+  setCountDue(): void {
+    this.#endPause()
   }
 
   /** Taps reach the server in the order in which they were made. */
