@@ -19,9 +19,8 @@ export function nextWay(way: ScanMode, data: UserPartsInfo): ScanMode | null {
 export function tipFor(way: ScanMode, data: UserPartsInfo): 'ideas' | 'leaderboard' | null {
   if (!hasParts(data, way)) return null
   if (way === 'single') return data.single.brickCount >= enoughBricks ? 'ideas' : null
-  const hasAll = scanModes.every((mode) => hasParts(data, mode))
-  if (way === 'collection') return hasAll ? 'ideas' : null
   const { brickCount, itemCount } = data.multiscan
-  if (brickCount < stash.bricks && itemCount < stash.pockets) return 'leaderboard'
-  return hasAll ? 'ideas' : null
+  const isStash = brickCount >= stash.bricks || itemCount >= stash.pockets
+  if (scanModes.every((mode) => hasParts(data, mode))) return way === 'collection' || isStash ? 'ideas' : null
+  return way === 'multiscan' && !isStash ? 'leaderboard' : null
 }
