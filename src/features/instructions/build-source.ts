@@ -54,7 +54,6 @@ export class BuildSource {
         known ?? fetchIdea(api, this.ideaId),
         fetchInstructions(api, this.ideaId),
       ])
-      if (!idea) throw new ApiError('This idea is no more', 'refused')
       return { idea, ...instructions }
     } catch (error) {
       return this.#keptBuild(error)

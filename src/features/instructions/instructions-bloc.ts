@@ -1,5 +1,5 @@
 import type { AnalyticsSource } from '../../core/analytics/source'
-import { throwUnlessApiError } from '../../core/api/api'
+import { failedStatus, throwUnlessApiError } from '../../core/api/api'
 import type { IdeaSummary } from '../../core/models/idea'
 import type { Picture } from '../../core/models/image'
 import type { LoadStatus } from '../../core/models/load-status'
@@ -113,7 +113,7 @@ export class InstructionsBloc extends StateHolder<InstructionsState> {
       if (!isNewest()) return
       this.emit({ status: 'success', ...build })
     } catch (error) {
-      if (isNewest()) this.emit({ status: 'error' })
+      if (isNewest()) this.emit({ status: failedStatus(error) })
       return throwUnlessApiError(error)
     }
     this.report.shown(this.state)

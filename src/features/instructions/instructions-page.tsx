@@ -3,7 +3,8 @@ import type { LoadedBloc } from '../../core/loaded'
 import { useNavigator } from '../../core/navigation/navigator'
 import { overlays } from '../../core/navigation/overlays'
 import { useStateOf } from '../../core/use-state-of'
-import { ErrorState, Loader } from '../../design-system'
+import { ErrorState, GoneState, Loader } from '../../design-system'
+import { useText } from '../../l10n'
 import { keepAwake, setStatusBar } from '../../platform/screen'
 import type { UserPartsDataBloc } from '../parts-source'
 import type { PostedCraft } from '../photo'
@@ -34,6 +35,7 @@ interface InstructionsPageProps {
 }
 
 export function InstructionsPage({ instructions, ownPhoto, userParts, picks }: InstructionsPageProps) {
+  const t = useText()
   const navigator = useNavigator()
   const status = useStateOf(instructions, (state) => state.status)
   const viewMode = useStateOf(instructions, (state) => state.viewMode)
@@ -78,11 +80,9 @@ export function InstructionsPage({ instructions, ownPhoto, userParts, picks }: I
         <View key={viewMode} instructions={instructions} />
       ) : (
         <div className={styles.waiting}>
-          {status === 'error' ? (
-            <ErrorState onRetry={() => void instructions.instructionPagesRequested()} />
-          ) : (
-            <Loader />
-          )}
+          {status === 'error' && <ErrorState onRetry={() => void instructions.instructionPagesRequested()} />}
+          {status === 'gone' && <GoneState text={t('This idea is no longer here')} />}
+          {(status === 'initial' || status === 'loading') && <Loader />}
         </div>
       )}
       {status === 'success' && <BottomPanel instructions={instructions} picks={picks} />}

@@ -16,26 +16,17 @@ import {
 /** Pixels, of pictures that fill the screen. */
 const fullWidth = 1200
 
-/** null: there is no such idea, or no longer. */
-export async function fetchIdea(api: Api, id: string, userPartCount = 0): Promise<IdeaSummary | null> {
-  const answer = await unlessUnknown(api.request(GetPocketIdea, { itemId: id, width: fullWidth }))
-  return answer?.pom_buildable ? toIdeaSummary(answer.pom_buildable, userPartCount) : null
+export async function fetchIdea(api: Api, id: string, userPartCount = 0): Promise<IdeaSummary> {
+  const { pom_buildable: idea } = await api.request(GetPocketIdea, { itemId: id, width: fullWidth })
+  if (!idea) throw new ApiError('This idea is no more', 'refused', 'NOT_FOUND')
+  return toIdeaSummary(idea, userPartCount)
 }
 
 /** 0: the idea has no instructions. */
 export async function countInstructionPages(api: Api, ideaId: string): Promise<number> {
   const variables = { itemId: ideaId, first: 1, width: cardWidth }
-  const answer = await unlessUnknown(api.request(GetPocketInstructionPage, variables))
-  return answer?.pom_buildable_instruction?.pages?.totalCount ?? 0
-}
-
-async function unlessUnknown<Answer>(answer: Promise<Answer>): Promise<Answer | null> {
-  try {
-    return await answer
-  } catch (error) {
-    if (error instanceof ApiError && error.code === 'NOT_FOUND') return null
-    throw error
-  }
+  const answer = await api.request(GetPocketInstructionPage, variables)
+  return answer.pom_buildable_instruction?.pages?.totalCount ?? 0
 }
 
 /** Photos that users have taken of the finished idea. */

@@ -96,9 +96,11 @@ it('compares the idea with the parts that feed the ideas, or with others for thi
     missing: ['2 3001', '2 3003'],
   })
   expect(page.state.idea?.userPartCount).toBe(1)
-  expect(tracked).toContainEqual([
-    'idea_shown',
-    expect.objectContaining({ state: 'quick_play', part_count_ratio: 0.2, instruction_state: 'unlabelled' }),
+  page.startTapped()
+  expect(tracked.map(([name]) => name)).toEqual(['idea_shown', 'start_building_tapped'])
+  expect(tracked.at(-1)).toMatchObject([
+    'start_building_tapped',
+    { state: 'quick_play', part_count_ratio: 0.2, instruction_state: 'unlabelled' },
   ])
 
   page.parts.tabChosen('missing')
@@ -205,7 +207,7 @@ it('agrees with the same idea on another tab about whether it is saved', async (
 
 it('tells an idea that is gone from one that cannot be had now', async () => {
   const { page } = await openPage({ GetPocketIdea: gone, GetPocketInstructionPage: gone })
-  expect(page.state.status).toBe('unknown')
+  expect(page.state.status).toBe('gone')
 
   const away = await openPage({ GetPocketIdea: offline })
   expect(away.page.state.status).toBe('error')

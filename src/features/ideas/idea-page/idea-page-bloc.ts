@@ -1,4 +1,4 @@
-import { throwUnlessApiError } from '../../../core/api/api'
+import { failedStatus, throwUnlessApiError } from '../../../core/api/api'
 import type { IdeaItem, IdeaSummary } from '../../../core/models/idea'
 import type { LoadStatus } from '../../../core/models/load-status'
 import type { UserCraft } from '../../../core/models/user-craft'
@@ -15,8 +15,7 @@ import { IdeaAnalytics } from './idea-analytics'
 import { IdeaPartsBloc } from './parts/idea-parts-bloc'
 
 export interface IdeaPageState {
-  /** `unknown`: there is no such idea, or no longer. */
-  readonly status: LoadStatus | 'unknown'
+  readonly status: LoadStatus
   /** Until it is loaded: what the list knew that led here. */
   readonly idea: IdeaSummary | null
   /** 0: it has no instructions. */
@@ -95,7 +94,6 @@ export class IdeaPageBloc extends StateHolder<IdeaPageState> {
         countInstructionPages(api, this.#id),
       ])
       if (!isNewest()) return
-      if (!idea) return this.emit({ status: 'unknown' })
       this.#savedSetCount = idea.set?.userCount ?? 0
       this.emit({ status: 'success', idea, instructionPages })
       this.parts.ideaLoaded(idea.parts)
@@ -103,7 +101,8 @@ export class IdeaPageBloc extends StateHolder<IdeaPageState> {
       await photos
       if (isNewest()) this.report.ideaShown()
     } catch (error) {
-      if (isNewest()) this.emit({ status: 'error' })
+      const status = failedStatus(error)
+      if (isNewest()) this.emit(status === 'gone' ? { status, idea: null } : { status })
       throwUnlessApiError(error)
     }
   }

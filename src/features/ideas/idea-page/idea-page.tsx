@@ -33,7 +33,7 @@ export function IdeaPage({ page, userParts, saved, follows, args }: IdeaPageProp
   const { status, idea } = useStateOf(page)
   const partsSource = useStateOf(page.parts, (state) => state.source)
   // There is nothing to compare with what isn't there.
-  const source = status === 'unknown' ? null : partsSource
+  const source = status === 'gone' ? null : partsSource
   const [hadNoSource] = useState(!source)
   const title = useRef<HTMLHeadingElement>(null)
   const isLoaded = status === 'success'
@@ -105,7 +105,7 @@ export function IdeaPage({ page, userParts, saved, follows, args }: IdeaPageProp
 function Pending({ page }: { page: IdeaPageBloc }): ReactNode {
   const t = useText()
   const status = useStateOf(page, (state) => state.status)
-  if (status === 'unknown') return <GoneState text={t('This idea is no longer here')} />
+  if (status === 'gone') return <GoneState text={t('This idea is no longer here')} />
   if (status === 'error') return <ErrorState onRetry={() => void page.load()} />
   return <Loader place="page" delay={200} />
 }

@@ -8,13 +8,8 @@ import { webAddress } from '../../../core/settings/app-config'
 import { onPostsHidden } from '../../community'
 import { fetchIdea, fetchIdeaPhotos } from '../idea-page/api'
 
-interface ShownIdea {
-  /** null: there is none, or no longer. */
-  readonly idea: IdeaItem | null
-}
-
 /** The photos that users have taken of one idea. Whoever comes by a link brings its id only. */
-export class IdeaPhotosBloc extends LoadedBloc<ShownIdea> {
+export class IdeaPhotosBloc extends LoadedBloc<IdeaItem> {
   readonly photos: PagedListBloc<UserCraft>
   /** To this page, for sharing. */
   readonly link: string
@@ -23,7 +18,7 @@ export class IdeaPhotosBloc extends LoadedBloc<ShownIdea> {
     { api, events, analytics, config }: Use<'api' | 'events' | 'analytics' | 'config'>,
     { ideaId, idea: known }: PageArguments['/ideas_crafts_screen'],
   ) {
-    super(events, async () => ({ idea: known ?? (await fetchIdea(api, ideaId)) }))
+    super(events, async () => known ?? (await fetchIdea(api, ideaId)))
     this.link = webAddress(config, 'ideas', ideaId, 'photos')
     this.photos = new PagedListBloc({
       load: (cursor) => fetchIdeaPhotos(api, ideaId, cursor),
@@ -39,7 +34,7 @@ export class IdeaPhotosBloc extends LoadedBloc<ShownIdea> {
 
     let isReported = false
     const look = () => {
-      const idea = this.state.data?.idea
+      const idea = this.state.data
       if (isReported || !idea || this.photos.state.status !== 'success') return
       isReported = true
       analytics.logAnalyticsEvent('all_photos_creation_shown', {

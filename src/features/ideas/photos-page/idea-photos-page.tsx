@@ -5,7 +5,6 @@ import { useStateOf } from '../../../core/use-state-of'
 import {
   AppImage,
   EmptyState,
-  GoneState,
   IconButton,
   Loaded,
   PagedList,
@@ -22,7 +21,7 @@ import styles from './idea-photos-page.module.css'
 export function IdeaPhotosPage({ page }: { page: IdeaPhotosBloc }) {
   const t = useText()
   const navigator = useNavigator()
-  const idea = useStateOf(page, ({ data }) => data?.idea)
+  const idea = useStateOf(page, ({ data }) => data)
   const count = useStateOf(page.photos, ({ totalCount }) => totalCount)
   const bar = useRef<HTMLDivElement>(null)
   const name = useRef<HTMLParagraphElement>(null)
@@ -41,36 +40,30 @@ export function IdeaPhotosPage({ page }: { page: IdeaPhotosBloc }) {
           )}
         </TopBar>
       </div>
-      <Loaded of={page}>
-        {({ idea: shown }) =>
-          shown ? (
-            <>
-              <div className={styles.idea}>
-                <AppImage src={shown.imageUrl} alt="" width={160} height={102} />
-                {/* The same stands in the bar, for those who hear it. */}
-                <p ref={name} className={styles.name} aria-hidden>
-                  {shown.name}
-                </p>
-                <p className={styles.count}>{count > 0 && t('photosCount', { count })}</p>
-              </div>
-              <div className={styles.photos}>
-                <PagedList
-                  list={page.photos}
-                  columns={2}
-                  gap={7}
-                  itemHeight={220}
-                  empty={
-                    <EmptyState icon="camera-xl" text={t('Nobody has taken a photo of this idea yet')} />
-                  }
-                >
-                  {drawPhoto}
-                </PagedList>
-              </div>
-            </>
-          ) : (
-            <GoneState text={t('This idea is no longer here')} />
-          )
-        }
+      <Loaded of={page} goneText={t('This idea is no longer here')}>
+        {(shown) => (
+          <>
+            <div className={styles.idea}>
+              <AppImage src={shown.imageUrl} alt="" width={160} height={102} />
+              {/* The same stands in the bar, for those who hear it. */}
+              <p ref={name} className={styles.name} aria-hidden>
+                {shown.name}
+              </p>
+              <p className={styles.count}>{count > 0 && t('photosCount', { count })}</p>
+            </div>
+            <div className={styles.photos}>
+              <PagedList
+                list={page.photos}
+                columns={2}
+                gap={7}
+                itemHeight={220}
+                empty={<EmptyState icon="camera-xl" text={t('Nobody has taken a photo of this idea yet')} />}
+              >
+                {drawPhoto}
+              </PagedList>
+            </div>
+          </>
+        )}
       </Loaded>
     </div>
   )
