@@ -13,7 +13,7 @@ declare module '../../core/services' {
 declare module '../../core/events' {
   interface AppEvents {
     /** The server has saved an idea, or taken it off the saved ones: their list is another one. */
-    SavedIdeasChanged: { ideaId: string }
+    IdeaFavoriteChanged: { ideaId: string }
   }
 }
 
@@ -22,6 +22,6 @@ export const savedIdeasOf = (api: Api, events: AppEventBus) =>
     const { toggle_pom_favorite: answer } = await api.request(TogglePomFavorite, { id })
     if (typeof answer?.in_favorite !== 'boolean')
       throw new ApiError('The server did not say whether it is saved', 'refused')
-    events.send('SavedIdeasChanged', { ideaId: id })
+    events.send('IdeaFavoriteChanged', { ideaId: id })
     return answer.in_favorite
   })

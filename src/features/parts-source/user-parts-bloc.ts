@@ -97,17 +97,13 @@ export class UserPartsDataBloc extends StateHolder<UserPartsDataState> {
     this.#services.preferences.set(chosenSource, kind)
   }
 
-  /** In the list of sources, open or not. */
+  /** In the list of sources. While it is closed only the one in use is there. */
   sourceTapped(kind: ScanMode, isOpen: boolean): void {
     const { analytics } = this.#services
-    const { data, selectedSource } = this.state
-    if (isOpen) {
-      const parts = hasParts(data, kind) ? 'with_parts' : 'without_parts'
-      analytics.logAnalyticsEvent('parts_source_tapped', { chosen: `${sourceNames[kind]}_${parts}` })
-    } else {
-      const state = selectedSource ? sourceNames[selectedSource] : 'none'
-      analytics.logAnalyticsEvent('parts_source_list_tapped', { state })
-    }
+    const name = sourceNames[kind]
+    const parts = hasParts(this.state.data, kind) ? 'with_parts' : 'without_parts'
+    if (isOpen) analytics.logAnalyticsEvent('parts_source_tapped', { chosen: `${name}_${parts}` })
+    else analytics.logAnalyticsEvent('parts_source_list_tapped', { state: name })
   }
 
   workshopModeChanged(workshopMode: ScanMode): void {

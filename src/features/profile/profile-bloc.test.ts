@@ -103,7 +103,7 @@ it('takes back a country and keeps a picture that could not be changed', async (
 
 it('advises only somebody without an account to sign in, once there is something to lose', async () => {
   const { server, profile } = await open()
-  server.events.send('SavedIdeasChanged', { ideaId: 'fox' })
+  server.events.send('IdeaFavoriteChanged', { ideaId: 'fox' })
   expect(profile.state.isSignInAdvised).toBe(true)
   profile.adviceAnswered()
   server.answer(GetOrCreateUserProfile, () => ({

@@ -32,7 +32,7 @@ export interface UserProfileState {
 
 const madeSomething = [
   'PartsChanged',
-  'SavedIdeasChanged',
+  'IdeaFavoriteChanged',
   'UserCraftsChanged',
   'PuzzleProgressChanged',
 ] as const

@@ -160,7 +160,7 @@ it('moves with what the user does elsewhere', async () => {
   const { feed, events, server, asked, shown } = await openFeed()
   const groups = () => feed.state.groups.map(({ id }) => id).join()
   server.groups = ['saved', 'cars']
-  events.send('SavedIdeasChanged', { ideaId: 'b' })
+  events.send('IdeaFavoriteChanged', { ideaId: 'b' })
   await settle()
   expect([groups(), asked.length]).toEqual(['saved,cars', 1])
 
@@ -169,11 +169,11 @@ it('moves with what the user does elsewhere', async () => {
   feed.groupTapped('saved')
   await settle()
   server.groups = ['cars']
-  events.send('SavedIdeasChanged', { ideaId: 'b' })
+  events.send('IdeaFavoriteChanged', { ideaId: 'b' })
   await settle()
   expect([shown(), groups()]).toEqual(['b', 'saved,cars'])
   server.ideas = async () => ['x']
-  events.send('SavedIdeasChanged', { ideaId: 'x' })
+  events.send('IdeaFavoriteChanged', { ideaId: 'x' })
   await settle()
   expect(shown()).toBe('x')
 

@@ -75,7 +75,7 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
     this.#userPartsChanged()
     this.onClose(userParts.subscribe(() => this.#userPartsChanged()))
     this.onClose(events.on('PartsChanged', () => (this.#partsBefore ??= userParts.state.data)))
-    this.onClose(events.on('SavedIdeasChanged', ({ ideaId }) => this.#ownGroupChanged('saved', ideaId)))
+    this.onClose(events.on('IdeaFavoriteChanged', ({ ideaId }) => this.#ownGroupChanged('saved', ideaId)))
     this.onClose(events.on('InstructionPageChanged', ({ ideaId }) => this.#ownGroupChanged('recent', ideaId)))
   }
 
