@@ -55,6 +55,8 @@ export interface InstructionsState {
   /** Nothing is to be seen but the page. */
   readonly isChromeHidden: boolean
   readonly progress: IdeaProgress | null
+  /** The user has come to the last page, on this visit. */
+  readonly isFinished: boolean
 }
 
 export type InstructionsServices = Use<'api' | 'events' | 'ideaProgress'>
@@ -89,6 +91,7 @@ export class InstructionsBloc extends StateHolder<InstructionsState> {
       viewMode: 'instructionList',
       isChromeHidden: false,
       progress: null,
+      isFinished: false,
     })
     this.#services = services
     this.#ideaId = args.ideaId
@@ -144,9 +147,11 @@ export class InstructionsBloc extends StateHolder<InstructionsState> {
   instructionPageSelected(page: number): void {
     const { pages, currentPageIndex, viewMode } = this.state
     if (!pages[page] || page === currentPageIndex) return
-    const next = partsOfPage({ ...this.state, currentPageIndex: page }).found[0]
+    const turned = { ...this.state, currentPageIndex: page }
+    const next = partsOfPage(turned).found[0]
     this.emit({
       currentPageIndex: page,
+      isFinished: this.state.isFinished || isAtEnd(turned),
       selectedPartNumber: viewMode === 'singleScanMap' && next ? next.partNumber : '',
     })
     void this.#services.ideaProgress.pageTurned(this.#ideaId, page)
@@ -255,7 +260,7 @@ export function isNearlyBuilt({ pages, currentPageIndex }: InstructionsState): b
   return pages.length > 0 && (currentPageIndex + 1) / pages.length > 0.6
 }
 
-/** The user has got through all of it. */
+/** The last page shows the finished build. */
 export function isAtEnd({ pages, currentPageIndex }: InstructionsState): boolean {
   return pages.length > 1 && currentPageIndex === pages.length - 1
 }

@@ -3,12 +3,12 @@ import type { LoadedBloc } from '../../core/loaded'
 import { useNavigator } from '../../core/navigation/navigator'
 import { overlays } from '../../core/navigation/overlays'
 import { useStateOf } from '../../core/use-state-of'
-import { ErrorState, GoneState, Loader } from '../../design-system'
+import { BrickBurst, ErrorState, GoneState, Loader } from '../../design-system'
 import { useText } from '../../l10n'
 import { keepAwake, setStatusBar } from '../../platform/screen'
 import type { UserPartsDataBloc } from '../parts-source'
 import type { PostedCraft } from '../photo'
-import { type InstructionsBloc, type InstructionsState, isNearlyBuilt } from './instructions-bloc'
+import { type InstructionsBloc, type InstructionsState, isAtEnd, isNearlyBuilt } from './instructions-bloc'
 import styles from './instructions-page.module.css'
 import { isPickedByUser } from './page-parts'
 import { BottomPanel } from './panels/bottom-panel'
@@ -45,6 +45,8 @@ export function InstructionsPage({ instructions, ownPhoto, userParts, picks }: I
   const isDemo = useStateOf(userParts, ({ data }) => data.isDemo)
   const isPhotoDue = useStateOf(instructions, isNearlyBuilt) && !isDemo
   const photo = useBuildPhoto(instructions, ownPhoto)
+  const isFinished = useStateOf(instructions, (state) => state.isFinished)
+  const isPhotoNext = useStateOf(instructions, isAtEnd) && isPhotoDue && !photo.imageUrl
   const View = views[viewMode]
 
   const close = () => {
@@ -56,7 +58,8 @@ export function InstructionsPage({ instructions, ownPhoto, userParts, picks }: I
   }
 
   useEffect(() => keepAwake(), [])
-  useEffect(() => setStatusBar(isPhotoDue ? '#000' : '#ccc4bc'), [isPhotoDue])
+  const barColour = isPhotoNext ? '#ff5700' : isPhotoDue ? '#000' : '#ccc4bc'
+  useEffect(() => setStatusBar(barColour), [barColour])
   useEffect(
     () =>
       viewMode === 'instructionList'
@@ -85,9 +88,17 @@ export function InstructionsPage({ instructions, ownPhoto, userParts, picks }: I
           {(status === 'initial' || status === 'loading') && <Loader />}
         </div>
       )}
+      {isFinished && (
+        <div className={styles.finale}>
+          <span>
+            <BrickBurst />
+          </span>
+        </div>
+      )}
+
       {status === 'success' && <BottomPanel instructions={instructions} picks={picks} />}
       <div className={styles.top}>
-        <PhotoBanner isShown={isPhotoDue} photo={photo} />
+        <PhotoBanner isShown={isPhotoDue} isNext={isPhotoNext} photo={photo} />
         <InstructionsTopBar instructions={instructions} onClose={close}>
           {!isDemo && <PhotoButton photo={photo} />}
         </InstructionsTopBar>

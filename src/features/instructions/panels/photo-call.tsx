@@ -7,14 +7,20 @@ interface PhotoCallProps {
   photo: BuildPhoto
 }
 
+interface PhotoBannerProps extends PhotoCallProps {
+  isShown: boolean
+  /** The build is done: this is the next step. */
+  isNext: boolean
+}
+
 /** Comes in above the bar when the build is nearly done. */
-export function PhotoBanner({ isShown, photo }: PhotoCallProps & { isShown: boolean }) {
+export function PhotoBanner({ isShown, isNext, photo }: PhotoBannerProps) {
   const t = useText()
   return (
-    <div className={styles.banner} data-shown={isShown || undefined}>
+    <div className={styles.banner} data-shown={isShown || undefined} data-next={isNext || undefined}>
       {isShown && (
         <Pressable className={styles.call} onClick={photo.tapped}>
-          <Mascot size={36} habit="joy" />
+          <Mascot key={String(isNext)} size={36} habit="joy" />
           {t(photo.imageUrl ? 'Show friends what you’ve built!' : 'Done? Take a photo of it!')}
         </Pressable>
       )}

@@ -1,5 +1,5 @@
 import { useStateOf } from '../../../core/use-state-of'
-import { AppImage, PartHighlight, Thumbnail } from '../../../design-system'
+import { Appear, AppImage, PartHighlight, Thumbnail } from '../../../design-system'
 import { useText } from '../../../l10n'
 import type { InstructionsBloc } from '../instructions-bloc'
 import { placesOfPage } from '../page-parts'
@@ -30,6 +30,11 @@ export function InstructionPagePager({ instructions }: { instructions: Instructi
               className={styles.picture}
             />
             <b aria-hidden>{at + 1}</b>
+            {at > 0 && at === page && at === pages.length - 1 && (
+              <Appear as="p" after={300} className={styles.done}>
+                {t('Ta-da!')}
+              </Appear>
+            )}
           </div>
         )}
       </Pager>
