@@ -8,6 +8,8 @@ test('somebody new is with their bricks in three steps, and goes on where the ap
   page,
 }) => {
   await app.openAsNew('/feed')
+  // The app itself must not flash up first.
+  expect(await page.getByTestId('firstRun').isVisible()).toBe(true)
   const next = page.getByRole('button', { name: 'Next' })
   await next.tap()
   await page.getByRole('button', { name: 'Animals' }).tap()

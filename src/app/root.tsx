@@ -50,11 +50,7 @@ export function Root({ services, onDrawn }: RootProps) {
           <div className={styles.pages} inert={isFirstRun}>
             <Shell navigator={navigator} tabs={tabs} />
           </div>
-          {isFirstRun && (
-            <Suspense>
-              <FirstRun services={services} />
-            </Suspense>
-          )}
+          {isFirstRun && <FirstRun services={services} />}
         </Overlays>
       </div>
       <OfflineBanner isShown={isOffline} />

@@ -1,19 +1,19 @@
-/** In the order of the language menu. The first one is the language of the keys. */
-export const supportedLanguageCodes = ['en', 'ru', 'de', 'zh', 'es', 'fr'] as const
+/** In the order in which they are offered. The first one is the language of the keys. */
+export const supportedLanguageCodes = ['en', 'de', 'es', 'fr', 'ru', 'zh'] as const
 
 export type LanguageCode = (typeof supportedLanguageCodes)[number]
 
 /** Each in itself, so that everybody finds theirs. */
 export const languageNames: Record<LanguageCode, string> = {
   en: 'English',
-  ru: 'Русский',
   de: 'Deutsch',
-  zh: '中文',
   es: 'Español',
   fr: 'Français',
+  ru: 'Русский',
+  zh: '中文',
 }
 
-const countries: Record<LanguageCode, string> = { en: 'US', ru: 'RU', de: 'DE', zh: 'CN', es: 'ES', fr: 'FR' }
+const countries: Record<LanguageCode, string> = { en: 'US', de: 'DE', es: 'ES', fr: 'FR', ru: 'RU', zh: 'CN' }
 
 export function isSupportedLanguage(code: unknown): code is LanguageCode {
   return supportedLanguageCodes.includes(code as LanguageCode)

@@ -172,7 +172,7 @@ export class AuthBloc extends StateHolder<AuthState> {
     })
     preferences.set(userIdPreference, userId)
     this.emit({ userId, authUid: session.uid ?? '', isAnonymous: false, signInStatus: 'success' })
-    analytics.setAnalyticsUserId(userId)
+    this.#reportUser()
     analytics.logAnalyticsEvent('merge_user_profile', {
       auth_type: session.provider ?? 'anonymous',
       prev_firebase_uid: authUid,
@@ -181,7 +181,6 @@ export class AuthBloc extends StateHolder<AuthState> {
       cur_stavlin_uid: userId,
       is_anonymous: 'false',
     })
-    this.#reportUser()
     if (from && from !== userId) events.send('ProfilesMerged', { from, to: userId })
     this.#announce(false)
     events.send('UserChanged', {})
@@ -196,6 +195,7 @@ export class AuthBloc extends StateHolder<AuthState> {
 
   #reportUser(): void {
     const { session, analytics } = this.#services
+    if (session.provider) analytics.setAnalyticsUserId(this.state.userId)
     analytics.setAnalyticsUserProperties({
       stavlin_user_id: this.state.userId,
       firebase_uid: this.state.authUid,

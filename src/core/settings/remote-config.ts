@@ -46,11 +46,13 @@ export class RemoteConfigService {
     return this.preferences.get(lastValuesPreference)
   }
 
-  /** Empty when nobody has decided. */
+  /** Empty when nobody has decided; what can only be on or off is off then. */
   readExperimentVariation(experiment: Experiment): string {
     const remote = this.values[experiment]
     const own = this.preferences.get(overridePreference(experiment))
-    return (this.preferences.get(devConfigPreference) ? own || remote : remote || own) ?? ''
+    const value = (this.preferences.get(devConfigPreference) ? own || remote : remote || own) ?? ''
+    if (experiment !== 'ftue_game_variation') return value
+    return value === 'enabled' ? 'enabled' : 'disabled'
   }
 
   get isFirstGameEnabled(): boolean {

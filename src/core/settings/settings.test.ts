@@ -89,7 +89,7 @@ it.each([
   ['enabled', 'disabled', true, 'disabled'],
   ['enabled', '', true, 'enabled'],
   ['', 'enabled', false, 'enabled'],
-  ['', '', false, ''],
+  ['', '', false, 'disabled'],
 ])(
   'an experiment set to %j by the server and %j by a tester (who wins: %s) is %j',
   async (remote, own, wins, result) => {

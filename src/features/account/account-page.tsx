@@ -11,7 +11,7 @@ import {
   showToast,
   TopBar,
 } from '../../design-system'
-import { type LanguageCode, languageNames, text, useText } from '../../l10n'
+import { type LanguageCode, languageNames, supportedLanguageCodes, text, useText } from '../../l10n'
 import { openNotificationPrompt } from '../onboarding'
 import { AccountBloc } from './account-bloc'
 import styles from './account-page.module.css'
@@ -97,13 +97,10 @@ async function changeNotifications({ services: { push } }: AccountBloc): Promise
   ))
 }
 
-/** In the order in which they are offered. */
-const languages: readonly LanguageCode[] = ['en', 'de', 'es', 'fr', 'ru', 'zh']
-
 async function changeLanguage({ services: { settings } }: AccountBloc): Promise<void> {
   const code = await openActionMenu<LanguageCode>(
     (close) =>
-      languages.map((code) => (
+      supportedLanguageCodes.map((code) => (
         <Cell key={code} isCentred lang={code} onClick={() => close(code)}>
           {languageNames[code]}
         </Cell>

@@ -21,6 +21,9 @@ export const settingsRoute = route('/settingsScreen', {
   page: SettingsPage,
 })
 
+/** A setting of the build. Without it our own page takes its place. */
+const { VITE_DISCORD_URL: discord } = import.meta.env as Partial<Record<string, string>>
+
 function SettingsPage({ account }: { account: AccountBloc }) {
   const t = useText()
   const navigator = useNavigator()
@@ -60,10 +63,12 @@ function SettingsPage({ account }: { account: AccountBloc }) {
         <Cell
           hasArrow
           onClick={() =>
-            void navigator.push('/webViewScreen', {
-              title: 'Discord',
-              url: webAddress(services.config, 'community'),
-            })
+            void (discord
+              ? openOutside(discord)
+              : navigator.push('/webViewScreen', {
+                  title: 'Discord',
+                  url: webAddress(services.config, 'community'),
+                }))
           }
         >
           {t('Join our Discord')}

@@ -31,8 +31,9 @@ it('goes on where the app was closed, and is over for good though the answers co
   expect(firstRun.state.genres).toEqual(names.slice(0, 8))
   for (const name of names.slice(2, 8)) firstRun.genreToggled(name)
   firstRun.genresChosen()
-  firstRun.bricksChosen('demo')
-  expect(firstRun.state.isDone).toBe(true)
+  const last = open()
+  last.bricksChosen('demo')
+  expect(last.state.isDone).toBe(true)
   expect(preferences.get(onboardingFinishedPreference)).toBe(true)
   expect(asked(SavePollResult).map(({ poll_result }) => JSON.parse(poll_result))).toEqual([
     { first_answer: null, second_answer: null, selected_categories: ['Ships', 'Plants'] },

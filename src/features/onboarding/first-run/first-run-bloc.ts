@@ -25,11 +25,17 @@ interface FirstRunState {
 
 const mostGenres = 8
 
-/** Who closes the app in the middle goes on there. */
+/** Who closes the app in the middle goes on there, with what they have chosen. */
 const keptStep: Preference<FirstRunStep> = {
   key: 'firstRunStepKey',
   fallback: 1,
   accepts: (stored): stored is FirstRunStep => stored === 1 || stored === 2 || stored === 3,
+}
+const keptGenres: Preference<readonly GenreName[]> = {
+  key: 'firstRunGenresKey',
+  fallback: [],
+  accepts: (stored): stored is GenreName[] =>
+    Array.isArray(stored) && stored.every((name) => Object.hasOwn(genres, name)),
 }
 
 type Services = Use<'api' | 'analytics' | 'preferences' | 'remoteConfig' | 'settings' | 'userParts'>
@@ -42,7 +48,7 @@ export class FirstRunBloc extends StateHolder<FirstRunState> {
     super({
       step: services.preferences.get(keptStep),
       asksForWay: services.remoteConfig.isFirstGameEnabled,
-      genres: [],
+      genres: services.preferences.get(keptGenres),
       isDone: false,
     })
     this.#services = services
@@ -59,9 +65,11 @@ export class FirstRunBloc extends StateHolder<FirstRunState> {
   }
 
   genreToggled(genre: GenreName): void {
-    const { genres } = this.state
-    if (genres.includes(genre)) this.emit({ genres: genres.filter((other) => other !== genre) })
-    else if (genres.length < mostGenres) this.emit({ genres: [...genres, genre] })
+    const old = this.state.genres
+    const genres = old.includes(genre) ? old.filter((other) => other !== genre) : [...old, genre]
+    if (genres.length > mostGenres) return
+    this.#services.preferences.set(keptGenres, genres)
+    this.emit({ genres })
   }
 
   genresChosen(): void {

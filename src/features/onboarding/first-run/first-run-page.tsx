@@ -33,13 +33,13 @@ export default function FirstRunPage({ services }: { services: AppServices }) {
       firstRun.left()
       // A link that has waited is opened now; it needs no advice on scanning.
       if (bricks.current && shownPage(navigator.state).place.name === '/workshop')
-        void openFirstScan(navigator, bricks.current)
+        void openFirstScan(services, bricks.current)
     }
     if (prefersReducedMotion() || !page.current) return leave()
     const slide = page.current.animate({ translate: '0 100%' }, { ...MotionToken.medium, fill: 'forwards' })
     slide.addEventListener('finish', leave)
     return () => slide.removeEventListener('finish', leave)
-  }, [isDone, firstRun, navigator])
+  }, [isDone, firstRun, navigator, services])
 
   const openTools = async () => {
     const code = await openTextEntry({ prompt: 'please enter password', isMasked: true })

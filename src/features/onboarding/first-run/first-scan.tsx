@@ -1,4 +1,4 @@
-import type { Navigator } from '../../../core/navigation/navigator'
+import type { Use } from '../../../core/services'
 import { Appear, openOverlay } from '../../../design-system'
 import { useText } from '../../../l10n'
 import { PartsSourceButton } from '../../parts-source'
@@ -28,19 +28,25 @@ const loose = [
 ]
 
 /** After the first run the workshop lies dark; only what the user has chosen there is lit. */
-export async function openFirstScan(navigator: Navigator, bricks: 'own' | 'demo'): Promise<void> {
+export async function openFirstScan(
+  { navigator, analytics }: Use<'navigator' | 'analytics'>,
+  bricks: 'own' | 'demo',
+): Promise<void> {
+  const state = bricks === 'own' ? 'lets_scan_focused' : 'try_demo_focused'
+  analytics.logAnalyticsEvent('onboarding_finished', { source: 'onboarding', state })
   navigator.prefetch('/scanner')
   const isWanted = await openOverlay<boolean>((close) => {
     const start = () => close(true)
     return bricks === 'own' ? <SpreadBricks onStart={start} /> : <TryDemo onStart={start} />
   })
   if (!isWanted) return
-  openScanner(
-    navigator,
-    bricks === 'own'
-      ? { mode: 'single', source: 'onboarding' }
-      : { mode: 'single', source: 'demo', isDemo: true },
-  )
+  if (bricks === 'own') {
+    analytics.logAnalyticsEvent('quick_play_scan_tapped', { state })
+    openScanner(navigator, { mode: 'single', source: 'onboarding' })
+  } else {
+    analytics.logAnalyticsEvent('try_demo_tapped', { source: state })
+    openScanner(navigator, { mode: 'single', source: 'demo', isDemo: true })
+  }
 }
 
 function SpreadBricks({ onStart }: { onStart: () => void }) {
