@@ -83,8 +83,9 @@ function SettingsPage({ account }: { account: AccountBloc }) {
 function ProfileCell({ account: { services } }: { account: AccountBloc }) {
   const t = useText()
   const navigator = useNavigator()
-  const user = useStateOf(services.profile, ({ user }) => user)
-  if (!user) return <div className={styles.user} />
+  const { user, status } = useStateOf(services.profile)
+  // Its place is kept for as long as somebody may still come.
+  if (!user) return status === 'error' ? null : <div className={styles.user} />
   return (
     <Pressable
       className={styles.user}
