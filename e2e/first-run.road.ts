@@ -19,7 +19,8 @@ test('somebody new is with their bricks in three steps, and goes on where the ap
   await expect(page.getByText('3/3')).toBeVisible()
   await page.getByRole('button', { name: 'Back' }).tap()
   await expect(page.getByText('2/3')).toBeVisible()
-  await page.getByRole('button', { name: 'Everything!' }).tap()
+  await expect(page.getByRole('button', { name: 'Animals' })).toHaveAttribute('aria-pressed', 'true')
+  await next.tap()
   await page.getByRole('button', { name: 'Yes! Let’s scan' }).tap()
   // The link that led here has waited.
   await expect(page.getByTestId('firstRun')).toHaveCount(0)
