@@ -33,6 +33,8 @@ test('somebody photographs what they have built, posts it when the server is bac
   await app.reload()
   await page.getByRole('button', { name: 'Try again' }).tap()
   await expect(app.heading('Hooray!')).toBeVisible()
+  await app.reload()
+  await expect(app.heading('Hooray!')).toBeVisible()
 
   await page.getByRole('button', { name: 'Retake photo' }).tap()
   await page.getByRole('button', { name: 'Delete photo' }).tap()

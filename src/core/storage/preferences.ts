@@ -30,9 +30,9 @@ export function choicePreference<const Value extends string>(
 type KeyValueStorage = Pick<Storage, 'getItem' | 'setItem' | 'removeItem' | 'key' | 'length'>
 
 /** The browser's storage. Who forbids it can use the app all the same, until the page is closed. */
-export function openStorage(): KeyValueStorage {
+export function openStorage(kind: 'localStorage' | 'sessionStorage' = 'localStorage'): KeyValueStorage {
   try {
-    return localStorage
+    return globalThis[kind]
   } catch {
     return memoryStorage()
   }

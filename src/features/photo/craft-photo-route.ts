@@ -1,7 +1,7 @@
 import type { AnalyticsProperties } from '../../core/analytics/analytics'
 import type { UserCraft } from '../../core/models/user-craft'
 import { route } from '../../core/navigation/route'
-import { type PostedCraft, saveUserCraft, withLink } from './api'
+import { fetchOwnPhoto, type PostedCraft, saveUserCraft, withLink } from './api'
 import { deleteCraft } from './delete-craft'
 import { CraftPhotoPage } from './craft-photo-page'
 import { CraftPhotoBloc } from './photo-bloc'
@@ -37,6 +37,7 @@ export const craftPhotoRoute = route('/takeCraftPhotoScreen', {
         events.send('UserCraftsChanged', {})
         return withLink(config, craft)
       },
+      findSaved: () => fetchOwnPhoto(services, ideaId),
       remove: ({ craft }) => deleteCraft(services, craft.id),
     })
     followCamera(photo, '/takeCraftPhotoScreen', services)

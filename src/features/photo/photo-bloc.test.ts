@@ -2,9 +2,15 @@ import { expect, it, vi } from 'vitest'
 import { ApiError } from '../../core/api/api'
 import { CraftPhotoBloc } from './photo-bloc'
 
+const photosIn = (kept: Map<string, Blob>) => ({
+  read: async (key: string) => kept.get(key),
+  keep: async (key: string, photo: Blob) => void kept.set(key, photo),
+  forget: async (key: string) => void kept.delete(key),
+})
+
 /** A phone that keeps photos, and a server that can go away. */
 function openPhone() {
-  const kept = new Map<string, Blob>()
+  const [kept, posted] = [new Map<string, Blob>(), new Map<string, Blob>()]
   const server = { isAway: false, got: [] as Blob[] }
   const phone = {
     openCamera: async () => ({
@@ -19,11 +25,8 @@ function openPhone() {
         return { blob: new Blob([JSON.stringify(options)]), width: 1, height: 1 }
       },
     ),
-    waitingPhotos: {
-      read: async (key: string) => kept.get(key),
-      keep: async (key: string, photo: Blob) => void kept.set(key, photo),
-      forget: async (key: string) => void kept.delete(key),
-    },
+    waitingPhotos: photosIn(kept),
+    postedPhotos: photosIn(posted),
   }
   const sounds = {
     playSoundEffect: vi.fn(),
@@ -42,14 +45,14 @@ function openPhone() {
   const open = () =>
     new CraftPhotoBloc(
       { sounds: sounds as never },
-      { key: 'fox', savedSound: 'posted', save, remove },
+      { key: 'fox', savedSound: 'posted', save, findSaved: async () => server.got.length, remove },
       phone as never,
     )
-  return { open, kept, server, phone, sounds }
+  return { open, kept, posted, server, phone, sounds }
 }
 
 it('keeps a photo that could not be posted, over a restart too, and posts it once', async () => {
-  const { open, kept, server, sounds } = openPhone()
+  const { open, kept, posted, server, sounds } = openPhone()
   const photo = open()
   await photo.opened()
   await photo.photoTakeRequested()
@@ -65,7 +68,16 @@ it('keeps a photo that could not be posted, over a restart too, and posts it onc
   expect(again.state).toMatchObject({ postStatus: 'error', status: 'captureSuccess' })
   await Promise.all([again.photoSubmitted(), again.photoSubmitted()])
   expect(again.state).toMatchObject({ postStatus: 'success', posted: { saved: 1 } })
-  expect([server.got.length, kept.size]).toEqual([1, 0])
+  expect([server.got.length, kept.size, posted.size]).toEqual([1, 0, 1])
+
+  // Another app needed the memory while the photo was shared there.
+  vi.stubGlobal('createImageBitmap', async () => ({ close() {} }))
+  const shared = open()
+  await shared.opened()
+  expect(shared.state).toMatchObject({ postStatus: 'success', posted: { saved: 1 }, camera: null })
+  shared.close()
+  expect(posted.size).toBe(0)
+  vi.unstubAllGlobals()
 
   server.isAway = true
   expect(await again.postedPhotoDeleted()).toBe(false)

@@ -5,7 +5,7 @@ import type { Use } from '../../core/services'
 import { onChange } from '../../core/state-holder'
 import type { PhotoOptions, PreparedPhoto } from '../../platform/photo'
 import type { SoundEffect } from '../../platform/sound-feedback'
-import { waitingPhotos } from './waiting-photos'
+import { postedPhotos, waitingPhotos } from './waiting-photos'
 
 /** What is photographed, and what becomes of the photo. */
 export interface PhotoPurpose<Saved> {
@@ -14,6 +14,8 @@ export interface PhotoPurpose<Saved> {
   readonly savedSound: SoundEffect
   /** Tells the server, and everybody who must know. Throws when it could not be saved. */
   readonly save: (photo: Blob, onSent: RequestOptions['onSent']) => Promise<Saved>
+  /** What the server has made of it, for a page that was lost after that; null when it is gone meanwhile. */
+  readonly findSaved: () => Promise<Saved | null>
   /** Takes it back. */
   readonly remove?: (saved: Saved) => Promise<void>
 }
@@ -30,7 +32,7 @@ interface CraftPhotoState<Saved> {
   readonly posted: { readonly saved: Saved; readonly photo: Blob } | null
 }
 
-const device = { ...cameraDevice, waitingPhotos }
+const device = { ...cameraDevice, waitingPhotos, postedPhotos }
 const shape = { ratio: 1, mostWidth: 2024, stillWidth: 1170 } satisfies PhotoOptions & { stillWidth: number }
 const noPhoto = {
   photo: null,
@@ -56,14 +58,31 @@ export class CraftPhotoBloc<Saved> extends PhotoCameraBloc<CraftPhotoState<Saved
       isIt ? sounds.startAmbienceLoop('camera-layer-1') : sounds.stopAmbienceLoop(),
     )
     this.onClose(() => sounds.stopAmbienceLoop())
+    this.onClose(() => void parts.postedPhotos.forget(purpose.key))
   }
 
-  /** Goes on with a photo that could not be posted, else opens the camera. */
+  /** Goes on with the photo that was posted or could not be, else opens the camera. */
   async opened(): Promise<void> {
+    if (await this.#findPosted()) return
     const waiting = await this.parts.waitingPhotos.read(this.purpose.key)
     if (!waiting) return this.cameraStartRequested()
     await this.photoPicked(waiting)
     if (this.state.photo) this.emit({ postStatus: 'error' })
+  }
+
+  async #findPosted(): Promise<boolean> {
+    const photo = await this.parts.postedPhotos.read(this.purpose.key)
+    if (!photo) return false
+    try {
+      const saved = await this.purpose.findSaved()
+      if (!saved) return false
+      await this.photoRestored(photo)
+      this.emit({ postStatus: 'success', posted: { saved, photo } })
+      return true
+    } catch (error) {
+      throwUnlessApiError(error)
+      return false
+    }
   }
 
   async photoTakeRequested(): Promise<void> {
@@ -86,6 +105,7 @@ export class CraftPhotoBloc<Saved> extends PhotoCameraBloc<CraftPhotoState<Saved
   async retakeRequested(): Promise<void> {
     if (this.state.postStatus === 'loading') return
     await this.parts.waitingPhotos.forget(this.purpose.key)
+    await this.parts.postedPhotos.forget(this.purpose.key)
     await this.cameraStartRequested()
   }
 
@@ -103,7 +123,9 @@ export class CraftPhotoBloc<Saved> extends PhotoCameraBloc<CraftPhotoState<Saved
       const saved = await save(blob, (sentPercent) => this.emit({ sentPercent }))
       await this.parts.waitingPhotos.forget(key)
       this.emit({ postStatus: 'success', posted: { saved, photo: blob } })
-      if (!this.isClosed) this.#sounds.playSoundEffect(savedSound, 'lightImpact')
+      if (this.isClosed) return true
+      void this.parts.postedPhotos.keep(key, blob)
+      this.#sounds.playSoundEffect(savedSound, 'lightImpact')
       return true
     } catch (error) {
       this.emit({ postStatus: 'error', sentPercent: null })

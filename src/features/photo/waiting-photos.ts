@@ -1,3 +1,5 @@
+import { openStorage } from '../../core/storage/preferences'
+
 const place = 'photos-to-post'
 
 /**
@@ -44,4 +46,25 @@ export const waitingPhotos = {
   },
 }
 
+/**
+ * The photo that the user has just posted and is sharing: a phone may drop the page meanwhile. Only the same tab finds
+ * it again; an app that is opened anew begins with the camera.
+ */
+export const postedPhotos = {
+  async read(key: string): Promise<Blob | undefined> {
+    return openStorage('sessionStorage').getItem(posted(key)) ? waitingPhotos.read(posted(key)) : undefined
+  },
+
+  async keep(key: string, photo: Blob): Promise<void> {
+    openStorage('sessionStorage').setItem(posted(key), 'true')
+    await waitingPhotos.keep(posted(key), photo)
+  },
+
+  async forget(key: string): Promise<void> {
+    openStorage('sessionStorage').removeItem(posted(key))
+    await waitingPhotos.forget(posted(key))
+  },
+}
+
+const posted = (key: string) => `${key} posted`
 const address = (key: string) => `/${place}/${encodeURIComponent(key)}`

@@ -4,7 +4,7 @@ import { followCamera } from '../../../core/navigation/follow-camera'
 import { route } from '../../../core/navigation/route'
 import { wait } from '../../../core/wait'
 import { CraftPhotoBloc } from '../../photo'
-import { fetchPuzzleCollection, savePuzzleSolution } from '../api'
+import { fetchPuzzle, fetchPuzzleCollection, savePuzzleSolution } from '../api'
 import { PuzzlePhotoPage } from './puzzle-photo-page'
 
 declare module '../../../core/navigation/route' {
@@ -33,6 +33,7 @@ export const puzzlePhotoRoute = route('/takePuzzlePhotoScreen', {
         await Promise.race([picture(puzzle.imageUrl), wait(patience)])
         return puzzle
       },
+      findSaved: async () => (await fetchPuzzle(api, puzzleId)).item,
     })
     followCamera(photo, '/takePuzzlePhotoScreen', services)
     void photo.opened()
