@@ -1,4 +1,4 @@
-export interface ShownNotification {
+interface ShownNotification {
   readonly title: string
   readonly body: string
   /** Comes back when the notification is tapped. */

@@ -9,7 +9,7 @@ export interface PhotoOptions {
   readonly quarterTurns?: number
 }
 
-export interface PhotoPlan {
+interface PhotoPlan {
   /** The part of the picture that is kept, in its pixels. */
   readonly left: number
   readonly top: number

@@ -78,7 +78,7 @@ export function addPiece(
 }
 
 /** What shows the piece: a square around its box with a little air, in the photo's pixels. */
-export function cropAround(box: Box, { width, height }: PhotoSize): Box {
+function cropAround(box: Box, { width, height }: PhotoSize): Box {
   const air = 20
   const across = (box.right - box.left) * width
   const down = (box.bottom - box.top) * height

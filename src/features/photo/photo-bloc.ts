@@ -8,7 +8,7 @@ import type { SoundEffect } from '../../platform/sound-feedback'
 import { postedPhotos, waitingPhotos } from './waiting-photos'
 
 /** What is photographed, and what becomes of the photo. */
-export interface PhotoPurpose<Saved> {
+interface PhotoPurpose<Saved> {
   /** Names the photo while it waits to be saved: the user's, and of this very thing. */
   readonly key: string
   readonly savedSound: SoundEffect

@@ -7,7 +7,7 @@ import { flagPreference } from '../../../core/storage/preferences'
 import { fetchPuzzlesFeed, type PuzzlesFeed } from '../api'
 import { PuzzleLessons } from '../lessons/puzzle-lessons'
 
-export interface PuzzlesFeedState {
+interface PuzzlesFeedState {
   readonly status: LoadStatus
   /** The last one that came; null until it is known what the user has. */
   readonly feed: PuzzlesFeed | null
@@ -15,7 +15,7 @@ export interface PuzzlesFeedState {
   readonly didSolveFirstPuzzle: boolean
 }
 
-export type PuzzlesFeedServices = Use<'api' | 'events' | 'preferences' | 'analytics' | 'userParts'>
+type PuzzlesFeedServices = Use<'api' | 'events' | 'preferences' | 'analytics' | 'userParts'>
 
 export const didSolveFirstPuzzlePreference = flagPreference('didSolveFirstPuzzleKey')
 

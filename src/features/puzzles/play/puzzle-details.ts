@@ -2,7 +2,7 @@ import type { PomPuzzleFullFragment } from '../../../core/api/types.generated'
 import { imageOf } from '../../../core/models/image'
 import { type PuzzleItem, toPuzzleItem } from '../../../core/models/puzzle'
 
-export interface PuzzlePart {
+interface PuzzlePart {
   readonly partNumber: string
   readonly imageUrl: string
   /** "2 × 4"; empty when it has none. */

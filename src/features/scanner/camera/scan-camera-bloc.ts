@@ -3,6 +3,7 @@ import type { Use } from '../../../core/services'
 import { flagPreference } from '../../../core/storage/preferences'
 import { wait } from '../../../core/wait'
 import { MotionToken } from '../../../design-system/tokens/motion-token'
+import { CameraError } from '../../../platform/camera'
 import { type AccelerometerReading, onScannerSensorEvent } from '../../../platform/motion-sensor'
 import { type PreparedPhoto, scanPhoto } from '../../../platform/photo'
 import type { ScannerMode } from '../scan/scanner-state'
@@ -94,6 +95,10 @@ export class ScanCameraBloc extends PhotoCameraBloc<ScanCameraState> {
   }
 
   protected cameraFailed(error: unknown): void {
-    this.#services.analytics.logAnalyticsEvent('camera_captured_error', { error: String(error) })
+    this.#services.analytics.logAnalyticsEvent('camera_captured_error', {
+      error: String(error),
+      // The camera's own failures are told by their name.
+      ...(error instanceof Error && !(error instanceof CameraError) && { stack: error.stack ?? '' }),
+    })
   }
 }

@@ -7,7 +7,7 @@ import { ScanButton } from './scan-button'
 import type { ScannerBloc } from '../scan/scanner-bloc'
 import { hasFailed, hasResults, isFinishingReveal, type ScannerState } from '../scan/scanner-state'
 
-export interface CaptureControlsProps {
+interface CaptureControlsProps {
   scanner: ScannerBloc
   camera: ScanCameraBloc
   onStartScanning: () => void

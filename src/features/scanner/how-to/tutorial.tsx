@@ -13,7 +13,7 @@ import spreadWebm from './media/spread.webm'
 import spreadStill from './media/spread.webp'
 import styles from './tutorial.module.css'
 
-export interface TutorialPage extends GuidePage {
+interface TutorialPage extends GuidePage {
   /** The same video in several formats, the best one first. */
   readonly videos: readonly string[]
   readonly still: string
@@ -29,7 +29,7 @@ interface TutorialSheetProps {
 }
 
 /** Short videos, one a page. Each leads on to the next; the last one waits for the user. */
-export function TutorialSheet(props: TutorialSheetProps) {
+function TutorialSheet(props: TutorialSheetProps) {
   const t = useText()
   return (
     // The bar is full a moment after the video has ended, so that it never waits for it.

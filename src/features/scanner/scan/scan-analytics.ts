@@ -86,7 +86,7 @@ export class ScanAnalytics {
   }
 }
 
-export function scanAnalyticsStateName({ mode, pocketNumber, status, quality }: ScannerState): string {
+function scanAnalyticsStateName({ mode, pocketNumber, status, quality }: ScannerState): string {
   if (mode === 'multiscan' && pocketNumber === 0) return 'pocket_numbering'
   if (status === 'finish') return quality.isGood ? 'finished' : 'warning'
   return status === 'preparing' || status === 'processing' ? 'started' : 'empty'

@@ -4,7 +4,7 @@ import { prefersReducedMotion } from '../../../design-system/tokens/motion-token
 import type { ScannerBloc } from './scanner-bloc'
 
 /** Where the frame stands over the photo; `whole` is all of it, `past` is out of sight below it. */
-export type FramePlace = 'whole' | 'column' | 'square' | 'strip' | 'top' | 'bottom' | 'past'
+type FramePlace = 'whole' | 'column' | 'square' | 'strip' | 'top' | 'bottom' | 'past'
 
 /** Over and over, until there is an answer. */
 const search: readonly FramePlace[] = ['column', 'square', 'strip', 'square']

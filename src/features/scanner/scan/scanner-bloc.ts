@@ -14,9 +14,7 @@ import { browserDrafts, type DraftStore, type ScanDraft } from './scan-draft'
 import { checkScanQuality, defaultLimits, readScanQualityLimits } from './scan-quality'
 import { hasResults, nothingScanned, type ScannerMode, type ScannerState } from './scanner-state'
 
-export type ScannerServices = Use<
-  'api' | 'events' | 'preferences' | 'remoteConfig' | 'userParts' | 'scans' | 'auth'
->
+type ScannerServices = Use<'api' | 'events' | 'preferences' | 'remoteConfig' | 'userParts' | 'scans' | 'auth'>
 
 /** What a chosen picture counts as: nobody knows how the phone was held. */
 const level: AccelerometerReading = { x: 0, y: 0, z: 1 }

@@ -13,7 +13,7 @@ export type ScannerMode = Exclude<ScanMode, 'collection'>
  * - `finish`: all of it is done
  * - `error`: the photo led to nothing
  */
-export type ScanStatus = 'initial' | 'preparing' | 'processing' | 'finish' | 'error'
+type ScanStatus = 'initial' | 'preparing' | 'processing' | 'finish' | 'error'
 
 export interface ScannerState {
   readonly mode: ScannerMode

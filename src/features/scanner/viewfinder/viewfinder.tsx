@@ -10,7 +10,7 @@ import type { ScannerState } from '../scan/scanner-state'
 import { Guidance } from './guidance'
 import styles from './viewfinder.module.css'
 
-export interface ViewfinderProps {
+interface ViewfinderProps {
   scanner: ScannerBloc
   camera: ScanCameraBloc
   progress: ScanProgress

@@ -9,7 +9,7 @@ import styles from './picture-share-sheet.module.css'
 import { type SharedBuild, SharePicture } from './share-picture'
 import { SharePreview } from './share-preview'
 
-export interface SharedPost extends SharedBuild {
+interface SharedPost extends SharedBuild {
   /** Where the post can be seen; null while it is still being looked at. */
   readonly link: string | null
   /** When it is made already. */
