@@ -1,4 +1,9 @@
+import { GetOrCreateUserProfile } from '../src/core/session/operations.generated'
+import { BlockUser, GetPublicUserCraft } from '../src/features/community/operations.generated'
+import { DeleteUserCraft } from '../src/features/photo/operations.generated'
 import { type App, expect, test } from './app'
+
+const look = { width: 327, recreateAvatar: false }
 
 const postOf = (app: App, author: string) =>
   app.shownPage.getByRole('article').filter({ hasText: `@${author}` })
@@ -12,13 +17,11 @@ test('two people meet: one posts, the other likes, follows and reports', async (
   await app.reload()
   const own = postOf(app, author)
   await expect(own).toContainText('Under review')
+  // The mark goes by itself.
+  await expect(own).not.toContainText('Under review')
 
-  // Nobody else sees it until then.
-  await expect(async () => {
-    await friend.open()
-    await friend.selectTab('Feed')
-    await expect(postOf(friend, author)).toBeVisible({ timeout: 2000 })
-  }).toPass()
+  await friend.open()
+  await friend.selectTab('Feed')
   const post = postOf(friend, author)
   await expect(post).not.toContainText('Under review')
   await post.getByRole('button', { name: idea, exact: true }).first().dblclick()
@@ -42,6 +45,7 @@ test('two people meet: one posts, the other likes, follows and reports', async (
   await expect(app.shownPage.getByText('started following you')).toBeVisible()
   await app.pressBack()
   await expect(news).toHaveAccessibleName("What's new")
+  await expect(own.getByRole('button', { name: 'Like' })).toHaveText('1')
 
   await friend.shownPage.getByTestId('photoScreenContextMenuButton').tap()
   await friend.page.getByTestId('photoScreenReportButton').tap()
@@ -54,6 +58,35 @@ test('two people meet: one posts, the other likes, follows and reports', async (
   await expect(friend.shownPage.getByRole('article').first()).toBeVisible()
   await expect(post).toHaveCount(0)
   await expect(own).toBeVisible()
+})
+
+test('what was deleted or blocked meanwhile is gone for the other one too', async ({ app, friend }) => {
+  test.slow()
+  await app.open()
+  const { id, author } = await app.havePost()
+  const second = await app.havePost()
+  await friend.open()
+  const isApproved = async () => {
+    const { user_craft: post } = await friend.request(GetPublicUserCraft, { craft_id: second.id, ...look })
+    return post?.review_status
+  }
+  await expect.poll(isApproved).toBe('APPROVED')
+  await friend.selectTab('Feed')
+  const posts = postOf(friend, author)
+  await expect(posts).toHaveCount(2)
+
+  await app.request(DeleteUserCraft, { craft_id: id })
+  await posts.last().getByRole('button', { name: 'Like' }).tap()
+  await expect(friend.page.getByText('This photo is no longer here')).toBeVisible()
+  await expect(posts).toHaveCount(1)
+
+  const { get_or_create_user: answer } = await friend.request(GetOrCreateUserProfile, look)
+  await app.request(BlockUser, { user_id: answer!.user.id! })
+  await posts.getByTestId('mediafeed_photo_author_text').tap()
+  await expect(friend.heading('Deleted account')).toBeVisible()
+  await friend.pressBack()
+  await expect(friend.heading('Feed')).toBeVisible()
+  await expect(posts).toHaveCount(0)
 })
 
 test('a like that the server refuses is taken back', async ({ app, page }) => {

@@ -81,7 +81,7 @@ export function makeServices(): Services {
     tips: new PartEditTipsBloc({ preferences }),
     savedIdeas: savedIdeasOf(api, events),
     profile: new UserProfileBloc({ api, events }),
-    likes: new Likes({ api, analytics, sounds: soundFeedback }),
+    likes: new Likes({ api, events, analytics, sounds: soundFeedback }),
     follows: new Follows({ api, events, analytics, sounds: soundFeedback }),
     abuseReports: new AbuseReportService({ api }),
     sounds: soundFeedback,

@@ -12,12 +12,12 @@ it('shows the last tap at once, and takes back what could not be saved', async (
   })
   const taps = [likes.tapped('a', false), likes.tapped('a', true), likes.tapped('a', false)]
   expect(likes.state.marks.a).toBe(true)
-  expect(await Promise.all(taps)).toEqual([true, true, true])
+  expect(await Promise.all(taps)).toEqual(['saved', 'saved', 'saved'])
   expect([likes.state.marks.a, isLiked]).toEqual([true, true])
   isAway = true
   const failed = likes.tapped('a', true)
   expect(likes.state.marks.a).toBe(false)
-  expect(await failed).toBe(false)
+  expect(await failed).toBe('error')
   expect(likes.state.marks.a).toBe(true)
 })
 

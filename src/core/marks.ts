@@ -1,10 +1,13 @@
-import { throwUnlessApiError } from './api/api'
+import { failedStatus, throwUnlessApiError } from './api/api'
 import { StateHolder } from './state-holder'
 
 interface MarksState {
   /** By id, only what was tapped since the start. */
   readonly marks: Readonly<Record<string, boolean>>
 }
+
+/** `gone`: what was tapped no longer exists. */
+export type TapOutcome = 'saved' | 'error' | 'gone'
 
 /**
  * What the user has marked or unmarked: likes, follows, saved ideas. All pages read the same one, so a tap shows
@@ -24,8 +27,8 @@ export class Marks extends StateHolder<MarksState> {
     return this.state.marks[id] ?? fallback
   }
 
-  /** `isMarked`: what the user saw. Gives whether the tap was saved; taps reach the server in their order. */
-  async tapped(id: string, isMarked: boolean): Promise<boolean> {
+  /** `isMarked`: what the user saw. Taps reach the server in their order. */
+  async tapped(id: string, isMarked: boolean): Promise<TapOutcome> {
     this.#mark(id, !isMarked)
     const before = this.#saved.get(id) ?? Promise.resolve(isMarked)
     const answer = before.then(() => this.toggle(id))
@@ -37,10 +40,10 @@ export class Marks extends StateHolder<MarksState> {
       this.#mark(id, now)
     }
     return answer.then(
-      () => true,
+      () => 'saved',
       (error: unknown) => {
         throwUnlessApiError(error)
-        return false
+        return failedStatus(error)
       },
     )
   }

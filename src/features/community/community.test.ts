@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { ApiError } from '../../core/api/api'
 import type { PomCraftBodyFragment } from '../../core/api/types.generated'
 import { toUserCraft } from '../../core/models/user-craft'
 import { toUserProfile } from '../../core/models/user-profile'
@@ -13,6 +14,7 @@ import {
   BulkNotifications,
   GetAbuseTags,
   GetActivityFeed,
+  GetAuthorPhotosCount,
   GetMediaFeed,
   GetPublicUserCraft,
   GetUserFollowers,
@@ -23,6 +25,8 @@ import {
 } from './operations.generated'
 import type { PostServices } from './post/post-actions'
 import { PostBloc } from './post/post-bloc'
+import { listPosts } from './post/post-list'
+import { watchReviews } from './post/watch-reviews'
 import { AbuseReportService } from './report/abuse-reports'
 
 beforeEach(() => void vi.useFakeTimers())
@@ -61,12 +65,12 @@ test('a like counts at once, and not when the server refuses it', async () => {
   server.answer(ToggleCraftLike, () => ({ toggle_pom_craft_like: { liked: true } }))
   const saved = likes.postTapped(post, 'page', 'double_tap')
   expect(shown()).toEqual([true, 4])
-  expect(await saved).toBe(true)
+  expect(await saved).toBe('saved')
 
   server.answer(ToggleCraftLike, offline)
   const refused = likes.postTapped(post, 'page', 'like_tap')
   expect(shown()).toEqual([false, 3])
-  expect(await refused).toBe(false)
+  expect(await refused).toBe('error')
   expect(shown()).toEqual([true, 4])
   // On a post's own page a like that is taken back is not reported.
   expect(server.tracked).toEqual([
@@ -90,7 +94,7 @@ test('the feed loses what is hidden, once it has faded', async () => {
   const ids = () => feed.posts.state.items.map(({ id }) => id)
 
   server.events.send('CraftHidden', { id: 'p4' })
-  server.events.send('UserBlocked', { userId: 'mira' })
+  server.events.send('UserHidden', { userId: 'mira' })
   expect(feed.state.leaving).toEqual(['p4', 'p1', 'p3'])
   expect(ids()).toHaveLength(4)
   await vi.advanceTimersByTimeAsync(600)
@@ -109,6 +113,66 @@ test('a photo that is gone leaves the lists as soon as somebody wants to see it'
   expect(page.state.data?.post).toBe(post)
   await settled()
   expect([page.state.data?.post, hidden]).toEqual([null, ['p1']])
+})
+
+test('what the server tells of a post anywhere shows in every list, each with its own picture', async () => {
+  const server = services()
+  const posts = async (width: number) => {
+    const list = listPosts(server, async () => {
+      const post = toUserCraft(craft('p1', 'mira') as unknown as PomCraftBodyFragment)
+      return {
+        items: [{ ...post, imageUrl: `${width}` }],
+        totalCount: 1,
+        hasNextPage: false,
+        nextPageKey: '',
+      }
+    })
+    await list.loadMore()
+    return list
+  }
+  const [small, large] = [await posts(327), await posts(768)]
+  server.answer(GetPublicUserCraft, () => ({ user_craft: { ...craft('p1', 'mira'), like_count: 7 } }))
+  server.answer(GetAuthorPhotosCount, offline)
+  const page = new PostBloc(server as unknown as PostServices, { id: 'p1' })
+  await settled()
+  for (const [{ state }, imageUrl] of [
+    [small, '327'],
+    [large, '768'],
+  ] as const)
+    expect(state.items).toMatchObject([{ likeCount: 7, imageUrl }])
+
+  // Its author has deleted it meanwhile.
+  server.answer(ToggleCraftLike, () =>
+    Promise.reject(new ApiError('It does not exist', 'refused', 'NOT_FOUND')),
+  )
+  server.answer(GetPublicUserCraft, () => ({ user_craft: null }))
+  expect(await new Likes(server).postTapped(small.state.items[0]!, 'card', 'like_tap')).toBe('gone')
+  await settled()
+  expect([small.state.items, large.state.items, page.state.data?.post]).toEqual([[], [], null])
+})
+
+test('new photos are asked after until they are through their review, while the app is seen', async () => {
+  const server = services()
+  const status = { state: { visibility: 'foreground' } }
+  const stop = watchReviews({ ...server, status } as unknown as Parameters<typeof watchReviews>[0])
+  let review_status: 'PENDING' | 'APPROVED' = 'PENDING'
+  const answer = () => ({ ...craft('p1', 'me'), review_status })
+  server.answer(GetPublicUserCraft, () => ({ user_craft: answer() }))
+  const told: string[] = []
+  server.events.on('CraftsTold', ({ posts }) => told.push(posts[0]!.reviewStatus))
+  const asked = () => server.asked(GetPublicUserCraft).length
+  server.events.send('CraftsTold', { posts: [toUserCraft(answer() as unknown as PomCraftBodyFragment)] })
+
+  await vi.advanceTimersByTimeAsync(5_000)
+  expect(asked()).toBe(1)
+  status.state.visibility = 'background'
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(asked()).toBe(1)
+  status.state.visibility = 'foreground'
+  review_status = 'APPROVED'
+  await vi.advanceTimersByTimeAsync(600_000)
+  expect([asked(), told]).toEqual([2, ['PENDING', 'PENDING', 'APPROVED']])
+  stop()
 })
 
 test('the number of news stays when it cannot be asked for', async () => {
@@ -199,19 +263,19 @@ test('follows count at once on both sides, and not when the server refuses them'
   const mira = toUserProfile(person('mira') as unknown as Parameters<typeof toUserProfile>[0])
   const refused = follows.userTapped(mira, 'media_feed')
   expect([own.state.data?.followings, miras.state.data?.followers]).toEqual([6, 10])
-  expect(await refused).toBe(false)
+  expect(await refused).toBe('error')
   expect([own.state.data?.followings, miras.state.data?.followers]).toEqual([5, 9])
 
   server.answer(ToggleFollowUser, () => ({ toggle_follow_user: { user: { is_following: true } } }))
   // Meanwhile the user followed somebody on another device too.
   followings = 7
-  expect(await follows.userTapped(mira, 'media_feed')).toBe(true)
+  expect(await follows.userTapped(mira, 'media_feed')).toBe('saved')
   await settled()
   expect(own.state.data).toEqual({ followers: 9, followings: 7 })
 
   // Blocked, neither follows the other any more.
   followings = 6
-  server.events.send('UserBlocked', { userId: 'mira' })
+  server.events.send('UserHidden', { userId: 'mira' })
   await settled()
   expect(own.state.data).toEqual({ followers: 9, followings: 6 })
 })

@@ -1,6 +1,6 @@
 import type { AnalyticsSource } from '../../core/analytics/source'
 import { ApiError } from '../../core/api/api'
-import { Marks } from '../../core/marks'
+import { Marks, type TapOutcome } from '../../core/marks'
 import type { UserProfile } from '../../core/models/user-profile'
 import type { Use } from '../../core/services'
 import { ToggleFollowUser } from './operations.generated'
@@ -20,23 +20,22 @@ declare module '../../core/events' {
 }
 
 export class Follows extends Marks {
-  readonly #services: Use<'sounds' | 'analytics'>
+  readonly #services: Use<'events' | 'sounds' | 'analytics'>
 
-  constructor({ api, events, ...services }: Use<'api' | 'events' | 'sounds' | 'analytics'>) {
+  constructor({ api, ...services }: Use<'api' | 'events' | 'sounds' | 'analytics'>) {
     super(async (userId) => {
       const { toggle_follow_user: answer } = await api.request(ToggleFollowUser, { userId })
       const isFollowing = answer?.user?.is_following
       if (typeof isFollowing !== 'boolean')
         throw new ApiError('The server did not say whether they are followed', 'refused')
-      events.send('FollowChanged', { userId })
+      services.events.send('FollowChanged', { userId })
       return isFollowing
     })
     this.#services = services
   }
 
-  /** Gives whether it was saved. */
-  async userTapped(user: UserProfile, source: AnalyticsSource): Promise<boolean> {
-    const { sounds, analytics } = this.#services
+  async userTapped(user: UserProfile, source: AnalyticsSource): Promise<TapOutcome> {
+    const { events, sounds, analytics } = this.#services
     const isFollowing = this.isMarked(user.id, user.isFollowing)
     if (isFollowing) sounds.playHapticFeedback('lightImpact')
     else sounds.playSoundEffect('follow', 'lightImpact')
@@ -46,6 +45,8 @@ export class Follows extends Marks {
       follow_user_id: user.id,
       follow_user_name: user.username,
     })
-    return this.tapped(user.id, isFollowing)
+    const outcome = await this.tapped(user.id, isFollowing)
+    if (outcome === 'gone') events.send('UserHidden', { userId: user.id })
+    return outcome
   }
 }

@@ -1,7 +1,7 @@
 import { ApiError } from '../../core/api/api'
 import { serverNameOf } from '../../core/models/idea'
 import type { UserCraft } from '../../core/models/user-craft'
-import { Marks } from '../../core/marks'
+import { Marks, type TapOutcome } from '../../core/marks'
 import type { Use } from '../../core/services'
 import { ToggleCraftLike } from './operations.generated'
 
@@ -17,9 +17,9 @@ export type LikePlace = 'card' | 'page'
 export type LikeTap = 'like_tap' | 'double_tap'
 
 export class Likes extends Marks {
-  readonly #services: Use<'sounds' | 'analytics'>
+  readonly #services: Use<'events' | 'sounds' | 'analytics'>
 
-  constructor({ api, ...services }: Use<'api' | 'sounds' | 'analytics'>) {
+  constructor({ api, ...services }: Use<'api' | 'events' | 'sounds' | 'analytics'>) {
     super(async (id) => {
       const { toggle_pom_craft_like: answer } = await api.request(ToggleCraftLike, { craft_id: id })
       if (typeof answer?.liked !== 'boolean')
@@ -29,9 +29,8 @@ export class Likes extends Marks {
     this.#services = services
   }
 
-  /** Gives whether it was saved. */
-  async postTapped(post: UserCraft, place: LikePlace, type: LikeTap): Promise<boolean> {
-    const { sounds, analytics } = this.#services
+  async postTapped(post: UserCraft, place: LikePlace, type: LikeTap): Promise<TapOutcome> {
+    const { events, sounds, analytics } = this.#services
     const { id, idea } = post
     const isLiked = this.isMarked(id, post.isLiked)
     if (isLiked) sounds.playHapticFeedback('lightImpact')
@@ -45,7 +44,9 @@ export class Likes extends Marks {
         likes_count: likesCountOf(post, isLiked),
         type,
       })
-    return this.tapped(id, isLiked)
+    const outcome = await this.tapped(id, isLiked)
+    if (outcome === 'gone') events.send('CraftHidden', { id })
+    return outcome
   }
 }
 

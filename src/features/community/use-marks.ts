@@ -12,7 +12,9 @@ export function useLike(likes: Likes, post: UserCraft, place: LikePlace) {
   const t = useText()
   const isLiked = useMark(likes, post.id, post.isLiked)
   const like = async (tap: LikeTap) => {
-    if (!(await likes.postTapped(post, place, tap))) showToast(t('Something went wrong. Try again'))
+    const outcome = await likes.postTapped(post, place, tap)
+    if (outcome === 'gone') showToast(t('This photo is no longer here'))
+    if (outcome === 'error') showToast(t('Something went wrong. Try again'))
   }
   return { isLiked, count: likesCountOf(post, isLiked), like: (tap: LikeTap) => void like(tap) }
 }
@@ -22,7 +24,9 @@ export function useFollow(follows: Follows, user: UserProfile, source: Analytics
   const t = useText()
   const isFollowing = useMark(follows, user.id, user.isFollowing)
   const toggle = async () => {
-    if (!(await follows.userTapped(user, source))) showToast(t('Something went wrong. Try again'))
+    const outcome = await follows.userTapped(user, source)
+    if (outcome === 'gone') showToast(t('Deleted account'))
+    if (outcome === 'error') showToast(t('Something went wrong. Try again'))
   }
   return { isFollowing, toggle: () => void toggle() }
 }

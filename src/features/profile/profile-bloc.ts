@@ -16,6 +16,13 @@ declare module '../../core/services' {
   }
 }
 
+declare module '../../core/events' {
+  interface AppEvents {
+    /** The user has another name, picture or country. */
+    ProfileChanged: { user: UserProfile }
+  }
+}
+
 export interface UserProfileState {
   /** Of the newest load; a failed one keeps the user that was known. */
   readonly status: LoadStatus
@@ -154,11 +161,13 @@ export class UserProfileBloc extends StateHolder<UserProfileState> {
 
   #change(change: UpdateUserProfileMutationVariables, options?: RequestOptions): Promise<void> {
     const changed = this.#lastChange.then(async () => {
+      const { api, events } = this.#services
       const variables = { ...change, recreateAvatar: false, validateOnly: false }
-      const { update_user_profile } = await this.#services.api.request(UpdateUserProfile, variables, options)
+      const { update_user_profile } = await api.request(UpdateUserProfile, variables, options)
       if (!update_user_profile?.user) throw new ApiError('The server named no user', 'refused')
       const user = toUserProfile(update_user_profile.user)
       if (user.id === this.state.user?.id) this.emit({ user })
+      events.send('ProfileChanged', { user })
     })
     this.#lastChange = changed.catch(() => {})
     return changed

@@ -1,13 +1,14 @@
 import { throwUnlessApiError } from '../../../core/api/api'
 import type { UserCraft } from '../../../core/models/user-craft'
-import { PagedListBloc } from '../../../core/paging'
+import type { PagedListBloc } from '../../../core/paging'
 import type { Use } from '../../../core/services'
 import { StateHolder } from '../../../core/state-holder'
 import { wait } from '../../../core/wait'
 import { GetUserUnviewedNotificationsCount } from '../operations.generated'
-import { onPostsHidden } from '../post/hidden-posts'
+import type { IsHidden } from '../post/hidden-posts'
 import type { PostServices } from '../post/post-actions'
-import { fetchFeed, fetchPost } from '../post/posts-api'
+import { listPosts } from '../post/post-list'
+import { fetchFeed } from '../post/posts-api'
 
 interface FeedState {
   /** Of what others did with the user's builds. */
@@ -26,17 +27,16 @@ export class FeedBloc extends StateHolder<FeedState> {
   constructor(readonly services: PostServices & Use<'analytics' | 'remoteConfig' | 'likes' | 'follows'>) {
     super({ unviewedCount: 0, leaving: [] })
     const { events } = services
-    this.posts = new PagedListBloc({
-      load: (cursor) =>
+    this.posts = listPosts(
+      services,
+      (cursor) =>
         fetchFeed(services, cursor).catch((error: unknown) => {
           services.analytics.logAnalyticsEvent('media_feed_error', { error: String(error) })
           throw error
         }),
-      idOf: ({ id }) => id,
-      events,
-    })
+      (isHidden) => void this.#remove(isHidden),
+    )
     this.onClose(() => this.posts.close())
-    this.onClose(onPostsHidden(events, (isHidden) => void this.#remove(isHidden)))
     this.onClose(
       events.on('UserCraftsChanged', ({ deletedId }) => {
         // Whoever comes back from building finds the place again that led there.
@@ -44,7 +44,7 @@ export class FeedBloc extends StateHolder<FeedState> {
       }),
     )
     // Nor is there any news of them.
-    this.onClose(events.on('UserBlocked', () => void this.countUnviewed()))
+    this.onClose(events.on('UserHidden', () => void this.countUnviewed()))
     this.onClose(
       events.on('NotificationsChanged', ({ count }) => {
         if (count === undefined) void this.countUnviewed()
@@ -62,7 +62,6 @@ export class FeedBloc extends StateHolder<FeedState> {
   tabShown(): void {
     this.services.analytics.logAnalyticsEvent('media_feed_shown')
     void this.countUnviewed()
-    void this.#askForReviews()
   }
 
   async refresh(): Promise<void> {
@@ -97,16 +96,7 @@ export class FeedBloc extends StateHolder<FeedState> {
     this.emit({ unviewedCount })
   }
 
-  /** The user's own new photos may have come through their review. */
-  async #askForReviews(): Promise<void> {
-    const waiting = this.posts.state.items.filter(({ reviewStatus }) => reviewStatus === 'PENDING')
-    for (const { id } of waiting) {
-      const now = await fetchPost(this.services.api, id).catch(throwUnlessApiError)
-      if (now) this.posts.changeItems((posts) => posts.map((post) => (post.id === id ? now : post)))
-    }
-  }
-
-  async #remove(isGone: (post: UserCraft) => boolean): Promise<void> {
+  async #remove(isGone: IsHidden): Promise<void> {
     const gone = this.posts.state.items.filter(isGone).map(({ id }) => id)
     this.emit({ leaving: [...this.state.leaving, ...gone] })
     await wait(leavingTime)

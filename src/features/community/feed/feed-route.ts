@@ -1,5 +1,6 @@
 import { route } from '../../../core/navigation/route'
 import { onChange } from '../../../core/state-holder'
+import { watchReviews } from '../post/watch-reviews'
 import { FeedBloc } from './feed-bloc'
 import { FeedPage } from './feed-page'
 
@@ -13,6 +14,7 @@ export const feedRoute = route('/feed', {
   open: (services) => {
     const { navigator, status, likes, follows } = services
     const feed = new FeedBloc(services)
+    feed.onClose(watchReviews(services))
     const isShown = () => navigator.state.tab === 'network'
     if (isShown()) feed.tabShown()
     else void feed.countUnviewed()

@@ -43,7 +43,7 @@ export class FollowCountsBloc extends LoadedBloc<FollowCounts> {
     this.onClose(
       events.on('FollowChanged', (changed) => (isOwn() || changed.userId === userId) && void this.load()),
     )
-    this.onClose(events.on('UserBlocked', () => void this.load()))
+    this.onClose(events.on('UserHidden', () => void this.load()))
   }
 
   #follow(id: string, step: number, isOwn: boolean, userId?: string): void {

@@ -36,7 +36,7 @@ export class FollowListsBloc extends StateHolder<{ readonly chosen: FollowListKi
       }),
     )
     this.onClose(
-      events.on('UserBlocked', (blocked) => {
+      events.on('UserHidden', (blocked) => {
         const withoutBlocked = (people: readonly UserProfile[]) =>
           people.filter(({ id }) => id !== blocked.userId)
         this.followers.changeItems(withoutBlocked)

@@ -30,7 +30,7 @@ export const leaderboardRoute = route('/leaderboard', {
         },
       ),
     )
-    board.onClose(events.on('UserBlocked', () => void board.load()))
+    board.onClose(events.on('UserHidden', () => void board.load()))
     return { board }
   },
   page: LeaderboardPage,

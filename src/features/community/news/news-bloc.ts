@@ -40,6 +40,7 @@ export class NewsBloc extends PagedListBloc<NewsItem> {
       events,
       load: async (cursor) => {
         const page = await fetchNews(services, cursor)
+        events.send('CraftsTold', { posts: page.items.flatMap(({ post }) => post ?? []) })
         if (cursor === firstKey) {
           last = null
           if (page.totalCount) preferences.set(userCounters.user_likes_count, page.totalCount)

@@ -5,18 +5,18 @@ declare module '../../../core/events' {
   interface AppEvents {
     /** The user has reported it, or it turned out to be gone. */
     CraftHidden: { id: string }
-    /** The two don't see each other any more. */
-    UserBlocked: { userId: string }
+    /** Their account is gone, or one of the two has blocked the other. */
+    UserHidden: { userId: string }
   }
 }
 
-type IsHidden = (post: UserCraft) => boolean
+export type IsHidden = (post: UserCraft) => boolean
 
-/** Reacts when posts are to go from the user's sight: reported, deleted, or of somebody who is blocked now. */
+/** Reacts when posts are to go from the user's sight: reported, deleted, or of somebody who is hidden now. */
 export function onPostsHidden(events: AppEventBus, react: (isHidden: IsHidden) => void): () => void {
   const ends = [
     events.on('CraftHidden', (hidden) => react(({ id }) => id === hidden.id)),
-    events.on('UserBlocked', ({ userId }) => react(({ author }) => author?.id === userId)),
+    events.on('UserHidden', ({ userId }) => react(({ author }) => author?.id === userId)),
     events.on('UserCraftsChanged', ({ deletedId }) => deletedId && react(({ id }) => id === deletedId)),
   ]
   return () => ends.forEach((end) => end())

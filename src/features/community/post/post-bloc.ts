@@ -6,6 +6,7 @@ import { onChange } from '../../../core/state-holder'
 import { onPostsHidden } from './hidden-posts'
 import type { PostServices } from './post-actions'
 import { countPhotos, fetchPost } from './posts-api'
+import { withNews } from './told-posts'
 
 export interface PostDetails {
   /** null: there is no such post, or it is not for this user. */
@@ -22,6 +23,7 @@ export class PostBloc extends LoadedBloc<PostDetails> {
     const { api, events } = services
     const fetch = async () => {
       const post = await fetchPost(api, id)
+      if (post) events.send('CraftsTold', { posts: [post] })
       if (!post?.author) return { post, photosCount: null }
       const { author } = post
       // The page is whole without it.
@@ -33,6 +35,12 @@ export class PostBloc extends LoadedBloc<PostDetails> {
       onPostsHidden(events, (isHidden) => {
         const post = this.state.data?.post
         if (post && isHidden(post)) void this.load()
+      }),
+    )
+    this.onClose(
+      events.on('CraftsTold', ({ posts }) => {
+        const post = this.state.data?.post
+        if (post) this.change({ post: withNews(post, posts) })
       }),
     )
     // The list that led here doesn't know it yet.

@@ -1,4 +1,4 @@
-import { throwUnlessApiError } from '../../../core/api/api'
+import { failedStatus, throwUnlessApiError } from '../../../core/api/api'
 import type { UserCraft } from '../../../core/models/user-craft'
 import type { Use } from '../../../core/services'
 import { AppImage, Cell, Icon, MessageBlock, openActionMenu, showToast } from '../../../design-system'
@@ -19,12 +19,14 @@ export async function reportPost(
     await abuseReports.reportPost(post.id, reason.name)
   } catch (error) {
     throwUnlessApiError(error)
-    showToast(text()('Something went wrong. Try again'))
+    const isGone = failedStatus(error) === 'gone'
+    showToast(text()(isGone ? 'This photo is no longer here' : 'Something went wrong. Try again'))
+    if (isGone) events.send('CraftHidden', { id: post.id })
     return false
   }
   const blocked = reason.name === blockReason ? post.author : null
   await openReportThanks(blocked?.username)
-  if (blocked) events.send('UserBlocked', { userId: blocked.id })
+  if (blocked) events.send('UserHidden', { userId: blocked.id })
   else events.send('CraftHidden', { id: post.id })
   return true
 }

@@ -66,7 +66,7 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
     const { events, userParts } = services
     // Their ideas stay, but name nobody any more.
     this.onClose(
-      events.on('UserBlocked', ({ userId }) =>
+      events.on('UserHidden', ({ userId }) =>
         this.ideas.changeItems((ideas) =>
           ideas.map((idea) => (idea.author?.id === userId ? { ...idea, author: null } : idea)),
         ),

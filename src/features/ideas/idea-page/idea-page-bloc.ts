@@ -3,11 +3,11 @@ import type { IdeaItem, IdeaSummary } from '../../../core/models/idea'
 import type { LoadStatus } from '../../../core/models/load-status'
 import type { UserCraft } from '../../../core/models/user-craft'
 import type { PageArguments } from '../../../core/navigation/route'
-import { PagedListBloc } from '../../../core/paging'
+import type { PagedListBloc } from '../../../core/paging'
 import type { Use } from '../../../core/services'
 import { StateHolder } from '../../../core/state-holder'
 import { webAddress } from '../../../core/settings/app-config'
-import { onPostsHidden } from '../../community'
+import { listPosts } from '../../community'
 import type { SharedLink } from '../../share'
 import { sharedIdea } from '../shared-idea'
 import { countInstructionPages, fetchIdea, fetchIdeaPhotos, saveSetCount } from './api'
@@ -57,23 +57,14 @@ export class IdeaPageBloc extends StateHolder<IdeaPageState> {
     this.#id = id
     this.#showsPhotos = !fromCollectionSets
     this.parts = new IdeaPartsBloc(services, id, !fromCollectionSets)
-    this.photos = new PagedListBloc({
-      load: (cursor) => fetchIdeaPhotos(api, id, cursor, photosAhead),
-      idOf: (photo) => photo.id,
-      events,
-    })
+    this.photos = listPosts(services, (cursor) => fetchIdeaPhotos(api, id, cursor, photosAhead))
     this.report = new IdeaAnalytics(services, this, source)
     this.onClose(this.parts.subscribe(() => this.#countParts()))
     this.onClose(() => this.parts.close())
     this.onClose(() => this.photos.close())
     this.onClose(() => this.setCountDue())
     this.onClose(
-      onPostsHidden(events, (isHidden) =>
-        this.photos.changeItems((photos) => photos.filter((photo) => !isHidden(photo))),
-      ),
-    )
-    this.onClose(
-      events.on('UserBlocked', ({ userId }) => {
+      events.on('UserHidden', ({ userId }) => {
         if (this.state.idea?.author?.id === userId) this.#changeIdea({ author: null })
       }),
     )
@@ -125,7 +116,7 @@ export class IdeaPageBloc extends StateHolder<IdeaPageState> {
     const isSaved = savedIdeas.isMarked(idea.id, idea.isFavorite)
     if (isSaved) sounds.playHapticFeedback('lightImpact')
     else sounds.playSoundEffect('bookmark', 'lightImpact')
-    const isDone = await savedIdeas.tapped(idea.id, isSaved)
+    const isDone = (await savedIdeas.tapped(idea.id, isSaved)) === 'saved'
     if (isDone) this.report.favoriteTapped(!isSaved)
     return isDone
   }

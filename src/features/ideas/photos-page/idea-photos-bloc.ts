@@ -2,10 +2,10 @@ import { LoadedBloc } from '../../../core/loaded'
 import type { IdeaItem } from '../../../core/models/idea'
 import type { UserCraft } from '../../../core/models/user-craft'
 import type { PageArguments } from '../../../core/navigation/route'
-import { PagedListBloc } from '../../../core/paging'
+import type { PagedListBloc } from '../../../core/paging'
 import type { Use } from '../../../core/services'
 import { webAddress } from '../../../core/settings/app-config'
-import { onPostsHidden } from '../../community'
+import { listPosts } from '../../community'
 import { fetchIdea, fetchIdeaPhotos } from '../idea-page/api'
 
 /** The photos that users have taken of one idea. Whoever comes by a link brings its id only. */
@@ -20,17 +20,8 @@ export class IdeaPhotosBloc extends LoadedBloc<IdeaItem> {
   ) {
     super(events, async () => known ?? (await fetchIdea(api, ideaId)))
     this.link = webAddress(config, 'ideas', ideaId, 'photos')
-    this.photos = new PagedListBloc({
-      load: (cursor) => fetchIdeaPhotos(api, ideaId, cursor),
-      idOf: (photo) => photo.id,
-      events,
-    })
+    this.photos = listPosts({ events }, (cursor) => fetchIdeaPhotos(api, ideaId, cursor))
     this.onClose(() => this.photos.close())
-    this.onClose(
-      onPostsHidden(events, (isHidden) =>
-        this.photos.changeItems((photos) => photos.filter((photo) => !isHidden(photo))),
-      ),
-    )
 
     let isReported = false
     const look = () => {

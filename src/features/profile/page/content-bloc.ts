@@ -6,7 +6,7 @@ import type { PuzzleCollection } from '../../../core/models/puzzle'
 import type { UserCraft } from '../../../core/models/user-craft'
 import { PagedListBloc } from '../../../core/paging'
 import type { Use } from '../../../core/services'
-import { FollowCountsBloc, onPostsHidden } from '../../community'
+import { FollowCountsBloc, listPosts } from '../../community'
 import { fetchPuzzleAlbums, viewPuzzleSolutions } from '../../puzzles'
 import {
   type ContentCounter,
@@ -42,11 +42,9 @@ export class ProfileContentBloc extends LoadedBloc<ProfileCounts> {
       return counts
     })
     this.#services = services
-    this.photos = new PagedListBloc({
-      load: (cursor) => (isOwn ? fetchOwnPhotos(api, cursor) : fetchPhotos(api, userId, cursor)),
-      idOf: ({ id }) => id,
-      events,
-    })
+    this.photos = listPosts(services, (cursor) =>
+      isOwn ? fetchOwnPhotos(api, cursor) : fetchPhotos(api, userId, cursor),
+    )
     this.albums = new PagedListBloc({
       load: (cursor) => fetchPuzzleAlbums(api, userId, cursor),
       idOf: ({ name }) => name,
@@ -60,11 +58,6 @@ export class ProfileContentBloc extends LoadedBloc<ProfileCounts> {
     this.follows = new FollowCountsBloc(services, userId)
     for (const holder of [this.photos, this.albums, this.ideas, this.follows])
       this.onClose(() => holder.close())
-    this.onClose(
-      onPostsHidden(events, (isHidden) =>
-        this.photos.changeItems((photos) => photos.filter((photo) => !isHidden(photo))),
-      ),
-    )
     if (!isOwn) return
     this.onClose(events.on('UserCraftsChanged', () => void this.refresh('photo')))
     this.onClose(

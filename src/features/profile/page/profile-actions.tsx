@@ -1,3 +1,4 @@
+import { throwUnlessApiError } from '../../../core/api/api'
 import type { UserProfile } from '../../../core/models/user-profile'
 import type { Use } from '../../../core/services'
 import { Cell, openActionMenu, portraitOf, showToast } from '../../../design-system'
@@ -33,11 +34,12 @@ export async function openUserActions(
   if (!action) return false
   try {
     await abuseReports.blockUser(id)
-  } catch {
+  } catch (error) {
+    throwUnlessApiError(error)
     showToast(text()('Something went wrong. Try again'))
     return false
   }
   await openReportThanks(username)
-  events.send('UserBlocked', { userId: id })
+  events.send('UserHidden', { userId: id })
   return true
 }

@@ -44,13 +44,21 @@ export class ProfilePageBloc extends StateHolder<ProfilePageState> {
       const follow = () => this.#show(profile.state)
       follow()
       this.onClose(profile.subscribe(follow))
-      this.onClose(onTabShown(navigator, 'profile', () => this.#reportShown()))
+      this.onClose(
+        onTabShown(navigator, 'profile', () => {
+          this.#reportShown()
+          this.#countFollows()
+        }),
+      )
+      this.onClose(
+        events.on('NotificationsChanged', ({ count }) => count === undefined && this.#countFollows()),
+      )
       return
     }
     if (args.user) this.#show({ status: 'loading', user: args.user })
     this.onClose(events.on('ConnectionRestored', () => void this.retry()))
     this.onClose(events.on('UserChanged', () => void this.load()))
-    this.onClose(events.on('UserBlocked', ({ userId }) => userId === this.state.user?.id && void this.load()))
+    this.onClose(events.on('UserHidden', ({ userId }) => userId === this.state.user?.id && void this.load()))
     this.#reportShown()
     void this.load()
   }
@@ -67,8 +75,11 @@ export class ProfilePageBloc extends StateHolder<ProfilePageState> {
     try {
       const user = await fetchUser(this.services.api, this.#args)
       if (!isNewest()) return
-      if (user) this.#show({ status: 'success', user })
-      else this.emit({ status: 'success', user: null, isGone: true })
+      if (user) return this.#show({ status: 'success', user })
+      const userId = this.#args.userId ?? this.state.user?.id
+      this.emit({ status: 'success', user: null, isGone: true })
+      // The lists that led here don't know it yet.
+      if (userId) this.services.events.send('UserHidden', { userId })
     } catch (error) {
       if (isNewest()) this.emit({ status: 'error' })
       throwUnlessApiError(error)
@@ -86,6 +97,12 @@ export class ProfilePageBloc extends StateHolder<ProfilePageState> {
 
   shareTapped(): void {
     this.#report('profile_share_tapped', {})
+  }
+
+  /** Others may have followed the user meanwhile. */
+  #countFollows(): void {
+    const follows = this.#content?.follows
+    if (follows?.state.status === 'success') void follows.load()
   }
 
   #show({ status, user }: Pick<ProfilePageState, 'status' | 'user'>): void {
