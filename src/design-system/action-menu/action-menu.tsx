@@ -13,6 +13,7 @@ interface ActionMenuOptions {
   /** "Cancel" when absent. */
   closeLabel?: string
   isDark?: boolean
+  testId?: string
 }
 
 /**
@@ -38,12 +39,13 @@ export function ActionMenu({
   header,
   closeLabel,
   isDark,
+  testId,
   onClose,
   children,
 }: Omit<ActionMenuOptions, 'label'> & { onClose: () => void; children: ReactNode }) {
   const t = useText()
   return (
-    <div className={styles.menu}>
+    <div className={styles.menu} data-testid={testId}>
       <div className={isDark ? `${styles.panel} ${styles.dark}` : styles.panel}>
         {header}
         <div className={header ? styles.lined : undefined}>{children}</div>

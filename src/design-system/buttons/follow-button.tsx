@@ -10,6 +10,7 @@ interface FollowButtonProps {
   userName: string
   /** Outlined, for places that have their own colour. */
   isQuiet?: boolean
+  /** Without one it is called by what a tap does. */
   testId?: string
 }
 
@@ -20,7 +21,7 @@ export function FollowButton({ isFollowing, onToggle, userName, isQuiet, testId 
     <Pressable
       aria-label={`${isFollowing ? t('Following') : t('Follow')}: ${userName}`}
       aria-pressed={isFollowing}
-      data-testid={testId}
+      data-testid={testId ?? (isFollowing ? 'followingScreenUnfollowButton' : 'followingScreenFollowButton')}
       className={isQuiet ? `${styles.follow} ${styles.quiet}` : styles.follow}
       onClick={onToggle}
     >

@@ -2,13 +2,22 @@ import { useState } from 'react'
 import styles from './count-badge.module.css'
 
 /** How many are new, up to 999. It goes away with the last one. */
-export function CountBadge({ count, className }: { count: number; className?: string }) {
+export function CountBadge({
+  count,
+  className,
+  testId,
+}: {
+  count: number
+  className?: string
+  testId?: string
+}) {
   // While it fades it still shows what it counted last.
   const [last, setLast] = useState(count)
   if (count > 0 && count !== last) setLast(count)
   return (
     <span
       className={[styles.badge, last < 10 && styles.digit, className].filter(Boolean).join(' ')}
+      data-testid={testId}
       data-shown={count > 0}
       aria-hidden={count <= 0}
     >

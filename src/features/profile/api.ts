@@ -62,7 +62,8 @@ export async function fetchPhotos(api: Api, userId: string, cursor: string): Pro
 
 /** With those that others don't see yet, or no longer. */
 export async function fetchOwnPhotos(api: Api, cursor: string): Promise<ListPage<UserCraft>> {
-  const { user } = await api.request(GetUserCrafts, { cursor, pageSize, width, recreateAvatar: false })
+  const variables = { cursor, pageSize: 2 * pageSize, width, recreateAvatar: false }
+  const { user } = await api.request(GetUserCrafts, variables)
   return toListPage(user?.rbr_crafts, toUserCraft)
 }
 

@@ -61,7 +61,7 @@ function News({ feed }: { feed: FeedBloc }) {
       onClick={() => void navigator.push('/likeScreen', {})}
     >
       <Icon name="like-ML" />
-      <CountBadge count={count} className={styles.count} />
+      <CountBadge count={count} className={styles.count} testId="mediafeedNotificationCenterCountText" />
     </Pressable>
   )
 }

@@ -21,7 +21,7 @@ export function LeaderboardPage({ board }: { board: LoadedBloc<Leaderboard> }) {
 
 function Content({ rivals, top }: Leaderboard) {
   const t = useText()
-  if (!top.length) return <EmptyState icon="multiscan-data-source" text={t("No one's here yet")} />
+  if (!top.length) return <EmptyState icon="multiscan-data-source" text={t('No collectors found.')} />
   const hasRank = !!ownEntryOf({ rivals, top })
   return (
     <>

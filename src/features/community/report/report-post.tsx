@@ -47,6 +47,7 @@ function openReasons(
       )),
     {
       label: t('Report'),
+      testId: 'reportReasonsBottomMenu',
       header: (
         <MessageBlock
           picture={

@@ -1,5 +1,6 @@
-import { type ReactNode, useRef } from 'react'
+import { type ReactNode, useEffect, useRef } from 'react'
 import type { CatalogPart } from '../../../core/models/catalog-part'
+import { overlays } from '../../../core/navigation/overlays'
 import { useStateOf } from '../../../core/use-state-of'
 import { EmptyState, GroupTabs, Loaded, SearchField, useIsScrolled } from '../../../design-system'
 import { useText } from '../../../l10n'
@@ -21,10 +22,17 @@ export function PartsCabinet({ parts, onPart, onPocket, children }: PartsCabinet
   const { browser } = parts
   const t = useText()
   const header = useRef<HTMLElement>(null)
-  const { group, category, query, searchStatus } = useStateOf(browser)
+  const { group, category, query, results, searchStatus } = useStateOf(browser)
   const categories = useStateOf(parts, ({ data }) => data?.categories ?? [])
   const hasUnknown = useStateOf(parts, ({ data }) => (data?.unknown.length ?? 0) > 0)
   const isScrolled = useIsScrolled(header, `${group} ${category}`)
+  const isInCategory =
+    category !== '' && !results && categories.filter((one) => one.group === group).length > 1
+  // Back leads to the group first.
+  useEffect(
+    () => (isInCategory ? overlays.opened(() => browser.categorySelected('')) : undefined),
+    [browser, isInCategory],
+  )
   const groups = [
     { name: 'All', title: t('All'), icon: 'filter-all-m' as const },
     ...inGroupOrder([...new Set(categories.map((one) => one.group))]).map((name) => groupTab(name, t)),
