@@ -1,4 +1,4 @@
-import { Icon, TopBar } from '../../../design-system'
+import { Icon, PrimaryButton, TopBar } from '../../../design-system'
 import { useText } from '../../../l10n'
 import styles from './deleted-profile.module.css'
 
@@ -18,6 +18,9 @@ export function DeletedProfile({ onBack }: { onBack: () => void }) {
         <p className={styles.text} data-testid="publicUserProfileDeletedBody">
           {t('Oops! Looks like this account was deleted by\u00a0the user and no longer exists.')}
         </p>
+        <PrimaryButton size="s" tone="grey" className={styles.back} onClick={onBack}>
+          {t('Back')}
+        </PrimaryButton>
       </div>
     </>
   )
