@@ -1,6 +1,7 @@
 import { type CSSProperties, type Ref, useState } from 'react'
 import type { PuzzleItem } from '../../../core/models/puzzle'
 import { AppImage, Pressable, Silhouette, useVisibility } from '../../../design-system'
+import { brickName, useText } from '../../../l10n'
 import styles from './albums.module.css'
 
 interface AlbumGridProps {
@@ -49,6 +50,7 @@ interface AlbumCardProps {
 }
 
 function AlbumCard({ puzzle, isDark, isNew, found, onOpen }: AlbumCardProps) {
+  const t = useText()
   const { imageUrl, name, rarity, progress } = puzzle
   const isSolved = progress === 'solved'
   const [isSeen, setSeen] = useState(!isNew)
@@ -71,7 +73,7 @@ function AlbumCard({ puzzle, isDark, isNew, found, onOpen }: AlbumCardProps) {
       )}
       {isSolved && rarity && (
         <span className={styles.rarity} style={{ background: rarity.color }}>
-          {rarity.name}
+          {brickName(t, rarity.name)}
         </span>
       )}
     </Pressable>

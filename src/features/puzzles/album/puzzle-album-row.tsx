@@ -1,5 +1,6 @@
 import type { PuzzleCollection, PuzzleItem } from '../../../core/models/puzzle'
 import { Icon, openSheet } from '../../../design-system'
+import { brickName, useText } from '../../../l10n'
 import { AlbumGrid } from './album-grid'
 import styles from './albums.module.css'
 import { PuzzleCardSheet } from './puzzle-card-sheet'
@@ -12,12 +13,13 @@ interface PuzzleAlbumRowProps {
 
 /** A deck that was played, as it stands in a profile. */
 export function PuzzleAlbumRow({ album: { name, puzzles }, isOwn }: PuzzleAlbumRowProps) {
+  const t = useText()
   const solved = puzzles.filter(({ progress }) => progress === 'solved')
   const newCount = isOwn ? solved.filter(isNew).length : 0
   return (
     <section className={styles.album}>
       <h2 className={styles.head}>
-        <span data-testid=" pzlCollectionThemeTitle">{name}</span>
+        <span data-testid=" pzlCollectionThemeTitle">{brickName(t, name)}</span>
         {newCount > 0 && <span className={styles.new}> +{newCount}</span>}
         {solved.length === puzzles.length && <Icon name="album-done" />}
         <span className={styles.count} data-testid="pzlCollectionProgressCountText">

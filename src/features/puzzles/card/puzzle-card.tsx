@@ -1,6 +1,7 @@
 import type { PointerEvent } from 'react'
 import type { PuzzleItem } from '../../../core/models/puzzle'
 import { AppImage, Flip, Icon, Pressable, useReplay } from '../../../design-system'
+import { brickName, useText } from '../../../l10n'
 import { PuzzleFace } from './puzzle-face'
 import styles from './puzzle-card.module.css'
 
@@ -46,6 +47,7 @@ function lean({ currentTarget: card, clientX, clientY }: PointerEvent<HTMLElemen
 }
 
 function PuzzleBack({ puzzle, isLocked }: { puzzle: PuzzleItem; isLocked?: boolean }) {
+  const t = useText()
   const { back, rarity } = puzzle
   return (
     <span className={styles.back}>
@@ -63,7 +65,7 @@ function PuzzleBack({ puzzle, isLocked }: { puzzle: PuzzleItem; isLocked?: boole
       ) : (
         rarity && (
           <span className={styles.chip} style={{ color: rarity.color }}>
-            {rarity.name}
+            {brickName(t, rarity.name)}
           </span>
         )
       )}

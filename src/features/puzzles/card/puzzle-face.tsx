@@ -1,9 +1,11 @@
 import type { PuzzleItem } from '../../../core/models/puzzle'
 import { AppImage } from '../../../design-system'
+import { brickName, useText } from '../../../l10n'
 import styles from './puzzle-card.module.css'
 
 /** What the puzzle hid. Its words and picture grow with the card. */
 export function PuzzleFace({ puzzle: { imageUrl, name, number, rarity } }: { puzzle: PuzzleItem }) {
+  const t = useText()
   return (
     <span className={styles.face}>
       <span className={styles.head}>
@@ -12,7 +14,7 @@ export function PuzzleFace({ puzzle: { imageUrl, name, number, rarity } }: { puz
           style={{ color: rarity?.color }}
           data-testid="pzlFeedPuzzleCardRarityIcon"
         >
-          {rarity?.name}
+          {rarity && brickName(t, rarity.name)}
         </span>
         <span className={styles.number}>#{number}</span>
       </span>

@@ -8,7 +8,7 @@ import {
   PrimaryButton,
   useSteps,
 } from '../../../design-system'
-import { type Text, useText } from '../../../l10n'
+import { brickName, type Text, useText } from '../../../l10n'
 import { setStatusBar } from '../../../platform/screen'
 import { AlbumGrid } from '../album/album-grid'
 import styles from './reveal.module.css'
@@ -73,7 +73,7 @@ export function Reveal({ photo, puzzle, album, onDone }: RevealProps) {
             )}
           />
           <p className={styles.news} data-testid="pzlSolvedCollectionText">
-            {t('newCollectibleInSet', { set: place.name })}
+            {t('newCollectibleInSet', { set: brickName(t, place.name) })}
           </p>
         </div>
       )}

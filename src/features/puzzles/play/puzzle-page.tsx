@@ -64,7 +64,7 @@ export function PuzzlePage({ game, settings, args: { isFirst = false } }: Puzzle
             onClick={() => game.stepChanged('picking')}
           />
         )}
-        {step !== 'solved' && (
+        {step && step !== 'solved' && (
           <IconButton
             icon="question-m"
             label={t('Help')}
