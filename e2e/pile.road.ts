@@ -49,6 +49,10 @@ test('a new pocket leads from the scanner to its review, and through it to the s
   const colours = page.getByTestId('pmScanEditChangeStepToColor')
   await colours.tap()
   await expect(app.heading('Colors')).toBeVisible()
+  // The phone may end the app in the middle of it.
+  await app.reload()
+  await expect(app.heading('Colors')).toBeVisible()
+  await app.shownPage.getByRole('tab').first().tap()
   await app.pressBack()
   await expect(app.heading('Shapes')).toBeVisible()
   await colours.tap()
@@ -89,6 +93,12 @@ test('a pile is put right by quick taps; what can not be saved comes back', asyn
   await page.getByTestId('pmScanEditBtn').tap()
   await page.getByTestId('pmScanDeleteAcceptBtn').tap()
   await page.getByTestId('pmScanDeleteAcceptBtn').last().tap()
+  await expect(page.getByTestId('pmScanBackBtn')).toHaveCount(0)
+
+  // Another phone may still lead to it.
+  await app.openPage('/scan', { scanId })
+  await expect(page.getByText('This pocket is no longer here')).toBeVisible()
+  await app.row('Back').last().tap()
   await expect(page.getByTestId('pmScanBackBtn')).toHaveCount(0)
 })
 

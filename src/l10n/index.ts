@@ -11,7 +11,7 @@ export {
   resolveLocale,
   supportedLanguageCodes,
 } from './locale'
-export { brickName } from './brick-names'
+export { brickName, partGroups } from './brick-names'
 export type { Text }
 
 /**

@@ -52,13 +52,17 @@ export const partsServiceColours: Record<string, number> = {
   'Trans-Green': 34,
 }
 
-/** A piece keeps the colour that the photo showed; this is the nearest that bricks are made in. */
-export function findColour(rgb: string, isTransparent: boolean): Colour {
+/**
+ * A piece keeps the colour that the photo showed, and the family that the user may have put right since. This is the
+ * nearest that bricks are made in.
+ */
+export function findColour(rgb: string, family: string, isTransparent: boolean): Colour {
   const shown = JSON.parse(rgb) as number[]
+  const possible = [...world().colours.values()].filter(({ transparent }) => transparent === isTransparent)
+  const related = possible.filter((colour) => colour.family === family)
   let nearest: Colour | undefined
   let smallest = Infinity
-  for (const colour of world().colours.values()) {
-    if (colour.transparent !== isTransparent) continue
+  for (const colour of related.length > 0 ? related : possible) {
     const distance = colour.rgb.reduce((sum, value, at) => sum + (value - (shown[at] ?? 0)) ** 2, 0)
     if (distance < smallest) [nearest, smallest] = [colour, distance]
   }

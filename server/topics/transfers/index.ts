@@ -22,7 +22,7 @@ const partListRoute: Route = {
         throw new HttpError(404, 'NOT_FOUND', 'This scan does not exist')
       return db.all<ExportedParts>(
         `select scans.number scan_number, scans.name scan_name, scans.created_at scan_date,
-           part_num, color, is_transparent
+           part_num, color, color_name, is_transparent
          from scans join scan_parts on scan_id = scans.id
          where scans.id = ? and is_available = 1 and part_num not in (select value from json_each(?))
          order by part_num, color_name`,

@@ -9,6 +9,8 @@ export interface ExportedParts {
   readonly part_num: string
   /** Red, green and blue as a JSON list. */
   readonly color: string
+  /** Its family. */
+  readonly color_name: string
   readonly is_transparent: number
 }
 
@@ -26,7 +28,7 @@ export const layouts = {
 function writeAll(pieces: readonly ExportedParts[]): string {
   const rows = pieces.map((piece): Cell[] => {
     const part = world().parts.get(piece.part_num)
-    const colour = findColour(piece.color, !!piece.is_transparent)
+    const colour = findColour(piece.color, piece.color_name, !!piece.is_transparent)
     return [
       piece.scan_number,
       piece.scan_name,
@@ -52,9 +54,9 @@ function writeAll(pieces: readonly ExportedParts[]): string {
 }
 
 function writeForPartsService(pieces: readonly ExportedParts[]): string {
-  const rows = pieces.map(({ part_num, color, is_transparent }): Cell[] => [
+  const rows = pieces.map(({ part_num, color, color_name, is_transparent }): Cell[] => [
     part_num,
-    partsServiceColours[findColour(color, !!is_transparent).name] ?? anyColour,
+    partsServiceColours[findColour(color, color_name, !!is_transparent).name] ?? anyColour,
   ])
   return toCsv([['Part', 'Color', 'Quantity'], ...countEqual(rows)])
 }

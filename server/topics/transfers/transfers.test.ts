@@ -114,6 +114,13 @@ test('part lists leave out removed parts, add up equal ones and hold no formulas
     'Part,Color,Quantity\r\n3001,4,4\r\n3002,4,1\r\n',
   )
 
+  const [one] = scan_bboxes!.filter((piece) => piece!.part_num === '3001')
+  const parts = [{ part_id: one!.part_id!, color_name: 'Blues' }]
+  await sender.ask(PomUpdateParts, { scanId, width, parts })
+  expect(await (await read('rebrickable', [scanId])).text(), 'one is blue by now').toBe(
+    'Part,Color,Quantity\r\n3001,272,1\r\n3001,4,1\r\n',
+  )
+
   const codes = [
     await read('vurorevizi', [scanId], receiver),
     await read('other', [scanId]),

@@ -1,11 +1,14 @@
 import type { CatalogPart } from './catalog-part'
 import type { PilePart } from './pile-part'
 
-/** What a brick is, whatever its colour and wherever it lies. */
+/** What a brick is, whatever its colour and wherever it lies, and how sure that is. */
 export type PartShape = Pick<
   PilePart,
-  'partNum' | 'partName' | 'partImage' | 'partSize' | 'partCategory' | 'partGroup'
+  'partNum' | 'partName' | 'partImage' | 'partSize' | 'partCategory' | 'partGroup' | 'score'
 >
+
+/** What the user says goes. */
+const certain = 1
 
 export function shapeOf(part: CatalogPart): PartShape {
   return {
@@ -15,6 +18,7 @@ export function shapeOf(part: CatalogPart): PartShape {
     partSize: part.size,
     partCategory: part.categoryName,
     partGroup: part.categoryGroup,
+    score: certain,
   }
 }
 
@@ -26,9 +30,10 @@ export const unknownShape: PartShape = {
   partSize: '',
   partCategory: '',
   partGroup: '',
+  score: certain,
 }
 
 /** Nobody has named it yet, or nobody can. */
-export function isUnknown({ partNum }: PartShape): boolean {
+export function isUnknown({ partNum }: Pick<PilePart, 'partNum'>): boolean {
   return partNum === 'Unknown' || partNum === 'Unrecognized'
 }

@@ -64,7 +64,9 @@ export class BrowserHistory {
     })
   }
 
-  readonly #tapped = (): void => {
+  readonly #tapped = (event: Event): void => {
+    // A mouse's own back button is no tap on the page.
+    if ('button' in event && Number(event.button) > 2) return
     this.#touched = true
     if (this.app.backsLeft !== this.#step) this.changed()
   }

@@ -1,17 +1,17 @@
+import { isUnknown, type PartShape } from '../../core/models/part-shape'
 import type { IconName } from '../../design-system'
-import { brickName, type Text, type Translate } from '../../l10n'
+import { brickName, partGroups, type Translate } from '../../l10n'
 
-/** The groups of the catalogue, as the server names them. */
-export const partGroups = [
-  { name: 'Bricks', icon: 'filter-brick-m' },
-  { name: 'Plates', icon: 'filter-plate-m' },
-  { name: 'Technic', icon: 'filter-technic-m' },
-  { name: 'Transport', icon: 'filter-transport-m' },
-  { name: 'Functional', icon: 'filter-functional-m' },
-  { name: 'Building', icon: 'filter-building-m' },
-  { name: 'Outdoor', icon: 'filter-outdor-m' },
-  { name: 'Minifigs', icon: 'filter-minifig-m' },
-] as const satisfies readonly { name: Text; icon: IconName }[]
+const icons: Readonly<Record<(typeof partGroups)[number], IconName>> = {
+  Bricks: 'filter-brick-m',
+  Plates: 'filter-plate-m',
+  Technic: 'filter-technic-m',
+  Transport: 'filter-transport-m',
+  Functional: 'filter-functional-m',
+  Building: 'filter-building-m',
+  Outdoor: 'filter-outdor-m',
+  Minifigs: 'filter-minifig-m',
+}
 
 /** Such as "Bricks, Slopes", or only "Bricks" for those that are just that. */
 export function kindOf(
@@ -23,16 +23,21 @@ export function kindOf(
   return kinds.map((name) => brickName(t, name)).join(', ')
 }
 
+/** Such as "Bricks 2×4". What nobody could name says so. */
+export function titleOf(part: PartShape, t: Translate): string {
+  return isUnknown(part) ? brickName(t, part.partNum) : `${kindOf(part, t)} ${part.partSize}`
+}
+
 /** The server's groups in a fixed order; such as it may add come last. */
 export function inGroupOrder(groups: readonly string[]): readonly string[] {
   const place = (name: string) => {
-    const index = partGroups.findIndex((group) => group.name === name)
+    const index = partGroups.findIndex((group) => group === name)
     return index < 0 ? partGroups.length : index
   }
   return groups.toSorted((one, other) => place(one) - place(other))
 }
 
 export function groupTab(name: string, t: Translate) {
-  const icon = partGroups.find((group) => group.name === name)?.icon ?? ('filter-all-m' as const)
-  return { name, title: brickName(t, name), icon }
+  const group = partGroups.find((known) => known === name)
+  return { name, title: brickName(t, name), icon: group ? icons[group] : ('filter-all-m' as const) }
 }

@@ -71,10 +71,11 @@ export type PartChange = Partial<PartShape & Pick<PilePart, 'isAvailable' | 'col
 export async function updatePileParts(
   api: Api,
   parts: readonly PilePart[],
-  { partNum, isAvailable, colorName, isTransparent }: PartChange,
+  { partNum, score, isAvailable, colorName, isTransparent }: PartChange,
 ): Promise<readonly PilePart[]> {
   const change = {
     part_num: partNum,
+    score,
     is_available: isAvailable,
     color_name: colorName,
     is_transparent: isTransparent,

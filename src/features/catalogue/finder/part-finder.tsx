@@ -32,6 +32,8 @@ interface PartFinderOptions {
   photo: string
   /** What is looked for. */
   parts: readonly PilePart[]
+  /** They are all that the scan has. */
+  isWholeScan?: boolean
   /** Takes the answer. Whoever gives more bricks is asked for them at once. */
   onPick: (shape: PartShape, parts: readonly PilePart[]) => readonly PilePart[] | void
 }
@@ -52,6 +54,7 @@ function PartFinder({
   tips,
   photo,
   parts: first,
+  isWholeScan,
   onPick,
   close,
 }: PartFinderOptions & { close: Close<void> }) {
@@ -92,6 +95,16 @@ function PartFinder({
 
   const finder = (
     <div className={styles.finder}>
+      {parts.length > 1 && (
+        <div className={styles.bulk}>
+          <h2 className="regular-23">{t('Bulk edit')}</h2>
+          <p className={styles.what}>
+            {isWholeScan
+              ? t('Applies one shape to every part in the scan')
+              : t('Applies a single shape to all selected parts')}
+          </p>
+        </div>
+      )}
       <header ref={header} className={styles.header}>
         <div className={styles.search}>
           <SearchField
@@ -126,7 +139,7 @@ function PartFinder({
       ) : (
         <PartResults browser={browser} categories={categories} previews={previews} {...cells}>
           {guesses.length > 0 && (
-            <Appear key={parts[0]?.partId}>
+            <Appear key={parts[0]?.partId} className={styles.guesses}>
               <h2 className={styles.heading}>{t('Best guesses')}</h2>
               <PartsGrid parts={guesses} testId="pmScanSuggestedPart_" {...cells} />
             </Appear>
@@ -139,7 +152,6 @@ function PartFinder({
               <PartsGrid parts={partsByNumber(categories, recent)} {...cells} onLongPress={undefined} />
             </>
           )}
-          <h2 className={styles.heading}>{t('All groups')}</h2>
         </PartResults>
       )}
       <footer className={styles.foot}>

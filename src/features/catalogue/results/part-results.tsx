@@ -29,7 +29,7 @@ interface PartResultsProps {
   current?: string
   /** Tells how many bricks the user has in each group. */
   hasCounts?: boolean
-  /** For places that only one screen has, such as the guesses. */
+  /** What only one screen has: the guesses, or bricks that are in no group. */
   children?: ReactNode
 }
 
@@ -58,6 +58,9 @@ export function PartResults({
     return (
       <>
         {children}
+        <h2 className={styles.heading}>
+          {group === 'All' ? t('All groups') : t('Nothing seems to fit?\nLet’s search by category')}
+        </h2>
         {inGroupOrder([...new Set(some.map((one) => one.group))]).map((name) => {
           const parts = some.filter((one) => one.group === name).flatMap((one) => one.parts)
           const chosen = partsByNumber(categories, previews[name]?.parts ?? [])
@@ -73,7 +76,13 @@ export function PartResults({
         })}
       </>
     )
-  if (some.length === 0) return children
+  if (some.length === 0)
+    return (
+      <>
+        <h2 className={styles.heading}>{t('Marked as unknown')}</h2>
+        {children}
+      </>
+    )
 
   const [only] = some
   const opened = some.length === 1 ? only : some.find(({ name }) => name === category)

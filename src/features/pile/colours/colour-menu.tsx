@@ -1,8 +1,9 @@
 import { useState } from 'react'
+import { isUnknown } from '../../../core/models/part-shape'
 import type { PilePart } from '../../../core/models/pile-part'
 import { Chip, CropFan, openSheet, Tabs } from '../../../design-system'
 import { brickName, text, useText } from '../../../l10n'
-import { kindOf } from '../../catalogue'
+import { titleOf } from '../../catalogue'
 import type { ColorSchemeEntry } from '../../pockets'
 import type { ColourChoice } from '../parts/parts-page-bloc'
 import styles from './colour-menu.module.css'
@@ -39,11 +40,11 @@ function ColourMenu({ photo, parts, colours, onChoose }: ColourMenuProps) {
       <header className={styles.header}>
         <CropFan photo={photo} parts={parts} />
         <div>
-          <p className={styles.number}>{isOne ? first?.partNum : t('Selected')}</p>
+          <p className={styles.number}>
+            {isOne && first ? !isUnknown(first) && first.partNum : t('Selected')}
+          </p>
           <h2 className={styles.name}>
-            {isOne && first
-              ? `${kindOf(first, t)} ${first.partSize}`
-              : t('bricksCount', { count: parts.length })}
+            {isOne && first ? titleOf(first, t) : t('bricksCount', { count: parts.length })}
           </h2>
         </div>
       </header>

@@ -20,6 +20,7 @@ export async function changePart(
 ): Promise<void> {
   const { scans, catalogue, tips } = page.services
   const { colorScheme } = scans.state
+  catalogue.wanted()
   const action = await openPartMenu(photo, part, colorScheme)
   if (action === 'remove') onToggle(part)
   if (action === 'shape')

@@ -1,7 +1,9 @@
+import type { CSSProperties } from 'react'
+import { isUnknown } from '../../../core/models/part-shape'
 import type { PilePart } from '../../../core/models/pile-part'
-import { AppImage, Cell, openSheet, PhotoCrop } from '../../../design-system'
+import { AppImage, Cell, Icon, openSheet, PhotoCrop } from '../../../design-system'
 import { brickName, text, useText } from '../../../l10n'
-import { kindOf } from '../../catalogue'
+import { titleOf } from '../../catalogue'
 import type { ColorSchemeEntry } from '../../pockets'
 import styles from './part-menu.module.css'
 
@@ -36,7 +38,7 @@ export function openPartMenu(
         </div>
       </div>
     ),
-    { label: brickName(t, part.partName), ground: 'grey' },
+    { label: part.partName ? brickName(t, part.partName) : titleOf(part, t), ground: 'grey' },
   )
 }
 
@@ -47,14 +49,18 @@ function PartCard({ photo, part, colour }: { photo: string; part: PilePart; colo
     <div className={styles.part}>
       <span className={styles.pair}>
         <PhotoCrop photo={photo} crop={part.crop} alt="" className={styles.crop} />
-        <AppImage src={part.partImage} alt="" className={styles.picture} />
+        {isUnknown(part) ? (
+          <span className={styles.picture}>
+            <Icon name="question-m" colour="var(--marks)" />
+          </span>
+        ) : (
+          <AppImage src={part.partImage} alt="" className={styles.picture} />
+        )}
       </span>
       <span className={styles.words}>
-        <span className={styles.number}>{part.partNum}</span>
-        <span className={styles.name}>
-          {kindOf(part, t)} {part.partSize}
-        </span>
-        <span className={styles.colour} style={{ background: colour }}>
+        {!isUnknown(part) && <span className={styles.number}>{part.partNum}</span>}
+        <span className={styles.name}>{titleOf(part, t)}</span>
+        <span className={styles.colour} style={{ '--ground': colour } as CSSProperties}>
           {brickName(t, part.colorName)}
         </span>
       </span>

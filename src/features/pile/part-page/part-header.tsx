@@ -1,5 +1,6 @@
+import { type ReactNode, useRef } from 'react'
 import { useStateOf } from '../../../core/use-state-of'
-import { AppImage, CountMark } from '../../../design-system'
+import { AppImage, CountMark, Icon, TopBar, useScrolledUnder } from '../../../design-system'
 import { useText } from '../../../l10n'
 import { kindOf } from '../../catalogue'
 import type { PartPageBloc } from './part-page-bloc'
@@ -9,12 +10,18 @@ interface PartHeaderProps {
   page: PartPageBloc
   /** While parts for a build are gathered: how many it needs, and how many are there by now. */
   gathering?: { readonly needed: number; readonly found: number }
+  onBack?: () => void
+  /** Buttons at the end of the bar. */
+  children?: ReactNode
 }
 
-/** What a part is, and how many of it there are. */
-export function PartHeader({ page, gathering }: PartHeaderProps) {
+/** What a part is, and how many of it there are. The bar above says it too, once that is scrolled away. */
+export function PartHeader({ page, gathering, onBack, children }: PartHeaderProps) {
   const t = useText()
   const { part } = page
+  const bar = useRef<HTMLDivElement>(null)
+  const words = useRef<HTMLDivElement>(null)
+  const isUnder = useScrolledUnder(bar, words, part.partNumber)
   // Whoever comes by an address knows the number only; the bricks tell the rest.
   const brick = useStateOf(page.pile, ({ parts }) => parts[0])
   const available = useStateOf(page.pile, ({ parts }) => parts.filter((one) => one.isAvailable).length)
@@ -22,25 +29,36 @@ export function PartHeader({ page, gathering }: PartHeaderProps) {
     partGroup: part.categoryGroup ?? brick?.partGroup ?? '',
     partCategory: part.categoryName ?? brick?.partCategory ?? '',
   }
+  const name = `${kindOf(kind, t)} ${part.size ?? brick?.partSize ?? ''}`
+  const progress =
+    gathering &&
+    (gathering.found > 0
+      ? t('pickedOfTotal', { done: gathering.found, total: gathering.needed })
+      : t('pickPieces', { count: gathering.needed }))
+  const title = (
+    <>
+      {gathering && gathering.found >= gathering.needed && <Icon name="checkmark-m" colour="var(--green)" />}{' '}
+      {progress ?? name}
+    </>
+  )
   return (
-    <header className={styles.header}>
-      <span className={styles.picture}>
-        <AppImage src={part.imageUrl ?? brick?.partImage} alt="" width={80} height={80} />
-        {gathering && <CountMark count={gathering.found} target={gathering.needed} />}
-      </span>
-      <div>
-        <p className={styles.number}>{part.partNumber}</p>
-        <h1 className={styles.name}>
-          {kindOf(kind, t)} {part.size ?? brick?.partSize}
-        </h1>
-        <p className={styles.count}>
-          {!gathering && t('totalCount', { count: available })}
-          {gathering &&
-            (gathering.found > 0
-              ? t('pickedOfTotal', { done: gathering.found, total: gathering.needed })
-              : t('pickPieces', { count: gathering.needed }))}
-        </p>
+    <>
+      <div ref={bar} className={styles.bar}>
+        <TopBar title={isUnder && title} onBack={onBack}>
+          {children}
+        </TopBar>
       </div>
-    </header>
+      <header className={styles.header}>
+        <span className={styles.picture}>
+          <AppImage src={part.imageUrl ?? brick?.partImage} alt="" width={80} height={80} />
+          {gathering && <CountMark count={gathering.found} target={gathering.needed} />}
+        </span>
+        <div ref={words}>
+          <p className={styles.number}>{part.partNumber}</p>
+          <h1 className={styles.name}>{name}</h1>
+          <p className={styles.count}>{progress ?? t('totalCount', { count: available })}</p>
+        </div>
+      </header>
+    </>
   )
 }

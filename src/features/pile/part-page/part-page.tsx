@@ -1,6 +1,5 @@
 import { useNavigator } from '../../../core/navigation/navigator'
 import { useStateOf } from '../../../core/use-state-of'
-import { TopBar } from '../../../design-system'
 import { PartEditTip } from '../../part-tips'
 import { ColourBar } from '../colours/colour-bar'
 import { PocketSections } from '../tiles/pocket-sections'
@@ -20,8 +19,7 @@ export function PartPage({ page }: { page: PartPageBloc }) {
       target="[data-testid=recognition_scan_is_loaded]"
     >
       <div className={styles.page}>
-        <TopBar onBack={() => navigator.pop()} className={styles.bar} />
-        <PartHeader page={page} />
+        <PartHeader page={page} onBack={() => navigator.pop()} />
         <ColourBar page={page} className={styles.colours} />
         <PocketSections page={page} onPocket={(scanId) => void navigator.push('/scan', { scanId })} />
       </div>

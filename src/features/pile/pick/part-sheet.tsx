@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useState } from 'react'
 import type { CatalogPart } from '../../../core/models/catalog-part'
 import type { PilePart } from '../../../core/models/pile-part'
-import { type Close, IconButton, openSheet, PrimaryButton, TopBar } from '../../../design-system'
+import { type Close, IconButton, openSheet, PrimaryButton } from '../../../design-system'
 import { text, useText } from '../../../l10n'
 import { ColourBar } from '../colours/colour-bar'
 import { PartHeader } from '../part-page/part-header'
@@ -56,10 +56,9 @@ function PartSheet({
   )
   return (
     <>
-      <TopBar className={styles.bar}>
+      <PartHeader page={page} gathering={{ needed: part.quantity, found }}>
         <IconButton icon="close-m" label={t('Close')} onClick={() => close(found >= part.quantity)} />
-      </TopBar>
-      <PartHeader page={page} gathering={{ needed: part.quantity, found }} />
+      </PartHeader>
       <ColourBar page={page} className={styles.colours} />
       <PocketSections page={page} onTaken={take} />
       {instead && <WantedPart part={instead} found={found} />}

@@ -13,6 +13,11 @@ const tenBricks = Array.from({ length: 10 }, (_, index) =>
   foundBrick(String(index), { color_name: index < 6 ? 'Reds' : 'Blues' }),
 )
 
+function openReview(services: ReturnType<typeof testServices>, scanId = 'pocket'): PileBloc {
+  const report = new ReviewAnalytics(services.analytics, true)
+  return new PileBloc({ ...services, ...partServices(services) }, report, scanId)
+}
+
 async function open(verified_part_count = 0, bricks: readonly PomPartFragment[] = tenBricks) {
   const services = testServices()
   keepBricks(services, bricks)
@@ -21,7 +26,7 @@ async function open(verified_part_count = 0, bricks: readonly PomPartFragment[] 
   }))
   services.answer(PomBBoxByScan, () => ({ scan_bboxes: bricks }))
   services.answer(PomUpdateScan, () => ({ update_pom_scan: { success: true } }))
-  const review = new PileBloc(partServices(services), new ReviewAnalytics(services.analytics, true), 'pocket')
+  const review = openReview(services)
   await vi.waitFor(() => expect(review.state.status).toBe('success'))
   const saved = () => services.asked(PomUpdateScan).map((change) => change.verifiedPartCount)
   return { services, review, saved, part: (index: number) => review.pile.state.parts[index]! }
@@ -75,6 +80,16 @@ test('a colour keeps its place while it is looked at, even when its last brick h
   expect([review.pileStepBack(), review.pileStepBack(), review.pileStepBack()]).toEqual([true, true, false])
 })
 
+test('a review that the phone has cut off goes on at its step; one that was left begins anew', async () => {
+  const { services, review } = await open()
+  review.pileStepChanged('colorize')
+  expect(openReview(services, 'other').state.step).toBe('detection')
+  const again = openReview(services)
+  await vi.waitFor(() => expect(again.state).toMatchObject({ step: 'colorize', selectedColor: 'Reds' }))
+  again.close()
+  expect(openReview(services).state.step).toBe('detection')
+})
+
 test('one doubtful brick after the other is asked for, each once', async () => {
   const { review, part } = await open(
     0,
@@ -95,7 +110,7 @@ test('a pile that can not be loaded is no empty one, and comes when the server i
   const services = testServices()
   services.answer(PomScansSummary, () => ({ user_scans_summary: [{ scan_id: 'pocket' }] }))
   services.answer(PomBBoxByScan, offline)
-  const review = new PileBloc(partServices(services), new ReviewAnalytics(services.analytics, true), 'pocket')
+  const review = openReview(services)
   await vi.waitFor(() => expect(review.state.status).toBe('error'))
   services.answer(PomBBoxByScan, () => ({ scan_bboxes: tenBricks }))
   services.events.send('ConnectionRestored', {})

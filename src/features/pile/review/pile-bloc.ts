@@ -3,7 +3,9 @@ import type { LoadStatus } from '../../../core/models/load-status'
 import { isUnknown, type PartShape } from '../../../core/models/part-shape'
 import type { PilePart } from '../../../core/models/pile-part'
 import type { ScanSummary } from '../../../core/models/scan-summary'
+import type { Use } from '../../../core/services'
 import { StateHolder } from '../../../core/state-holder'
+import type { Preference } from '../../../core/storage/preferences'
 import { fetchPile, updatePomScan } from '../api'
 import { colourOf } from '../parts/part-filter'
 import type { ColourChoice, PartServices } from '../parts/parts-page-bloc'
@@ -36,6 +38,22 @@ export interface PileState {
   readonly picked: ReadonlySet<string> | null
 }
 
+interface LeftPlace {
+  readonly scanId: string
+  readonly step: ScanEditStep
+}
+
+/** Where a review stands, for when the phone ends the app in its middle. */
+const leftPlace: Preference<LeftPlace | null> = {
+  key: 'scanEditLeftAtKey',
+  fallback: null,
+  accepts: (stored): stored is LeftPlace =>
+    typeof stored === 'object' &&
+    stored !== null &&
+    'step' in stored &&
+    scanEditSteps.some((step) => step === stored.step),
+}
+
 /** In milliseconds: how long the user rests on the list before its progress is saved. */
 const pause = 1000
 
@@ -45,18 +63,17 @@ export class PileBloc extends StateHolder<PileState> {
   readonly #newestLoad = this.newest()
   #savedVerifiedParts = 0
   #saving: ReturnType<typeof setTimeout> | undefined
-  /** What the user has said goes for certain. */
-  readonly #named = new Set<string>()
 
   constructor(
-    readonly services: PartServices,
+    readonly services: PartServices & Use<'preferences'>,
     readonly report: Pick<ReviewAnalytics, keyof ReviewAnalytics>,
-    private readonly scanId: string | undefined,
+    private readonly scanId = '',
   ) {
+    const left = services.preferences.get(leftPlace)
     super({
       status: 'initial',
       scan: null,
-      step: 'detection',
+      step: left?.scanId === scanId ? left.step : 'detection',
       verifiedParts: 0,
       viewedPercent: 0,
       colours: [],
@@ -80,8 +97,10 @@ export class PileBloc extends StateHolder<PileState> {
       this.#savedVerifiedParts = scan.verifiedParts
       this.emit({ scan, verifiedParts: scan.verifiedParts, viewedPercent: 0 })
       this.pile.partsLoaded(parts)
-      this.emit({ status: 'success' })
+      this.emit({ status: 'success', ...this.#coloursNow() })
       this.report.stepShown(this)
+      // So that it is there at the first tap on a brick.
+      this.services.catalogue.wanted()
     } catch (error) {
       if (isNewest()) this.emit({ status: failedStatus(error) })
     }
@@ -101,10 +120,15 @@ export class PileBloc extends StateHolder<PileState> {
 
   pileStepChanged(step: ScanEditStep): void {
     if (step === this.state.step) return
-    const colours = [...new Set(this.pile.state.parts.map(colourOf))]
-    this.emit({ step, picked: null, colours, selectedColor: colours[0] ?? '' })
+    this.emit({ step, picked: null, ...this.#coloursNow() })
+    this.services.preferences.set(leftPlace, { scanId: this.scanId, step })
     this.report.stepShown(this)
     void this.#saveVerifiedParts()
+  }
+
+  #coloursNow(): Pick<PileState, 'colours' | 'selectedColor'> {
+    const colours = [...new Set(this.pile.state.parts.map(colourOf))]
+    return { colours, selectedColor: colours[0] ?? '' }
   }
 
   /** Gives whether there was a step before. */
@@ -152,7 +176,6 @@ export class PileBloc extends StateHolder<PileState> {
   /** Gives whether it was saved; so does the colouring. */
   pilePartsReplaced(parts: readonly PilePart[], shape: PartShape): Promise<boolean> {
     this.emit({ picked: null })
-    for (const { partId } of parts) this.#named.add(partId)
     return this.pile.partsChanged(parts, shape)
   }
 
@@ -166,7 +189,7 @@ export class PileBloc extends StateHolder<PileState> {
     const { parts } = this.pile.state
     const at = parts.findIndex(({ partId }) => partId === last.partId)
     const next = [...parts.slice(at + 1), ...parts.slice(0, at)].find(
-      (part) => part.isAvailable && isDoubtful(part) && !this.#named.has(part.partId),
+      (part) => part.isAvailable && isDoubtful(part),
     )
     return next ? [next] : []
   }
@@ -202,7 +225,8 @@ export class PileBloc extends StateHolder<PileState> {
   async #leave(): Promise<void> {
     clearTimeout(this.#saving)
     const { scan } = this.state
-    const { events } = this.services
+    const { events, preferences } = this.services
+    preferences.remove(leftPlace)
     const verifiedParts = this.verifiedParts
     this.pile.close()
     if (!scan) return

@@ -24,6 +24,8 @@ export interface ReviewProps {
 export interface ReviewStepProps extends ReviewProps {
   /** The step before, or out of the review. */
   onBack: () => void
+  /** There is nothing to review. */
+  onClose: () => void
   /** The review has ended. */
   onDone: () => void
 }
@@ -48,6 +50,7 @@ export function ReviewPage({
       onBack={() => {
         if (!review.review.pileStepBack()) navigator.pop()
       }}
+      onClose={() => navigator.pop()}
       onDone={() => {
         if (args.isNew && args.scanId) void navigator.replace('/pocketEditSuccess', { scanId: args.scanId })
         else navigator.pop()

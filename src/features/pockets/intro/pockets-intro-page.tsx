@@ -107,7 +107,7 @@ function Words({ step: { text, clip } }: { step: Step }) {
   useEffect(() => {
     if (clip) void mascot.play({ first: [clip] })
     return () => mascot.stop()
-  }, [mascot, clip, text])
+  }, [mascot, clip])
   return (
     <div className={styles.words} aria-live="polite">
       <Mascot size={52} animator={mascot} />

@@ -28,7 +28,7 @@ const corners: readonly Corner[] = [
 ]
 
 /** First step of a review: has every brick its box? */
-export function BoxStepPage({ review, boxes, hints, onBack }: ReviewStepProps) {
+export function BoxStepPage({ review, boxes, hints, onBack, onClose }: ReviewStepProps) {
   const t = useText()
   const view = useRef<HTMLDivElement>(null)
   const photo = useRef<HTMLDivElement>(null)
@@ -145,7 +145,7 @@ export function BoxStepPage({ review, boxes, hints, onBack }: ReviewStepProps) {
           </>
         ) : (
           <PrimaryButton
-            onClick={() => (parts.length > 0 ? review.pileStepChanged('classification') : onBack())}
+            onClick={() => (parts.length > 0 ? review.pileStepChanged('classification') : onClose())}
           >
             {parts.length > 0 ? t('Next') : t('Close')}
           </PrimaryButton>

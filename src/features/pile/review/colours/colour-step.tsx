@@ -11,6 +11,7 @@ import { PartCropTile } from '../../tiles/crop-tile'
 import { colourOf, countColours } from '../../parts/part-filter'
 import { type PartSection, PartSections } from '../../tiles/part-sections'
 import styles from './colour-step.module.css'
+import { PickedButtons } from '../picked-buttons'
 import { ReviewBar } from '../review-bar'
 import type { ReviewStepProps } from '../review-page'
 
@@ -115,14 +116,12 @@ export function ColourStepPage({ review, onBack, onDone }: ReviewStepProps) {
 
         <Foot ground="var(--grey-1)">
           {picked ? (
-            <>
-              <PrimaryButton tone="grey" onClick={() => review.pileSelectionSet([])}>
-                {t('Cancel')}
-              </PrimaryButton>
-              <PrimaryButton className={styles.change} onClick={() => void colour(review.pickedParts)}>
-                {t('Change color')}
-              </PrimaryButton>
-            </>
+            <PickedButtons
+              review={review}
+              action="Change color"
+              onAction={() => void colour(review.pickedParts)}
+              className={styles.change}
+            />
           ) : (
             <>
               <PrimaryButton tone="grey" onClick={later}>

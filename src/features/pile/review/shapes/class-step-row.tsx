@@ -10,7 +10,7 @@ import {
   useLongPress,
 } from '../../../../design-system'
 import { useText } from '../../../../l10n'
-import { kindOf } from '../../../catalogue'
+import { kindOf, titleOf } from '../../../catalogue'
 import styles from './class-step.module.css'
 import { SwipeAway } from './swipe-away'
 
@@ -78,10 +78,12 @@ export function ClassStepRow({
           {isRecognising && <span className={styles.number}>{t('One moment…')}</span>}
           {hasNoName && (
             <>
-              <span className={styles.size}>
-                {part.partNum === 'Unknown' ? t('Unknown') : t('Unrecognized')}
+              <span className={styles.size}>{titleOf(part, t)}</span>
+              <span className={styles.kind}>
+                {part.partNum === 'Unknown'
+                  ? t('Marked as not present in catalogue')
+                  : t('Tap to assign a\u00a0shape manually')}
               </span>
-              <span className={styles.kind}>{t('Tap to assign a\u00a0shape manually')}</span>
             </>
           )}
           {!hasNoName && !isRecognising && (

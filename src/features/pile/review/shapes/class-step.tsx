@@ -10,11 +10,12 @@ import { tellIfLost } from '../../part-menu/change-part'
 import { ClassStepRow } from './class-step-row'
 import styles from './class-step.module.css'
 import { HintPanel } from '../hint-panel'
+import { PickedButtons } from '../picked-buttons'
 import { ProgressPill, ReviewBar } from '../review-bar'
 import type { ReviewStepProps } from '../review-page'
 
 /** Second step of a review: is each brick what it was taken for? Looking through the list is what counts. */
-export function ClassStepPage({ review, hints, onBack }: ReviewStepProps) {
+export function ClassStepPage({ review, hints, onBack, onClose }: ReviewStepProps) {
   const t = useText()
   const { pile } = review
   const { catalogue, tips } = review.services
@@ -30,12 +31,13 @@ export function ClassStepPage({ review, hints, onBack }: ReviewStepProps) {
         catalogue,
         photo,
         parts: some,
+        isWholeScan: some.length === pile.state.parts.length,
         onPick: (shape, named) => {
           void tellIfLost(review.pilePartsReplaced(named, shape))
           return review.nextDoubtful(named)
         },
       }),
-    [catalogue, photo, review],
+    [catalogue, photo, review, pile],
   )
   const tap = useCallback(
     (part: PilePart) => (review.state.picked ? review.pileSelectionToggled(part) : void ask([part])),
@@ -99,14 +101,13 @@ export function ClassStepPage({ review, hints, onBack }: ReviewStepProps) {
 
         <Foot ground="var(--grey-1)">
           {picked ? (
-            <>
-              <PrimaryButton tone="grey" onClick={() => review.pileSelectionSet([])}>
-                {t('Cancel')}
-              </PrimaryButton>
-              <PrimaryButton onClick={() => void ask(review.pickedParts)}>{t('Change shape')}</PrimaryButton>
-            </>
+            <PickedButtons
+              review={review}
+              action="Change shape"
+              onAction={() => void ask(review.pickedParts)}
+            />
           ) : (
-            <NextButton review={review} />
+            <NextButton review={review} onClose={onClose} />
           )}
         </Foot>
       </div>
@@ -132,10 +133,12 @@ function VerifiedBar({ review }: Review) {
   return <PocketVerificationBar value={total && done / total} />
 }
 
-function NextButton({ review }: Review) {
+function NextButton({ review, onClose }: Pick<ReviewStepProps, 'review' | 'onClose'>) {
   const t = useText()
   const { done, total } = useVerified({ review })
   const isDone = done === total
+  const isEmpty = useStateOf(review.pile, ({ parts }) => parts.length === 0)
+  if (isEmpty) return <PrimaryButton onClick={onClose}>{t('Close')}</PrimaryButton>
   const goOn = () => {
     if (isDone) review.report.shapesConfirmed(review)
     else review.report.laterTapped(review)
