@@ -61,8 +61,19 @@ export default defineConfig({
   ],
   build: {
     rolldownOptions: {
-      // What the first screen needs comes in one file: many small ones are slower.
-      output: { codeSplitting: { groups: [{ name: 'start', tags: ['$initial'] }] } },
+      // Few files, for many small ones are slower: to load, and to keep for use without a network.
+      output: {
+        codeSplitting: {
+          groups: [
+            // With the first page, as `routes.ts` says.
+            { name: 'start', tags: ['$initial'] },
+            // All that a new user waits for.
+            { name: 'first-run', test: /first-run-page/ },
+            // What other pages have in common; each keeps a file with the rest.
+            { name: 'shared', minShareCount: 2 },
+          ],
+        },
+      },
     },
   },
   server: {

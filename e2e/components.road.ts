@@ -90,3 +90,40 @@ async function swipe(page: Page, from: number, to: number): Promise<void> {
   for (let step = 1; step <= 8; step++) await touch('touchMove', from + ((to - from) * step) / 8)
   await touch('touchEnd')
 }
+
+test('a long list keeps its place, whatever happens above it', async ({ app, page }) => {
+  await app.open('/dev/showcase?section=Lists')
+  const list = page.getByTestId('longList')
+  const scrollBy = (way: number) => list.evaluate((element, top) => element.scrollBy({ top }), way)
+  const row = (number: number) => list.getByRole('listitem').nth(number)
+  const seen = list.locator('li').filter({ hasText: /^2 × 415$/ })
+  const place = async () => Math.round((await seen.boundingBox())!.y)
+
+  await expect(row(0)).toBeVisible()
+  await scrollBy(700)
+  await expect(seen).toBeInViewport()
+  const before = await place()
+
+  // A row above grows.
+  const grow = (element: Element) => ((element.firstElementChild as HTMLElement).style.height = '140px')
+  await list.locator('li[data-key="11"]').evaluate(grow)
+  await expect.poll(() => list.evaluate((element) => element.scrollTop)).toBeGreaterThan(760)
+  expect(await place()).toBe(before)
+
+  // Another tab is looked at meanwhile.
+  await app.selectTab('Puzzles')
+  await app.selectTab('Ideas')
+  await expect(seen).toBeInViewport()
+  expect(await place()).toBe(before)
+
+  // Whoever moves by keyboard isn't lost when the list is scrolled on.
+  await seen.evaluate((element: HTMLElement) => {
+    element.tabIndex = -1
+    element.focus()
+  })
+  await scrollBy(2500)
+  await expect(seen).not.toBeInViewport()
+  await expect(seen).toBeFocused()
+  await expect(list.locator('li[data-key="16"]')).toBeAttached()
+  await expect(list.locator('li[data-key="13"]')).toHaveCount(0)
+})

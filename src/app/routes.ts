@@ -1,5 +1,6 @@
 import type { Tab } from '../core/navigation/navigator'
 import type { PageArguments, PageName, RouteTable } from '../core/navigation/route'
+import { ideasFeedRoute } from '../features/ideas/feed/feed-route'
 
 /**
  * All pages of the app, by room. What stands here is known from the start; the rest is loaded when a page is first
@@ -20,7 +21,8 @@ export const routes: RouteTable = {
 
   // Ideas and their instructions
   '/ideas_feed': {
-    load: () => import('../features/ideas/feed/feed-route').then((module) => module.ideasFeedRoute),
+    // The app opens on it, so it comes with the app.
+    load: async () => ideasFeedRoute,
   },
   '/ideasSearch': {
     load: () => import('../features/ideas/search/search-route').then((module) => module.ideasSearchRoute),

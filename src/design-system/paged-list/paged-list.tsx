@@ -1,11 +1,9 @@
-import { useVirtualizer } from '@tanstack/react-virtual'
-import { memo, useEffect, useRef, type ReactNode } from 'react'
+import { memo, useEffect, type ReactNode } from 'react'
 import type { PagedListBloc } from '../../core/paging'
 import { useStateOf } from '../../core/use-state-of'
 import { ErrorState } from '../error-state/error-state'
 import { Loader } from '../loader/loader'
-import styles from './paged-list.module.css'
-import { scrollerOf, useDistanceFromTop } from './scroller'
+import { NearRows, useNearRows } from '../near-rows/near-rows'
 
 interface PagedListProps<Item> {
   list: PagedListBloc<Item>
@@ -25,11 +23,8 @@ interface PagedListProps<Item> {
 
 /** How much is loaded ahead of what is seen. */
 const ahead = 1500
-/** How much is drawn beyond what is seen, and how many rows that are at most. */
-const spare = 600
-const mostSpareRows = 4
 
-/** Only the items near the screen are in the page, so that thousands scroll like ten. It scrolls with what it lies in. */
+/** A server's list, of which more is loaded as it is scrolled. */
 export function PagedList<Item>({
   list,
   children,
@@ -41,28 +36,17 @@ export function PagedList<Item>({
   errorText,
 }: PagedListProps<Item>) {
   const { items, status, page, hasNextPage } = useStateOf(list)
-  const view = useRef<HTMLDivElement>(null)
-  const scroller = useRef<HTMLElement>(null)
-  const rowsCount = Math.ceil(items.length / columns)
-  const top = useDistanceFromTop(view)
-  // oxlint-disable-next-line react/incompatible-library -- Nothing here is memoized by a compiler.
-  const rows = useVirtualizer({
-    count: rowsCount,
-    getScrollElement: () => view.current && (scroller.current ??= scrollerOf(view.current)),
-    estimateSize: () => itemHeight,
-    getItemKey: (row) => list.idOf(items[row * columns]!),
-    scrollMargin: top,
+  const rows = useNearRows(
+    items.filter((_, index) => index % columns === 0).map(list.idOf),
+    () => itemHeight,
     gap,
-    overscan: Math.min(mostSpareRows, Math.ceil(spare / itemHeight)),
-    directDomUpdates: true,
-    directDomUpdatesMode: 'position',
-  })
-  const shown = rows.getVirtualItems()
-  const below = (rowsCount - 1 - (shown.at(-1)?.index ?? -1)) * itemHeight
+  )
+  const below = (Math.ceil(items.length / columns) - 1 - rows.lastSeen) * itemHeight
+  const canLoad = status === 'initial' || (status === 'success' && hasNextPage)
 
   useEffect(() => {
-    if (below < ahead) void list.loadMore()
-  }, [list, below, items, status])
+    if (canLoad && below < ahead) void list.loadMore()
+  }, [list, below, canLoad])
 
   const retry = () => void list.retry()
   const failed = status === 'error' && (
@@ -71,37 +55,19 @@ export function PagedList<Item>({
   const isEmpty = items.length === 0 && status === 'success' && !hasNextPage
 
   return (
-    <div ref={view} aria-busy={status === 'loading'}>
+    <div aria-busy={status === 'loading'}>
       {page === 'first' && failed}
       {items.length === 0 && status !== 'error' && (isEmpty ? empty : placeholder)}
       {items.length > 0 && (
-        <ul ref={rows.containerRef} className={styles.list}>
-          {shown.map((row) => (
-            <li
-              key={row.key}
-              ref={rows.measureElement}
-              data-index={row.index}
-              aria-posinset={row.index + 1}
-              aria-setsize={hasNextPage ? -1 : rowsCount}
-              className={styles.row}
-              style={{
-                gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))`,
-                columnGap: gap,
-                // Where it is expected; rows that are measured before the list is there are placed by nobody else.
-                top: row.start - top,
-              }}
-            >
-              {items.slice(row.index * columns, (row.index + 1) * columns).map((item, column) => (
-                <Entry
-                  key={list.idOf(item)}
-                  item={item}
-                  index={row.index * columns + column}
-                  draw={children}
-                />
-              ))}
-            </li>
-          ))}
-        </ul>
+        <NearRows rows={rows} isOpenEnded={hasNextPage} columns={columns} gap={gap}>
+          {(row) =>
+            items
+              .slice(row * columns, (row + 1) * columns)
+              .map((item, column) => (
+                <Entry key={list.idOf(item)} item={item} index={row * columns + column} draw={children} />
+              ))
+          }
+        </NearRows>
       )}
       {page === 'next' && failed}
       {page === 'next' && status === 'loading' && <Loader place="end" />}

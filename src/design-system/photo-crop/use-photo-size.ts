@@ -13,9 +13,14 @@ export function usePhotoSize(photo: string): PhotoSize {
   const [known, setKnown] = useState({ photo: '', size: usual })
   useEffect(() => {
     const image = new Image()
-    image.onload = () => setKnown({ photo, size: { width: image.naturalWidth, height: image.naturalHeight } })
+    const ended = new AbortController()
+    image.addEventListener(
+      'load',
+      () => setKnown({ photo, size: { width: image.naturalWidth, height: image.naturalHeight } }),
+      { signal: ended.signal },
+    )
     image.src = photo
-    return () => void (image.onload = null)
+    return () => ended.abort()
   }, [photo])
   return known.photo === photo ? known.size : usual
 }

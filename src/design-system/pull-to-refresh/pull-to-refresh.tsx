@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState, type ReactNode } from 'react'
 import { Loader } from '../loader/loader'
-import { scrollerOf } from '../paged-list/scroller'
+import { scrollerOf } from '../scroll/scroller'
 import styles from './pull-to-refresh.module.css'
 
 interface PullToRefreshProps {

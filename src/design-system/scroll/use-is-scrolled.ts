@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
-import { scrollerOf } from '../paged-list/scroller'
+import { scrollerOf } from './scroller'
 
 /**
  * Whether what lies below a bar has been scrolled. Other `content` begins at its top; whoever comes back to one finds

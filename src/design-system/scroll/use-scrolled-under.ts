@@ -1,5 +1,5 @@
 import { useEffect, useState, type RefObject } from 'react'
-import { scrollerOf } from '../paged-list/scroller'
+import { scrollerOf } from './scroller'
 
 /** Whether an element has been scrolled under the bar above it. It is looked for anew with each `content`. */
 export function useScrolledUnder(

@@ -1,0 +1,102 @@
+import { StateHolder } from '../../core/state-holder'
+import { scrollerOf } from '../scroll/scroller'
+import { placeRows, type RowPlaces, rowsSeen, shiftOf, type Sight } from './row-places'
+
+interface RowSightState extends Sight {
+  /** How often rows turned out to be higher or lower than was known. */
+  readonly corrections: number
+  /** The key of the row that has the keyboard's focus. */
+  readonly focused: string | undefined
+}
+
+const nothing = placeRows([], () => 0, 0)
+
+/** What is seen of a list, and how high its rows are as far as they were drawn. */
+export class RowSight extends StateHolder<RowSightState> {
+  readonly #heights = new Map<string, number>()
+  readonly #rows = new ResizeObserver((entries) => this.#measured(entries))
+  #list: HTMLElement | undefined
+  #places = nothing
+
+  constructor() {
+    // Until the list stands, it is taken to begin at the top of the screen.
+    super({ from: 0, to: innerHeight, corrections: 0, focused: undefined })
+  }
+
+  heightOf(key: string): number | undefined {
+    return this.#heights.get(key)
+  }
+
+  /** For the `ref` of a row, which names its key in `data-key`. */
+  readonly watchRow = (row: HTMLElement | null) => {
+    if (row) this.#rows.observe(row)
+    return () => {
+      if (row) this.#rows.unobserve(row)
+    }
+  }
+
+  /** Follows the list while it is shown. */
+  watchList(list: HTMLElement): () => void {
+    const scroller = scrollerOf(list)!
+    const isPage = scroller === document.scrollingElement
+    const look = () => {
+      const from = (isPage ? 0 : scroller.getBoundingClientRect().top) - list.getBoundingClientRect().top
+      this.#seen({ from, to: from + scroller.clientHeight })
+    }
+    const ended = new AbortController()
+    const { signal } = ended
+    const source = isPage ? document : scroller
+    source.addEventListener('scroll', look, { signal, passive: true })
+    list.addEventListener('focusin', ({ target }) => this.#focused(list, target as Node), { signal })
+    list.addEventListener('focusout', () => this.emit({ focused: undefined }), { signal })
+    // What stands above the list may grow and shrink.
+    const sizes = new ResizeObserver(look)
+    for (const element of [scroller, ...scroller.children]) sizes.observe(element)
+    return () => {
+      ended.abort()
+      sizes.disconnect()
+    }
+  }
+
+  /** Once the rows have been drawn at their places: what is seen stays where it is. */
+  placed(list: HTMLElement, places: RowPlaces): void {
+    const { from, to } = this.state
+    // What was emptied meanwhile begins anew.
+    const before = list === this.#list ? this.#places : nothing
+    const shift = shiftOf(before, places, { from, to })
+    const height = `${places.height}px`
+    const scroller = shift ? scrollerOf(list) : null
+    // To be read first: a lower list may have to be scrolled less.
+    const top = scroller?.scrollTop ?? 0
+    if (list.style.height !== height) list.style.height = height
+    if (scroller) scroller.scrollTop = top + shift
+    this.#list = list
+    this.#places = places
+    this.emit({ from: from + shift, to: to + shift })
+  }
+
+  #focused(list: HTMLElement, target: Node): void {
+    const row = [...list.children].find((child) => child.contains(target)) as HTMLElement
+    this.emit({ focused: row.dataset.key })
+  }
+
+  #seen(sight: Sight): void {
+    const [first, last] = rowsSeen(this.#places, this.state)
+    const [nowFirst, nowLast] = rowsSeen(this.#places, sight)
+    // Nothing is drawn anew as long as the same rows are seen.
+    if (first !== nowFirst || last !== nowLast || this.state.from > 0 !== sight.from > 0) this.emit(sight)
+  }
+
+  #measured(entries: readonly ResizeObserverEntry[]): void {
+    let corrections = 0
+    for (const { target, borderBoxSize } of entries) {
+      const { dataset, offsetParent } = target as HTMLElement
+      const height = borderBoxSize[0]!.blockSize
+      // On a page that is being hidden nothing has a height.
+      if (!offsetParent || this.#heights.get(dataset.key!) === height) continue
+      this.#heights.set(dataset.key!, height)
+      corrections++
+    }
+    if (corrections) this.emit({ corrections: this.state.corrections + corrections })
+  }
+}
