@@ -69,8 +69,8 @@ export default defineConfig({
             { name: 'start', tags: ['$initial'] },
             // All that a new user waits for.
             { name: 'first-run', test: /first-run-page/ },
-            // What other pages have in common; each keeps a file with the rest.
-            { name: 'shared', minShareCount: 2 },
+            // What other pages have in common, but for what is heavy and seldom needed. Each keeps a file with the rest.
+            { name: 'shared', minShareCount: 2, test: (id) => !/puzzles\/(lessons|media)|zoom/.test(id) },
           ],
         },
       },
