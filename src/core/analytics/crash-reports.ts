@@ -19,7 +19,10 @@ export function reportCrashes({ server, clientBundle }: Pick<AppConfig, 'server'
     const body = JSON.stringify({ message, stack, isFatal: false })
     send('/crashes', { method: 'POST', headers, body }).catch(() => {})
   }
-  addEventListener('error', ({ error, message }) => report(error ?? message))
+  addEventListener('error', ({ error, message }) => {
+    // That a size changed again while it was looked at is told a frame later: no harm is done.
+    if (!message.startsWith('ResizeObserver loop')) report(error ?? message)
+  })
   addEventListener('unhandledrejection', ({ reason }) => report(reason))
   return (rest: Pick<AuthenticatedRestClient, 'request'>) => {
     send = (path, options) => rest.request(path, options)
