@@ -40,3 +40,12 @@ test('whoever has no bricks at hand is led to the demo pile', async ({ app, page
     .tap()
   await expect(page.getByTestId('scannerScreen')).toBeVisible()
 })
+
+test('pockets that were sent to somebody new come before any advice', async ({ app, page }) => {
+  await app.openAsNew('/export/taken-back')
+  await page.getByRole('button', { name: 'Next' }).tap()
+  await page.getByRole('button', { name: 'Everything!' }).tap()
+  await page.getByRole('button', { name: 'Yes! Let’s scan' }).tap()
+  await expect(page.getByRole('alertdialog')).toContainText('transferred or taken back')
+  await expect(page.getByRole('dialog', { name: 'Spread the bricks out' })).toHaveCount(0)
+})

@@ -21,7 +21,7 @@ interface RootProps {
 
 /** The whole screen, from the pages up to what may cover everything. */
 export function Root({ services, onDrawn }: RootProps) {
-  const { navigator, tabs, settings, status } = services
+  const { navigator, tabs, settings, status, links } = services
   const isOffline = useStateOf(status, ({ connection }) => connection === 'error')
   const isBlocked = useStateOf(status, ({ gate }) => gate === 'block')
   const hasLanguageMenu = useStateOf(settings, ({ showLanguageMenu }) => showLanguageMenu)
@@ -29,6 +29,7 @@ export function Root({ services, onDrawn }: RootProps) {
   // Testers choose there what the first run asks.
   const isConfigured = useStateOf(navigator, (stacks) => shownPage(stacks).place.name === '/devConfigScreen')
   const isFirstRun = isNew && !isConfigured
+  const hasLink = useStateOf(links, ({ pending }) => pending !== null)
   const [firstPage] = useState(() => shownPage(navigator.state))
   const isDrawn = useStateOf(firstPage, ({ status }) => status === 'success' || status === 'error')
   const drawn = useEffectEvent(onDrawn)
@@ -50,7 +51,7 @@ export function Root({ services, onDrawn }: RootProps) {
           <div className={styles.pages} inert={isFirstRun}>
             <Shell navigator={navigator} tabs={tabs} />
           </div>
-          {isFirstRun && <FirstRun services={services} />}
+          {isFirstRun && <FirstRun services={services} hasLink={hasLink} />}
         </Overlays>
       </div>
       <OfflineBanner isShown={isOffline} />

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { overlays } from '../../../core/navigation/overlays'
 import { shownPage } from '../../../core/navigation/stacks'
 import type { AppServices } from '../../../core/services'
@@ -14,8 +14,14 @@ import { HandStep } from './hand-step'
 import { WaysStep } from './ways-step'
 import { WelcomeStep } from './welcome-step'
 
+interface FirstRunPageProps {
+  services: AppServices
+  /** What a link leads to waits for the end. */
+  hasLink: boolean
+}
+
 /** Lies over the app until a new user is through it, then slides away and leaves them with their bricks. */
-export default function FirstRunPage({ services }: { services: AppServices }) {
+export default function FirstRunPage({ services, hasLink }: FirstRunPageProps) {
   const { navigator } = services
   const [firstRun] = useState(() => new FirstRunBloc(services))
   const { step, asksForWay, isDone } = useStateOf(firstRun)
@@ -27,19 +33,20 @@ export default function FirstRunPage({ services }: { services: AppServices }) {
     () => (step > 1 && !isDone ? overlays.opened(() => firstRun.backTapped()) : undefined),
     [step, isDone, firstRun],
   )
+  const leave = useEffectEvent(() => {
+    // Whoever comes for something else needs no advice on scanning.
+    const isFree = !hasLink && shownPage(navigator.state).place.name === '/workshop'
+    firstRun.left()
+    if (bricks.current && isFree) void openFirstScan(services, bricks.current)
+  })
   useEffect(() => {
     if (!isDone) return
-    const leave = () => {
-      firstRun.left()
-      // A link that has waited is opened now; it needs no advice on scanning.
-      if (bricks.current && shownPage(navigator.state).place.name === '/workshop')
-        void openFirstScan(services, bricks.current)
-    }
     if (prefersReducedMotion() || !page.current) return leave()
     const slide = page.current.animate({ translate: '0 100%' }, { ...MotionToken.medium, fill: 'forwards' })
-    slide.addEventListener('finish', leave)
-    return () => slide.removeEventListener('finish', leave)
-  }, [isDone, firstRun, navigator, services])
+    const slidAway = () => leave()
+    slide.addEventListener('finish', slidAway)
+    return () => slide.removeEventListener('finish', slidAway)
+  }, [isDone])
 
   const openTools = async () => {
     const code = await openTextEntry({ prompt: 'please enter password', isMasked: true })
