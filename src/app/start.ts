@@ -58,6 +58,8 @@ export function runSignedInStartUp({ navigator, links, settings, userParts }: Se
 export function runStartUpAfterFirstPage(services: Services): void {
   const { navigator, settings, analytics, preferences, remoteConfig, push, scans, profile, ideaProgress } =
     services
+  // Whoever came for something is not asked about something else.
+  const isFree = () => navigator.isAtStart && !services.links.state.isOpened
   void profile.load()
   void scans.load()
   void ideaProgress.sendLeftPages()
@@ -74,8 +76,8 @@ export function runStartUpAfterFirstPage(services: Services): void {
   void followVersions(() => navigator.isAtStart)
   // The other tabs are drawn ahead, so that they stand at once when they are tapped.
   requestIdleCallback(() => void navigator.openOtherTabs())
-  if (settings.state.onboardingFinished && navigator.isAtStart)
+  if (settings.state.onboardingFinished && isFree())
     void import('../features/onboarding/notifications/notification-prompt').then(({ offerNotifications }) => {
-      if (navigator.isAtStart) void offerNotifications(services)
+      if (isFree()) void offerNotifications(services)
     })
 }
