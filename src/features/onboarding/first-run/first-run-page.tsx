@@ -6,13 +6,18 @@ import { useStateOf } from '../../../core/use-state-of'
 import { MotionToken, prefersReducedMotion } from '../../../design-system'
 import { setStatusBar } from '../../../platform/screen'
 import { openDeveloperMenu, openTextEntry, verifyDeveloperAccessCode } from '../../developer'
-import { openFirstScan } from './first-scan'
+import { brickPictures, openFirstScan } from './first-scan'
 import { FirstRunBloc } from './first-run-bloc'
 import styles from './first-run-page.module.css'
+import { genres } from './genres'
 import { GenresStep } from './genres-step'
 import { HandStep } from './hand-step'
+import friends from './pictures/friends.webp'
 import { WaysStep } from './ways-step'
 import { WelcomeStep } from './welcome-step'
+
+/** Of the steps after the film, in their order. */
+const nextPictures = [...Object.values(genres).map(({ picture }) => picture), friends, ...brickPictures]
 
 interface FirstRunPageProps {
   services: AppServices
@@ -29,6 +34,10 @@ export default function FirstRunPage({ services, hasLink }: FirstRunPageProps) {
   const bricks = useRef<'own' | 'demo'>(undefined)
 
   useEffect(() => setStatusBar('#fff'), [])
+  // They come while the film is watched.
+  useEffect(() => {
+    for (const picture of nextPictures) new Image().src = picture
+  }, [])
   useEffect(
     () => (step > 1 && !isDone ? overlays.opened(() => firstRun.backTapped()) : undefined),
     [step, isDone, firstRun],

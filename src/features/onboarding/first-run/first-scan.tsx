@@ -27,6 +27,10 @@ const loose = [
   { brick: '3005/medium-azure', x: 84, y: 56, size: 30, turn: 18 },
 ]
 
+const pictureOf = (brick: string) => `/pictures/parts/${brick}.webp`
+
+export const brickPictures = loose.map(({ brick }) => pictureOf(brick))
+
 /** After the first run the workshop lies dark; only what the user has chosen there is lit. */
 export async function openFirstScan(
   { navigator, analytics }: Use<'navigator' | 'analytics'>,
@@ -58,7 +62,7 @@ function SpreadBricks({ onStart }: { onStart: () => void }) {
           {loose.map(({ brick, x, y, size, turn }, index) => (
             <Appear key={brick} after={300 + index * 50} as="span" className={styles.loose}>
               <img
-                src={`/pictures/parts/${brick}.webp`}
+                src={pictureOf(brick)}
                 alt=""
                 style={{
                   width: size,

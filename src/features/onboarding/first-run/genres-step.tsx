@@ -1,6 +1,6 @@
 import type { CSSProperties } from 'react'
 import { useStateOf } from '../../../core/use-state-of'
-import { Icon, mascotSteps, Pressable, PrimaryButton } from '../../../design-system'
+import { AppImage, Icon, mascotSteps, Pressable, PrimaryButton } from '../../../design-system'
 import { useText } from '../../../l10n'
 import type { FirstRunBloc } from './first-run-bloc'
 import { FirstRunFrame } from './frame'
@@ -39,7 +39,7 @@ export function GenresStep({ firstRun }: { firstRun: FirstRunBloc }) {
               onClick={() => firstRun.genreToggled(name)}
             >
               <span className={styles.ground}>
-                <img src={picture} alt="" className={styles.picture} />
+                <AppImage src={picture} alt="" className={styles.picture} />
                 <span className={styles.mark}>
                   <Icon name="checkmark-xs" size={14} />
                 </span>

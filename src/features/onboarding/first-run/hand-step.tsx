@@ -1,4 +1,4 @@
-import { Appear, Icon, MascotHead, Pressable, PrimaryButton } from '../../../design-system'
+import { Appear, AppImage, Icon, MascotHead, Pressable, PrimaryButton } from '../../../design-system'
 import { useText } from '../../../l10n'
 import styles from './hand.module.css'
 import friends from './pictures/friends.webp'
@@ -19,7 +19,7 @@ export function HandStep({ onBack, onChosen }: HandStepProps) {
   return (
     <section className={styles.page}>
       <div className={styles.picture}>
-        <img src={friends} alt="" />
+        <AppImage src={friends} alt="" fit="cover" className={styles.friends} />
         <Pressable className={styles.step} aria-label={`${t('Back')}, 3/3`} onClick={onBack}>
           <Icon name="back-m" size={20} />
           3/3

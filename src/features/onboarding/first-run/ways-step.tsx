@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from 'react'
 import type { ScanMode } from '../../../core/models/scan-mode'
-import { mascotSteps, Pressable, PrimaryButton, ScanFrame } from '../../../design-system'
+import { AppImage, mascotSteps, Pressable, PrimaryButton, ScanFrame } from '../../../design-system'
 import { type Text, useText } from '../../../l10n'
 import { PartsSourceIcon, sourceTitles } from '../../parts-source'
 import type { FirstRunBloc } from './first-run-bloc'
@@ -23,14 +23,14 @@ const ways: readonly Way[] = [
     text: 'Lay, scan, build. A fast way to\u00a0create fun little builds',
     picture: (
       <ScanFrame fine gap={5} radius={16} className={styles.scan}>
-        <img src={pile} alt="" />
+        <AppImage src={pile} alt="" fit="cover" />
       </ScanFrame>
     ),
   },
   {
     mode: 'collection',
     text: 'Keep track of sets you own or rebuild them into something new',
-    picture: <img src={castle} alt="" className={styles.set} />,
+    picture: <AppImage src={castle} alt="" className={styles.set} />,
   },
   {
     mode: 'multiscan',
@@ -38,7 +38,7 @@ const ways: readonly Way[] = [
     badge: 'Best for big builds',
     picture: (
       <span className={styles.bag}>
-        <img src={handful} alt="" />
+        <AppImage src={handful} alt="" fit="cover" />
         <span className={styles.number}>1</span>
       </span>
     ),

@@ -14,6 +14,7 @@ import type { FirstRunBloc } from './first-run-bloc'
 import { FirstRunFrame } from './frame'
 import mp4 from './media/welcome.mp4'
 import webm from './media/welcome.webm'
+import still from './media/welcome.webp'
 import styles from './welcome.module.css'
 
 const film = [webm, mp4]
@@ -52,6 +53,7 @@ export function WelcomeStep({ firstRun, onTools, onToolsByCode }: WelcomeStepPro
         <div ref={place} className={styles.place}>
           <Video
             sources={film}
+            poster={still}
             label={t('How to scan bricks')}
             className={styles.film}
             onExpand={() => setLarge(true)}
@@ -97,7 +99,13 @@ function LargeFilm({ from, onClose }: { from: RefObject<HTMLElement | null>; onC
   }, [from])
   return (
     <dialog open ref={view} className={styles.large} aria-modal aria-label={t('How to scan bricks')}>
-      <Video sources={film} label={t('How to scan bricks')} className={styles.largeFilm} onEnd={onClose} />
+      <Video
+        sources={film}
+        poster={still}
+        label={t('How to scan bricks')}
+        className={styles.largeFilm}
+        onEnd={onClose}
+      />
       <div className={styles.bar}>
         <StepProgress current={0} count={1} lasts={lasts} />
         <FrostedButton icon="close-m" label={t('Close')} onClick={onClose} />
