@@ -5,13 +5,14 @@ import styles from './chip.module.css'
 interface ChipProps extends ComponentProps<'button'> {
   /** How many there are. */
   count?: number
+  countTestId?: string
   /** The ground; the words turn black or white with it. */
   colour?: string
   /** For chips that filter: whether this one does now. */
   isChosen?: boolean
 }
 
-export function Chip({ count, colour, isChosen, className, children, ...props }: ChipProps) {
+export function Chip({ count, countTestId, colour, isChosen, className, children, ...props }: ChipProps) {
   return (
     <Pressable
       {...props}
@@ -20,7 +21,11 @@ export function Chip({ count, colour, isChosen, className, children, ...props }:
       style={{ '--ground': colour, ...props.style } as CSSProperties}
     >
       {children}
-      {count !== undefined && <span className={styles.count}>{count}</span>}
+      {count !== undefined && (
+        <span className={styles.count} data-testid={countTestId}>
+          {count}
+        </span>
+      )}
     </Pressable>
   )
 }

@@ -55,7 +55,9 @@ export function Sheet({ label, ground = 'white', isTall, testId, onClose, childr
       data-testid={testId}
       className={[styles.sheet, styles[ground], isTall && styles.tall].filter(Boolean).join(' ')}
     >
-      {ground !== 'none' && <div className={styles.handle} />}
+      {ground !== 'none' && (
+        <button type="button" tabIndex={-1} aria-hidden className={styles.handle} onClick={onClose} />
+      )}
       <div className={styles.content}>{children}</div>
     </dialog>
   )

@@ -45,6 +45,7 @@ export function ColourBar({ page, className }: ColourBarProps) {
         <Chip
           key={name}
           count={count}
+          countTestId={`pmScanEditColorFilterItemCount_${index}`}
           colour={!chosen || chosen === name ? color : 'var(--grey-3)'}
           isChosen={chosen === name}
           className={transparency === 'transparent' ? styles.clear : undefined}

@@ -178,5 +178,9 @@ function Groups({ page, photo }: { page: PilePageBloc; photo: string }) {
     ),
     [pile, photo, toggle, change],
   )
-  return <PartSections sections={sections}>{draw}</PartSections>
+  return (
+    <PartSections sections={sections} testId="parts_grid_is_loaded">
+      {draw}
+    </PartSections>
+  )
 }

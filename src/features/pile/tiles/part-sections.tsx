@@ -13,6 +13,7 @@ export interface PartSection {
 
 interface PartSectionsProps {
   sections: readonly PartSection[]
+  testId?: string
   /** Draws a brick; `index` counts within its section. Keep it with `useCallback`. */
   children: (part: PilePart, index: number, section: PartSection) => ReactNode
 }
@@ -26,7 +27,7 @@ interface Row {
 }
 
 /** Bricks in sections, each with its heading, three in a row. */
-export function PartSections({ sections, children }: PartSectionsProps) {
+export function PartSections({ sections, testId, children }: PartSectionsProps) {
   const place = useRef<HTMLDivElement>(null)
   const columns = useIsWide(place) ? 5 : 3
   const rows = useMemo(() => sections.flatMap((section) => rowsOf(section, columns)), [sections, columns])
@@ -47,7 +48,7 @@ export function PartSections({ sections, children }: PartSectionsProps) {
     [children, columns],
   )
   return (
-    <div ref={place}>
+    <div ref={place} data-testid={testId}>
       <LongList rows={rows} keyOf={({ key }) => key} heightOf={({ parts }) => (parts ? 121 : 72)}>
         {draw}
       </LongList>
