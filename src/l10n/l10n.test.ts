@@ -36,6 +36,17 @@ describe('every language', async () => {
     }
   })
 
+  it.each<[LanguageCode, RegExp]>([
+    ['de', /\.\.\.|["”]/],
+    ['es', /\.\.\.|["“”]/],
+    ['fr', /\.\.\.|["“”]|[^\u202f][!?;]|[^\u00a0][:»]|«[^\u00a0]/],
+    ['ru', /\.\.\.|["“”]|ё/i],
+    ['zh', /\.\.\.|\p{Script=Han}[,.:;!?()]/u],
+  ])('sets its marks as readers are used to: %s', (code, wrong) => {
+    const { texts = {} } = loaded.find((language) => language.code === code)!
+    expect(Object.values<string>(texts).filter((text) => wrong.test(text))).toEqual([])
+  })
+
   const values: { [Name in Exclude<keyof Messages, `${string}Caption`>]: Parameters<Messages[Name]>[0] } = {
     pocketNumberLabel: { count: 1234 },
     userBlockedNotice: { name: 'bee' },

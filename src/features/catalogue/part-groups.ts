@@ -20,7 +20,7 @@ export function kindOf(
 ): string {
   const { partGroup, partCategory } = part
   const kinds = partGroup === partCategory ? [partGroup] : [partGroup, partCategory]
-  return kinds.map((name) => brickName(t, name)).join(', ')
+  return kinds.map((name) => brickName(t, name)).join(t(', '))
 }
 
 /** Such as "Bricks 2×4". What nobody could name says so. */
