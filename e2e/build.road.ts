@@ -70,6 +70,7 @@ test('an idea is built page by page, with the pile at hand and without the netwo
   await startBuilding(app)
   await expect(app.heading('Page 8/9')).toBeVisible()
   await app.row('Next page').tap()
+  await expect(app.shownPage.getByText('Ta-da!')).toBeVisible()
   await expect(app.shownPage.getByText('Done? Take a photo of it!')).toBeVisible()
   await expect(app.row('Next page')).toBeDisabled()
 })

@@ -19,7 +19,6 @@ export function PhotosRow({ page, idea }: { page: IdeaPageBloc; idea: IdeaSummar
 
   if (status === 'error' && !photos.length)
     return <ErrorState compact onRetry={() => void page.photos.retry()} />
-  if (status === 'loading' && !photos.length) return null
 
   const hasMosaic = photos.length >= photosAhead
   const takePhoto = () => {

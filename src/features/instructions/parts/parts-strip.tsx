@@ -41,6 +41,7 @@ export function InstructionPartsStrip({ instructions, picks }: InstructionPartsP
             onTap={() => {
               if (isFromPockets) void picks.partWanted(part, count)
               else if (hasPhoto) instructions.instructionPartSelected(part.partNumber)
+              else showToast(partLabel(t, part))
             }}
           />
         )
