@@ -21,7 +21,7 @@ export function BottomPanel({ instructions, picks }: InstructionPartsProps) {
           onClick={() => void openPartsPicker({ instructions, picks })}
         >
           <Icon name="search-m" />
-          {t('Parts of a build')}
+          <span data-testid="builderPageCountText">{t('Parts of a build')}</span>
         </Pressable>
         <IconButton
           icon="arrow-left-m"
