@@ -116,7 +116,8 @@ export class InstructionsBloc extends StateHolder<InstructionsState> {
       if (!isNewest()) return
       this.emit({ status: 'success', ...build })
     } catch (error) {
-      if (isNewest()) this.emit({ status: failedStatus(error) })
+      const status = failedStatus(error)
+      if (isNewest()) this.emit(status === 'gone' ? { status, idea: null } : { status })
       return throwUnlessApiError(error)
     }
     this.report.shown(this.state)

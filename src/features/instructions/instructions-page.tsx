@@ -41,6 +41,7 @@ export function InstructionsPage({ instructions, ownPhoto, userParts, picks }: I
   const viewMode = useStateOf(instructions, (state) => state.viewMode)
   const isChromeHidden = useStateOf(instructions, (state) => state.isChromeHidden)
   const hasParts = useStateOf(instructions, hasStrip)
+  const hasIdea = useStateOf(instructions, ({ idea }) => idea !== null)
   // The demo pile is ours: nobody has built with it.
   const isDemo = useStateOf(userParts, ({ data }) => data.isDemo)
   const isPhotoDue = useStateOf(instructions, isNearlyBuilt) && !isDemo
@@ -100,7 +101,7 @@ export function InstructionsPage({ instructions, ownPhoto, userParts, picks }: I
       <div className={styles.top}>
         <PhotoBanner isShown={isPhotoDue} isNext={isPhotoNext} photo={photo} />
         <InstructionsTopBar instructions={instructions} onClose={close}>
-          {!isDemo && <PhotoButton photo={photo} />}
+          {!isDemo && hasIdea && <PhotoButton photo={photo} />}
         </InstructionsTopBar>
       </div>
     </div>
