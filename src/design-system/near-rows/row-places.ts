@@ -1,6 +1,7 @@
 /** Where the rows of a list lie, counted from its top. */
 export interface RowPlaces {
   readonly keys: readonly string[]
+  readonly heights: readonly number[]
   readonly tops: readonly number[]
   /** Of the whole list. */
   readonly height: number
@@ -17,12 +18,13 @@ export function placeRows(
   gap: number,
 ): RowPlaces {
   let end = 0
-  const tops = keys.map((key, index) => {
+  const heights = keys.map(heightOf)
+  const tops = heights.map((height) => {
     const top = end
-    end += heightOf(key, index) + gap
+    end += height + gap
     return top
   })
-  return { keys, tops, height: Math.max(0, end - gap) }
+  return { keys, heights, tops, height: Math.max(0, end - gap) }
 }
 
 /** The first and the last row that can be seen. A gap belongs to the row above it; beyond the ends lie the end rows. */

@@ -3,7 +3,7 @@ import { scrollerOf } from '../scroll/scroller'
 import { placeRows, type RowPlaces, rowsSeen, shiftOf, type Sight } from './row-places'
 
 interface RowSightState extends Sight {
-  /** How often rows turned out to be higher or lower than was known. */
+  /** How often rows turned out to be higher or lower than they were taken to be. */
   readonly corrections: number
   /** The key of the row that has the keyboard's focus. */
   readonly focused: string | undefined
@@ -91,11 +91,12 @@ export class RowSight extends StateHolder<RowSightState> {
     let corrections = 0
     for (const { target, borderBoxSize } of entries) {
       const { dataset, offsetParent } = target as HTMLElement
-      const height = borderBoxSize[0]!.blockSize
       // On a page that is being hidden nothing has a height.
-      if (!offsetParent || this.#heights.get(dataset.key!) === height) continue
-      this.#heights.set(dataset.key!, height)
-      corrections++
+      if (!offsetParent) continue
+      const key = dataset.key!
+      const height = borderBoxSize[0]!.blockSize
+      this.#heights.set(key, height)
+      if (height !== this.#places.heights[this.#places.keys.indexOf(key)]) corrections++
     }
     if (corrections) this.emit({ corrections: this.state.corrections + corrections })
   }
