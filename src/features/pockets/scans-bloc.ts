@@ -52,6 +52,15 @@ export class ScansSummaryBloc extends StateHolder<ScansSummaryState> {
     const { events } = services
     this.onClose(events.on('PartsChanged', () => void this.load()))
     this.onClose(events.on('ConnectionRestored', () => this.state.status === 'error' && void this.load()))
+    // Shown at once; the load that follows brings it too.
+    this.onClose(
+      events.on('PilePartsChanged', ({ scanId, verifiedParts }) => {
+        const { ownScans } = this.state
+        this.emit({
+          ownScans: ownScans.map((scan) => (scan.id === scanId ? { ...scan, verifiedParts } : scan)),
+        })
+      }),
+    )
     this.onClose(
       events.on('UserChanged', () => {
         this.emit(noScans)

@@ -90,6 +90,17 @@ test('a review that the phone has cut off goes on at its step; one that was left
   expect(openReview(services).state.step).toBe('detection')
 })
 
+test('what is reported of a finished pocket is what the user has just done', async () => {
+  const { services, review } = await open()
+  review.pileStepChanged('classification')
+  review.pileViewedPercentReported(100)
+  review.report.successShown(review)
+  expect(services.tracked.at(-1)).toMatchObject([
+    'pocket_validation_shown',
+    { state: 'success', parts_count: 10, percent_validation: 100 },
+  ])
+})
+
 test('one doubtful brick after the other is asked for, each once', async () => {
   const { review, part } = await open(
     0,

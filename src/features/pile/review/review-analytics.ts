@@ -11,10 +11,19 @@ export class ReviewAnalytics {
     private readonly isNew: boolean,
   ) {}
 
-  stepShown({ state: { step, scan, verifiedParts }, totalParts }: PileBloc): void {
+  stepShown(review: PileBloc): void {
+    this.#shown(review, stepNames[review.state.step])
+  }
+
+  /** The page that praises a new pocket. */
+  successShown(review: PileBloc): void {
+    this.#shown(review, 'success')
+  }
+
+  #shown({ state: { scan }, totalParts, verifiedParts }: PileBloc, state: string): void {
     this.analytics.logAnalyticsEvent('pocket_validation_shown', {
       source: this.isNew ? 'new_pocket' : 'review_pocket',
-      state: stepNames[step],
+      state,
       parts_count: totalParts,
       pocket_number: scan?.scanNumber ?? 0,
       percent_validation: partsMatchPercent(totalParts, verifiedParts),

@@ -52,8 +52,9 @@ export function ReviewPage({
       }}
       onClose={() => navigator.pop()}
       onDone={() => {
-        if (args.isNew && args.scanId) void navigator.replace('/pocketEditSuccess', { scanId: args.scanId })
-        else navigator.pop()
+        if (!args.isNew || !args.scanId) return navigator.pop()
+        review.review.report.successShown(review.review)
+        void navigator.replace('/pocketEditSuccess', { scanId: args.scanId })
       }}
     />
   )

@@ -1,4 +1,3 @@
-import { partsMatchPercent } from '../../../../core/models/parts-match'
 import { route } from '../../../../core/navigation/route'
 import type { Use } from '../../../../core/services'
 import { StateHolder } from '../../../../core/state-holder'
@@ -14,19 +13,10 @@ declare module '../../../../core/navigation/route' {
 /** Reports what the user makes of a finished pocket. */
 export class PocketDoneBloc extends StateHolder<object> {
   constructor(
-    private readonly services: Use<'analytics' | 'scans'>,
+    private readonly services: Use<'analytics'>,
     readonly scanId: string,
   ) {
     super({})
-    const pocket = services.scans.state.ownScans.find(({ id }) => id === scanId)
-    const { totalParts = 0, verifiedParts = 0, scanNumber = 0 } = pocket ?? {}
-    services.analytics.logAnalyticsEvent('pocket_validation_shown', {
-      source: 'new_pocket',
-      state: 'success',
-      parts_count: totalParts,
-      pocket_number: scanNumber,
-      percent_validation: partsMatchPercent(totalParts, verifiedParts),
-    })
   }
 
   laterTapped(): void {
