@@ -1,4 +1,4 @@
-import { throwUnlessApiError } from '../../core/api/api'
+import { failedStatus, throwUnlessApiError } from '../../core/api/api'
 import type { LoadStatus } from '../../core/models/load-status'
 import type { ScanSummary } from '../../core/models/scan-summary'
 import type { Use } from '../../core/services'
@@ -93,8 +93,9 @@ export class ScansSummaryBloc extends StateHolder<ScansSummaryState> {
     const { api, events } = this.#services
     try {
       await deletePomScan(api, scanId)
-    } catch {
-      return false
+    } catch (error) {
+      // Deleted on another phone it is gone as well.
+      if (failedStatus(error) !== 'gone') return false
     }
     const scan = this.state.ownScans.find(({ id }) => id === scanId)
     if (scan) {

@@ -91,7 +91,8 @@ function PocketName({ scan, isDimmed, onTap }: PocketNameProps) {
   const t = useText()
   const name = (
     <>
-      {t('pocketNumberLabel', { count: scan.scanNumber })} <span>{scan.scanName}</span>
+      {t('pocketNumberLabel', { count: scan.scanNumber })}
+      {scan.scanName && <span>{scan.scanName}</span>}
     </>
   )
   const looks = { className: styles.pocket, 'data-dimmed': isDimmed || undefined }
