@@ -46,25 +46,28 @@ export const waitingPhotos = {
   },
 }
 
+const posted = 'posted'
+
 /**
  * The photo that the user has just posted and is sharing: a phone may drop the page meanwhile. Only the same tab finds
  * it again; an app that is opened anew begins with the camera.
  */
 export const postedPhotos = {
   async read(key: string): Promise<Blob | undefined> {
-    return openStorage('sessionStorage').getItem(posted(key)) ? waitingPhotos.read(posted(key)) : undefined
+    return openStorage('sessionStorage').getItem(posted) === key ? waitingPhotos.read(posted) : undefined
   },
 
   async keep(key: string, photo: Blob): Promise<void> {
-    openStorage('sessionStorage').setItem(posted(key), 'true')
-    await waitingPhotos.keep(posted(key), photo)
+    openStorage('sessionStorage').setItem(posted, key)
+    await waitingPhotos.keep(posted, photo)
   },
 
   async forget(key: string): Promise<void> {
-    openStorage('sessionStorage').removeItem(posted(key))
-    await waitingPhotos.forget(posted(key))
+    const tab = openStorage('sessionStorage')
+    if (tab.getItem(posted) !== key) return
+    tab.removeItem(posted)
+    await waitingPhotos.forget(posted)
   },
 }
 
-const posted = (key: string) => `${key} posted`
 const address = (key: string) => `/${place}/${encodeURIComponent(key)}`
