@@ -43,10 +43,14 @@ export class AppFiles {
 
   constructor(private readonly folder: string) {}
 
-  /** undefined: the app has no such file. An address without a file ending is one of the app's own pages. */
+  /**
+   * undefined: the app has no such file. An address without a file ending is one of the app's own pages. So is any other
+   * that somebody opens, such as that of a user with a dot in the name: the app says that they are gone.
+   */
   async answer(request: Request, path: string): Promise<Response | undefined> {
-    const isPage = !extname(path)
-    const name = isPage ? '/index.html' : path
+    const isOpened = request.headers.get('accept')?.includes('text/html')
+    const isFile = extname(path) && (!isOpened || (await this.#read(path)))
+    const name = isFile ? path : '/index.html'
     const file = await this.#read(name)
     if (!file) return undefined
 

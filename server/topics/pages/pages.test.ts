@@ -112,4 +112,8 @@ test('links open the app and tell beforehand what they show', async () => {
   for (const path of ['/workshop', '/ideas/none', `/ideas/${puzzle.id}`])
     expect((await titleOf(path))[0]).toBe('Stavlin')
   expect(await (await open('/worker.js')).text()).toBe('work()')
+  // Whoever follows a link to somebody who is gone hears so from the app.
+  const accept = 'text/html,*/*;q=0.8'
+  expect(await (await open('/nobody.here', { accept })).text()).toContain('About the app')
+  expect((await open('/nobody.here')).status).toBe(404)
 })
