@@ -36,6 +36,14 @@ export const instructionsRoute = route('/builder', {
 
     const ownPhoto = new LoadedBloc(events, () => fetchOwnPhoto(services, args.ideaId))
     ownPhoto.onClose(events.on('UserCraftsChanged', () => void ownPhoto.load()))
+    // Once it is through its review it has a link.
+    ownPhoto.onClose(
+      events.on('CraftsTold', ({ posts }) => {
+        const known = ownPhoto.state.data?.craft
+        const now = posts.find(({ id }) => id === known?.id)
+        if (now && now.reviewStatus !== known?.reviewStatus) void ownPhoto.load()
+      }),
+    )
     return { instructions, ownPhoto, userParts, picks: new PocketPicks(services, instructions) }
   },
   page: InstructionsPage,

@@ -6,6 +6,7 @@ import type { PuzzleCollection } from '../../../core/models/puzzle'
 import type { UserCraft } from '../../../core/models/user-craft'
 import { PagedListBloc } from '../../../core/paging'
 import type { Use } from '../../../core/services'
+import { onChange } from '../../../core/state-holder'
 import { FollowCountsBloc, listPosts } from '../../community'
 import { fetchPuzzleAlbums, viewPuzzleSolutions } from '../../puzzles'
 import {
@@ -58,6 +59,14 @@ export class ProfileContentBloc extends LoadedBloc<ProfileCounts> {
     this.follows = new FollowCountsBloc(services, userId)
     for (const holder of [this.photos, this.albums, this.ideas, this.follows])
       this.onClose(() => holder.close())
+    // A photo may turn out to be gone.
+    this.onClose(
+      onChange(
+        this.photos,
+        ({ status, totalCount }) => (status === 'success' ? totalCount : null),
+        (photos) => photos !== null && this.change({ photos }),
+      ),
+    )
     if (!isOwn) return
     this.onClose(events.on('UserCraftsChanged', () => void this.refresh('photo')))
     this.onClose(
