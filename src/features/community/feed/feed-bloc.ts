@@ -5,6 +5,7 @@ import type { Use } from '../../../core/services'
 import { StateHolder } from '../../../core/state-holder'
 import { wait } from '../../../core/wait'
 import { GetUserUnviewedNotificationsCount } from '../operations.generated'
+import { fetchNews } from '../news/news-bloc'
 import type { IsHidden } from '../post/hidden-posts'
 import type { PostServices } from '../post/post-actions'
 import { listPosts } from '../post/post-list'
@@ -87,7 +88,11 @@ export class FeedBloc extends StateHolder<FeedState> {
       .request(GetUserUnviewedNotificationsCount, {})
       .catch(throwUnlessApiError)
     const unviewedCount = answer?.get_or_create_user?.user?.unviewed_notifications_count
-    if (isNewest() && typeof unviewedCount === 'number') this.emit({ unviewedCount })
+    if (!isNewest() || typeof unviewedCount !== 'number') return
+    const hasNews = unviewedCount > this.state.unviewedCount
+    this.emit({ unviewedCount })
+    // Mostly likes, which the user's photos in the feed show then.
+    if (hasNews && this.posts.state.items.length) await fetchNews(this.services).catch(throwUnlessApiError)
   }
 
   /** An answer that is still on its way knows less. */

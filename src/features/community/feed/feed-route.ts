@@ -10,6 +10,9 @@ declare module '../../../core/navigation/route' {
   }
 }
 
+/** Milliseconds between two questions whether there is any news, while the feed is looked at. */
+const newsPause = 30_000
+
 export const feedRoute = route('/feed', {
   open: (services) => {
     const { navigator, status, likes, follows } = services
@@ -21,6 +24,8 @@ export const feedRoute = route('/feed', {
     feed.onClose(onChange(navigator, isShown, (now) => now && feed.tabShown()))
     const isSeen = () => status.state.visibility === 'foreground'
     feed.onClose(onChange(status, isSeen, (now) => now && void feed.countUnviewed()))
+    const timer = setInterval(() => isShown() && isSeen() && void feed.countUnviewed(), newsPause)
+    feed.onClose(() => clearInterval(timer))
     return { feed, likes, follows }
   },
   page: FeedPage,

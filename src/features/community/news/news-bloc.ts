@@ -40,7 +40,6 @@ export class NewsBloc extends PagedListBloc<NewsItem> {
       events,
       load: async (cursor) => {
         const page = await fetchNews(services, cursor)
-        events.send('CraftsTold', { posts: page.items.flatMap(({ post }) => post ?? []) })
         if (cursor === firstKey) {
           last = null
           if (page.totalCount) preferences.set(userCounters.user_likes_count, page.totalCount)
@@ -76,11 +75,17 @@ export class NewsBloc extends PagedListBloc<NewsItem> {
   }
 }
 
-async function fetchNews({ api }: Use<'api'>, cursor: string): Promise<ListPage<NewsItem>> {
+/** The newest without a `cursor`. The photos that are liked show it everywhere. */
+export async function fetchNews(
+  { api, events }: Use<'api' | 'events'>,
+  cursor = firstKey,
+): Promise<ListPage<NewsItem>> {
   const variables = { cursor, limit: 16, recreateAvatar: false, width: cardWidth }
   const { rbr_activity_feed: feed } = await api.request(GetActivityFeed, variables)
   const page = toListPage(feed, toNewsItem)
-  return { ...page, items: page.items.flatMap((item) => item ?? []) }
+  const items = page.items.flatMap((item) => item ?? [])
+  events.send('CraftsTold', { posts: items.flatMap(({ post }) => post ?? []) })
+  return { ...page, items }
 }
 
 /** null: a kind that this version doesn't know. */
