@@ -156,7 +156,8 @@ test('new photos are asked after until they are through their review, while the 
   const status = { state: { visibility: 'foreground' } }
   const stop = watchReviews({ ...server, status } as unknown as Parameters<typeof watchReviews>[0])
   let review_status: 'PENDING' | 'APPROVED' = 'PENDING'
-  const answer = () => ({ ...craft('p1', 'me'), review_status })
+  const author = { ...person('me'), is_current_user: true }
+  const answer = () => ({ ...craft('p1', 'me'), author, review_status })
   server.answer(GetPublicUserCraft, () => ({ user_craft: answer() }))
   const told: string[] = []
   server.events.on('CraftsTold', ({ posts }) => told.push(posts[0]!.reviewStatus))

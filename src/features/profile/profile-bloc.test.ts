@@ -70,6 +70,10 @@ it('asks for a name once the user pauses, and says what is wrong with it', async
   await vi.advanceTimersByTimeAsync(1000)
   expect(profile.state).toMatchObject({ usernameStatus: 'empty', user: { username: 'frida' } })
   expect(server.asked(UpdateUserProfile)).toHaveLength(2)
+
+  // Whoever comes back to the field finds the name that they have.
+  profile.usernameShown()
+  expect(profile.state.usernameStatus).toBe('initial')
 })
 
 it('saves a name that failed when the server is back', async () => {

@@ -95,6 +95,11 @@ export class UserProfileBloc extends StateHolder<UserProfileState> {
     if (this.state.status === 'error') await this.load()
   }
 
+  /** The field has the user's own name again: nothing is wrong with that, whatever was typed before. */
+  usernameShown(): void {
+    if (this.state.usernameStatus !== 'checking') this.emit({ usernameStatus: 'initial' })
+  }
+
   /** To be called with every key. */
   async usernameTyped(username: string): Promise<void> {
     const isNewest = this.#newestName()

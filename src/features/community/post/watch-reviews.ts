@@ -32,8 +32,8 @@ export function watchReviews({ api, events, status }: Use<'api' | 'events' | 'st
 
   const ends = [
     events.on('CraftsTold', ({ posts }) => {
-      for (const { id, reviewStatus } of posts) {
-        if (reviewStatus !== 'PENDING') waiting.delete(id)
+      for (const { id, author, reviewStatus } of posts) {
+        if (reviewStatus !== 'PENDING' || !author?.isCurrentUser) waiting.delete(id)
         else if (!waiting.has(id)) {
           waiting.add(id)
           pause = shortestPause

@@ -28,6 +28,7 @@ export function completeAfterSignIn({ preferences, profile }: Use<'preferences' 
 
 /** A name of one's own, then a picture. */
 async function openCompleteProfile(profile: UserProfileBloc): Promise<void> {
+  profile.usernameShown()
   await openSheet((close) => <CompleteProfile profile={profile} onDone={close} />, {
     label: text()('Edit profile'),
     isTall: true,

@@ -2,6 +2,9 @@ import { route } from '../../../core/navigation/route'
 import { EditProfilePage } from './edit-profile-page'
 
 export const editProfileRoute = route('/profileEditScreen', {
-  open: ({ profile }) => ({ profile }),
+  open: ({ profile }) => {
+    profile.usernameShown()
+    return { profile }
+  },
   page: EditProfilePage,
 })
