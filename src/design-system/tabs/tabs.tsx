@@ -2,7 +2,13 @@ import { useEffect, useLayoutEffect, useRef, type KeyboardEvent, type ReactNode 
 import styles from './tabs.module.css'
 
 interface TabsProps<Name extends string> {
-  tabs: readonly { name: Name; title: ReactNode; testId?: string }[]
+  tabs: readonly {
+    name: Name
+    title: ReactNode
+    testId?: string
+    /** There is nothing behind it. */
+    isEmpty?: boolean
+  }[]
   chosen: Name
   onChoose: (name: Name) => void
   /** What a screen reader calls the group. */
@@ -36,12 +42,13 @@ export function Tabs<Name extends string>({ tabs, chosen, onChoose, label, look 
   return (
     <div ref={list} role="tablist" aria-label={label} className={styles[look]}>
       <span ref={mark} className={styles.mark} />
-      {tabs.map(({ name, title, testId }) => (
+      {tabs.map(({ name, title, testId, isEmpty }) => (
         <button
           key={name}
           type="button"
           role="tab"
           aria-selected={name === chosen}
+          aria-disabled={isEmpty}
           tabIndex={name === chosen ? 0 : -1}
           data-testid={testId}
           className={styles.tab}

@@ -21,6 +21,7 @@ export function IdeaParts({ parts }: { parts: IdeaPartsBloc }) {
   const t = useText()
   const state = useStateOf(parts)
   const { source, status, tab } = state
+  const isEmpty = (name: PartsTab) => status === 'success' && !state[name].length
   const list = useRef<HTMLDivElement>(null)
 
   const choose = (chosen: PartsTab) => {
@@ -36,8 +37,8 @@ export function IdeaParts({ parts }: { parts: IdeaPartsBloc }) {
           <Tabs
             label={t('Parts')}
             tabs={[
-              { name: 'found', title: t(foundTitles[source]) },
-              { name: 'missing', title: t('Missing') },
+              { name: 'found', title: t(foundTitles[source]), isEmpty: isEmpty('found') },
+              { name: 'missing', title: t('Missing'), isEmpty: isEmpty('missing') },
             ]}
             chosen={tab}
             onChoose={choose}
