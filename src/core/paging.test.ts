@@ -56,21 +56,21 @@ test('ends when the next key leads back to the same page', async () => {
 test('keeps what is there when a page fails, and asks for that page again', async () => {
   const { list, requests, last } = slowServer()
   void list.loadMore()
-  await last().answer({ items: ['a'], nextPageKey: 'k' })
+  await last().answer({ items: ['a', 'b'], nextPageKey: 'k' })
   void list.loadMore()
   await last().fail()
-  expect(list.state).toMatchObject({ items: ['a'], status: 'error', page: 'next' })
+  expect(list.state).toMatchObject({ items: ['a', 'b'], status: 'error', page: 'next' })
   await list.loadMore()
   expect(requests).toHaveLength(2)
   void list.retry()
-  await last().answer({ items: ['b'] })
+  await last().answer({ items: ['c'] })
   expect(requests.map(({ key }) => key)).toEqual(['', 'k', 'k'])
-  expect(list.state.items).toEqual(['a', 'b'])
+  expect(list.state).toMatchObject({ items: ['a', 'b', 'c'], status: 'success' })
 
   void list.refresh()
-  expect(list.state.items).toEqual(['a', 'b'])
+  expect(list.state.items).toEqual(['a', 'b', 'c'])
   await last().fail()
-  expect(list.state).toMatchObject({ items: ['a', 'b'], status: 'error', page: 'first' })
+  expect(list.state).toMatchObject({ items: ['a', 'b', 'c'], status: 'error', page: 'first' })
 })
 
 test('keeps the place of somebody who is far down when the list has changed', async () => {

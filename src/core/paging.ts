@@ -84,7 +84,7 @@ export class PagedListBloc<Item> extends StateHolder<PagedListState<Item>> {
 
   async retry(): Promise<void> {
     const { status, page, items } = this.state
-    if (status === 'error') await this.#loadPage(page, { least: items.length })
+    if (status === 'error') await this.#loadPage(page, { least: page === 'first' ? items.length : 0 })
   }
 
   /**

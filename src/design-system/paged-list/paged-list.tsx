@@ -52,6 +52,8 @@ export function PagedList<Item>({
   const failed = status === 'error' && (
     <ErrorState compact={items.length > 0} text={errorText} onRetry={retry} />
   )
+  // Who has scrolled on after a refresh failed learns at the end why no more comes.
+  const endsEarly = page === 'next' || (items.length > 0 && hasNextPage && below < ahead)
   const isEmpty = items.length === 0 && status === 'success' && !hasNextPage
 
   return (
@@ -69,7 +71,7 @@ export function PagedList<Item>({
           }
         </NearRows>
       )}
-      {page === 'next' && failed}
+      {endsEarly && failed}
       {page === 'next' && status === 'loading' && <Loader place="end" />}
     </div>
   )

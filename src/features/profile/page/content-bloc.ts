@@ -85,10 +85,10 @@ export class ProfileContentBloc extends LoadedBloc<ProfileCounts> {
     await viewPuzzleSolutions(this.#services.api).catch(throwUnlessApiError)
   }
 
-  /** Something of this kind came or went. */
+  /** Something of this kind came or went. Whoever is far down among the others stays there. */
   async refresh(kind: ContentKind): Promise<void> {
     const list = { photo: this.photos, puzzle: this.albums, moc: this.ideas }[kind]
-    await Promise.all([this.load(), list.refresh()])
+    await Promise.all([this.load(), list.refresh(list.state.items.length)])
   }
 }
 
