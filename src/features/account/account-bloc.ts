@@ -3,7 +3,7 @@ import { onChange, StateHolder } from '../../core/state-holder'
 import { ideasFeedSetup } from '../ideas'
 import type { SignInServices } from './sign-in-sheet'
 
-type Services = SignInServices & Use<'preferences' | 'profile' | 'push' | 'settings' | 'status'>
+type Services = SignInServices & Use<'preferences' | 'profile' | 'push' | 'settings'>
 
 /** What the settings can do about the user's account and this device. */
 export class AccountBloc extends StateHolder<object> {

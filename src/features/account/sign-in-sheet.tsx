@@ -17,7 +17,7 @@ import { type Text, text, useText } from '../../l10n'
 import { GetNewestPhotos } from './operations.generated'
 import styles from './sign-in-sheet.module.css'
 
-export type SignInServices = Use<'api' | 'analytics' | 'auth' | 'config' | 'events'>
+export type SignInServices = Use<'api' | 'analytics' | 'auth' | 'config' | 'events' | 'status'>
 
 /** Lets somebody anonymous keep what they have. Closes by itself once they are signed in. */
 export async function openSignIn(services: SignInServices): Promise<void> {
@@ -47,7 +47,7 @@ const providers: readonly {
 
 function SignIn({ services, onDone }: { services: SignInServices; onDone: () => void }) {
   const t = useText()
-  const { auth, analytics, events } = services
+  const { auth, analytics, events, status: app } = services
   const status = useStateOf(auth, ({ signInStatus }) => signInStatus)
   const [isOldEnough, setOldEnough] = useState(false)
   const [reminders, setReminders] = useState(0)
@@ -85,6 +85,8 @@ function SignIn({ services, onDone }: { services: SignInServices; onDone: () => 
           className={styles.provider}
           onClick={() => {
             if (!isOldEnough) return setReminders(reminders + 1)
+            // The provider's window would show nothing.
+            if (app.state.connection === 'error') return showToast(t('No Internet. Reconnecting…'))
             analytics.logAnalyticsEvent('login_type_chosen', { type })
             void auth.signInRequested(name)
           }}

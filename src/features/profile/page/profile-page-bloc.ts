@@ -17,7 +17,8 @@ interface ProfilePageState {
   readonly isGone: boolean
 }
 
-export type ProfilePageServices = ContentServices & Use<'navigator' | 'config' | 'userParts' | 'abuseReports'>
+export type ProfilePageServices = ContentServices &
+  Use<'navigator' | 'config' | 'status' | 'userParts' | 'abuseReports'>
 
 /** Whose page it is: the signed-in user's on the profile tab, else somebody's. */
 export class ProfilePageBloc extends StateHolder<ProfilePageState> {
