@@ -127,3 +127,28 @@ test('who is blocked on their profile is gone for good', async ({ app, page }) =
   await expect(app.shownPage.getByRole('article').first()).toBeVisible()
   await expect(postOf(app, author)).toHaveCount(0)
 })
+
+test('two fingers lift a photo out of the feed to look closer, and it glides back', async ({ app, page }) => {
+  await app.open()
+  await app.selectTab('Feed')
+  const photo = app.shownPage.getByRole('article').first().locator('button[aria-label]:has(img)')
+  const place = (await photo.boundingBox())!
+  const x = place.x + place.width / 2
+  const y = place.y + place.height / 2
+  const browser = await page.context().newCDPSession(page)
+  const pinch = (type: 'touchStart' | 'touchMove', apart: number) =>
+    browser.send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints: [
+        { x: x - apart, y, id: 0 },
+        { x: x + apart, y, id: 1 },
+      ],
+    })
+  await pinch('touchStart', 30)
+  for (const apart of [35, 45, 60]) await pinch('touchMove', apart)
+  const widthNow = async () => (await photo.boundingBox())!.width
+  await expect.poll(widthNow).toBeGreaterThan(place.width * 1.5)
+  await browser.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+  await expect.poll(() => photo.boundingBox()).toEqual(place)
+  await expect(app.heading('Feed')).toBeVisible()
+})

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import type { UserCraft } from '../../../core/models/user-craft'
-import { LikeButton, PostPhoto } from '../../../design-system'
+import { LikeButton, PinchZoom, PostPhoto } from '../../../design-system'
 import type { LikePlace, Likes } from '../likes'
 import { useLike } from '../use-marks'
 import styles from './liked-photo.module.css'
@@ -24,14 +24,16 @@ export function LikedPhoto({ post, likes, place, preview, onTap, children }: Lik
   return (
     <>
       <div className={styles.photo}>
-        <PostPhoto
-          imageUrl={post.imageUrl}
-          preview={preview}
-          name={post.idea.name}
-          mark={!isApproved && <ReviewMark status={post.reviewStatus} />}
-          onTap={onTap}
-          onDoubleTap={isApproved ? () => like('double_tap') : undefined}
-        />
+        <PinchZoom>
+          <PostPhoto
+            imageUrl={post.imageUrl}
+            preview={preview}
+            name={post.idea.name}
+            mark={!isApproved && <ReviewMark status={post.reviewStatus} />}
+            onTap={onTap}
+            onDoubleTap={isApproved ? () => like('double_tap') : undefined}
+          />
+        </PinchZoom>
       </div>
       <div className={styles.bar}>
         {children}
