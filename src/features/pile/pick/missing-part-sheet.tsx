@@ -7,6 +7,7 @@ import { text, useText } from '../../../l10n'
 import { MyPartsBloc } from '../my-parts/my-parts-bloc'
 import { PartsCabinet } from '../my-parts/parts-cabinet'
 import { type OnTaken, openPartSheet, type PickServices } from './part-sheet'
+import styles from './pick.module.css'
 import { WantedPart } from './wanted-part'
 
 interface MissingPartOptions {
@@ -49,13 +50,13 @@ function MissingPartSheet({ services, part, onTaken, close }: MissingPartOptions
     if (isDone) close()
   }
   return (
-    <>
+    <div className={styles.sheet}>
       <PartsCabinet parts={own} onPart={(other) => void open(other)}>
         <TopBar title={t('partsCount', { count })}>
           <IconButton icon="close-m" label={t('Close')} onClick={() => close()} />
         </TopBar>
       </PartsCabinet>
       <WantedPart part={part} found={found} />
-    </>
+    </div>
   )
 }

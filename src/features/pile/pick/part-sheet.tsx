@@ -55,7 +55,7 @@ function PartSheet({
     [onTaken],
   )
   return (
-    <>
+    <div className={styles.sheet}>
       <PartHeader page={page} gathering={{ needed: part.quantity, found }}>
         <IconButton icon="close-m" label={t('Close')} onClick={() => close(found >= part.quantity)} />
       </PartHeader>
@@ -69,6 +69,6 @@ function PartSheet({
           </PrimaryButton>
         </div>
       )}
-    </>
+    </div>
   )
 }
