@@ -19,9 +19,6 @@ declare module '../../../core/events' {
   }
 }
 
-/** In milliseconds: other screens hear of the new bricks once the user has paused. */
-const pause = 1000
-
 /**
  * Bricks that are put right. A change shows at once and is saved in its turn, also when the page has closed meanwhile.
  * One that can't be saved is taken back, whatever was changed since.
@@ -35,8 +32,15 @@ export class PileParts extends StateHolder<PilePartsState> {
   #byId: { readonly parts: readonly PilePart[]; readonly map: ReadonlyMap<string, PilePart> } | undefined
   #announcing: ReturnType<typeof setTimeout> | undefined
 
-  /** `belongs`: what the page shows, such as the bricks of one scan. One that is changed into something else leaves it. */
-  constructor(services: Use<'api' | 'events'>, belongs: (part: PilePart) => boolean) {
+  /**
+   * `belongs`: what the page shows, such as the bricks of one scan. One that is changed into something else leaves it.
+   * `pause`: other screens hear of the bricks when the page closes, or once the user has paused for so many milliseconds.
+   */
+  constructor(
+    services: Use<'api' | 'events'>,
+    belongs: (part: PilePart) => boolean,
+    private readonly pause = 1000,
+  ) {
     super({ parts: [], recognising: new Set() })
     this.#services = services
     this.#belongs = belongs
@@ -123,7 +127,7 @@ export class PileParts extends StateHolder<PilePartsState> {
     clearTimeout(this.#announcing)
     if (this.#unsaved.length > 0) return
     if (this.isClosed) this.#announce()
-    else this.#announcing = setTimeout(() => this.#announce(), pause)
+    else this.#announcing = setTimeout(() => this.#announce(), this.pause)
   }
 
   #announce(): void {

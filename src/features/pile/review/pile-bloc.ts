@@ -80,7 +80,8 @@ export class PileBloc extends StateHolder<PileState> {
       selectedColor: '',
       picked: null,
     })
-    this.pile = new PileParts(services, (part) => part.scanId === this.state.scan?.id)
+    // No other screen can be seen meanwhile, and each would ask the server after every brick.
+    this.pile = new PileParts(services, (part) => part.scanId === this.state.scan?.id, 60_000)
     this.onClose(() => void this.#leave())
     this.onClose(
       services.events.on('ConnectionRestored', () => this.state.status === 'error' && void this.load()),
@@ -237,7 +238,7 @@ export class PileBloc extends StateHolder<PileState> {
 }
 
 /** Below this score the server errs more often than not, but its other guesses nearly always hold the answer. */
-const sure = 0.5
+const sure = 0.6
 
 function isDoubtful({ partNum, score }: PilePart): boolean {
   return partNum === 'Unrecognized' || score < sure
