@@ -5,7 +5,7 @@ export function toWords(text: string): string[] {
     .normalize('NFD')
     .replace(/\p{M}/gu, '')
     .toLowerCase()
-    .replace(/(?<=\d)\s*[x×]\s*(?=\d)/g, '×')
+    .replace(/(?<=\d)\s*[x×]\s*(?=\d|$)/g, '×')
     .split(/[^\p{L}\p{N}×]+/u)
     .filter(Boolean)
 }

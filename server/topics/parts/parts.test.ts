@@ -16,6 +16,7 @@ afterAll(() => server.close())
 test.each([
   ['3001', 'Bricks'],
   ['brick 2 x 4', 'Bricks'],
+  ['brick 2x', 'Bricks'],
   ['räder', 'Wheels'],
   ['Schräg', 'Slopes'],
   ['колеса', 'Wheels'],

@@ -48,6 +48,15 @@ export function SearchField({
     if (takesFocus) input.current?.focus()
   }, [takesFocus])
 
+  // Whoever scrolls through what was found wants to see it: the keyboard goes.
+  useEffect(() => {
+    const moved = ({ target }: TouchEvent) => {
+      if (target !== input.current && document.activeElement === input.current) input.current?.blur()
+    }
+    document.addEventListener('touchmove', moved, { passive: true })
+    return () => document.removeEventListener('touchmove', moved)
+  }, [])
+
   const search = (text: string, delay: number) => {
     clearTimeout(waiting.current)
     if (delay) waiting.current = setTimeout(() => onSearch?.(text), delay)
