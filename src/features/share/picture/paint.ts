@@ -1,3 +1,5 @@
+import { text } from '../../../l10n'
+
 type Picture = CanvasImageSource & { readonly width: number; readonly height: number }
 
 export type ShareForm = 'square' | 'tall'
@@ -78,11 +80,14 @@ function paintCaption(pen: CanvasRenderingContext2D, spec: SharePictureSpec, for
   const { idea, mascot, tilt, place } = spec
   const zoom = form === 'square' ? 1 : 1.24
   const gap = idea ? 62 : 20
+  const madeWith = text()('Built with Stavlin')
   pen.save()
+  setSmall(pen)
+  const least = pen.measureText(madeWith).width
   pen.font = '500 19px "Inter Variable", sans-serif'
   pen.letterSpacing = '-0.4px'
   const title = fit(pen, spec.title, 150)
-  const bubble = Math.max(gap + pen.measureText(title).width + 20, gap + 124)
+  const bubble = gap + Math.max(pen.measureText(title).width, least) + 20
   const whole = bubble + 66
   pen.translate(16 + ((368 - whole * zoom) * place) / 2 + (whole * zoom) / 2, form === 'square' ? 359 : 520)
   pen.rotate((tilt * Math.PI) / 180)
@@ -106,12 +111,16 @@ function paintCaption(pen: CanvasRenderingContext2D, spec: SharePictureSpec, for
   }
   pen.fillStyle = '#000'
   pen.fillText(title, gap, 27)
-  pen.font = '400 13px "Inter Variable", sans-serif'
-  pen.letterSpacing = '-0.1px'
+  setSmall(pen)
   pen.fillStyle = '#706f6e'
-  pen.fillText('Built with Stavlin', gap, 46)
+  pen.fillText(madeWith, gap, 46)
   pen.drawImage(mascot, bubble + 7, 4, 62, 62)
   pen.restore()
+}
+
+function setSmall(pen: CanvasRenderingContext2D): void {
+  pen.font = '400 13px "Inter Variable", sans-serif'
+  pen.letterSpacing = '-0.1px'
 }
 
 function fit(pen: CanvasRenderingContext2D, text: string, width: number): string {
