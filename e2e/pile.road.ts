@@ -146,6 +146,22 @@ test('while building, pieces are taken out of the pockets; others stand in for w
   await expect(app.shownPage.getByText('Removed 2')).toBeAttached()
 })
 
+test('Back leads from a category of own parts to its group, and only then out', async ({ app }) => {
+  test.slow()
+  await app.open()
+  await app.havePocket()
+  await app.openPage('/workshopParts', {})
+  await app.tapRow('Bricks')
+  const drawer = app.shownPage.getByRole('button', { name: /^[A-Z].*\d+$/ })
+  await drawer.nth(1).tap()
+  await expect(app.row('Bricks /')).toBeVisible()
+  await app.pressBack()
+  await expect(app.row('Bricks /')).toHaveCount(0)
+  await expect(drawer.first()).toBeVisible()
+  await app.pressBack()
+  await expect(drawer).toHaveCount(0)
+})
+
 /** To the page of the instructions that has the tile. */
 async function turnTo(app: App, tile: Locator): Promise<void> {
   await expect(app.row('Next page')).toBeVisible()
