@@ -1,6 +1,6 @@
 import type { ScannerState } from './scanner-state'
 
-/** A scan that is finished and not kept yet. The server has it too, as the user's draft. */
+/** A scan that is not kept yet. Once it is finished, the server has it too, as the user's draft. */
 export interface ScanDraft {
   readonly userId: string
   readonly scan: ScannerState

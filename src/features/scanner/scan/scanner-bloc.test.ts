@@ -260,6 +260,18 @@ describe('a page that is lost', () => {
     expect(drafts.draft).toBe(undefined)
   })
 
+  it('sends a photo again that had no answer yet', async () => {
+    const { drafts, scanner: first, server } = openScanner()
+    server.SaveScanDraft = () => new Promise(() => {})
+    void first.scanPhotoSubmitted(photo)
+
+    const { scanner, asked } = openScanner({ drafts })
+    expect(await scanner.draftRequested(false)).toBeInstanceOf(Blob)
+    await toEnd()
+    expect(scanner.state).toMatchObject({ status: 'finish', partsCount: 12 })
+    expect(asked.filter(([name]) => name === 'SaveScanDraft')).toHaveLength(1)
+  })
+
   it.each(['discarded', 'taken anew', 'for a pocket', 'of somebody else'])(
     'brings back none %s',
     async (how) => {

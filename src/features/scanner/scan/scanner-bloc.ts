@@ -16,6 +16,8 @@ import { hasResults, nothingScanned, type ScannerMode, type ScannerState } from 
 
 type ScannerServices = Use<'api' | 'events' | 'preferences' | 'remoteConfig' | 'userParts' | 'scans' | 'auth'>
 
+type SubmittedPhoto = Pick<ScanPhoto, 'blob' | 'isDemo' | 'isFromFile' | 'tilt'>
+
 /** What a chosen picture counts as: nobody knows how the phone was held. */
 const level: AccelerometerReading = { x: 0, y: 0, z: 1 }
 /** How many parts stand out while they are revealed. */
@@ -37,7 +39,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
   readonly #newestPhoto = this.newest()
   #isCurrent = () => false
   #upload = new AbortController()
-  #photo: ScanPhoto | undefined
+  #photo: SubmittedPhoto | undefined
   #failedOffline = false
 
   constructor(
@@ -64,10 +66,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     report.scannerShown(this.state)
   }
 
-  /**
-   * Goes on with a scan that was finished when the page was lost; gives its photo. To be called before anything else is
-   * scanned.
-   */
+  /** Goes on with the scan that the page was lost with; gives its photo. To be called before anything else is scanned. */
   async draftRequested(isDemo: boolean): Promise<Blob | undefined> {
     const draft = await this.drafts.take().catch(() => undefined)
     const { mode, status } = this.state
@@ -75,13 +74,18 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     const { scan, photo, userId } = draft
     if (userId !== this.#services.auth.state.userId || scan.mode !== mode || scan.isDemo !== isDemo)
       return undefined
-    this.#startAnew()
-    this.emit({ ...scan, finishStatus: 'initial', needsWarning: false })
-    this.#keepDraft(photo)
+    if (scan.status === 'finish') {
+      this.#startAnew()
+      this.emit({ ...scan, finishStatus: 'initial', needsWarning: false })
+      this.#keepDraft(photo)
+    } else {
+      // How the phone was held then is no longer known.
+      void this.scanPhotoSubmitted({ blob: photo, isDemo, isFromFile: true, tilt: null })
+    }
     return photo
   }
 
-  async scanPhotoSubmitted(photo: ScanPhoto): Promise<void> {
+  async scanPhotoSubmitted(photo: SubmittedPhoto): Promise<void> {
     const { blob, isDemo, isFromFile, tilt } = photo
     const { api, remoteConfig } = this.#services
     const isCurrent = this.#startAnew()
@@ -89,6 +93,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     const secondsSince = () => Math.trunc((performance.now() - start) / 1000)
     this.#photo = photo
     this.emit({ ...nothingScanned, isDemo, status: 'preparing' })
+    this.#keepDraft(blob)
     this.report.scanStarted(blob.size, this.state)
     try {
       const upload = { photo: blob, isDemo, config: remoteConfig.scanConfigVariationOverride }
@@ -180,6 +185,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
   /** Forgets the photo; the next one may come. */
   scanSessionReset(): void {
     this.#startAnew()
+    this.#forgetDraft()
     this.#photo = undefined
     this.emit({ ...nothingScanned, status: 'initial' })
   }
@@ -211,7 +217,6 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     this.#upload.abort()
     this.#upload = new AbortController()
     this.#failedOffline = false
-    if (this.state.status === 'finish') this.#forgetDraft()
     this.#isCurrent = this.#newestPhoto()
     return this.#isCurrent
   }
@@ -253,6 +258,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     this.emit({ status: 'finish', needsWarning: !this.state.quality.isGood })
     this.report.scanFinished(this.state)
     if (this.#photo && hasResults(this.state)) this.#keepDraft(this.#photo.blob)
+    else this.#forgetDraft()
   }
 
   #keepDraft(photo: Blob): void {
