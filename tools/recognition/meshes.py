@@ -5,11 +5,20 @@ sys.dont_write_bytecode = True
 sys.path.insert(0, str(Path(__file__).resolve().parents[1] / 'studio'))
 import numpy as np
 import meshes as studio, parts
+from shapes import ROOF, UP
+from solids import rod
+
+
+def with_pits(number):
+    """As moulded: beneath each stud, on the inside, is a small pit."""
+    shape = parts.shape(number)
+    if shape.hollow: shape.hollow += [rod(x, y, 1.3, z - ROOF - .1, z + .5) for (x, y, z), way, pierced in shape.studs if way == UP and not pierced]
+    return studio.build(shape)
 
 
 def triangles(number):
     """Corners and normals, three of each a triangle, and whether it is rubber."""
-    mesh = studio.mesh(number)
+    mesh = with_pits(number)
     mesh.calc_loop_triangles()
     mesh.calc_normals_split()
     count = len(mesh.loop_triangles)
