@@ -3,8 +3,6 @@ import type { Page } from '@playwright/test'
 import type { Text } from '../src/l10n/languages'
 import { test as base, type App } from './app'
 
-export { expect } from './app'
-
 interface Look {
   readonly name: string
   readonly locale: string

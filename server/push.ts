@@ -2,7 +2,7 @@ import type { LanguageCode } from './language'
 import type { WebPush } from './web-push'
 
 /** A message for the devices of one user. Title and body are shown, the data tells where a tap leads. */
-export interface PushMessage {
+interface PushMessage {
   readonly notification: { readonly title: string; readonly body: string }
   readonly data: Readonly<Record<string, string>>
 }

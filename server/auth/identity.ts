@@ -1,4 +1,4 @@
-export const providerNames = ['google', 'facebook'] as const
+const providerNames = ['google', 'facebook'] as const
 export type ProviderName = (typeof providerNames)[number]
 
 /** Whom a provider vouches for. */

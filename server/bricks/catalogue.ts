@@ -3,7 +3,7 @@ import { readData } from './data'
 
 export { colourFamilies, partGroups }
 
-export type PartGroupName = (typeof partGroups)[number]
+type PartGroupName = (typeof partGroups)[number]
 
 export type ColourFamily = (typeof colourFamilies)[number]
 

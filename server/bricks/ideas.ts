@@ -13,7 +13,7 @@ export const genres = [
 ] as const
 export type Genre = (typeof genres)[number]
 
-export type IdeaType = 'pom_set' | 'pom_moc' | 'pom_item'
+type IdeaType = 'pom_set' | 'pom_moc' | 'pom_item'
 
 /** How many pieces of one part in one colour. */
 export interface PartCount {
@@ -22,7 +22,7 @@ export interface PartCount {
   readonly quantity: number
 }
 
-export interface InstructionPage {
+interface InstructionPage {
   /** From 0. */
   readonly number: number
   /** What is put on. The last page has none: it shows the model finished. */
@@ -151,7 +151,7 @@ function fromChildren(set: SetFile, models: Map<string, Idea>): Idea {
 }
 
 /** Adds up equal parts of equal colour. */
-export function count(pieces: readonly PartCount[]): PartCount[] {
+function count(pieces: readonly PartCount[]): PartCount[] {
   const found = new Map<string, PartCount>()
   for (const { part, colour, quantity } of pieces) {
     const key = `${part}/${colour}`

@@ -18,7 +18,7 @@ export interface Theme {
 }
 
 /** A filter of the ideas feed. */
-export interface IdeaGroup {
+interface IdeaGroup {
   readonly id: string
   readonly genre: Genre
   readonly picture: string

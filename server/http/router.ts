@@ -17,7 +17,7 @@ export interface Route {
   ) => Response | undefined | Promise<Response | undefined>
 }
 
-export type Parameters = Readonly<Record<string, string>>
+type Parameters = Readonly<Record<string, string>>
 
 export interface Match {
   readonly route: Route

@@ -4,13 +4,7 @@ import type { LanguageCode } from './locale'
 import type { Messages } from './messages/messages'
 
 export { countryName, initialOf } from './country-name'
-export {
-  isSupportedLanguage,
-  languageNames,
-  type LanguageCode,
-  resolveLocale,
-  supportedLanguageCodes,
-} from './locale'
+export { languageNames, type LanguageCode, resolveLocale, supportedLanguageCodes } from './locale'
 export { brickName, partGroups } from './brick-names'
 export type { Text }
 

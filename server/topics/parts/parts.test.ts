@@ -29,6 +29,17 @@ test.each([
   expect(pom_part_catalog!.categorized_results.length).toBeLessThan(5)
 })
 
+test('a search for a mere mark finds nothing, an empty one everything', async () => {
+  const sizes = await Promise.all(
+    ['?', ' '].map(async (searchQuery) => {
+      const { pom_part_catalog } = await client.ask(GetPomPartCatalog, { searchQuery })
+      return pom_part_catalog!.categorized_results.length
+    }),
+  )
+  expect(sizes).toEqual([0, expect.any(Number)])
+  expect(sizes[1]).toBeGreaterThan(10)
+})
+
 test('the own parts are shown in the colour that there is most of, with a picture that exists', async () => {
   await client.ask(SaveScanDraft, { image: await photo(), width, is_demo: false })
   const scanId = (await client.ask(UseScanDraft, { scan_type: 'POM' })).use_scan_draft!.scan_id!

@@ -1,5 +1,5 @@
 /** Where a page was opened from, as links and analytics name it. */
-export const analyticsSources = [
+const analyticsSources = [
   'onboarding',
   'notification',
   'leaderboard',

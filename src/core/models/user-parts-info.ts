@@ -11,7 +11,7 @@ export type UserPartsInfo = Readonly<Record<ScanMode, PartsSource>> & {
   readonly verifiedBrickCount: number
 }
 
-export interface PartsSource {
+interface PartsSource {
   readonly brickCount: number
   /** Sets or pockets. */
   readonly itemCount: number

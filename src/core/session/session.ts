@@ -3,7 +3,7 @@ import { ApiError } from '../api/api'
 import { failureOf, refusalOf } from '../api/failure'
 import type { Preference, Preferences } from '../storage/preferences'
 
-export const signInProviders = ['google', 'facebook'] as const
+const signInProviders = ['google', 'facebook'] as const
 export type SignInProvider = (typeof signInProviders)[number]
 
 const sessionShape = v.object({

@@ -11,7 +11,7 @@ declare module '../events' {
   }
 }
 
-export interface ClientBlockInfo {
+interface ClientBlockInfo {
   readonly imageUrl?: string
   readonly title?: string
   readonly message?: string

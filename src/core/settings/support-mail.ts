@@ -22,7 +22,7 @@ export async function openSupportMail(services: SupportServices): Promise<boolea
   )
 }
 
-export function supportMail(
+function supportMail(
   { auth, config, settings }: SupportServices,
   leadIn: string,
   device: { readonly system: string; readonly model: string },

@@ -3,7 +3,7 @@ export type Pose = 'rest' | 'up' | 'down' | 'scanning' | 'choosing' | 'hidden'
 export type Part = keyof typeof moves
 
 /** Milliseconds, the numbers of the part's move, and how to get there. */
-export type Key = readonly (number | string)[]
+type Key = readonly (number | string)[]
 
 export type Clip = { duration: number; from?: Pose; to?: Pose } & { [part in Part]?: readonly Key[] }
 

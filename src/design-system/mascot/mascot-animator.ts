@@ -8,7 +8,7 @@ const spring = 'cubic-bezier(.3, 1.5, .5, 1)'
 const springTime = 260
 
 /** Clips to play one after another; a number waits as many milliseconds. */
-export type Moves = readonly (ClipName | number)[]
+type Moves = readonly (ClipName | number)[]
 
 /** What the mascot does at a moment of the story. What it does `again`, it goes on doing until the next step. */
 export interface MascotStep {

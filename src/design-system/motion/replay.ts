@@ -27,7 +27,7 @@ const motions = {
 export type MotionName = keyof typeof motions
 
 /** Plays a motion from its start, also in the middle of the last one. Nothing moves when the user wants it still. */
-export function replay(element: Element, name: MotionName): Animation | undefined {
+function replay(element: Element, name: MotionName): Animation | undefined {
   if (prefersReducedMotion()) return
   const {
     frames,

@@ -2,7 +2,7 @@ import type { Box } from '../../core/models/pile-part'
 import { MotionToken, prefersReducedMotion } from '../tokens/motion-token'
 
 /** An opening in the veil. */
-export interface HighlightWindow {
+interface HighlightWindow {
   readonly box: Box
   /** 0: covered like the rest. 1: the photo shows clearly. */
   readonly open: number

@@ -1,7 +1,7 @@
 import type { Box } from '../../core/models/pile-part'
 
 /** In the photo's pixels. */
-export function boxInPixels(box: Box, width: number, height: number): Box {
+function boxInPixels(box: Box, width: number, height: number): Box {
   return {
     left: box.left * width,
     top: box.top * height,

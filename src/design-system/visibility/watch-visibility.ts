@@ -13,7 +13,7 @@ interface VisibilityReactions {
  * Tells when an element has come into view, and when it has gone again; half-way out and back doesn't count. Gives
  * the function that ends it.
  */
-export function watchVisibility(
+function watchVisibility(
   element: Element,
   { onShown, onHidden, share = 1 }: VisibilityReactions,
 ): () => void {

@@ -1,4 +1,4 @@
-export { openSignIn, type SignInServices } from './sign-in-sheet'
+export { openSignIn } from './sign-in-sheet'
 
 declare module '../../core/navigation/route' {
   interface PageArguments {

@@ -8,17 +8,13 @@ import { GetCatalogTheme, GetCollectionFeed } from './operations.generated'
 const width = 300
 const pageSize = 32
 
-export async function fetchOwnSets(api: Api, cursor: string): Promise<ListPage<IdeaItem>> {
+async function fetchOwnSets(api: Api, cursor: string): Promise<ListPage<IdeaItem>> {
   const { user } = await api.request(GetCollectionFeed, { cursor, limit: pageSize, width })
   // Who owns a set has all of its parts.
   return toListPage(user?.rbr_sets, (set) => toIdeaItem(set, { userPartCount: set.part_count ?? 0 }))
 }
 
-export async function fetchThemeSets(
-  api: Api,
-  themeName: string,
-  cursor: string,
-): Promise<ListPage<IdeaItem>> {
+async function fetchThemeSets(api: Api, themeName: string, cursor: string): Promise<ListPage<IdeaItem>> {
   const { rbr_theme: theme } = await api.request(GetCatalogTheme, { themeName, cursor, pageSize, width })
   return toListPage(theme?.sets, (set) => toIdeaItem(set, { kind: 'legoSet' }))
 }

@@ -1,7 +1,7 @@
 export { FollowCountsBloc } from './follow-lists/follow-counts-bloc'
 export type { FollowListKind } from './follow-lists/people-api'
 export type { Follows } from './follows'
-export { fetchLeaderboard, type Leaderboard, ownEntryOf } from './leaderboard/leaderboard'
+export { fetchLeaderboard, ownEntryOf } from './leaderboard/leaderboard'
 export { LeaderboardPromoBloc } from './leaderboard/promo-bloc'
 export { listPosts } from './post/post-list'
 export { ReviewMark } from './post/review-mark'

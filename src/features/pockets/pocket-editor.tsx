@@ -40,13 +40,7 @@ interface ScanNumberNameEditorProps extends PocketLabel {
   onSave: (pocket: PocketLabel) => void
 }
 
-export function ScanNumberNameEditor({
-  title,
-  isNew,
-  onCancel,
-  onSave,
-  ...before
-}: ScanNumberNameEditorProps) {
+function ScanNumberNameEditor({ title, isNew, onCancel, onSave, ...before }: ScanNumberNameEditorProps) {
   const t = useText()
   const form = useRef<HTMLFormElement>(null)
   const numberField = useRef<HTMLInputElement>(null)

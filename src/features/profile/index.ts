@@ -1,8 +1,6 @@
 import type { AnalyticsSource } from '../../core/analytics/source'
 import type { UserProfile } from '../../core/models/user-profile'
 
-export { UserProfileBloc, type UserProfileState } from './profile-bloc'
-
 /** Somebody by id or by name; without either the user's own profile. */
 export interface ProfileArguments {
   source: AnalyticsSource

@@ -1,7 +1,7 @@
 /** A heading with its paragraphs. */
-export type Section = readonly [heading: string, ...paragraphs: string[]]
+type Section = readonly [heading: string, ...paragraphs: string[]]
 
-export interface Article {
+interface Article {
   readonly title: string
   readonly lead: string
   readonly sections: readonly Section[]

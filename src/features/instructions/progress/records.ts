@@ -1,5 +1,5 @@
 /** A piece of the user's that takes the place of a part which is missing. */
-export interface ReplacedPart {
+interface ReplacedPart {
   /** Of the piece in its pile. */
   readonly id: string
   readonly partNum: string
@@ -11,7 +11,7 @@ export interface PagePartProgress {
   readonly replaced: readonly ReplacedPart[]
 }
 
-export interface PageProgress {
+interface PageProgress {
   /** By the number of the part that is collected. */
   readonly parts: Readonly<Record<string, PagePartProgress>>
 }

@@ -20,7 +20,7 @@ declare module '../../../core/events' {
 }
 
 /** Has every brick its box, is each what it was taken for, and are the colours right? */
-export const scanEditSteps = ['detection', 'classification', 'colorize'] as const
+const scanEditSteps = ['detection', 'classification', 'colorize'] as const
 export type ScanEditStep = (typeof scanEditSteps)[number]
 
 export interface PileState {
@@ -245,6 +245,6 @@ function isDoubtful({ partNum, score }: PilePart): boolean {
 }
 
 /** Bricks that are there and have a name. */
-export function countRecognisedParts(parts: readonly PilePart[]): number {
+function countRecognisedParts(parts: readonly PilePart[]): number {
   return parts.filter((part) => part.isAvailable && !isUnknown(part)).length
 }
