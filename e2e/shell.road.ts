@@ -54,6 +54,25 @@ test('a page can be turned back while it still slides in, and keeps the focus in
   expect(await app.shownPage.boundingBox()).toMatchObject({ x: 0, y: 0 })
 })
 
+test('what the browser has slid back by itself does not move again', async ({ app }) => {
+  await app.open('/dev/showcase')
+  await app.tapRow('Buttons')
+  await expect(app.heading('Buttons')).toBeVisible()
+  await expect(app.page.locator('main > section').filter({ visible: true })).toHaveCount(1)
+  const moving = await app.page.evaluate(async () => {
+    const { step, place } = history.state as { step: number; place: unknown }
+    const state = { step: step - 1, place }
+    dispatchEvent(new PopStateEvent('popstate', { state, hasUAVisualTransition: true }))
+    await new Promise((drawn) => requestAnimationFrame(drawn))
+    return [...document.querySelectorAll('main > section')]
+      .flatMap((page) => page.getAnimations())
+      .filter(({ effect }) => (effect as KeyframeEffect).getKeyframes().some((frame) => 'translate' in frame))
+      .filter(({ playState }) => playState === 'running').length
+  })
+  expect(moving).toBe(0)
+  await expect(app.heading('UI Kit Preview')).toBeVisible()
+})
+
 test('a link opens its page with the tabs below it', async ({ app, page }) => {
   await app.open('/?deep_link_value=/ideas/7')
   await expect(page).toHaveURL('/')

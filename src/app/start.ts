@@ -4,6 +4,7 @@ import { overlays } from '../core/navigation/overlays'
 import { shownPage } from '../core/navigation/stacks'
 import { onChange } from '../core/state-holder'
 import { followOffers } from '../features/pockets/transfer/follow-offers'
+import { watchBackSwipes } from '../platform/back-swipe'
 import { loadFirstRun } from './first-run'
 import { followLifecycle } from './lifecycle'
 import { linkInAddress } from './links/link-in-address'
@@ -16,6 +17,7 @@ export async function startServices(services: Services): Promise<void> {
   if (settings.state.isFirstLaunch) analytics.logAnalyticsEvent('first_launch')
   analytics.logAnalyticsEvent('start_session')
 
+  watchBackSwipes()
   const history = new BrowserHistory(navigator, window)
   history.start()
   navigator.subscribe(history.changed)

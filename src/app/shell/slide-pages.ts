@@ -1,5 +1,6 @@
 import type { OpenPage } from '../../core/navigation/open-page'
 import { MotionToken, prefersReducedMotion } from '../../design-system/tokens/motion-token'
+import { hasBrowserSlid } from '../../platform/back-swipe'
 
 interface Move {
   readonly from: OpenPage
@@ -30,7 +31,7 @@ export function slidePages(
 
 function slide(page: HTMLElement, start: string, end: string): Animation {
   const isMoving = page.getAnimations().length > 0
-  const timing = prefersReducedMotion() ? MotionToken.instant : MotionToken.medium
+  const timing = prefersReducedMotion() || hasBrowserSlid() ? MotionToken.instant : MotionToken.medium
   return page.animate(
     { translate: [isMoving ? getComputedStyle(page).translate : start, end] },
     // A page that left stays out of sight until it is no longer drawn.

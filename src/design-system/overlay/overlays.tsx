@@ -1,6 +1,7 @@
 import { useEffect, useLayoutEffect, useRef, useSyncExternalStore, type ReactNode } from 'react'
 import { overlays as backStack } from '../../core/navigation/overlays'
 import { useText } from '../../l10n'
+import { hasBrowserSlid } from '../../platform/back-swipe'
 import { soundFeedback } from '../../platform/sound-feedback'
 import { ToastPlace } from '../toast/toast'
 import styles from './overlays.module.css'
@@ -94,9 +95,9 @@ function Layer({ overlay, isTop }: { overlay: Overlay; isTop: boolean }) {
     }
     if (element.contains(document.activeElement) || document.activeElement === document.body)
       if (openedFrom instanceof HTMLElement) openedFrom.focus({ preventScroll: true })
-    const leaving = element
-      .getAnimations({ subtree: true })
-      .filter((motion) => motion instanceof CSSTransition)
+    const leaving = hasBrowserSlid()
+      ? []
+      : element.getAnimations({ subtree: true }).filter((motion) => motion instanceof CSSTransition)
     void Promise.allSettled(leaving.map((motion) => motion.finished)).then(() =>
       show(shown.filter((other) => other.id !== id)),
     )
