@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useRef } from 'react'
+import { glideTo } from '../scroll/glide-to'
 
 /** Moves what is chosen to the row's middle. It scrolls the row alone: the page keeps its place. */
 export function useChosenInMiddle(row: RefObject<HTMLElement | null>, chosen: string | null): void {
@@ -9,7 +10,8 @@ export function useChosenInMiddle(row: RefObject<HTMLElement | null>, chosen: st
     const tab = row.current?.querySelector<HTMLElement>('[aria-pressed=true], [aria-selected=true]')
     if (!row.current || !tab) return
     const left = tab.offsetLeft - (row.current.clientWidth - tab.offsetWidth) / 2
-    row.current.scrollTo({ left, behavior: shown.current === undefined ? 'instant' : 'smooth' })
+    if (shown.current === undefined) row.current.scrollTo({ left, behavior: 'instant' })
+    else glideTo(row.current, { left })
     shown.current = chosen
   })
 }

@@ -1,6 +1,6 @@
 import { useMemo, useRef } from 'react'
 import { useStateOf } from '../../../core/use-state-of'
-import { Chip } from '../../../design-system'
+import { Chip, glideTo } from '../../../design-system'
 import { brickName, useText } from '../../../l10n'
 import { countColours, filterParts, transparencyFiltersFor } from '../parts/part-filter'
 import type { PartsPageBloc } from '../parts/parts-page-bloc'
@@ -27,7 +27,7 @@ export function ColourBar({ page, className }: ColourBarProps) {
   const chooseTransparency = async () => {
     const filter = await openTransparencySheet(transparency, transparencyFiltersFor(parts))
     if (filter) page.transparencyFilterChanged(filter)
-    row.current?.scrollTo({ left: 0, behavior: 'smooth' })
+    glideTo(row.current, { left: 0 })
   }
   const isLoading = useStateOf(page, ({ status }) => status === 'loading') && parts.length === 0
 

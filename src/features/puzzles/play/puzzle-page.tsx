@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { useNavigator } from '../../../core/navigation/navigator'
 import type { SettingsBloc } from '../../../core/settings/settings-bloc'
 import { useStateOf } from '../../../core/use-state-of'
-import { IconButton, Loaded, Loader } from '../../../design-system'
+import { glideTo, IconButton, Loaded, Loader } from '../../../design-system'
 import { useText } from '../../../l10n'
 import { keepAwake } from '../../../platform/screen'
 import { openAllLessons, openLesson } from '../lessons/lessons'
@@ -77,7 +77,7 @@ export function PuzzlePage({ game, settings, args: { isFirst = false } }: Puzzle
             icon="bulb-m-slim"
             label={t('Hints')}
             className={styles.button}
-            onClick={() => scroller.current?.scrollTo({ top: 0, behavior: 'smooth' })}
+            onClick={() => glideTo(scroller.current, { top: 0 })}
           />
         )}
         <IconButton
