@@ -74,7 +74,7 @@ test('what the browser has slid back by itself does not move again', async ({ ap
 })
 
 test('a link opens its page with the tabs below it', async ({ app, page }) => {
-  await app.open('/?deep_link_value=/ideas/7')
+  await app.open('/?deep_link_value=/ideas/8ef02155-bbe7-5d76-850e-ff3222958372')
   await expect(page).toHaveURL('/')
   await expect(app.tabBar).toBeHidden()
   await app.shownPage.getByRole('button', { name: 'Back' }).tap()

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState, type ComponentProps } from 'react'
+import { useCallback, useEffect, useRef, useState, type ComponentProps } from 'react'
 import styles from './app-image.module.css'
 
 /** In seconds. The server may have been away, so a picture that couldn't be had is asked for a few times more. */
@@ -40,6 +40,12 @@ function Picture({
     return () => clearTimeout(timer)
   }, [state])
 
+  // A picture from the cache is complete at once, and then it doesn't fade in. Always the same function, or it would be
+  // asked again when a picture has just come.
+  const lookAtOnce = useCallback((image: HTMLImageElement | null) => {
+    if (image?.complete && image.naturalWidth) setState('there')
+  }, [])
+
   const { width, height } = props
   const classes = [styles.image, className].filter(Boolean).join(' ')
   const box = { width, height, objectFit: fit, ...style }
@@ -74,11 +80,13 @@ function Picture({
       className={classes}
       style={box}
       data-state={state === 'loading' && placeholder ? 'waiting' : state}
-      // A picture from the cache is complete at once, and then it doesn't fade in.
-      ref={(image) => {
-        if (image?.complete && image.naturalWidth) setState('there')
+      ref={lookAtOnce}
+      // Nor does one that nobody saw coming.
+      onLoad={({ currentTarget }) => {
+        const isSeen = currentTarget.checkVisibility()
+        setState((now) => (now === 'there' || !isSeen ? 'there' : 'arrived'))
       }}
-      onLoad={() => setState((now) => (now === 'there' ? now : 'arrived'))}
+      onAnimationEnd={() => setState((now) => (now === 'arrived' ? 'there' : now))}
       onError={() => setState('failed')}
     />
   )

@@ -68,6 +68,8 @@ function useScrolledPast(element: RefObject<Element | null>): boolean {
   useEffect(() => {
     const observer = new IntersectionObserver((entries) => {
       const { isIntersecting, boundingClientRect, rootBounds } = entries.at(-1)!
+      // A hidden page has no places.
+      if (!boundingClientRect.width) return
       setIsPast(!isIntersecting && boundingClientRect.top < (rootBounds?.height ?? 0) / 2)
     })
     observer.observe(element.current!)

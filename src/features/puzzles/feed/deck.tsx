@@ -25,6 +25,8 @@ export function Deck({ feed, isFirst, onFinished }: DeckProps) {
   const t = useText()
   const navigator = useNavigator()
   const cards = useRef<HTMLUListElement>(null)
+  // Only once, though a tab that is shown again begins all its animations anew.
+  const [isDealt, setIsDealt] = useState(false)
   const [table, setTable] = useState({ deck: feed.deck, isFirst })
   useEffect(() => {
     const timer = setTimeout(() => setTable({ deck: feed.deck, isFirst }), turnsAfter)
@@ -44,7 +46,13 @@ export function Deck({ feed, isFirst, onFinished }: DeckProps) {
 
   return (
     <>
-      <ul ref={cards} className={styles.deck} data-gathered={step > 0 || undefined}>
+      <ul
+        ref={cards}
+        className={styles.deck}
+        data-dealt={isDealt}
+        data-gathered={step > 0 || undefined}
+        onAnimationEnd={({ target }) => target === cards.current && setIsDealt(true)}
+      >
         {table.deck.map((puzzle, index) => (
           <li key={puzzle.id} style={{ '--index': index } as CSSProperties}>
             <PuzzleCard
