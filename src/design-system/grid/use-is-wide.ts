@@ -4,7 +4,11 @@ import { type RefObject, useEffect, useState } from 'react'
 export function useIsWide(view: RefObject<HTMLElement | null>): boolean {
   const [isWide, setWide] = useState(false)
   useEffect(() => {
-    const observer = new ResizeObserver(([entry]) => setWide((entry?.contentRect.width ?? 0) >= 600))
+    const observer = new ResizeObserver(([entry]) => {
+      const { width } = entry!.contentRect
+      // On a page that is being hidden nothing has a width.
+      if (width) setWide(width >= 600)
+    })
     observer.observe(view.current!)
     return () => observer.disconnect()
   }, [view])
