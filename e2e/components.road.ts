@@ -128,27 +128,26 @@ test('a long list keeps its place, whatever happens above it', async ({ app, pag
   await expect(list.locator('li[data-key="13"]')).toHaveCount(0)
 })
 
-type Fading = Window & typeof globalThis & { fades: number }
-
 test('a picture fades in when it comes, but not when its tab is shown again', async ({ app, page }) => {
   await page.addInitScript(() => {
-    Object.assign(window, { fades: 0 })
+    const fades = new Map<EventTarget, number>()
     addEventListener('animationstart', ({ target, animationName }) => {
-      if (target instanceof HTMLImageElement && animationName.includes('appear')) (window as Fading).fades++
+      if (target instanceof HTMLImageElement && animationName.includes('appear'))
+        fades.set(target, (fades.get(target) ?? 0) + 1)
     })
+    Object.assign(window, { mostFades: () => Math.max(0, ...fades.values()) })
   })
   await page.route('**/pictures/people/**', async (route) => {
     await page.waitForTimeout(300)
     await route.continue()
   })
-  const fades = () => page.evaluate(() => (window as Fading).fades)
+  const mostFades = () => page.evaluate<number>('mostFades()')
   await app.openPage('/leaderboard', {}, 'profile')
-  await expect.poll(fades).toBeGreaterThan(0)
+  await expect.poll(mostFades).toBe(1)
 
-  await page.waitForLoadState('networkidle')
-  const before = await fades()
   await app.selectTab('Ideas')
   await app.selectTab('Profile')
   await expect(app.shownPage.locator('img').first()).toBeVisible()
-  expect(await fades()).toBe(before)
+  await page.evaluate(() => new Promise((drawn) => requestAnimationFrame(drawn)))
+  expect(await mostFades()).toBe(1)
 })
