@@ -45,3 +45,24 @@ test.describe('before the app has been kept for offline use', () => {
     await expect(app.heading('Workshop')).toBeVisible()
   })
 })
+
+test('a feed that could not be refreshed says at its end too why no more comes', async ({ app, page }) => {
+  await app.open()
+  await app.selectTab('Feed')
+  await expect(app.shownPage.getByRole('listitem').first()).toBeVisible()
+  await page.route('**/graphql', (route) => route.fulfill({ status: 500 }))
+  const finger = await page.context().newCDPSession(page)
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', y?: number) =>
+    finger.send('Input.dispatchTouchEvent', { type, touchPoints: y ? [{ x: 195, y }] : [] })
+  await touch('touchStart', 250)
+  for (let y = 260; y < 560; y += 20) await touch('touchMove', y)
+  await touch('touchEnd')
+
+  const retry = app.shownPage.getByRole('button', { name: 'Try again' })
+  await expect(retry).toBeInViewport()
+  await app.shownPage.evaluate((feed) => feed.scrollTo(0, feed.scrollHeight))
+  await expect(retry.last()).toBeInViewport()
+  await page.unroute('**/graphql')
+  await retry.last().tap()
+  await expect(retry).toHaveCount(0)
+})
