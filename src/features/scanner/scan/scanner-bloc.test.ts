@@ -56,6 +56,12 @@ class UserParts extends StateHolder<{ readonly status: LoadStatus }> {
   }
 }
 
+class Scans extends StateHolder<{ readonly status: LoadStatus; readonly nextScanNumber: number }> {
+  loaded(nextScanNumber: number): void {
+    this.emit({ status: 'success', nextScanNumber })
+  }
+}
+
 type Answer = (variables: Record<string, unknown>, options?: RequestOptions) => Promise<object>
 
 /** A browser's memory, which outlives the page. */
@@ -80,6 +86,7 @@ function openScanner({
   mode = 'single' as ScannerMode,
   stored = {} as Record<string, string>,
   drafts = draftStore(),
+  scans = new Scans({ status: 'success', nextScanNumber: 4 }),
 } = {}) {
   const server: Record<string, Answer> = {
     GetJsonConfig: async () => ({ json_config: null }),
@@ -107,7 +114,7 @@ function openScanner({
     preferences,
     remoteConfig: new RemoteConfigService({} as never, preferences),
     userParts: new UserParts({ status: 'success' }) as never as UserPartsDataBloc,
-    scans: { state: { nextScanNumber: 4 } } as ScansSummaryBloc,
+    scans: scans as never as ScansSummaryBloc,
     auth: { state: { userId: 'ann' } } as AuthBloc,
   }
   const scanner = new ScannerBloc(services, new ScanAnalytics(analytics, 'quick_play_workshop'), mode, drafts)
@@ -260,15 +267,17 @@ describe('a page that is lost', () => {
     expect(drafts.draft).toBe(undefined)
   })
 
-  it('sends a photo again that had no answer yet', async () => {
-    const { drafts, scanner: first, server } = openScanner()
+  it('sends a photo again that had no answer yet, for the same pocket', async () => {
+    const { drafts, scanner: first, server } = openScanner({ mode: 'multiscan' })
     server.SaveScanDraft = () => new Promise(() => {})
+    first.pocketNumberChosen(7, 'Tiles')
     void first.scanPhotoSubmitted(photo)
 
-    const { scanner, asked } = openScanner({ drafts })
+    const { scanner, asked } = openScanner({ mode: 'multiscan', drafts })
     expect(await scanner.draftRequested(false)).toBeInstanceOf(Blob)
     await toEnd()
-    expect(scanner.state).toMatchObject({ status: 'finish', partsCount: 12 })
+    const pocket = { needsPocketNumber: false, pocketNumber: 7, pocketName: 'Tiles' }
+    expect(scanner.state).toMatchObject({ status: 'finish', partsCount: 12, ...pocket })
     expect(asked.filter(([name]) => name === 'SaveScanDraft')).toHaveLength(1)
   })
 
@@ -383,7 +392,13 @@ describe('a failure', () => {
 
 describe('a scan for a pocket', () => {
   it('asks for its number first, counts no ideas and is kept under its name', async () => {
-    const { scanner, asked, kept } = openScanner({ mode: 'multiscan' })
+    const scans = new Scans({ status: 'initial', nextScanNumber: 1 })
+    const { scanner, asked, kept } = openScanner({ mode: 'multiscan', scans })
+    void scanner.draftRequested(false)
+    await vi.advanceTimersByTimeAsync(100)
+    expect(scanner.state.needsPocketNumber).toBe(false)
+    scans.loaded(4)
+    await vi.advanceTimersByTimeAsync(0)
     expect(scanner.state.needsPocketNumber).toBe(true)
     expect(scanner.nextPocketNumber).toBe(4)
     scanner.pocketNumberChosen(7, 'Tiles')

@@ -1,5 +1,6 @@
 import { countUp } from '../../../core/analytics/user-counters'
 import { ApiError, throwUnlessApiError } from '../../../core/api/api'
+import type { LoadStatus } from '../../../core/models/load-status'
 import type { Box } from '../../../core/models/pile-part'
 import type { Use } from '../../../core/services'
 import { onChange, StateHolder } from '../../../core/state-holder'
@@ -54,7 +55,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
       status: 'initial',
       pocketNumber: 0,
       pocketName: '',
-      needsPocketNumber: mode === 'multiscan',
+      needsPocketNumber: false,
     })
     this.#services = services
     void readScanQualityLimits(services.api).then((limits) => (this.#limits = limits))
@@ -66,8 +67,21 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     report.scannerShown(this.state)
   }
 
-  /** Goes on with the scan that the page was lost with; gives its photo. To be called before anything else is scanned. */
+  /**
+   * Goes on with the scan that the page was lost with; gives its photo. Without one, a new pocket asks for its number.
+   * To be called before anything else is scanned.
+   */
   async draftRequested(isDemo: boolean): Promise<Blob | undefined> {
+    const photo = await this.#restoreDraft(isDemo)
+    if (photo || this.state.mode === 'single') return photo
+    const { scans } = this.#services
+    // The next number is known only then.
+    if (scans.state.status === 'initial') await this.#loaded(scans)
+    this.emit({ needsPocketNumber: true })
+    return undefined
+  }
+
+  async #restoreDraft(isDemo: boolean): Promise<Blob | undefined> {
     const draft = await this.drafts.take().catch(() => undefined)
     const { mode, status } = this.state
     if (!draft || this.isClosed || status !== 'initial') return undefined
@@ -79,6 +93,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
       this.emit({ ...scan, finishStatus: 'initial', needsWarning: false })
       this.#keepDraft(photo)
     } else {
+      this.pocketNumberChosen(scan.pocketNumber, scan.pocketName)
       // How the phone was held then is no longer known.
       void this.scanPhotoSubmitted({ blob: photo, isDemo, isFromFile: true, tilt: null })
     }
@@ -169,7 +184,8 @@ export class ScannerBloc extends StateHolder<ScannerState> {
       countUp(preferences, 'scanner_sent_captures_count')
       countUp(preferences, 'scanner_sent_parts_count', kept.partsCount)
     }
-    if (isCurrent()) await this.#partsKnown()
+    // The ideas that come next would else begin with those for other parts.
+    if (isCurrent()) await this.#loaded(this.#services.userParts)
     if (!isCurrent()) return false
     this.emit({ finishStatus: 'success' })
     return true
@@ -204,12 +220,9 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     this.emit({ needsWarning: false })
   }
 
-  /** The ideas that come next would else begin with those for other parts. */
-  async #partsKnown(): Promise<void> {
-    const { userParts } = this.#services
-    const loaded = new Promise((resolve) =>
-      this.onClose(onChange(userParts, ({ status }) => status, resolve)),
-    )
+  /** Waits for the load that is under way, but not for long. */
+  async #loaded(holder: StateHolder<{ readonly status: LoadStatus }>): Promise<void> {
+    const loaded = new Promise((resolve) => this.onClose(onChange(holder, ({ status }) => status, resolve)))
     await Promise.race([loaded, wait(patience)])
   }
 
