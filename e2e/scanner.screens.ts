@@ -63,8 +63,8 @@ screens('a scan that fails', async ({ app, page, show }) => {
 
   await page.unrouteAll()
   await meet(page, 'RbrStavlinSnB', 'fail')
+  // The photo goes again by itself.
   await app.reload()
-  await shutter.tap()
   await page.locator('[data-stage=found]').waitFor({ timeout: 30_000 })
   await page.waitForTimeout(4000)
   await show('scanner/no-ideas-counted')
