@@ -18,11 +18,6 @@ export function IdeasSearchPage({ search }: { search: IdeasSearchBloc }) {
   useKeyboardGoesOnScroll(page)
 
   const hint = t('Search design by name or set number')
-  const nothingTyped = search.themes ? (
-    <Themes themes={search.themes} />
-  ) : (
-    <p className={styles.hint}>{hint}</p>
-  )
 
   return (
     <div ref={page} data-testid="pmIdeaSearchPageScreen">
@@ -41,7 +36,14 @@ export function IdeasSearchPage({ search }: { search: IdeasSearchBloc }) {
           {t('Cancel')}
         </Pressable>
       </header>
-      {query.trim() ? <Results search={search} /> : nothingTyped}
+      {query.trim() ? (
+        <Results search={search} />
+      ) : (
+        <>
+          <p className={styles.hint}>{hint}</p>
+          {search.themes && <Themes themes={search.themes} />}
+        </>
+      )}
     </div>
   )
 }
