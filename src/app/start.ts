@@ -60,10 +60,16 @@ export function runSignedInStartUp({ navigator, links, settings, userParts }: Se
 export function runStartUpAfterFirstPage(services: Services): void {
   const { navigator, settings, analytics, preferences, remoteConfig, push, scans, profile, ideaProgress } =
     services
+  const { status, userParts } = services
   // Whoever came for something is not asked about something else.
   const isFree = () => navigator.isAtStart && !services.links.state.isOpened
   void profile.load()
   void scans.load()
+  onChange(
+    status,
+    ({ visibility }) => visibility,
+    (visibility) => visibility === 'foreground' && void userParts.changesElsewhereExpected(),
+  )
   void ideaProgress.sendLeftPages()
   refreshAnalyticsUserCounters(analytics, preferences)
   analytics.setAnalyticsUserProperties(remoteConfig.values)

@@ -63,6 +63,23 @@ it('keeps to a fresh scan while other parts change, until the user chooses', asy
   expect(Object.fromEntries(kept)).toEqual(choice('"collection"'))
 })
 
+it('tells of changes that another phone has made, and of nothing else', async () => {
+  const { api, parts, events, away } = openParts([5, 5, 0])
+  await parts.load()
+  const told = vi.fn()
+  events.on('PartsChanged', told)
+  await parts.changesElsewhereExpected()
+  away()
+  await parts.changesElsewhereExpected()
+  expect(told).not.toHaveBeenCalled()
+  expect(parts.state.status).toBe('success')
+
+  api.request.mockImplementation(async () => answer([5, 5, 20]))
+  await parts.changesElsewhereExpected()
+  expect(told).toHaveBeenCalledOnce()
+  await vi.waitFor(() => expect(parts.state.data.multiscan.brickCount).toBe(20))
+})
+
 it('a failure keeps what was known, and the scan is there once the server is back', async () => {
   const { parts, events, away } = openParts([7, 5, 0])
   parts.partsSourceSelected('collection')

@@ -1,4 +1,5 @@
 import { throwUnlessApiError } from '../../core/api/api'
+import { isEqual } from '../../core/is-equal'
 import type { LoadStatus } from '../../core/models/load-status'
 import { type ScanMode, scanModes } from '../../core/models/scan-mode'
 import { noUserParts, type UserPartsInfo } from '../../core/models/user-parts-info'
@@ -87,6 +88,20 @@ export class UserPartsDataBloc extends StateHolder<UserPartsDataState> {
       })
     } catch (error) {
       if (isNewest()) this.emit({ status: 'error' })
+      throwUnlessApiError(error)
+    }
+  }
+
+  /** Tells all that hangs on the user's parts when another phone of theirs has changed them. */
+  async changesElsewhereExpected(): Promise<void> {
+    const { api, events } = this.#services
+    const { status, data: before } = this.state
+    if (status !== 'success') return
+    try {
+      const data = await fetchUserPartsInfo(api)
+      if (this.state.data === before && !isEqual(data, before)) events.send('PartsChanged', {})
+    } catch (error) {
+      // Nobody has asked for it: the next time will do.
       throwUnlessApiError(error)
     }
   }

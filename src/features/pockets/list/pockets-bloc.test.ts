@@ -22,7 +22,8 @@ async function openPockets() {
   })
   const scans = new ScansSummaryBloc(services)
   await scans.load()
-  const page = new PocketsBloc({ ...services, scans } as never)
+  const userParts = { changesElsewhereExpected: () => {} }
+  const page = new PocketsBloc({ ...services, scans, userParts } as never)
   return { ...services, scans, page, exported }
 }
 

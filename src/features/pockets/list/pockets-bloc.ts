@@ -21,9 +21,10 @@ export type PocketsServices = ExportServices & Use<'api' | 'events' | 'status' |
 export class PocketsBloc extends StateHolder<PocketsState> {
   constructor(readonly services: PocketsServices) {
     super({ picking: null, pickedIds: [], isBusy: false })
-    const { scans } = services
+    const { scans, userParts } = services
     // A pocket may have gone elsewhere since.
     void scans.load()
+    void userParts.changesElsewhereExpected()
     this.onClose(
       onChange(
         scans,
