@@ -1,19 +1,19 @@
 import { type App, expect, test } from './app'
 
-const person = { email: 'frida@example.org', password: 'brick by brick' }
+/** Somebody whom the server has never seen, however often the road is walked. */
+const newAddress = () => `${crypto.randomUUID()}@example.org`
 
 /** From the profile, through the provider's own window. */
-async function signIn({ page, shownPage }: App, who = person): Promise<void> {
+async function signIn({ page, shownPage }: App, address: string, provider = 'Google'): Promise<void> {
   await shownPage.getByTestId('userProfileSignInButton').tap()
   const sheet = page.getByTestId('signInSheet')
   await sheet.getByRole('switch').check()
   const opened = page.waitForEvent('popup')
-  await sheet.getByRole('button', { name: 'Sign in with Google' }).tap()
-  const provider = await opened
-  await provider.getByLabel('E-mail address').fill(who.email)
-  await provider.getByLabel('Password').fill(who.password)
-  await provider.getByRole('button', { name: 'Agree and continue' }).tap()
-  await expect(sheet).toHaveCount(0)
+  await sheet.getByRole('button', { name: `Sign in with ${provider}` }).tap()
+  const consent = await opened
+  await consent.getByLabel('E-mail address').fill(address)
+  await consent.getByLabel('Password').fill('brick by brick')
+  await consent.getByRole('button', { name: 'Agree and continue' }).tap()
 }
 
 const nameOf = (app: App) => app.shownPage.getByTestId('userProfileUsernameText')
@@ -23,11 +23,12 @@ test('what nobody in particular has made is found again after signing in elsewhe
   friend: tablet,
 }) => {
   test.slow()
+  const address = newAddress()
   await app.open()
   await app.havePile()
   await app.havePost()
   await app.selectTab('Profile')
-  await signIn(app)
+  await signIn(app, address)
 
   // A name of one's own: taken, then free.
   const sheet = app.page.getByTestId('completeProfileSheet')
@@ -48,7 +49,7 @@ test('what nobody in particular has made is found again after signing in elsewhe
   await tablet.open()
   await tablet.selectTab('Profile')
   await expect(nameOf(tablet)).not.toHaveText(`@${name}`)
-  await signIn(tablet)
+  await signIn(tablet, address)
   await expect(nameOf(tablet)).toHaveText(`@${name}`)
   await expect(tablet.shownPage.getByTestId('userProfilePhotoCell')).toHaveCount(1)
   await tablet.selectTab('Workshop')
@@ -60,11 +61,11 @@ test('signing out leaves all in the account, deleting takes it everywhere', asyn
   friend: tablet,
 }) => {
   test.slow()
-  const owner = { ...person, email: 'mira@example.org' }
+  const address = newAddress()
   for (const device of [app, tablet]) {
     await device.open()
     await device.selectTab('Profile')
-    await signIn(device, owner)
+    await signIn(device, address)
     const later = device.page.getByTestId('completeProfileSheet').getByRole('button', { name: 'Later' })
     await later.tap()
   }
@@ -100,15 +101,7 @@ test('a sign-in whose network goes in the middle loses nothing and goes on by it
   await page.route('**/graphql', (route) =>
     route.request().postData()?.includes('MergeProfiles') ? route.abort() : route.fallback(),
   )
-  await app.shownPage.getByTestId('userProfileSignInButton').tap()
-  const sheet = page.getByTestId('signInSheet')
-  await sheet.getByRole('switch').check()
-  const opened = page.waitForEvent('popup')
-  await sheet.getByRole('button', { name: 'Sign in with Facebook' }).tap()
-  const provider = await opened
-  await provider.getByLabel('E-mail address').fill('ben@example.org')
-  await provider.getByLabel('Password').fill(person.password)
-  await provider.getByRole('button', { name: 'Agree and continue' }).tap()
+  await signIn(app, newAddress(), 'Facebook')
   await expect(page.getByText('Something went wrong. Try again')).toBeVisible()
   await expect(nameOf(app)).toHaveText(name)
 

@@ -28,12 +28,13 @@ test.describe('before the app has been kept for offline use', () => {
   test.use({ serviceWorkers: 'block' })
 
   test('a page that cannot be loaded says so and can be tried again', async ({ app, page }) => {
-    await page.route('**/feed-route*.js', (route) => route.abort())
+    await page.route('**/workshop-route*.js', (route) => route.abort())
     await app.open()
+    await app.selectTab('Workshop')
     await expect(page.getByRole('alert')).toContainText('Something went wrong')
-    await page.unroute('**/feed-route*.js')
+    await page.unroute('**/workshop-route*.js')
     await page.getByRole('button', { name: 'Try again' }).tap()
-    await expect(app.heading('Ideas')).toBeVisible()
+    await expect(app.heading('Workshop')).toBeVisible()
   })
 
   test('an app that cannot be loaded at all says so too', async ({ app, page }) => {
