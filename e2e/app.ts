@@ -13,7 +13,7 @@ export { expect }
 type TabName = 'Workshop' | 'Ideas' | 'Puzzles' | 'Feed' | 'Profile'
 
 /** Who has these is through the first run, and was asked about notifications. */
-const seenBefore = ['onboardingLastScreenCache', 'notificationPromptShownKey']
+export const seenBefore = ['onboardingLastScreenCache', 'notificationPromptShownKey']
 
 /** The app as a user sees it: in the tests' words, not in the browser's. */
 export class App {

@@ -50,8 +50,8 @@ async function openFeed(app: App): Promise<void> {
 }
 
 async function scrollTo(app: App, index: number): Promise<void> {
-  while ((await app.shownPage.locator(`li[aria-posinset="${index}"]`).count()) === 0)
-    await scroll(app.page, 3)
+  const last = app.shownPage.locator('li[aria-posinset]').last()
+  while (Number(await last.getAttribute('aria-posinset')) < index) await scroll(app.page, 3)
 }
 
 /** There are fewer posts, so they come round again; their photos are fetched anew each time. */

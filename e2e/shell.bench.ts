@@ -3,7 +3,7 @@ import type { AddressInfo } from 'node:net'
 import { gzipSync } from 'node:zlib'
 import type { Page } from '@playwright/test'
 import { build } from 'vite'
-import { expect, test } from './app'
+import { expect, seenBefore, test } from './app'
 import { median, report, scroll, shareWithin, slowDown, watchMotion } from './measure'
 
 test('the first screen loads little', async ({ app, page }) => {
@@ -47,7 +47,8 @@ test('the first screen answers taps soon', async ({ browser, baseURL }) => {
       const page = await context.newPage()
       await tapFromTheStart(page)
       times[first]!.push(await timeToFirstAnswer(page, address))
-      // The app makes itself ready for the next time.
+      // The app makes itself ready for the next time; then its user has been through the first run.
+      await page.evaluate((keys) => keys.forEach((key) => localStorage.setItem(key, 'true')), seenBefore)
       await page.waitForTimeout(1500)
       times[usual]!.push(await timeToFirstAnswer(page, address))
       await context.close()
@@ -59,7 +60,7 @@ test('the first screen answers taps soon', async ({ browser, baseURL }) => {
   const unit = 'times a bare React page'
   report(`Until the first screen answers taps (${usualApp!.toFixed(0)} ms)`, ratio, unit, 'at most 2')
   report(
-    `The same at the very first start, with signing in (${firstApp!.toFixed(0)} ms)`,
+    `The same for somebody new, with signing in and the first run (${firstApp!.toFixed(0)} ms)`,
     firstApp! / firstBare!,
     unit,
     'for comparison',
