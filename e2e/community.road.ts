@@ -1,3 +1,4 @@
+import type { Locator } from '@playwright/test'
 import { GetOrCreateUserProfile } from '../src/core/session/operations.generated'
 import { BlockUser, GetPublicUserCraft } from '../src/features/community/operations.generated'
 import { DeleteUserCraft } from '../src/features/photo/operations.generated'
@@ -8,21 +9,28 @@ const look = { width: 327, recreateAvatar: false }
 const postOf = (app: App, author: string) =>
   app.shownPage.getByRole('article').filter({ hasText: `@${author}` })
 
+/** Its row in the feed. Others post meanwhile, and only what is near the screen is drawn. */
+async function findInFeed({ shownPage }: App, postId: string): Promise<Locator> {
+  const row = shownPage.locator(`[data-key="${postId}"]`)
+  while ((await row.count()) === 0) await shownPage.getByRole('article').last().scrollIntoViewIfNeeded()
+  return row
+}
+
 test('two people meet: one posts, the other likes, follows and reports', async ({ app, friend }) => {
   test.slow()
   await app.open()
   await app.selectTab('Feed')
   await expect(app.shownPage.getByRole('article').first()).toBeVisible()
-  const { author, idea } = await app.havePost()
+  const { id, author, idea } = await app.havePost()
   await app.reload()
-  const own = postOf(app, author)
+  const own = await findInFeed(app, id)
   await expect(own).toContainText('Under review')
   // The mark goes by itself.
   await expect(own).not.toContainText('Under review')
 
   await friend.open()
   await friend.selectTab('Feed')
-  const post = postOf(friend, author)
+  const post = await findInFeed(friend, id)
   await expect(post).not.toContainText('Under review')
   await post.getByRole('button', { name: idea, exact: true }).first().dblclick()
   const like = post.getByRole('button', { name: 'Like' })
@@ -63,7 +71,7 @@ test('two people meet: one posts, the other likes, follows and reports', async (
 test('what was deleted or blocked meanwhile is gone for the other one too', async ({ app, friend }) => {
   test.slow()
   await app.open()
-  const { id, author } = await app.havePost()
+  const first = await app.havePost()
   const second = await app.havePost()
   await friend.open()
   const isApproved = async () => {
@@ -72,21 +80,22 @@ test('what was deleted or blocked meanwhile is gone for the other one too', asyn
   }
   await expect.poll(isApproved).toBe('APPROVED')
   await friend.selectTab('Feed')
-  const posts = postOf(friend, author)
-  await expect(posts).toHaveCount(2)
+  await expect(friend.shownPage.getByRole('article').first()).toBeVisible()
 
-  await app.request(DeleteUserCraft, { craft_id: id })
-  await posts.last().getByRole('button', { name: 'Like' }).tap()
+  const deleted = await findInFeed(friend, second.id)
+  await app.request(DeleteUserCraft, { craft_id: second.id })
+  await deleted.getByRole('button', { name: 'Like' }).tap()
   await expect(friend.page.getByText('This photo is no longer here')).toBeVisible()
-  await expect(posts).toHaveCount(1)
+  await expect(deleted).toHaveCount(0)
 
   const { get_or_create_user: answer } = await friend.request(GetOrCreateUserProfile, look)
+  const blocked = await findInFeed(friend, first.id)
   await app.request(BlockUser, { user_id: answer!.user.id! })
-  await posts.getByTestId('mediafeed_photo_author_text').tap()
+  await blocked.getByTestId('mediafeed_photo_author_text').tap()
   await expect(friend.heading('Deleted account')).toBeVisible()
   await friend.pressBack()
   await expect(friend.heading('Feed')).toBeVisible()
-  await expect(posts).toHaveCount(0)
+  await expect(postOf(friend, first.author)).toHaveCount(0)
 })
 
 test('a like that the server refuses is taken back', async ({ app, page }) => {
