@@ -96,7 +96,6 @@ export function InstructionsPage({ instructions, ownPhoto, userParts, picks }: I
           </span>
         </div>
       )}
-
       {status === 'success' && <BottomPanel instructions={instructions} picks={picks} />}
       <div className={styles.top}>
         <PhotoBanner isShown={isPhotoDue} isNext={isPhotoNext} photo={photo} />

@@ -1,8 +1,8 @@
-import { type RefObject, useCallback, useEffect, useRef } from 'react'
+import { useCallback } from 'react'
 import type { IdeaItem } from '../../../core/models/idea'
 import { useNavigator } from '../../../core/navigation/navigator'
 import { useStateOf } from '../../../core/use-state-of'
-import { AppImage, EmptyState, PagedList, Pressable, scrollerOf, SearchField } from '../../../design-system'
+import { AppImage, EmptyState, PagedList, Pressable, SearchField } from '../../../design-system'
 import { useText } from '../../../l10n'
 import type { IdeasSearchBloc } from './search-bloc'
 import styles from './search-page.module.css'
@@ -14,13 +14,11 @@ export function IdeasSearchPage({ search }: { search: IdeasSearchBloc }) {
   const navigator = useNavigator()
   const query = useStateOf(search, (state) => state.query)
   const isSearching = useStateOf(search.results, ({ status }) => status === 'loading')
-  const page = useRef<HTMLDivElement>(null)
-  useKeyboardGoesOnScroll(page)
 
   const hint = t('Search design by name or set number')
 
   return (
-    <div ref={page} data-testid="pmIdeaSearchPageScreen">
+    <div data-testid="pmIdeaSearchPageScreen">
       <header className={styles.bar}>
         <div className={styles.field}>
           <SearchField
@@ -90,17 +88,4 @@ function Results({ search }: { search: IdeasSearchBloc }) {
       </PagedList>
     </div>
   )
-}
-
-/** Who scrolls reads. */
-function useKeyboardGoesOnScroll(page: RefObject<HTMLElement | null>): void {
-  useEffect(() => {
-    const scroller = scrollerOf(page.current)
-    const scrolled = () => {
-      const { activeElement } = document
-      if (activeElement instanceof HTMLInputElement) activeElement.blur()
-    }
-    scroller?.addEventListener('touchmove', scrolled, { passive: true })
-    return () => scroller?.removeEventListener('touchmove', scrolled)
-  }, [page])
 }
