@@ -156,6 +156,8 @@ export class App {
    * button of a mouse behaves like it, and its release alone doesn't count as a touch.
    */
   async pressBack(): Promise<void> {
+    // No finger is so quick that the tap before it has not had its effect yet.
+    await this.page.waitForTimeout(100)
     this.#browser ??= await this.page.context().newCDPSession(this.page)
     await this.#browser.send('Input.dispatchMouseEvent', {
       type: 'mouseReleased',
