@@ -64,12 +64,13 @@ export class PushNotificationBloc extends StateHolder<PushNotificationState> {
     await this.#tellServer(await push.giveUp())
   }
 
+  /** Done as soon as the user has answered; the server learns of it meanwhile. */
   async requestPushPermission(): Promise<void> {
     this.#services.preferences.set(offPreference, false)
     const permission = await askForNotifications()
     if (permission !== 'default')
       this.#services.analytics.setAnalyticsUserProperty('push_permission', permission)
-    await this.setUpPushNotifications()
+    void this.setUpPushNotifications()
   }
 
   /** Sent again at the next start. */

@@ -48,6 +48,7 @@ export interface SettingsServices extends Use<'api' | 'preferences' | 'analytics
 export class SettingsBloc extends StateHolder<SettingsState> {
   readonly #services: SettingsServices
   readonly #preferences: Preferences
+  readonly #newestLocale = this.newest()
 
   constructor(services: SettingsServices, preferredLanguages: readonly string[] = navigator.languages) {
     const { preferences } = services
@@ -77,13 +78,15 @@ export class SettingsBloc extends StateHolder<SettingsState> {
   }
 
   async changeLocale(locale: LanguageCode): Promise<void> {
+    const isNewest = this.#newestLocale()
     this.emit({ localeStatus: 'loading' })
     try {
       await showLanguage(locale)
+      if (!isNewest()) return
       this.#preferences.set(localePreference, locale)
       this.emit({ locale, localeStatus: 'success' })
     } catch {
-      this.emit({ localeStatus: 'error' })
+      if (isNewest()) this.emit({ localeStatus: 'error' })
     }
   }
 

@@ -130,6 +130,14 @@ describe('the settings', () => {
     expect(text()('Next')).toBe('Weiter')
   })
 
+  it('are in the language that was chosen last, however long the one before takes to come', async () => {
+    const { preferences, settings } = openSettings()
+    await Promise.all([settings.changeLocale('ru'), settings.changeLocale('en')])
+    expect(text()('Next')).toBe('Next')
+    expect(settings.state.locale).toBe('en')
+    expect(openSettings(preferences, null, ['de-DE']).settings.state.locale).toBe('en')
+  })
+
   it('remember silence and the tooltips that were put away', () => {
     const { preferences, settings } = openSettings()
     settings.changeMuted(true)

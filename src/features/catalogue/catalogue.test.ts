@@ -65,13 +65,27 @@ test('only the newest search counts, and a failed one is no empty result', async
     (query) => (query === 'away' ? offline() : new Promise((give) => answers.set(query, give as never))),
     { group: 'All' },
   )
-  const searches = [browser.searchRequested('2x'), browser.searchRequested('2x4')]
+  const search = (query: string) => {
+    browser.textChanged(query)
+    return browser.searchRequested()
+  }
+  const searches = [search('2x'), search('2x4')]
   answers.get('2x4')!([{ partNumber: '3001' }])
   answers.get('2x')!([{ partNumber: '3003' }])
   await Promise.all(searches)
   expect(browser.state).toMatchObject({ searchStatus: 'success', results: [{ partNumber: '3001' }] })
-  await browser.searchRequested('away')
+  await search('away')
   expect(browser.state).toMatchObject({ searchStatus: 'error', results: [{ partNumber: '3001' }] })
-  await browser.searchRequested(' ')
+  await search(' ')
   expect(browser.state).toMatchObject({ searchStatus: 'initial', results: null })
+})
+
+test('who has gone on to a group is not led back by the pause after typing', async () => {
+  const find = vi.fn(async () => [])
+  const browser = new PartBrowserBloc(find, { group: 'All' })
+  browser.textChanged('2x4')
+  browser.groupSelected('Bricks')
+  await browser.searchRequested()
+  expect(find).not.toHaveBeenCalled()
+  expect(browser.state).toMatchObject({ group: 'Bricks', results: null })
 })

@@ -110,7 +110,7 @@ function PartFinder({
           <SearchField
             value={query}
             onChange={(text) => browser.textChanged(text)}
-            onSearch={(text) => void browser.searchRequested(text)}
+            onSearch={() => void browser.searchRequested()}
             isSearching={searchStatus === 'loading'}
             hint={t('Shape, size, type')}
             forParts

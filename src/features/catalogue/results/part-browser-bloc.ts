@@ -1,3 +1,4 @@
+import { throwUnlessApiError } from '../../../core/api/api'
 import type { CatalogPart } from '../../../core/models/catalog-part'
 import type { LoadStatus } from '../../../core/models/load-status'
 import { StateHolder } from '../../../core/state-holder'
@@ -38,16 +39,18 @@ export class PartBrowserBloc extends StateHolder<PartBrowserState> {
     this.emit({ query })
   }
 
-  async searchRequested(query: string): Promise<void> {
+  /** Looks for the text as it is by now: a pause in typing may end after the user has gone elsewhere. */
+  async searchRequested(): Promise<void> {
     const isNewest = this.#newestSearch()
-    const wanted = query.trim()
+    const wanted = this.state.query.trim()
     if (!wanted) return this.emit({ searchStatus: 'initial', results: null })
     this.emit({ searchStatus: 'loading' })
     try {
       const results = await this.find(wanted)
       if (isNewest()) this.emit({ searchStatus: 'success', results })
-    } catch {
+    } catch (error) {
       if (isNewest()) this.emit({ searchStatus: 'error' })
+      throwUnlessApiError(error)
     }
   }
 }

@@ -44,8 +44,7 @@ export function PartResults({
 }: PartResultsProps) {
   const t = useText()
   const { group, category, results, searchStatus } = useStateOf(browser)
-  if (searchStatus === 'error')
-    return <ErrorState onRetry={() => void browser.searchRequested(browser.state.query)} />
+  if (searchStatus === 'error') return <ErrorState onRetry={() => void browser.searchRequested()} />
   if (!results && searchStatus === 'loading') return <Loader place="page" />
   if (results) return <Found parts={results} onClear={() => browser.groupSelected(group)} {...cells} />
 

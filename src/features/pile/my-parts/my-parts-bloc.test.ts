@@ -15,7 +15,7 @@ it('counts again what a search has found once bricks were taken out', async () =
   }))
   const parts = new MyPartsBloc(partServices(services) as MyPartsBloc['services'])
   parts.browser.textChanged('3001')
-  await parts.browser.searchRequested('3001')
+  await parts.browser.searchRequested()
   userQuantity = 2
   services.events.send('PartsChanged', {})
   await vi.waitFor(() => expect(parts.browser.state.results).toMatchObject([{ userQuantity: 2 }]))

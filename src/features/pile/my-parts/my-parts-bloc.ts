@@ -35,8 +35,7 @@ export class MyPartsBloc extends LoadedBloc<OwnParts> {
       events.on('PartsChanged', () => {
         void this.load()
         // What was found tells how many there are, too.
-        const { query, results } = this.browser.state
-        if (results) void this.browser.searchRequested(query)
+        if (this.browser.state.results) void this.browser.searchRequested()
       }),
     )
     this.onClose(

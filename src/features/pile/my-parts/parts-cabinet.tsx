@@ -46,7 +46,7 @@ export function PartsCabinet({ parts, onPart, onPocket, children }: PartsCabinet
           <SearchField
             value={query}
             onChange={(text) => browser.textChanged(text)}
-            onSearch={(text) => void browser.searchRequested(text)}
+            onSearch={() => void browser.searchRequested()}
             isSearching={searchStatus === 'loading'}
             hint={t('Shape, size, type')}
             forParts
