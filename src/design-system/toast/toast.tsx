@@ -1,4 +1,5 @@
 import { useSyncExternalStore, type ReactNode } from 'react'
+import { text } from '../../l10n'
 import { Icon, type IconName } from '../icon/icon'
 import styles from './toast.module.css'
 
@@ -22,6 +23,11 @@ export function showToast(message: string, { icon, milliseconds = 2000 }: ToastO
     notify()
   }, milliseconds)
   notify()
+}
+
+/** For what the user has asked for and could not be done. */
+export function showFailure(): void {
+  showToast(text()('Something went wrong. Try again'))
 }
 
 function notify(): void {

@@ -8,7 +8,7 @@ import {
   openActionMenu,
   openConfirmDialog,
   openDialog,
-  showToast,
+  showFailure,
   TopBar,
 } from '../../design-system'
 import { type LanguageCode, languageNames, supportedLanguageCodes, text, useText } from '../../l10n'
@@ -109,7 +109,7 @@ async function changeLanguage({ services: { settings } }: AccountBloc): Promise<
   )
   if (!code) return
   await settings.changeLocale(code)
-  if (settings.state.localeStatus === 'error') showToast(text()('Something went wrong. Try again'))
+  if (settings.state.localeStatus === 'error') showFailure()
 }
 
 async function signOut(account: AccountBloc): Promise<void> {
@@ -130,7 +130,7 @@ async function signOut(account: AccountBloc): Promise<void> {
       ),
     },
   )
-  if (isWanted && !(await account.signOut())) showToast(text()('Something went wrong. Try again'))
+  if (isWanted && !(await account.signOut())) showFailure()
 }
 
 async function deleteAccount(account: AccountBloc): Promise<void> {
@@ -145,5 +145,5 @@ async function deleteAccount(account: AccountBloc): Promise<void> {
     isDestructive: true,
     actionTestId: 'accountDeleteConfirmButton',
   })
-  if (isWanted && !(await account.deleteAccount())) showToast(text()('Something went wrong. Try again'))
+  if (isWanted && !(await account.deleteAccount())) showFailure()
 }

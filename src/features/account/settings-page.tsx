@@ -5,7 +5,7 @@ import { openSupportMail } from '../../core/settings/support-mail'
 import { webAddress } from '../../core/settings/app-config'
 import { pickLocalizedText, type SurveyBanner } from '../../core/settings/survey-banner'
 import { useStateOf } from '../../core/use-state-of'
-import { Cell, HiddenTapArea, Icon, Portrait, Pressable, showToast, TopBar } from '../../design-system'
+import { Cell, HiddenTapArea, Icon, Portrait, Pressable, showFailure, TopBar } from '../../design-system'
 import { useLanguage, useText } from '../../l10n'
 import { openOutside } from '../../platform/open-outside'
 import { openDeveloperMenu } from '../developer'
@@ -55,7 +55,7 @@ function SettingsPage({ account }: { account: AccountBloc }) {
         <Cell
           hasArrow
           onClick={async () => {
-            if (!(await openSupportMail(services))) showToast(t('Something went wrong. Try again'))
+            if (!(await openSupportMail(services))) showFailure()
           }}
         >
           {t('Contact Stavlin')}

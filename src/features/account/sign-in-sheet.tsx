@@ -10,6 +10,7 @@ import {
   openSheet,
   openWebSheet,
   ProviderButton,
+  showFailure,
   showToast,
   Switch,
 } from '../../design-system'
@@ -60,7 +61,7 @@ function SignIn({ services, onDone }: { services: SignInServices; onDone: () => 
       onChange(
         auth,
         ({ signInStatus }) => signInStatus === 'error',
-        (hasFailed) => hasFailed && showToast(text()('Something went wrong. Try again')),
+        (hasFailed) => hasFailed && showFailure(),
       ),
     [auth],
   )

@@ -1,3 +1,4 @@
+import { throwUnlessApiError } from '../../core/api/api'
 import type { CatalogPart } from '../../core/models/catalog-part'
 import type { LoadStatus } from '../../core/models/load-status'
 import type { Use } from '../../core/services'
@@ -66,10 +67,12 @@ export class PartCatalogBloc extends StateHolder<PartCatalogState> {
         fetchPartPreviews(api).catch(() => this.state.previews),
       ])
       if (isNewest()) this.emit({ status: 'success', categories, previews })
-    } catch {
-      if (!isNewest()) return
-      this.#isCurrent = false
-      this.emit({ status: 'error' })
+    } catch (error) {
+      if (isNewest()) {
+        this.#isCurrent = false
+        this.emit({ status: 'error' })
+      }
+      throwUnlessApiError(error)
     }
   }
 

@@ -112,7 +112,7 @@ test('a photo that is gone leaves the lists as soon as somebody wants to see it'
   const page = new PostBloc(server as unknown as PostServices, { id: 'p1', post })
   expect(page.state.data?.post).toBe(post)
   await settled()
-  expect([page.state.data?.post, hidden]).toEqual([null, ['p1']])
+  expect([page.state, hidden]).toEqual([{ status: 'gone', data: null }, ['p1']])
 })
 
 test('what the server tells of a post anywhere shows in every list, each with its own picture', async () => {
@@ -148,7 +148,7 @@ test('what the server tells of a post anywhere shows in every list, each with it
   server.answer(GetPublicUserCraft, () => ({ user_craft: null }))
   expect(await new Likes(server).postTapped(small.state.items[0]!, 'card', 'like_tap')).toBe('gone')
   await settled()
-  expect([small.state.items, large.state.items, page.state.data?.post]).toEqual([[], [], null])
+  expect([small.state.items, large.state.items, page.state.status]).toEqual([[], [], 'gone'])
 })
 
 test('new photos are asked after until they are through their review, while the app is seen', async () => {

@@ -2,7 +2,7 @@ import type { AnalyticsSource } from '../../core/analytics/source'
 import type { UserCraft } from '../../core/models/user-craft'
 import type { UserProfile } from '../../core/models/user-profile'
 import { useMark } from '../../core/use-state-of'
-import { showToast } from '../../design-system'
+import { showFailure, showToast } from '../../design-system'
 import { useText } from '../../l10n'
 import type { Follows } from './follows'
 import { type LikePlace, type Likes, likesCountOf, type LikeTap } from './likes'
@@ -14,7 +14,7 @@ export function useLike(likes: Likes, post: UserCraft, place: LikePlace) {
   const like = async (tap: LikeTap) => {
     const outcome = await likes.postTapped(post, place, tap)
     if (outcome === 'gone') showToast(t('This photo is no longer here'))
-    if (outcome === 'error') showToast(t('Something went wrong. Try again'))
+    if (outcome === 'error') showFailure()
   }
   return { isLiked, count: likesCountOf(post, isLiked), like: (tap: LikeTap) => void like(tap) }
 }
@@ -26,7 +26,7 @@ export function useFollow(follows: Follows, user: UserProfile, source: Analytics
   const toggle = async () => {
     const outcome = await follows.userTapped(user, source)
     if (outcome === 'gone') showToast(t('Deleted account'))
-    if (outcome === 'error') showToast(t('Something went wrong. Try again'))
+    if (outcome === 'error') showFailure()
   }
   return { isFollowing, toggle: () => void toggle() }
 }

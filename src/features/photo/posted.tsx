@@ -10,6 +10,7 @@ import {
   Pressable,
   PrimaryButton,
   RoundIconButton,
+  showFailure,
   showToast,
 } from '../../design-system'
 import { useText } from '../../l10n'
@@ -52,7 +53,7 @@ export function Posted({ link, photo, ideaName, ideaImageUrl, onRetake, onDone }
     try {
       if ((await picture?.send('tall')) === 'saved') showToast(t('Saved'))
     } catch {
-      showToast(t('Something went wrong'))
+      showFailure()
     }
     setSending(false)
   }
@@ -72,7 +73,7 @@ export function Posted({ link, photo, ideaName, ideaImageUrl, onRetake, onDone }
     setDeleting(true)
     if (await onRetake()) return
     setDeleting(false)
-    showToast(t('Something went wrong'))
+    showFailure()
   }
 
   return (

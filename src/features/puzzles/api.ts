@@ -63,7 +63,7 @@ function toBack(
 
 export async function fetchPuzzle(api: Api, id: string): Promise<PuzzleDetails> {
   const { rbr_puzzle: puzzle } = await api.request(GetPuzzle, { id, width })
-  if (!puzzle) throw new ApiError('This puzzle is no more', 'refused')
+  if (!puzzle) throw new ApiError('This puzzle is no more', 'refused', 'NOT_FOUND')
   return toPuzzleDetails(puzzle)
 }
 

@@ -1,4 +1,4 @@
-import { AppImage, Cell, openActionMenu, showToast } from '../../design-system'
+import { AppImage, Cell, openActionMenu, showFailure, showToast } from '../../design-system'
 import { useText } from '../../l10n'
 import { canShareLink, copyText, shareLink } from '../../platform/share-out'
 import styles from './link-share-sheet.module.css'
@@ -52,7 +52,7 @@ function ShareActions({ link, onDone }: ShareActionsProps) {
     try {
       if (await action()) onDone()
     } catch {
-      showToast(t('Something went wrong'))
+      showFailure()
     }
   }
 

@@ -2,7 +2,7 @@ import { throwUnlessApiError } from '../../../core/api/api'
 import type { UserCraft } from '../../../core/models/user-craft'
 import type { Use } from '../../../core/services'
 import { webAddress } from '../../../core/settings/app-config'
-import { Cell, openActionMenu, showToast } from '../../../design-system'
+import { Cell, openActionMenu, showFailure } from '../../../design-system'
 import { text } from '../../../l10n'
 import { deleteCraft } from '../../photo'
 import { openLinkShareSheet, openPictureShareSheet } from '../../share'
@@ -32,7 +32,7 @@ export async function deletePost(services: Use<'api' | 'events'>, post: UserCraf
     return true
   } catch (error) {
     throwUnlessApiError(error)
-    showToast(text()('Something went wrong. Try again'))
+    showFailure()
     return false
   }
 }

@@ -1,4 +1,4 @@
-import { throwUnlessApiError } from '../../../core/api/api'
+import { ApiError, throwUnlessApiError } from '../../../core/api/api'
 import { LoadedBloc } from '../../../core/loaded'
 import type { UserCraft } from '../../../core/models/user-craft'
 import type { PageArguments } from '../../../core/navigation/route'
@@ -9,8 +9,7 @@ import { countPhotos, fetchPost } from './posts-api'
 import { withNews } from './told-posts'
 
 export interface PostDetails {
-  /** null: there is no such post, or it is not for this user. */
-  readonly post: UserCraft | null
+  readonly post: UserCraft
   /** Of its author; null until it is known. */
   readonly photosCount: number | null
 }
@@ -23,8 +22,9 @@ export class PostBloc extends LoadedBloc<PostDetails> {
     const { api, events } = services
     const fetch = async () => {
       const post = await fetchPost(api, id)
-      if (post) events.send('CraftsTold', { posts: [post] })
-      if (!post?.author) return { post, photosCount: null }
+      if (!post) throw new ApiError('This photo is no more', 'refused', 'NOT_FOUND')
+      events.send('CraftsTold', { posts: [post] })
+      if (!post.author) return { post, photosCount: null }
       const { author } = post
       // The page is whole without it.
       const photosCount = await countPhotos(api, author.id, author.isCurrentUser).catch(throwUnlessApiError)
@@ -47,7 +47,7 @@ export class PostBloc extends LoadedBloc<PostDetails> {
     this.onClose(
       onChange(
         this,
-        ({ data }) => data?.post === null,
+        ({ status }) => status === 'gone',
         (isGone) => isGone && events.send('CraftHidden', { id }),
       ),
     )

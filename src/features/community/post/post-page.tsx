@@ -5,16 +5,7 @@ import { useNavigator } from '../../../core/navigation/navigator'
 import type { Use } from '../../../core/services'
 import { webAddress } from '../../../core/settings/app-config'
 import { useStateOf } from '../../../core/use-state-of'
-import {
-  AppImage,
-  GoneState,
-  Icon,
-  IconButton,
-  Loaded,
-  Pressable,
-  TopBar,
-  UserRow,
-} from '../../../design-system'
+import { AppImage, Icon, IconButton, Loaded, Pressable, TopBar, UserRow } from '../../../design-system'
 import { useLanguage, useText } from '../../../l10n'
 import type { Follows } from '../follows'
 import type { Likes } from '../likes'
@@ -22,7 +13,7 @@ import { reportPost } from '../report/report-post'
 import { useFollow } from '../use-marks'
 import { LikedPhoto } from './liked-photo'
 import { deletePost, openPostActions, sharePost } from './post-actions'
-import type { PostBloc } from './post-bloc'
+import type { PostBloc, PostDetails } from './post-bloc'
 import styles from './post-page.module.css'
 
 interface PostPageProps {
@@ -60,23 +51,14 @@ export function PostPage({ page, likes, follows, args }: PostPageProps) {
           />
         )}
       </TopBar>
-      <Loaded of={page}>
-        {({ post, photosCount }) =>
-          post ? (
-            <Post {...{ page, post, photosCount, likes, follows, args }} />
-          ) : (
-            <GoneState text={t('This photo is no longer here')} />
-          )
-        }
+      <Loaded of={page} goneText={t('This photo is no longer here')}>
+        {(details) => <Post {...details} {...{ page, likes, follows, args }} />}
       </Loaded>
     </div>
   )
 }
 
-interface PostProps extends PostPageProps {
-  post: UserCraft
-  photosCount: number | null
-}
+interface PostProps extends PostPageProps, PostDetails {}
 
 function Post({ page, post, photosCount, likes, follows, args }: PostProps) {
   const t = useText()

@@ -1,4 +1,4 @@
-import { failedStatus } from '../../../core/api/api'
+import { failedStatus, throwUnlessApiError } from '../../../core/api/api'
 import type { LoadStatus } from '../../../core/models/load-status'
 import type { PartShape } from '../../../core/models/part-shape'
 import type { PilePart } from '../../../core/models/pile-part'
@@ -76,10 +76,12 @@ export class PartsPageBloc extends StateHolder<PartsPageState> {
       this.pile.partsLoaded(parts)
       this.partsSorted()
     } catch (error) {
-      if (!isNewest()) return
       const status = failedStatus(error)
-      if (status === 'gone') this.#clear()
-      this.emit({ status })
+      if (isNewest()) {
+        if (status === 'gone') this.#clear()
+        this.emit({ status })
+      }
+      throwUnlessApiError(error)
     }
   }
 

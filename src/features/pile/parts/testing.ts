@@ -3,6 +3,7 @@ import { type PilePart, toPilePart } from '../../../core/models/pile-part'
 import { PomUpdateParts } from '../operations.generated'
 import type { testServices } from '../../../core/testing'
 import { PartCatalogBloc } from '../../catalogue/catalogue-bloc'
+import { GetPomPartCatalog } from '../../catalogue/operations.generated'
 import { PartEditTipsBloc } from '../../part-tips/part-edit-tips-bloc'
 import { ScansSummaryBloc } from '../../pockets/scans-bloc'
 import type { PartServices } from './parts-page-bloc'
@@ -42,6 +43,7 @@ export function keepBricks(services: ReturnType<typeof testServices>, bricks: re
 
 /** All that pages with bricks get, on the same server. */
 export function partServices(services: ReturnType<typeof testServices>): PartServices {
+  services.answer(GetPomPartCatalog, () => ({ pom_part_catalog: null }))
   return {
     ...services,
     scans: new ScansSummaryBloc(services),

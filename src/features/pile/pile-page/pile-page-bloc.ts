@@ -1,3 +1,4 @@
+import { throwUnlessApiError } from '../../../core/api/api'
 import type { ScanSummary } from '../../../core/models/scan-summary'
 import type { PocketLabel } from '../../pockets'
 import { fetchPile, updatePomScan } from '../api'
@@ -33,8 +34,9 @@ export class PilePageBloc extends PartsPageBloc {
     this.#changeScan({ scanNumber: number, scanName: name })
     try {
       await updatePomScan(this.services.api, before.id, { scanNumber: number, scanName: name })
-    } catch {
+    } catch (error) {
       this.#changeScan({ scanNumber: before.scanNumber, scanName: before.scanName })
+      throwUnlessApiError(error)
       return false
     }
     this.services.events.send('PartsChanged', {})

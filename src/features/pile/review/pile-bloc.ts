@@ -1,4 +1,4 @@
-import { failedStatus } from '../../../core/api/api'
+import { failedStatus, throwUnlessApiError } from '../../../core/api/api'
 import type { LoadStatus } from '../../../core/models/load-status'
 import { isUnknown, type PartShape } from '../../../core/models/part-shape'
 import type { PilePart } from '../../../core/models/pile-part'
@@ -104,6 +104,7 @@ export class PileBloc extends StateHolder<PileState> {
       this.services.catalogue.wanted()
     } catch (error) {
       if (isNewest()) this.emit({ status: failedStatus(error) })
+      throwUnlessApiError(error)
     }
   }
 

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import type { ScanSummary } from '../../../core/models/scan-summary'
 import type { Use } from '../../../core/services'
 import { openSupportMail, type SupportServices } from '../../../core/settings/support-mail'
-import { Cell, Icon, type IconName, Loader, openSheet, showToast, TextButton } from '../../../design-system'
+import { Cell, Icon, type IconName, Loader, openSheet, showFailure, TextButton } from '../../../design-system'
 import { type Text, text, useText } from '../../../l10n'
 import { saveFile, shareFile } from '../../../platform/share-out'
 import styles from './export-sheet.module.css'
@@ -52,7 +52,7 @@ function ExportSheet({ services, pockets, onDone }: ExportSheetProps) {
     }
   }
   const giveFeedback = async () => {
-    if (!(await openSupportMail(services))) showToast(t('Something went wrong'))
+    if (!(await openSupportMail(services))) showFailure()
   }
   const says = {
     choice: t('pocketsAndBricksCount', { pockets: pockets.length, bricks }),

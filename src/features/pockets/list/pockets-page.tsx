@@ -3,7 +3,16 @@ import type { ScanSummary } from '../../../core/models/scan-summary'
 import type { AnalyticsSource } from '../../../core/analytics/source'
 import { useNavigator } from '../../../core/navigation/navigator'
 import { useStateOf } from '../../../core/use-state-of'
-import { ErrorState, Foot, Grid, IconButton, Loader, PrimaryButton, showToast } from '../../../design-system'
+import {
+  ErrorState,
+  Foot,
+  Grid,
+  IconButton,
+  Loader,
+  PrimaryButton,
+  showFailure,
+  showToast,
+} from '../../../design-system'
 import { useText } from '../../../l10n'
 import { setStatusBar } from '../../../platform/screen'
 import { PartsSourceButton } from '../../parts-source'
@@ -49,7 +58,7 @@ export function PocketsPage({ page }: { page: PocketsBloc }) {
       if (picking === 'transfer') await showTransfer(await page.transferRequested(), picked)
       else if (await openExportSheet(services, picked)) page.pickingEnded()
     } catch {
-      showToast(t('Something went wrong'))
+      showFailure()
     }
   }
   const takeBack = async (exportId: string) => {
@@ -57,7 +66,7 @@ export function PocketsPage({ page }: { page: PocketsBloc }) {
       if (!(await page.transferCancelled(exportId)))
         showToast(t('These scans have been transferred or taken back'))
     } catch {
-      showToast(t('Something went wrong'))
+      showFailure()
     }
   }
 

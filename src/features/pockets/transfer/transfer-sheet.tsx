@@ -3,7 +3,15 @@ import { useMemo } from 'react'
 import type { ScanSummary } from '../../../core/models/scan-summary'
 import type { Use } from '../../../core/services'
 import { webAddress } from '../../../core/settings/app-config'
-import { AppImage, Icon, type IconName, openSheet, PrimaryButton, showToast } from '../../../design-system'
+import {
+  AppImage,
+  Icon,
+  type IconName,
+  openSheet,
+  PrimaryButton,
+  showFailure,
+  showToast,
+} from '../../../design-system'
 import { text, useText } from '../../../l10n'
 import { shareLink } from '../../../platform/share-out'
 import { fetchExportPreviewId } from './api'
@@ -40,7 +48,7 @@ function TransferSheet({ services, exportId, pockets }: Transfer & { services: S
       if ((await shareLink(await address())) === 'copied')
         showToast(t('Link copied'), { icon: 'link-s', milliseconds: 1000 })
     } catch {
-      showToast(t('Something went wrong'))
+      showFailure()
     }
   }
   const preview = async () => webAddress(config, 'offer', await fetchExportPreviewId(api, exportId))

@@ -8,7 +8,7 @@ import {
   Icon,
   Loader,
   Pressable,
-  showToast,
+  showFailure,
   TextButton,
   Toast,
   TopBar,
@@ -48,7 +48,7 @@ function Fields({ profile, user }: { profile: UserProfileBloc; user: UserProfile
 
   const changeCountry = async () => {
     const code = await openCountries(countryCode)
-    if (code && !(await profile.updateCountry(code))) showToast(t('Something went wrong. Try again'))
+    if (code && !(await profile.updateCountry(code))) showFailure()
   }
 
   return (

@@ -1,5 +1,5 @@
 import { useStateOf } from '../../../core/use-state-of'
-import { AppImage, Cell, Icon, Loader, openActionMenu, Pressable, showToast } from '../../../design-system'
+import { AppImage, Cell, Icon, Loader, openActionMenu, Pressable, showFailure } from '../../../design-system'
 import { text, useText } from '../../../l10n'
 import { preparePhoto } from '../../../platform/photo'
 import { pickImage } from '../../../platform/pick-image'
@@ -42,7 +42,7 @@ export async function changePicture(profile: UserProfileBloc): Promise<void> {
   const file = await choosePicture(!!profile.state.user?.pictureUrl)
   if (file === undefined) return
   const isSaved = await profile.updatePicture(file && shrink(file))
-  if (!isSaved) showToast(text()('Something went wrong. Try again'))
+  if (!isSaved) showFailure()
 }
 
 /** Gives `null` when the user wants none any more, and nothing when they turn back. */

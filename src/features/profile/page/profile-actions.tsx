@@ -1,7 +1,7 @@
 import { throwUnlessApiError } from '../../../core/api/api'
 import type { UserProfile } from '../../../core/models/user-profile'
 import type { Use } from '../../../core/services'
-import { Cell, openActionMenu, portraitOf, showToast } from '../../../design-system'
+import { Cell, openActionMenu, portraitOf, showFailure } from '../../../design-system'
 import { text } from '../../../l10n'
 import { openReportThanks } from '../../community'
 import { openLinkShareSheet } from '../../share'
@@ -36,7 +36,7 @@ export async function openUserActions(
     await abuseReports.blockUser(id)
   } catch (error) {
     throwUnlessApiError(error)
-    showToast(text()('Something went wrong. Try again'))
+    showFailure()
     return false
   }
   await openReportThanks(username)

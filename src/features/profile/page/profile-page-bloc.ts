@@ -13,8 +13,6 @@ import { RankBloc } from './rank-bloc'
 interface ProfilePageState {
   readonly status: LoadStatus
   readonly user: UserProfile | null
-  /** The server knows nobody by this id or name any more. */
-  readonly isGone: boolean
 }
 
 export type ProfilePageServices = ContentServices &
@@ -33,7 +31,7 @@ export class ProfilePageBloc extends StateHolder<ProfilePageState> {
   #isToReport = false
 
   constructor(services: ProfilePageServices, args: ProfileArguments) {
-    super({ status: 'loading', user: null, isGone: false })
+    super({ status: 'loading', user: null })
     this.services = services
     this.#args = args
     this.isOwn = !args.userId && !args.username
@@ -78,7 +76,7 @@ export class ProfilePageBloc extends StateHolder<ProfilePageState> {
       if (!isNewest()) return
       if (user) return this.#show({ status: 'success', user })
       const userId = this.#args.userId ?? this.state.user?.id
-      this.emit({ status: 'success', user: null, isGone: true })
+      this.emit({ status: 'gone', user: null })
       // The lists that led here don't know it yet.
       if (userId) this.services.events.send('UserHidden', { userId })
     } catch (error) {
@@ -106,7 +104,7 @@ export class ProfilePageBloc extends StateHolder<ProfilePageState> {
     if (follows?.state.status === 'success') void follows.load()
   }
 
-  #show({ status, user }: Pick<ProfilePageState, 'status' | 'user'>): void {
+  #show({ status, user }: ProfilePageState): void {
     if (user?.id !== this.#content?.userId) {
       this.#content?.close()
       const content = user ? new ProfileContentBloc(this.services, user.id, this.isOwn) : undefined
@@ -114,7 +112,7 @@ export class ProfilePageBloc extends StateHolder<ProfilePageState> {
       for (const part of content ? [content, content.follows] : [])
         part.subscribe(() => this.#reportShown(false))
     }
-    this.emit({ status, user, isGone: false })
+    this.emit({ status, user })
     this.#reportShown(false)
   }
 

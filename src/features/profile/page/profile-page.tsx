@@ -37,9 +37,9 @@ interface ProfilePageProps {
 
 export function ProfilePage({ page, profile, settings }: ProfilePageProps) {
   const navigator = useNavigator()
-  const { user, status, isGone } = useStateOf(page)
+  const { user, status } = useStateOf(page)
   const name = useRef<HTMLHeadingElement>(null)
-  if (isGone) return <DeletedProfile onBack={() => navigator.pop()} />
+  if (status === 'gone') return <DeletedProfile onBack={() => navigator.pop()} />
   return (
     <div className={styles.page} data-testid="userProfileScreen">
       <Bar page={page} settings={settings} name={name} />

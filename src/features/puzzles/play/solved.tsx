@@ -1,6 +1,13 @@
 import { useState } from 'react'
 import { useNavigator } from '../../../core/navigation/navigator'
-import { AppImage, Cell, IconButton, openActionMenu, PrimaryButton, showToast } from '../../../design-system'
+import {
+  AppImage,
+  Cell,
+  IconButton,
+  openActionMenu,
+  PrimaryButton,
+  showFailure,
+} from '../../../design-system'
 import { type Text, useText } from '../../../l10n'
 import { PuzzleFace } from '../card/puzzle-face'
 import type { PlayedPuzzle, PuzzleScreenBloc } from './puzzle-bloc'
@@ -35,7 +42,7 @@ export function Solved({ game, puzzle: { item } }: { game: PuzzleScreenBloc; puz
       { label: t('Your build') },
     )
     if (!isWanted) return
-    if (!(await game.photoRemoved())) showToast(t('Something went wrong. Try again'))
+    if (!(await game.photoRemoved())) showFailure()
   }
   return (
     <>

@@ -1,4 +1,4 @@
-import { showToast } from '../../../design-system'
+import { showFailure, showToast } from '../../../design-system'
 import { text } from '../../../l10n'
 import { copyText } from '../../../platform/share-out'
 
@@ -16,6 +16,6 @@ export async function copyHashtag(): Promise<void> {
     await copyText(hashtag)
     showToast(t('Hashtag copied to clipboard'), { icon: 'copy-s', milliseconds: 1000 })
   } catch {
-    showToast(t('Something went wrong'))
+    showFailure()
   }
 }

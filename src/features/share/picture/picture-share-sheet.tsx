@@ -1,6 +1,14 @@
 import { useEffect, useState } from 'react'
 import { loadCachedFile } from '../../../core/storage/images'
-import { Cell, Icon, type IconName, openSheet, Pressable, showToast } from '../../../design-system'
+import {
+  Cell,
+  Icon,
+  type IconName,
+  openSheet,
+  Pressable,
+  showFailure,
+  showToast,
+} from '../../../design-system'
 import { type Text, useText } from '../../../l10n'
 import { copyText, saveFile, shareFile, type ShareOutcome } from '../../../platform/share-out'
 import { copyHashtag, hashtag, instagramAddress } from './hashtag'
@@ -43,8 +51,8 @@ function ShareSheet({ post, onDone }: { post: SharedPost; onDone: () => void }) 
   const [isBusy, setBusy] = useState(false)
   useEffect(() => {
     if (post.picture) return
-    SharePicture.of(post).then(setPicture, () => showToast(t('Something went wrong')))
-  }, [post, t])
+    SharePicture.of(post).then(setPicture, showFailure)
+  }, [post])
 
   /** One at a time. The sheet stays open for whoever turns back from the phone's own dialog. */
   const run = async (action: () => Promise<ShareOutcome>) => {
@@ -55,7 +63,7 @@ function ShareSheet({ post, onDone }: { post: SharedPost; onDone: () => void }) 
       if (outcome === 'saved') showToast(t('Saved'))
       if (outcome !== 'cancelled') onDone()
     } catch {
-      showToast(t('Something went wrong'))
+      showFailure()
     }
     setBusy(false)
   }

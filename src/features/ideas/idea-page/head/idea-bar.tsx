@@ -2,7 +2,7 @@ import { useRef, type RefObject } from 'react'
 import type { Marks } from '../../../../core/marks'
 import { useNavigator } from '../../../../core/navigation/navigator'
 import { useMark, useStateOf } from '../../../../core/use-state-of'
-import { IconButton, showToast, useScrolledUnder } from '../../../../design-system'
+import { IconButton, showFailure, useScrolledUnder } from '../../../../design-system'
 import { useText } from '../../../../l10n'
 import { openLinkShareSheet } from '../../../share'
 import styles from './idea-bar.module.css'
@@ -32,7 +32,7 @@ export function IdeaBar({ page, saved, title }: IdeaBarProps) {
     void openLinkShareSheet(link)
   }
   const save = async () => {
-    if (!(await page.saveTapped())) showToast(t('Something went wrong'))
+    if (!(await page.saveTapped())) showFailure()
   }
 
   return (

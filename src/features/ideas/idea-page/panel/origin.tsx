@@ -1,7 +1,7 @@
 import type { IdeaSummary, IdeaSet } from '../../../../core/models/idea'
 import type { UserProfile } from '../../../../core/models/user-profile'
 import { useNavigator } from '../../../../core/navigation/navigator'
-import { FollowButton, Icon, Portrait, Pressable, showToast } from '../../../../design-system'
+import { FollowButton, Icon, Portrait, Pressable, showFailure } from '../../../../design-system'
 import { useText } from '../../../../l10n'
 import { type Follows, useFollow } from '../../../community'
 import type { IdeaPageBloc } from '../idea-page-bloc'
@@ -58,7 +58,7 @@ function OwnedSet({ page, set: { number, userCount } }: { page: IdeaPageBloc; se
   const t = useText()
   const change = async (count: number) => {
     if (count > userCount) page.report.purchasedTapped(userCount)
-    if (!(await page.setCountChanged(count))) showToast(t('Something went wrong'))
+    if (!(await page.setCountChanged(count))) showFailure()
   }
   return (
     <div className={styles.origin}>
