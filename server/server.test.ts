@@ -1,6 +1,15 @@
 import { spawn, spawnSync, type ChildProcess } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { existsSync, mkdirSync, mkdtempSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  rmSync,
+  statSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs'
 import { createConnection } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -71,6 +80,11 @@ describe('a running server', () => {
 
   test.each([
     ['endless nesting', nested(40), 'TOO_COMPLEX'],
+    [
+      'a list for each entry of another',
+      '{ media_feed(first: 9, config_name: "") { edges { author { rbr_crafts(first: 9) { totalCount } } } } }',
+      'TOO_COMPLEX',
+    ],
     [
       'thousands of aliases',
       `{ ${Array.from({ length: 900 }, (_, i) => `a${i}: __typename`).join(' ')} }`,
@@ -197,6 +211,29 @@ test('lets nobody fill the disk, and says so', async () => {
   const signIn = async () => (await fetch(`${server.url}/auth/anonymous`, { method: 'POST' })).status
   expect([await signIn(), await signIn()]).toEqual([200, 429])
   await server.close()
+})
+
+test('clears away the photos that a crash left, and no other', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'server-photos-'))
+  const before = await startTestServer({}, folder)
+  const client = await before.signIn()
+  const image = await photo()
+  const look = { width: 327, recreateAvatar: false }
+  const { save_pom_user_craft } = await client.ask(SaveUserCraft, { buildable_id: idea.id, image, ...look })
+  await fetch(save_pom_user_craft!.craft!.media.main_image!.url!)
+  await before.close()
+
+  const list = () => ['pictures/photos', 'resized'].flatMap((name) => readdirSync(join(folder, name)))
+  const kept = list()
+  expect(kept).toHaveLength(2)
+  writeFileSync(join(folder, 'pictures/photos/abc.jpg'), 'left')
+  writeFileSync(join(folder, 'resized/photos_abc.jpg-64.webp'), 'left')
+  for (const name of readdirSync(join(folder, 'pictures/photos')))
+    utimesSync(join(folder, 'pictures/photos', name), 1, 1)
+  const after = await startTestServer({}, folder)
+  await expect.poll(list).toEqual(kept)
+  await after.close()
+  rmSync(folder, { recursive: true, force: true })
 })
 
 test('says in a sentence why it does not start', async () => {

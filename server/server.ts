@@ -97,7 +97,7 @@ export async function startServer(
 
   const merging = setInterval(() => mergeLog(db), 60_000).unref()
   const clean = () => void services.photos.removeUnused(now()).catch((error: unknown) => console.error(error))
-  const cleaning = setInterval(clean, 3_600_000).unref()
+  const cleaning = setInterval(clean, 86_400_000).unref()
   clean()
 
   return {

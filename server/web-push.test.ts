@@ -37,10 +37,10 @@ test('somebody whose app is closed hears of a new follower, until they want no m
   const browser = createECDH('prime256v1')
   const p256dh = browser.generateKeys('base64url')
   const auth = randomBytes(16).toString('base64url')
-  const device = randomUUID()
+  const phone = randomUUID()
   const endpoint = `http://127.0.0.1:${(service.address() as AddressInfo).port}/phone`
   const builder = await server.signIn()
-  const tell = (address?: object) =>
+  const tell = (address?: object, device = phone) =>
     builder.ask(UpdateRegistrationToken, {
       newToken: JSON.stringify({ device, language: 'de', ...(address && { address }) }),
     })
@@ -66,4 +66,8 @@ test('somebody whose app is closed hears of a new follower, until they want no m
   await tell()
   await fan()
   expect(received).toHaveLength(2)
+
+  // Nor does one user make the server write to thousands of addresses.
+  for (let i = 0; i < 12; i++) await tell({ endpoint, keys: { p256dh, auth } }, randomUUID())
+  expect(server.services.db.all('select * from push_devices')).toHaveLength(10)
 })

@@ -29,6 +29,7 @@ interface Device {
 /** In seconds: news of yesterday are no news. */
 const lifetime = 86_400
 const timeout = 10_000
+const mostDevicesOfUser = 10
 
 /** Reaches those whose app is closed, through the push service of their browser. */
 export class WebPush {
@@ -51,8 +52,8 @@ export class WebPush {
     const told = v.safeParse(v.pipe(v.string(), v.parseJson(), device), text)
     if (!told.success) return false
     const { device: id, language, address } = told.output
-    if (!address) this.db.run('delete from push_devices where id = ?', id)
-    else if (this.#mayReach(address.endpoint))
+    if (!address) this.#forget(id)
+    else if (this.#mayReach(address.endpoint)) {
       this.db.run(
         'insert or replace into push_devices (id, user_id, language, address) values (?, ?, ?, ?)',
         id,
@@ -60,6 +61,14 @@ export class WebPush {
         isSupportedLanguage(language) ? language : 'en',
         JSON.stringify(address),
       )
+      // One like must not become thousands of messages to whatever address somebody gave.
+      this.db.run(
+        `delete from push_devices where rowid in (
+           select rowid from push_devices where user_id = ? order by rowid desc limit -1 offset ?)`,
+        userId,
+        mostDevicesOfUser,
+      )
+    }
     return true
   }
 
@@ -71,10 +80,13 @@ export class WebPush {
     )
     for (const { id, language, address } of devices)
       if (!open.has(id))
-        this.#sendTo(address, JSON.stringify(write(language))).then(
-          (isKnown) => isKnown || this.db.run('delete from push_devices where id = ?', id),
-          (error: unknown) => console.warn('A message did not reach its device:', String(error)),
-        )
+        this.#sendTo(address, JSON.stringify(write(language)))
+          .then((isKnown) => isKnown || this.#forget(id))
+          .catch((error: unknown) => console.warn('A message did not reach its device:', String(error)))
+  }
+
+  #forget(device: string): void {
+    this.db.run('delete from push_devices where id = ?', device)
   }
 
   /** Gives whether the push service still knows the device. */

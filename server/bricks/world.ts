@@ -45,6 +45,11 @@ export function world(): World {
   return loaded
 }
 
+/** Of a person of the brick world. A user may have taken the name before that person came. */
+export function personId(username: string): string {
+  return world().people.find((person) => person.username === username)!.id
+}
+
 function read(): World {
   const { parts, colours } = readCatalogue()
   const decks = readDecks()

@@ -8,9 +8,9 @@ import {
 
 /**
  * A little more than the app itself asks for. Depth weighs most: sets name their items and items their set,
- * so that every two levels multiply the answer.
+ * so that every two levels multiply the answer. So would a list of thousands in each of thousands.
  */
-const most = { depth: 12, fields: 400, rootFields: 10, pagedLevels: 2 }
+const most = { depth: 12, fields: 400, rootFields: 10, pagedLevels: 1 }
 
 /** The app's longest document has a third of it. */
 export const maxTokens = 3000

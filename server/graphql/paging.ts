@@ -11,8 +11,8 @@ export interface Page<Item> {
   readonly edges: Item[]
 }
 
-/** No client means more than this in one page. */
-const mostItems = 10_000
+/** Nobody reads more than this in one page, and while it is written everybody else waits. */
+const mostItems = 1000
 
 /** Where a page ended: the values by which the list is sorted, of its last item. */
 export type Position = readonly (string | number)[]
@@ -27,8 +27,13 @@ export interface PagedList<Item> {
 }
 
 /** A page of a list that SQL reads. A position finds its place again when items came or went meanwhile. */
-export function readPage<Item>({ first, after }: PageArguments, list: PagedList<Item>): Page<Item> {
-  const size = pageSize(first)
+export function readPage<Item>(
+  { first, after }: PageArguments,
+  list: PagedList<Item>,
+  most = mostItems,
+): Page<Item> {
+  if (first != null && first < 0) throw badInput('A page can not have a negative size')
+  const size = Math.min(first ?? most, most)
   const start = readCursor(after, list.name)
   const found = size ? list.read(start, size + 1) : []
   const edges = found.slice(0, size)
@@ -44,24 +49,19 @@ export function readPage<Item>({ first, after }: PageArguments, list: PagedList<
   }
 }
 
-/** A page of a list that is in memory as a whole. */
+/** A page of a list that is in memory as a whole, such as the catalogue: it may be asked for at once. */
 export function pageOf<Item>(args: PageArguments, name: string, items: readonly Item[]): Page<Item> {
-  const page = readPage(args, {
+  const list = {
     name,
     count: () => items.length,
-    read: (after, limit) => {
+    read: (after: Position | null, limit: number) => {
       const start = after ? Number(after[0]) : 0
       return items.slice(start, start + limit).map((item, index) => ({ item, end: start + index + 1 }))
     },
-    positionOf: ({ end }) => [end],
-  })
+    positionOf: ({ end }: { readonly end: number }) => [end],
+  }
+  const page = readPage(args, list, items.length)
   return { ...page, edges: page.edges.map(({ item }) => item) }
-}
-
-function pageSize(first: number | null | undefined): number {
-  if (first == null) return mostItems
-  if (first < 0) throw badInput('A page can not have a negative size')
-  return Math.min(first, mostItems)
 }
 
 export function writeCursor(list: string, position: Position): string {

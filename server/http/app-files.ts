@@ -82,10 +82,11 @@ export class AppFiles {
   }
 
   async #read(name: string): Promise<AppFile | undefined> {
+    // However many strokes the address has: the file is kept once.
     const path = join(this.folder, normalize(name))
     const found = await stat(path).catch(() => undefined)
     if (!found?.isFile()) return undefined
-    const known = this.#files.get(name)
+    const known = this.#files.get(path)
     if (known?.changed === found.mtimeMs) return known
     const content = await readFile(path)
     const file = {
@@ -95,7 +96,7 @@ export class AppFiles {
       tag: `"${createHash('sha1').update(content).digest('base64url')}"`,
       packed: new Map<string, Promise<Buffer>>(),
     }
-    this.#files.set(name, file)
+    this.#files.set(path, file)
     return file
   }
 }

@@ -14,7 +14,8 @@ export class HttpError extends Error {
 
 const statuses: Record<string, number> = { NOT_FOUND: 404, TOO_MANY_REQUESTS: 429, NO_SPACE: 507 }
 
-export function errorAnswer(error: unknown): Response {
+/** `request` tells whoever reads the log what was asked. */
+export function errorAnswer(error: unknown, request: string): Response {
   if (error instanceof HttpError)
     return Response.json({ error: { code: error.code, message: error.message } }, { status: error.status })
   if (error instanceof AuthError)
@@ -24,7 +25,7 @@ export function errorAnswer(error: unknown): Response {
     const { code } = error.extensions
     return Response.json({ error: { code, message: error.message } }, { status: statuses[code] ?? 400 })
   }
-  console.error(error)
+  console.error(`${request}:`, error)
   return Response.json(
     { error: { code: 'INTERNAL_SERVER_ERROR', message: 'Something went wrong' } },
     { status: 500 },

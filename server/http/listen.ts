@@ -60,6 +60,8 @@ async function serve(
   incoming: IncomingMessage,
   outgoing: ServerResponse,
 ): Promise<void> {
+  // What follows the question mark may be a secret.
+  const asked = `${incoming.method} ${incoming.url?.split('?')[0]}`
   let answer: Response
   try {
     const { request, isTooLarge } = await toRequest(options, incoming)
@@ -67,12 +69,12 @@ async function serve(
   } catch (error) {
     const hasGone = incoming.destroyed && !incoming.complete
     if (hasGone) return
-    answer = errorAnswer(error)
+    answer = errorAnswer(error, asked)
   }
   try {
     await send(answer, incoming, outgoing)
   } catch (error) {
-    console.error(error)
+    console.error(`${asked}:`, error)
     outgoing.destroy()
   }
 }

@@ -35,6 +35,8 @@ const safePath = /^(?:[\w-]+\/){1,3}[\w-]+\.(?:webp|jpg|png|svg)$/
 const photoFormats = ['jpeg', 'png', 'webp']
 const longestSide = 3200
 const mostPixels = 50_000_000
+/** All that came with the app, and the photos that were looked at lately. */
+const mostKnown = 100_000
 
 const photoPath = /^(photos|scans)\//
 const worldFolder = fileURLToPath(new URL('../pictures/', import.meta.url))
@@ -74,7 +76,7 @@ export class Pictures {
 
     // Photos never change, so their name needs no version and can be found again to remove it.
     const version = photoPath.test(path) ? '' : `-${picture.version}`
-    const name = `${path.replaceAll('/', '_')}${version}-${resized}.webp`
+    const name = `${cacheName(path)}${version}-${resized}.webp`
     let work = this.#inWork.get(name)
     if (!work) {
       work = this.#resize(picture.file, resized, join(this.#cacheFolder, name))
@@ -102,20 +104,30 @@ export class Pictures {
     if (!photoPath.test(path)) return
     this.#known.delete(path)
     await rm(this.#fileOf(path), { force: true })
-    const name = path.replaceAll('/', '_')
+    const name = cacheName(path)
     const made = widths.map((width) => rm(join(this.#cacheFolder, `${name}-${width}.webp`), { force: true }))
     await Promise.all(made)
   }
 
   /** Removes photos that nothing refers to any more. Those of the last hour may belong to work in progress. */
   async removeUnused(used: ReadonlySet<PicturePath>, now: Date): Promise<void> {
+    const kept = new Set<string>()
     for (const folder of ['photos', 'scans'])
       for (const name of await readdir(join(this.#photoFolder, folder))) {
         const path = `${folder}/${name}`
-        if (used.has(path)) continue
-        const found = await stat(this.#fileOf(path)).catch(() => undefined)
-        if (found && now.getTime() - found.mtimeMs > 3_600_000) await this.removePhoto(path)
+        if (used.has(path) || (await this.#isNew(path, now))) kept.add(cacheName(path))
+        else await this.removePhoto(path)
       }
+    // Somebody may have looked at a photo just while it was removed.
+    for (const name of await readdir(this.#cacheFolder)) {
+      const [photo] = /^(?:photos|scans)_\w+\.jpg/.exec(name) ?? []
+      if (photo && !kept.has(photo)) await rm(join(this.#cacheFolder, name), { force: true })
+    }
+  }
+
+  async #isNew(path: PicturePath, now: Date): Promise<boolean> {
+    const found = await stat(this.#fileOf(path)).catch(() => undefined)
+    return !!found && now.getTime() - found.mtimeMs < 3_600_000
   }
 
   /** Upright and without what the camera wrote into it, under a name that can't be guessed. */
@@ -138,6 +150,7 @@ export class Pictures {
     let found = this.#known.get(path)
     if (!found) {
       found = await this.#inspect(path)
+      if (this.#known.size >= mostKnown) this.#known.clear()
       this.#known.set(path, found)
     }
     return found
@@ -161,6 +174,11 @@ export class Pictures {
     await writeWhole(target, content).catch((error: unknown) => console.error(error))
     return content
   }
+}
+
+/** What the resized versions of a picture begin with. */
+function cacheName(path: PicturePath): string {
+  return path.replaceAll('/', '_')
 }
 
 function describe(picture: PictureFile, address: string, width: number | null | undefined): SizedPicture {

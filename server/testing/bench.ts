@@ -101,7 +101,7 @@ async function measurePeople(server: TestServer): Promise<boolean> {
   const client = await server.signIn()
   const look = { width, recreateAvatar: false }
   const feed = { limit: 15, config_name: 'pom_mediafeed_ordered', ...look }
-  const { media_feed } = await client.ask(GetMediaFeed, { ...feed, limit: 5000 })
+  const { media_feed } = await client.ask(GetMediaFeed, { ...feed, limit: 1000 })
   const later = { ...feed, cursor: media_feed!.pageInfo.endCursor }
   console.log(`${crowd.users} users, ${crowd.posts} posts`)
   return measureAnswers({

@@ -1,4 +1,4 @@
-import { world } from '../../bricks/world'
+import { personId, world } from '../../bricks/world'
 import { badInput } from '../../graphql/errors'
 import type { Topic } from '../topic'
 import { activityFeed, countUnviewed, viewAll, type Activity } from './activity'
@@ -73,7 +73,6 @@ export const people: Topic = {
         1 + ((Number(id) * 37) % 20),
         now.toISOString(),
       )
-    const idOf = new Map(people.map(({ username, id }) => [username, id]))
     for (const { id, follows } of people)
       for (const username of follows)
         db.run(
@@ -82,7 +81,7 @@ export const people: Topic = {
            where follower.id = ? and followed.id = ?`,
           now.toISOString(),
           id,
-          idOf.get(username)!,
+          personId(username),
         )
   },
 

@@ -53,12 +53,18 @@ export function mergeUsers(db: Database, from: string, to: string): void {
     )
     for (const sql of leftovers) db.run(sql)
 
-    const old = db.get<{ username: string; picture: string | null; has_own_name: number }>(
-      'select username, picture, has_own_name from users where id = ?',
+    const old = db.get<{ username: string; picture: string | null; has_own_name: number; is_barred: number }>(
+      'select username, picture, has_own_name, is_barred from users where id = ?',
       from,
     )!
     db.run('delete from users where id = ?', from)
-    db.run('update users set picture = coalesce(picture, ?) where id = ?', old.picture, to)
+    // Nobody gets rid of a bar by moving.
+    db.run(
+      'update users set picture = coalesce(picture, ?), is_barred = max(is_barred, ?) where id = ?',
+      old.picture,
+      old.is_barred,
+      to,
+    )
     if (old.has_own_name)
       db.run(
         'update users set username = ?, has_own_name = 1 where id = ? and not has_own_name',

@@ -65,6 +65,7 @@ export function keepCountry({ db, userId }: Context, code: string | null | undef
     db.run('update users set country = ? where id = ? and country is null', code.toUpperCase(), userId)
 }
 
+/** All of the changes or, when one of them can't be, none. */
 export async function updateProfile(
   context: Context,
   changes: MutationUpdate_User_ProfileArgs,
@@ -75,19 +76,18 @@ export async function updateProfile(
   if (country != null && !countryPattern.test(country)) throw badInput('A country has two letters')
   if (changes.validate_only) return
 
-  if (photo != null) {
-    const old = profile(db, userId).picture
-    if (photo) await limits.newPhoto(address)
-    const picture = photo ? await pictures.keepPhoto(sentPhoto(context, photo)) : null
-    db.run('update users set picture = ? where id = ?', picture, userId)
-    if (old) await pictures.removePhoto(old)
-  }
-  if (country != null) db.run('update users set country = ? where id = ?', country.toUpperCase(), userId)
-  if (username != null) {
-    // Somebody else may have taken it while the photo was read.
-    checkName(context, username)
-    db.run('update users set username = ?, has_own_name = 1 where id = ?', username, userId)
-  }
+  if (photo) await limits.newPhoto(address)
+  const picture = photo ? await pictures.keepPhoto(sentPhoto(context, photo)) : null
+  // Somebody else may have taken the name while the photo was read.
+  if (username != null) checkName(context, username)
+  const old = profile(db, userId).picture
+  db.transaction(() => {
+    if (photo != null) db.run('update users set picture = ? where id = ?', picture, userId)
+    if (country != null) db.run('update users set country = ? where id = ?', country.toUpperCase(), userId)
+    if (username != null)
+      db.run('update users set username = ?, has_own_name = 1 where id = ?', username, userId)
+  })
+  if (photo != null && old) await pictures.removePhoto(old)
 }
 
 function checkName({ db, userId }: Context, name: string): void {

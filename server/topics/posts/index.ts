@@ -1,4 +1,4 @@
-import { world } from '../../bricks/world'
+import { personId, world } from '../../bricks/world'
 import { sentPhoto } from '../../media/pictures'
 import type { Topic } from '../topic'
 import { blockUser } from '../people/blocks'
@@ -81,21 +81,21 @@ export const posts: Topic = {
       const postedAt = new Date(now.getTime() - post.hoursAgo * 3_600_000).toISOString()
       db.run(
         `insert into posts (id, author_id, idea_id, picture, posted_at, status)
-         select ?, id, ?, ?, ?, ? from users where username = ?
+         select ?, id, ?, ?, ?, ? from users where id = ?
          on conflict do update set picture = excluded.picture`,
         post.id,
         post.ideaId,
         post.picture,
         postedAt,
         post.reviewStatus,
-        post.author,
+        personId(post.author),
       )
       for (const username of post.likedBy)
         db.run(
           `insert or ignore into likes (post_id, user_id, liked_at)
-           select posts.id, users.id, posts.posted_at from posts, users where posts.id = ? and users.username = ?`,
+           select posts.id, users.id, posts.posted_at from posts, users where posts.id = ? and users.id = ?`,
           post.id,
-          username,
+          personId(username),
         )
     }
   },

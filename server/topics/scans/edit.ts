@@ -8,6 +8,7 @@ import { addPiece, checkBox, readPieces, writeBox, type PhotoSize, type Piece } 
 import { countParts, ownScan } from './scan'
 
 const longestPartNumber = 40
+const longestId = 100
 
 interface ScanChange {
   readonly name?: string | null
@@ -69,6 +70,7 @@ export async function addBox(
   partId: string = randomUUID(),
 ): Promise<Piece | undefined> {
   const { db, pictures, recogniser } = context
+  if (partId.length > longestId) throw badInput('This is no id of a part')
   const box = checkBox(given)
   const scan = ownScan(context, scanId)
   const found = await recogniser.recogniseBox(await pictures.readPhoto(scan.photo), box)
