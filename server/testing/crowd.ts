@@ -28,6 +28,14 @@ export function addCrowd(db: Database): string {
         `crowd.${user}`,
         dateOf(0),
       )
+    const month = new Date().toISOString().slice(0, 7)
+    for (let user = 0; user < crowd.users; user++)
+      db.run(
+        'insert into monthly_parts (month, user_id, parts) values (?, ?, ?)',
+        month,
+        idOf(user),
+        (user % 500) + 1,
+      )
     for (let user = 1; user < crowd.users; user++) {
       for (let other = 1; other <= crowd.followsOfUser; other++) follow(user, user + other * 37)
       if (user % 10 === 0) follow(user, 0)

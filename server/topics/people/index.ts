@@ -55,6 +55,32 @@ export const people: Topic = {
       saved_at text not null,
       primary key (user_id, source)
     ) strict, without rowid;`,
+    `-- What each user's pockets of a month hold, so that the leaderboard needn't add up everybody's scans.
+    create table monthly_parts (
+      month text not null,
+      user_id text not null references users on delete cascade,
+      parts integer not null,
+      primary key (month, user_id)
+    ) strict, without rowid;
+    create index monthly_ranks on monthly_parts (month, parts desc, user_id);
+    drop index pockets_by_time;
+    insert into monthly_parts select substr(kept_at, 1, 7), user_id, sum(total_parts) from scans
+      where kind = 'pocket' and kept_at is not null group by 1, 2;
+    create trigger pocket_came after update of user_id, kind, total_parts on scans
+      when new.kind = 'pocket' and new.kept_at is not null begin
+      delete from monthly_parts where month = substr(new.kept_at, 1, 7) and user_id = new.user_id;
+      insert into monthly_parts select substr(new.kept_at, 1, 7), new.user_id, sum(total_parts) from scans
+        where user_id = new.user_id and kind = 'pocket' and substr(kept_at, 1, 7) = substr(new.kept_at, 1, 7);
+    end;
+    create trigger pocket_left after update of user_id on scans
+      when old.kind = 'pocket' and old.user_id <> new.user_id begin
+      update monthly_parts set parts = parts - old.total_parts
+        where month = substr(old.kept_at, 1, 7) and user_id = old.user_id;
+    end;
+    create trigger pocket_went after delete on scans when old.kind = 'pocket' begin
+      update monthly_parts set parts = parts - old.total_parts
+        where month = substr(old.kept_at, 1, 7) and user_id = old.user_id;
+    end;`,
   ],
 
   photos: 'select picture photo, id user_id from users where picture is not null',

@@ -1,5 +1,5 @@
 import type { Context } from '../../context'
-import { pageOf, type PageArguments } from '../../graphql/paging'
+import { readPage, type PageArguments } from '../../graphql/paging'
 import { hiddenUsers } from './blocks'
 
 interface Entry {
@@ -11,35 +11,44 @@ interface Entry {
 /** How many entries stand above and below the signed-in user. */
 const around = 2
 
-/** Ranks what came into pockets in this month. */
-export function leaderboard(context: Context, args: PageArguments) {
-  const { userId } = context
-  const entries = rank(context)
-  const found = entries.findIndex(({ user }) => user === userId)
-  const own = found < 0 ? entries.length : found
-  const all = found < 0 ? [...entries, { rank: own + 1, user: userId, current_part_count: 0 }] : entries
-  const withTotal = (entry: Entry) => ({ ...entry, total_part_count: totalParts(context, entry.user) })
-  const page = pageOf(args, 'leaderboard', entries)
-  return {
-    ...page,
-    edges: page.edges.map(withTotal),
-    neighbors: all.slice(Math.max(0, own - around), own + around + 1).map(withTotal),
-  }
-}
+/**
+ * SQL: what came into pockets in the month `?2`, without whom `?1` does not see. People of the brick world have no scans
+ * that could be counted: they add the same number every day, and today is the `?3`rd.
+ */
+const entries = `(select user_id user, parts from monthly_parts where month = ?2
+    union all select id, parts_a_day * ?3 from users where parts_a_day > 0)
+  where parts > 0 and user not in (${hiddenUsers})`
 
-/** People of the brick world have no scans that could be counted: they add the same number every day. */
-function rank({ db, now, userId }: Context): Entry[] {
-  const month = now().toISOString().slice(0, 7)
-  return db.all<Entry>(
-    `select row_number() over (order by count desc, user) rank, user, count current_part_count from (
-       select user_id user, sum(total_parts) count from scans where kind = 'pocket' and kept_at >= ?2 group by user_id
-       union all
-       select id, parts_a_day * ?3 from users where parts_a_day > 0
-     ) where count > 0 and user not in (${hiddenUsers}) order by rank`,
-    userId,
-    month,
-    now().getUTCDate(),
-  )
+export function leaderboard(context: Context, args: PageArguments) {
+  const { db, now, userId } = context
+  const values = [userId, now().toISOString().slice(0, 7), now().getUTCDate()]
+  const count = (condition = '') =>
+    db.get<{ count: number }>(`select count(*) count from ${entries} ${condition}`, ...values)!.count
+  const read = (start: number, limit: number): Entry[] =>
+    db
+      .all<{ user: string; parts: number }>(
+        `select user, parts from ${entries} order by parts desc, user limit ?4 offset ?5`,
+        ...values,
+        limit,
+        start,
+      )
+      .map(({ user, parts }, index) => ({ rank: start + index + 1, user, current_part_count: parts }))
+  const withTotal = (entry: Entry) => ({ ...entry, total_part_count: totalParts(context, entry.user) })
+
+  const own = `(select parts from monthly_parts where month = ?2 and user_id = ?1)`
+  const above = count(`and (parts > coalesce(${own}, 0) or parts = ${own} and user < ?1)`)
+  const start = Math.max(0, above - around)
+  const neighbors = read(start, above + around + 1 - start)
+  // Who has added nothing stands below all others.
+  if (!neighbors.some(({ user }) => user === userId))
+    neighbors.push({ rank: above + 1, user: userId, current_part_count: 0 })
+  const page = readPage(args, {
+    name: 'leaderboard',
+    count,
+    read: (after, limit) => read(after ? Number(after[0]) : 0, limit),
+    positionOf: ({ rank }) => [rank],
+  })
+  return { ...page, edges: page.edges.map(withTotal), neighbors: neighbors.map(withTotal) }
 }
 
 function totalParts({ db, now }: Context, user: string): number {

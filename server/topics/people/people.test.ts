@@ -17,6 +17,7 @@ import {
   GetUserCrafts,
   UpdateUserProfile,
 } from '../../../src/features/profile/operations.generated'
+import { PomDeleteScan } from '../../../src/features/pockets/operations.generated'
 import { SaveScanDraft, UseScanDraft } from '../../../src/features/scanner/operations.generated'
 import {
   DeleteAccount,
@@ -149,9 +150,10 @@ test('the leaderboard counts what came into pockets in this month', async () => 
   const before = await board(1)
   expect(own(before.neighbors)).toMatchObject({ rank: before.totalCount! + 1, current_part_count: 0 })
 
+  let scanId = ''
   for (const scan_type of ['POM', 'CURRENT', 'POM'] as const) {
     await client.ask(SaveScanDraft, { image, is_demo: false, width: 327 })
-    await client.ask(UseScanDraft, { scan_type })
+    scanId = (await client.ask(UseScanDraft, { scan_type })).use_scan_draft!.scan_id!
   }
   const after = await board(50)
   const counts = after.edges.map((entry) => entry!.current_part_count)
@@ -162,10 +164,20 @@ test('the leaderboard counts what came into pockets in this month', async () => 
   const rest = await board(100, start.pageInfo.endCursor!)
   expect([...start.edges, ...rest.edges]).toEqual(after.edges)
 
+  // What is thrown away, or goes with the user to another account, is counted once.
+  await client.ask(PomDeleteScan, { scanId })
+  const next = await newUser()
+  await next.client.ask(MergeProfiles, { sourceToken: client.token, targetToken: next.client.token })
+  const moved = await board(50)
+  expect(moved.edges.filter((entry) => entry!.user!.id === next.id)).toMatchObject([
+    { current_part_count: 40, total_part_count: 40 },
+  ])
+  expect(moved.totalCount).toBe(after.totalCount)
+
   later += 32 * 24 * 3_600_000
   const fresh = await server.signIn()
   const { scan_leaderboard } = await fresh.ask(GetLeaderBoard, { pageSize: 50 })
-  expect(scan_leaderboard!.edges.some((entry) => entry!.user!.id === id)).toBe(false)
+  expect(scan_leaderboard!.edges.some((entry) => entry!.user!.id === next.id)).toBe(false)
 })
 
 test('a merged account brings all it has and is gone', async () => {
