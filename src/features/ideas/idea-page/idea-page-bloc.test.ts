@@ -125,6 +125,13 @@ it('knows a full match from the first comparison on', async () => {
   expect(page.state.idea?.userPartCount).toBe(5)
 })
 
+it('claims no match for an idea whose parts nobody has listed', async () => {
+  const design = { __typename: 'POMMoc', id: 'i1', name: 'Mine', part_count: 120, media, parts: [] }
+  const { page } = await openPage({ GetPocketIdea: () => ({ pom_buildable: design }) })
+  expect(page.parts.state.status).toBe('success')
+  expect(page.state.idea).toMatchObject({ partCount: 120, userPartCount: 0 })
+})
+
 it('drops the answer for a source that was left meanwhile', async () => {
   const opened = await openPage()
   const { page, answers } = opened

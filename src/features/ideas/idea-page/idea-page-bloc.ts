@@ -158,13 +158,11 @@ export class IdeaPageBloc extends StateHolder<IdeaPageState> {
     return answer
   }
 
-  /** How many of the idea's parts the user has. */
+  /** How many of the idea's parts the user has: none, as far as anybody knows, of an idea without a list of them. */
   #countParts(): void {
-    const { idea } = this.state
-    const { status, missing } = this.parts.state
-    if (!idea || status !== 'success') return
-    const missingCount = missing.reduce((sum, { quantity }) => sum + quantity, 0)
-    this.#changeIdea({ userPartCount: Math.max(0, idea.partCount - missingCount) })
+    const { status, found } = this.parts.state
+    if (status === 'success')
+      this.#changeIdea({ userPartCount: found.reduce((sum, { quantity }) => sum + quantity, 0) })
   }
 
   #changeSetCount(userCount: number): void {
