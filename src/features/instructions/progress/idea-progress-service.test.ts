@@ -20,9 +20,18 @@ it('notes the pieces taken for a part, each once and on its own page', async () 
   const part = { picked: ['b'], replaced: [{ id: 'e', partNum: '3003' }] }
   expect(progress.pages).toEqual([{ parts: {} }, { parts: { 3001: part } }, { parts: {} }])
   expect(store.progress.get('ann')?.ideas.duck).toEqual(progress)
-  // A longer edition of the instructions doesn't cost what was picked for the old one.
-  expect(await ideaProgress.getOrCreateIdeaProgress('duck', 6)).toEqual(progress)
   expect((await ideaProgress.clearPartOnPage(place)).pages[1]).toEqual({ parts: {} })
+})
+
+it('goes on in a longer or shorter edition of the instructions with what was picked before', async () => {
+  const { ideaProgress } = startPhone({})
+  await ideaProgress.getOrCreateIdeaProgress('duck', 3)
+  const before = await ideaProgress.togglePickedPart(place, 'a', true)
+  expect(await ideaProgress.getOrCreateIdeaProgress('duck', 2)).toEqual(before)
+  const { pages } = await ideaProgress.getOrCreateIdeaProgress('duck', 4)
+  expect(pages).toEqual([...before.pages, { parts: {} }])
+  const { pages: picked } = await ideaProgress.togglePickedPart({ ...place, pageIndex: 3 }, 'b', true)
+  expect(picked[3]).toEqual({ parts: { 3001: { picked: ['b'], replaced: [] } } })
 })
 
 it.each([-1, 3])('changes nothing for page %i of three', async (pageIndex) => {

@@ -5,10 +5,10 @@ import { CatchUpInstructionProgress, UpdatePomInstructionProgress } from '../ope
 import {
   type IdeaProgress,
   type LeftPage,
-  newIdeaProgress,
   type PagePartProgress,
   toggled,
   type UserIdeasProgress,
+  withPages,
   withPart,
 } from './records'
 import { type BuildingStore, IndexedDbBuildingStore } from './store'
@@ -56,9 +56,9 @@ export class IdeaProgressService {
     return stored?.leftPages[ideaId]
   }
 
-  /** What is there keeps its own number of pages. */
+  /** With at least as many pages as the instructions have now. */
   getOrCreateIdeaProgress(ideaId: string, pageCount: number): Promise<IdeaProgress> {
-    return this.#changeIdea(ideaId, (progress) => progress ?? newIdeaProgress(ideaId, pageCount))
+    return this.#changeIdea(ideaId, (progress = { ideaId, pages: [] }) => withPages(progress, pageCount))
   }
 
   togglePickedPart(place: PartPlace, pieceId: string, add: boolean): Promise<IdeaProgress> {

@@ -37,8 +37,10 @@ export interface UserIdeasProgress {
   readonly leftPages: Readonly<Record<string, LeftPage>>
 }
 
-export function newIdeaProgress(ideaId: string, pageCount: number): IdeaProgress {
-  return { ideaId, pages: Array.from({ length: pageCount }, () => ({ parts: {} })) }
+/** A longer edition of the instructions keeps what was noted for the shorter one. */
+export function withPages({ ideaId, pages }: IdeaProgress, pageCount: number): IdeaProgress {
+  const more = Array.from({ length: Math.max(0, pageCount - pages.length) }, () => ({ parts: {} }))
+  return { ideaId, pages: [...pages, ...more] }
 }
 
 const nothingTaken: PagePartProgress = { picked: [], replaced: [] }
