@@ -1,7 +1,8 @@
 /** The service worker keeps every picture that was loaded once, so loading one again costs no network. */
 export async function loadCachedFile(address: string): Promise<Blob> {
-  const response = await fetch(address)
-  if (!response.ok) throw new Error(`There is no picture at ${address}`)
+  // Without an address the browser would give the page itself.
+  const response = address ? await fetch(address) : undefined
+  if (!response?.ok) throw new Error(`There is no picture at ${address}`)
   return response.blob()
 }
 
