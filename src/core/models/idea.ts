@@ -44,8 +44,6 @@ export interface IdeaSummary extends IdeaItem {
 
 export interface IdeaSet {
   readonly number: string
-  readonly theme: string
-  readonly year: number | null
   /** How many of them the user owns. */
   readonly userCount: number
 }
@@ -90,8 +88,6 @@ export function toIdeaSummary(
     set: isSet
       ? {
           number: buildable.set_num ?? '',
-          theme: buildable.theme?.name ?? '',
-          year: buildable.year,
           userCount: buildable.user_inventory_count ?? 0,
         }
       : null,

@@ -30,7 +30,6 @@ export interface PilePart {
   /** Red, green and blue; empty when unknown. */
   readonly color: readonly number[]
   readonly isTransparent: boolean
-  readonly isPrint: boolean
   /** Other part numbers that it may be, best first. */
   readonly suggest: readonly string[]
 }
@@ -52,7 +51,6 @@ export function toPilePart(found: PomPartFragment): PilePart {
     colorName: found.color_name ?? '',
     color: (found.color ?? []).map((value) => value ?? 0),
     isTransparent: found.is_transparent ?? false,
-    isPrint: found.is_print ?? false,
     suggest: (found.suggested_classes ?? []).flatMap((partNum) => partNum ?? []),
   }
 }

@@ -29,7 +29,6 @@ export interface PuzzleItem {
   readonly progress: PuzzleProgressState
   readonly number: number
   readonly name: string
-  readonly buildableId: string
   /** What is to be built: the answer. */
   readonly imageUrl: string
   readonly rarity: { readonly name: string; readonly color: string } | null
@@ -58,7 +57,6 @@ export function toPuzzleItem(puzzle: PomPuzzleFragment | PomPuzzleFullFragment, 
     progress: progressStates[puzzle.solution?.progress ?? ''] ?? 'notStarted',
     number: puzzle.number,
     name: puzzle.buildable.name ?? '',
-    buildableId: puzzle.buildable.id ?? '',
     imageUrl: imageOf(puzzle.buildable.media),
     rarity: puzzle.rarity && { name: puzzle.rarity.name, color: colorFromHex(puzzle.rarity.color) },
     solutionImageUrl: imageOf(puzzle.solution?.media),

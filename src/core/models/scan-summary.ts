@@ -8,8 +8,6 @@ export interface ScanSummary {
   readonly scanName: string
   readonly scanDate: Date | null
   readonly totalParts: number
-  /** With those that the user has taken out. */
-  readonly totalPartsAll: number
   readonly verifiedParts: number
   /** Set while the scan waits to be handed to somebody else. */
   readonly exportId: string
@@ -27,7 +25,6 @@ export function toScanSummary(scan: Scan): ScanSummary {
     scanName: scan.scan_name ?? '',
     scanDate: scan.scan_date ? new Date(scan.scan_date) : null,
     totalParts,
-    totalPartsAll: scan.total_parts_all ?? 0,
     verifiedParts: Math.min(totalParts, scan.verified_part_count ?? 0),
     exportId: scan.export_id ?? '',
     imageUrl: imageOf(scan.media),

@@ -47,7 +47,6 @@ async function fetchQuickPlayScan(api: Api): Promise<ScanSummary> {
     scanName: '',
     scanDate: scan_date ? new Date(scan_date) : null,
     totalParts: brick_count ?? 0,
-    totalPartsAll: brick_count ?? 0,
     verifiedParts: 0,
     exportId: '',
     imageUrl: imageOf(media),

@@ -69,7 +69,6 @@ export class BoxStepBloc extends StateHolder<BoxStepState> {
         colorName: 'Yellows',
         color: [255, 255, 0],
         isTransparent: false,
-        isPrint: false,
         suggest: [],
       },
     })
