@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { readFileSync, readdirSync } from 'node:fs'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Operation } from '../src/core/api/operation'
@@ -164,7 +165,7 @@ test('people have a profile and follow each other', async () => {
   await ask(session.GetOrCreateUserProfileMinimal, { countryCode })
   await ask(community.GetUserUnviewedNotificationsCount, { countryCode })
   await ask(profile.UpdateUserProfile, { profilePicture: await photo(), recreateAvatar, validateOnly: false })
-  await ask(notifications.UpdateRegistrationToken, { newToken: 'this-page' })
+  await ask(notifications.UpdateRegistrationToken, { newToken: JSON.stringify({ device: randomUUID() }) })
 
   const fan = await server.signIn()
   const { save_pom_user_craft } = await client.ask(photos.SaveUserCraft, {

@@ -95,7 +95,6 @@ export async function startServer(
     },
   })
 
-  const merging = setInterval(() => mergeLog(db), 60_000).unref()
   const clean = () => void services.photos.removeUnused(now()).catch((error: unknown) => console.error(error))
   const cleaning = setInterval(clean, 86_400_000).unref()
   clean()
@@ -104,22 +103,12 @@ export async function startServer(
     port: listener.port,
     services,
     close: async () => {
-      clearInterval(merging)
       clearInterval(cleaning)
       services.push.close()
       await listener.close()
       await services.recogniser.close()
       db.close()
     },
-  }
-}
-
-/** So a copy of the folder holds everything. On a full disk it waits. */
-function mergeLog(db: Database): void {
-  try {
-    db.mergeLog()
-  } catch (error) {
-    console.error(error)
   }
 }
 

@@ -47,28 +47,30 @@ export class WebPush {
     return this.#keys.publicKey
   }
 
-  /** Gives whether the text says how to reach a device. It belongs to whoever used it last. */
+  /** Gives whether the text says how a device may be reached. It belongs to whoever used it last. */
   register(userId: string, text: string): boolean {
     const told = v.safeParse(v.pipe(v.string(), v.parseJson(), device), text)
     if (!told.success) return false
     const { device: id, language, address } = told.output
-    if (!address) this.#forget(id)
-    else if (this.#mayReach(address.endpoint)) {
-      this.db.run(
-        'insert or replace into push_devices (id, user_id, language, address) values (?, ?, ?, ?)',
-        id,
-        userId,
-        isSupportedLanguage(language) ? language : 'en',
-        JSON.stringify(address),
-      )
-      // One like must not become thousands of messages to whatever address somebody gave.
-      this.db.run(
-        `delete from push_devices where rowid in (
-           select rowid from push_devices where user_id = ? order by rowid desc limit -1 offset ?)`,
-        userId,
-        mostDevicesOfUser,
-      )
+    if (!address) {
+      this.#forget(id)
+      return true
     }
+    if (!this.#mayReach(address.endpoint)) return false
+    this.db.run(
+      'insert or replace into push_devices (id, user_id, language, address) values (?, ?, ?, ?)',
+      id,
+      userId,
+      isSupportedLanguage(language) ? language : 'en',
+      JSON.stringify(address),
+    )
+    // One like must not become thousands of messages to whatever address somebody gave.
+    this.db.run(
+      `delete from push_devices where rowid in (
+         select rowid from push_devices where user_id = ? order by rowid desc limit -1 offset ?)`,
+      userId,
+      mostDevicesOfUser,
+    )
     return true
   }
 

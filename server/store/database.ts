@@ -60,11 +60,6 @@ export class Database {
     }
   }
 
-  /** Everything that was written stands in the file itself then. */
-  mergeLog(): void {
-    this.#file.exec('pragma wal_checkpoint(truncate)')
-  }
-
   close(): void {
     if (!this.#file.isOpen) return
     for (const statement of this.#statements.values()) statement.finalize()

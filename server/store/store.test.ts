@@ -58,13 +58,14 @@ test('a write that is refused keeps no other from being done', () => {
   expect(add('b')).toBe(1)
 })
 
-test('the log is merged into the file, whatever was read meanwhile', () => {
+test('the log is merged into the file again and again, whatever is read meanwhile', () => {
   db.exec('create table texts (text text) strict')
-  for (let i = 0; i < 3; i++) db.run('insert into texts values (?)', 'x'.repeat(100_000))
-  db.get('select text from texts')
-  db.mergeLog()
-  expect(statSync(join(folder, 'server.db')).size).toBeGreaterThan(300_000)
-  expect(statSync(join(folder, 'server.db-wal')).size).toBe(0)
+  for (let i = 0; i < 200; i++) {
+    db.run('insert into texts values (?)', 'x'.repeat(100_000))
+    db.get('select rowid from texts')
+  }
+  expect(statSync(join(folder, 'server.db')).size).toBeGreaterThan(15e6)
+  expect(statSync(join(folder, 'server.db-wal')).size).toBeLessThan(6e6)
 })
 
 test('a folder belongs to one running server; what a killed one left is cleared away', () => {

@@ -63,3 +63,14 @@ test('refuses what is no photo and goes on', async () => {
     await expect(recogniser.recognise(content), name).rejects.toThrow(UnreadablePhoto)
   expect((await recogniser.recognise(photo)).length).toBeGreaterThan(0)
 })
+
+test('takes no more photos than it can look at while somebody waits', async () => {
+  const small = createRecogniser({ workers: 1 })
+  const photos = Array.from({ length: 20 }, () => small.recognise(Buffer.alloc(0)))
+  const answers = await Promise.allSettled(photos)
+  const refused = answers.filter(
+    (answer) => answer.status === 'rejected' && !(answer.reason instanceof UnreadablePhoto),
+  )
+  expect(refused).toHaveLength(7)
+  await small.close()
+})

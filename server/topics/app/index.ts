@@ -27,6 +27,7 @@ export const app: Topic = {
        address text not null
      );
      create index push_devices_of_user on push_devices (user_id);`,
+    'alter table users drop column push_address;',
   ],
   resolvers: {
     Query: {
@@ -43,10 +44,9 @@ export const app: Topic = {
       },
     },
     Mutation: {
-      update_registration_token: (_root, { new_token }, { db, userId, webPush }) => {
-        if (new_token.length > longestToken) throw badInput('This is no address for messages')
-        if (!webPush.register(userId, new_token))
-          db.run('update users set push_address = ? where id = ?', new_token, userId)
+      update_registration_token: (_root, { new_token }, { userId, webPush }) => {
+        if (new_token.length > longestToken || !webPush.register(userId, new_token))
+          throw badInput('This is no address for messages')
         return { user: userId }
       },
     },
