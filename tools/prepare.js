@@ -53,16 +53,15 @@ export function build() {
 }
 
 /** Starts the server, which stays; it gets the same arguments and signals as this process. */
-export function serve(args = process.argv.slice(2), options = {}) {
-  const server = spawn(process.execPath, ['--import', 'tsx', 'server/main.ts', ...args], {
+export function serve() {
+  const server = spawn(process.execPath, ['--import', 'tsx', 'server/main.ts', ...process.argv.slice(2)], {
     cwd: root,
     stdio: 'inherit',
     env: { NODE_ENV: 'production', ...process.env },
-    ...options,
   })
   for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => server.kill(signal))
-  server.on('exit', (code) => process.exit(code ?? 0))
-  return server
+  // Without a code it was killed, or ran out of memory: whoever started us should know.
+  server.on('exit', (code) => process.exit(code ?? 1))
 }
 
 /** Does the work unless the stamp says that it was done for these very files. */

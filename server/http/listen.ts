@@ -44,6 +44,8 @@ export async function listen(options: ListenOptions): Promise<Listener> {
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject).listen(options.port, options.host, resolve)
   })
+  // Such as too many connections at once: they end, the server goes on.
+  server.on('error', (error) => console.error(error))
   return {
     port: (server.address() as AddressInfo).port,
     close: () =>

@@ -89,7 +89,12 @@ export const appRoutes: Route[] = [
       const user = accounts.userOf(accounts.check(request.headers.get('authorization')))
       const device = new URL(request.url).searchParams.get('device') ?? ''
       return new Response(push.open(user, languageOf(request), device), {
-        headers: { 'Content-Type': 'text/event-stream', 'Cache-Control': 'no-store' },
+        headers: {
+          'Content-Type': 'text/event-stream',
+          'Cache-Control': 'no-store',
+          // Else a server in front may hold the messages back until there are many.
+          'X-Accel-Buffering': 'no',
+        },
       })
     },
   },
