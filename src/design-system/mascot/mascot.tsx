@@ -1,30 +1,36 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import type { ClipName } from './clips'
-import { MascotAnimator } from './mascot-animator'
+import type { Pose } from './drawing'
+import { MascotAnimator, type MascotStep } from './mascot-animator'
 import styles from './mascot.module.css'
 
 interface MascotProps {
   /** 44 to 120 wide. A jump needs half of it free above. */
   size?: number
-  /** What it does every five seconds. */
+  /** What it does meanwhile. Keep it outside the view, or it starts anew with every drawing. */
+  does?: MascotStep
+  /** The same for one thing that it does every five seconds. */
   habit?: ClipName
+  /** How it stands until then. */
+  pose?: Pose
   /** One that a screen moves by itself. */
   animator?: MascotAnimator
   className?: string
 }
 
 /** It looks at what matters next, and never covers a brick. */
-export function Mascot({ size = 50, habit, animator, className }: MascotProps) {
+export function Mascot({ size = 50, does, habit, pose, animator, className }: MascotProps) {
   const place = useRef<HTMLDivElement>(null)
-  const [own] = useState(() => animator ?? new MascotAnimator())
+  const [own] = useState(() => animator ?? new MascotAnimator(pose))
   const mascot = animator ?? own
 
   useLayoutEffect(() => place.current?.replaceChildren(mascot.element), [mascot])
   useEffect(() => {
-    if (!habit) return
-    void mascot.play({ again: [habit, 5000] })
+    const step = does ?? (habit && { again: [habit, 5000] })
+    if (!step) return
+    void mascot.play(step)
     return () => mascot.stop()
-  }, [mascot, habit])
+  }, [mascot, does, habit])
 
   return (
     <div

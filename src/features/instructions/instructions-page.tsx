@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent } from 'react'
 import type { LoadedBloc } from '../../core/loaded'
 import { useNavigator } from '../../core/navigation/navigator'
 import { overlays } from '../../core/navigation/overlays'
+import { useBack } from '../../core/navigation/use-back'
 import { useStateOf } from '../../core/use-state-of'
 import { BrickBurst, ErrorState, GoneState, Loader } from '../../design-system'
 import { useText } from '../../l10n'
@@ -61,12 +62,8 @@ export function InstructionsPage({ instructions, ownPhoto, userParts, picks }: I
   useEffect(() => keepAwake(), [])
   const barColour = isPhotoNext ? '#ff5700' : isPhotoDue ? '#000' : '#ccc4bc'
   useEffect(() => setStatusBar(barColour), [barColour])
-  useEffect(
-    () =>
-      viewMode === 'instructionList'
-        ? undefined
-        : overlays.opened(() => instructions.instructionsViewModeSet('instructionList')),
-    [viewMode, instructions],
+  useBack(viewMode !== 'instructionList' && viewMode, () =>
+    instructions.instructionsViewModeSet('instructionList'),
   )
   useArrowKeys(viewMode === 'instructionList' ? 0 : 1, (step) =>
     instructions.instructionPageSelected(instructions.state.currentPageIndex + step),

@@ -1,7 +1,7 @@
 import { type CSSProperties, type ReactNode, type RefObject, useEffect, useRef, useState } from 'react'
 import { type ScanMode, scanModes } from '../../core/models/scan-mode'
 import { useNavigator } from '../../core/navigation/navigator'
-import { overlays } from '../../core/navigation/overlays'
+import { useBack } from '../../core/navigation/use-back'
 import { useStateOf } from '../../core/use-state-of'
 import { Icon, scrollerOf } from '../../design-system'
 import { useText } from '../../l10n'
@@ -46,7 +46,7 @@ function Picker({ userParts, current, onSelect, isPinned, isLate }: PickerProps)
   const [isOpen, setIsOpen] = useState(false)
   const place = useRef<HTMLElement>(null)
   useScrolling(place, isOpen, setIsOpen)
-  useEffect(() => (isOpen ? overlays.opened(() => setIsOpen(false)) : undefined), [isOpen])
+  useBack(isOpen, () => setIsOpen(false))
 
   const tapped = (mode: ScanMode) => {
     userParts.sourceTapped(mode, isOpen)

@@ -5,7 +5,6 @@ import {
   flyToTab,
   Icon,
   Mascot,
-  MascotAnimator,
   openConfirmDialog,
   Pressable,
   PrimaryButton,
@@ -16,6 +15,8 @@ import {
 import { useText } from '../../l10n'
 import { copyHashtag, hashtag, openPictureShareSheet, SharePicture, SharePreview } from '../share'
 import styles from './posted.module.css'
+
+const cheers = { first: ['joy', 'wink'], again: [3000, 'joy'] } as const
 
 interface PostedProps {
   /** Of the post; null while it is still being looked at. */
@@ -35,8 +36,6 @@ export function Posted({ link, photo, ideaName, ideaImageUrl, onRetake, onDone }
   const print = useRef<HTMLDivElement>(null)
   const [isDeleting, setDeleting] = useState(false)
   const [isSending, setSending] = useState(false)
-  const [mascot] = useState(() => new MascotAnimator('down'))
-  useEffect(() => void mascot.play({ first: ['joy', 'wink'], again: [3000, 'joy'] }), [mascot])
   useEffect(() => {
     SharePicture.of({ photo, title: ideaName, ideaImageUrl }).then(setPicture, (error: unknown) =>
       console.warn('The picture could not be made:', error),
@@ -85,7 +84,7 @@ export function Posted({ link, photo, ideaName, ideaImageUrl, onRetake, onDone }
       <div className={styles.place}>
         <div ref={print} className={styles.print}>
           <BrickBurst />
-          <Mascot size={92} animator={mascot} className={styles.mascot} />
+          <Mascot size={92} pose="down" does={cheers} className={styles.mascot} />
           <SharePreview picture={picture} form="square" className={styles.picture} />
         </div>
       </div>

@@ -1,12 +1,5 @@
-import { type ReactNode, useEffect, useRef, useState } from 'react'
-import {
-  Mascot,
-  MascotAnimator,
-  type MascotStep,
-  mascotSteps,
-  prefersReducedMotion,
-  Pressable,
-} from '../../design-system'
+import { type ReactNode, useEffect, useRef } from 'react'
+import { Mascot, mascotSteps, prefersReducedMotion, Pressable } from '../../design-system'
 import { type Text, useText } from '../../l10n'
 import { PocketBag } from '../pockets'
 import styles from './motivator-card.module.css'
@@ -40,12 +33,7 @@ interface MotivatorCardProps {
 /** Shows what can be built, and lets those without bricks at hand try it with a pile of ours. */
 export function DemoCard({ onTap }: MotivatorCardProps) {
   return (
-    <MotivatorCard
-      text="Hundreds of builds await.  "
-      call="Try a demo scan >"
-      mascot={mascotSteps.lookUp}
-      onTap={onTap}
-    >
+    <MotivatorCard text="Hundreds of builds await.  " call="Try a demo scan >" onTap={onTap}>
       <Builds />
     </MotivatorCard>
   )
@@ -54,12 +42,7 @@ export function DemoCard({ onTap }: MotivatorCardProps) {
 /** What becomes of sets that are taken apart. */
 export function SetsCard({ onTap }: MotivatorCardProps) {
   return (
-    <MotivatorCard
-      text="Rebuild your sets "
-      call="into something new >"
-      mascot={mascotSteps.lookUp}
-      onTap={onTap}
-    >
+    <MotivatorCard text="Rebuild your sets " call="into something new >" onTap={onTap}>
       <Builds isPlain />
     </MotivatorCard>
   )
@@ -68,12 +51,7 @@ export function SetsCard({ onTap }: MotivatorCardProps) {
 /** Leads to what pockets are. */
 export function PocketsCard({ onTap }: MotivatorCardProps) {
   return (
-    <MotivatorCard
-      text="Build big. Use every brick. "
-      call="Learn about pockets >"
-      mascot={mascotSteps.lookUp}
-      onTap={onTap}
-    >
+    <MotivatorCard text="Build big. Use every brick. " call="Learn about pockets >" onTap={onTap}>
       <span className={styles.bags}>
         <PocketBag photo={reds} number={1} size="xs" turn={-4} />
         <PocketBag photo={garden} number={2} size="xs" turn={2} />
@@ -87,17 +65,11 @@ interface CardProps extends MotivatorCardProps {
   text: Text
   /** The end of the sentence, in orange. */
   call: Text
-  mascot: MascotStep
   children: ReactNode
 }
 
-function MotivatorCard({ text, call, mascot: step, onTap, children }: CardProps) {
+function MotivatorCard({ text, call, onTap, children }: CardProps) {
   const t = useText()
-  const [mascot] = useState(() => new MascotAnimator('up'))
-  useEffect(() => {
-    void mascot.play(step)
-    return () => mascot.stop()
-  }, [mascot, step])
 
   return (
     <Pressable className={styles.card} onClick={onTap}>
@@ -106,7 +78,7 @@ function MotivatorCard({ text, call, mascot: step, onTap, children }: CardProps)
         <span className={styles.text}>
           {t(text)} <span className={styles.call}>{t(call)}</span>
         </span>
-        <Mascot size={50} animator={mascot} />
+        <Mascot size={50} pose="up" does={mascotSteps.lookUp} />
       </span>
     </Pressable>
   )

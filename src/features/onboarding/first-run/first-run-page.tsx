@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
-import { overlays } from '../../../core/navigation/overlays'
 import { shownPage } from '../../../core/navigation/stacks'
+import { useBack } from '../../../core/navigation/use-back'
 import type { AppServices } from '../../../core/services'
 import { useStateOf } from '../../../core/use-state-of'
 import { MotionToken, prefersReducedMotion } from '../../../design-system'
@@ -38,10 +38,7 @@ export default function FirstRunPage({ services, hasLink }: FirstRunPageProps) {
   useEffect(() => {
     for (const picture of nextPictures) new Image().src = picture
   }, [])
-  useEffect(
-    () => (step > 1 && !isDone ? overlays.opened(() => firstRun.backTapped()) : undefined),
-    [step, isDone, firstRun],
-  )
+  useBack(step > 1 && !isDone && step, () => firstRun.backTapped())
   const leave = useEffectEvent(() => {
     // Whoever comes for something else needs no advice on scanning.
     const isFree = !hasLink && shownPage(navigator.state).place.name === '/workshop'

@@ -1,5 +1,5 @@
-import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react'
-import { overlays } from '../../../core/navigation/overlays'
+import { type RefObject, useEffect, useRef, useState } from 'react'
+import { useBack } from '../../../core/navigation/use-back'
 import {
   FrostedButton,
   HiddenTapArea,
@@ -76,8 +76,7 @@ export function WelcomeStep({ firstRun, onTools, onToolsByCode }: WelcomeStepPro
 function LargeFilm({ from, onClose }: { from: RefObject<HTMLElement | null>; onClose: () => void }) {
   const t = useText()
   const view = useRef<HTMLDialogElement>(null)
-  const close = useEffectEvent(onClose)
-  useEffect(() => overlays.opened(() => close()), [])
+  useBack(true, onClose)
   useEffect(() => {
     const [large, small] = [view.current, from.current]
     if (!large || !small || prefersReducedMotion()) return

@@ -1,6 +1,6 @@
-import { type ReactNode, useEffect, useRef } from 'react'
+import { type ReactNode, useRef } from 'react'
 import type { CatalogPart } from '../../../core/models/catalog-part'
-import { overlays } from '../../../core/navigation/overlays'
+import { useBack } from '../../../core/navigation/use-back'
 import { useStateOf } from '../../../core/use-state-of'
 import { EmptyState, GroupTabs, Loaded, SearchField, useIsScrolled } from '../../../design-system'
 import { useText } from '../../../l10n'
@@ -28,11 +28,7 @@ export function PartsCabinet({ parts, onPart, onPocket, children }: PartsCabinet
   const isScrolled = useIsScrolled(header, `${group} ${category}`)
   const isInCategory =
     category !== '' && !results && categories.filter((one) => one.group === group).length > 1
-  // Back leads to the group first.
-  useEffect(
-    () => (isInCategory ? overlays.opened(() => browser.categorySelected('')) : undefined),
-    [browser, isInCategory],
-  )
+  useBack(isInCategory, () => browser.categorySelected(''))
   const groups = [
     { name: 'All', title: t('All'), icon: 'filter-all-m' as const },
     ...inGroupOrder([...new Set(categories.map((one) => one.group))]).map((name) => groupTab(name, t)),

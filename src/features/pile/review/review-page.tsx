@@ -1,6 +1,6 @@
-import { useEffect, useEffectEvent } from 'react'
+import { useEffect } from 'react'
 import { useNavigator } from '../../../core/navigation/navigator'
-import { overlays } from '../../../core/navigation/overlays'
+import { useBack } from '../../../core/navigation/use-back'
 import { useStateOf } from '../../../core/use-state-of'
 import { ErrorState, GoneState, Loader, PrimaryButton } from '../../../design-system'
 import { useText } from '../../../l10n'
@@ -41,7 +41,7 @@ export function ReviewPage({
   const { status, step } = useStateOf(review.review, ({ status, step }) => ({ status, step }))
   const Step = steps[step]
   useEffect(() => setStatusBar(step === 'detection' ? '#ccc4bc' : '#f3f1f0'), [step])
-  useBack(review)
+  useReviewBack(review)
 
   if (status !== 'success') return <Waiting {...review} />
   return (
@@ -61,20 +61,16 @@ export function ReviewPage({
 }
 
 /** The phone's Back first puts down what is in hand, then leads a step back. */
-function useBack({ review, boxes }: ReviewProps): void {
+function useReviewBack({ review, boxes }: ReviewProps): void {
   const isDrawing = useStateOf(boxes, ({ drawn }) => drawn !== null)
   const isPicking = useStateOf(review, ({ picked }) => picked !== null)
   const step = useStateOf(review, (state) => state.step)
-  const back = useEffectEvent(() => {
+  const isInHand = isDrawing || isPicking
+  useBack((isInHand || step !== 'detection') && `${step} ${isInHand}`, () => {
     if (isDrawing) boxes.boxCancelled()
     else if (isPicking) review.pileSelectionSet([])
     else review.pileStepBack()
   })
-  const isInHand = isDrawing || isPicking
-  useEffect(
-    () => (isInHand || step !== 'detection' ? overlays.opened(() => back()) : undefined),
-    [isInHand, step],
-  )
 }
 
 /** The photo's frame, until there is something in it. */

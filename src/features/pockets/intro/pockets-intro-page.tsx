@@ -1,10 +1,9 @@
 import { type RefObject, useEffect, useRef, useState } from 'react'
 import { useNavigator } from '../../../core/navigation/navigator'
 import {
-  type ClipName,
+  type MascotStep,
   Foot,
   Mascot,
-  MascotAnimator,
   prefersReducedMotion,
   PrimaryButton,
   TextButton,
@@ -22,7 +21,7 @@ interface Step {
   readonly text: Text
   /** In seconds: where the film waits for the next step. */
   readonly until: number
-  readonly clip?: ClipName
+  readonly mascot?: MascotStep
 }
 
 /** After the bag of the first step. */
@@ -31,12 +30,12 @@ const steps: readonly Step[] = [
   {
     text: 'With Pockets, you can scan every part you have and use them all together!',
     until: 4,
-    clip: 'look_up',
+    mascot: { first: ['look_up'] },
   },
   {
     text: 'You take a handful of bricks, snap a photo, bag them by number, and move on.',
     until: 7,
-    clip: 'wink',
+    mascot: { first: ['wink'] },
   },
   {
     text: 'Stavlin remembers all the info on the parts you have, as well as their pocket number.',
@@ -45,9 +44,9 @@ const steps: readonly Step[] = [
   {
     text: 'Easily find any part you want or match building ideas to the exact parts you have!',
     until: 11,
-    clip: 'look_up',
+    mascot: { first: ['look_up'] },
   },
-  { text: 'Craft your first pocket', until: 12.5, clip: 'joy' },
+  { text: 'Craft your first pocket', until: 12.5, mascot: { first: ['joy'] } },
 ]
 
 /** What pockets are for: a bag, then six stretches of one film, each with a sentence. */
@@ -101,16 +100,11 @@ export function PocketsIntroPage() {
   )
 }
 
-function Words({ step: { text, clip } }: { step: Step }) {
+function Words({ step: { text, mascot } }: { step: Step }) {
   const t = useText()
-  const [mascot] = useState(() => new MascotAnimator())
-  useEffect(() => {
-    if (clip) void mascot.play({ first: [clip] })
-    return () => mascot.stop()
-  }, [mascot, clip])
   return (
     <div className={styles.words} aria-live="polite">
-      <Mascot size={52} animator={mascot} />
+      <Mascot size={52} does={mascot} />
       <p key={text} className={styles.sentence}>
         {t(text)}
       </p>

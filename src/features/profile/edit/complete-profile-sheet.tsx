@@ -1,9 +1,9 @@
-import { useEffect, useState, type ReactNode } from 'react'
-import { overlays } from '../../../core/navigation/overlays'
+import { useState, type ReactNode } from 'react'
+import { useBack } from '../../../core/navigation/use-back'
 import type { Use } from '../../../core/services'
 import { textPreference } from '../../../core/storage/preferences'
 import { useStateOf } from '../../../core/use-state-of'
-import { Icon, Mascot, MascotAnimator, openSheet, portraitOf, PrimaryButton } from '../../../design-system'
+import { Icon, Mascot, openSheet, portraitOf, PrimaryButton } from '../../../design-system'
 import { text, useText } from '../../../l10n'
 import type { UserProfileBloc } from '../profile-bloc'
 import styles from './complete-profile-sheet.module.css'
@@ -36,6 +36,12 @@ async function openCompleteProfile(profile: UserProfileBloc): Promise<void> {
   })
 }
 
+/** It is glad about the name, and always looks at what is asked for. */
+const moods = {
+  name: { first: [400, 'look_down'], again: [5000, 'blink'] },
+  picture: { first: ['joy', 'look_down'], again: [5000, 'blink'] },
+} as const
+
 interface CompleteProfileProps {
   profile: UserProfileBloc
   onDone: () => void
@@ -47,18 +53,8 @@ function CompleteProfile({ profile, onDone }: CompleteProfileProps) {
   const refusal = useNameRefusal(profile)
   const [page, setPage] = useState<'name' | 'picture'>('name')
   const [isDeciding, setDeciding] = useState(false)
-  const [mascot] = useState(() => new MascotAnimator())
 
-  // It is glad about the name, and always looks at what is asked for.
-  useEffect(() => {
-    void mascot.play({
-      first: page === 'name' ? [400, 'look_down'] : ['joy', 'look_down'],
-      again: [5000, 'blink'],
-    })
-    return () => mascot.stop()
-  }, [mascot, page])
-  // Back leads to the name first.
-  useEffect(() => (page === 'picture' ? overlays.opened(() => setPage('name')) : undefined), [page])
+  useBack(page === 'picture', () => setPage('name'))
 
   if (!user) return null
   const goOn = async () => {
@@ -72,7 +68,7 @@ function CompleteProfile({ profile, onDone }: CompleteProfileProps) {
 
   return (
     <div className={styles.sheet}>
-      <Mascot size={64} animator={mascot} className={styles.mascot} />
+      <Mascot size={64} does={moods[page]} className={styles.mascot} />
       <div className={styles.pages} data-page={page}>
         <Step
           title={t('Wonderful! Add your photo and name to complete your profile')}

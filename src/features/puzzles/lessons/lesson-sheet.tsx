@@ -1,13 +1,5 @@
-import { type CSSProperties, type ReactNode, useEffect, useState } from 'react'
-import {
-  Appear,
-  AppImage,
-  Mascot,
-  MascotAnimator,
-  type MascotStep,
-  openSheet,
-  PrimaryButton,
-} from '../../../design-system'
+import { type CSSProperties, type ReactNode, useState } from 'react'
+import { Appear, AppImage, Mascot, type MascotStep, openSheet, PrimaryButton } from '../../../design-system'
 import styles from './lesson-sheet.module.css'
 
 export interface LessonPage {
@@ -26,18 +18,13 @@ export function openLessonSheet(label: string, pages: readonly LessonPage[]): Pr
 /** The mascot explains the game, page by page. */
 function LessonSheet({ pages, onClose }: { pages: readonly LessonPage[]; onClose: () => void }) {
   const [index, setIndex] = useState(0)
-  const [animator] = useState(() => new MascotAnimator())
   const { paragraphs, picture, button, mascot } = pages[index]!
   const after = (step: number) => (index ? 300 * (step + 1) : 0)
-  useEffect(() => {
-    void animator.play(mascot)
-    return () => animator.stop()
-  }, [animator, mascot])
 
   return (
     <div className={styles.sheet}>
       <header className={styles.head}>
-        <Mascot size={72} animator={animator} />
+        <Mascot size={72} does={mascot} />
         {pages.length > 1 && (
           <span className={styles.count} data-testid="pzlOnboardingCounterText">
             {index + 1}/{pages.length}
