@@ -65,11 +65,7 @@ export function runStartUpAfterFirstPage(services: Services): void {
   const isFree = () => navigator.isAtStart && !services.links.state.isOpened
   void profile.load()
   void scans.load()
-  onChange(
-    status,
-    ({ visibility }) => visibility,
-    (visibility) => visibility === 'foreground' && void userParts.changesElsewhereExpected(),
-  )
+  status.onReturned(() => void userParts.changesElsewhereExpected())
   void ideaProgress.sendLeftPages()
   refreshAnalyticsUserCounters(analytics, preferences)
   analytics.setAnalyticsUserProperties(remoteConfig.values)

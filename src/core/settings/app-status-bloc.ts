@@ -70,8 +70,17 @@ export class AppStatusBloc extends StateHolder<AppStatusState> {
   onPutAway(react: () => void): () => void {
     return onChange(
       this,
-      ({ visibility }) => visibility,
-      (visibility) => visibility === 'background' && react(),
+      ({ visibility }) => visibility === 'background',
+      (isAway) => isAway && react(),
+    )
+  }
+
+  /** The same for when they are back. */
+  onReturned(react: () => void): () => void {
+    return onChange(
+      this,
+      ({ visibility }) => visibility === 'foreground',
+      (isBack) => isBack && react(),
     )
   }
 

@@ -4,20 +4,15 @@ import type { AppConfig } from '../../core/settings/app-config'
 import { webAddress } from '../../core/settings/app-config'
 import { Cell, HiddenTapArea, Mascot, TopBar } from '../../design-system'
 import { type Text, useText } from '../../l10n'
-import { openOutside } from '../../platform/open-outside'
-import { openTextEntry, verifyDeveloperAccessCode } from '../developer'
+import { enterAccessCode } from '../developer'
 import styles from './about-page.module.css'
 import { AccountBloc } from './account-bloc'
+import { openPlace } from './open-place'
 
 export const aboutRoute = route('/aboutAppScreen', {
   open: (services) => ({ account: new AccountBloc(services) }),
   page: AboutPage,
 })
-
-/** Settings of the build. Without them our own pages take their place. */
-const { VITE_STORE_URL: store, VITE_INSTAGRAM_URL: instagram } = import.meta.env as Partial<
-  Record<string, string>
->
 
 function AboutPage({ account }: { account: AccountBloc }) {
   const t = useText()
@@ -25,14 +20,11 @@ function AboutPage({ account }: { account: AccountBloc }) {
   const { config } = account.services
   const openPage = (title: Text, page: string) => () =>
     void navigator.push('/webViewScreen', { title: t(title), url: webAddress(config, page) })
-  const openAddress = (address: string | undefined, title: Text, page: string) =>
-    address ? () => void openOutside(address) : openPage(title, page)
-
   const enterCode = async () => {
-    const code = await openTextEntry({ prompt: 'please enter password', isMasked: true })
-    if (code === undefined) return
+    const isRight = await enterAccessCode()
+    if (isRight === undefined) return
     navigator.pop()
-    if (await verifyDeveloperAccessCode(code)) void navigator.push('/devConfigScreen', {})
+    if (isRight) void navigator.push('/devConfigScreen', {})
   }
 
   return (
@@ -55,10 +47,16 @@ function AboutPage({ account }: { account: AccountBloc }) {
         </p>
       </header>
       <div className={styles.list}>
-        <Cell hasArrow onClick={openAddress(store, 'Rate on Google Play', 'survey')}>
+        <Cell
+          hasArrow
+          onClick={() => openPlace(navigator, account.services, 'store', t('Rate on Google Play'))}
+        >
           {t('Rate on Google Play')}
         </Cell>
-        <Cell hasArrow onClick={openAddress(instagram, 'Stavlin on Instagram', 'community')}>
+        <Cell
+          hasArrow
+          onClick={() => openPlace(navigator, account.services, 'instagram', t('Stavlin on Instagram'))}
+        >
           {t('Stavlin on Instagram')}
         </Cell>
         <Cell hasArrow onClick={openPage('License agreement', 'eula')}>

@@ -1,5 +1,5 @@
 import type { Use } from '../../core/services'
-import { onChange, StateHolder } from '../../core/state-holder'
+import { StateHolder } from '../../core/state-holder'
 import { ideasFeedSetup } from '../ideas'
 import type { SignInServices } from './sign-in-sheet'
 
@@ -11,13 +11,7 @@ export class AccountBloc extends StateHolder<object> {
     super({})
     const { push, status } = services
     // The user may have been to the browser's own settings.
-    this.onClose(
-      onChange(
-        status,
-        ({ visibility }) => visibility,
-        (visibility) => visibility === 'foreground' && void push.setUpPushNotifications(),
-      ),
-    )
+    this.onClose(status.onReturned(() => void push.setUpPushNotifications()))
   }
 
   /** Gives whether the user is somebody new now. */

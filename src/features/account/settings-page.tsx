@@ -2,7 +2,6 @@ import { colorFromHex } from '../../core/models/color'
 import { useNavigator } from '../../core/navigation/navigator'
 import { route } from '../../core/navigation/route'
 import { openSupportMail } from '../../core/settings/support-mail'
-import { webAddress } from '../../core/settings/app-config'
 import { pickLocalizedText, type SurveyBanner } from '../../core/settings/survey-banner'
 import { useStateOf } from '../../core/use-state-of'
 import { Cell, HiddenTapArea, Icon, Portrait, Pressable, showFailure, TopBar } from '../../design-system'
@@ -10,6 +9,7 @@ import { useLanguage, useText } from '../../l10n'
 import { openOutside } from '../../platform/open-outside'
 import { openDeveloperMenu } from '../developer'
 import { AccountBloc } from './account-bloc'
+import { openPlace } from './open-place'
 import styles from './settings-page.module.css'
 import { openSignIn } from './sign-in-sheet'
 
@@ -20,9 +20,6 @@ export const settingsRoute = route('/settingsScreen', {
   },
   page: SettingsPage,
 })
-
-/** A setting of the build. Without it our own page takes its place. */
-const { VITE_DISCORD_URL: discord } = import.meta.env as Partial<Record<string, string>>
 
 function SettingsPage({ account }: { account: AccountBloc }) {
   const t = useText()
@@ -60,17 +57,7 @@ function SettingsPage({ account }: { account: AccountBloc }) {
         >
           {t('Contact Stavlin')}
         </Cell>
-        <Cell
-          hasArrow
-          onClick={() =>
-            void (discord
-              ? openOutside(discord)
-              : navigator.push('/webViewScreen', {
-                  title: 'Discord',
-                  url: webAddress(services.config, 'community'),
-                }))
-          }
-        >
+        <Cell hasArrow onClick={() => openPlace(navigator, services, 'discord', 'Discord')}>
           {t('Join our Discord')}
         </Cell>
       </div>

@@ -1,6 +1,5 @@
-export { verifyDeveloperAccessCode } from './access-code'
+export { enterAccessCode } from './enter-access-code'
 export { openDeveloperMenu } from './developer-menu'
-export { openTextEntry } from './text-entry'
 
 declare module '../../core/navigation/route' {
   interface PageArguments {

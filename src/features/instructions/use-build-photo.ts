@@ -1,7 +1,6 @@
 import type { LoadedBloc } from '../../core/loaded'
 import { useNavigator } from '../../core/navigation/navigator'
 import { useStateOf } from '../../core/use-state-of'
-import { useText } from '../../l10n'
 import type { PostedCraft } from '../photo'
 import { openPictureShareSheet } from '../share'
 import type { InstructionsBloc } from './instructions-bloc'
@@ -18,7 +17,6 @@ export function useBuildPhoto(
   instructions: InstructionsBloc,
   ownPhoto: LoadedBloc<PostedCraft | null>,
 ): BuildPhoto {
-  const t = useText()
   const navigator = useNavigator()
   const posted = useStateOf(ownPhoto, ({ data }) => data)
 
@@ -35,7 +33,7 @@ export function useBuildPhoto(
     }
     report.photoShared(state)
     const { craft, link } = posted
-    void openPictureShareSheet({ photo: craft.imageUrl, title: ideaName, ideaImageUrl, link }, t('Share'))
+    void openPictureShareSheet({ photo: craft.imageUrl, title: ideaName, ideaImageUrl, link })
   }
   return { imageUrl: posted?.craft.imageUrl ?? '', tapped }
 }

@@ -58,7 +58,7 @@ export function Posted({ link, photo, ideaName, ideaImageUrl, onRetake, onDone }
   }
   const share = () => {
     const build = { photo, title: ideaName, ideaImageUrl }
-    void openPictureShareSheet({ ...build, link, picture: picture ?? undefined }, t('Share'))
+    void openPictureShareSheet({ ...build, link, picture: picture ?? undefined })
   }
   const retake = async () => {
     const isWanted = await openConfirmDialog({

@@ -23,7 +23,7 @@ export const feedRoute = route('/feed', {
     else void feed.countUnviewed()
     feed.onClose(onChange(navigator, isShown, (now) => now && feed.tabShown()))
     const isSeen = () => status.state.visibility === 'foreground'
-    feed.onClose(onChange(status, isSeen, (now) => now && void feed.countUnviewed()))
+    feed.onClose(status.onReturned(() => void feed.countUnviewed()))
     const timer = setInterval(() => isShown() && isSeen() && void feed.countUnviewed(), newsPause)
     feed.onClose(() => clearInterval(timer))
     return { feed, likes, follows }

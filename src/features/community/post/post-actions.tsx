@@ -18,7 +18,7 @@ export function sharePost({ config }: Use<'config'>, post: UserCraft): void {
   if (author?.isCurrentUser) {
     const build = { photo: imageUrl, title: idea.name, ideaImageUrl: idea.imageUrl }
     // Nobody else can open a photo that is still being looked at.
-    void openPictureShareSheet({ ...build, link: reviewStatus === 'APPROVED' ? link : null }, t('Share'))
+    void openPictureShareSheet({ ...build, link: reviewStatus === 'APPROVED' ? link : null })
     return
   }
   const title = author?.username ? `${idea.name} ${t('by')} @${author.username}` : idea.name

@@ -5,7 +5,7 @@ import type { AppServices } from '../../../core/services'
 import { useStateOf } from '../../../core/use-state-of'
 import { MotionToken, prefersReducedMotion } from '../../../design-system'
 import { setStatusBar } from '../../../platform/screen'
-import { openDeveloperMenu, openTextEntry, verifyDeveloperAccessCode } from '../../developer'
+import { openDeveloperMenu, enterAccessCode } from '../../developer'
 import { brickPictures, openFirstScan } from './first-scan'
 import { FirstRunBloc } from './first-run-bloc'
 import styles from './first-run-page.module.css'
@@ -55,8 +55,7 @@ export default function FirstRunPage({ services, hasLink }: FirstRunPageProps) {
   }, [isDone])
 
   const openTools = async () => {
-    const code = await openTextEntry({ prompt: 'please enter password', isMasked: true })
-    if (code && (await verifyDeveloperAccessCode(code))) void navigator.push('/devConfigScreen', {})
+    if (await enterAccessCode()) void navigator.push('/devConfigScreen', {})
   }
 
   return (

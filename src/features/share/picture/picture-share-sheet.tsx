@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { addressOf } from '../../../core/settings/places'
 import { loadCachedFile } from '../../../core/storage/images'
 import {
   Cell,
@@ -9,9 +10,9 @@ import {
   showFailure,
   showToast,
 } from '../../../design-system'
-import { type Text, useText } from '../../../l10n'
+import { type Text, text, useText } from '../../../l10n'
 import { copyText, saveFile, shareFile, type ShareOutcome } from '../../../platform/share-out'
-import { copyHashtag, hashtag, instagramAddress } from './hashtag'
+import { copyHashtag, hashtag } from './hashtag'
 import type { ShareForm } from './paint'
 import styles from './picture-share-sheet.module.css'
 import { type SharedBuild, SharePicture } from './share-picture'
@@ -41,8 +42,11 @@ const targets: readonly Target[] = [
 ]
 
 /** Lets the user send a picture of what they have built. Done once the sheet has closed. */
-export async function openPictureShareSheet(post: SharedPost, label: string): Promise<void> {
-  await openSheet((close) => <ShareSheet post={post} onDone={() => close()} />, { label, ground: 'ink' })
+export async function openPictureShareSheet(post: SharedPost): Promise<void> {
+  await openSheet((close) => <ShareSheet post={post} onDone={() => close()} />, {
+    label: text()('Share'),
+    ground: 'ink',
+  })
 }
 
 function ShareSheet({ post, onDone }: { post: SharedPost; onDone: () => void }) {
@@ -112,7 +116,7 @@ function ShareSheet({ post, onDone }: { post: SharedPost; onDone: () => void }) 
         </Cell>
         <p className={styles.featured}>
           {t('Interesting photos of creations with this hashtag are featured on the')}
-          <a href={instagramAddress()} target="_blank" rel="noreferrer">
+          <a href={addressOf('instagram').url} target="_blank" rel="noreferrer">
             {t(' Stavlin Instagram')}
           </a>
         </p>
