@@ -31,3 +31,8 @@ export function toScanSummary(scan: Scan): ScanSummary {
     previewUrl: previewOf(scan.media),
   }
 }
+
+/** In several piles together. */
+export function countParts(scans: readonly ScanSummary[]): number {
+  return scans.reduce((sum, { totalParts }) => sum + totalParts, 0)
+}

@@ -2,6 +2,7 @@ import * as v from 'valibot'
 import type { AuthenticatedRestClient } from '../api/rest'
 import { subscribeToPush, unsubscribeFromPush } from '../../platform/notifications'
 import { textPreference, type Preferences } from '../storage/preferences'
+import { wait } from '../wait'
 
 const messageShape = v.object({
   notification: v.optional(v.object({ title: v.string(), body: v.string() })),
@@ -75,7 +76,7 @@ export class ServerPush implements PushClient {
       } catch {
         pause = Math.min(pause * 2, longestPause)
       }
-      if (!signal.aborted) await new Promise((resolve) => setTimeout(resolve, pause))
+      if (!signal.aborted) await wait(pause)
     }
   }
 }

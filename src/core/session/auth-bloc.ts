@@ -7,6 +7,7 @@ import type { LoadStatus } from '../models/load-status'
 import type { Use } from '../services'
 import { StateHolder } from '../state-holder'
 import { type Preference, textPreference } from '../storage/preferences'
+import { wait } from '../wait'
 import { DeleteAccount, GetOrCreateUserProfileMinimal, MergeProfiles } from './operations.generated'
 import type { Session, SignInProvider } from './session'
 
@@ -83,7 +84,7 @@ export class AuthBloc extends StateHolder<AuthState> {
   async initUserRequested(): Promise<void> {
     const loaded = this.#connected()
     const isNew = !this.state.userId
-    if (isNew) await Promise.race([loaded, new Promise((resolve) => setTimeout(resolve, longestWait))])
+    if (isNew) await Promise.race([loaded, wait(longestWait)])
     this.emit({ accessStatus: 'authorized' })
   }
 

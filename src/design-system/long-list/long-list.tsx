@@ -1,4 +1,5 @@
-import { memo, useEffect, useEffectEvent, type ReactNode } from 'react'
+import { useEffect, useEffectEvent, type ReactNode } from 'react'
+import { Entry } from '../near-rows/entry'
 import { NearRows, useNearRows } from '../near-rows/near-rows'
 
 interface LongListProps<Row> {
@@ -18,16 +19,6 @@ export function LongList<Row>({ rows, keyOf, heightOf, children, onSeen }: LongL
   const seen = useEffectEvent((index: number) => onSeen?.(index))
   useEffect(() => seen(near.lastSeen), [near.lastSeen])
   return (
-    <NearRows rows={near}>{(index) => <Entry row={rows[index]!} index={index} draw={children} />}</NearRows>
+    <NearRows rows={near}>{(index) => <Entry item={rows[index]!} index={index} draw={children} />}</NearRows>
   )
 }
-
-interface EntryProps<Row> {
-  row: Row
-  index: number
-  draw: (row: Row, index: number) => ReactNode
-}
-
-const Entry = memo(({ row, index, draw }: EntryProps<unknown>) => draw(row, index)) as <Row>(
-  props: EntryProps<Row>,
-) => ReactNode

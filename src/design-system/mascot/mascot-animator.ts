@@ -1,3 +1,4 @@
+import { wait } from '../../core/wait'
 import { prefersReducedMotion } from '../tokens/motion-token'
 import { clips, type ClipName } from './clips'
 import { drawMascot, moves, poses, type Clip, type Part, type Pose } from './drawing'
@@ -47,9 +48,7 @@ export class MascotAnimator {
     const step = ++this.#step
     for (let moves = first; ; moves = again) {
       for (const move of moves) {
-        await (typeof move === 'number'
-          ? new Promise((done) => setTimeout(done, move))
-          : this.#run(clips[move]))
+        await (typeof move === 'number' ? wait(move) : this.#run(clips[move]))
         if (step !== this.#step) return false
       }
       if (again.length === 0) return true

@@ -1,8 +1,9 @@
-import { memo, useEffect, type ReactNode } from 'react'
+import { useEffect, type ReactNode } from 'react'
 import type { PagedListBloc } from '../../core/paging'
 import { useStateOf } from '../../core/use-state-of'
 import { ErrorState } from '../error-state/error-state'
 import { Loader } from '../loader/loader'
+import { Entry } from '../near-rows/entry'
 import { NearRows, useNearRows } from '../near-rows/near-rows'
 
 interface PagedListProps<Item> {
@@ -76,13 +77,3 @@ export function PagedList<Item>({
     </div>
   )
 }
-
-interface EntryProps<Item> {
-  item: Item
-  index: number
-  draw: (item: Item, index: number) => ReactNode
-}
-
-const Entry = memo(({ item, index, draw }: EntryProps<unknown>) => draw(item, index)) as <Item>(
-  props: EntryProps<Item>,
-) => ReactNode

@@ -37,6 +37,11 @@ export function inGroupOrder(groups: readonly string[]): readonly string[] {
   return groups.toSorted((one, other) => place(one) - place(other))
 }
 
+/** Of some categories, in that order. */
+export function groupsOf(categories: readonly { readonly group: string }[]): readonly string[] {
+  return inGroupOrder([...new Set(categories.map(({ group }) => group))])
+}
+
 export function groupTab(name: string, t: Translate) {
   const group = partGroups.find((known) => known === name)
   return { name, title: brickName(t, name), icon: group ? icons[group] : ('filter-all-m' as const) }

@@ -1,5 +1,5 @@
 import { type Api, ApiError } from '../../core/api/api'
-import { cardWidth, imageOf } from '../../core/models/image'
+import { cardWidth, imageOf, previewOf } from '../../core/models/image'
 import type { PartShape } from '../../core/models/part-shape'
 import { type PilePart, toPilePart, toPileParts } from '../../core/models/pile-part'
 import { type ScanSummary, toScanSummary } from '../../core/models/scan-summary'
@@ -50,7 +50,7 @@ async function fetchQuickPlayScan(api: Api): Promise<ScanSummary> {
     verifiedParts: 0,
     exportId: '',
     imageUrl: imageOf(media),
-    previewUrl: media?.image_preview?.url ?? '',
+    previewUrl: previewOf(media),
   }
 }
 

@@ -1,5 +1,6 @@
 import { failedStatus, throwUnlessApiError } from '../../core/api/api'
 import type { LoadStatus } from '../../core/models/load-status'
+import { countParts } from '../../core/models/scan-summary'
 import type { ScanSummary } from '../../core/models/scan-summary'
 import type { Use } from '../../core/services'
 import { StateHolder } from '../../core/state-holder'
@@ -121,7 +122,7 @@ export class ScansSummaryBloc extends StateHolder<ScansSummaryState> {
       ownScans,
       exportGroups,
       scanCount: scans.length,
-      ownPartCount: ownScans.reduce((sum, { totalParts }) => sum + totalParts, 0),
+      ownPartCount: countParts(ownScans),
       ownVerifiedPartCount: ownScans.reduce((sum, { verifiedParts }) => sum + verifiedParts, 0),
       nextScanNumber: (ownScans[0]?.scanNumber ?? 0) + 1,
     }

@@ -1,4 +1,5 @@
 export { openLinkShareSheet, type SharedLink } from './link-share-sheet'
+export { sayLinkCopied } from './say-link-copied'
 export { copyHashtag, hashtag } from './picture/hashtag'
 export { openPictureShareSheet } from './picture/picture-share-sheet'
 export { SharePicture } from './picture/share-picture'

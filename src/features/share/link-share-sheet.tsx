@@ -1,7 +1,8 @@
-import { AppImage, Cell, openActionMenu, showFailure, showToast } from '../../design-system'
+import { AppImage, Cell, openActionMenu, showFailure } from '../../design-system'
 import { useText } from '../../l10n'
 import { canShareLink, copyText, shareLink } from '../../platform/share-out'
 import styles from './link-share-sheet.module.css'
+import { sayLinkCopied } from './say-link-copied'
 
 export interface SharedLink {
   readonly link: string
@@ -42,7 +43,7 @@ function ShareActions({ link, onDone }: ShareActionsProps) {
 
   const copy = async () => {
     await copyText(link)
-    showToast(t('Link copied'), { icon: 'link-s', milliseconds: 1000 })
+    sayLinkCopied()
     return true
   }
   const share = async () => (await shareLink(link)) === 'shared'

@@ -7,23 +7,21 @@ import {
   Appear,
   type Close,
   ErrorState,
-  GroupTabs,
   Icon,
   Loader,
   openSheet,
   PrimaryButton,
-  SearchField,
   useIsScrolled,
 } from '../../../design-system'
 import { brickName, text, useText } from '../../../l10n'
-import { BricksInHand } from './bricks-in-hand'
-import type { PartCatalogBloc } from '../catalogue-bloc'
 import { PartEditTip, type PartEditTipsBloc } from '../../part-tips'
+import type { PartCatalogBloc } from '../catalogue-bloc'
 import { bestGuesses, partsByNumber } from '../guesses'
 import { PartBrowserBloc } from '../results/part-browser-bloc'
-import styles from './part-finder.module.css'
-import { groupTab, inGroupOrder } from '../part-groups'
 import { PartsGrid, PartResults } from '../results/part-results'
+import { PartSearch } from '../results/part-search'
+import { BricksInHand } from './bricks-in-hand'
+import styles from './part-finder.module.css'
 
 interface PartFinderOptions {
   catalogue: PartCatalogBloc
@@ -65,7 +63,7 @@ function PartFinder({
     () => new PartBrowserBloc((query) => catalogue.search(query), { group: 'Guesses' }),
   )
   useEffect(() => () => browser.close(), [browser])
-  const { group, category, query, searchStatus } = useStateOf(browser)
+  const { group, category, query } = useStateOf(browser)
   const guesses = useMemo(() => partsByNumber(categories, bestGuesses(parts)), [categories, parts])
   const header = useRef<HTMLElement>(null)
   const isScrolled = useIsScrolled(header, `${group} ${category} ${parts[0]?.partId}`)
@@ -106,29 +104,13 @@ function PartFinder({
         </div>
       )}
       <header ref={header} className={styles.header}>
-        <div className={styles.search}>
-          <SearchField
-            value={query}
-            onChange={(text) => browser.textChanged(text)}
-            onSearch={() => void browser.searchRequested()}
-            isSearching={searchStatus === 'loading'}
-            hint={t('Shape, size, type')}
-            forParts
-          />
-        </div>
-        {!query && (
-          <GroupTabs
-            groups={[
-              { name: 'Guesses', title: t('Best guesses'), icon: 'filter-guesses-m' as const },
-              ...inGroupOrder([...new Set(categories.map((one) => one.group))]).map((name) =>
-                groupTab(name, t),
-              ),
-            ]}
-            chosen={group}
-            onChoose={(name) => browser.groupSelected(name)}
-            look={isScrolled ? 'folded' : undefined}
-          />
-        )}
+        <PartSearch
+          browser={browser}
+          categories={categories}
+          first={{ name: 'Guesses', title: t('Best guesses'), icon: 'filter-guesses-m' }}
+          isFolded={isScrolled}
+          className={styles.search}
+        />
       </header>
       {categories.length === 0 ? (
         status === 'error' ? (

@@ -16,7 +16,7 @@ import type { PartCategory, PartPreviews } from '../api'
 import { partsByNumber } from '../guesses'
 import type { PartBrowserBloc } from './part-browser-bloc'
 import { PartDrawer } from './part-drawer'
-import { inGroupOrder } from '../part-groups'
+import { groupsOf } from '../part-groups'
 import styles from './part-results.module.css'
 
 interface PartResultsProps {
@@ -60,7 +60,7 @@ export function PartResults({
         <h2 className={styles.heading}>
           {group === 'All' ? t('All groups') : t('Nothing seems to fit?\nLet’s search by category')}
         </h2>
-        {inGroupOrder([...new Set(some.map((one) => one.group))]).map((name) => {
+        {groupsOf(some).map((name) => {
           const parts = some.filter((one) => one.group === name).flatMap((one) => one.parts)
           const chosen = partsByNumber(categories, previews[name]?.parts ?? [])
           return (

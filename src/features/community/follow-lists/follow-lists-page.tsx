@@ -29,12 +29,10 @@ export function FollowListsPage({ page, follows, args: { username } }: FollowLis
     (user: UserProfile) => <ListedUser user={user} follows={follows} source={source} />,
     [follows, source],
   )
-  const titles = {
-    followers: t('followersCaption', { count: counts?.followers ?? 0 }),
-    followings: t('followingsCaption', { count: counts?.followings ?? 0 }),
+  const titleOf = (kind: FollowListKind) => {
+    const caption = t(`${kind}Caption`, { count: counts?.[kind] ?? 0 })
+    return counts ? `${counts[kind].toLocaleString(language)} ${caption}` : caption
   }
-  const titleOf = (kind: FollowListKind) =>
-    counts ? `${counts[kind].toLocaleString(language)} ${titles[kind]}` : titles[kind]
 
   return (
     <div className={styles.page}>

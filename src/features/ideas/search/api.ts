@@ -1,4 +1,4 @@
-import { cardWidth } from '../../../core/models/image'
+import { cardWidth, previewOf } from '../../../core/models/image'
 import type { Api } from '../../../core/api/api'
 import { type IdeaItem, toIdeaItem } from '../../../core/models/idea'
 import { type ListPage, toListPage } from '../../../core/paging'
@@ -17,7 +17,7 @@ export async function searchIdeas(
     width: cardWidth,
     setsOnly,
   })
-  return toListPage(found, (idea) => toIdeaItem(idea, { imageUrl: idea.media?.image_preview?.url ?? '' }))
+  return toListPage(found, (idea) => toIdeaItem(idea, { imageUrl: previewOf(idea.media) }))
 }
 
 /** A theme of official sets. */

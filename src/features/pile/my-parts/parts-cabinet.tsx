@@ -2,9 +2,9 @@ import { type ReactNode, useRef } from 'react'
 import type { CatalogPart } from '../../../core/models/catalog-part'
 import { useBack } from '../../../core/navigation/use-back'
 import { useStateOf } from '../../../core/use-state-of'
-import { EmptyState, GroupTabs, Loaded, SearchField, useIsScrolled } from '../../../design-system'
+import { EmptyState, Loaded, useIsScrolled } from '../../../design-system'
 import { useText } from '../../../l10n'
-import { groupTab, inGroupOrder, PartResults } from '../../catalogue'
+import { PartResults, PartSearch } from '../../catalogue'
 import { PocketSections } from '../tiles/pocket-sections'
 import type { MyPartsBloc } from './my-parts-bloc'
 import styles from './my-parts-page.module.css'
@@ -22,41 +22,27 @@ export function PartsCabinet({ parts, onPart, onPocket, children }: PartsCabinet
   const { browser } = parts
   const t = useText()
   const header = useRef<HTMLElement>(null)
-  const { group, category, query, results, searchStatus } = useStateOf(browser)
+  const { group, category, query, results } = useStateOf(browser)
   const categories = useStateOf(parts, ({ data }) => data?.categories ?? [])
   const hasUnknown = useStateOf(parts, ({ data }) => (data?.unknown.length ?? 0) > 0)
   const isScrolled = useIsScrolled(header, `${group} ${category}`)
   const isInCategory =
     category !== '' && !results && categories.filter((one) => one.group === group).length > 1
   useBack(isInCategory, () => browser.categorySelected(''))
-  const groups = [
-    { name: 'All', title: t('All'), icon: 'filter-all-m' as const },
-    ...inGroupOrder([...new Set(categories.map((one) => one.group))]).map((name) => groupTab(name, t)),
-    ...(hasUnknown ? [{ name: 'Unknown', title: t('Unknown'), icon: 'filter-unknown-m' as const }] : []),
-  ]
+
   return (
     <>
       <header ref={header} className={styles.header}>
         {children}
-        <div className={styles.search}>
-          <SearchField
-            value={query}
-            onChange={(text) => browser.textChanged(text)}
-            onSearch={() => void browser.searchRequested()}
-            isSearching={searchStatus === 'loading'}
-            hint={t('Shape, size, type')}
-            forParts
-            ground="grey"
-          />
-        </div>
-        {!query && (
-          <GroupTabs
-            groups={groups}
-            chosen={group}
-            onChoose={(name) => browser.groupSelected(name)}
-            look={isScrolled ? 'folded' : undefined}
-          />
-        )}
+        <PartSearch
+          browser={browser}
+          categories={categories}
+          first={{ name: 'All', title: t('All'), icon: 'filter-all-m' }}
+          last={hasUnknown && { name: 'Unknown', title: t('Unknown'), icon: 'filter-unknown-m' }}
+          isFolded={isScrolled}
+          ground="grey"
+          className={styles.search}
+        />
       </header>
       <Loaded of={parts}>
         {() =>

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { countParts } from '../../../core/models/scan-summary'
 import type { ScanSummary } from '../../../core/models/scan-summary'
 import type { Use } from '../../../core/services'
 import { openSupportMail, type SupportServices } from '../../../core/settings/support-mail'
@@ -40,7 +41,7 @@ function ExportSheet({ services, pockets, onDone }: ExportSheetProps) {
   const t = useText()
   const [step, setStep] = useState<PartsExportType | 'choice' | 'error'>('choice')
   const isLoading = step !== 'choice' && step !== 'error'
-  const bricks = pockets.reduce((sum, pocket) => sum + pocket.totalParts, 0)
+  const bricks = countParts(pockets)
 
   const exportAs = async (format: PartsExportType) => {
     setStep(format)

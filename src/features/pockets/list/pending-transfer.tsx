@@ -1,3 +1,4 @@
+import { countParts } from '../../../core/models/scan-summary'
 import type { ScanSummary } from '../../../core/models/scan-summary'
 import { Grid, PrimaryButton } from '../../../design-system'
 import { useText } from '../../../l10n'
@@ -14,7 +15,7 @@ interface PendingTransferProps {
 /** Pockets that somebody may take over: still here, but no longer to be used up. */
 export function PendingTransfer({ pockets, isBusy, onCancel, onShow }: PendingTransferProps) {
   const t = useText()
-  const bricks = pockets.reduce((sum, pocket) => sum + pocket.totalParts, 0)
+  const bricks = countParts(pockets)
   return (
     <section className={styles.transfer} inert={isBusy}>
       <h2 className="medium-23">{t('Being transferred')}</h2>

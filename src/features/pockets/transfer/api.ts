@@ -1,5 +1,5 @@
 import { type Api, ApiError } from '../../../core/api/api'
-import { cardWidth } from '../../../core/models/image'
+import { cardWidth, previewOf } from '../../../core/models/image'
 import {
   AcceptImport,
   CancelScansExport,
@@ -46,7 +46,7 @@ export async function previewImportScans(api: Api, exportId: string): Promise<Of
   return {
     scanCount: scans.length,
     partCount: scans.reduce((sum, scan) => sum + (scan.total_parts_all ?? 0), 0),
-    imageUrls: scans.map(({ media }) => media?.image_preview?.url ?? ''),
+    imageUrls: scans.map(({ media }) => previewOf(media)),
   }
 }
 

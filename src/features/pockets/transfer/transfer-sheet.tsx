@@ -1,19 +1,13 @@
 import { encodeQR } from 'qr'
 import { useMemo } from 'react'
+import { countParts } from '../../../core/models/scan-summary'
 import type { ScanSummary } from '../../../core/models/scan-summary'
 import type { Use } from '../../../core/services'
 import { webAddress } from '../../../core/settings/app-config'
-import {
-  AppImage,
-  Icon,
-  type IconName,
-  openSheet,
-  PrimaryButton,
-  showFailure,
-  showToast,
-} from '../../../design-system'
+import { AppImage, Icon, type IconName, openSheet, PrimaryButton, showFailure } from '../../../design-system'
 import { text, useText } from '../../../l10n'
 import { shareLink } from '../../../platform/share-out'
+import { sayLinkCopied } from '../../share'
 import { fetchExportPreviewId } from './api'
 import styles from './transfer-sheet.module.css'
 
@@ -41,12 +35,11 @@ function TransferSheet({ services, exportId, pockets }: Transfer & { services: S
     () => `data:image/svg+xml,${encodeURIComponent(encodeQR(link, 'svg', { ecc: 'low', border: 1 }))}`,
     [link],
   )
-  const bricks = pockets.reduce((sum, pocket) => sum + pocket.totalParts, 0)
+  const bricks = countParts(pockets)
 
   const share = async (address: () => Promise<string> | string) => {
     try {
-      if ((await shareLink(await address())) === 'copied')
-        showToast(t('Link copied'), { icon: 'link-s', milliseconds: 1000 })
+      if ((await shareLink(await address())) === 'copied') sayLinkCopied()
     } catch {
       showFailure()
     }

@@ -95,10 +95,6 @@ function Counter({ user, content, kind }: CounterProps) {
   const language = useLanguage()
   const navigator = useNavigator()
   const count = useStateOf(content.follows, ({ data }) => data?.[kind])
-  const captions = {
-    followers: t('followersCaption', { count: count ?? 0 }),
-    followings: t('followingsCaption', { count: count ?? 0 }),
-  }
   return (
     <Pressable
       className={styles.counter}
@@ -110,7 +106,7 @@ function Counter({ user, content, kind }: CounterProps) {
         {/* What is not known is no zero. */}
         {count?.toLocaleString(language) ?? '–'}
       </span>
-      {captions[kind]}
+      {t(`${kind}Caption`, { count: count ?? 0 })}
     </Pressable>
   )
 }

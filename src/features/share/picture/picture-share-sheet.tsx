@@ -12,6 +12,7 @@ import {
 } from '../../../design-system'
 import { type Text, text, useText } from '../../../l10n'
 import { copyText, saveFile, shareFile, type ShareOutcome } from '../../../platform/share-out'
+import { sayLinkCopied } from '../say-link-copied'
 import { copyHashtag, hashtag } from './hashtag'
 import type { ShareForm } from './paint'
 import styles from './picture-share-sheet.module.css'
@@ -77,7 +78,7 @@ function ShareSheet({ post, onDone }: { post: SharedPost; onDone: () => void }) 
   }
   const copy = async (address: string) => {
     await copyText(address)
-    showToast(t('Link copied'), { icon: 'link-s', milliseconds: 1000 })
+    sayLinkCopied()
     return 'copied' as const
   }
   const { link } = post

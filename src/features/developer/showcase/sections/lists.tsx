@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { ApiError } from '../../../../core/api/api'
 import { PagedListBloc } from '../../../../core/paging'
+import { wait } from '../../../../core/wait'
 import {
   AppImage,
   Cell,
@@ -24,7 +25,7 @@ function longList() {
   return new PagedListBloc<number>({
     idOf: String,
     load: async (key) => {
-      await new Promise((done) => setTimeout(done, 600))
+      await wait(600)
       const start = Number(key)
       if (start % (3 * pageSize) === 2 * pageSize && !failed.has(key)) {
         failed.add(key)

@@ -1,8 +1,9 @@
+import { wait } from '../../../../../core/wait'
 import { PullToRefresh } from '../../../../../design-system'
 import type { Section } from '../../section'
 import styles from '../../showcase.module.css'
 
-const refresh = () => new Promise((done) => setTimeout(done, 2000))
+const refresh = () => wait(2000)
 
 export const pullToRefresh: Section = {
   title: 'StavlinPullToRefresh',
