@@ -5,18 +5,16 @@ import styles from './shutter-button.module.css'
 interface ShutterButtonProps extends ComponentProps<'button'> {
   /** What a screen reader says. */
   label: string
-  /** 72 or 68 across. */
-  size?: 'l' | 'm'
 }
 
 /** Takes a photo. While it can't, it is disabled and pale. */
-export function ShutterButton({ label, size = 'l', className, ...props }: ShutterButtonProps) {
+export function ShutterButton({ label, className, ...props }: ShutterButtonProps) {
   return (
     <Pressable
       {...props}
       aria-label={label}
       data-testid="takePhotoButton"
-      className={[styles.shutter, styles[size], className].filter(Boolean).join(' ')}
+      className={className ? `${styles.shutter} ${className}` : styles.shutter}
     />
   )
 }

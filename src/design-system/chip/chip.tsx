@@ -29,8 +29,3 @@ export function Chip({ count, countTestId, colour, isChosen, className, children
     </Pressable>
   )
 }
-
-/** Chips in one line that scrolls sideways. */
-export function ChipRow({ className, ...props }: ComponentProps<'div'>) {
-  return <div {...props} className={className ? `${styles.row} ${className}` : styles.row} />
-}

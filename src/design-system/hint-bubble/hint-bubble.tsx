@@ -1,4 +1,4 @@
-import { useMemo, type CSSProperties } from 'react'
+import { useMemo } from 'react'
 import { useSteps } from '../motion/use-steps'
 import { hintBubbleWidth } from './bubble-width'
 import styles from './hint-bubble.module.css'
@@ -13,26 +13,17 @@ interface HintBubbleProps {
   delay?: number
   /** Where it lies over its page. */
   className?: string
-  style?: CSSProperties
 }
 
 /** Points down at something and says what can be done with it. */
-export function HintBubble({
-  text,
-  visible = true,
-  onTap,
-  arrow,
-  delay = 300,
-  className,
-  style,
-}: HintBubbleProps) {
+export function HintBubble({ text, visible = true, onTap, arrow, delay = 300, className }: HintBubbleProps) {
   const isShown = useSteps([delay], visible) > 0 && visible
   const width = useMemo(() => hintBubbleWidth(text, measureLine), [text])
   const Element = onTap ? 'button' : 'p'
   return (
     <Element
       className={[styles.bubble, !isShown && styles.away, className].filter(Boolean).join(' ')}
-      style={{ width, ...style }}
+      style={{ width }}
       onClick={onTap}
       aria-hidden={!isShown}
     >

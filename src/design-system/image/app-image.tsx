@@ -12,8 +12,6 @@ interface AppImageProps extends Omit<ComponentProps<'img'>, 'src' | 'ref' | 'onL
   fit?: 'contain' | 'cover'
   /** Shows a softly pulsing grey box until the picture is there, and a still one when it can't be loaded. */
   placeholder?: boolean
-  /** Drawings (SVG) take this colour. */
-  colour?: string
 }
 
 export function AppImage(props: AppImageProps) {
@@ -21,16 +19,7 @@ export function AppImage(props: AppImageProps) {
   return <Picture key={props.src} {...props} />
 }
 
-function Picture({
-  src,
-  alt,
-  fit = 'contain',
-  placeholder,
-  colour = 'var(--icon)',
-  className,
-  style,
-  ...props
-}: AppImageProps) {
+function Picture({ src, alt, fit = 'contain', placeholder, className, style, ...props }: AppImageProps) {
   const [state, setState] = useState<'loading' | 'there' | 'arrived' | 'failed'>('loading')
   const tries = useRef(0)
   useEffect(() => {
@@ -56,7 +45,7 @@ function Picture({
         role={alt ? 'img' : undefined}
         aria-label={alt || undefined}
         className={`${classes} ${styles.drawing}`}
-        style={{ ...box, color: colour, maskImage: `url(${JSON.stringify(src)})`, maskSize: fit }}
+        style={{ ...box, maskImage: `url(${JSON.stringify(src)})`, maskSize: fit }}
       />
     )
 

@@ -12,9 +12,6 @@ interface MessageCardProps {
   /** What turns the message down. */
   refusal?: string
   onRefusal?: () => void
-  /** Without a ground of its own. */
-  isPlain?: boolean
-  testId?: string
 }
 
 /** A message among the content of a page, with one or two things to do about it. */
@@ -26,11 +23,9 @@ export function MessageCard({
   onAction,
   refusal,
   onRefusal,
-  isPlain,
-  testId,
 }: MessageCardProps) {
   return (
-    <section className={isPlain ? `${styles.card} ${styles.plain}` : styles.card} data-testid={testId}>
+    <section className={styles.card}>
       <div className={styles.message}>
         {picture && <div className={styles.picture}>{picture}</div>}
         <div>

@@ -2,8 +2,6 @@ import { useState, type CSSProperties, type ReactNode } from 'react'
 import styles from './appear.module.css'
 
 interface AppearProps {
-  /** Hidden, it keeps its place. */
-  when?: boolean
   /** Milliseconds until it comes; staggers the lines of a list. */
   after?: number
   as?: 'div' | 'span' | 'p' | 'li'
@@ -11,16 +9,15 @@ interface AppearProps {
   children: ReactNode
 }
 
-/** Fades in and rises into its place; turns round halfway when `when` changes. */
-export function Appear({ when = true, after = 0, as: Element = 'div', className, children }: AppearProps) {
+/** Fades in and rises into its place. */
+export function Appear({ after = 0, as: Element = 'div', className, children }: AppearProps) {
   // A tab that is shown again displays all its elements anew: only the first time may count as entering.
-  const [entering, setEntering] = useState(when)
-  const classes = [styles.appear, !when && styles.away, entering && styles.entering, className]
+  const [entering, setEntering] = useState(true)
+  const classes = [styles.appear, entering && styles.entering, className]
   return (
     <Element
       className={classes.filter(Boolean).join(' ')}
       style={{ '--after': `${after}ms` } as CSSProperties}
-      inert={!when}
       onTransitionEnd={(event) => event.target === event.currentTarget && setEntering(false)}
     >
       {children}

@@ -3,7 +3,6 @@ import styles from './tile-reveal.module.css'
 
 interface TileRevealProps {
   src: string
-  alt: string
   /** Which of the 16 tiles show, counted from 0 at the top left, row by row. */
   tiles: readonly number[]
 }
@@ -13,7 +12,7 @@ const side = 4
 const size = 1 / side + 0.002
 
 /** A picture that opens tile by tile; closed tiles are clear. */
-export function TileReveal({ src, alt, tiles }: TileRevealProps) {
+export function TileReveal({ src, tiles }: TileRevealProps) {
   const id = useId()
   return (
     <>
@@ -38,7 +37,7 @@ export function TileReveal({ src, alt, tiles }: TileRevealProps) {
       <img
         className={styles.picture}
         src={src}
-        alt={alt}
+        alt=""
         style={{ clipPath: `url(#${id})` }}
         draggable={false}
       />

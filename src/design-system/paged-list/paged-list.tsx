@@ -16,10 +16,6 @@ interface PagedListProps<Item> {
   itemHeight: number
   columns?: number
   gap?: number
-  /** While the first page is on its way. */
-  placeholder?: ReactNode
-  /** What is said when the first page fails. */
-  errorText?: string
 }
 
 /** How much is loaded ahead of what is seen. */
@@ -33,8 +29,6 @@ export function PagedList<Item>({
   itemHeight,
   columns = 1,
   gap = 0,
-  placeholder = <Loader place="page" />,
-  errorText,
 }: PagedListProps<Item>) {
   const { items, status, page, hasNextPage } = useStateOf(list)
   const rows = useNearRows(
@@ -50,9 +44,7 @@ export function PagedList<Item>({
   }, [list, below, canLoad])
 
   const retry = () => void list.retry()
-  const failed = status === 'error' && (
-    <ErrorState compact={items.length > 0} text={errorText} onRetry={retry} />
-  )
+  const failed = status === 'error' && <ErrorState compact={items.length > 0} onRetry={retry} />
   // Who has scrolled on after a refresh failed learns at the end why no more comes.
   const endsEarly = page === 'next' || (items.length > 0 && hasNextPage && below < ahead)
   const isEmpty = items.length === 0 && status === 'success' && !hasNextPage
@@ -60,7 +52,7 @@ export function PagedList<Item>({
   return (
     <div aria-busy={status === 'loading'}>
       {page === 'first' && failed}
-      {items.length === 0 && status !== 'error' && (isEmpty ? empty : placeholder)}
+      {items.length === 0 && status !== 'error' && (isEmpty ? empty : <Loader place="page" />)}
       {items.length > 0 && (
         <NearRows rows={rows} isOpenEnded={hasNextPage} columns={columns} gap={gap}>
           {(row) =>

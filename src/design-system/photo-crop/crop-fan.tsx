@@ -12,7 +12,7 @@ export function CropFan({ photo, parts }: CropFanProps) {
   return (
     <span className={styles.fan} data-count={Math.min(parts.length, 3)}>
       {parts.slice(0, 3).map((part) => (
-        <PhotoCrop key={part.partId} photo={photo} crop={part.crop} alt="" className={styles.crop} />
+        <PhotoCrop key={part.partId} photo={photo} crop={part.crop} className={styles.crop} />
       ))}
     </span>
   )

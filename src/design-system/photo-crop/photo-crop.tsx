@@ -6,8 +6,6 @@ interface PhotoCropProps {
   photo: string
   /** In the photo's pixels. It is stretched to the place, so cut a square for a square. */
   crop: Box
-  /** What is seen; empty where the text beside it says so. */
-  alt: string
   className?: string
 }
 
@@ -15,12 +13,10 @@ interface PhotoCropProps {
  * A part cut out of the scan photo; it fills its place. The browser decodes the photo once and draws all its crops
  * from that.
  */
-export function PhotoCrop({ photo, crop: { left, top, right, bottom }, alt, className }: PhotoCropProps) {
+export function PhotoCrop({ photo, crop: { left, top, right, bottom }, className }: PhotoCropProps) {
   return (
     <svg
-      role={alt ? 'img' : undefined}
-      aria-label={alt || undefined}
-      aria-hidden={!alt}
+      aria-hidden
       viewBox={`${left} ${top} ${right - left} ${bottom - top}`}
       preserveAspectRatio="none"
       className={className ? `${styles.crop} ${className}` : styles.crop}

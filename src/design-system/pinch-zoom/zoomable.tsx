@@ -1,5 +1,5 @@
-import type { ReactNode, Ref } from 'react'
-import { TransformComponent, TransformWrapper, type ReactZoomPanPinchRef } from 'react-zoom-pan-pinch'
+import type { ReactNode } from 'react'
+import { TransformComponent, TransformWrapper } from 'react-zoom-pan-pinch'
 import styles from './pinch-zoom.module.css'
 
 interface ZoomableProps {
@@ -7,16 +7,13 @@ interface ZoomableProps {
   onZoom?: (zoom: number) => void
   /** One finger moves something on the photo, not the photo. */
   isHeld?: boolean
-  /** Zooms to an element or back to the whole. */
-  ref?: Ref<ReactZoomPanPinchRef>
   children: ReactNode
 }
 
 /** A photo that is looked at in its place: with two fingers, a double tap or the wheel. */
-export function Zoomable({ onZoom, isHeld = false, ref, children }: ZoomableProps) {
+export function Zoomable({ onZoom, isHeld = false, children }: ZoomableProps) {
   return (
     <TransformWrapper
-      ref={ref}
       minScale={1}
       maxScale={5}
       panning={{ disabled: isHeld }}

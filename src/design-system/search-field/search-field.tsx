@@ -25,7 +25,6 @@ interface SearchFieldProps {
   ground?: 'white' | 'grey'
   /** Ready to type into as soon as it shows. */
   takesFocus?: boolean
-  testId?: string
 }
 
 export function SearchField({
@@ -38,7 +37,6 @@ export function SearchField({
   isFlat,
   ground = 'white',
   takesFocus,
-  testId,
 }: SearchFieldProps) {
   const t = useText()
   const input = useRef<HTMLInputElement>(null)
@@ -97,7 +95,6 @@ export function SearchField({
           aria-label={hint}
           className={styles.input}
           value={value}
-          data-testid={testId}
           onChange={type}
         />
         {value && (

@@ -1,4 +1,4 @@
-import { useImperativeHandle, useState, type Ref } from 'react'
+import { useState } from 'react'
 import { Icon } from '../icon/icon'
 import { Pressable } from '../pressable/pressable'
 import { prefersReducedMotion } from '../tokens/motion-token'
@@ -17,14 +17,13 @@ interface VideoProps {
   /** A tap anywhere on it shows it large. */
   onExpand?: () => void
   className?: string
-  ref?: Ref<HTMLVideoElement>
 }
 
 /**
  * A silent video in the page. It plays while it is seen and rests when it is not; those who want things still start
  * and stop it themselves.
  */
-export function Video({ sources, poster, label, onEnd, onExpand, className, ref }: VideoProps) {
+export function Video({ sources, poster, label, onEnd, onExpand, className }: VideoProps) {
   const [isManual, setManual] = useState(prefersReducedMotion)
   const [isPlaying, setPlaying] = useState(false)
   const play = () =>
@@ -37,7 +36,6 @@ export function Video({ sources, poster, label, onEnd, onExpand, className, ref 
     onShown: () => !isManual && void play(),
     onHidden: () => video.current?.pause(),
   })
-  useImperativeHandle(ref, () => video.current!, [video])
 
   return (
     <div className={className ? `${styles.frame} ${className}` : styles.frame}>

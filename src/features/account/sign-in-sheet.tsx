@@ -13,6 +13,7 @@ import {
   showFailure,
   showToast,
   Switch,
+  useReplay,
 } from '../../design-system'
 import { type Text, text, useText } from '../../l10n'
 import { GetNewestPhotos } from './operations.generated'
@@ -53,6 +54,7 @@ function SignIn({ services, onDone }: { services: SignInServices; onDone: () => 
   const [isOldEnough, setOldEnough] = useState(false)
   const [reminders, setReminders] = useState(0)
   const isReminded = reminders > 0 && !isOldEnough
+  const consent = useReplay<HTMLLabelElement>('shake', reminders)
 
   const close = useEffectEvent(onDone)
   useEffect(() => events.on('SignInFlowFinished', () => close()), [events])
@@ -73,7 +75,7 @@ function SignIn({ services, onDone }: { services: SignInServices; onDone: () => 
       <p className={styles.text}>
         {t('Your data is stored on this device. Sign in to keep access to your account later.')}
       </p>
-      <label key={reminders} className={styles.consent} data-reminded={isReminded || undefined}>
+      <label ref={consent} className={styles.consent} data-reminded={isReminded || undefined}>
         <Switch on={isOldEnough} onChange={setOldEnough} className={styles.switch} />
         {t('I am over 13 years old')}
       </label>

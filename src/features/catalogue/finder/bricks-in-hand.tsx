@@ -46,7 +46,7 @@ function BrickInHand({ photo, part }: { photo: string; part: PilePart }) {
       aria-expanded={isClose}
       onClick={() => setClose(!isClose)}
     >
-      <PhotoCrop photo={photo} crop={crop} alt="" className={styles.crop} />
+      <PhotoCrop photo={photo} crop={crop} className={styles.crop} />
       {isClose && <PartHighlight look="outline" boxes={[]} chosen={chosen} />}
     </Pressable>
   )

@@ -48,7 +48,7 @@ function PartCard({ photo, part, colour }: { photo: string; part: PilePart; colo
   return (
     <div className={styles.part}>
       <span className={styles.pair}>
-        <PhotoCrop photo={photo} crop={part.crop} alt="" className={styles.crop} />
+        <PhotoCrop photo={photo} crop={part.crop} className={styles.crop} />
         {isUnknown(part) ? (
           <span className={styles.picture}>
             <Icon name="question-m" colour="var(--marks)" />

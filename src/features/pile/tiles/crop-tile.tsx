@@ -41,7 +41,7 @@ export const PartCropTile = memo(function PartCropTile({
       data-testid={testId}
       onClick={() => onTap(part)}
     >
-      <PhotoCrop photo={photo} crop={part.crop} alt="" className={styles.crop} />
+      <PhotoCrop photo={photo} crop={part.crop} className={styles.crop} />
       {!part.isAvailable && !isPicking && (
         <>
           <Icon name="return-m" className={styles.back} />

@@ -52,7 +52,7 @@ export function Hints({ game, puzzle: { item, hints }, isBuilding }: HintsProps)
           <Silhouette src={item.imageUrl} className={styles.silhouette} />
           {bitsOpenedIndexes.length > 0 && (
             <div className={styles.bits}>
-              <TileReveal src={item.imageUrl} alt="" tiles={bitsOpenedIndexes} />
+              <TileReveal src={item.imageUrl} tiles={bitsOpenedIndexes} />
             </div>
           )}
         </div>
@@ -129,7 +129,7 @@ function BitsHint({
         <div className={styles.board} data-done={left <= 0 || undefined}>
           <Silhouette src={item.imageUrl} className={styles.silhouette} />
           <div className={styles.bits}>
-            <TileReveal src={item.imageUrl} alt="" tiles={open} />
+            <TileReveal src={item.imageUrl} tiles={open} />
           </div>
           <div className={styles.tiles}>
             {bits.map((bit) => (

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { Chip, ChipRow, GroupTabs, SearchField, Select, Tabs } from '../../../../design-system'
+import { Chip, GroupTabs, SearchField, Select, Tabs } from '../../../../design-system'
 import { useText } from '../../../../l10n'
 import type { Section } from '../section'
 import styles from '../showcase.module.css'
@@ -67,7 +67,7 @@ export const fields: Section = {
           />
           <Select label="ftue_game_variation" choices={['none']} value="none" onChange={() => {}} disabled />
         </div>
-        <ChipRow className={styles.wide}>
+        <div className={styles.row}>
           {(
             [
               ['#2fa3b4', t('Turquoises'), 15],
@@ -86,7 +86,7 @@ export const fields: Section = {
               {name}
             </Chip>
           ))}
-        </ChipRow>
+        </div>
       </div>
     )
   },

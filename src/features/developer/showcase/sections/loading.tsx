@@ -3,13 +3,11 @@ import {
   ChoiceMark,
   CountBadge,
   CountMark,
-  CountUp,
   DotBadge,
   DotsText,
   Icon,
   Loader,
   PrimaryButton,
-  ShimmerGrid,
   StepProgress,
   Switch,
   useCountdown,
@@ -36,9 +34,7 @@ export const loading: Section = {
         </div>
         <div className={styles.dark}>
           <StepProgress current={step} count={6} lasts={5000} />
-          <p className="regular-35">
-            <CountUp value={count} />
-          </p>
+          <p className="regular-35">{count}</p>
           <StepProgress current={step} count={6} />
         </div>
         <div className={styles.row}>
@@ -71,9 +67,6 @@ export const loading: Section = {
           <CountBadge count={3} />
           <CountBadge count={count} />
           <CountBadge count={4200} />
-        </div>
-        <div className={styles.place}>
-          <ShimmerGrid />
         </div>
       </div>
     )

@@ -41,7 +41,7 @@ export const motion: Section = {
           </PrimaryButton>
         </div>
         {[t('Quick Play'), t('Sets'), t('Pockets')].map((line, index) => (
-          <Appear key={line} when={isShown} after={(index + 1) * 300} className="medium-19">
+          <Appear key={line} after={(index + 1) * 300} className="medium-19">
             {line}
           </Appear>
         ))}
@@ -53,7 +53,7 @@ export const motion: Section = {
               back={<img className={styles.face} src="/pictures/ideas/van.webp" alt="" />}
             />
           </div>
-          <TileReveal src="/pictures/ideas/duck.webp" alt="" tiles={isShown ? [0, 5, 6, 9, 10] : all} />
+          <TileReveal src="/pictures/ideas/duck.webp" tiles={isShown ? [0, 5, 6, 9, 10] : all} />
           <PinchZoom>
             <img className={styles.face} src="/pictures/ideas/house.webp" alt="" />
           </PinchZoom>

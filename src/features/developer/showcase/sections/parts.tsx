@@ -38,7 +38,6 @@ export const parts: Section = {
           <PartTile name="2 × 4" picture={picture('3001', 'red')} caption="×10" {...tile(1)} />
           <PartTile name="1 × 2" picture={picture('3004', 'white')} caption="×2" missing {...tile(2)} />
           <PartTile name="2 × 4" picture={picture('3001', 'yellow')} caption="4/4" done {...tile(3)} />
-          <PartTile name="2 × 4" picture={picture('3001', 'red')} caption="×3" picking {...tile(4)} />
         </div>
         <Grid columns={3} wideColumns={5}>
           <PartCell
@@ -68,7 +67,7 @@ export const parts: Section = {
         <Grid columns={3} gap={12}>
           {pile.boxes.slice(1, 7).map((box) => (
             <div key={box.left} className={styles.crop}>
-              <PhotoCrop photo={pile.photo} crop={squareCrop(box, pile.width, pile.height, 10)} alt="" />
+              <PhotoCrop photo={pile.photo} crop={squareCrop(box, pile.width, pile.height, 10)} />
             </div>
           ))}
         </Grid>

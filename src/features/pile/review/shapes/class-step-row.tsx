@@ -56,7 +56,7 @@ export function ClassStepRow({
         onKeyDown={({ key }) => key === 'Delete' && !isPicking && onDelete(part)}
       >
         <span className={styles.pair}>
-          <PhotoCrop photo={photo} crop={part.crop} alt="" className={styles.crop} />
+          <PhotoCrop photo={photo} crop={part.crop} className={styles.crop} />
           {isRecognising && (
             <span className={styles.picture}>
               <Loader size="m" />
