@@ -48,7 +48,7 @@ export function route<Name extends PageName, Props>(
 export type PageTransition = 'slide' | 'slide-up' | 'none'
 
 /** What is known of a page before its code has been loaded. */
-export interface RouteEntry<Name extends PageName> extends AnyRouteEntry {
+interface RouteEntry<Name extends PageName> extends AnyRouteEntry {
   readonly load: () => Promise<LoadedRoute<Name>>
 }
 

@@ -1,26 +1,16 @@
-import type { CSSProperties, ReactNode } from 'react'
+import type { ReactNode } from 'react'
 import styles from './pocket-badge.module.css'
 
 interface PocketBagBadgeProps {
   width: number
   height: number
-  /** Above the first strip. */
-  topGap?: number
-  stripThickness?: number
   children?: ReactNode
 }
 
 /** A bag that two strips seal, with whatever lies in it. */
-export function PocketBagBadge({
-  width,
-  height,
-  topGap = 7,
-  stripThickness = 3,
-  children,
-}: PocketBagBadgeProps) {
-  const style = { width, height, paddingTop: topGap, '--strip': `${stripThickness}px` } as CSSProperties
+export function PocketBagBadge({ width, height, children }: PocketBagBadgeProps) {
   return (
-    <span className={styles.bag} style={style}>
+    <span className={styles.bag} style={{ width, height }}>
       <span className={styles.strips} />
       {children}
     </span>

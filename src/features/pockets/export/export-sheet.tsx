@@ -73,7 +73,7 @@ function ExportSheet({ services, pockets, onDone }: ExportSheetProps) {
           </p>
         </div>
       </header>
-      <div className={styles.choice} inert={isLoading}>
+      <div inert={isLoading}>
         <p className={styles.text}>
           {t(
             'All your parts info in one CSV file. You can turn it into a spreadsheet or import into other platforms.',

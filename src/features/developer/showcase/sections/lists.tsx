@@ -70,7 +70,7 @@ export const lists: Section = {
         <GoneState />
         <EmptyState
           icon="like-m"
-          text={t("No one's here yet. Taking photos of your next builds could help you gain followers")}
+          text={t('This idea has no instructions yet')}
           action={<PrimaryButton size="s">{t('Take photo')}</PrimaryButton>}
         />
       </div>

@@ -40,7 +40,7 @@ export const puzzles: Section = {
             <img src={back} alt="" />
           </Thumbnail>
         </div>
-        <MascotHead title={t('Pick your way to build')} text={t('Choose color')} mascot={looksDown} />
+        <MascotHead title={t('Choose your way of building')} text={t('Choose color')} mascot={looksDown} />
         <div className={styles.party}>
           {bursts > 0 && <BrickBurst key={bursts} />}
           <PrimaryButton wide onClick={() => setBursts(bursts + 1)}>

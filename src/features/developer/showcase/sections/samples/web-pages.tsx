@@ -12,11 +12,11 @@ export const webPages: Section = {
     const pages = {
       'settings/rate': { title: t('Rate on Google Play'), url: '/about' },
       'settings/instagramWeb': { title: t('Stavlin on Instagram'), url: '/community' },
-      'settings/userAgreement': { title: t('License Agreement'), url: '/eula' },
+      'settings/userAgreement': { title: t('License agreement'), url: '/eula' },
       'me/submitIdea': { title: 'Submit ideas', url: '/submit?hideHeaderAndFooter=true' },
       privacyPolicy: { title: t('Privacy Policy'), url: '/privacy-policy' },
       termsPublishing: { title: t('Open the terms of publishing'), url: '/community-guidelines' },
-      Agreement: { title: t('License Agreement'), url: '/eula' },
+      Agreement: { title: t('License agreement'), url: '/eula' },
     }
     return (
       <div className={styles.parted}>
