@@ -239,7 +239,7 @@ test('a section of the news that goes on over pages has one title', async () => 
   const news = new NewsBloc(server, async () => {})
   await news.loadMore()
   await news.loadMore()
-  expect(news.state.items.map(({ id, section }) => [id, section])).toEqual([
+  expect(news.state.items.map(({ id }, index) => [id, news.sectionFrom(index)])).toEqual([
     ['a1', 'today'],
     ['a2', 'thisWeek'],
     ['a3', null],

@@ -18,8 +18,6 @@ export interface NewsItem {
   /** The photo that is liked; null for a new follower. */
   readonly post: UserCraft | null
   readonly happenedAt: Date
-  /** Set where a section begins. */
-  readonly section: NewsSection | null
 }
 
 type NewsServices = Use<'api' | 'events' | 'preferences' | 'analytics'>
@@ -33,30 +31,28 @@ export class NewsBloc extends PagedListBloc<NewsItem> {
 
   constructor(services: NewsServices, clearNotifications: () => Promise<void>) {
     const { events, preferences } = services
-    let last: NewsSection | null = null
     super({
       firstKey,
       idOf: ({ id }) => id,
       events,
       load: async (cursor) => {
         const page = await fetchNews(services, cursor)
-        if (cursor === firstKey) {
-          last = null
-          if (page.totalCount) preferences.set(userCounters.user_likes_count, page.totalCount)
-        }
-        const items = page.items.map((item) => {
-          const section = sectionOf(item.happenedAt, new Date())
-          const isNew = section !== last
-          last = section
-          return isNew ? { ...item, section } : item
-        })
-        return { ...page, items }
+        if (cursor === firstKey && page.totalCount)
+          preferences.set(userCounters.user_likes_count, page.totalCount)
+        return page
       },
     })
     this.#services = services
     this.#clearNotifications = clearNotifications
-    // Sections may begin with what is gone now.
     this.onClose(onPostsHidden(events, () => void this.refresh(this.state.items.length)))
+  }
+
+  /** The section that begins with an item; null in its midst. */
+  sectionFrom(index: number): NewsSection | null {
+    const [before, item] = [this.state.items[index - 1], this.state.items[index]]
+    const now = new Date()
+    const section = item ? sectionOf(item.happenedAt, now) : null
+    return before && sectionOf(before.happenedAt, now) === section ? null : section
   }
 
   async shown(): Promise<void> {
@@ -97,7 +93,6 @@ function toNewsItem(activity: NonNullable<Activity>): NewsItem | null {
     user: toUserProfile(isLike ? activity.user : activity.follower),
     post: isLike ? toUserCraft(activity.craft) : null,
     happenedAt: new Date(activity.occurred_at),
-    section: null,
   }
 }
 

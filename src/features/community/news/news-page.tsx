@@ -28,15 +28,15 @@ export function NewsPage({ news, follows }: NewsPageProps) {
   const t = useText()
   const navigator = useNavigator()
   const drawItem = useCallback(
-    ({ section, user, post }: NewsItem) => (
+    ({ user, post }: NewsItem, index: number) => (
       <>
-        {section && <SectionTitle section={section} />}
+        <SectionTitle section={news.sectionFrom(index)} />
         <div className={styles.item}>
           {post ? <LikeRow user={user} post={post} /> : <FollowerRow user={user} follows={follows} />}
         </div>
       </>
     ),
-    [follows],
+    [news, follows],
   )
   return (
     <div className={styles.page} data-testid="notificationCenterScreen">
@@ -57,7 +57,7 @@ export function NewsPage({ news, follows }: NewsPageProps) {
   )
 }
 
-function SectionTitle({ section }: { section: NewsSection }) {
+function SectionTitle({ section }: { section: NewsSection | null }) {
   const t = useText()
   const titles = {
     today: t('Today'),
@@ -65,6 +65,7 @@ function SectionTitle({ section }: { section: NewsSection }) {
     thisMonth: t('This month'),
     earlier: t('Earlier'),
   }
+  if (!section) return null
   return (
     <h2 className={styles.when} data-testid="activitiFeedLocalizedTitle">
       {titles[section]}
