@@ -14,7 +14,7 @@ interface CameraTroubleProps {
   onPickFromGallery: () => void
 }
 
-const words: Record<Problem, readonly [title: Text, advice: Text]> = {
+export const cameraTroubles: Record<Problem, readonly [title: Text, advice: Text]> = {
   denied: [
     'Camera access required',
     'Allow the camera for this page in your browser’s settings, then try again',
@@ -27,7 +27,7 @@ const words: Record<Problem, readonly [title: Text, advice: Text]> = {
 /** Over a viewfinder: says why there is no picture, and how to go on without it. */
 export function CameraTrouble({ problem, onRetry, onPickFromGallery }: CameraTroubleProps) {
   const t = useText()
-  const [title, advice] = words[problem]
+  const [title, advice] = cameraTroubles[problem]
   const retry = t(problem === 'photo' ? 'Take photo' : 'Try again')
   const pick = t('Choose from library')
   const isPhotoFirst = problem === 'missing' || problem === 'photo'

@@ -71,7 +71,7 @@ export function PostCard({ post, feed, likes, follows }: PostCardProps) {
           label={t('More...')}
           className={styles.menu}
           data-testid="mediafeedContextMenuButton"
-          onPointerDown={() => void services.abuseReports.loadReasons().catch(() => undefined)}
+          onPointerDown={() => services.abuseReports.reportExpected()}
           onClick={() => void openMenu()}
         />
       </header>

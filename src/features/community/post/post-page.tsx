@@ -46,7 +46,7 @@ export function PostPage({ page, likes, follows, args }: PostPageProps) {
             icon="menu-m"
             label={t('More...')}
             data-testid="photoScreenContextMenuButton"
-            onPointerDown={() => void page.services.abuseReports.loadReasons().catch(() => undefined)}
+            onPointerDown={() => page.services.abuseReports.reportExpected()}
             onClick={() => void openMenu(post)}
           />
         )}

@@ -1,4 +1,4 @@
-import { ApiError } from '../../../core/api/api'
+import { ApiError, throwUnlessApiError } from '../../../core/api/api'
 import type { Use } from '../../../core/services'
 import { BlockUser, GetAbuseTags, ReportCraftAbuse } from '../operations.generated'
 
@@ -23,6 +23,11 @@ export class AbuseReportService {
   #reasons: Promise<readonly ReportReason[]> | undefined
 
   constructor(private readonly services: Use<'api'>) {}
+
+  /** Loads the reasons ahead; should that fail, the report itself will say so. */
+  reportExpected(): void {
+    void this.loadReasons().catch(throwUnlessApiError)
+  }
 
   /** Asked for once; after a failure the next call asks again. */
   loadReasons(): Promise<readonly ReportReason[]> {

@@ -27,8 +27,8 @@ export interface PileState {
   readonly status: LoadStatus
   readonly scan: ScanSummary | null
   readonly step: ScanEditStep
-  /** How many bricks the user has looked at and found right. */
-  readonly verifiedParts: number
+  /** How many bricks the user has looked at and found right, as they were then: see `verifiedParts` for now. */
+  readonly viewedParts: number
   /** How far the user has looked through the shapes. */
   readonly viewedPercent: number
   /** In the order that they had when the step began. */
@@ -74,7 +74,7 @@ export class PileBloc extends StateHolder<PileState> {
       status: 'initial',
       scan: null,
       step: left?.scanId === scanId ? left.step : 'detection',
-      verifiedParts: 0,
+      viewedParts: 0,
       viewedPercent: 0,
       colours: [],
       selectedColor: '',
@@ -96,7 +96,7 @@ export class PileBloc extends StateHolder<PileState> {
       const { scan, parts } = await fetchPile(this.services.api, this.scanId)
       if (!isNewest()) return
       this.#savedVerifiedParts = scan.verifiedParts
-      this.emit({ scan, verifiedParts: scan.verifiedParts, viewedPercent: 0 })
+      this.emit({ scan, viewedParts: scan.verifiedParts, viewedPercent: 0 })
       this.pile.partsLoaded(parts)
       this.emit({ status: 'success', ...this.#coloursNow() })
       this.report.stepShown(this)
@@ -148,7 +148,7 @@ export class PileBloc extends StateHolder<PileState> {
     const viewed = Math.floor((recognised * viewedPercent) / 100)
     this.emit({
       viewedPercent,
-      verifiedParts: viewedPercent === 100 ? recognised : Math.max(viewed, this.state.verifiedParts),
+      viewedParts: viewedPercent === 100 ? recognised : Math.max(viewed, this.state.viewedParts),
     })
     // A phone may end the app at any time, without a word.
     clearTimeout(this.#saving)
@@ -208,9 +208,9 @@ export class PileBloc extends StateHolder<PileState> {
 
   #verifiedOf(parts: readonly PilePart[]): number {
     const recognised = countRecognisedParts(parts)
-    const { viewedPercent, verifiedParts } = this.state
+    const { viewedPercent, viewedParts } = this.state
     if (viewedPercent === 100) return recognised
-    return Math.max(Math.min(recognised, verifiedParts), this.#savedVerifiedParts)
+    return Math.max(Math.min(recognised, viewedParts), this.#savedVerifiedParts)
   }
 
   async #saveVerifiedParts(): Promise<void> {

@@ -1,8 +1,7 @@
 import type { Use } from '../../../core/services'
 import { useStateOf } from '../../../core/use-state-of'
-import { Icon, openSheet, PrimaryButton } from '../../../design-system'
-import { type Text, text, useText } from '../../../l10n'
-import type { CameraProblem } from '../../../platform/camera'
+import { Icon, openSheet, PrimaryButton, cameraTroubles } from '../../../design-system'
+import { text, useText } from '../../../l10n'
 import { CodeReaderBloc } from './code-reader-bloc'
 import styles from './code-reader.module.css'
 
@@ -21,13 +20,9 @@ export async function openCodeReader(services: Use<'status'>): Promise<string | 
   return code
 }
 
-const troubles: Record<CameraProblem, readonly [title: Text, advice: Text]> = {
-  denied: [
-    'Camera access required',
-    'Allow the camera for this page in your browser’s settings, then try again',
-  ],
+const troubles: typeof cameraTroubles = {
+  ...cameraTroubles,
   missing: ['No camera found', 'You can also open the link that belongs to the code'],
-  busy: ['The camera is busy', 'Another app may be using it. Close it and try again'],
 }
 
 function CodeReader({ reader }: { reader: CodeReaderBloc }) {

@@ -19,7 +19,8 @@ interface IdeaFactsProps {
 export function IdeaFacts({ page, idea, title, onStart }: IdeaFactsProps) {
   const t = useText()
   const { source, status } = useStateOf(page.parts)
-  const isMissing = useStateOf(page, (state) => state.status === 'success' && !state.instructionPages)
+  const isLoaded = useStateOf(page, (state) => state.status === 'success')
+  const hasPages = useStateOf(page, ({ instructionPages }) => instructionPages > 0)
   const isCompared = status === 'success' && source !== null
 
   return (
@@ -33,7 +34,7 @@ export function IdeaFacts({ page, idea, title, onStart }: IdeaFactsProps) {
         </span>
         <Match idea={idea} status={status} />
       </p>
-      {isMissing ? (
+      {isLoaded && !hasPages ? (
         <p className={styles.instructions}>
           <Icon name="instruction_few_pages" colour="var(--ink-faint)" />
           <span className={styles.none}>{t('This idea has no instructions yet')}</span>
@@ -41,8 +42,8 @@ export function IdeaFacts({ page, idea, title, onStart }: IdeaFactsProps) {
       ) : (
         <Pressable
           className={styles.instructions}
-          aria-disabled={page.state.status !== 'success'}
-          onClick={() => page.state.status === 'success' && onStart()}
+          aria-disabled={!isLoaded}
+          onClick={() => isLoaded && onStart()}
         >
           <Icon name="instruction_few_pages" colour="var(--ink-faint)" />
           {t('Instruction')}
