@@ -1,4 +1,6 @@
 import type { ReactNode } from 'react'
+import { useText } from '../../l10n'
+import { partsMatchPercent } from '../../core/models/parts-match'
 import styles from './pocket-badge.module.css'
 
 interface PocketBagBadgeProps {
@@ -29,12 +31,31 @@ export function PocketNumberLabel({ value, size = 'l' }: PocketNumberLabelProps)
   return <span className={`${styles.number} ${styles[size]}`}>{value}</span>
 }
 
-/** How much of a pocket the user has looked through, from 0 to 1. Numbers beside it say the same. */
-export function PocketVerificationBar({ value }: { value: number }) {
-  const share = Math.min(Math.max(value, 0), 1)
+/** How much of a pocket the user has looked through. Numbers beside it say the same. */
+export function PocketVerificationBar({ done, total }: { done: number; total: number }) {
+  const share = total && Math.min(done / total, 1)
   return (
     <span className={styles.track} aria-hidden>
       <span className={styles.fill} data-good={share > 0.8} style={{ width: `${share * 100}%` }} />
     </span>
+  )
+}
+
+/** The same of all pockets together, with its words. */
+export function ReviewedShare({
+  done,
+  total,
+  className,
+}: {
+  done: number
+  total: number
+  className?: string
+}) {
+  const t = useText()
+  return (
+    <p className={className}>
+      {t('bricksReviewedPercent', { percent: partsMatchPercent(total, done) })}
+      <PocketVerificationBar done={done} total={total} />
+    </p>
   )
 }

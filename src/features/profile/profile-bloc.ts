@@ -1,5 +1,6 @@
 import { ApiError, photoBeside, type RequestOptions, throwUnlessApiError } from '../../core/api/api'
 import type { UpdateUserProfileMutationVariables } from '../../core/api/types.generated'
+import { inOrder } from '../../core/in-order'
 import type { LoadStatus } from '../../core/models/load-status'
 import { toUserProfile, type UserProfile } from '../../core/models/user-profile'
 import type { Use } from '../../core/services'
@@ -53,8 +54,7 @@ export class UserProfileBloc extends StateHolder<UserProfileState> {
   readonly #newestLoad = this.newest()
   readonly #newestName = this.newest()
   #typedName = ''
-  /** Changes reach the server one after the other, so that the last one holds. */
-  #lastChange: Promise<unknown> = Promise.resolve()
+  readonly #inOrder = inOrder()
 
   constructor(services: Use<'api' | 'events'>) {
     super({
@@ -165,7 +165,7 @@ export class UserProfileBloc extends StateHolder<UserProfileState> {
   }
 
   #change(change: UpdateUserProfileMutationVariables, options?: RequestOptions): Promise<void> {
-    const changed = this.#lastChange.then(async () => {
+    return this.#inOrder(async () => {
       const { api, events } = this.#services
       const variables = { ...change, recreateAvatar: false, validateOnly: false }
       const { update_user_profile } = await api.request(UpdateUserProfile, variables, options)
@@ -174,8 +174,6 @@ export class UserProfileBloc extends StateHolder<UserProfileState> {
       if (user.id === this.state.user?.id) this.emit({ user })
       events.send('ProfileChanged', { user })
     })
-    this.#lastChange = changed.catch(() => {})
-    return changed
   }
 
   #connectionRestored(): void {

@@ -4,7 +4,7 @@ import { useNavigator } from '../../core/navigation/navigator'
 import { useStateOf } from '../../core/use-state-of'
 import { Appear, type MascotStep, Mascot, MascotAnimator } from '../../design-system'
 import { type Text, useText } from '../../l10n'
-import { PocketVerificationBar } from '../pockets'
+import { ReviewedShare } from '../pockets'
 import { TipCard } from './tip-card'
 import { nextWay, tipFor } from './tips'
 import type { WorkshopPageProps } from './workshop-page'
@@ -18,16 +18,14 @@ interface TipProps extends WorkshopPageProps {
 export function WorkshopSourceHint({ userParts, way }: TipProps) {
   const t = useText()
   const data = useStateOf(userParts, (state) => state.data)
-  if (way === 'multiscan') {
-    const { brickCount } = data.multiscan
-    const share = brickCount && data.verifiedBrickCount / brickCount
+  if (way === 'multiscan')
     return (
-      <p className={styles.reviewed}>
-        {t('bricksReviewedPercent', { percent: Math.round(share * 100) })}
-        <PocketVerificationBar value={share} />
-      </p>
+      <ReviewedShare
+        done={data.verifiedBrickCount}
+        total={data.multiscan.brickCount}
+        className={styles.reviewed}
+      />
     )
-  }
   const next = nextWay(way, data)
   if (!next) return null
   const [call, text]: [Text, Text] =

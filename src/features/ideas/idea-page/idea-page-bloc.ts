@@ -1,4 +1,5 @@
 import { failedStatus, throwUnlessApiError } from '../../../core/api/api'
+import { inOrder } from '../../../core/in-order'
 import type { IdeaItem, IdeaSummary } from '../../../core/models/idea'
 import type { LoadStatus } from '../../../core/models/load-status'
 import type { UserCraft } from '../../../core/models/user-craft'
@@ -43,7 +44,7 @@ export class IdeaPageBloc extends StateHolder<IdeaPageState> {
   readonly #newestLoad = this.newest()
   /** What the server has. The screen is ahead of it while a tap is being saved. */
   #savedSetCount = 0
-  #saving: Promise<unknown> = Promise.resolve()
+  readonly #inOrder = inOrder()
   #lastSetCountTap = 0
   #endPause = () => {}
 
@@ -149,13 +150,6 @@ export class IdeaPageBloc extends StateHolder<IdeaPageState> {
   /** To be called when the user leaves, even if only for a while: the app may be closed for good then. */
   setCountDue(): void {
     this.#endPause()
-  }
-
-  /** Taps reach the server in the order in which they were made. */
-  #inOrder<Answer>(save: () => Promise<Answer>): Promise<Answer> {
-    const answer = this.#saving.then(save)
-    this.#saving = answer.catch(() => undefined)
-    return answer
   }
 
   /** How many of the idea's parts the user has: none, as far as anybody knows, of an idea without a list of them. */

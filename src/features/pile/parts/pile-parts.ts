@@ -1,6 +1,8 @@
+import { inOrder } from '../../../core/in-order'
 import type { PilePart } from '../../../core/models/pile-part'
 import type { Use } from '../../../core/services'
 import { StateHolder } from '../../../core/state-holder'
+import { ApiError } from '../../../core/api/api'
 import { addPilePartBox, deletePilePart, type PartChange, updatePileParts } from '../api'
 
 interface PilePartsState {
@@ -28,7 +30,7 @@ export class PileParts extends StateHolder<PilePartsState> {
   readonly #belongs: (part: PilePart) => boolean
   #saved: readonly PilePart[] = []
   #unsaved: readonly Change[] = []
-  #queue: Promise<unknown> = Promise.resolve()
+  readonly #inOrder = inOrder()
   #byId: { readonly parts: readonly PilePart[]; readonly map: ReadonlyMap<string, PilePart> } | undefined
   #announcing: ReturnType<typeof setTimeout> | undefined
 
@@ -96,7 +98,7 @@ export class PileParts extends StateHolder<PilePartsState> {
 
   /** Gives the bricks once everything has been saved or taken back. */
   async settled(): Promise<readonly PilePart[]> {
-    while (this.#unsaved.length > 0) await this.#queue
+    while (this.#unsaved.length > 0) await this.#inOrder(async () => {})
     return this.#saved
   }
 
@@ -113,9 +115,10 @@ export class PileParts extends StateHolder<PilePartsState> {
       this.#announceSoon()
       return saved !== undefined
     }
-    const turn = this.#queue.then(save).then(end, () => end())
-    this.#queue = turn
-    return turn
+    return this.#inOrder(save).then(end, (error: unknown) => {
+      if (!(error instanceof ApiError)) reportError(error)
+      return end()
+    })
   }
 
   #show(): void {

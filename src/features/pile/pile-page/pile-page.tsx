@@ -137,7 +137,7 @@ function Reviewed({ page, onTap }: { page: PilePageBloc; onTap: () => void }) {
   const done = Math.min(total, verified)
   return (
     <Pressable className={styles.reviewed} onClick={onTap}>
-      <PocketVerificationBar value={total && done / total} />
+      <PocketVerificationBar {...{ done, total }} />
       {t('bricksReviewedOfTotal', { done, total })}
     </Pressable>
   )

@@ -28,7 +28,7 @@ export function PocketThumbnail({ pocket, isPicked, onTap, testId }: PocketThumb
         {isPicking && <PickMark isPicked={isPicked} className={styles.mark} />}
       </span>
       <span className={styles.reviewed}>
-        <PocketVerificationBar value={total && reviewed / total} />
+        <PocketVerificationBar done={reviewed} total={total} />
         {reviewed === total ? total : `${reviewed}/${total}`}
       </span>
     </>

@@ -18,7 +18,7 @@ import { setStatusBar } from '../../../platform/screen'
 import { PartsSourceButton } from '../../parts-source'
 import { openScanner } from '../../scanner'
 import { openExportSheet } from '../export/export-sheet'
-import { PocketVerificationBar } from '../pocket-badge'
+import { ReviewedShare } from '../pocket-badge'
 import { openCodeReader } from '../transfer/code-reader'
 import { openImportDialog } from '../transfer/import-dialog'
 import { openTransferSheet } from '../transfer/transfer-sheet'
@@ -35,7 +35,7 @@ export function PocketsPage({ page }: { page: PocketsBloc }) {
   const t = useText()
   const navigator = useNavigator()
   const { services } = page
-  const { status, ownScans, exportGroups } = useStateOf(services.scans)
+  const { status, ownScans, exportGroups, ownPartCount, ownVerifiedPartCount } = useStateOf(services.scans)
   const { picking, pickedIds, isBusy } = useStateOf(page)
   const isPicking = picking !== null
   const transfers = Object.entries(exportGroups)
@@ -126,7 +126,9 @@ export function PocketsPage({ page }: { page: PocketsBloc }) {
             </p>
           </div>
         )}
-        <Reviewed page={page} />
+        {ownPartCount > 0 && (
+          <ReviewedShare done={ownVerifiedPartCount} total={ownPartCount} className={styles.reviewed} />
+        )}
         <Grid columns={3} wideColumns={5} gap={16} rowGap={25} className={styles.pockets}>
           {ownScans.map((pocket, index) => (
             <PocketThumbnail
@@ -172,23 +174,5 @@ export function PocketsPage({ page }: { page: PocketsBloc }) {
         </Foot>
       )}
     </div>
-  )
-}
-
-/** How much of what lies in the pockets the user has looked through. */
-function Reviewed({ page }: { page: PocketsBloc }) {
-  const t = useText()
-  const share = useStateOf(
-    page.services.scans,
-    ({ ownPartCount, ownVerifiedPartCount }) => ownPartCount && ownVerifiedPartCount / ownPartCount,
-  )
-  const isEmpty = useStateOf(page.services.scans, ({ ownPartCount }) => ownPartCount === 0)
-  return (
-    !isEmpty && (
-      <p className={styles.reviewed}>
-        {t('bricksReviewedPercent', { percent: Math.round(share * 100) })}
-        <PocketVerificationBar value={share} />
-      </p>
-    )
   )
 }

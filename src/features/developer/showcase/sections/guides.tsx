@@ -42,7 +42,7 @@ export const guides: Section = {
           <PocketNumberLabel value={7} size="m" />
           <PocketNumberLabel value={128} size="s" />
           {[0, 0.5, 0.8, 0.81].map((share) => (
-            <PocketVerificationBar key={share} value={share} />
+            <PocketVerificationBar key={share} done={share} total={1} />
           ))}
         </div>
       </div>

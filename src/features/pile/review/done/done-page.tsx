@@ -48,7 +48,7 @@ export function PocketDonePage({ done, scans }: PocketDonePageProps) {
               className={styles.bag}
             />
             <p className={styles.reviewed}>
-              <PocketVerificationBar value={pocket.totalParts && pocket.verifiedParts / pocket.totalParts} />
+              <PocketVerificationBar done={pocket.verifiedParts} total={pocket.totalParts} />
               {t('bricksReviewedOfTotal', { done: pocket.verifiedParts, total: pocket.totalParts })}
             </p>
           </>

@@ -129,8 +129,7 @@ function Progress({ review, onTap }: Review & { onTap: () => void }) {
 }
 
 function VerifiedBar({ review }: Review) {
-  const { done, total } = useVerified({ review })
-  return <PocketVerificationBar value={total && done / total} />
+  return <PocketVerificationBar {...useVerified({ review })} />
 }
 
 function NextButton({ review, onClose }: Pick<ReviewStepProps, 'review' | 'onClose'>) {
