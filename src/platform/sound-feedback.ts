@@ -41,6 +41,8 @@ export class SoundFeedbackService {
   /** Each is fetched and decoded once, when it is first needed. */
   readonly #sounds = new Map<Sound, Promise<AudioBuffer | undefined>>()
   #stopEffect: Stop | undefined
+  /** When the newest effect was asked for: one that had to be fetched first doesn't come after it. */
+  #asked = 0
   readonly #loops = new Map<Loop, { readonly sound: Sound; stop?: Stop }>()
 
   /** What can be felt stays. */
@@ -67,9 +69,9 @@ export class SoundFeedbackService {
   playSoundEffect(sound: SoundEffect, haptic?: HapticKind): void {
     if (haptic) this.playHapticFeedback(haptic)
     if (this.#isMuted) return
-    const asked = performance.now()
+    const asked = (this.#asked = performance.now())
     void this.#load(sound).then((buffer) => {
-      if (!buffer || this.#isMuted || performance.now() - asked > longestDelay) return
+      if (!buffer || this.#isMuted || asked < this.#asked || performance.now() - asked > longestDelay) return
       this.#stopEffect?.()
       this.#stopEffect = this.#play(buffer, false)
     })

@@ -86,16 +86,14 @@ export class InstructionsAnalytics {
   }
 
   #describe({ idea, pages }: InstructionsState): AnalyticsProperties | undefined {
+    if (!idea) return undefined
     const { source, sourceName } = this.#parts
-    return (
-      (idea && {
-        ...ideaEventProperties(idea, pages.length),
-        page_count: pages.length,
-        source,
-        state: sourceName(idea.partCount),
-      }) ??
-      undefined
-    )
+    return {
+      ...ideaEventProperties(idea, pages.length),
+      page_count: pages.length,
+      source,
+      state: sourceName(idea.partCount),
+    }
   }
 }
 
