@@ -15,8 +15,8 @@ export interface PhotoCameraState {
   /** Why there is no picture; `photo`: the chosen one can't be read. */
   readonly problem: CameraProblem | 'photo' | null
   /**
-   * `<video ref={(video) => camera.showIn(video)} />`, filling the frame. It is there before the camera is ready, and
-   * stands still from the shutter until there is a `still`.
+   * For a `LivePicture` that fills the frame. It is there before the camera is ready, and stands still from the shutter
+   * until there is a `still`.
    */
   readonly camera: Camera | null
   /** What was taken or chosen, in its final shape, until the next photo. Draw it; never close it. */

@@ -81,7 +81,7 @@ export class Camera {
     this.#track.addEventListener('ended', listener)
   }
 
-  /** `<video ref={(video) => camera.showIn(video)} />`. Photos are taken of what is shown. */
+  /** Views draw a `LivePicture`. Photos are taken of what is shown. */
   showIn(video: HTMLVideoElement | null): void {
     // A video that still holds a stream outlives its page.
     if (this.#video && this.#video !== video) this.#video.srcObject = null

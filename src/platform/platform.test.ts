@@ -1,6 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { deviceCountryCode } from './device'
 import { type PhotoOptions, planPhoto } from './photo-plan'
+import { setStatusBar } from './screen'
 import { uploading } from './upload'
 
 const scan: PhotoOptions = { ratio: 3 / 4, leastWidth: 1440, mostWidth: 3024 }
@@ -81,4 +82,19 @@ it('tells how far an upload is once it takes its time, and gives the answer', as
   expect(await (await answer).text()).toBe('taken')
   vi.unstubAllGlobals()
   vi.useRealTimers()
+})
+
+it('gives the bar above the app back its colour, however pages have overlapped', () => {
+  const bar = { content: 'usual' }
+  vi.stubGlobal('document', { querySelector: () => bar })
+  const leaveBuild = setStatusBar('build')
+  const leavePhoto = setStatusBar('photo')
+  // The page below is hidden once the new one lies over it, and shown again before that has slid away.
+  leaveBuild()
+  const leaveBuildAgain = setStatusBar('build')
+  leavePhoto()
+  expect(bar.content).toBe('build')
+  leaveBuildAgain()
+  expect(bar.content).toBe('usual')
+  vi.unstubAllGlobals()
 })

@@ -18,12 +18,30 @@ export function keepAwake(): () => void {
   }
 }
 
-/** Colours the device's own bar above the app. Gives the function that brings back the colour from before. */
-export function setStatusBar(color: string): () => void {
-  const meta = document.querySelector<HTMLMetaElement>('meta[name="theme-color"]')
-  const before = meta?.content
-  if (meta) meta.content = color
+interface ColourWish {
+  readonly colour: string
+}
+const colourWishes: ColourWish[] = []
+/** Of the bar when no page wishes for another. */
+let usualColour: string | undefined
+
+/**
+ * Colours the device's own bar above the app until the function that it gives is called. The newest wish holds: pages
+ * overlap while one makes room for the other.
+ */
+export function setStatusBar(colour: string): () => void {
+  const wish = { colour }
+  colourWishes.push(wish)
+  colourStatusBar()
   return () => {
-    if (meta && meta.content === color) meta.content = before ?? ''
+    colourWishes.splice(colourWishes.indexOf(wish), 1)
+    colourStatusBar()
   }
+}
+
+function colourStatusBar(): void {
+  const meta = document.querySelector<HTMLMetaElement>('meta[name="theme-color"]')
+  if (!meta) return
+  usualColour ??= meta.content
+  meta.content = colourWishes.at(-1)?.colour ?? usualColour
 }

@@ -1,5 +1,5 @@
 import { type PointerEvent, useEffect, useRef, useState } from 'react'
-import { Icon, Pressable } from '../../design-system'
+import { Icon, Pressable, LivePicture } from '../../design-system'
 import { useText } from '../../l10n'
 import type { Camera } from '../../platform/camera'
 import styles from './camera-square.module.css'
@@ -10,7 +10,6 @@ const zoomSteps = [2, 3, 1]
 /** What the camera sees. Two fingers zoom, so does the button; a tap says where to focus. */
 export function CameraSquare({ camera }: { camera: Camera }) {
   const t = useText()
-  const video = useRef<HTMLVideoElement>(null)
   const [zoom, setZoom] = useState(zoomSteps[0]!)
   const [step, setStep] = useState(0)
   const zoomTo = (wanted: number) => {
@@ -20,9 +19,7 @@ export function CameraSquare({ camera }: { camera: Camera }) {
   const pinch = usePinch(zoom, (wanted) => zoomTo(Math.min(Math.max(wanted, 1), camera.maxZoom)))
 
   useEffect(() => {
-    camera.showIn(video.current)
     void camera.setZoom(zoomSteps[0]!)
-    return () => camera.showIn(null)
   }, [camera])
 
   const zoomTapped = () => {
@@ -40,7 +37,7 @@ export function CameraSquare({ camera }: { camera: Camera }) {
       {/* A keyboard has nothing to aim with; the lens focuses by itself. */}
       {/* oxlint-disable-next-line jsx-a11y/click-events-have-key-events, jsx-a11y/no-static-element-interactions */}
       <div className={styles.view} onClick={focus} {...pinch}>
-        <video ref={video} className={styles.video} muted aria-hidden />
+        <LivePicture camera={camera} className={styles.video} />
         <span className={styles.scope} aria-hidden>
           {[0, 1, 2, 3].map((corner) => (
             <Icon key={corner} name="viewfinder-scope-angle" size={24} />

@@ -1,6 +1,6 @@
 import type { Use } from '../../../core/services'
 import { useStateOf } from '../../../core/use-state-of'
-import { Icon, openSheet, PrimaryButton, cameraTroubles } from '../../../design-system'
+import { Icon, openSheet, PrimaryButton, cameraTroubles, LivePicture } from '../../../design-system'
 import { text, useText } from '../../../l10n'
 import { CodeReaderBloc } from './code-reader-bloc'
 import styles from './code-reader.module.css'
@@ -34,7 +34,7 @@ function CodeReader({ reader }: { reader: CodeReaderBloc }) {
   return (
     <div className={styles.reader}>
       <div className={styles.picture} data-ready={isReady || undefined}>
-        {camera && <video ref={(video) => camera.showIn(video)} className={styles.video} muted aria-hidden />}
+        {camera && <LivePicture camera={camera} className={styles.video} />}
         <Icon name="target-ic" size={120} className={styles.target} />
       </div>
       <div role={problem ? 'alert' : undefined} className={styles.words}>

@@ -1,8 +1,7 @@
 import { type CSSProperties, useEffect, useRef } from 'react'
 import type { Box } from '../../../core/models/pile-part'
 import { useStateOf } from '../../../core/use-state-of'
-import { Bitmap, CameraTrouble, MotionToken, PartHighlight } from '../../../design-system'
-import type { Camera } from '../../../platform/camera'
+import { Bitmap, CameraTrouble, MotionToken, PartHighlight, LivePicture } from '../../../design-system'
 import type { ScanCameraBloc } from '../camera/scan-camera-bloc'
 import { frameMoves, type ScanProgress } from '../scan/scan-progress'
 import type { ScannerBloc } from '../scan/scanner-bloc'
@@ -33,7 +32,7 @@ export function Viewfinder({ scanner, camera, progress, onPickFromGallery }: Vie
       data-testid="viewfinder"
       style={{ '--move': `${frameMoves[frame]}ms` } as CSSProperties}
     >
-      {live && <LivePicture camera={live} isReady={status !== 'initializing'} />}
+      {live && <LivePicture camera={live} className={styles.live} data-ready={status !== 'initializing'} />}
       {still && stage !== 'found' && <Bitmap picture={still} className={styles.picture} />}
       <div className={styles.dim} data-shown={stage === 'failed' || (stage === 'aiming' && isTaken)} />
       {stage === 'searching' && <div className={styles.frame} />}
@@ -53,15 +52,6 @@ export function Viewfinder({ scanner, camera, progress, onPickFromGallery }: Vie
       <Flash times={flashes} />
     </div>
   )
-}
-
-function LivePicture({ camera, isReady }: { camera: Camera; isReady: boolean }) {
-  const video = useRef<HTMLVideoElement>(null)
-  useEffect(() => {
-    camera.showIn(video.current)
-    return () => camera.showIn(null)
-  }, [camera])
-  return <video ref={video} className={styles.live} data-ready={isReady} muted aria-hidden />
 }
 
 function FoundParts({ scanner, still }: { scanner: ScannerBloc; still: ImageBitmap }) {
