@@ -1,4 +1,4 @@
-import { useRef, useSyncExternalStore } from 'react'
+import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { isEqual } from './is-equal'
 import type { Marks } from './marks'
 import type { StateHolder } from './state-holder'
@@ -20,4 +20,11 @@ export function useStateOf<State extends object, Part = State>(
 /** Whether something is liked, followed or saved; `sent` is what the server said when it sent the thing. */
 export function useMark(marks: Marks, id: string, sent: boolean): boolean {
   return useStateOf(marks, ({ marks }) => marks[id] ?? sent)
+}
+
+/** A state holder for a view that is never hidden, such as a sheet's. Pages get theirs from their route. */
+export function useHolder<Holder extends { close(): void }>(make: () => Holder): Holder {
+  const [holder] = useState(make)
+  useEffect(() => () => holder.close(), [holder])
+  return holder
 }

@@ -1,8 +1,8 @@
-import { useEffect, useMemo, useRef, useState } from 'react'
+import { useMemo, useRef, useState } from 'react'
 import type { CatalogPart } from '../../../core/models/catalog-part'
 import { type PartShape, shapeOf, unknownShape } from '../../../core/models/part-shape'
 import type { PilePart } from '../../../core/models/pile-part'
-import { useStateOf } from '../../../core/use-state-of'
+import { useHolder, useStateOf } from '../../../core/use-state-of'
 import {
   Appear,
   type Close,
@@ -59,10 +59,9 @@ function PartFinder({
   const t = useText()
   const [parts, setParts] = useState(first)
   const { status, categories, previews, recent } = useStateOf(catalogue)
-  const [browser] = useState(
+  const browser = useHolder(
     () => new PartBrowserBloc((query) => catalogue.search(query), { group: 'Guesses' }),
   )
-  useEffect(() => () => browser.close(), [browser])
   const { group, category, query } = useStateOf(browser)
   const guesses = useMemo(() => partsByNumber(categories, bestGuesses(parts)), [categories, parts])
   const header = useRef<HTMLElement>(null)

@@ -1,12 +1,10 @@
-import { useCallback, useEffect, useState } from 'react'
 import type { CatalogPart } from '../../../core/models/catalog-part'
-import type { PilePart } from '../../../core/models/pile-part'
-import { useStateOf } from '../../../core/use-state-of'
+import { useHolder, useStateOf } from '../../../core/use-state-of'
 import { type Close, IconButton, openSheet, TopBar } from '../../../design-system'
 import { text, useText } from '../../../l10n'
 import { MyPartsBloc } from '../my-parts/my-parts-bloc'
 import { PartsCabinet } from '../my-parts/parts-cabinet'
-import { type OnTaken, openPartSheet, type PickServices } from './part-sheet'
+import { type OnTaken, openPartSheet, type PickServices, useTaken } from './part-sheet'
 import styles from './pick.module.css'
 import { WantedPart } from './wanted-part'
 
@@ -27,19 +25,11 @@ export function openMissingPartSheet(options: MissingPartOptions): Promise<void>
 
 function MissingPartSheet({ services, part, onTaken, close }: MissingPartOptions & { close: Close<void> }) {
   const t = useText()
-  const [own] = useState(
+  const own = useHolder(
     () => new MyPartsBloc(services, { group: part.categoryGroup, category: part.categoryName }),
   )
-  useEffect(() => () => own.close(), [own])
-  const [found, setFound] = useState(part.userQuantity)
+  const [found, take] = useTaken(part, onTaken)
   const count = useStateOf(services.scans, ({ ownPartCount }) => ownPartCount)
-  const take = useCallback(
-    (brick: PilePart, isTaken: boolean) => {
-      setFound((before) => Math.max(0, before + (isTaken ? 1 : -1)))
-      onTaken(brick, isTaken)
-    },
-    [onTaken],
-  )
   const open = async (other: CatalogPart) => {
     const isDone = await openPartSheet({
       services,

@@ -3,6 +3,7 @@ import type { CatalogPart } from '../../../core/models/catalog-part'
 import type { PilePart } from '../../../core/models/pile-part'
 import { type Close, IconButton, openSheet, PrimaryButton } from '../../../design-system'
 import { text, useText } from '../../../l10n'
+import { useHolder } from '../../../core/use-state-of'
 import { ColourBar } from '../colours/colour-bar'
 import { PartHeader } from '../part-page/part-header'
 import { PartPageBloc } from '../part-page/part-page-bloc'
@@ -41,19 +42,9 @@ function PartSheet({
   close,
 }: PartSheetOptions & { close: Close<boolean> }) {
   const t = useText()
-  const [page] = useState(() => new PartPageBloc(services, part))
-  const [found, setFound] = useState(part.userQuantity)
-  useEffect(() => {
-    void page.load()
-    return () => page.close()
-  }, [page])
-  const take = useCallback(
-    (brick: PilePart, isTaken: boolean) => {
-      setFound((before) => Math.max(0, before + (isTaken ? 1 : -1)))
-      onTaken(brick, isTaken)
-    },
-    [onTaken],
-  )
+  const page = useHolder(() => new PartPageBloc(services, part))
+  useEffect(() => void page.load(), [page])
+  const [found, take] = useTaken(part, onTaken)
   return (
     <div className={styles.sheet}>
       <PartHeader page={page} gathering={{ needed: part.quantity, found }}>
@@ -71,4 +62,17 @@ function PartSheet({
       )}
     </div>
   )
+}
+
+/** How many bricks stand for a part by now, and what to call when one is taken or put back. */
+export function useTaken(part: CatalogPart, onTaken: OnTaken): readonly [found: number, take: OnTaken] {
+  const [found, setFound] = useState(part.userQuantity)
+  const take = useCallback<OnTaken>(
+    (brick, isTaken) => {
+      setFound((before) => Math.max(0, before + (isTaken ? 1 : -1)))
+      onTaken(brick, isTaken)
+    },
+    [onTaken],
+  )
+  return [found, take]
 }
