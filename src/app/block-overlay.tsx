@@ -2,11 +2,13 @@ import type { AppStatusBloc } from '../core/settings/app-status-bloc'
 import { useStateOf } from '../core/use-state-of'
 import { AppImage } from '../design-system/image/app-image'
 import { Pressable } from '../design-system/pressable/pressable'
+import { useText } from '../l10n'
 import styles from './block-overlay.module.css'
 import { loadNewestVersion } from './new-version'
 
 /** The server no longer works with this version of the app. It goes as soon as the server says otherwise. */
 export function BlockOverlay({ status }: { status: AppStatusBloc }) {
+  const t = useText()
   const info = useStateOf(status, ({ blockInfo }) => blockInfo)
   return (
     <div className={styles.overlay} role="alertdialog" aria-modal aria-label={info?.title}>
@@ -15,7 +17,7 @@ export function BlockOverlay({ status }: { status: AppStatusBloc }) {
       {info?.message && <p className={styles.message}>{info.message}</p>}
       {info?.update && (
         <Pressable className={styles.update} onClick={() => void loadNewestVersion()}>
-          Update
+          {t('Update')}
         </Pressable>
       )}
     </div>

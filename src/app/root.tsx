@@ -23,7 +23,7 @@ interface RootProps {
 export function Root({ services, onDrawn }: RootProps) {
   const { navigator, tabs, settings, status, links } = services
   const isOffline = useStateOf(status, ({ connection }) => connection === 'error')
-  const isBlocked = useStateOf(status, ({ gate }) => gate === 'block')
+  const isBlocked = useStateOf(status, ({ blockInfo }) => blockInfo !== null)
   const hasLanguageMenu = useStateOf(settings, ({ showLanguageMenu }) => showLanguageMenu)
   const isNew = useStateOf(settings, ({ onboardingFinished }) => !onboardingFinished)
   // Testers choose there what the first run asks.

@@ -23,7 +23,7 @@ export interface AppStatusState {
   /** `error`: the server can't be reached. */
   readonly connection: 'success' | 'error'
   readonly visibility: 'foreground' | 'background'
-  readonly gate: 'initial' | 'allow' | 'block'
+  /** Set while the server no longer wants to hear from this version. */
   readonly blockInfo: ClientBlockInfo | null
 }
 
@@ -43,7 +43,7 @@ export class AppStatusBloc extends StateHolder<AppStatusState> {
   #retry: ReturnType<typeof setTimeout> | undefined
 
   constructor(services: AppStatusServices) {
-    super({ connection: 'success', visibility: 'foreground', gate: 'initial', blockInfo: null })
+    super({ connection: 'success', visibility: 'foreground', blockInfo: null })
     this.#services = services
     services.api.onReached = (reached) => this.#serverReached(reached)
     this.onClose(() => clearTimeout(this.#retry))
@@ -91,7 +91,6 @@ export class AppStatusBloc extends StateHolder<AppStatusState> {
     const answer = await api.request(GetStavlinBlockStatus, variables, { timeout: 5_000 }).catch(() => null)
     const block = answer?.check_client_version
     this.emit({
-      gate: block ? 'block' : 'allow',
       blockInfo: block
         ? {
             imageUrl: block.image_url ?? undefined,

@@ -71,7 +71,7 @@ describe('the connection', () => {
     const { server, api, status } = openStatus()
     server.block = { block_type: 'UPDATE', title: 'New!', message: null, image_url: null }
     await status.checkClientVersion()
-    expect(status.state).toMatchObject({ gate: 'block', blockInfo: { title: 'New!', update: true } })
+    expect(status.state).toMatchObject({ blockInfo: { title: 'New!', update: true } })
     expect(api.request).toHaveBeenCalledWith(
       expect.anything(),
       { clientVersion: '1.0.0', buildNumber: 0 },
@@ -79,7 +79,7 @@ describe('the connection', () => {
     )
     server.block = null
     await status.checkClientVersion()
-    expect(status.state).toMatchObject({ gate: 'allow', blockInfo: null })
+    expect(status.state).toMatchObject({ blockInfo: null })
   })
 })
 
