@@ -33,6 +33,7 @@ const offPreference = flagPreference('notificationsOffKey')
 
 export class PushNotificationBloc extends StateHolder<PushNotificationState> {
   readonly #services: PushServices
+  readonly #newestSetUp = this.newest()
   #stopListening: (() => void) | undefined
 
   constructor(services: PushServices) {
@@ -48,12 +49,15 @@ export class PushNotificationBloc extends StateHolder<PushNotificationState> {
   /** Listens once the user allows it. To be called at the start, and when the user may have changed their mind. */
   async setUpPushNotifications(): Promise<void> {
     const { push } = this.#services
+    const isNewest = this.#newestSetUp()
     this.#stopListening?.()
     this.#stopListening = undefined
     this.#readPermission()
     if (!this.state.isOn) return
     this.#stopListening = push.listen((message) => this.#received(message))
-    await this.#tellServer(await push.getToken())
+    const token = await push.getToken()
+    // The user may have switched them off meanwhile.
+    if (isNewest()) await this.#tellServer(token)
   }
 
   /** The browser's permission can't be given back, but nothing comes any more. */
