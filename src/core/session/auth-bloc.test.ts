@@ -29,15 +29,17 @@ function start(stored = new Map<string, string>()) {
     onReplaced: () => {},
     startAnew: vi.fn(async () => {
       server.user = 'bob'
+      session.uid = 'next account'
     }),
     deleteAccount: vi.fn(async () => {}),
   }
   const api = {
     request: vi.fn(async ({ name }: { name: string }) => {
-      await server.answer()
+      const { user, answer } = server
+      await answer()
       return name === 'DeleteAccount'
         ? { delete_account: { success: server.deletes } }
-        : { get_or_create_user: { user: { id: server.user } } }
+        : { get_or_create_user: { user: { id: user } } }
     }),
   }
   const auth = new AuthBloc({
@@ -104,6 +106,21 @@ it.each(['signOutRequested', 'deleteAccountRequested'] as const)(
     expect(profile).toMatchObject({ stavlin_user_id: 'bob' })
   },
 )
+
+it('does not go back to who has signed out, however late the server tells of them', async () => {
+  const { server, events, heard, auth } = start()
+  await auth.initUserRequested()
+  let arrive = () => {}
+  server.answer = () => new Promise((resolve) => (arrive = resolve))
+  events.send('ConnectionRestored', {})
+  server.answer = async () => {}
+  await auth.signOutRequested()
+  heard.length = 0
+  arrive()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(auth.state.userId).toBe('bob')
+  expect(heard).toEqual([])
+})
 
 it('keeps an account that the server did not delete', async () => {
   const { server, session, auth } = start()

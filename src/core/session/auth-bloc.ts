@@ -247,17 +247,20 @@ export class AuthBloc extends StateHolder<AuthState> {
     await this.#loadUser().catch(throwUnlessApiError)
   }
 
-  async #loadUser(beforeItIsTold = () => {}): Promise<void> {
+  async #loadUser(beforeItIsTold?: () => void): Promise<void> {
     const { api, session, preferences, events } = this.#services
+    const account = session.uid
     const countryCode = deviceCountryCode()
     const { get_or_create_user } = await api.request(GetOrCreateUserProfileMinimal, { countryCode })
     const userId = get_or_create_user?.user?.id
     if (!userId) throw new ApiError('The server named no user', 'refused')
 
+    // Asked in passing, it may have been about somebody who has left meanwhile.
+    if (!beforeItIsTold && account && account !== session.uid) return
     const isNew = userId !== this.state.userId
     preferences.set(userIdPreference, userId)
     this.emit({ userId, authUid: session.uid ?? '', isAnonymous: !session.provider })
-    beforeItIsTold()
+    beforeItIsTold?.()
     this.#reportUser()
     // Before anybody is in, there is nothing that could be theirs.
     if (isNew && this.state.accessStatus === 'authorized') events.send('UserChanged', {})
