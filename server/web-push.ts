@@ -1,4 +1,3 @@
-import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import * as v from 'valibot'
 import { generateRequestDetails, generateVAPIDKeys, type VapidKeys } from 'web-push'
@@ -7,6 +6,7 @@ import type { LanguageCode } from './language'
 import type { WriteMessage } from './push'
 import type { Settings } from './settings'
 import type { Database } from './store/database'
+import { keptSecret } from './store/secret-file'
 
 /** How a browser can be reached while the app is closed. Without an address it no longer wants to be. */
 const device = v.object({
@@ -39,7 +39,11 @@ export class WebPush {
     private readonly db: Database,
     private readonly settings: Settings,
   ) {
-    this.#keys = readKeys(join(settings.dataFolder, 'push-keys.json'))
+    // With others, browsers would have to subscribe anew.
+    const keys = keptSecret(join(settings.dataFolder, 'push-keys.json'), () =>
+      JSON.stringify(generateVAPIDKeys()),
+    )
+    this.#keys = JSON.parse(keys.toString()) as VapidKeys
   }
 
   /** Browsers take messages only from who has this key's other half. */
@@ -115,13 +119,4 @@ export class WebPush {
       this.settings.testSwitches || (protocol === 'https:' && isName && !/\.(local|internal)$/.test(hostname))
     )
   }
-}
-
-/** Made at the first start. With others, browsers would have to subscribe anew. */
-function readKeys(file: string): VapidKeys {
-  if (!existsSync(file)) {
-    writeFileSync(`${file}.new`, JSON.stringify(generateVAPIDKeys()), { mode: 0o600 })
-    renameSync(`${file}.new`, file)
-  }
-  return JSON.parse(readFileSync(file, 'utf8')) as VapidKeys
 }

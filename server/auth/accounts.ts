@@ -1,6 +1,7 @@
-import { createHash, randomBytes, randomInt, randomUUID } from 'node:crypto'
+import { randomInt, randomUUID } from 'node:crypto'
 import type { Database } from '../store/database'
 import type { Topic } from '../topics/topic'
+import { hash, newCode } from './codes'
 import { AuthError } from './errors'
 import type { Identity } from './identity'
 import { Tokens } from './tokens'
@@ -104,7 +105,7 @@ export class Accounts {
 
   #open(user: string | null): Session {
     const account = randomUUID()
-    const refreshToken = randomBytes(32).toString('base64url')
+    const refreshToken = newCode()
     this.db.run(
       'insert into accounts (id, user_id, refresh_hash, created_at) values (?, ?, ?, ?)',
       account,
@@ -123,10 +124,6 @@ export class Accounts {
       expires_in: this.tokens.lifetime,
     }
   }
-}
-
-function hash(refreshToken: string): string {
-  return createHash('sha256').update(refreshToken).digest('base64url')
 }
 
 /** Whether the user has signed in with a provider. */

@@ -1,4 +1,4 @@
-import { createHash, randomBytes, randomUUID, scrypt, timingSafeEqual } from 'node:crypto'
+import { randomBytes, randomUUID, scrypt, timingSafeEqual } from 'node:crypto'
 import { promisify } from 'node:util'
 import * as v from 'valibot'
 import { addressOf } from '../http/address'
@@ -9,6 +9,7 @@ import type { Services } from '../services'
 import { html } from '../topics/pages/html'
 import { answerPage } from '../topics/pages/layout'
 import { siteTexts } from '../topics/pages/texts'
+import { hash, newCode } from './codes'
 import { isProvider, type ProviderAddresses, type ProviderName } from './identity'
 
 /**
@@ -77,7 +78,7 @@ export const playedProviderRoutes: Route[] = [
       const given = v.safeParse(formShape, form)
       const subject = given.success && (await findPerson(services, provider as ProviderName, given.output))
       if (!subject) return askForConsent(request, services, provider as ProviderName, form.email ?? '')
-      const code = randomBytes(32).toString('base64url')
+      const code = newCode()
       services.db.run(
         'insert into played_codes (hash, subject, challenge, redirect_uri, made_at) values (?, ?, ?, ?, ?)',
         hash(code),
@@ -192,8 +193,4 @@ function tellPerson({ db }: Services, request: Request): Response {
 
 function redirect(to: URL): Response {
   return new Response(null, { status: 303, headers: { Location: to.href } })
-}
-
-function hash(text: string): string {
-  return createHash('sha256').update(text).digest('base64url')
 }

@@ -1,4 +1,3 @@
-import { createHash, randomBytes } from 'node:crypto'
 import * as oauth from 'oauth4webapi'
 import * as v from 'valibot'
 import { addressOf } from '../http/address'
@@ -10,6 +9,7 @@ import type { Services } from '../services'
 import { html } from '../topics/pages/html'
 import { answerPage } from '../topics/pages/layout'
 import { siteTexts } from '../topics/pages/texts'
+import { hash, newCode } from './codes'
 import { sessionAnswer } from './cookie'
 import { type Identity, isProvider, type ProviderName } from './identity'
 import { Provider } from './providers'
@@ -113,7 +113,7 @@ export const signInRoutes: Route[] = [
 ]
 
 function keepCode({ db, now }: Services, { challenge }: SignIn, identity: Identity): string {
-  const code = randomBytes(32).toString('base64url')
+  const code = newCode()
   const time = now().getTime()
   db.run('delete from sign_in_codes where made_at < ?', time - lifetime)
   db.run(
@@ -159,8 +159,4 @@ function handOver(
     },
     hasFailed ? 400 : 200,
   )
-}
-
-function hash(text: string): string {
-  return createHash('sha256').update(text).digest('base64url')
 }

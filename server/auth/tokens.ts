@@ -1,6 +1,6 @@
 import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
-import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { keptSecret } from '../store/secret-file'
 
 export type TokenCheck = { readonly account: string } | 'expired' | 'invalid'
 
@@ -21,7 +21,7 @@ export class Tokens {
   #validFrom = 0
 
   constructor(folder: string) {
-    this.#secret = readSecret(join(folder, 'token.key'))
+    this.#secret = keptSecret(join(folder, 'token.key'), () => randomBytes(32))
   }
 
   sign(account: string, now: Date): string {
@@ -61,13 +61,4 @@ function encode(part: object): string {
 function equal(given: string, expected: string): boolean {
   const [one, other] = [Buffer.from(given), Buffer.from(expected)]
   return one.length === other.length && timingSafeEqual(one, other)
-}
-
-/** Made at the first start. Renaming keeps a crash from leaving half a key. */
-function readSecret(file: string): Buffer {
-  if (!existsSync(file)) {
-    writeFileSync(`${file}.new`, randomBytes(32), { mode: 0o600 })
-    renameSync(`${file}.new`, file)
-  }
-  return readFileSync(file)
 }

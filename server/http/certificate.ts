@@ -1,7 +1,8 @@
 import { createHash, generateKeyPairSync, randomBytes, sign, X509Certificate } from 'node:crypto'
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync } from 'node:fs'
 import { isIPv4 } from 'node:net'
 import { join } from 'node:path'
+import { writeSecret } from '../store/secret-file'
 
 export interface Certificate {
   readonly key: string
@@ -23,7 +24,7 @@ export function certificateFor(hosts: readonly string[], folder: string): Certif
   }
   const made = makeCertificate(hosts)
   mkdirSync(folder, { recursive: true })
-  writeFileSync(file, `${made.cert}\n\n${made.key}`, { mode: 0o600 })
+  writeSecret(file, `${made.cert}\n\n${made.key}`)
   return made
 }
 

@@ -5,7 +5,7 @@ import { scansOf } from '../scans/scan'
 import type { Topic } from '../topic'
 import { searchParts } from './catalogue'
 import { categorise, categoryId, groupsOf } from './groups'
-import { partsOfPockets, partsOfSets } from './summary'
+import { partsOfPockets, partsOfSets, sum } from './summary'
 import { stockOf } from './stock'
 
 export const parts: Topic = {
@@ -23,7 +23,7 @@ export const parts: Topic = {
       },
       user_set_parts: (_root, args, context) => {
         const all = partsOfSets(context)
-        const total = all.reduce((sum, { quantity = 0 }) => sum + quantity, 0)
+        const total = sum(all.map(({ quantity = 0 }) => quantity))
         return { ...pageOf(args, 'parts of sets', all), total_quantity: total, total_user_quantity: total }
       },
       part_search: (_root, { search_query, ...page }, context) =>
@@ -85,8 +85,4 @@ export const parts: Topic = {
       },
     },
   },
-}
-
-function sum(numbers: readonly number[]): number {
-  return numbers.reduce((total, number) => total + number, 0)
 }

@@ -55,6 +55,6 @@ export function partsOfSets(context: Context): PartAmount[] {
   })
 }
 
-function sum(numbers: readonly number[]): number {
+export function sum(numbers: readonly number[]): number {
   return numbers.reduce((total, number) => total + number, 0)
 }
