@@ -18,6 +18,7 @@ import * as photos from '../src/features/photo/operations.generated'
 import * as pile from '../src/features/pile/operations.generated'
 import * as pockets from '../src/features/pockets/operations.generated'
 import * as profile from '../src/features/profile/operations.generated'
+import * as profilePage from '../src/features/profile/page/operations.generated'
 import * as puzzles from '../src/features/puzzles/operations.generated'
 import * as scanner from '../src/features/scanner/operations.generated'
 import { world } from './bricks/world'
@@ -135,7 +136,7 @@ test('photos are shown, liked and reported', async () => {
   await ask(photos.CraftByBuildableId, { buildable_id: set.id, width, recreateAvatar }, newUser)
   await ask(community.GetPublicUserCraft, { craft_id, width, recreateAvatar }, newUser)
   await ask(community.GetAuthorPhotosCount, { userId: author!.id!, first: 9999 })
-  await ask(profile.GetUserCrafts, { pageSize: 9999, cursor: '', width, recreateAvatar }, newUser)
+  await ask(profilePage.GetUserCrafts, { pageSize: 9999, cursor: '', width, recreateAvatar }, newUser)
   await ask(account.GetNewestPhotos, {})
 
   const feed = { limit: 15, config_name: 'pom_mediafeed_ordered', width, recreateAvatar }
@@ -145,7 +146,7 @@ test('photos are shown, liked and reported', async () => {
   const buildable_id = other.buildable.id!
   await ask(ideas.CraftsByBuildable, { buildable_id, first: 14, width, recreateAvatar }, newUser)
   const userId = other.author!.id!
-  await ask(profile.GetPublicUserCrafts, { userId, limit: 16, cursor: '', width, recreateAvatar })
+  await ask(profilePage.GetPublicUserCrafts, { userId, limit: 16, cursor: '', width, recreateAvatar })
   await ask(community.ToggleCraftLike, { craft_id: other.id })
   await ask(community.GetAbuseTags, {})
   await ask(community.ReportCraftAbuse, { craft_id: other.id, report_reason: 'advertising' })
@@ -182,14 +183,14 @@ test('people have a profile and follow each other', async () => {
   await ask(community.BulkNotifications, { recreateAvatar })
 
   const author = world().people[0]!
-  await ask(profile.GetPublicUserProfile, { userId: '', username: author.username, recreateAvatar })
+  await ask(profilePage.GetPublicUserProfile, { userId: '', username: author.username, recreateAvatar })
   await ask(community.ToggleFollowUser, { userId: author.id })
   await ask(community.GetUserFollowings, { userId, limit: 16, cursor: '' })
   await ask(community.GetLeaderBoard, { pageSize: 50 })
   const designer = [...world().ideas.values()].find((idea) => idea.author && !idea.secret)!.author
   const designerId = world().people.find(({ username }) => username === designer)!.id
-  await ask(profile.GetProfileCounts, { userId: designerId })
-  await ask(profile.PublicUserMocs, { userId: designerId, first: 16, after: '', width })
+  await ask(profilePage.GetProfileCounts, { userId: designerId })
+  await ask(profilePage.PublicUserMocs, { userId: designerId, first: 16, after: '', width })
 })
 
 test('puzzles are solved', async () => {

@@ -22,7 +22,10 @@ import {
 import { UserPartsData } from '../../src/features/parts-source/operations.generated'
 import { PomBBoxByScan, PomUpdateParts } from '../../src/features/pile/operations.generated'
 import { PomScansSummary } from '../../src/features/pockets/operations.generated'
-import { GetPublicUserCrafts, GetPublicUserProfile } from '../../src/features/profile/operations.generated'
+import {
+  GetPublicUserCrafts,
+  GetPublicUserProfile,
+} from '../../src/features/profile/page/operations.generated'
 import { SaveScanDraft, UseScanDraft } from '../../src/features/scanner/operations.generated'
 import { world, type Idea } from '../bricks/world'
 import { addPiece } from '../topics/scans/pieces'

@@ -12,11 +12,8 @@ import {
   ToggleFollowUser,
 } from '../../../src/features/community/operations.generated'
 import { SaveUserCraft } from '../../../src/features/photo/operations.generated'
-import {
-  GetPublicUserProfile,
-  GetUserCrafts,
-  UpdateUserProfile,
-} from '../../../src/features/profile/operations.generated'
+import { UpdateUserProfile } from '../../../src/features/profile/operations.generated'
+import { GetPublicUserProfile, GetUserCrafts } from '../../../src/features/profile/page/operations.generated'
 import { PomDeleteScan } from '../../../src/features/pockets/operations.generated'
 import { SaveScanDraft, UseScanDraft } from '../../../src/features/scanner/operations.generated'
 import {

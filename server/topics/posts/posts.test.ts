@@ -14,7 +14,7 @@ import {
   DeleteUserCraft,
   SaveUserCraft,
 } from '../../../src/features/photo/operations.generated'
-import { GetPublicUserCrafts, GetUserCrafts } from '../../../src/features/profile/operations.generated'
+import { GetPublicUserCrafts, GetUserCrafts } from '../../../src/features/profile/page/operations.generated'
 import { DeleteAccount } from '../../../src/core/session/operations.generated'
 import { world } from '../../bricks/world'
 import { photo, startTestServer, type Client, type TestServer } from '../../testing/test-server'

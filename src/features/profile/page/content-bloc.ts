@@ -17,7 +17,7 @@ import {
   fetchPhotos,
   fetchProfileCounts,
   type ProfileCounts,
-} from '../api'
+} from './api'
 
 export type ContentServices = Use<
   'api' | 'events' | 'analytics' | 'auth' | 'follows' | 'preferences' | 'profile'

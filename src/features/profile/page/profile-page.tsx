@@ -15,7 +15,7 @@ import {
 } from '../../../design-system'
 import { useText } from '../../../l10n'
 import { openSignIn } from '../../account'
-import type { ContentCounter, ContentKind } from '../api'
+import type { ContentCounter, ContentKind } from './api'
 import type { UserProfileBloc } from '../profile-bloc'
 import { type ProfileContentBloc, countersOf } from './content-bloc'
 import { DeletedProfile } from './deleted-profile'

@@ -1,9 +1,9 @@
-import type { Api } from '../../core/api/api'
-import { type IdeaItem, toIdeaItem } from '../../core/models/idea'
-import { cardWidth } from '../../core/models/image'
-import { toUserCraft, type UserCraft } from '../../core/models/user-craft'
-import { toUserProfile, type UserProfile } from '../../core/models/user-profile'
-import { type ListPage, toListPage } from '../../core/paging'
+import type { Api } from '../../../core/api/api'
+import { type IdeaItem, toIdeaItem } from '../../../core/models/idea'
+import { cardWidth } from '../../../core/models/image'
+import { toUserCraft, type UserCraft } from '../../../core/models/user-craft'
+import { toUserProfile, type UserProfile } from '../../../core/models/user-profile'
+import { type ListPage, toListPage } from '../../../core/paging'
 import {
   GetProfileCounts,
   GetPublicUserCrafts,
