@@ -1,5 +1,6 @@
 import type { Context } from '../../context'
 import { badInput, notFound } from '../../graphql/errors'
+import type { Database } from '../../store/database'
 import { findUser } from './profile'
 
 type Viewer = Pick<Context, 'db' | 'userId'>
@@ -29,12 +30,17 @@ export function blockUser({ db, userId, now }: Context, user: string): void {
       user,
       now().toISOString(),
     )
-    for (const [one, other] of [
-      [userId, user],
-      [user, userId],
-    ] as const) {
-      db.run('delete from follows where follower_id = ? and followed_id = ?', one, other)
-      db.run('delete from activities where user_id = ? and actor_id = ?', one, other)
-    }
+    separate(db, userId)
   })
+}
+
+/** Ends what ties a user to those whom they do not see. */
+export function separate(db: Database, user: string): void {
+  for (const [table, one, other] of [
+    ['follows', 'follower_id', 'followed_id'],
+    ['follows', 'followed_id', 'follower_id'],
+    ['activities', 'user_id', 'actor_id'],
+    ['activities', 'actor_id', 'user_id'],
+  ])
+    db.run(`delete from ${table} where ${one} = ?1 and ${other} in (${hiddenUsers})`, user)
 }

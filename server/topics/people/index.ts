@@ -60,7 +60,7 @@ export const people: Topic = {
       month text not null,
       user_id text not null references users on delete cascade,
       parts integer not null,
-      primary key (month, user_id)
+      primary key (user_id, month)
     ) strict, without rowid;
     create index monthly_ranks on monthly_parts (month, parts desc, user_id);
     drop index pockets_by_time;

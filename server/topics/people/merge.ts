@@ -1,25 +1,20 @@
 import type { Database } from '../../store/database'
+import { separate } from './blocks'
 
 interface Reference {
   readonly table: string
   readonly column: string
 }
 
-/** What makes no sense any more once two users are one. */
+/** What makes no sense any more once two users are one, `?1`. */
 const leftovers = [
-  'delete from follows where follower_id = followed_id',
-  'delete from activities where actor_id = user_id',
-  'delete from blocks where user_id = blocked_id',
-  `delete from follows where exists (
-     select 1 from blocks where user_id = follower_id and blocked_id = followed_id
-       or user_id = followed_id and blocked_id = follower_id)`,
-  `delete from activities where exists (
-     select 1 from blocks where blocks.user_id = activities.user_id and blocked_id = actor_id
-       or blocks.user_id = actor_id and blocked_id = activities.user_id)`,
-  'delete from reports where user_id = (select author_id from posts where id = post_id)',
+  'delete from follows where follower_id = ?1 and followed_id = ?1',
+  'delete from activities where user_id = ?1 and actor_id = ?1',
+  'delete from blocks where user_id = ?1 and blocked_id = ?1',
+  'delete from reports where user_id = ?1 and post_id in (select id from posts where author_id = ?1)',
   // There is one draft and one scan for quick play: the newest.
-  `delete from scans where kind <> 'pocket' and exists (
-     select 1 from scans newer where newer.user_id = scans.user_id and newer.kind = scans.kind
+  `delete from scans where user_id = ?1 and kind <> 'pocket' and exists (
+     select 1 from scans newer where newer.user_id = ?1 and newer.kind = scans.kind
        and (newer.created_at, newer.id) > (scans.created_at, scans.id))`,
 ]
 
@@ -51,7 +46,8 @@ export function mergeUsers(db: Database, from: string, to: string): void {
       to,
       from,
     )
-    for (const sql of leftovers) db.run(sql)
+    for (const sql of leftovers) db.run(sql, to)
+    separate(db, to)
 
     const old = db.get<{ username: string; picture: string | null; has_own_name: number; is_barred: number }>(
       'select username, picture, has_own_name, is_barred from users where id = ?',
