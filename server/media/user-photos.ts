@@ -1,7 +1,7 @@
 import type { Database } from '../store/database'
 import type { PicturePath, Pictures } from './pictures'
 
-/** Which photos the data still refer to. */
+/** Which photos the data still refer to. Each belongs to one user, or to nobody. */
 export class UserPhotos {
   readonly #listed: string
 
@@ -16,13 +16,13 @@ export class UserPhotos {
 
   /** Does what deletes a user, and removes the photos that only this user had. */
   async removeWith(user: string, deletion: () => void): Promise<void> {
-    const own = this.#read('where user_id = ?', user)
+    const readOwn = () => this.#read('where user_id = ?', user)
+    const before = readOwn()
     deletion()
-    const stillUsed = new Set(
-      this.#read('where photo in (select value from json_each(?))', JSON.stringify(own)),
-    )
+    // The user may have another way to sign in, and what is nobody's own others still see.
+    const kept = new Set([...readOwn(), ...this.#read('where user_id is null')])
     await Promise.all(
-      own.filter((photo) => !stillUsed.has(photo)).map((photo) => this.pictures.removePhoto(photo)),
+      before.filter((photo) => !kept.has(photo)).map((photo) => this.pictures.removePhoto(photo)),
     )
   }
 

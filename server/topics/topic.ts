@@ -13,7 +13,7 @@ export interface Topic {
   readonly migrations?: readonly string[]
   /** Adds what the brick world brings and is not there yet. */
   readonly seed?: (db: Database, now: Date) => void
-  /** SQL that lists each `photo` that the topic still needs and whose it is, `user_id`; others are removed. */
+  /** SQL that lists each `photo` that the topic still needs and whose it is, `user_id` or null; others are removed. */
   readonly photos?: string
   /** What is asked without GraphQL. */
   readonly routes?: readonly Route[]
