@@ -12,12 +12,14 @@ interface PartTileProps {
   chosen?: boolean
   missing?: boolean
   done?: boolean
+  /** The user picks several: a chosen one is framed instead of filled. */
+  picking?: boolean
   onTap: () => void
 }
 
 /** A part to find, as small as a thumb. */
-export function PartTile({ name, picture, caption, chosen, missing, done, onTap }: PartTileProps) {
-  const classes = { chosen, missing, done }
+export function PartTile({ name, picture, caption, chosen, missing, done, picking, onTap }: PartTileProps) {
+  const classes = { chosen, missing, done, picking }
   return (
     <Pressable
       className={[styles.tile, ...Object.entries(classes).map(([name, is]) => is && styles[name])]

@@ -8,6 +8,7 @@ import {
   Icon,
   Loader,
   PrimaryButton,
+  ShimmerGrid,
   StepProgress,
   Switch,
   useCountdown,
@@ -67,6 +68,9 @@ export const loading: Section = {
           <CountBadge count={3} />
           <CountBadge count={count} />
           <CountBadge count={4200} />
+        </div>
+        <div className={styles.place}>
+          <ShimmerGrid />
         </div>
       </div>
     )

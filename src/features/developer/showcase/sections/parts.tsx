@@ -38,6 +38,7 @@ export const parts: Section = {
           <PartTile name="2 × 4" picture={picture('3001', 'red')} caption="×10" {...tile(1)} />
           <PartTile name="1 × 2" picture={picture('3004', 'white')} caption="×2" missing {...tile(2)} />
           <PartTile name="2 × 4" picture={picture('3001', 'yellow')} caption="4/4" done {...tile(3)} />
+          <PartTile name="2 × 4" picture={picture('3001', 'red')} caption="×3" picking {...tile(4)} />
         </div>
         <Grid columns={3} wideColumns={5}>
           <PartCell
