@@ -86,7 +86,7 @@ export function IdeaPage({ page, userParts, saved, follows, args }: IdeaPageProp
         <>
           {!args.fromCollectionSets && <PhotosRow page={page} idea={idea} />}
           <BuildsOfSet builds={idea.children} onTap={openBuild} />
-          <IdeaParts parts={page.parts} />
+          <IdeaParts idea={idea} parts={page.parts} />
           <BottomPanel
             page={page}
             follows={follows}

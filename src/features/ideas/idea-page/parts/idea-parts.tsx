@@ -1,5 +1,6 @@
 import { useRef } from 'react'
 import type { CatalogPart } from '../../../../core/models/catalog-part'
+import type { IdeaSummary } from '../../../../core/models/idea'
 import type { ScanMode } from '../../../../core/models/scan-mode'
 import { useNavigator } from '../../../../core/navigation/navigator'
 import { useStateOf } from '../../../../core/use-state-of'
@@ -16,8 +17,14 @@ const foundTitles: Record<ScanMode, Text> = {
   multiscan: 'In pockets',
 }
 
-/** The idea's parts: those that the user has, and those that are missing. */
-export function IdeaParts({ parts }: { parts: IdeaPartsBloc }) {
+/** The idea's parts: those that the user has, and those that are missing. A design may come without a list of them. */
+export function IdeaParts({ idea, parts }: { idea: IdeaSummary; parts: IdeaPartsBloc }) {
+  const t = useText()
+  if (idea.parts.length) return <ComparedParts parts={parts} />
+  return <p className={styles.nothing}>{t('Currently we don’t know the list of\nbricks in this set')}</p>
+}
+
+function ComparedParts({ parts }: { parts: IdeaPartsBloc }) {
   const t = useText()
   const state = useStateOf(parts)
   const { source, status, tab } = state
@@ -60,13 +67,11 @@ interface PartsOfTabProps extends IdeaPartsState {
   onAddPocket: () => void
 }
 
-function PartsOfTab({ source, status, tab, found, missing, onAddPocket }: PartsOfTabProps) {
+function PartsOfTab({ source, tab, found, missing, onAddPocket }: PartsOfTabProps) {
   const t = useText()
   const navigator = useNavigator()
   const showPockets = (part: CatalogPart) =>
     void navigator.push('/partScreen', { partNumber: part.partNumber, part })
-  if (status === 'success' && !found.length && !missing.length)
-    return <p className={styles.nothing}>{t('Currently we don’t know the list of\nbricks in this set')}</p>
 
   const parts = { found, missing }
   return (
