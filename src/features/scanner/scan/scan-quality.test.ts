@@ -29,6 +29,7 @@ describe('the quality of a shot', () => {
     expect(boxOverlapPercent(beside(3))).toBe(0)
     expect(boxOverlapPercent(Array.from({ length: 4 }, () => box(0, 0, 1, 1)))).toBe(150)
     expect(boxOverlapPercent([])).toBe(0)
+    expect(boxOverlapPercent([box(0, 0, 0, 0)])).toBe(0)
   })
 
   it.each([

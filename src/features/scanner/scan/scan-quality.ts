@@ -145,7 +145,7 @@ export function boxOverlapPercent(boxes: readonly Box[]): number {
     for (let next = index + 1; next < sorted.length && sorted[next]!.left < box.right; next++)
       shared += sharedArea(box, sorted[next]!)
   }
-  return boxes.length > 0 ? round((shared / total) * 100) : 0
+  return total > 0 ? round((shared / total) * 100) : 0
 }
 
 function areaOf({ left, top, right, bottom }: Box): number {
