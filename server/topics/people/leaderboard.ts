@@ -15,19 +15,19 @@ const around = 2
  * SQL: what came into pockets in the month `?2`, without whom `?1` does not see. People of the brick world have no scans
  * that could be counted: they add the same number every day, and today is the `?3`rd.
  */
-const entries = `(select user_id user, parts from monthly_parts where month = ?2
-    union all select id, parts_a_day * ?3 from users where parts_a_day > 0)
-  where parts > 0 and user not in (${hiddenUsers})`
+const entries = `select user_id user, parts from monthly_parts
+    where month = ?2 and parts > 0 and user_id not in (${hiddenUsers})
+  union all select id, parts_a_day * ?3 from users where parts_a_day > 0 and id not in (${hiddenUsers})`
 
 export function leaderboard(context: Context, args: PageArguments) {
   const { db, now, userId } = context
   const values = [userId, now().toISOString().slice(0, 7), now().getUTCDate()]
   const count = (condition = '') =>
-    db.get<{ count: number }>(`select count(*) count from ${entries} ${condition}`, ...values)!.count
+    db.get<{ count: number }>(`select count(*) count from (${entries}) ${condition}`, ...values)!.count
   const read = (start: number, limit: number): Entry[] =>
     db
       .all<{ user: string; parts: number }>(
-        `select user, parts from ${entries} order by parts desc, user limit ?4 offset ?5`,
+        `${entries} order by parts desc, user limit ?4 offset ?5`,
         ...values,
         limit,
         start,
@@ -36,7 +36,7 @@ export function leaderboard(context: Context, args: PageArguments) {
   const withTotal = (entry: Entry) => ({ ...entry, total_part_count: totalParts(context, entry.user) })
 
   const own = `(select parts from monthly_parts where month = ?2 and user_id = ?1)`
-  const above = count(`and (parts > coalesce(${own}, 0) or parts = ${own} and user < ?1)`)
+  const above = count(`where parts > coalesce(${own}, 0) or parts = ${own} and user < ?1`)
   const start = Math.max(0, above - around)
   const neighbors = read(start, above + around + 1 - start)
   // Who has added nothing stands below all others.
