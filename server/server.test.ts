@@ -112,6 +112,12 @@ describe('a running server', () => {
     expect(JSON.stringify(errors)).not.toMatch(/node_modules|\.ts|stack/)
   })
 
+  test('takes texts alone where ids are meant', async () => {
+    const query = 'query ($id: UUID!) { pom_buildable(buildable_id: $id) { id } }'
+    const { errors } = await client.send(query, { id: { like: '%' } })
+    expect(errors?.[0]?.message).toContain('non string value')
+  })
+
   test('takes lists as long as a pile may be, and no longer', async () => {
     const answer = async (length: number) => {
       const parts = Array.from({ length }, () => null)

@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs'
-import { GraphQLError, type DocumentNode } from 'graphql'
+import { GraphQLError, GraphQLString, type DocumentNode } from 'graphql'
 import { createSchema, createYoga, type Plugin } from 'graphql-yoga'
 import { AuthError } from '../auth/errors'
 import type { Context } from '../context'
@@ -14,11 +14,15 @@ import { checkSize, limitRule, maxTokens } from './limits'
 /** A photo of 20 MB, written in Base64. */
 const bodyLimit = 28 * 1024 * 1024
 
+/** The schema's own kinds of values are texts; unless told so, they would let anything through. */
+const text = { __parseValue: GraphQLString.parseValue, __parseLiteral: GraphQLString.parseLiteral }
+const scalars = { UUID: text, JSONString: text, DateTime: text }
+
 export function graphqlRoute(services: Services, topics: readonly Topic[], switches?: TestSwitches): Route {
   const yoga = createYoga<Context, object>({
     schema: createSchema<Context>({
       typeDefs: readFileSync(new URL('../schema.graphql', import.meta.url), 'utf8'),
-      resolvers: topics.flatMap((topic) => topic.resolvers ?? []),
+      resolvers: [scalars, ...topics.flatMap((topic) => topic.resolvers ?? [])],
     }),
     graphqlEndpoint: '/graphql',
     multipart: false,

@@ -86,6 +86,8 @@ async function toRequest(
   incoming: IncomingMessage,
 ): Promise<{ request: Request; isTooLarge: boolean }> {
   const method = incoming.method ?? 'GET'
+  // Only those that look for holes send it, and `Request` does not know it.
+  if (method === 'TRACE') throw new HttpError(405, 'METHOD_NOT_ALLOWED', 'This server does not take TRACE')
   const host = incoming.headers.host ?? ''
   const isSecure =
     (incoming.socket as TLSSocket).encrypted ||
