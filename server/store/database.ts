@@ -91,7 +91,8 @@ function claim(folder: string): () => void {
   const pid = existsSync(owner) ? Number(readFileSync(owner, 'utf8')) : 0
   // Numbers of processes are used again, so the owner also shows that it is still there.
   const isFresh = () => Date.now() - statSync(owner).mtimeMs < 3 * heartbeat
-  if (pid && pid !== process.pid && isRunning(pid) && isFresh())
+  // In containers each has the same number: whether it runs is told by the time alone.
+  if (pid && isRunning(pid) && isFresh())
     throw new StartError(`Another server (process ${pid}) already uses ${folder}`)
   rmSync(join(folder, 'server.db.lock'), { recursive: true, force: true })
   writeFileSync(owner, String(process.pid))

@@ -69,8 +69,10 @@ test('the log is merged into the file again and again, whatever is read meanwhil
 })
 
 test('a folder belongs to one running server; what a killed one left is cleared away', () => {
-  writeFileSync(join(folder, 'server.pid'), String(process.ppid))
-  expect(() => new Database(folder)).toThrow('already uses')
+  for (const owner of [process.pid, process.ppid]) {
+    writeFileSync(join(folder, 'server.pid'), String(owner))
+    expect(() => new Database(folder)).toThrow('already uses')
+  }
   db.close()
   // Killed a minute ago; another program has its number now.
   writeFileSync(join(folder, 'server.pid'), String(process.ppid))
