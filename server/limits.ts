@@ -40,6 +40,11 @@ export class Limits {
       throw refusal('NO_SPACE', 'There is no space for more photos at the moment')
   }
 
+  /** To name a single piece takes as long as a whole photo. No hand draws boxes faster. */
+  newBox(address: string): void {
+    this.#count('boxes', address, 60, minute)
+  }
+
   /** Nobody may try passwords without end. */
   newSignIn(address: string): void {
     this.#count('sign-ins', address, 60, minute)

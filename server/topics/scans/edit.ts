@@ -69,10 +69,11 @@ export async function addBox(
   given: PomScanPartBboxInput,
   partId: string = randomUUID(),
 ): Promise<Piece | undefined> {
-  const { db, pictures, recogniser } = context
+  const { db, pictures, recogniser, limits, address } = context
   if (partId.length > longestId) throw badInput('This is no id of a part')
   const box = checkBox(given)
   const scan = ownScan(context, scanId)
+  limits.newBox(address)
   const found = await recogniser.recogniseBox(await pictures.readPhoto(scan.photo), box)
   // Meanwhile the scan may have been deleted or given away.
   ownScan(context, scanId)
