@@ -86,6 +86,11 @@ describe('a running server', () => {
       'TOO_COMPLEX',
     ],
     [
+      'the same long list again and again',
+      `{ ${[1, 2, 3, 4, 5].map((n) => `a${n}: media_feed(first: 9, config_name: "") { totalCount }`).join(' ')} }`,
+      'TOO_COMPLEX',
+    ],
+    [
       'thousands of aliases',
       `{ ${Array.from({ length: 900 }, (_, i) => `a${i}: __typename`).join(' ')} }`,
       'TOO_COMPLEX',

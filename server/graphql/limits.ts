@@ -10,7 +10,7 @@ import {
  * A little more than the app itself asks for. Depth weighs most: sets name their items and items their set,
  * so that every two levels multiply the answer. So would a list of thousands in each of thousands.
  */
-const most = { depth: 12, fields: 400, rootFields: 10, pagedLevels: 1 }
+const most = { depth: 12, fields: 400, rootFields: 10, lists: 4, pagedLevels: 1 }
 
 /** The app's longest document has a third of it. */
 export const maxTokens = 3000
@@ -37,8 +37,13 @@ function tooMuch(): GraphQLError {
 interface Measure {
   depth: number
   fields: number
+  /** Paged ones. */
+  lists: number
+  /** How deep these lie in each other. */
   pagedLevels: number
 }
+
+const nothing: Measure = { depth: 0, fields: 0, lists: 0, pagedLevels: 0 }
 
 /** Refuses documents that would make the server work without end. */
 export const limitRule: ValidationRule = (context) => {
@@ -46,28 +51,29 @@ export const limitRule: ValidationRule = (context) => {
   const open = new Set<string>()
 
   function measure(selections: SelectionSetNode | undefined): Measure {
-    const total: Measure = { depth: 0, fields: 0, pagedLevels: 0 }
+    const total = { ...nothing }
     for (const selection of selections?.selections ?? []) {
       let inner: Measure
       if (selection.kind === Kind.FIELD) {
         inner = measure(selection.selectionSet)
-        const paged = selection.arguments?.some((argument) => argument.name.value === 'first')
+        const list = selection.arguments?.some((argument) => argument.name.value === 'first') ? 1 : 0
         inner = {
           depth: inner.depth + 1,
           fields: inner.fields + 1,
-          pagedLevels: inner.pagedLevels + (paged ? 1 : 0),
+          lists: inner.lists + list,
+          pagedLevels: inner.pagedLevels + list,
         }
       } else if (selection.kind === Kind.INLINE_FRAGMENT) inner = measure(selection.selectionSet)
       else inner = measureFragment(context.getFragment(selection.name.value))
       total.depth = Math.max(total.depth, inner.depth)
       total.pagedLevels = Math.max(total.pagedLevels, inner.pagedLevels)
       total.fields += inner.fields
+      total.lists += inner.lists
     }
     return total
   }
 
   function measureFragment(fragment: FragmentDefinitionNode | null | undefined): Measure {
-    const nothing = { depth: 0, fields: 0, pagedLevels: 0 }
     if (!fragment) return nothing
     const name = fragment.name.value
     const known = fragments.get(name)
@@ -82,13 +88,12 @@ export const limitRule: ValidationRule = (context) => {
 
   return {
     OperationDefinition(operation) {
-      const { depth, fields, pagedLevels } = measure(operation.selectionSet)
-      const isTooMuch =
-        depth > most.depth ||
-        fields > most.fields ||
-        pagedLevels > most.pagedLevels ||
-        operation.selectionSet.selections.length > most.rootFields
-      if (isTooMuch) context.reportError(tooMuch())
+      const found = {
+        ...measure(operation.selectionSet),
+        rootFields: operation.selectionSet.selections.length,
+      }
+      const names = Object.keys(most) as (keyof typeof most)[]
+      if (names.some((name) => found[name] > most[name])) context.reportError(tooMuch())
     },
   }
 }
