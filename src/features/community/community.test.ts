@@ -7,6 +7,7 @@ import type { Use } from '../../core/services'
 import { offline, testServices } from '../../core/testing'
 import { FeedBloc } from './feed/feed-bloc'
 import { FollowCountsBloc } from './follow-lists/follow-counts-bloc'
+import { FollowListsBloc } from './follow-lists/follow-lists-bloc'
 import { Follows } from './follows'
 import { Likes, likesCountOf } from './likes'
 import { NewsBloc, sectionOf } from './news/news-bloc'
@@ -279,6 +280,28 @@ test('follows count at once on both sides, and not when the server refuses them'
   server.events.send('UserHidden', { userId: 'mira' })
   await settled()
   expect(own.state.data).toEqual({ followers: 9, followings: 6 })
+})
+
+test('who is far down among the followers stays there when one comes', async () => {
+  const server = services()
+  server.answer(GetUserFollowings, () => ({
+    user_following: { totalCount: 0, pageInfo: lastPage, edges: [] },
+  }))
+  server.answer(GetUserFollowers, ({ cursor }) => ({
+    user_followers: {
+      totalCount: 2,
+      pageInfo: { hasNextPage: !cursor, endCursor: 'next' },
+      edges: [{ node: person(cursor ? 'otto' : 'lea') }],
+    },
+  }))
+  const auth = { state: { userId: 'me' } } as Use<'auth'>['auth']
+  const all = { ...server, follows: new Follows(server), auth }
+  const { followers } = new FollowListsBloc(all, { userId: 'mira', username: 'mira', kind: 'followers' })
+  await followers.loadMore()
+  await followers.loadMore()
+  server.events.send('FollowChanged', { userId: 'mira' })
+  await settled()
+  expect(followers.state.items.map(({ id }) => id)).toEqual(['lea', 'otto'])
 })
 
 test('the reasons for a report are asked for until they are there', async () => {
