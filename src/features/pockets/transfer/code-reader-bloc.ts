@@ -45,7 +45,12 @@ export class CodeReaderBloc extends StateHolder<CodeReaderState> {
     try {
       const camera = await this.open()
       if (!isNewest()) return camera.close()
-      camera.onLost(() => isNewest() && this.emit({ isReady: false, problem: 'busy' }))
+      camera.onLost(() => {
+        if (!isNewest()) return
+        // There is nothing more to look for in the last picture.
+        this.#newestStart()
+        this.emit({ isReady: false, problem: 'busy' })
+      })
       this.emit({ camera })
       await camera.firstPicture
       if (!isNewest()) return

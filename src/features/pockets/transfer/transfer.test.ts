@@ -102,6 +102,25 @@ it('reads the end of a link through the camera, once, and rests with the app', a
   expect(close).toHaveBeenCalledOnce()
 })
 
+it('stops looking when the camera is taken away', async () => {
+  const status = new Status({ visibility: 'foreground' })
+  const look = vi.fn(() => null)
+  let lose = () => {}
+  const onLost = (listener: () => void) => (lose = listener)
+  const camera = { close() {}, onLost, firstPicture: Promise.resolve(), look }
+  const reader = new CodeReaderBloc(
+    { status } as never,
+    () => {},
+    async () => camera as never,
+  )
+  await vi.waitFor(() => expect(look).toHaveBeenCalled())
+  lose()
+  const looks = look.mock.calls.length
+  await new Promise((resolve) => setTimeout(resolve, 150))
+  expect(look).toHaveBeenCalledTimes(looks)
+  expect(reader.state.problem).toBe('busy')
+})
+
 it('says why there is no camera, and tries again', async () => {
   const status = new Status({ visibility: 'foreground' })
   const openCamera = vi.fn(() => Promise.reject(new CameraError('denied')))
