@@ -74,6 +74,8 @@ export class SettingsBloc extends StateHolder<SettingsState> {
 
   /** Before the first picture. When the texts can't be had the app speaks English until this is called again. */
   async loadLocale(): Promise<void> {
+    // Another one is on its way.
+    if (this.state.localeStatus === 'loading') return
     await showLanguage(this.state.locale).catch(() => {})
   }
 

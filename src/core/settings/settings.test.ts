@@ -138,6 +138,12 @@ describe('the settings', () => {
     expect(openSettings(preferences, null, ['de-DE']).settings.state.locale).toBe('en')
   })
 
+  it('turn to a new language also when the server comes back before its texts', async () => {
+    const { settings } = openSettings()
+    await Promise.all([settings.changeLocale('fr'), settings.loadLocale()])
+    expect([settings.state.locale, text()('Next')]).toEqual(['fr', 'Suivant'])
+  })
+
   it('remember silence and the tooltips that were put away', () => {
     const { preferences, settings } = openSettings()
     settings.changeMuted(true)
