@@ -61,6 +61,11 @@ test('sheets, menus and dialogs give a result, and the focus back', async ({ app
   await app.pressBack()
   await expect(question).toHaveCount(0)
   await expect(opener).toBeVisible()
+
+  // The second tap of a hasty finger doesn't close what the first has opened.
+  await page.getByRole('button', { name: 'Dialog', exact: true }).dblclick()
+  await expect(page.locator('[data-closing]')).toHaveCount(0)
+  await expect(question).toBeVisible()
 })
 
 test('a sheet is drawn down by its content, unless that has to scroll first', async ({ app, page }) => {

@@ -4,6 +4,7 @@ import { useText } from '../../l10n'
 import { hasBrowserSlid } from '../../platform/back-swipe'
 import { soundFeedback } from '../../platform/sound-feedback'
 import { ToastPlace } from '../toast/toast'
+import { MotionToken } from '../tokens/motion-token'
 import styles from './overlays.module.css'
 
 /** Closes the overlay; its opener gets the result. */
@@ -89,6 +90,8 @@ function Layer({ overlay, isTop }: { overlay: Overlay; isTop: boolean }) {
     const element = layer.current
     if (!element) return
     if (!isClosing) {
+      // The second tap of a double one is not meant for what has just come under the finger.
+      element.animate({ pointerEvents: ['none', 'none'] }, MotionToken.medium)
       if (!element.contains(document.activeElement))
         element.querySelector<HTMLElement>('[aria-modal]')?.focus({ preventScroll: true })
       return
