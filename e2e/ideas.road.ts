@@ -55,6 +55,29 @@ test('an idea is found by its name', async ({ app, page }) => {
   await expect(app.heading('Ideas')).toBeVisible()
 })
 
+test('in another language ideas are called otherwise, and found by it', async ({ app, page }) => {
+  await app.open()
+  await app.selectTab('Ideas')
+  await app.shownPage.getByRole('button', { name: 'Search design by name or set number' }).tap()
+  const field = page.getByRole('searchbox')
+  await field.fill('duck')
+  await expect(app.row('Nobody Fed the Duck')).toBeVisible()
+
+  await app.selectTab('Profile')
+  await app.shownPage.getByTestId('myProfileSettingsButton').tap()
+  await app.row('Account').tap()
+  await app.shownPage.getByRole('button', { name: 'Language' }).tap()
+  await page.getByRole('button', { name: 'Deutsch' }).tap()
+
+  // What was found before is there already.
+  await app.tabBar.getByRole('button', { name: 'Ideen' }).tap()
+  await expect(app.row('Die Ente hatte Hunger')).toBeVisible()
+  await expect(app.row('Nobody Fed the Duck')).toHaveCount(0)
+  await field.fill('Häuser')
+  await app.row('Kleines Haus').tap()
+  await expect(app.heading('Kleines Haus')).toBeVisible()
+})
+
 test('who has no bricks yet sees all ideas, and where to begin', async ({ app, page }) => {
   await app.open()
   await app.selectTab('Ideas')

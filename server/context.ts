@@ -1,3 +1,4 @@
+import type { LanguageCode } from './language'
 import type { Services } from './services'
 
 /** What a resolver works with. Every request is signed in: one without a valid token never gets here. */
@@ -6,6 +7,8 @@ export interface Context extends Services {
   readonly userId: string
   /** Where the client reaches this server, such as "http://127.0.0.1:4173". */
   readonly origin: string
+  /** In which names are told. */
+  readonly language: LanguageCode
   /** The network address of the client. */
   readonly address: string
   /** The file that came with the request, see `sentPhoto`. */

@@ -2,13 +2,13 @@ import { spawnSync } from 'node:child_process'
 import { existsSync, readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 import { afterAll, describe, expect, it } from 'vitest'
-import { translateName } from '../language'
+import { supportedLanguageCodes, translateName } from '../language'
 import { match } from '../topics/ideas/match'
 import { canBuild } from '../topics/puzzles/puzzle'
 import { byNumber } from '../topics/parts/part'
 import { createRecogniser } from './recognition'
 import { genres } from './ideas'
-import { colourFamilies, partGroups, world, type PartCount } from './world'
+import { colourFamilies, partGroups, themeLogo, world, type PartCount } from './world'
 
 const { parts, colours, ideas, ideaGroups, themes, people, avatars, posts, decks } = world()
 const at = (path: string) => fileURLToPath(new URL(path, import.meta.url))
@@ -81,7 +81,7 @@ describe('the brick world', () => {
     const named = new Set([
       ...avatars,
       ...[...parts.values(), ...people, ...posts].map(({ picture }) => picture),
-      ...themes.map(({ logo }) => logo),
+      ...themes.flatMap((theme) => supportedLanguageCodes.map((language) => themeLogo(theme, language))),
       ...[...ideas.values()].flatMap(({ picture, pages }) => [picture, ...pages.map((page) => page.picture)]),
       ...decks.flatMap(({ puzzles }) => puzzles.flatMap(({ back }) => [back.active, back.inactive])),
       ...coloured,

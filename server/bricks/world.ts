@@ -1,3 +1,4 @@
+import type { LanguageCode } from '../language'
 import { readCatalogue, type Colour, type Part } from './catalogue'
 import { readData } from './data'
 import { readIdeas, type Genre, type Idea } from './ideas'
@@ -9,11 +10,10 @@ export type * from './ideas'
 export type * from './people'
 export type * from './puzzles'
 
-/** What sets are sold under. */
+/** What sets are sold under. There is a logo in every language, see `themeLogo`. */
 export interface Theme {
   readonly id: string
   readonly name: string
-  readonly logo: string
   readonly picture: string
 }
 
@@ -35,6 +35,10 @@ export interface World {
   readonly avatars: readonly string[]
   readonly posts: readonly Post[]
   readonly decks: readonly Deck[]
+}
+
+export function themeLogo({ id }: Theme, language: LanguageCode): string {
+  return `themes/${id}-${language}.webp`
 }
 
 let loaded: World | undefined

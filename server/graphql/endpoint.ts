@@ -6,6 +6,7 @@ import type { Context } from '../context'
 import { addressOf } from '../http/address'
 import { HttpError } from '../http/errors'
 import type { Route } from '../http/router'
+import { languageOf } from '../language'
 import type { Services } from '../services'
 import type { TestSwitches } from '../testing/switches'
 import type { Topic } from '../topics/topic'
@@ -40,7 +41,13 @@ export function graphqlRoute(services: Services, topics: readonly Topic[], switc
     bodyLimit,
     answer: async (request) => {
       const { operation, photo } = await readParts(request)
-      const context = { ...services, origin: new URL(request.url).origin, address: addressOf(request), photo }
+      const context = {
+        ...services,
+        origin: new URL(request.url).origin,
+        language: languageOf(request),
+        address: addressOf(request),
+        photo,
+      }
       try {
         const account = services.accounts.check(request.headers.get('authorization'))
         return await yoga.fetch(operation, { ...context, userId: services.accounts.userOf(account) })

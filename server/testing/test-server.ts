@@ -44,6 +44,7 @@ export class Client {
   constructor(
     readonly url: string,
     readonly token: string,
+    readonly language = 'en',
   ) {}
 
   /** The data; throws the first error's code and message. */
@@ -64,7 +65,11 @@ export class Client {
   post(query: string, variables?: unknown): Promise<Response> {
     return fetch(`${this.url}/graphql`, {
       method: 'POST',
-      headers: { 'content-type': 'application/json', authorization: `Bearer ${this.token}` },
+      headers: {
+        'content-type': 'application/json',
+        'accept-language': this.language,
+        authorization: `Bearer ${this.token}`,
+      },
       body: JSON.stringify({ query, variables }),
     })
   }

@@ -12,7 +12,21 @@ export function toWords(text: string): string[] {
   return words.length || !text.trim() ? words : [text.trim()]
 }
 
-/** Whether each wanted word begins one of the others. */
+/** Of nouns in German, English, French and Spanish: "Häuser", "boxes", "bateaux". */
+const pluralEnding = /^(?:e[nrs]?|[nsx])$/
+/** Russian ones change with number and case: "утки", "утку". */
+const russianEnding = /(?<=\p{Script=Cyrillic}{3})[аеиоуыэюяь]+$/u
+
+/** Whether each wanted word begins one of the others, or is its plural. */
 export function matches(wanted: readonly string[], words: readonly string[]): boolean {
-  return wanted.every((start) => words.some((word) => word.startsWith(start)))
+  return wanted.every((part) => words.some(meaning(part)))
+}
+
+function meaning(wanted: string): (word: string) => boolean {
+  // Chinese sets no blanks between words.
+  if (/\p{Script=Han}/u.test(wanted)) return (word) => word.includes(wanted)
+  const start = wanted.replace(russianEnding, '')
+  return (word) =>
+    word.startsWith(start) ||
+    (word.length > 2 && wanted.startsWith(word) && pluralEnding.test(wanted.slice(word.length)))
 }

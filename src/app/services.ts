@@ -25,7 +25,7 @@ import { PartEditTipsBloc } from '../features/part-tips/part-edit-tips-bloc'
 import { UserPartsDataBloc } from '../features/parts-source/user-parts-bloc'
 import { ScansSummaryBloc } from '../features/pockets/scans-bloc'
 import { UserProfileBloc } from '../features/profile/profile-bloc'
-import { shownLanguage } from '../l10n'
+import { onLanguageShown, shownLanguage } from '../l10n'
 import { passOn } from '../platform/pass-on'
 import { signInWindow } from '../platform/sign-in-window'
 import { soundFeedback } from '../platform/sound-feedback'
@@ -33,6 +33,13 @@ import { OneLinkBloc } from './links/one-link-bloc'
 import { openLinks } from './links/open-link'
 import { roots, routes } from './routes'
 import { TabsBloc } from './shell/tabs-bloc'
+
+declare module '../core/events' {
+  interface AppEvents {
+    /** The server tells ideas in the language of the app: what is there comes anew. */
+    LanguageChanged: object
+  }
+}
 
 /** What pages get, and what only the start needs. */
 export type Services = AppServices & {
@@ -101,6 +108,7 @@ export function makeServices(): Services {
   }
   services.profile.subscribe(showProfileDot)
   settings.subscribe(showProfileDot)
+  onLanguageShown(() => events.send('LanguageChanged', {}))
   events.on('UserChanged', () => {
     for (const marks of [services.likes, services.follows, services.savedIdeas]) marks.forget()
   })

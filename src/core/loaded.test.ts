@@ -16,6 +16,11 @@ it('keeps what it has through a failure, tries again, and shows nothing of the u
   events.send('ConnectionRestored', {})
   await vi.waitFor(() => expect(thing.state.status).toBe('success'))
 
+  fetch.mockResolvedValueOnce('erstens')
+  events.send('LanguageChanged', {})
+  expect(thing.state.data).toBe('first')
+  await vi.waitFor(() => expect(thing.state.data).toBe('erstens'))
+
   let answerLate!: (text: string) => void
   fetch.mockImplementationOnce(() => new Promise((resolve) => (answerLate = resolve)))
   const late = thing.load()

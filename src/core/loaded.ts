@@ -10,7 +10,7 @@ interface LoadedState<Data> {
 }
 
 /**
- * What a screen shows of the server, `Loaded` draws it. It comes anew for another user, and a failed load is tried again
+ * What a screen shows of the server, `Loaded` draws it. It comes anew in another language and for another user, and a failed load is tried again
  * when the server is back. For lists that grow there is `PagedListBloc`.
  */
 export class LoadedBloc<Data> extends StateHolder<LoadedState<Data>> {
@@ -24,6 +24,7 @@ export class LoadedBloc<Data> extends StateHolder<LoadedState<Data>> {
   ) {
     super({ status: 'initial', data: known })
     this.onClose(events.on('ConnectionRestored', () => void this.retry()))
+    this.onClose(events.on('LanguageChanged', () => void this.load()))
     this.onClose(
       events.on('UserChanged', () => {
         // Nothing of the user before may stay.

@@ -29,7 +29,7 @@ interface PagedListSource<Item> {
   /** Tells items apart: one that the server sends again, because the list has moved meanwhile, is left out. */
   readonly idOf: (item: Item) => string
   readonly firstKey?: string
-  /** Given these, the list tries again when the server is back, and comes anew for another user. */
+  /** Given these, the list tries again when the server is back, and comes anew in another language and for another user. */
   readonly events?: AppEventBus
 }
 
@@ -72,7 +72,14 @@ export class PagedListBloc<Item> extends StateHolder<PagedListState<Item>> {
     this.#firstKey = this.#nextKey = firstKey
     if (!events) return
     this.onClose(events.on('ConnectionRestored', () => void this.retry()))
-    this.onClose(events.on('UserChanged', () => this.state.status !== 'initial' && void this.restart()))
+    this.onClose(
+      events.on('LanguageChanged', () => this.#isAsked && void this.refresh(this.state.items.length)),
+    )
+    this.onClose(events.on('UserChanged', () => this.#isAsked && void this.restart()))
+  }
+
+  get #isAsked(): boolean {
+    return this.state.status !== 'initial'
   }
 
   /** Does nothing while a page is on its way, after a failure, and at the list's end. */

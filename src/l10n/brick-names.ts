@@ -31,7 +31,7 @@ const measures = /\d[\d x/-]*\d|\d/g
 
 /**
  * What the server names in English, in the chosen language: a part, a group or category of parts, a colour or its
- * family, a deck of puzzles or how rare they are. Anything else is called as the server calls it.
+ * family, a theme of sets, a deck of puzzles or how rare they are. Anything else is called as the server calls it.
  */
 export function brickName(t: (text: Text) => string, name: string): string {
   const text = t(name.replace(measures, '%d') as Text)

@@ -45,14 +45,15 @@ export function text(): Translate {
 }
 
 export function useText(): Translate {
-  return useSyncExternalStore(subscribe, text)
+  return useSyncExternalStore(onLanguageShown, text)
 }
 
 export function useLanguage(): LanguageCode {
-  return useSyncExternalStore(subscribe, shownLanguage)
+  return useSyncExternalStore(onLanguageShown, shownLanguage)
 }
 
-function subscribe(listener: () => void): () => void {
+/** Calls the listener whenever another language is shown; gives the function that ends it. */
+export function onLanguageShown(listener: () => void): () => void {
   listeners.add(listener)
   return () => void listeners.delete(listener)
 }

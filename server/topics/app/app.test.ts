@@ -5,7 +5,7 @@ import { GetJsonConfig } from '../../../src/core/api/operations.generated'
 import { readEvents } from '../../../src/core/notifications/server-push'
 import { GetStavlinBlockStatus } from '../../../src/core/settings/operations.generated'
 import { ToggleFollowUser } from '../../../src/features/community/operations.generated'
-import { colourFamilies, partGroups } from '../../bricks/world'
+import { colourFamilies, partGroups, world } from '../../bricks/world'
 import { startTestServer, type Client, type TestServer } from '../../testing/test-server'
 import { writeLog } from './log'
 
@@ -106,6 +106,16 @@ test('events and crashes are written down with their sender, in bounds', async (
   const answers = await Promise.all(Array.from({ length: 130 }, () => send('/crashes', { message: 'again' })))
   expect(answers.at(-1)!.status).toBe(429)
   expect((await send('/events', { events: [event] }, client.token)).status).toBe(204)
+})
+
+test('events name an idea alike, whatever language it was seen in', async () => {
+  const idea = [...world().ideas.values()][0]!
+  const seen = { idea_id: idea.id, idea_name: 'Ente' }
+  const own = { idea_id: 'submitted', idea_name: 'Mein Boot' }
+  const events = [seen, own].map((properties) => ({ name: 'idea_shown', properties }))
+  expect((await send('/events', { events }, client.token)).status).toBe(204)
+  const written = linesOf('events').slice(-2)
+  expect(written.map(({ properties }) => properties)).toEqual([{ ...seen, idea_name: idea.title }, own])
 })
 
 test('full logs make room for new ones', () => {

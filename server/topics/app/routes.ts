@@ -1,4 +1,5 @@
 import * as v from 'valibot'
+import { world } from '../../bricks/world'
 import { readJson } from '../../http/body'
 import { addressOf } from '../../http/address'
 import type { Route } from '../../http/router'
@@ -58,7 +59,13 @@ export const appRoutes: Route[] = [
       const user = senderOf(request, services)
       const { events, ...common } = await readJson(request, eventsRequest)
       const received = services.now().toISOString()
-      const entries = events.map((event) => ({ received, userId: user, ...common, ...event }))
+      const entries = events.map((event) => ({
+        received,
+        userId: user,
+        ...common,
+        ...event,
+        properties: inEnglish(event.properties),
+      }))
       writeLog(services, 'events', entries)
       return new Response(null, { status: 204 })
     },
@@ -99,6 +106,12 @@ export const appRoutes: Route[] = [
     },
   },
 ]
+
+/** The app tells ideas as its user reads them; whoever counts them needs one name for each. */
+function inEnglish(told: v.InferOutput<typeof properties>): typeof told {
+  const idea = 'idea_name' in told && world().ideas.get(String(told.idea_id))
+  return idea ? { ...told, idea_name: idea.title } : told
+}
 
 /** Things go wrong before anybody has signed in, too. Only a good token makes a name count. */
 function senderOf(request: Request, { accounts, limits }: Services): string | undefined {

@@ -1,4 +1,5 @@
-import { world } from '../../bricks/world'
+import { ideaName } from '../../bricks/names'
+import { themeLogo, world } from '../../bricks/world'
 import type { Context } from '../../context'
 import { notFound } from '../../graphql/errors'
 import { pageOf } from '../../graphql/paging'
@@ -19,7 +20,7 @@ const typeNames = { pom_set: 'POMSet', pom_moc: 'POMMoc', pom_item: 'POMItem' } 
 /** What all three kinds of ideas answer alike. */
 const common = {
   id: ({ idea }: Buildable) => idea.id || null,
-  name: ({ idea }: Buildable) => idea.title,
+  name: ({ idea }: Buildable, _args: object, { language }: Context) => ideaName(idea, language),
   type: ({ idea }: Buildable) => idea.type,
   part_count: ({ idea }: Buildable) => idea.partCount,
   in_favorite: ({ idea }: Buildable, _args: object, context: Context) => isFavourite(context, idea.id),
@@ -80,8 +81,9 @@ export const ideas: Topic = {
       pom_buildable_instruction: (_root, { buildable_id }, context) => findIdea(context, buildable_id),
       user_buildable_parts: (_root, { buildable_id, data_source }, context) =>
         match(ideaOrPuzzle(context, buildable_id), stockOf(context, data_source), data_source),
-      pom_set_search_cursor: (_root, { query_text, sets_only, ...page }) => {
-        const found = pageOf(page, `search ${sets_only} ${query_text}`, searchIdeas(query_text, sets_only))
+      pom_set_search_cursor: (_root, { query_text, sets_only, ...page }, { language }) => {
+        const list = `search ${language} ${sets_only} ${query_text}`
+        const found = pageOf(page, list, searchIdeas(query_text, sets_only, language))
         return { ...found, edges: found.edges.map((idea) => ({ idea })) }
       },
       themes: () => [...world().themes],
@@ -140,7 +142,8 @@ export const ideas: Topic = {
       media: (theme) => theme,
     },
     ThemeMedia: {
-      logo: ({ logo }, { width }, { pictures, origin }) => pictures.sized(origin, logo, width),
+      logo: (theme, { width }, { pictures, origin, language }) =>
+        pictures.sized(origin, themeLogo(theme, language), width),
       main_image: ({ picture }, { width }, { pictures, origin }) => pictures.sized(origin, picture, width),
     },
     ThemeSets: {

@@ -1,24 +1,47 @@
+import { ideaKind, ideaName } from '../../bricks/names'
 import { world, type Idea } from '../../bricks/world'
+import { translateName, type LanguageCode } from '../../language'
 import { matches, toWords } from '../search'
 
-/** Every word must begin a word of the idea's name, kind, group, author, theme or set number. */
-export function searchIdeas(text: string, setsOnly: boolean): Idea[] {
-  const wanted = toWords(text)
-  const found = [...world().ideas.values()].filter(
-    (idea) => !idea.secret && (!setsOnly || idea.type === 'pom_set') && matches(wanted, wordsOf(idea)),
-  )
-  const namesIt = (idea: Idea) => (matches(wanted, toWords(idea.title)) ? 0 : 1)
-  return found.sort((a, b) => namesIt(a) - namesIt(b) || a.title.localeCompare(b.title))
+interface Entry {
+  readonly idea: Idea
+  /** Of its name. */
+  readonly name: readonly string[]
+  readonly all: readonly string[]
 }
 
-const known = new WeakMap<Idea, string[]>()
+/**
+ * Every word must begin a word of the idea's name, kind, group, author, theme or set number, in English or in the
+ * user's language. What is called so comes first.
+ */
+export function searchIdeas(text: string, setsOnly: boolean, language: LanguageCode): Idea[] {
+  const wanted = toWords(text)
+  const found = entriesIn(language).filter(
+    ({ idea, all }) => (!setsOnly || idea.type === 'pom_set') && matches(wanted, all),
+  )
+  const named = new Set(found.filter(({ name }) => matches(wanted, name)))
+  return [...named, ...found.filter((entry) => !named.has(entry))].map(({ idea }) => idea)
+}
 
-function wordsOf(idea: Idea): string[] {
-  let words = known.get(idea)
-  if (!words) {
-    const { title, kind, genre, author, set } = idea
-    words = toWords([title, kind, genre, author, set?.theme, set?.number].join(' '))
-    known.set(idea, words)
+const known = new Map<LanguageCode, readonly Entry[]>()
+
+/** In the order of their names. */
+function entriesIn(language: LanguageCode): readonly Entry[] {
+  let entries = known.get(language)
+  if (!entries) {
+    const nameOf = (idea: Idea) => ideaName(idea, language)
+    entries = [...world().ideas.values()]
+      .filter(({ secret }) => !secret)
+      .sort((one, other) => nameOf(one).localeCompare(nameOf(other), language))
+      .map((idea) => {
+        const { title, kind, genre, author, set } = idea
+        const theme = set?.theme ?? ''
+        const name = toWords(`${title} ${nameOf(idea)}`)
+        const groups = [genre, theme].flatMap((group) => [group, translateName(group, language)])
+        const others = [kind, ideaKind(idea, language), ...groups, author, set?.number]
+        return { idea, name, all: [...name, ...others.flatMap((words) => toWords(words ?? ''))] }
+      })
+    known.set(language, entries)
   }
-  return words
+  return entries
 }

@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { ideaName } from '../../bricks/names'
 import { contentPolicy } from '../../http/content-policy'
 import type { Route } from '../../http/router'
 import { languageOf } from '../../language'
@@ -21,18 +22,19 @@ interface Preview {
 
 type FindPreview = (services: Services, id: string, request: Request) => Preview | undefined
 
-const findIdeaPreview: FindPreview = (services, id) => {
+const findIdeaPreview: FindPreview = (services, id, request) => {
   const idea = seekIdea(services, id)
   if (!idea || idea.secret) return undefined
-  return { title: idea.title, text: idea.author ? `@${idea.author}` : '', picture: idea.picture }
+  const title = ideaName(idea, languageOf(request))
+  return { title, text: idea.author ? `@${idea.author}` : '', picture: idea.picture }
 }
 
-const findPostPreview: FindPreview = (services, id) => {
+const findPostPreview: FindPreview = (services, id, request) => {
   const { db } = services
   const post = findPost({ ...services, userId: '' }, id)
   if (!post) return undefined
   return {
-    title: ideaOfPost(services, post).title,
+    title: ideaName(ideaOfPost(services, post), languageOf(request)),
     text: `@${profile(db, post.author).username}`,
     picture: post.picture,
   }
@@ -100,6 +102,7 @@ async function answerApp(
     headers: {
       'Content-Type': 'text/html; charset=utf-8',
       'Cache-Control': 'no-cache',
+      Vary: 'Accept-Language',
       'Content-Security-Policy': contentPolicy(page),
     },
   })

@@ -94,13 +94,14 @@ test('links open the app and tell beforehand what they show', async () => {
   const idea = [...world().ideas.values()].find(({ secret, author }) => !secret && author)!
   const answer = await client.ask(SaveUserCraft, { buildable_id: idea.id, image: await photo(), ...look })
   const postId = answer.save_pom_user_craft!.craft!.id
-  const titleOf = async (path: string) => {
-    const page = await (await open(path)).text()
+  const titleOf = async (path: string, language = 'en') => {
+    const page = await (await open(path, { 'accept-language': language })).text()
     return [/<title>(.*?)<\/title>/.exec(page)?.[1], /og:image" content="(.*?)"/.exec(page)?.[1]] as const
   }
 
   const [title, picture] = await titleOf(`/ideas/${idea.id}`)
   expect(title).toContain(idea.title.slice(0, 3))
+  expect((await titleOf(`/ideas/${idea.id}`, 'zh-CN'))[0]).toMatch(/\p{Script=Han}/u)
   expect((await fetch(picture!.replaceAll('&amp;', '&'))).status).toBe(200)
   // Before its approval a photo is nobody's business.
   expect(await titleOf(`/posts/${postId}`)).toEqual(['Stavlin', undefined])

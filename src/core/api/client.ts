@@ -1,3 +1,4 @@
+import { shownLanguage } from '../../l10n'
 import { uploading } from '../../platform/upload'
 import type { AppConfig } from '../settings/app-config'
 import { type Session, tokenRefusals } from '../session/session'
@@ -10,7 +11,7 @@ interface Answer<Data> {
   readonly errors?: readonly { message: string; extensions?: { code?: string } }[]
 }
 
-/** The GraphQL client. Every request carries the user's token and what the app says about itself. */
+/** The GraphQL client. Every request carries the user's token, the language, and what the app says about itself. */
 export class ApiClient implements Api {
   /** Called after each request: was the server reached? */
   onReached: (reached: boolean) => void = () => {}
@@ -61,6 +62,7 @@ export class ApiClient implements Api {
       headers: {
         ...(typeof message.body === 'string' && { 'Content-Type': 'application/json' }),
         Authorization: `Bearer ${token}`,
+        'Accept-Language': shownLanguage(),
         'Client-OS': 'Android',
         'Client-Version': this.config.version,
         'Client-Bundle': this.config.clientBundle,

@@ -5,7 +5,7 @@ import type { IdeaItem } from '../../core/models/idea'
 import { useNavigator } from '../../core/navigation/navigator'
 import type { PagedListBloc } from '../../core/paging'
 import { EmptyState, PagedList, PrimaryButton, PullToRefresh, TopBar } from '../../design-system'
-import { useText } from '../../l10n'
+import { brickName, useText } from '../../l10n'
 import { IdeaFeedCard } from '../ideas'
 import styles from './sets-page.module.css'
 
@@ -46,7 +46,7 @@ export function OwnSetsPage({ sets, saved }: SetsProps) {
 export function ThemePage({ sets, saved, args: { name } }: SetsProps & { args: { name: string } }) {
   const t = useText()
   return (
-    <SetsPage title={name}>
+    <SetsPage title={brickName(t, name)}>
       <SetsGrid
         sets={sets}
         saved={saved}

@@ -71,6 +71,7 @@ export class IdeaPageBloc extends StateHolder<IdeaPageState> {
     )
     this.onClose(events.on('UserCraftsChanged', () => void this.photos.refresh()))
     this.onClose(events.on('UserChanged', () => void this.load()))
+    this.onClose(events.on('LanguageChanged', () => void this.load()))
     this.onClose(events.on('ConnectionRestored', () => this.state.status === 'error' && void this.load()))
   }
 

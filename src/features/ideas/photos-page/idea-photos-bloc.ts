@@ -18,7 +18,7 @@ export class IdeaPhotosBloc extends LoadedBloc<IdeaItem> {
     { api, events, analytics, config }: Use<'api' | 'events' | 'analytics' | 'config'>,
     { ideaId, idea: known }: PageArguments['/ideas_crafts_screen'],
   ) {
-    super(events, async () => known ?? (await fetchIdea(api, ideaId)))
+    super(events, () => fetchIdea(api, ideaId), known)
     this.link = webAddress(config, 'ideas', ideaId, 'photos')
     this.photos = listPosts({ events }, (cursor) => fetchIdeaPhotos(api, ideaId, cursor))
     this.onClose(() => this.photos.close())

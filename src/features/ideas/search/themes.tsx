@@ -1,12 +1,13 @@
 import type { LoadedBloc } from '../../../core/loaded'
 import { useNavigator } from '../../../core/navigation/navigator'
 import { AppImage, Grid, Loaded, Pressable } from '../../../design-system'
-import { useText } from '../../../l10n'
+import { brickName, useText } from '../../../l10n'
 import type { CatalogTheme } from './api'
 import styles from './themes.module.css'
 
 /** The themes of official sets, to look through before anything is typed. */
 export function Themes({ themes }: { themes: LoadedBloc<readonly CatalogTheme[]> }) {
+  const t = useText()
   const navigator = useNavigator()
   return (
     <Loaded of={themes} placeholder={<Shimmer />}>
@@ -18,7 +19,7 @@ export function Themes({ themes }: { themes: LoadedBloc<readonly CatalogTheme[]>
               className={styles.theme}
               onClick={() => void navigator.push('/collection_theme', { id, name })}
             >
-              <AppImage src={logoUrl} alt={name} className={styles.logo} />
+              <AppImage src={logoUrl} alt={brickName(t, name)} className={styles.logo} />
               <AppImage src={imageUrl} alt="" className={styles.picture} />
             </Pressable>
           ))}

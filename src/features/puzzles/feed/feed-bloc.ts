@@ -50,6 +50,7 @@ export class PuzzlesFeedBloc extends StateHolder<PuzzlesFeedState> {
     )
     this.onClose(events.on('PuzzleProgressChanged', ({ puzzle }) => this.#puzzleChanged(puzzle)))
     this.onClose(events.on('ConnectionRestored', () => this.state.status === 'error' && this.retry()))
+    this.onClose(events.on('LanguageChanged', () => this.state.feed && void this.#load()))
   }
 
   tabShown(): void {
