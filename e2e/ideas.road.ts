@@ -69,6 +69,7 @@ test('in another language ideas are called otherwise, and found by it', async ({
   await app.shownPage.getByRole('button', { name: 'Language' }).tap()
   await page.getByRole('button', { name: 'Deutsch' }).tap()
 
+  for (let page = 0; page < 2; page++) await app.pressBack()
   // What was found before is there already.
   await app.tabBar.getByRole('button', { name: 'Ideen' }).tap()
   await expect(app.row('Die Ente hatte Hunger')).toBeVisible()
