@@ -14,8 +14,11 @@ test('sets are added from a theme, counted, and taken apart into all their brick
   await expect(app.shownPage.getByText(': in my sets')).toBeVisible()
   await expect(page.getByText('Something went wrong')).toBeHidden()
 
+  await app.pressBack()
+  await expect(app.shownPage.getByRole('button', { name: 'Patient Maple' })).toContainText('100')
+
   // Past the theme and the search.
-  for (let pages = 3; pages > 0; pages--) await app.pressBack()
+  for (let pages = 2; pages > 0; pages--) await app.pressBack()
   await expect(app.row('76 bricks in sets')).toBeVisible()
   await app.tapRow('My sets')
   await expect(app.shownPage.getByRole('button', { name: 'Patient Maple' })).toBeVisible()

@@ -10,27 +10,34 @@ const pageSize = 32
 
 async function fetchOwnSets(api: Api, cursor: string): Promise<ListPage<IdeaItem>> {
   const { user } = await api.request(GetCollectionFeed, { cursor, limit: pageSize, width })
-  // Who owns a set has all of its parts.
-  return toListPage(user?.rbr_sets, (set) => toIdeaItem(set, { userPartCount: set.part_count ?? 0 }))
+  return toListPage(user?.rbr_sets, toSet)
 }
 
 async function fetchThemeSets(api: Api, themeName: string, cursor: string): Promise<ListPage<IdeaItem>> {
   const { rbr_theme: theme } = await api.request(GetCatalogTheme, { themeName, cursor, pageSize, width })
-  return toListPage(theme?.sets, (set) => toIdeaItem(set, { kind: 'legoSet' }))
+  return toListPage(theme?.sets, toSet)
 }
 
-/** The user's sets. One that is added or given away elsewhere comes or goes here too. */
-export function ownSetsList({ api, events }: Use<'api' | 'events'>): PagedListBloc<IdeaItem> {
-  const sets = new PagedListBloc({ load: (cursor) => fetchOwnSets(api, cursor), idOf, events })
+type SetAnswer = Parameters<typeof toIdeaItem>[0] & { readonly user_inventory_count: number | null }
+
+/** Who owns a set has all of its parts. */
+const toSet = (set: SetAnswer) =>
+  toIdeaItem(set, { kind: 'legoSet', userPartCount: set.user_inventory_count ? (set.part_count ?? 0) : 0 })
+
+type Services = Use<'api' | 'events'>
+
+export const ownSetsList = (services: Services) =>
+  setsList(services, (cursor) => fetchOwnSets(services.api, cursor))
+
+export const themeSetsList = (services: Services, themeName: string) =>
+  setsList(services, (cursor) => fetchThemeSets(services.api, themeName, cursor))
+
+/** A set that is added or given away on its own page shows it here too. */
+function setsList(
+  { events }: Services,
+  load: (cursor: string) => Promise<ListPage<IdeaItem>>,
+): PagedListBloc<IdeaItem> {
+  const sets = new PagedListBloc({ load, idOf: ({ id }) => id, events })
   sets.onClose(events.on('PartsChanged', () => void sets.refresh(sets.state.items.length)))
   return sets
 }
-
-export function themeSetsList(
-  { api, events }: Use<'api' | 'events'>,
-  themeName: string,
-): PagedListBloc<IdeaItem> {
-  return new PagedListBloc({ load: (cursor) => fetchThemeSets(api, themeName, cursor), idOf, events })
-}
-
-const idOf = ({ id }: IdeaItem) => id
