@@ -4,7 +4,7 @@ import type { AddressInfo } from 'node:net'
 import { pipeline } from 'node:stream/promises'
 import type { TLSSocket } from 'node:tls'
 import { promisify } from 'node:util'
-import { gzip } from 'node:zlib'
+import { gzip, gzipSync } from 'node:zlib'
 import { addressHeader, readAddress } from './address'
 import { readBody } from './body'
 import { contentPolicy } from './content-policy'
@@ -104,7 +104,11 @@ async function toRequest(
   return { request: new Request(url, { method, headers, body }), isTooLarge: body === null }
 }
 
+/** In bytes: from when on packing is worth while, and from when on another thread does it sooner. */
 const worthPacking = 4096
+const worthAThread = 65_536
+/** More effort saves hardly a byte of what we send. */
+const packing = { level: 1, chunkSize: worthAThread }
 
 function takesGzip(request: IncomingMessage): boolean {
   return /\bgzip\b/.test(String(request.headers['accept-encoding']))
@@ -112,6 +116,10 @@ function takesGzip(request: IncomingMessage): boolean {
 
 function isText({ headers }: Response): boolean {
   return !headers.has('content-encoding') && /json|^text\//.test(headers.get('content-type') ?? '')
+}
+
+function pack(content: Buffer): Buffer | Promise<Buffer> {
+  return content.length < worthAThread ? gzipSync(content, packing) : promisify(gzip)(content, packing)
 }
 
 async function send(answer: Response, incoming: IncomingMessage, outgoing: ServerResponse): Promise<void> {
@@ -126,7 +134,7 @@ async function send(answer: Response, incoming: IncomingMessage, outgoing: Serve
   }
   const plain = Buffer.from(await answer.arrayBuffer())
   const isPacked = plain.length > worthPacking && takesGzip(incoming) && isText(answer)
-  const content = isPacked ? await promisify(gzip)(plain, { level: 4 }) : plain
+  const content = isPacked ? await pack(plain) : plain
   if (isPacked) outgoing.setHeader('Content-Encoding', 'gzip')
   if (answer.status !== 204 && answer.status !== 304) outgoing.setHeader('Content-Length', content.length)
   outgoing.writeHead(answer.status)
