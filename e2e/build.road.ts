@@ -1,5 +1,4 @@
-import { expect, test } from './app'
-import type { App } from './app'
+import { App, expect, test } from './app'
 
 /** A van of nine pages. */
 const van = '/ideas/8ef02155-bbe7-5d76-850e-ff3222958372'
@@ -73,6 +72,55 @@ test('an idea is built page by page, with the pile at hand and without the netwo
   await expect(app.shownPage.getByText('Ta-da!')).toBeVisible()
   await expect(app.shownPage.getByText('Done? Take a photo of it!')).toBeVisible()
   await expect(app.row('Next page')).toBeDisabled()
+})
+
+test('opened anew without a network, the app shows what it knew, and a build goes on to its end', async ({
+  app: before,
+  page,
+  context,
+}) => {
+  test.slow()
+  await before.open()
+  await before.havePocket('01')
+  await before.havePile('03')
+  await page.evaluate(() => navigator.serviceWorker.ready)
+  await before.open(van)
+  const name = await before.shownPage.getByTestId('ideaScreenTitle').innerText()
+  await startBuilding(before)
+  await before.row('Next page').tap()
+  await expect(before.heading('Page 2/9')).toBeVisible()
+  // All its pictures have come.
+  await page.waitForLoadState('networkidle')
+
+  await context.setOffline(true)
+  const app = new App(await context.newPage())
+  await page.close()
+  await app.open()
+  await expect(app.page.getByText('No Internet. Reconnecting…')).toBeVisible()
+  await app.selectTab('Workshop')
+  await expect(app.shownPage.getByText(/^\d+ bricks$/).first()).toBeVisible()
+  await app.page.getByRole('tab', { name: 'Pockets' }).tap()
+  await app.tapRow('Explore')
+  await expect(app.shownPage.getByTestId(/^pmScansFeedScan_/)).toHaveCount(1)
+  // It is said once.
+  await expect(app.page.getByRole('alert')).toHaveCount(0)
+
+  await app.selectTab('Ideas')
+  const idea = app.shownPage.getByTestId('ideasScreenIdeasList').first()
+  await expect(idea).toContainText(name)
+  await idea.tap()
+  await startBuilding(app)
+  for (let number = 3; number <= 9; number++) {
+    await app.row('Next page').tap()
+    const picture = app.shownPage.getByRole('img', { name: `Page ${number}` })
+    await expect(picture).toBeInViewport()
+    expect(await picture.evaluate((image: HTMLImageElement) => image.decode())).toBeUndefined()
+  }
+  await expect(app.shownPage.getByText('Ta-da!')).toBeVisible()
+  await expect(app.page.getByRole('alert')).toHaveCount(0)
+
+  await context.setOffline(false)
+  await expect(app.page.getByText('No Internet. Reconnecting…')).toBeHidden()
 })
 
 test('instructions that cannot be had say so, and come with the network', async ({ app, page }) => {

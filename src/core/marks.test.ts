@@ -21,6 +21,19 @@ it('shows the last tap at once, and takes back what could not be saved', async (
   expect(likes.state.marks.a).toBe(true)
 })
 
+it('comes to what the user wants, also when the answer to an earlier tap was lost', async () => {
+  let isLiked = false
+  let isLost = true
+  const likes = new Marks(async () => {
+    isLiked = !isLiked
+    return isLost ? offline() : isLiked
+  })
+  expect(await likes.tapped('a', false)).toBe('error')
+  isLost = false
+  expect(await likes.tapped('a', false)).toBe('saved')
+  expect([likes.state.marks.a, isLiked]).toEqual([true, true])
+})
+
 it('takes over what changed on another device, but not from before a tap', async () => {
   const likes = new Marks(async (id) => id !== 'unliked')
   await Promise.all([likes.tapped('a', false), likes.tapped('b', false)])

@@ -31,7 +31,7 @@ export class Marks extends StateHolder<MarksState> {
   async tapped(id: string, isMarked: boolean): Promise<TapOutcome> {
     this.#mark(id, !isMarked)
     const before = this.#saved.get(id) ?? Promise.resolve(isMarked)
-    const answer = before.then(() => this.toggle(id))
+    const answer = before.then(() => this.#toggledTo(!isMarked, id))
     const saved = answer.catch(() => before)
     this.#saved.set(id, saved)
     const now = await saved
@@ -62,6 +62,12 @@ export class Marks extends StateHolder<MarksState> {
   forget(): void {
     this.#saved.clear()
     this.emit({ marks: {} })
+  }
+
+  /** The server only turns it over, and has another mark than was shown when its last answer was lost on the way. */
+  async #toggledTo(wanted: boolean, id: string): Promise<boolean> {
+    const now = await this.toggle(id)
+    return now === wanted ? now : this.toggle(id)
   }
 
   #mark(id: string, isMarked: boolean): void {

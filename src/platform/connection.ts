@@ -7,3 +7,9 @@ export function onNetworkChange(listener: () => void): () => void {
     removeEventListener('offline', listener)
   }
 }
+
+/** Or costly: then only what the user waits for is loaded. Browsers that can't tell are taken to have a good one. */
+export function isNetworkSlow(): boolean {
+  const { connection } = navigator as { connection?: { saveData?: boolean; effectiveType?: string } }
+  return connection?.saveData === true || /2g|3g/.test(connection?.effectiveType ?? '')
+}

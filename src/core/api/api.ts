@@ -8,6 +8,11 @@ export interface RequestOptions {
   onSent?: (percent: number | null) => void
   /** Travels as a file; the variable that takes it is `photoBeside`. */
   photo?: Blob
+  /**
+   * Given for a question whose answer stays on the phone. While the server is away, the last one does for those who say
+   * true: who has nothing to show yet.
+   */
+  mayBeOld?: boolean
 }
 
 /** Stands for the photo of the options: as Base64 text it would be a third longer. */

@@ -1,4 +1,4 @@
-import { describe, expect, it, vi } from 'vitest'
+import { afterEach, describe, expect, it, vi } from 'vitest'
 import { Session } from '../session/session'
 import { memoryStorage, Preferences } from '../storage/preferences'
 import { ApiError, photoBeside } from './api'
@@ -121,6 +121,78 @@ it('sends a photo as a file, once more where the token had run out', async () =>
     expect(await (form.get('photo') as File).text()).toBe('pile')
     expect(JSON.parse(form.get('operation') as string)).toMatchObject({ variables: { image: 'file:photo' } })
   }
+})
+
+describe('the last answer', () => {
+  const addresses = (answers: Map<string, Response>) =>
+    [...answers.keys()].map((path) => ({ url: `http://app${path}` }))
+
+  /** What browsers do with what is put into them. */
+  function keepAnswers() {
+    const answers = new Map<string, Response>()
+    const cache = {
+      match: async (path: string) => answers.get(path)?.clone(),
+      put: async (path: string, answer: Response) => {
+        answers.delete(path)
+        answers.set(path, answer)
+      },
+      keys: async () => addresses(answers),
+      delete: async ({ url }: { url: string }) => answers.delete(url.slice('http://app'.length)),
+    }
+    vi.stubGlobal('caches', { open: async () => cache })
+    return answers
+  }
+  afterEach(() => void vi.unstubAllGlobals())
+
+  const ask = (api: ApiClient, { variables = {}, mayBeOld = true, operation = GetThing } = {}) =>
+    api.request(operation, variables, { mayBeOld }).catch(({ kind }: ApiError) => kind)
+
+  it('does while the server is away, for the same question of the same user', async () => {
+    keepAnswers()
+    const { server, stored, session, api } = start()
+    await api.request(GetThing, {})
+    await ask(api)
+    await ask(api, { variables: { id: 2 }, mayBeOld: false })
+    server.isAway = true
+    const again = start(server, stored).api
+    again.onRemembered = vi.fn()
+    expect(await ask(again)).toEqual({ thing: 'brick' })
+    expect(again.onRemembered).toHaveBeenCalledOnce()
+    expect(await ask(again, { variables: { id: 2 } })).toEqual({ thing: 'brick' })
+    // Who has something to show learns that nothing new has come.
+    expect(await ask(again, { mayBeOld: false })).toBe('offline')
+    expect(await ask(again, { variables: { id: 3 } })).toBe('offline')
+    // A newer version of the app asks for more.
+    expect(await ask(again, { operation: { ...GetThing, text: 'query GetThing { thing size }' } })).toBe(
+      'offline',
+    )
+
+    server.isAway = false
+    await session.startAnew()
+    server.isAway = true
+    expect(await ask(api)).toBe('offline')
+  })
+
+  it('never stands for a refusal', async () => {
+    keepAnswers()
+    const { server, api } = start()
+    await api.request(GetThing, {})
+    await ask(api)
+    server.fetch.mockImplementation(async () => Response.json({ errors: [{ message: 'Gone' }] }))
+    expect(await ask(api)).toBe('refused')
+  })
+
+  it('goes when there are too many newer ones, or another user comes', async () => {
+    const answers = keepAnswers()
+    const { session, api } = start()
+    await api.request(GetThing, {})
+    for (let id = 0; id < 400; id++) await ask(api, { variables: { id } })
+    await vi.waitFor(() => expect(answers.size).toBeLessThan(330))
+    expect([...answers.keys()].at(-1)).toContain('399')
+    await session.startAnew()
+    await ask(api)
+    await vi.waitFor(() => expect(answers.size).toBe(1))
+  })
 })
 
 it('sends a request a second time at most', async () => {

@@ -4,6 +4,7 @@ import type { AppConfig } from '../settings/app-config'
 import { type Session, tokenRefusals } from '../session/session'
 import { type Api, ApiError, type RequestOptions } from './api'
 import { failureOf, refusalOf } from './failure'
+import { KeptAnswers } from './kept-answers'
 import type { Operation } from './operation'
 
 interface Answer<Data> {
@@ -15,11 +16,14 @@ interface Answer<Data> {
 export class ApiClient implements Api {
   /** Called after each request: was the server reached? */
   onReached: (reached: boolean) => void = () => {}
+  /** Called when a kept answer has to do: the server may say something else once it is back. */
+  onRemembered: () => void = () => {}
 
   constructor(
     private readonly config: Pick<AppConfig, 'server' | 'version' | 'clientBundle'>,
-    private readonly session: Pick<Session, 'authorized'>,
+    private readonly session: Pick<Session, 'authorized' | 'uid'>,
     private readonly fetch: typeof globalThis.fetch = globalThis.fetch.bind(globalThis),
+    private readonly answers: Pick<KeptAnswers, 'read' | 'keep'> = new KeptAnswers(),
   ) {}
 
   async request<Data, Variables>(
@@ -36,17 +40,26 @@ export class ApiClient implements Api {
       // What the user has just changed arrives even when the page is closed now. Browsers do so for small things only.
       keepalive: operation.text.startsWith('mutation') && !options.photo && text.length < 8000,
     }
+    const { uid } = this.session
     try {
       const answer = await this.session.authorized(
         (token) => this.#send<Data>(message, token, options.onSent),
         ({ errors = [] }) => errors.some(({ extensions }) => tokenRefusals.includes(extensions?.code ?? '')),
       )
       this.onReached(true)
-      return dataOf(answer)
+      const data = dataOf(answer)
+      // Another user may have come meanwhile.
+      if (options.mayBeOld !== undefined && uid && uid === this.session.uid)
+        void this.answers.keep(uid, operation, variables, data)
+      return data
     } catch (error) {
       const failure = failureOf(error)
-      if (failure.kind === 'offline' || failure.kind === 'timeout') this.onReached(false)
-      throw failure
+      if (failure.kind !== 'offline' && failure.kind !== 'timeout') throw failure
+      this.onReached(false)
+      const kept = options.mayBeOld && uid ? await this.answers.read(uid, operation, variables) : undefined
+      if (!kept || uid !== this.session.uid) throw failure
+      this.onRemembered()
+      return kept
     }
   }
 

@@ -6,8 +6,11 @@ import { GetStavlinBlockStatus } from './operations.generated'
 
 declare module '../events' {
   interface AppEvents {
-    /** The server was away and is back: try again what failed meanwhile. */
-    ConnectionRestored: object
+    /**
+     * The server was away and is back: try again what failed meanwhile. `isBehind`: what is shown may be from before
+     * that, and has to come anew.
+     */
+    ConnectionRestored: { isBehind?: boolean }
   }
 }
 
@@ -28,7 +31,7 @@ export interface AppStatusState {
 }
 
 export interface AppStatusServices extends Use<'config' | 'events'> {
-  readonly api: Pick<ApiClient, 'request' | 'onReached'>
+  readonly api: Pick<ApiClient, 'request' | 'onReached' | 'onRemembered'>
 }
 
 const usualPause = 180_000
@@ -40,12 +43,14 @@ const pauseWhileAway = 5_000
 export class AppStatusBloc extends StateHolder<AppStatusState> {
   readonly #services: AppStatusServices
   #failures = 0
+  #isBehind = false
   #retry: ReturnType<typeof setTimeout> | undefined
 
   constructor(services: AppStatusServices) {
     super({ connection: 'success', visibility: 'foreground', blockInfo: null })
     this.#services = services
     services.api.onReached = (reached) => this.#serverReached(reached)
+    services.api.onRemembered = () => (this.#isBehind = true)
     this.onClose(() => clearTimeout(this.#retry))
   }
 
@@ -108,7 +113,11 @@ export class AppStatusBloc extends StateHolder<AppStatusState> {
     const wasAway = this.state.connection === 'error'
     if (reached) this.emit({ connection: 'success' })
     else if (this.#failures > 1) this.emit({ connection: 'error' })
-    if (reached && wasAway) this.#services.events.send('ConnectionRestored', {})
+    if (reached && (wasAway || this.#isBehind)) {
+      const isBehind = this.#isBehind
+      this.#isBehind = false
+      this.#services.events.send('ConnectionRestored', { isBehind })
+    }
 
     clearTimeout(this.#retry)
     if (reached) return

@@ -9,7 +9,7 @@ import { type Build, fetchInstructions } from './api'
 type Pages = Pick<Build, 'idea' | 'pages'>
 type Parts = Pick<Build, 'userParts' | 'scanPhoto'>
 
-/** Brings all that it takes to build an idea. While the server is away, what was opened last can be gone on with. */
+/** Brings all that it takes to build an idea. While the server is away, what was opened lately can be gone on with. */
 export class BuildSource {
   constructor(
     private readonly services: Use<'api' | 'ideaProgress'>,
@@ -44,7 +44,7 @@ export class BuildSource {
   }
 
   async keep(build: Build): Promise<void> {
-    await this.services.ideaProgress.keepLastBuild(build)
+    await this.services.ideaProgress.keepBuild(build)
   }
 
   async #fetchPages(known: IdeaSummary | null): Promise<Pages & { readonly currentPage?: number }> {
@@ -63,8 +63,9 @@ export class BuildSource {
   /** Throws the error again when it is another than that the server is away, and when nothing is kept. */
   async #keptBuild(error: unknown): Promise<Build> {
     const isAway = error instanceof ApiError && error.kind !== 'refused'
-    const kept = isAway ? await this.services.ideaProgress.lastBuild() : undefined
-    if (kept?.idea.id !== this.ideaId) throw error
+    const builds = isAway ? await this.services.ideaProgress.builds() : []
+    const kept = builds.find(({ idea }) => idea.id === this.ideaId)
+    if (!kept) throw error
     return kept
   }
 }

@@ -4,7 +4,13 @@ import { type InstructionsArguments, InstructionsBloc } from './instructions-blo
 import { partsOfPage, placesOfPage } from './page-parts'
 import { startPhone, type StoreInMemory } from './progress/testing'
 
-beforeAll(() => vi.stubGlobal('Image', Object))
+const network = { effectiveType: '4g' }
+const loadPicture = vi.fn(async (_address: string) => new Response('picture'))
+beforeAll(() => {
+  vi.stubGlobal('Image', Object)
+  vi.stubGlobal('navigator', { connection: network })
+  vi.stubGlobal('fetch', loadPicture)
+})
 afterAll(() => vi.unstubAllGlobals())
 
 const idea = { id: 'duck', parts: [] as unknown, partCount: 9 } as IdeaSummary
@@ -26,7 +32,9 @@ function open(args: Partial<InstructionsArguments> = {}, store?: StoreInMemory) 
       GetPocketInstructionPage: () => ({
         pom_buildable_instruction: {
           current_page: world.currentPage,
-          pages: { edges: pages.map((parts) => ({ node: { parts, media: null } })) },
+          pages: {
+            edges: pages.map((parts, at) => ({ node: { parts, media: { main_image: { url: `/${at}` } } } })),
+          },
         },
       }),
       GetUserPartsForIdea: async () => ({ user_buildable_parts: { parts: await world.givePieces() } }),
@@ -151,6 +159,20 @@ it('goes on without the server, and comes back to the page when the phone was of
   await settled(online)
   expect(online.state.currentPageIndex).toBe(2)
   expect(third.world.currentPage).toBe(2)
+})
+
+it('keeps the pictures of all pages on the phone, but loads none ahead of its time over a slow network', async () => {
+  loadPicture.mockClear()
+  const instructions = open().start()
+  await settled(instructions)
+  await vi.waitFor(() =>
+    expect(loadPicture.mock.calls.flat().toSorted()).toEqual(['/0', '/1', '/2', '/scan']),
+  )
+  loadPicture.mockClear()
+  network.effectiveType = '3g'
+  await settled(open().start())
+  network.effectiveType = '4g'
+  expect(loadPicture).not.toHaveBeenCalled()
 })
 
 it('says that it failed, and tries again by itself once the server is back', async () => {

@@ -7,7 +7,8 @@ import type { PilePart } from '../../core/models/pile-part'
 import type { ScanMode } from '../../core/models/scan-mode'
 import type { Use } from '../../core/services'
 import { StateHolder } from '../../core/state-holder'
-import { refreshCachedImages } from '../../core/storage/images'
+import { loadCachedFile, refreshCachedImages } from '../../core/storage/images'
+import { isNetworkSlow } from '../../platform/connection'
 import type { InstructionPage } from './api'
 import { BuildSource } from './build-source'
 import type { InstructionsAnalytics } from './instructions-analytics'
@@ -72,6 +73,8 @@ export class InstructionsBloc extends StateHolder<InstructionsState> {
   readonly #newestLoad = this.newest()
   readonly #newestParts = this.newest()
   readonly #newestProgress = this.newest()
+  readonly #newestPictures = this.newest()
+  readonly #keptPictures = new Set<string>()
 
   constructor(
     services: InstructionsServices,
@@ -97,7 +100,7 @@ export class InstructionsBloc extends StateHolder<InstructionsState> {
     this.#ideaId = args.ideaId
     this.#build = new BuildSource(services, args.ideaId)
     const { events } = services
-    this.onClose(events.on('ConnectionRestored', () => this.#loadWhatFailed()))
+    this.onClose(events.on('ConnectionRestored', ({ isBehind }) => this.#connectionRestored(isBehind)))
     this.onClose(events.on('PartsChanged', () => void this.userPartsRequested()))
     this.onClose(events.on('UserChanged', () => this.#userChanged()))
     this.onClose(() => void this.#leave())
@@ -218,15 +221,39 @@ export class InstructionsBloc extends StateHolder<InstructionsState> {
     else void this.instructionPagesRequested()
   }
 
-  #loadWhatFailed(): void {
+  #connectionRestored(isBehind = false): void {
     if (this.state.status === 'error') void this.instructionPagesRequested()
-    if (this.state.partsStatus === 'error') void this.userPartsRequested()
+    if (isBehind || this.state.partsStatus === 'error') void this.userPartsRequested()
   }
 
   #keepBuild(): void {
     const { status, idea, pages, partsSource, partsStatus, userParts, scanPhoto } = this.state
     if (status !== 'success' || !idea || partsStatus === 'loading') return
     void this.#build.keep({ idea, pages, partsSource, userParts, scanPhoto })
+    void this.#keepPictures()
+  }
+
+  /** The build can be gone on with to its end, wherever the user takes it. */
+  async #keepPictures(): Promise<void> {
+    const { pages, currentPageIndex, scanPhoto } = this.state
+    const isNewest = this.#newestPictures()
+    // Those before it are on their way already.
+    const next = currentPageIndex + 1 + pagesAhead
+    const parts = pages.flatMap((page) => page.parts)
+    const pictures = [
+      ...pages.slice(next),
+      ...pages.slice(0, next),
+      ...parts,
+      ...(scanPhoto ? [scanPhoto] : []),
+    ]
+    for (const { imageUrl } of pictures) {
+      if (!isNewest() || isNetworkSlow()) return
+      if (!imageUrl || this.#keptPictures.has(imageUrl)) continue
+      await loadCachedFile(imageUrl).then(
+        () => this.#keptPictures.add(imageUrl),
+        () => undefined,
+      )
+    }
   }
 
   #loadProgress(): Promise<void> {

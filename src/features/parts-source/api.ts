@@ -3,8 +3,8 @@ import type { Api } from '../../core/api/api'
 import { toUserPartsInfo, type UserPartsInfo } from '../../core/models/user-parts-info'
 import { UserPartsData } from './operations.generated'
 
-export async function fetchUserPartsInfo(api: Api): Promise<UserPartsInfo> {
-  const { user_parts_data: parts } = await api.request(UserPartsData, { width: cardWidth })
+export async function fetchUserPartsInfo(api: Api, mayBeOld = false): Promise<UserPartsInfo> {
+  const { user_parts_data: parts } = await api.request(UserPartsData, { width: cardWidth }, { mayBeOld })
   return toUserPartsInfo(parts)
 }
 

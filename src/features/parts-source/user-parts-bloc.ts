@@ -65,7 +65,12 @@ export class UserPartsDataBloc extends StateHolder<UserPartsDataState> {
     this.#services = services
     const { events } = services
     this.onClose(events.on('PartsChanged', ({ source }) => void this.load(source)))
-    this.onClose(events.on('ConnectionRestored', () => this.state.status === 'error' && void this.load()))
+    this.onClose(
+      events.on(
+        'ConnectionRestored',
+        ({ isBehind }) => (isBehind || this.state.status === 'error') && void this.load(),
+      ),
+    )
     this.onClose(events.on('UserChanged', () => void this.#startAnew()))
   }
 
@@ -75,7 +80,7 @@ export class UserPartsDataBloc extends StateHolder<UserPartsDataState> {
     if (kind) this.#wanted = kind
     this.emit({ status: 'loading' })
     try {
-      const data = await fetchUserPartsInfo(this.#services.api)
+      const data = await fetchUserPartsInfo(this.#services.api, !this.state.isKnown)
       if (!isNewest()) return
       const selectedSource = this.#wanted ?? this.#sourceWithParts(data)
       this.#wanted = undefined

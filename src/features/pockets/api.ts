@@ -4,8 +4,8 @@ import { type ScanSummary, toScanSummary } from '../../core/models/scan-summary'
 import { PomDeleteScan, PomScansSummary } from './operations.generated'
 
 /** All scans of the user, also those that are being handed to somebody else. */
-export async function fetchScansSummary(api: Api): Promise<readonly ScanSummary[]> {
-  const { user_scans_summary: scans } = await api.request(PomScansSummary, { width: cardWidth })
+export async function fetchScansSummary(api: Api, mayBeOld: boolean): Promise<readonly ScanSummary[]> {
+  const { user_scans_summary: scans } = await api.request(PomScansSummary, { width: cardWidth }, { mayBeOld })
   return (scans ?? []).filter((scan) => scan !== null && scan !== undefined).map(toScanSummary)
 }
 

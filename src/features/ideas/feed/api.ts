@@ -30,8 +30,9 @@ export async function fetchIdeasFeed(
   api: Api,
   { source, groupId, matchFilter, size }: IdeasChoice,
   cursor: string,
+  mayBeOld: boolean,
 ): Promise<IdeasFeedPage> {
-  const { rbr_stavlin_snb: feed } = await api.request(RbrStavlinSnB, {
+  const variables = {
     page_size: 16,
     cursor,
     match_threshold: matchThresholds[matchFilter],
@@ -40,7 +41,8 @@ export async function fetchIdeasFeed(
     ...(size && { buildable_size: size }),
     width: cardWidth,
     recreateAvatar: false,
-  })
+  }
+  const { rbr_stavlin_snb: feed } = await api.request(RbrStavlinSnB, variables, { mayBeOld })
   const page = toListPage(feed, ({ node, is_featured }) =>
     toIdeaItem(node, {
       userPartCount: node.user_parts?.user_part_count ?? 0,

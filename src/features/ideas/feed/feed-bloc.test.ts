@@ -60,11 +60,18 @@ async function openFeed({
   const api = { request: ({ name }: { name: string }, ask: Ask) => answers[name]!(ask) } as never
   const services = { api, events, preferences, analytics }
   const userParts = new UserPartsDataBloc(services)
-  const feed = new IdeasFeedBloc({ ...services, userParts })
+  const status = { state: { connection: 'success' } }
+  const ideaProgress = { buildsUnderWay: async () => [{ idea: { id: 'v' } }, { idea: { id: 'b' } }] }
+  const feed = new IdeasFeedBloc({
+    ...services,
+    userParts,
+    status: status as never,
+    ideaProgress: ideaProgress as never,
+  })
   void userParts.load()
   await settle()
   const shown = () => feed.ideas.state.items.map(({ id }) => id).join('')
-  return { feed, userParts, events, server, asked, kept, tracked, shown }
+  return { feed, userParts, events, status, server, asked, kept, tracked, shown }
 }
 
 const groupsOf = (ids: readonly string[]) => ids.map((id) => ({ id, value: id.toUpperCase(), media: null }))
@@ -215,4 +222,25 @@ it('reports each visit once, with ideas that are there', async () => {
   ])
   feed.tabShown()
   expect(visits()[1]).toMatchObject(['ideas_feed_shown', { current_filters: 'SMALL' }])
+})
+
+it('begins with what is being built while the server is away', async () => {
+  const { feed, events, status, shown } = await openFeed()
+  // The last answer was kept.
+  status.state.connection = 'error'
+  await feed.ideas.restart()
+  expect(shown()).toBe('vba')
+  void feed.ideas.loadMore()
+  await settle()
+  expect(shown()).toBe('vbac')
+  feed.groupTapped('cars')
+  await settle()
+  expect(shown()).toBe('ab')
+
+  feed.groupTapped(null)
+  await settle()
+  status.state.connection = 'success'
+  events.send('ConnectionRestored', { isBehind: true })
+  await settle()
+  expect(shown()).toBe('abc')
 })

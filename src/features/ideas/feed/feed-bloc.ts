@@ -23,7 +23,9 @@ export interface IdeasFeedState extends IdeasChoice {
   readonly groups: readonly IdeasGroup[]
 }
 
-export type IdeasFeedServices = Use<'api' | 'events' | 'preferences' | 'analytics' | 'userParts'>
+export type IdeasFeedServices = Use<
+  'api' | 'events' | 'preferences' | 'analytics' | 'userParts' | 'status' | 'ideaProgress'
+>
 
 /** While the user taps from one group to the next, only the last one is asked for. */
 const quiet = 300
@@ -152,8 +154,10 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
   async #loadPage(cursor: string): Promise<IdeasFeedPage> {
     const choice = this.state
     const isNewest = this.#newestGroups()
+    // A refresh that fails leaves what is shown.
+    const mayBeOld = cursor !== '' || !this.ideas.state.items.length
     try {
-      const page = await fetchIdeasFeed(this.#services.api, choice, cursor)
+      const page = await fetchIdeasFeed(this.#services.api, choice, cursor, mayBeOld)
       if (!isNewest()) return page
       // For a small pile the ideas that come nearest are better than none.
       if (!page.totalCount && this.#isFilterGiven && !choice.groupId && !choice.size) {
@@ -162,11 +166,20 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
         return await this.#loadPage(cursor)
       }
       this.#groupsCame(page.groups)
-      return page
+      const isAway = this.#services.status.state.connection === 'error'
+      return isAway && !cursor && (!choice.groupId || choice.groupId === 'recent')
+        ? { ...page, items: [...(await this.#ideasUnderWay()), ...page.items] }
+        : page
     } catch (error) {
       this.report.feedFailed(error, choice, cursor)
       throw error
     }
+  }
+
+  /** They can be gone on with while the server is away. */
+  async #ideasUnderWay(): Promise<readonly IdeaItem[]> {
+    const builds = await this.#services.ideaProgress.buildsUnderWay()
+    return builds.map(({ idea }) => idea)
   }
 
   #ideasCame(): void {

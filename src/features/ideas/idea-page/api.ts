@@ -17,7 +17,8 @@ import {
 const fullWidth = 1200
 
 export async function fetchIdea(api: Api, id: string, userPartCount = 0): Promise<IdeaSummary> {
-  const { pom_buildable: idea } = await api.request(GetPocketIdea, { itemId: id, width: fullWidth })
+  const variables = { itemId: id, width: fullWidth }
+  const { pom_buildable: idea } = await api.request(GetPocketIdea, variables, { mayBeOld: true })
   if (!idea) throw new ApiError('This idea is no more', 'refused', 'NOT_FOUND')
   return toIdeaSummary(idea, userPartCount)
 }
@@ -25,7 +26,7 @@ export async function fetchIdea(api: Api, id: string, userPartCount = 0): Promis
 /** 0: the idea has no instructions. */
 export async function countInstructionPages(api: Api, ideaId: string): Promise<number> {
   const variables = { itemId: ideaId, first: 1, width: cardWidth }
-  const answer = await api.request(GetPocketInstructionPage, variables)
+  const answer = await api.request(GetPocketInstructionPage, variables, { mayBeOld: true })
   return answer.pom_buildable_instruction?.pages?.totalCount ?? 0
 }
 
@@ -35,14 +36,16 @@ export async function fetchIdeaPhotos(
   ideaId: string,
   cursor: string,
   count = 20,
+  mayBeOld = false,
 ): Promise<ListPage<UserCraft>> {
-  const { crafts_by_buildable: photos } = await api.request(CraftsByBuildable, {
+  const variables = {
     buildable_id: ideaId,
     first: count,
     ...(cursor && { after: cursor }),
     width: cardWidth,
     recreateAvatar: false,
-  })
+  }
+  const { crafts_by_buildable: photos } = await api.request(CraftsByBuildable, variables, { mayBeOld })
   return toListPage(photos, toUserCraft)
 }
 
@@ -51,12 +54,10 @@ export async function fetchUserPartsForIdea(
   api: Api,
   ideaId: string,
   source: ScanMode,
+  mayBeOld = false,
 ): Promise<readonly PilePart[]> {
-  const { user_buildable_parts: match } = await api.request(GetUserPartsForIdea, {
-    buildable_id: ideaId,
-    data_source: dataSources[source],
-    width: cardWidth,
-  })
+  const variables = { buildable_id: ideaId, data_source: dataSources[source], width: cardWidth }
+  const { user_buildable_parts: match } = await api.request(GetUserPartsForIdea, variables, { mayBeOld })
   return toPileParts(match?.parts)
 }
 

@@ -58,7 +58,9 @@ export class IdeaPageBloc extends StateHolder<IdeaPageState> {
     this.#id = id
     this.#showsPhotos = !fromCollectionSets
     this.parts = new IdeaPartsBloc(services, id, !fromCollectionSets)
-    this.photos = listPosts(services, (cursor) => fetchIdeaPhotos(api, id, cursor, photosAhead))
+    this.photos = listPosts(services, (cursor) =>
+      fetchIdeaPhotos(api, id, cursor, photosAhead, this.state.status !== 'success'),
+    )
     this.report = new IdeaAnalytics(services, this, source)
     this.onClose(this.parts.subscribe(() => this.#countParts()))
     this.onClose(() => this.parts.close())
@@ -72,13 +74,19 @@ export class IdeaPageBloc extends StateHolder<IdeaPageState> {
     this.onClose(events.on('UserCraftsChanged', () => void this.photos.refresh()))
     this.onClose(events.on('UserChanged', () => void this.load()))
     this.onClose(events.on('LanguageChanged', () => void this.load()))
-    this.onClose(events.on('ConnectionRestored', () => this.state.status === 'error' && void this.load()))
+    this.onClose(
+      events.on('ConnectionRestored', ({ isBehind }) => {
+        const isShown = this.state.status === 'success'
+        if (isShown ? isBehind : this.state.status === 'error') void this.load(isShown)
+      }),
+    )
   }
 
-  async load(): Promise<void> {
+  /** `isShown`: what is there stays until the new is. */
+  async load(isShown = false): Promise<void> {
     const { api } = this.#services
     const isNewest = this.#newestLoad()
-    this.emit({ status: 'loading' })
+    if (!isShown) this.emit({ status: 'loading' })
     const photos = this.#showsPhotos && this.photos.refresh()
     try {
       const [idea, instructionPages] = await Promise.all([
@@ -92,7 +100,7 @@ export class IdeaPageBloc extends StateHolder<IdeaPageState> {
       this.parts.ideaLoaded(idea.parts)
       this.#countParts()
       await photos
-      if (isNewest()) this.report.ideaShown()
+      if (isNewest() && !isShown) this.report.ideaShown()
     } catch (error) {
       const status = failedStatus(error)
       if (isNewest()) this.emit(status === 'gone' ? { status, idea: null } : { status })

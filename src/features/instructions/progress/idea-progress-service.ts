@@ -124,30 +124,35 @@ export class IdeaProgressService {
     }
   }
 
-  async lastBuild(): Promise<Build | undefined> {
-    return this.store.readLastBuild(this.#userId).catch(() => undefined)
+  /** What can be built without the server, the newest first. */
+  async builds(): Promise<readonly Build[]> {
+    return this.store.readBuilds(this.#userId).catch(() => [])
   }
 
-  async keepLastBuild(build: Build): Promise<void> {
+  /** Of these, what was not left on its last page. */
+  async buildsUnderWay(): Promise<readonly Build[]> {
+    const builds = await this.builds()
+    const left = await Promise.all(builds.map(({ idea }) => this.leftPage(idea.id)))
+    return builds.filter(({ pages }, index) => (left[index]?.page ?? 0) < pages.length - 1)
+  }
+
+  async keepBuild(build: Build): Promise<void> {
     await this.store
-      .keepLastBuild(this.#userId, build)
+      .keepBuild(this.#userId, build)
       .catch((error: unknown) => console.warn('The instructions could not be kept on this phone:', error))
   }
 
   /** What has been built as one user goes on as another. */
   async #takeOver(from: string, to: string): Promise<void> {
     try {
-      const [old, lastBuild] = await Promise.all([
-        this.store.readProgress(from),
-        this.store.readLastBuild(from),
-      ])
+      const [old, builds] = await Promise.all([this.store.readProgress(from), this.store.readBuilds(from)])
       if (old)
         await this.#change(to, (stored) => ({
           ...stored,
           ideas: { ...stored.ideas, ...old.ideas },
           leftPages: { ...stored.leftPages, ...old.leftPages },
         }))
-      if (lastBuild) await this.store.keepLastBuild(to, lastBuild)
+      for (const build of builds.toReversed()) await this.store.keepBuild(to, build)
     } catch (error) {
       console.warn('The steps could not be taken over on this phone:', error)
     }

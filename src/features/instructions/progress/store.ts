@@ -10,14 +10,22 @@ export interface BuildingStore {
     userId: string,
     change: (stored: UserIdeasProgress | undefined) => UserIdeasProgress,
   ): Promise<void>
-  /** The instructions that were opened last, to go on with them without the server. */
-  readLastBuild(userId: string): Promise<Build | undefined>
-  keepLastBuild(userId: string, build: Build): Promise<void>
+  /** The instructions that were opened last, the newest first, to go on with them without the server. */
+  readBuilds(userId: string): Promise<readonly Build[]>
+  keepBuild(userId: string, build: Build): Promise<void>
 }
 
 interface BuildingData extends DBSchema {
   idea_progress_box: { key: string; value: UserIdeasProgress }
-  last_build: { key: string; value: Build }
+  /** At first it held one. */
+  last_build: { key: string; value: Build | readonly Build[] }
+}
+
+const mostBuilds = 5
+
+/** Puts a build before the others. */
+export function withBuild(builds: readonly Build[], build: Build): readonly Build[] {
+  return [build, ...builds.filter(({ idea }) => idea.id !== build.idea.id)].slice(0, mostBuilds)
 }
 
 const keyOf = (userId: string) => `user_${userId}`
@@ -44,12 +52,13 @@ export class IndexedDbBuildingStore implements BuildingStore {
     await step.done
   }
 
-  async readLastBuild(userId: string): Promise<Build | undefined> {
-    return (await this.#open()).get('last_build', keyOf(userId))
+  async readBuilds(userId: string): Promise<readonly Build[]> {
+    return [(await (await this.#open()).get('last_build', keyOf(userId))) ?? []].flat()
   }
 
-  async keepLastBuild(userId: string, build: Build): Promise<void> {
-    await (await this.#open()).put('last_build', build, keyOf(userId))
+  async keepBuild(userId: string, build: Build): Promise<void> {
+    const builds = withBuild(await this.readBuilds(userId), build)
+    await (await this.#open()).put('last_build', builds, keyOf(userId))
   }
 
   /** Opened when it is first needed; after a failure the next call tries again. */

@@ -3,12 +3,12 @@ import { AppEventBus } from '../../../core/events'
 import type { Build } from '../api'
 import { IdeaProgressService } from './idea-progress-service'
 import type { UserIdeasProgress } from './records'
-import type { BuildingStore } from './store'
+import { type BuildingStore, withBuild } from './store'
 
 /** A phone whose memory works as that of a browser does: what is kept shares nothing with what was given. */
 export class StoreInMemory implements BuildingStore {
   readonly progress = new Map<string, UserIdeasProgress>()
-  readonly builds = new Map<string, Build>()
+  readonly builds = new Map<string, readonly Build[]>()
 
   async readProgress(userId: string) {
     return structuredClone(this.progress.get(userId))
@@ -21,12 +21,12 @@ export class StoreInMemory implements BuildingStore {
     this.progress.set(userId, structuredClone(change(structuredClone(this.progress.get(userId)))))
   }
 
-  async readLastBuild(userId: string) {
-    return structuredClone(this.builds.get(userId))
+  async readBuilds(userId: string) {
+    return structuredClone(this.builds.get(userId) ?? [])
   }
 
-  async keepLastBuild(userId: string, build: Build): Promise<void> {
-    this.builds.set(userId, structuredClone(build))
+  async keepBuild(userId: string, build: Build): Promise<void> {
+    this.builds.set(userId, structuredClone(withBuild(await this.readBuilds(userId), build)))
   }
 }
 

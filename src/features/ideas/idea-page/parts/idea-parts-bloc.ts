@@ -49,7 +49,12 @@ export class IdeaPartsBloc extends StateHolder<IdeaPartsState> {
       ),
     )
     this.onClose(events.on('PartsChanged', () => this.state.source && void this.#check()))
-    this.onClose(events.on('ConnectionRestored', () => this.retry()))
+    this.onClose(
+      events.on('ConnectionRestored', ({ isBehind }) => {
+        if (isBehind && this.state.status === 'success') void this.#check()
+        else this.retry()
+      }),
+    )
   }
 
   ideaLoaded(needed: readonly CatalogPart[]): void {
@@ -87,10 +92,11 @@ export class IdeaPartsBloc extends StateHolder<IdeaPartsState> {
   }
 
   async #check(): Promise<void> {
+    const { api } = this.#services
     const { source } = this.state
     const isNewest = this.#newestCheck()
     try {
-      const pieces = source ? await fetchUserPartsForIdea(this.#services.api, this.#ideaId, source) : []
+      const pieces = source ? await fetchUserPartsForIdea(api, this.#ideaId, source, !this.#pieces) : []
       if (!isNewest()) return
       this.#pieces = pieces
       this.#compare()
