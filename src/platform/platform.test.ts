@@ -53,6 +53,32 @@ it.each([
   expect(deviceCountryCode(locale)).toBe(country)
 })
 
+it('gives up an upload of which nothing leaves any more', async () => {
+  vi.useFakeTimers()
+  const abort = vi.fn()
+  class Request extends EventTarget {
+    readonly upload = new EventTarget()
+    readonly abort = abort
+    open() {}
+    setRequestHeader() {}
+    send() {
+      const sent = () =>
+        this.upload.dispatchEvent(Object.assign(new Event('progress'), { loaded: 1, total: 9 }))
+      for (const time of [15_000, 30_000]) setTimeout(sent, time)
+    }
+  }
+  vi.stubGlobal('XMLHttpRequest', Request)
+  const failed = vi.fn()
+  uploading(() => {})('/photos').catch(failed)
+  await vi.advanceTimersByTimeAsync(49_000)
+  expect(failed).not.toHaveBeenCalled()
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(failed).toHaveBeenCalledWith(expect.any(TypeError))
+  expect(abort).toHaveBeenCalledOnce()
+  vi.unstubAllGlobals()
+  vi.useRealTimers()
+})
+
 it('tells how far an upload is once it takes its time, and gives the answer', async () => {
   vi.useFakeTimers()
   class Request extends EventTarget {

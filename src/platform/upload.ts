@@ -1,5 +1,7 @@
 /** In milliseconds. An upload that is done by then needs no figures. */
 const quick = 1500
+/** In milliseconds: when nothing at all has left for so long, the connection is dead, though nobody says so. */
+const longestPause = 20_000
 
 /**
  * Works like `fetch` for something that takes its time to send, and tells how many percent of it have left; null when
@@ -13,7 +15,17 @@ export function uploading(onSent: (percent: number | null) => void): typeof fetc
       request.open(method, String(address))
       request.responseType = 'arraybuffer'
       new Headers(headers).forEach((value, name) => request.setRequestHeader(name, value))
+      let pause: ReturnType<typeof setTimeout> | undefined
+      const watch = () => {
+        clearTimeout(pause)
+        pause = setTimeout(() => {
+          reject(new TypeError('The connection is dead'))
+          request.abort()
+        }, longestPause)
+      }
+      request.upload.addEventListener('loadend', () => clearTimeout(pause))
       request.upload.addEventListener('progress', ({ loaded, total }) => {
+        watch()
         const isSlow = loaded < total && performance.now() - start > quick
         onSent(isSlow ? Math.floor((loaded / total) * 100) : null)
       })
@@ -27,6 +39,7 @@ export function uploading(onSent: (percent: number | null) => void): typeof fetc
       request.addEventListener('abort', () => reject(signal?.reason as Error))
       if (signal?.aborted) return reject(signal.reason as Error)
       signal?.addEventListener('abort', () => request.abort(), { once: true })
+      watch()
       request.send(body as XMLHttpRequestBodyInit | null)
     })
 }

@@ -9,8 +9,8 @@ export interface RequestOptions {
   /** Travels as a file; the variable that takes it is `photoBeside`. */
   photo?: Blob
   /**
-   * Given for a question whose answer stays on the phone. While the server is away, the last one does for those who say
-   * true: who has nothing to show yet.
+   * Given for a question whose answer stays on the phone. While the server is away, or keeps the user waiting, the last
+   * one does for those who say true: who has nothing to show yet.
    */
   mayBeOld?: boolean
 }

@@ -173,6 +173,34 @@ describe('the last answer', () => {
     expect(await ask(api)).toBe('offline')
   })
 
+  it('does when the new one keeps the user waiting, and is told to be old', async () => {
+    keepAnswers()
+    const { server, api } = start()
+    await api.request(GetThing, {})
+    await ask(api)
+    vi.useFakeTimers()
+    const answer = server.fetch.getMockImplementation()!
+    server.fetch.mockImplementation(async (...request) => {
+      await new Promise((done) => setTimeout(done, 30_000))
+      return answer(...request)
+    })
+    const calls: string[] = []
+    api.onRemembered = () => calls.push('remembered')
+    api.onReached = (reached) => calls.push(`reached ${reached}`)
+    const asked = ask(api)
+    await vi.advanceTimersByTimeAsync(4000)
+    expect([await asked, ...calls]).toEqual([{ thing: 'brick' }, 'remembered'])
+    // Nobody waits as long for the next one; but who has nothing else does.
+    const next = ask(api)
+    const other = ask(api, { variables: { id: 2 } })
+    await vi.advanceTimersByTimeAsync(1000)
+    expect(await next).toEqual({ thing: 'brick' })
+    await vi.advanceTimersByTimeAsync(30_000)
+    vi.useRealTimers()
+    expect(await other).toEqual({ thing: 'brick' })
+    expect(calls.slice(1)).toEqual(['remembered', 'reached true', 'reached true', 'reached true'])
+  })
+
   it('never stands for a refusal', async () => {
     keepAnswers()
     const { server, api } = start()

@@ -2,6 +2,7 @@ import { shownLanguage } from '../../l10n'
 import { uploading } from '../../platform/upload'
 import type { AppConfig } from '../settings/app-config'
 import { type Session, tokenRefusals } from '../session/session'
+import { wait } from '../wait'
 import { type Api, ApiError, type RequestOptions } from './api'
 import { failureOf, refusalOf } from './failure'
 import { KeptAnswers } from './kept-answers'
@@ -12,12 +13,16 @@ interface Answer<Data> {
   readonly errors?: readonly { message: string; extensions?: { code?: string } }[]
 }
 
+/** In milliseconds: so long an answer is waited for when the last one would do. */
+const patience = { usual: 3000, away: 500 }
+
 /** The GraphQL client. Every request carries the user's token, the language, and what the app says about itself. */
 export class ApiClient implements Api {
   /** Called after each request: was the server reached? */
   onReached: (reached: boolean) => void = () => {}
   /** Called when a kept answer has to do: the server may say something else once it is back. */
   onRemembered: () => void = () => {}
+  #isAway = false
 
   constructor(
     private readonly config: Pick<AppConfig, 'server' | 'version' | 'clientBundle'>,
@@ -31,6 +36,30 @@ export class ApiClient implements Api {
     variables: Variables,
     options: RequestOptions = {},
   ): Promise<Data> {
+    const { uid } = this.session
+    const answer = this.#ask(operation, variables, options)
+    if (options.mayBeOld === undefined || !uid) return answer
+    // Another user may have come meanwhile.
+    const isSameUser = () => uid === this.session.uid
+    answer.then(
+      (data) => isSameUser() && void this.answers.keep(uid, operation, variables, data),
+      () => undefined,
+    )
+    if (!options.mayBeOld) return answer
+    const hasCome = answer.then(() => true, isAnswered)
+    if (await Promise.race([hasCome, wait(patience[this.#isAway ? 'away' : 'usual'])])) return answer
+    const kept = await this.answers.read(uid, operation, variables)
+    if (!kept || !isSameUser()) return answer
+    this.#isAway = true
+    this.onRemembered()
+    return kept
+  }
+
+  async #ask<Data, Variables>(
+    operation: Operation<Data, Variables>,
+    variables: Variables,
+    options: RequestOptions,
+  ): Promise<Data> {
     const patience = AbortSignal.timeout(options.timeout ?? (options.photo ? 120_000 : 60_000))
     const signal = options.signal ? AbortSignal.any([options.signal, patience]) : patience
     const text = JSON.stringify({ operationName: operation.name, query: operation.text, variables })
@@ -40,27 +69,23 @@ export class ApiClient implements Api {
       // What the user has just changed arrives even when the page is closed now. Browsers do so for small things only.
       keepalive: operation.text.startsWith('mutation') && !options.photo && text.length < 8000,
     }
-    const { uid } = this.session
     try {
       const answer = await this.session.authorized(
         (token) => this.#send<Data>(message, token, options.onSent),
         ({ errors = [] }) => errors.some(({ extensions }) => tokenRefusals.includes(extensions?.code ?? '')),
       )
-      this.onReached(true)
-      const data = dataOf(answer)
-      // Another user may have come meanwhile.
-      if (options.mayBeOld !== undefined && uid && uid === this.session.uid)
-        void this.answers.keep(uid, operation, variables, data)
-      return data
+      this.#reached(true)
+      return dataOf(answer)
     } catch (error) {
       const failure = failureOf(error)
-      if (failure.kind !== 'offline' && failure.kind !== 'timeout') throw failure
-      this.onReached(false)
-      const kept = options.mayBeOld && uid ? await this.answers.read(uid, operation, variables) : undefined
-      if (!kept || uid !== this.session.uid) throw failure
-      this.onRemembered()
-      return kept
+      if (!isAnswered(failure)) this.#reached(false)
+      throw failure
     }
+  }
+
+  #reached(isIt: boolean): void {
+    this.#isAway = !isIt
+    this.onReached(isIt)
   }
 
   async #send<Data>(
@@ -90,6 +115,11 @@ export class ApiClient implements Api {
     }
     throw await refusalOf(response)
   }
+}
+
+/** Also a refusal is an answer. */
+function isAnswered(failure: unknown): boolean {
+  return !(failure instanceof ApiError && (failure.kind === 'offline' || failure.kind === 'timeout'))
 }
 
 function toForm(operation: string, photo: Blob): FormData {

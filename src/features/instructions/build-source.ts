@@ -2,9 +2,13 @@ import { ApiError } from '../../core/api/api'
 import type { IdeaSummary } from '../../core/models/idea'
 import type { ScanMode } from '../../core/models/scan-mode'
 import type { Use } from '../../core/services'
+import { wait } from '../../core/wait'
 import { fetchIdea, fetchUserPartsForIdea } from '../ideas'
 import { fetchScanPhoto } from '../parts-source'
 import { type Build, fetchInstructions } from './api'
+
+/** In milliseconds. */
+const patience = 3000
 
 type Pages = Pick<Build, 'idea' | 'pages'>
 type Parts = Pick<Build, 'userParts' | 'scanPhoto'>
@@ -19,21 +23,22 @@ export class BuildSource {
   /** The pages, and the one on which the user left. */
   async loadPages(known: IdeaSummary | null): Promise<Pages & { readonly currentPageIndex: number }> {
     const { ideaProgress } = this.services
-    // The server names the newest page only when it knows where the user left without it.
-    await ideaProgress.sendLeftPages()
-    const { idea, pages, currentPage } = await this.#fetchPages(known)
+    const fetched = this.#fetchPages(known)
+    // Nobody waits for what lies at hand.
+    const kept = wait(patience).then(() => this.#findKept())
+    const { idea, pages, currentPage } = await Promise.race([fetched, kept.then((build) => build ?? fetched)])
     const left = await ideaProgress.leftPage(this.ideaId)
     const page = currentPage === undefined || left?.isSent === false ? (left?.page ?? 0) : currentPage
     return { idea, pages, currentPageIndex: Math.min(page, pages.length - 1) }
   }
 
   /** What the user has of the idea's parts, and the photo in which it lies. */
-  async loadParts(partsSource: ScanMode): Promise<Parts> {
+  async loadParts(partsSource: ScanMode, mayBeOld: boolean): Promise<Parts> {
     const { api } = this.services
     try {
       const [userParts, scanPhoto] = await Promise.all([
-        fetchUserPartsForIdea(api, this.ideaId, partsSource),
-        partsSource === 'single' ? fetchScanPhoto(api) : null,
+        fetchUserPartsForIdea(api, this.ideaId, partsSource, mayBeOld),
+        partsSource === 'single' ? fetchScanPhoto(api, mayBeOld) : null,
       ])
       return { userParts, scanPhoto }
     } catch (error) {
@@ -48,8 +53,10 @@ export class BuildSource {
   }
 
   async #fetchPages(known: IdeaSummary | null): Promise<Pages & { readonly currentPage?: number }> {
-    const { api } = this.services
+    const { api, ideaProgress } = this.services
     try {
+      // The server names the newest page only when it knows where the user left without it.
+      await ideaProgress.sendLeftPages()
       const [idea, instructions] = await Promise.all([
         known ?? fetchIdea(api, this.ideaId),
         fetchInstructions(api, this.ideaId),
@@ -63,9 +70,13 @@ export class BuildSource {
   /** Throws the error again when it is another than that the server is away, and when nothing is kept. */
   async #keptBuild(error: unknown): Promise<Build> {
     const isAway = error instanceof ApiError && error.kind !== 'refused'
-    const builds = isAway ? await this.services.ideaProgress.builds() : []
-    const kept = builds.find(({ idea }) => idea.id === this.ideaId)
+    const kept = isAway && (await this.#findKept())
     if (!kept) throw error
     return kept
+  }
+
+  async #findKept(): Promise<(Build & { readonly currentPage?: undefined }) | undefined> {
+    const builds = await this.services.ideaProgress.builds()
+    return builds.find(({ idea }) => idea.id === this.ideaId)
   }
 }

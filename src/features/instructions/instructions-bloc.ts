@@ -131,12 +131,14 @@ export class InstructionsBloc extends StateHolder<InstructionsState> {
 
   /** What the user has of the idea's parts, and where it lies. */
   async userPartsRequested(): Promise<void> {
-    const { partsSource } = this.state
+    const { partsSource, partsStatus } = this.state
     if (!partsSource) return
     const isNewest = this.#newestParts()
+    // After that something has changed.
+    const mayBeOld = partsStatus === 'initial'
     this.emit({ partsStatus: 'loading' })
     try {
-      const { userParts, scanPhoto } = await this.#build.loadParts(partsSource)
+      const { userParts, scanPhoto } = await this.#build.loadParts(partsSource, mayBeOld)
       if (!isNewest()) return
       this.emit({ partsStatus: 'success', userParts, scanPhoto })
       if (!scanPhoto && this.state.viewMode === 'singleScanMap')

@@ -12,8 +12,8 @@ export async function fetchUserPartsInfo(api: Api, mayBeOld = false): Promise<Us
 const photoWidth = 2048
 
 /** The photo of the user's pile. */
-export async function fetchScanPhoto(api: Api): Promise<Picture | null> {
-  const { user_parts_data: data } = await api.request(UserPartsData, { width: photoWidth })
+export async function fetchScanPhoto(api: Api, mayBeOld = false): Promise<Picture | null> {
+  const { user_parts_data: data } = await api.request(UserPartsData, { width: photoWidth }, { mayBeOld })
   const photo = toPicture(data?.current_scan?.media?.main_image)
   return photo.imageUrl ? photo : null
 }

@@ -16,17 +16,22 @@ import {
 /** Pixels, of pictures that fill the screen. */
 const fullWidth = 1200
 
-export async function fetchIdea(api: Api, id: string, userPartCount = 0): Promise<IdeaSummary> {
+export async function fetchIdea(
+  api: Api,
+  id: string,
+  userPartCount = 0,
+  mayBeOld = true,
+): Promise<IdeaSummary> {
   const variables = { itemId: id, width: fullWidth }
-  const { pom_buildable: idea } = await api.request(GetPocketIdea, variables, { mayBeOld: true })
+  const { pom_buildable: idea } = await api.request(GetPocketIdea, variables, { mayBeOld })
   if (!idea) throw new ApiError('This idea is no more', 'refused', 'NOT_FOUND')
   return toIdeaSummary(idea, userPartCount)
 }
 
 /** 0: the idea has no instructions. */
-export async function countInstructionPages(api: Api, ideaId: string): Promise<number> {
+export async function countInstructionPages(api: Api, ideaId: string, mayBeOld: boolean): Promise<number> {
   const variables = { itemId: ideaId, first: 1, width: cardWidth }
-  const answer = await api.request(GetPocketInstructionPage, variables, { mayBeOld: true })
+  const answer = await api.request(GetPocketInstructionPage, variables, { mayBeOld })
   return answer.pom_buildable_instruction?.pages?.totalCount ?? 0
 }
 

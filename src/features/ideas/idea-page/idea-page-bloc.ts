@@ -91,8 +91,8 @@ export class IdeaPageBloc extends StateHolder<IdeaPageState> {
     try {
       const [idea, instructionPages] = await Promise.all([
         // Until the parts are compared, what the list knew of them holds.
-        fetchIdea(api, this.#id, this.state.idea?.userPartCount),
-        countInstructionPages(api, this.#id),
+        fetchIdea(api, this.#id, this.state.idea?.userPartCount, !isShown),
+        countInstructionPages(api, this.#id, !isShown),
       ])
       if (!isNewest()) return
       this.#savedSetCount = idea.set?.userCount ?? 0
