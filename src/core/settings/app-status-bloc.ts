@@ -54,6 +54,11 @@ export class AppStatusBloc extends StateHolder<AppStatusState> {
     this.onClose(() => clearTimeout(this.#retry))
   }
 
+  /** What is shown may be from before the server went away. */
+  get isBehind(): boolean {
+    return this.#isBehind
+  }
+
   /** Checks now, then every few minutes, and more often while the server is away. */
   watchConnectivity(): void {
     const timer = setInterval(() => {

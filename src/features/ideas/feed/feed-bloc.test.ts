@@ -60,7 +60,7 @@ async function openFeed({
   const api = { request: ({ name }: { name: string }, ask: Ask) => answers[name]!(ask) } as never
   const services = { api, events, preferences, analytics }
   const userParts = new UserPartsDataBloc(services)
-  const status = { state: { connection: 'success' } }
+  const status = { isBehind: false }
   const ideaProgress = { buildsUnderWay: async () => [{ idea: { id: 'v' } }, { idea: { id: 'b' } }] }
   const feed = new IdeasFeedBloc({
     ...services,
@@ -227,7 +227,7 @@ it('reports each visit once, with ideas that are there', async () => {
 it('begins with what is being built while the server is away', async () => {
   const { feed, events, status, shown } = await openFeed()
   // The last answer was kept.
-  status.state.connection = 'error'
+  status.isBehind = true
   await feed.ideas.restart()
   expect(shown()).toBe('vba')
   void feed.ideas.loadMore()
@@ -239,7 +239,7 @@ it('begins with what is being built while the server is away', async () => {
 
   feed.groupTapped(null)
   await settle()
-  status.state.connection = 'success'
+  status.isBehind = false
   events.send('ConnectionRestored', { isBehind: true })
   await settle()
   expect(shown()).toBe('abc')

@@ -166,8 +166,7 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
         return await this.#loadPage(cursor)
       }
       this.#groupsCame(page.groups)
-      const isAway = this.#services.status.state.connection === 'error'
-      return isAway && !cursor && (!choice.groupId || choice.groupId === 'recent')
+      return this.#services.status.isBehind && !cursor && (!choice.groupId || choice.groupId === 'recent')
         ? { ...page, items: [...(await this.#ideasUnderWay()), ...page.items] }
         : page
     } catch (error) {
