@@ -104,6 +104,7 @@ test('opened anew without a network, the app shows what it knew, and a build goe
   await expect(app.shownPage.getByTestId(/^pmScansFeedScan_/)).toHaveCount(1)
   // It is said once.
   await expect(app.page.getByRole('alert')).toHaveCount(0)
+  await app.row('Back').tap()
 
   await app.selectTab('Ideas')
   const idea = app.shownPage.getByTestId('ideasScreenIdeasList').first()
