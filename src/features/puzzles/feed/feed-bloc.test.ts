@@ -1,10 +1,11 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { PuzzleItem } from '../../../core/models/puzzle'
+import { didSolveFirstPuzzlePreference } from '../../../core/settings/first-puzzle'
 import { offline, testServices } from '../../../core/testing'
 import { UserPartsDataBloc } from '../../parts-source'
 import { UserPartsData } from '../../parts-source/operations.generated'
 import { GetPuzzleOnboarding, GetPuzzlesFeed } from '../operations.generated'
-import { didSolveFirstPuzzlePreference, PuzzlesFeedBloc } from './feed-bloc'
+import { PuzzlesFeedBloc } from './feed-bloc'
 
 const card = (id: string, progress = 'not_started') => ({
   puzzle: { id, number: 1, solution: { progress }, buildable: {} },

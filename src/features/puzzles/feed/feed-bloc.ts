@@ -2,8 +2,8 @@ import { throwUnlessApiError } from '../../../core/api/api'
 import type { LoadStatus } from '../../../core/models/load-status'
 import type { PuzzleItem } from '../../../core/models/puzzle'
 import type { Use } from '../../../core/services'
+import { didSolveFirstPuzzlePreference } from '../../../core/settings/first-puzzle'
 import { onChange, StateHolder } from '../../../core/state-holder'
-import { flagPreference } from '../../../core/storage/preferences'
 import { fetchPuzzlesFeed, type PuzzlesFeed } from '../api'
 import { PuzzleLessons } from '../lessons/puzzle-lessons'
 
@@ -16,8 +16,6 @@ interface PuzzlesFeedState {
 }
 
 type PuzzlesFeedServices = Use<'api' | 'events' | 'preferences' | 'analytics' | 'userParts'>
-
-export const didSolveFirstPuzzlePreference = flagPreference('didSolveFirstPuzzleKey')
 
 const nothing: PuzzlesFeed = {
   totalCount: 0,

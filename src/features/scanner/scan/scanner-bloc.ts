@@ -3,8 +3,9 @@ import { ApiError, throwUnlessApiError } from '../../../core/api/api'
 import type { LoadStatus } from '../../../core/models/load-status'
 import type { Box } from '../../../core/models/pile-part'
 import type { Use } from '../../../core/services'
+import { didSolveFirstPuzzlePreference } from '../../../core/settings/first-puzzle'
 import { onChange, StateHolder } from '../../../core/state-holder'
-import { flagPreference, numberPreference } from '../../../core/storage/preferences'
+import { numberPreference } from '../../../core/storage/preferences'
 import { wait } from '../../../core/wait'
 import { prefersReducedMotion } from '../../../design-system/tokens/motion-token'
 import type { AccelerometerReading } from '../../../platform/motion-sensor'
@@ -29,7 +30,6 @@ const revealStep = 30
 const patience = 1000
 
 const firstPuzzleScanDate = numberPreference('firstPuzzleScanDateKey')
-const didSolveFirstPuzzle = flagPreference('didSolveFirstPuzzleKey')
 
 /** From a photo to a scan that is kept. */
 export class ScannerBloc extends StateHolder<ScannerState> {
@@ -244,7 +244,11 @@ export class ScannerBloc extends StateHolder<ScannerState> {
         this.state.isDemo ? 0 : countPuzzles(api),
       ])
       if (!isCurrent()) return
-      if (puzzlesCount > 0 && !preferences.get(didSolveFirstPuzzle) && !preferences.has(firstPuzzleScanDate))
+      if (
+        puzzlesCount > 0 &&
+        !preferences.get(didSolveFirstPuzzlePreference) &&
+        !preferences.has(firstPuzzleScanDate)
+      )
         preferences.set(firstPuzzleScanDate, Date.now())
       countUp(preferences, 'scanner_captures_count')
       countUp(preferences, 'scanning_parts_count', this.state.partBoxes.length)
