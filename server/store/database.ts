@@ -98,10 +98,14 @@ function claim(folder: string): () => void {
   writeFileSync(owner, String(process.pid))
   const sign = () => utimes(owner, new Date(), new Date()).catch((error: unknown) => console.error(error))
   const timer = setInterval(() => void sign(), heartbeat).unref()
-  return () => {
+  const release = () => {
     clearInterval(timer)
     rmSync(owner, { force: true })
+    process.off('exit', release)
   }
+  // Also when the start fails.
+  process.on('exit', release)
+  return release
 }
 
 function isRunning(pid: number): boolean {
