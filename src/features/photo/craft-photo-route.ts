@@ -29,7 +29,9 @@ export const craftPhotoRoute = route('/takeCraftPhotoScreen', {
   open: (services, { ideaId, report }) => {
     const { api, events, analytics, auth, config } = services
     const photo = new CraftPhotoBloc<PostedCraft>(services, {
-      key: `${auth.state.userId} idea ${ideaId}`,
+      get key() {
+        return `${auth.state.userId} idea ${ideaId}`
+      },
       savedSound: 'posted',
       save: async (blob, onSent) => {
         const craft = await saveUserCraft(api, ideaId, blob, onSent)

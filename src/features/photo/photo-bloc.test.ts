@@ -42,13 +42,22 @@ function openPhone() {
   const remove = async () => {
     if (server.isAway) throw new ApiError('Away', 'offline')
   }
+  const user = { id: 'ann' }
   const open = () =>
     new CraftPhotoBloc(
       { sounds: sounds as never },
-      { key: 'fox', savedSound: 'posted', save, findSaved: async () => server.got.length, remove },
+      {
+        get key() {
+          return `${user.id} fox`
+        },
+        savedSound: 'posted',
+        save,
+        findSaved: async () => server.got.length,
+        remove,
+      },
       phone as never,
     )
-  return { open, kept, posted, server, phone, sounds }
+  return { user, open, kept, posted, server, phone, sounds }
 }
 
 it('keeps a photo that could not be posted, over a restart too, and posts it once', async () => {
@@ -99,6 +108,22 @@ it.each([
   for (let tap = 0; tap < taps; tap++) photo.photoRotated()
   await photo.photoSubmitted()
   expect(JSON.parse(await server.got[0]!.text()).quarterTurns).toBe(quarterTurns)
+})
+
+it('forgets a posted photo also when its user has become another meanwhile', async () => {
+  const { user, open, kept, server } = openPhone()
+  const photo = open()
+  await photo.opened()
+  await photo.photoTakeRequested()
+  server.isAway = true
+  await photo.photoSubmitted()
+  // The network is back, and with it a sign-in that had waited.
+  server.isAway = false
+  kept.set('bob fox', kept.get('ann fox')!)
+  kept.delete('ann fox')
+  user.id = 'bob'
+  expect(await photo.photoSubmitted()).toBe(true)
+  expect(kept.size).toBe(0)
 })
 
 it('hums from aiming until the photo is posted, and never after the page was left', async () => {

@@ -9,7 +9,10 @@ import { postedPhotos, waitingPhotos } from './waiting-photos'
 
 /** What is photographed, and what becomes of the photo. */
 interface PhotoPurpose<Saved> {
-  /** Names the photo while it waits to be saved: the user's, and of this very thing. */
+  /**
+   * Names the photo while it waits to be saved: the user's, and of this very thing. To be asked each time: a sign-in that
+   * ends meanwhile hands it to another user.
+   */
   readonly key: string
   readonly savedSound: SoundEffect
   /** Tells the server, and everybody who must know. Throws when it could not be saved. */
@@ -113,19 +116,19 @@ export class CraftPhotoBloc<Saved> extends PhotoCameraBloc<CraftPhotoState<Saved
   async photoSubmitted(): Promise<boolean> {
     const { photo, quarterTurns, postStatus } = this.state
     if (!photo || postStatus === 'loading' || postStatus === 'success') return true
-    const { key, save, savedSound } = this.purpose
+    const { purpose } = this
     this.#sounds.playSoundEffect('post', 'lightImpact')
     this.emit({ postStatus: 'loading' })
     try {
       const turns = quarterTurns % 4
       const { blob } = turns ? await this.parts.preparePhoto(photo.blob, { quarterTurns: -turns }) : photo
-      await this.parts.waitingPhotos.keep(key, blob)
-      const saved = await save(blob, (sentPercent) => this.emit({ sentPercent }))
-      await this.parts.waitingPhotos.forget(key)
+      await this.parts.waitingPhotos.keep(purpose.key, blob)
+      const saved = await purpose.save(blob, (sentPercent) => this.emit({ sentPercent }))
+      await this.parts.waitingPhotos.forget(purpose.key)
       this.emit({ postStatus: 'success', posted: { saved, photo: blob } })
       if (this.isClosed) return true
-      void this.parts.postedPhotos.keep(key, blob)
-      this.#sounds.playSoundEffect(savedSound, 'lightImpact')
+      void this.parts.postedPhotos.keep(purpose.key, blob)
+      this.#sounds.playSoundEffect(purpose.savedSound, 'lightImpact')
       return true
     } catch (error) {
       this.emit({ postStatus: 'error', sentPercent: null })

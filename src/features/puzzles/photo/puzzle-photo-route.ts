@@ -20,7 +20,9 @@ export const puzzlePhotoRoute = route('/takePuzzlePhotoScreen', {
   open: (services, { puzzleId }) => {
     const { api, events, auth } = services
     const photo = new CraftPhotoBloc<PuzzleItem>(services, {
-      key: `${auth.state.userId} puzzle ${puzzleId}`,
+      get key() {
+        return `${auth.state.userId} puzzle ${puzzleId}`
+      },
       savedSound: 'puzzle-answer-revealed',
       save: async (blob, onSent) => {
         const puzzle = await savePuzzleSolution(
