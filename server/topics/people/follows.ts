@@ -23,17 +23,19 @@ export function toggleFollow(context: Context, user: string): void {
   const { db, userId, now } = context
   if (user === userId) throw badInput('Nobody can follow themselves')
   if (!findVisibleUser(context, user, null)) throw notFound('This user')
-  if (db.run('delete from follows where follower_id = ? and followed_id = ?', userId, user)) {
-    forget(context, 'USER_FOLLOWING', user)
-    return
-  }
-  db.run(
-    'insert into follows (follower_id, followed_id, followed_at) values (?, ?, ?)',
-    userId,
-    user,
-    now().toISOString(),
-  )
-  tell(context, user, 'USER_FOLLOWING', user)
+  db.transaction(() => {
+    if (db.run('delete from follows where follower_id = ? and followed_id = ?', userId, user)) {
+      forget(context, 'USER_FOLLOWING', user)
+      return
+    }
+    db.run(
+      'insert into follows (follower_id, followed_id, followed_at) values (?, ?, ?)',
+      userId,
+      user,
+      now().toISOString(),
+    )
+    tell(context, user, 'USER_FOLLOWING', user)
+  })
 }
 
 export function followings(context: Context, user: string, page: PageArguments): Page<FollowEdge> {

@@ -159,11 +159,13 @@ export function toggleLike(context: Context, id: string): boolean {
   const { db, userId, now } = context
   const post = findPost(context, id)
   if (!post) throw notFound('This post')
-  if (db.run('delete from likes where post_id = ? and user_id = ?', id, userId)) {
-    forget(context, 'USER_CRAFT_LIKE', id)
-    return false
-  }
-  db.run('insert into likes (post_id, user_id, liked_at) values (?, ?, ?)', id, userId, now().toISOString())
-  tell(context, post.author, 'USER_CRAFT_LIKE', id)
-  return true
+  return db.transaction(() => {
+    if (db.run('delete from likes where post_id = ? and user_id = ?', id, userId)) {
+      forget(context, 'USER_CRAFT_LIKE', id)
+      return false
+    }
+    db.run('insert into likes (post_id, user_id, liked_at) values (?, ?, ?)', id, userId, now().toISOString())
+    tell(context, post.author, 'USER_CRAFT_LIKE', id)
+    return true
+  })
 }
