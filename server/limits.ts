@@ -55,19 +55,30 @@ export class Limits {
     this.#count('reports', sender, 120, minute)
   }
 
+  /** Who likes and dislikes a photo by turns lets its author's phone ring once. */
+  isNews(activity: string): boolean {
+    return this.#add('news', activity, hour) === 1
+  }
+
   get #most(): typeof usual {
     const given = v.safeParse(limitsShape, readSetting(this.settings, 'limits'))
     return { ...(this.settings.testSwitches ? none : usual), ...(given.success && given.output) }
   }
 
   #count(what: string, who: string, most: number, time: number): void {
+    if (this.#add(what, who, time) > most)
+      throw refusal('TOO_MANY_REQUESTS', 'That is too often. Please try again later')
+  }
+
+  /** Gives how often it has happened in this hour or minute. */
+  #add(what: string, who: string, time: number): number {
     const now = this.now().getTime()
     if (this.#hour !== Math.floor(now / hour)) this.#counts.clear()
     this.#hour = Math.floor(now / hour)
     const key = `${what} ${Math.floor(now / time)} ${who}`
     const count = (this.#counts.get(key) ?? 0) + 1
     this.#counts.set(key, count)
-    if (count > most) throw refusal('TOO_MANY_REQUESTS', 'That is too often. Please try again later')
+    return count
   }
 }
 

@@ -10,26 +10,26 @@ const patience = 10_000
 // What the server keeps is nobody else's business on this machine.
 process.umask(0o077)
 try {
-  endWhenAsked(await start())
+  await start()
 } catch (error) {
   console.error(reasonOf(error))
   process.exit(1)
 }
 
-async function start(): Promise<RunningServer> {
+async function start(): Promise<void> {
   const settings = readSettings(process.env, process.argv.slice(2))
   const addresses = settings.phone ? localAddresses() : []
   const certificate = settings.phone
     ? certificateFor(['localhost', '127.0.0.1', ...addresses], settings.dataFolder)
     : undefined
   const server = await startServer(settings, { certificate })
+  endWhenAsked(server)
 
   const url = certificate
     ? `https://${addresses[0] ?? 'localhost'}:${server.port}`
     : `http://${settings.host}:${server.port}`
   if (settings.phone) printAddress(url)
   console.log(`Ready: ${url}`)
-  return server
 }
 
 /** Once: a terminal tells all processes to end, and `npm start` passes it on. */

@@ -46,7 +46,11 @@ test('somebody whose app is closed hears of a new follower, until they want no m
     })
   await tell({ endpoint, keys: { p256dh, auth } })
   const { user } = (await builder.send('{ user { id } }')).data as { user: { id: string } }
-  const fan = async () => (await server.signIn()).ask(ToggleFollowUser, { userId: user.id })
+  /** Follows, thinks better of it, and follows again. */
+  const fan = async () => {
+    const client = await server.signIn()
+    for (let tap = 0; tap < 3; tap++) await client.ask(ToggleFollowUser, { userId: user.id })
+  }
 
   await fan()
   await expect.poll(() => received).toHaveLength(1)

@@ -18,7 +18,7 @@ export interface Activity {
 
 /** Lets a user know what the signed-in one just did. */
 export function tell(context: Context, user: string, key: PomActivityKey, subject: string): void {
-  const { db, userId, push, now } = context
+  const { db, userId, push, limits, now } = context
   if (user === userId) return
   db.run(
     'insert or replace into activities (id, user_id, actor_id, key, subject, happened_at) values (?, ?, ?, ?, ?, ?)',
@@ -29,7 +29,8 @@ export function tell(context: Context, user: string, key: PomActivityKey, subjec
     subject,
     now().toISOString(),
   )
-  push.send(user, messageOf(key, { id: userId, username: profile(db, userId).username }, subject))
+  if (limits.isNews(`${userId} ${key} ${subject}`))
+    push.send(user, messageOf(key, { id: userId, username: profile(db, userId).username }, subject))
 }
 
 /** The signed-in user took it back. */
