@@ -1,4 +1,4 @@
-import type { CSSProperties } from 'react'
+import { type CSSProperties, useState } from 'react'
 import { AppImage } from '../image/app-image'
 import styles from './card-fan.module.css'
 
@@ -9,11 +9,18 @@ interface CardFanProps {
   width?: number
 }
 
-/** Cards held in a hand. */
+/** Cards held in a hand, which spreads them. */
 export function CardFan({ backs, width = 72 }: CardFanProps) {
   const cards = backs.slice(0, 4)
+  // A tab that is shown again displays its cards anew, but has spread them already.
+  const [isSpreading, setSpreading] = useState(true)
   return (
-    <div className={styles.fan} style={{ '--width': `${width}px`, '--count': cards.length } as CSSProperties}>
+    <div
+      className={styles.fan}
+      style={{ '--width': `${width}px`, '--count': cards.length } as CSSProperties}
+      data-spreading={isSpreading || undefined}
+      onTransitionEnd={() => setSpreading(false)}
+    >
       {cards.map((back, index) => (
         <AppImage
           key={back}

@@ -30,7 +30,12 @@ export function CraftPhotoPage({ photo, args: { ideaName, ideaImageUrl } }: Craf
     <PhotoPage
       photo={photo}
       target={<AppImage src={ideaImageUrl} alt={ideaName} />}
-      words={{ aim: 'What a build!', taken: 'Now, that’s the build!', posting: 'Posting...' }}
+      words={{
+        aim: 'What a build!',
+        taken: 'Now, that’s the build!',
+        posting: 'Posting...',
+        gone: 'This idea is no longer here',
+      }}
       submitLabel="Post"
       canChoose
       onClose={() => navigator.pop()}

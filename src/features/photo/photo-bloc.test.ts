@@ -11,7 +11,7 @@ const photosIn = (kept: Map<string, Blob>) => ({
 /** A phone that keeps photos, and a server that can go away. */
 function openPhone() {
   const [kept, posted] = [new Map<string, Blob>(), new Map<string, Blob>()]
-  const server = { isAway: false, got: [] as Blob[] }
+  const server = { isAway: false, knowsIdea: true, got: [] as Blob[] }
   const phone = {
     openCamera: async () => ({
       close() {},
@@ -37,6 +37,7 @@ function openPhone() {
   }
   const save = async (photo: Blob) => {
     if (server.isAway) throw new ApiError('Away', 'offline')
+    if (!server.knowsIdea) throw new ApiError('This idea does not exist', 'refused', 'NOT_FOUND')
     return server.got.push(photo)
   }
   const remove = async () => {
@@ -66,7 +67,7 @@ it('keeps a photo that could not be posted, over a restart too, and posts it onc
   await photo.opened()
   await photo.photoTakeRequested()
   server.isAway = true
-  expect(await photo.photoSubmitted()).toBe(false)
+  expect(await photo.photoSubmitted()).toBe('error')
   expect(photo.state).toMatchObject({ postStatus: 'error', posted: null, status: 'captureSuccess' })
   expect(sounds.playSoundEffect).not.toHaveBeenCalledWith('posted', expect.anything())
   photo.close()
@@ -94,6 +95,16 @@ it('keeps a photo that could not be posted, over a restart too, and posts it onc
   server.isAway = false
   expect(await again.postedPhotoDeleted()).toBe(true)
   expect(again.state).toMatchObject({ status: 'ready', posted: null, postStatus: 'initial' })
+})
+
+it('keeps no photo of what was deleted meanwhile', async () => {
+  const { open, kept, server } = openPhone()
+  const photo = open()
+  await photo.opened()
+  await photo.photoTakeRequested()
+  server.knowsIdea = false
+  expect(await photo.photoSubmitted()).toBe('gone')
+  expect(kept.size).toBe(0)
 })
 
 it.each([

@@ -1,4 +1,5 @@
-import { type RequestOptions, throwUnlessApiError } from '../../core/api/api'
+import { failedStatus, type RequestOptions, throwUnlessApiError } from '../../core/api/api'
+import type { TapOutcome } from '../../core/marks'
 import type { LoadStatus } from '../../core/models/load-status'
 import { cameraDevice, PhotoCameraBloc, type PhotoCameraState } from '../../core/photo-camera'
 import type { Use } from '../../core/services'
@@ -112,10 +113,10 @@ export class CraftPhotoBloc<Saved> extends PhotoCameraBloc<CraftPhotoState<Saved
     await this.cameraStartRequested()
   }
 
-  /** Gives false when it could not be saved; then it waits for the next try, also on a page that was left. */
-  async photoSubmitted(): Promise<boolean> {
+  /** After an `error` it waits for the next try, also on a page that was left. */
+  async photoSubmitted(): Promise<TapOutcome> {
     const { photo, quarterTurns, postStatus } = this.state
-    if (!photo || postStatus === 'loading' || postStatus === 'success') return true
+    if (!photo || postStatus === 'loading' || postStatus === 'success') return 'saved'
     const { purpose } = this
     this.#sounds.playSoundEffect('post', 'lightImpact')
     this.emit({ postStatus: 'loading' })
@@ -126,14 +127,16 @@ export class CraftPhotoBloc<Saved> extends PhotoCameraBloc<CraftPhotoState<Saved
       const saved = await purpose.save(blob, (sentPercent) => this.emit({ sentPercent }))
       await this.parts.waitingPhotos.forget(purpose.key)
       this.emit({ postStatus: 'success', posted: { saved, photo: blob } })
-      if (this.isClosed) return true
+      if (this.isClosed) return 'saved'
       void this.parts.postedPhotos.keep(purpose.key, blob)
       this.#sounds.playSoundEffect(purpose.savedSound, 'lightImpact')
-      return true
+      return 'saved'
     } catch (error) {
-      this.emit({ postStatus: 'error', sentPercent: null })
+      const outcome = failedStatus(error)
+      this.emit({ postStatus: outcome, sentPercent: null })
       throwUnlessApiError(error)
-      return false
+      if (outcome === 'gone') await this.parts.waitingPhotos.forget(purpose.key)
+      return outcome
     }
   }
 

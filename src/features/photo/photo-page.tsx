@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect } from 'react'
+import type { TapOutcome } from '../../core/marks'
 import { useStateOf } from '../../core/use-state-of'
 import {
   Appear,
@@ -28,8 +29,11 @@ interface PhotoPageProps<Saved> {
   photo: CraftPhotoBloc<Saved>
   /** What it should look like, 100 by 100. */
   target: ReactNode
-  /** What the mascot says while one aims, and to the photo; and what is happening to it then. */
-  words: { readonly aim: Text; readonly taken: Text; readonly posting: Text }
+  /**
+   * What the mascot says while one aims, and to the photo; what is happening to it then, and why it can't be sent when
+   * nobody knows what it shows any more.
+   */
+  words: Record<'aim' | 'taken' | 'posting' | 'gone', Text>
   submitLabel: Text
   /** Also photos that were taken before. */
   canChoose?: boolean
@@ -54,15 +58,16 @@ export function PhotoPage<Saved>({
   useEffect(() => setStatusBar('#000'), [])
 
   const submit = async () => {
-    let isOut = false
+    let outcome: TapOutcome = 'error'
     try {
-      isOut = await photo.photoSubmitted()
+      outcome = await photo.photoSubmitted()
     } finally {
       const failure = photo.isClosed
         ? 'Your photo couldn’t be sent yet. It’s waiting where you took it'
         : 'Something went wrong. Try again'
-      if (!isOut) showToast(t(failure))
+      if (outcome !== 'saved') showToast(t(outcome === 'gone' ? words.gone : failure))
     }
+    if (outcome === 'gone' && !photo.isClosed) onClose()
   }
   const choose = async () => {
     const file = await pickImage()

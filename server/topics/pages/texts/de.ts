@@ -34,7 +34,7 @@ export const de: SiteTexts = {
       sections: [
         [
           'Was gespeichert wird',
-          'Fotos deiner Steine und die Teile darauf. Dein Nutzername, dein Land und dein Profilbild. Wenn du dich anmeldest, deine E-Mail-Adresse. Deine Beiträge, Modelle, Likes, gelösten Rätsel und wem du folgst. Deine Antworten auf unsere Fragen.',
+          'Fotos deiner Steine und die Teile darauf. Dein Nutzername, dein Land und dein Profilbild. Wenn du dich anmeldest, deine E\u2011Mail-Adresse. Deine Beiträge, Modelle, Likes, gelösten Rätsel und wem du folgst. Deine Antworten auf unsere Fragen.',
           'Um Fehler zu finden, merkt sich die App auch, welche Seiten du öffnest und was schiefging. Das liegt auf demselben Rechner und wird nach einiger Zeit gelöscht.',
         ],
         [
@@ -162,8 +162,8 @@ export const de: SiteTexts = {
     goneLead: 'Diese Scans wurden übertragen oder zurückgenommen.',
   },
   signIn: {
-    lead: 'Dieser Server springt für den Anbieter ein. Wähle hier eine E-Mail-Adresse und ein Passwort; beides bleibt auf diesem Rechner. Stavlin erfährt deine Adresse und sonst nichts.',
-    email: 'E-Mail-Adresse',
+    lead: 'Dieser Server springt für den Anbieter ein. Wähle hier eine E\u2011Mail-Adresse und ein Passwort; beides bleibt auf diesem Rechner. Stavlin erfährt deine Adresse und sonst nichts.',
+    email: 'E\u2011Mail-Adresse',
     password: 'Passwort (mindestens 8 Zeichen)',
     agree: 'Zustimmen und weiter',
     wrong: 'Zu dieser Adresse gehört ein anderes Passwort, oder eins von beiden ist unvollständig.',

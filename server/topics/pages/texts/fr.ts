@@ -34,7 +34,7 @@ export const fr: SiteTexts = {
       sections: [
         [
           'Ce qui est gardé',
-          'Les photos de tes briques et les pièces trouvées dessus. Ton pseudo, ton pays et ta photo de profil. Si tu te connectes, ton adresse e-mail. Tes publications, tes modèles, tes «\u00a0j’aime\u00a0», tes énigmes résolues et les personnes que tu suis. Tes réponses à nos questions.',
+          'Les photos de tes briques et les pièces trouvées dessus. Ton pseudo, ton pays et ta photo de profil. Si tu te connectes, ton adresse e\u2011mail. Tes publications, tes modèles, tes «\u00a0j’aime\u00a0», tes énigmes résolues et les personnes que tu suis. Tes réponses à nos questions.',
           'Pour trouver les erreurs, l’appli note aussi les écrans que tu ouvres et ce qui n’a pas marché. Ces notes restent sur le même ordinateur et sont supprimées au bout d’un moment.',
         ],
         [
@@ -161,8 +161,8 @@ export const fr: SiteTexts = {
     goneLead: 'Ces scans ont été transférés ou repris.',
   },
   signIn: {
-    lead: 'Ce serveur remplace le fournisseur. Choisis ici une adresse e-mail et un mot de passe\u202f; les deux restent sur cet ordinateur. Stavlin n’apprend que ton adresse.',
-    email: 'Adresse e-mail',
+    lead: 'Ce serveur remplace le fournisseur. Choisis ici une adresse e\u2011mail et un mot de passe\u202f; les deux restent sur cet ordinateur. Stavlin n’apprend que ton adresse.',
+    email: 'Adresse e\u2011mail',
     password: 'Mot de passe (au moins 8 caractères)',
     agree: 'Accepter et continuer',
     wrong: 'Cette adresse a un autre mot de passe, ou l’un des deux est incomplet.',

@@ -33,7 +33,12 @@ export function PuzzlePhotoPage({ photo, album }: PuzzlePhotoPageProps) {
           <Icon name="puzzle-tab-selected" size={48} />
         </span>
       }
-      words={{ aim: 'Your build', taken: 'Marvelous build', posting: 'Submitting…' }}
+      words={{
+        aim: 'Your build',
+        taken: 'Marvelous build',
+        posting: 'Submitting…',
+        gone: 'This puzzle is no longer here',
+      }}
       submitLabel="Submit"
       onClose={() => navigator.pop()}
     />
