@@ -3,7 +3,7 @@ import type { SiteTexts } from './texts'
 export const de: SiteTexts = {
   articles: {
     eula: {
-      title: 'Lizenzbestimmungen',
+      title: 'Lizenz\u00adbestimmungen',
       lead: 'Die Regeln für Stavlin, auf einer Seite.',
       sections: [
         [
@@ -29,7 +29,7 @@ export const de: SiteTexts = {
       ],
     },
     'privacy-policy': {
-      title: 'Datenschutzbestimmungen',
+      title: 'Datenschutz\u00adbestimmungen',
       lead: 'Alles bleibt auf dem Rechner, auf dem diese App läuft. Nichts wird verkauft, nichts geht in eine Cloud.',
       sections: [
         [
