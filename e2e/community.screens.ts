@@ -9,7 +9,7 @@ import { screens } from './screens'
 
 const look = { width: 327, recreateAvatar: false }
 
-screens('posts', async ({ app, page, show }) => {
+screens('posts', async ({ app, page, show, say }) => {
   await app.open()
   const [fox] = await postsOf(app)
   await app.openPage('/photoDetailedScreen', { id: fox!.id }, 'network')
@@ -38,6 +38,19 @@ screens('posts', async ({ app, page, show }) => {
   await app.openPage('/photoDetailedScreen', { id }, 'network')
   await app.shownPage.getByTestId('followingUserCellUsername').waitFor()
   await show('community/post-review')
+  await app.shownPage.getByRole('button', { name: say('Share') }).tap()
+  await page.waitForTimeout(1000)
+  await show('community/post-share')
+
+  await page.route('**/graphql', async (route) => {
+    if (!route.request().postData()?.includes('GetPublicUserCraft')) return route.fallback()
+    const response = await route.fetch()
+    const answer = (await response.text()).replace(/"PENDING"|"APPROVED"/, '"BLOCKED"')
+    await route.fulfill({ json: JSON.parse(answer) as unknown })
+  })
+  await app.openPage('/photoDetailedScreen', { id }, 'network')
+  await app.shownPage.getByTestId('followingUserCellUsername').waitFor()
+  await show('community/post-removed')
 })
 
 screens('feed and people', async ({ app, page, show }) => {

@@ -80,7 +80,8 @@ screens(
 
 screens(
   'account',
-  async ({ app, page, show }) => {
+  async ({ app, page, show, say }) => {
+    await page.addInitScript("Object.defineProperty(Notification, 'permission', { value: 'default' })")
     await app.openPage('/settingsScreen', {})
     await show('account/settings')
     await page.getByTestId('settingsEditProfileCell').tap()
@@ -90,6 +91,12 @@ screens(
     await show('account/sign-in-reminded')
     await app.openPage('/accountScreenScreen', {})
     await show('account/account')
+    await app.shownPage.getByRole('button', { name: say('Language') }).tap()
+    await show('account/language')
+    await app.pressBack()
+    await app.shownPage.getByRole('button', { name: say('Notifications') }).tap()
+    await page.waitForTimeout(1500)
+    await show('account/notifications')
     await app.openPage('/aboutAppScreen', {})
     await show('account/about')
   },

@@ -21,8 +21,8 @@ const otherLanguages: readonly Look[] = [
 const small: Look = { ...phone, name: 'small', width: 360, height: 640 }
 const wide: Look = { ...phone, name: 'wide', width: 1280, height: 900 }
 
-/** Saves what the phone shows, once nothing loads any more, as `screens/NAME.png`. */
-export type Show = (name: string) => Promise<void>
+/** Saves what the phone shows, once nothing loads any more, as `screens/NAME.png`: of a page of our site all of it. */
+export type Show = (name: string, isWhole?: boolean) => Promise<void>
 
 /** What the app says in the language of the look, by its English text. */
 export type Say = (text: Text) => string
@@ -42,7 +42,10 @@ export const test = base.extend<{ look: Look; show: Show; say: Say }>({
   },
   look: [phone, { option: true }],
   locale: ({ look }, use) => use(look.locale),
-  viewport: ({ look }, use) => use({ width: look.width, height: look.height }),
+  viewport: ({ look }, use) => {
+    const { width, height } = process.env.SMALL ? small : look
+    return use({ width, height })
+  },
   say: ({ look }, use) => {
     const language = look.locale.slice(0, 2)
     if (language === 'en') return use((text) => text)
@@ -51,14 +54,14 @@ export const test = base.extend<{ look: Look; show: Show; say: Say }>({
     return use((text) => texts[text])
   },
   show: ({ page, look }, use) =>
-    use(async (name) => {
+    use(async (name, isWhole) => {
       await page.waitForFunction(() =>
         [...document.images].every((image) => image.complete || image.loading === 'lazy'),
       )
       // Whatever comes in has come in; what moves for ever goes on.
       await page.waitForTimeout(500)
       const folder = look.name && `${look.name}/`
-      await page.screenshot({ path: `screens/${folder}${name}.png` })
+      await page.screenshot({ path: `screens/${folder}${name}.png`, fullPage: isWhole })
     }),
 })
 
@@ -67,7 +70,7 @@ const inAllLanguages = [...usual, ...otherLanguages]
 
 /**
  * Walks through screens and shows each: on a phone in English and German, on a small one, and in the frame of wide
- * windows. `LANGUAGES=all npm run screens`: in the other languages too.
+ * windows. `LANGUAGES=all npm run screens`: in the other languages too; with `SMALL=1` all of them on a small phone.
  */
 export function screens(
   title: string,
