@@ -133,7 +133,7 @@ it('forgets a posted photo also when its user has become another meanwhile', asy
   kept.set('bob fox', kept.get('ann fox')!)
   kept.delete('ann fox')
   user.id = 'bob'
-  expect(await photo.photoSubmitted()).toBe(true)
+  expect(await photo.photoSubmitted()).toBe('saved')
   expect(kept.size).toBe(0)
 })
 
