@@ -36,9 +36,9 @@ function entriesIn(language: LanguageCode): readonly Entry[] {
       .map((idea) => {
         const { title, kind, genre, author, set } = idea
         const theme = set?.theme ?? ''
-        const name = toWords(`${title} ${nameOf(idea)}`)
+        const name = toWords(nameOf(idea))
         const groups = [genre, theme].flatMap((group) => [group, translateName(group, language)])
-        const others = [kind, ideaKind(idea, language), ...groups, author, set?.number]
+        const others = [title, kind, ideaKind(idea, language), ...groups, author, set?.number]
         return { idea, name, all: [...name, ...others.flatMap((words) => toWords(words ?? ''))] }
       })
     known.set(language, entries)
