@@ -4,7 +4,7 @@ import type { Tab } from '../src/core/navigation/navigator'
 import type { PageArguments, PageName } from '../src/core/navigation/route'
 import { tabs } from '../src/core/navigation/stacks'
 import type { Operation } from '../src/core/api/operation'
-import { GetMediaFeed } from '../src/features/community/operations.generated'
+import { GetMediaFeed } from '../src/features/community/post/operations.generated'
 import { SaveUserCraft } from '../src/features/photo/operations.generated'
 import { SaveScanDraft, UseScanDraft } from '../src/features/scanner/operations.generated'
 

@@ -1,6 +1,7 @@
 import type { Locator } from '@playwright/test'
 import { GetOrCreateUserProfile } from '../src/core/session/operations.generated'
-import { BlockUser, GetPublicUserCraft } from '../src/features/community/operations.generated'
+import { BlockUser } from '../src/features/community/operations.generated'
+import { GetPublicUserCraft } from '../src/features/community/post/operations.generated'
 import { DeleteUserCraft } from '../src/features/photo/operations.generated'
 import { type App, expect, test } from './app'
 

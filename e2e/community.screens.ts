@@ -1,9 +1,5 @@
-import {
-  GetMediaFeed,
-  GetPublicUserCraft,
-  ToggleCraftLike,
-  ToggleFollowUser,
-} from '../src/features/community/operations.generated'
+import { GetMediaFeed, GetPublicUserCraft } from '../src/features/community/post/operations.generated'
+import { ToggleCraftLike, ToggleFollowUser } from '../src/features/community/operations.generated'
 import { App, expect } from './app'
 import { screens } from './screens'
 

@@ -1,4 +1,4 @@
-import { GetMediaFeed } from '../src/features/community/operations.generated'
+import { GetMediaFeed } from '../src/features/community/post/operations.generated'
 import { type App, expect, test } from './app'
 import { memoryOf, report, scroll, shareWithin, watchMotion } from './measure'
 

@@ -1,4 +1,4 @@
-import { UpdatePoMUserSetCount } from '../src/features/ideas/operations.generated'
+import { UpdatePoMUserSetCount } from '../src/features/ideas/idea-page/operations.generated'
 import { expect, test } from './app'
 
 test('an idea is saved, compared with other parts and shared', async ({ app, page, context }) => {

@@ -1,6 +1,6 @@
 import type { Page, Route } from '@playwright/test'
 import type { CraftsByBuildableQuery } from '../src/core/api/types.generated'
-import { UpdatePoMUserSetCount } from '../src/features/ideas/operations.generated'
+import { UpdatePoMUserSetCount } from '../src/features/ideas/idea-page/operations.generated'
 import type { App } from './app'
 import { screens } from './screens'
 

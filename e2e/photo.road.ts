@@ -1,6 +1,6 @@
 import { expect, test } from './app'
 import { cameraOver } from './camera'
-import { GetIdeasSearchCursorPockets } from '../src/features/ideas/operations.generated'
+import { GetIdeasSearchCursorPockets } from '../src/features/ideas/search/operations.generated'
 
 test.use(cameraOver('01'))
 

@@ -1,5 +1,6 @@
 import { GetCatalogTheme } from '../src/features/collection/operations.generated'
-import { GetCatalogThemesFast, UpdatePoMUserSetCount } from '../src/features/ideas/operations.generated'
+import { GetCatalogThemesFast } from '../src/features/ideas/search/operations.generated'
+import { UpdatePoMUserSetCount } from '../src/features/ideas/idea-page/operations.generated'
 import { pretendParts } from './made-up-parts'
 import { looks, screens } from './screens'
 

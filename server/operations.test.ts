@@ -10,7 +10,13 @@ import * as account from '../src/features/account/operations.generated'
 import * as catalogue from '../src/features/catalogue/operations.generated'
 import * as collection from '../src/features/collection/operations.generated'
 import * as community from '../src/features/community/operations.generated'
+import * as communityNews from '../src/features/community/news/operations.generated'
+import * as communityFollowLists from '../src/features/community/follow-lists/operations.generated'
+import * as communityLeaderboard from '../src/features/community/leaderboard/operations.generated'
+import * as communityPost from '../src/features/community/post/operations.generated'
 import * as ideas from '../src/features/ideas/operations.generated'
+import * as ideaPage from '../src/features/ideas/idea-page/operations.generated'
+import * as ideasSearch from '../src/features/ideas/search/operations.generated'
 import * as instructions from '../src/features/instructions/operations.generated'
 import * as onboarding from '../src/features/onboarding/operations.generated'
 import * as partsSource from '../src/features/parts-source/operations.generated'
@@ -104,19 +110,19 @@ test('ideas are found, kept and built', async () => {
   await ask(instructions.CatchUpInstructionProgress, { id: set.id, pageNumber: 1, leftAt })
   await ask(ideas.RbrStavlinSnB, { ...feed, data_source: 'CURRENT' })
   await ask(ideas.GetRbrStavlinFeedFilters, { matchThreshold: 0, width })
-  await ask(ideas.GetPocketIdea, { itemId: set.id, width }, ['additional_images', 'child_buildables'])
-  await ask(ideas.GetPocketInstructionPage, { itemId: set.id, first: 999, width }, lastPage)
-  await ask(ideas.GetUserPartsForIdea, { buildable_id: set.id, data_source: 'CURRENT', width })
+  await ask(ideaPage.GetPocketIdea, { itemId: set.id, width }, ['additional_images', 'child_buildables'])
+  await ask(ideaPage.GetPocketInstructionPage, { itemId: set.id, first: 999, width }, lastPage)
+  await ask(ideaPage.GetUserPartsForIdea, { buildable_id: set.id, data_source: 'CURRENT', width })
   const search = { query: set.title, cursor: '', pageSize: 21, width, setsOnly: true }
-  await ask(ideas.GetIdeasSearchCursorPockets, search)
+  await ask(ideasSearch.GetIdeasSearchCursorPockets, search)
 })
 
 test('sets are collected', async () => {
-  await ask(ideas.UpdatePoMUserSetCount, { set_num: set.set!.number, set_count: 2 })
+  await ask(ideaPage.UpdatePoMUserSetCount, { set_num: set.set!.number, set_count: 2 })
   await ask(partsSource.UserPartsData, { width })
   await ask(collection.GetUserInventory, { cursor: '', limit: 127, width })
   await ask(collection.GetCollectionFeed, { cursor: '', limit: 32, width })
-  await ask(ideas.GetCatalogThemesFast, { width })
+  await ask(ideasSearch.GetCatalogThemesFast, { width })
   await ask(collection.GetCatalogTheme, { themeName: set.set!.theme, cursor: '', pageSize: 32, width })
 })
 
@@ -134,17 +140,17 @@ test('photos are shown, liked and reported', async () => {
   )
   const { id: craft_id, author } = save_pom_user_craft!.craft!
   await ask(photos.CraftByBuildableId, { buildable_id: set.id, width, recreateAvatar }, newUser)
-  await ask(community.GetPublicUserCraft, { craft_id, width, recreateAvatar }, newUser)
-  await ask(community.GetAuthorPhotosCount, { userId: author!.id!, first: 9999 })
+  await ask(communityPost.GetPublicUserCraft, { craft_id, width, recreateAvatar }, newUser)
+  await ask(communityPost.GetAuthorPhotosCount, { userId: author!.id!, first: 9999 })
   await ask(profilePage.GetUserCrafts, { pageSize: 9999, cursor: '', width, recreateAvatar }, newUser)
   await ask(account.GetNewestPhotos, {})
 
   const feed = { limit: 15, config_name: 'pom_mediafeed_ordered', width, recreateAvatar }
-  const { media_feed } = await ask(community.GetMediaFeed, feed, newUser)
+  const { media_feed } = await ask(communityPost.GetMediaFeed, feed, newUser)
   const shown = media_feed!.edges.flatMap((post) => (post?.__typename === 'POMUserCraft' ? [post] : []))
   const other = shown.find(({ author }) => !author!.is_current_user)!
   const buildable_id = other.buildable.id!
-  await ask(ideas.CraftsByBuildable, { buildable_id, first: 14, width, recreateAvatar }, newUser)
+  await ask(ideaPage.CraftsByBuildable, { buildable_id, first: 14, width, recreateAvatar }, newUser)
   const userId = other.author!.id!
   await ask(profilePage.GetPublicUserCrafts, { userId, limit: 16, cursor: '', width, recreateAvatar })
   await ask(community.ToggleCraftLike, { craft_id: other.id })
@@ -164,7 +170,7 @@ test('people have a profile and follow each other', async () => {
   )
   const userId = get_or_create_user!.user.id!
   await ask(session.GetOrCreateUserProfileMinimal, { countryCode })
-  await ask(community.GetUserUnviewedNotificationsCount, { countryCode })
+  await ask(communityNews.GetUserUnviewedNotificationsCount, { countryCode })
   await ask(profile.UpdateUserProfile, { profilePicture: await photo(), recreateAvatar, validateOnly: false })
   await ask(notifications.UpdateRegistrationToken, { newToken: JSON.stringify({ device: randomUUID() }) })
 
@@ -178,15 +184,15 @@ test('people have a profile and follow each other', async () => {
   later += 61_000
   await fan.ask(community.ToggleCraftLike, { craft_id: save_pom_user_craft!.craft!.id })
   await fan.ask(community.ToggleFollowUser, { userId })
-  await ask(community.GetActivityFeed, { cursor: '0', limit: 16, width, recreateAvatar }, newUser)
-  await ask(community.GetUserFollowers, { userId, limit: 16, cursor: '' }, newUser)
-  await ask(community.BulkNotifications, { recreateAvatar })
+  await ask(communityNews.GetActivityFeed, { cursor: '0', limit: 16, width, recreateAvatar }, newUser)
+  await ask(communityFollowLists.GetUserFollowers, { userId, limit: 16, cursor: '' }, newUser)
+  await ask(communityNews.BulkNotifications, { recreateAvatar })
 
   const author = world().people[0]!
   await ask(profilePage.GetPublicUserProfile, { userId: '', username: author.username, recreateAvatar })
   await ask(community.ToggleFollowUser, { userId: author.id })
-  await ask(community.GetUserFollowings, { userId, limit: 16, cursor: '' })
-  await ask(community.GetLeaderBoard, { pageSize: 50 })
+  await ask(communityFollowLists.GetUserFollowings, { userId, limit: 16, cursor: '' })
+  await ask(communityLeaderboard.GetLeaderBoard, { pageSize: 50 })
   const designer = [...world().ideas.values()].find((idea) => idea.author && !idea.secret)!.author
   const designerId = world().people.find(({ username }) => username === designer)!.id
   await ask(profilePage.GetProfileCounts, { userId: designerId })

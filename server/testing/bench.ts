@@ -6,19 +6,16 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { parseArgs } from 'node:util'
 import type { Operation } from '../../src/core/api/operation'
 import { GetPomPartCatalog, PomPartsSummary } from '../../src/features/catalogue/operations.generated'
-import {
-  GetLeaderBoard,
-  GetMediaFeed,
-  GetUserFollowers,
-} from '../../src/features/community/operations.generated'
+import { GetLeaderBoard } from '../../src/features/community/leaderboard/operations.generated'
+import { GetMediaFeed } from '../../src/features/community/post/operations.generated'
+import { GetUserFollowers } from '../../src/features/community/follow-lists/operations.generated'
 import { GetCollectionFeed } from '../../src/features/collection/operations.generated'
 import {
   GetPocketIdea,
   GetUserPartsForIdea,
-  RbrStavlinSnB,
-  TogglePomFavorite,
   UpdatePoMUserSetCount,
-} from '../../src/features/ideas/operations.generated'
+} from '../../src/features/ideas/idea-page/operations.generated'
+import { RbrStavlinSnB, TogglePomFavorite } from '../../src/features/ideas/operations.generated'
 import { UserPartsData } from '../../src/features/parts-source/operations.generated'
 import { PomBBoxByScan, PomUpdateParts } from '../../src/features/pile/operations.generated'
 import { PomScansSummary } from '../../src/features/pockets/operations.generated'

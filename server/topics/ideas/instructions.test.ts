@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { GetPocketInstructionPage } from '../../../src/features/ideas/operations.generated'
+import { GetPocketInstructionPage } from '../../../src/features/ideas/idea-page/operations.generated'
 import {
   CatchUpInstructionProgress,
   UpdatePomInstructionProgress,

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { GetIdeasSearchCursorPockets } from '../../../src/features/ideas/operations.generated'
+import { GetIdeasSearchCursorPockets } from '../../../src/features/ideas/search/operations.generated'
 import de from '../../bricks/data/names/de.json'
 import es from '../../bricks/data/names/es.json'
 import fr from '../../bricks/data/names/fr.json'

@@ -1,16 +1,20 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import {
   BlockUser,
-  BulkNotifications,
-  GetActivityFeed,
-  GetLeaderBoard,
-  GetPublicUserCraft,
-  GetUserFollowers,
-  GetUserFollowings,
-  GetUserUnviewedNotificationsCount,
   ToggleCraftLike,
   ToggleFollowUser,
 } from '../../../src/features/community/operations.generated'
+import {
+  BulkNotifications,
+  GetActivityFeed,
+  GetUserUnviewedNotificationsCount,
+} from '../../../src/features/community/news/operations.generated'
+import { GetLeaderBoard } from '../../../src/features/community/leaderboard/operations.generated'
+import { GetPublicUserCraft } from '../../../src/features/community/post/operations.generated'
+import {
+  GetUserFollowers,
+  GetUserFollowings,
+} from '../../../src/features/community/follow-lists/operations.generated'
 import { SaveUserCraft } from '../../../src/features/photo/operations.generated'
 import { UpdateUserProfile } from '../../../src/features/profile/operations.generated'
 import { GetPublicUserProfile, GetUserCrafts } from '../../../src/features/profile/page/operations.generated'

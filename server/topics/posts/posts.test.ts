@@ -3,12 +3,11 @@ import sharp from 'sharp'
 import {
   BlockUser,
   GetAbuseTags,
-  GetMediaFeed,
-  GetPublicUserCraft,
   ReportCraftAbuse,
   ToggleCraftLike,
 } from '../../../src/features/community/operations.generated'
-import { CraftsByBuildable } from '../../../src/features/ideas/operations.generated'
+import { GetMediaFeed, GetPublicUserCraft } from '../../../src/features/community/post/operations.generated'
+import { CraftsByBuildable } from '../../../src/features/ideas/idea-page/operations.generated'
 import {
   CraftByBuildableId,
   DeleteUserCraft,

@@ -13,17 +13,12 @@ import { Likes, likesCountOf } from './likes'
 import { NewsBloc, sectionOf } from './news/news-bloc'
 import {
   BulkNotifications,
-  GetAbuseTags,
   GetActivityFeed,
-  GetAuthorPhotosCount,
-  GetMediaFeed,
-  GetPublicUserCraft,
-  GetUserFollowers,
-  GetUserFollowings,
   GetUserUnviewedNotificationsCount,
-  ToggleCraftLike,
-  ToggleFollowUser,
-} from './operations.generated'
+} from './news/operations.generated'
+import { GetAbuseTags, ToggleCraftLike, ToggleFollowUser } from './operations.generated'
+import { GetAuthorPhotosCount, GetMediaFeed, GetPublicUserCraft } from './post/operations.generated'
+import { GetUserFollowers, GetUserFollowings } from './follow-lists/operations.generated'
 import type { PostServices } from './post/post-actions'
 import { PostBloc } from './post/post-bloc'
 import { listPosts } from './post/post-list'

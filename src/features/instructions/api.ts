@@ -5,7 +5,7 @@ import { type Picture, toPicture } from '../../core/models/image'
 import type { PilePart } from '../../core/models/pile-part'
 import type { ScanMode } from '../../core/models/scan-mode'
 // The document only.
-import { GetPocketInstructionPage } from '../ideas/operations.generated'
+import { GetPocketInstructionPage } from '../ideas/idea-page/operations.generated'
 
 export interface InstructionPage extends Picture {
   readonly parts: readonly CatalogPart[]

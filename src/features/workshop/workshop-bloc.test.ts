@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { offline, testServices } from '../../core/testing'
-import { GetLeaderBoard } from '../community/operations.generated'
+import { GetLeaderBoard } from '../community/leaderboard/operations.generated'
 import { UserPartsDataBloc } from '../parts-source'
 import { UserPartsData } from '../parts-source/operations.generated'
 import { nextWay, tipFor } from './tips'

@@ -1,7 +1,7 @@
 import type { Api } from '../../../core/api/api'
 import { toUserProfile, type UserProfile } from '../../../core/models/user-profile'
 import { type ListPage, toListPage } from '../../../core/paging'
-import { GetUserFollowers, GetUserFollowings } from '../operations.generated'
+import { GetUserFollowers, GetUserFollowings } from './operations.generated'
 
 export type FollowListKind = 'followers' | 'followings'
 

@@ -1,7 +1,7 @@
 import type { GetLeaderBoardQuery } from '../../../core/api/types.generated'
 import { toUserProfile, type UserProfile } from '../../../core/models/user-profile'
 import type { Use } from '../../../core/services'
-import { GetLeaderBoard } from '../operations.generated'
+import { GetLeaderBoard } from './operations.generated'
 
 export interface LeaderboardEntry {
   readonly rank: number

@@ -7,7 +7,7 @@ import { toUserProfile, type UserProfile } from '../../../core/models/user-profi
 import { type ListPage, PagedListBloc, toListPage } from '../../../core/paging'
 import type { Use } from '../../../core/services'
 import { onPostsHidden } from '../post/hidden-posts'
-import { BulkNotifications, GetActivityFeed } from '../operations.generated'
+import { BulkNotifications, GetActivityFeed } from './operations.generated'
 
 export type NewsSection = 'today' | 'thisWeek' | 'thisMonth' | 'earlier'
 

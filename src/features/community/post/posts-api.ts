@@ -3,7 +3,7 @@ import { toUserCraft, type UserCraft } from '../../../core/models/user-craft'
 import { type ListPage, toListPage } from '../../../core/paging'
 import type { Use } from '../../../core/services'
 import { experiments } from '../../../core/settings/remote-config'
-import { GetAuthorPhotosCount, GetMediaFeed, GetPublicUserCraft } from '../operations.generated'
+import { GetAuthorPhotosCount, GetMediaFeed, GetPublicUserCraft } from './operations.generated'
 
 /** Pixels, of photos that fill the screen's width. */
 const photoWidth = 768

@@ -11,7 +11,7 @@ import {
   GetPocketInstructionPage,
   GetUserPartsForIdea,
   UpdatePoMUserSetCount,
-} from '../operations.generated'
+} from './operations.generated'
 
 /** Pixels, of pictures that fill the screen. */
 const fullWidth = 1200

@@ -2,7 +2,7 @@ import { cardWidth, previewOf } from '../../../core/models/image'
 import type { Api } from '../../../core/api/api'
 import { type IdeaItem, toIdeaItem } from '../../../core/models/idea'
 import { type ListPage, toListPage } from '../../../core/paging'
-import { GetCatalogThemesFast, GetIdeasSearchCursorPockets } from '../operations.generated'
+import { GetCatalogThemesFast, GetIdeasSearchCursorPockets } from './operations.generated'
 
 export async function searchIdeas(
   api: Api,

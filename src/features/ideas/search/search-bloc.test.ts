@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { offline, testServices } from '../../../core/testing'
-import { GetCatalogThemesFast, GetIdeasSearchCursorPockets } from '../operations.generated'
+import { GetCatalogThemesFast, GetIdeasSearchCursorPockets } from './operations.generated'
 import { IdeasSearchBloc } from './search-bloc'
 
 beforeEach(() => void vi.useFakeTimers())
