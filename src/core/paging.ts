@@ -71,12 +71,7 @@ export class PagedListBloc<Item> extends StateHolder<PagedListState<Item>> {
     this.idOf = idOf
     this.#firstKey = this.#nextKey = firstKey
     if (!events) return
-    this.onClose(
-      events.on('ConnectionRestored', ({ isBehind }) => {
-        const { status, items } = this.state
-        void (isBehind && status === 'success' ? this.refresh(items.length) : this.retry())
-      }),
-    )
+    this.onClose(events.on('ConnectionRestored', () => void this.retry()))
     this.onClose(
       events.on('LanguageChanged', () => this.#isAsked && void this.refresh(this.state.items.length)),
     )

@@ -8,12 +8,15 @@ export interface RequestOptions {
   onSent?: (percent: number | null) => void
   /** Travels as a file; the variable that takes it is `photoBeside`. */
   photo?: Blob
-  /**
-   * Given for a question whose answer stays on the phone. While the server is away, or keeps the user waiting, the last
-   * one does for those who say true: who has nothing to show yet.
-   */
-  mayBeOld?: boolean
+  /** Given for a question whose answer stays on the phone; null when only a new one will do. */
+  whenOld?: WhenOld | null
 }
+
+/**
+ * While the server is away, or keeps the user waiting, its last answer does for who has nothing to show yet. They are
+ * told, and ask again once the server `isBack`.
+ */
+export type WhenOld = (isBack: Promise<void>) => void
 
 /** Stands for the photo of the options: as Base64 text it would be a third longer. */
 export const photoBeside = 'file:photo'

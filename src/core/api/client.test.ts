@@ -1,7 +1,7 @@
 import { afterEach, describe, expect, it, vi } from 'vitest'
 import { Session } from '../session/session'
 import { memoryStorage, Preferences } from '../storage/preferences'
-import { ApiError, photoBeside } from './api'
+import { ApiError, photoBeside, type WhenOld } from './api'
 import { ApiClient } from './client'
 import type { Operation } from './operation'
 import { AuthenticatedRestClient } from './rest'
@@ -144,36 +144,43 @@ describe('the last answer', () => {
   }
   afterEach(() => void vi.unstubAllGlobals())
 
-  const ask = (api: ApiClient, { variables = {}, mayBeOld = true, operation = GetThing } = {}) =>
-    api.request(operation, variables, { mayBeOld }).catch(({ kind }: ApiError) => kind)
+  const ask = (
+    api: ApiClient,
+    {
+      variables = {},
+      operation = GetThing,
+      whenOld = () => {},
+    }: { variables?: object; operation?: typeof GetThing; whenOld?: WhenOld | null } = {},
+  ) => api.request(operation, variables, { whenOld }).catch(({ kind }: ApiError) => kind)
 
   it('does while the server is away, for the same question of the same user', async () => {
     keepAnswers()
     const { server, stored, session, api } = start()
     await api.request(GetThing, {})
     await ask(api)
-    await ask(api, { variables: { id: 2 }, mayBeOld: false })
+    await ask(api, { variables: { id: 2 }, whenOld: null })
     server.isAway = true
     const again = start(server, stored).api
-    again.onRemembered = vi.fn()
-    expect(await ask(again)).toEqual({ thing: 'brick' })
-    expect(again.onRemembered).toHaveBeenCalledOnce()
+    const back = vi.fn()
+    expect(await ask(again, { whenOld: (isBack) => void isBack.then(back) })).toEqual({ thing: 'brick' })
     expect(await ask(again, { variables: { id: 2 } })).toEqual({ thing: 'brick' })
     // Who has something to show learns that nothing new has come.
-    expect(await ask(again, { mayBeOld: false })).toBe('offline')
+    expect(await ask(again, { whenOld: null })).toBe('offline')
     expect(await ask(again, { variables: { id: 3 } })).toBe('offline')
     // A newer version of the app asks for more.
-    expect(await ask(again, { operation: { ...GetThing, text: 'query GetThing { thing size }' } })).toBe(
-      'offline',
-    )
+    const operation = { ...GetThing, text: 'query GetThing { thing size }' }
+    expect(await ask(again, { operation })).toBe('offline')
 
+    expect(back).not.toHaveBeenCalled()
     server.isAway = false
+    await again.request(GetThing, {})
+    await vi.waitFor(() => expect(back).toHaveBeenCalledOnce())
     await session.startAnew()
     server.isAway = true
     expect(await ask(api)).toBe('offline')
   })
 
-  it('does when the new one keeps the user waiting, and is told to be old', async () => {
+  it('does when the new one keeps the user waiting, until that has come', async () => {
     keepAnswers()
     const { server, api } = start()
     await api.request(GetThing, {})
@@ -184,21 +191,20 @@ describe('the last answer', () => {
       await new Promise((done) => setTimeout(done, 30_000))
       return answer(...request)
     })
-    const calls: string[] = []
-    api.onRemembered = () => calls.push('remembered')
-    api.onReached = (reached) => calls.push(`reached ${reached}`)
-    const asked = ask(api)
+    const back = vi.fn()
+    const asked = ask(api, { whenOld: (isBack) => void isBack.then(back) })
     await vi.advanceTimersByTimeAsync(4000)
-    expect([await asked, ...calls]).toEqual([{ thing: 'brick' }, 'remembered'])
+    expect(await asked).toEqual({ thing: 'brick' })
     // Nobody waits as long for the next one; but who has nothing else does.
     const next = ask(api)
     const other = ask(api, { variables: { id: 2 } })
     await vi.advanceTimersByTimeAsync(1000)
     expect(await next).toEqual({ thing: 'brick' })
+    expect(back).not.toHaveBeenCalled()
     await vi.advanceTimersByTimeAsync(30_000)
     vi.useRealTimers()
     expect(await other).toEqual({ thing: 'brick' })
-    expect(calls.slice(1)).toEqual(['remembered', 'reached true', 'reached true', 'reached true'])
+    expect(back).toHaveBeenCalledOnce()
   })
 
   it('never stands for a refusal', async () => {

@@ -20,9 +20,9 @@ const patience = { usual: 3000, away: 500 }
 export class ApiClient implements Api {
   /** Called after each request: was the server reached? */
   onReached: (reached: boolean) => void = () => {}
-  /** Called when a kept answer has to do: the server may say something else once it is back. */
-  onRemembered: () => void = () => {}
   #isAway = false
+  /** Told when the server is back. */
+  readonly #waiting: (() => void)[] = []
 
   constructor(
     private readonly config: Pick<AppConfig, 'server' | 'version' | 'clientBundle'>,
@@ -38,20 +38,27 @@ export class ApiClient implements Api {
   ): Promise<Data> {
     const { uid } = this.session
     const answer = this.#ask(operation, variables, options)
-    if (options.mayBeOld === undefined || !uid) return answer
+    const { whenOld } = options
+    if (whenOld === undefined || !uid) return answer
     // Another user may have come meanwhile.
     const isSameUser = () => uid === this.session.uid
     answer.then(
       (data) => isSameUser() && void this.answers.keep(uid, operation, variables, data),
       () => undefined,
     )
-    if (!options.mayBeOld) return answer
+    if (!whenOld) return answer
     const hasCome = answer.then(() => true, isAnswered)
     if (await Promise.race([hasCome, wait(patience[this.#isAway ? 'away' : 'usual'])])) return answer
     const kept = await this.answers.read(uid, operation, variables)
     if (!kept || !isSameUser()) return answer
     this.#isAway = true
-    this.onRemembered()
+    whenOld(
+      new Promise((resolve) => {
+        this.#waiting.push(resolve)
+        // It may have come in this moment.
+        void hasCome.then((isIt) => isIt && resolve())
+      }),
+    )
     return kept
   }
 
@@ -86,6 +93,7 @@ export class ApiClient implements Api {
   #reached(isIt: boolean): void {
     this.#isAway = !isIt
     this.onReached(isIt)
+    if (isIt) for (const tell of this.#waiting.splice(0)) tell()
   }
 
   async #send<Data>(

@@ -6,11 +6,8 @@ import { GetStavlinBlockStatus } from './operations.generated'
 
 declare module '../events' {
   interface AppEvents {
-    /**
-     * The server was away and is back: try again what failed meanwhile. `isBehind`: what is shown may be from before
-     * that, and has to come anew.
-     */
-    ConnectionRestored: { isBehind?: boolean }
+    /** The server was away and is back: try again what failed meanwhile. */
+    ConnectionRestored: object
   }
 }
 
@@ -31,7 +28,7 @@ export interface AppStatusState {
 }
 
 export interface AppStatusServices extends Use<'config' | 'events'> {
-  readonly api: Pick<ApiClient, 'request' | 'onReached' | 'onRemembered'>
+  readonly api: Pick<ApiClient, 'request' | 'onReached'>
 }
 
 const usualPause = 180_000
@@ -43,20 +40,13 @@ const pauseWhileAway = 5_000
 export class AppStatusBloc extends StateHolder<AppStatusState> {
   readonly #services: AppStatusServices
   #failures = 0
-  #isBehind = false
   #retry: ReturnType<typeof setTimeout> | undefined
 
   constructor(services: AppStatusServices) {
     super({ connection: 'success', visibility: 'foreground', blockInfo: null })
     this.#services = services
     services.api.onReached = (reached) => this.#serverReached(reached)
-    services.api.onRemembered = () => (this.#isBehind = true)
     this.onClose(() => clearTimeout(this.#retry))
-  }
-
-  /** What is shown may be from before the server went away. */
-  get isBehind(): boolean {
-    return this.#isBehind
   }
 
   /** Checks now, then every few minutes, and more often while the server is away. */
@@ -118,11 +108,7 @@ export class AppStatusBloc extends StateHolder<AppStatusState> {
     const wasAway = this.state.connection === 'error'
     if (reached) this.emit({ connection: 'success' })
     else if (this.#failures > 1) this.emit({ connection: 'error' })
-    if (reached && (wasAway || this.#isBehind)) {
-      const isBehind = this.#isBehind
-      this.#isBehind = false
-      this.#services.events.send('ConnectionRestored', { isBehind })
-    }
+    if (reached && wasAway) this.#services.events.send('ConnectionRestored', {})
 
     clearTimeout(this.#retry)
     if (reached) return

@@ -13,7 +13,6 @@ function openStatus() {
   const server = { isAway: false, block: null as object | null }
   const api = {
     onReached: (_reached: boolean) => {},
-    onRemembered: () => {},
     request: vi.fn(async () => {
       api.onReached(!server.isAway)
       if (server.isAway) throw new ApiError('Away', 'offline')
@@ -51,16 +50,6 @@ describe('the connection', () => {
     server.isAway = false
     await vi.advanceTimersByTimeAsync(5_000)
     expect(status.state.connection).toBe('success')
-    expect(restored).toHaveBeenCalledOnce()
-  })
-
-  it('brings anew what was only remembered, also after a single failure', async () => {
-    const { api, restored } = openStatus()
-    api.onReached(false)
-    api.onRemembered()
-    await vi.advanceTimersByTimeAsync(500)
-    expect(restored).toHaveBeenCalledExactlyOnceWith({ isBehind: true })
-    api.onReached(true)
     expect(restored).toHaveBeenCalledOnce()
   })
 

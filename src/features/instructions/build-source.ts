@@ -1,4 +1,4 @@
-import { ApiError } from '../../core/api/api'
+import { ApiError, type WhenOld } from '../../core/api/api'
 import type { IdeaSummary } from '../../core/models/idea'
 import type { ScanMode } from '../../core/models/scan-mode'
 import type { Use } from '../../core/services'
@@ -33,12 +33,12 @@ export class BuildSource {
   }
 
   /** What the user has of the idea's parts, and the photo in which it lies. */
-  async loadParts(partsSource: ScanMode, mayBeOld: boolean): Promise<Parts> {
+  async loadParts(partsSource: ScanMode, whenOld: WhenOld | null): Promise<Parts> {
     const { api } = this.services
     try {
       const [userParts, scanPhoto] = await Promise.all([
-        fetchUserPartsForIdea(api, this.ideaId, partsSource, mayBeOld),
-        partsSource === 'single' ? fetchScanPhoto(api, mayBeOld) : null,
+        fetchUserPartsForIdea(api, this.ideaId, partsSource, whenOld),
+        partsSource === 'single' ? fetchScanPhoto(api, whenOld && (() => {})) : null,
       ])
       return { userParts, scanPhoto }
     } catch (error) {

@@ -1,5 +1,5 @@
 import type { AnalyticsSource } from '../../core/analytics/source'
-import { failedStatus, throwUnlessApiError } from '../../core/api/api'
+import { failedStatus, throwUnlessApiError, type WhenOld } from '../../core/api/api'
 import type { IdeaSummary } from '../../core/models/idea'
 import type { Picture } from '../../core/models/image'
 import type { LoadStatus } from '../../core/models/load-status'
@@ -100,7 +100,7 @@ export class InstructionsBloc extends StateHolder<InstructionsState> {
     this.#ideaId = args.ideaId
     this.#build = new BuildSource(services, args.ideaId)
     const { events } = services
-    this.onClose(events.on('ConnectionRestored', ({ isBehind }) => this.#connectionRestored(isBehind)))
+    this.onClose(events.on('ConnectionRestored', () => this.#loadWhatFailed()))
     this.onClose(events.on('PartsChanged', () => void this.userPartsRequested()))
     this.onClose(events.on('UserChanged', () => this.#userChanged()))
     this.onClose(() => void this.#leave())
@@ -134,11 +134,12 @@ export class InstructionsBloc extends StateHolder<InstructionsState> {
     const { partsSource, partsStatus } = this.state
     if (!partsSource) return
     const isNewest = this.#newestParts()
+    const askAgain = () => this.isClosed || void this.userPartsRequested()
     // After that something has changed.
-    const mayBeOld = partsStatus === 'initial'
+    const whenOld: WhenOld | null = partsStatus === 'initial' ? (isBack) => void isBack.then(askAgain) : null
     this.emit({ partsStatus: 'loading' })
     try {
-      const { userParts, scanPhoto } = await this.#build.loadParts(partsSource, mayBeOld)
+      const { userParts, scanPhoto } = await this.#build.loadParts(partsSource, whenOld)
       if (!isNewest()) return
       this.emit({ partsStatus: 'success', userParts, scanPhoto })
       if (!scanPhoto && this.state.viewMode === 'singleScanMap')
@@ -223,9 +224,9 @@ export class InstructionsBloc extends StateHolder<InstructionsState> {
     else void this.instructionPagesRequested()
   }
 
-  #connectionRestored(isBehind = false): void {
+  #loadWhatFailed(): void {
     if (this.state.status === 'error') void this.instructionPagesRequested()
-    if (isBehind || this.state.partsStatus === 'error') void this.userPartsRequested()
+    if (this.state.partsStatus === 'error') void this.userPartsRequested()
   }
 
   #keepBuild(): void {

@@ -65,12 +65,7 @@ export class UserPartsDataBloc extends StateHolder<UserPartsDataState> {
     this.#services = services
     const { events } = services
     this.onClose(events.on('PartsChanged', ({ source }) => void this.load(source)))
-    this.onClose(
-      events.on(
-        'ConnectionRestored',
-        ({ isBehind }) => (isBehind || this.state.status === 'error') && void this.load(),
-      ),
-    )
+    this.onClose(events.on('ConnectionRestored', () => this.state.status === 'error' && void this.load()))
     this.onClose(events.on('UserChanged', () => void this.#startAnew()))
   }
 
@@ -80,7 +75,10 @@ export class UserPartsDataBloc extends StateHolder<UserPartsDataState> {
     if (kind) this.#wanted = kind
     this.emit({ status: 'loading' })
     try {
-      const data = await fetchUserPartsInfo(this.#services.api, !this.state.isKnown)
+      const data = await fetchUserPartsInfo(
+        this.#services.api,
+        this.state.isKnown ? null : (isBack) => void isBack.then(() => this.load()),
+      )
       if (!isNewest()) return
       const selectedSource = this.#wanted ?? this.#sourceWithParts(data)
       this.#wanted = undefined

@@ -1,11 +1,11 @@
 import { cardWidth } from '../../core/models/image'
-import { type Api, ApiError } from '../../core/api/api'
+import { type Api, ApiError, type WhenOld } from '../../core/api/api'
 import { type ScanSummary, toScanSummary } from '../../core/models/scan-summary'
 import { PomDeleteScan, PomScansSummary } from './operations.generated'
 
 /** All scans of the user, also those that are being handed to somebody else. */
-export async function fetchScansSummary(api: Api, mayBeOld: boolean): Promise<readonly ScanSummary[]> {
-  const { user_scans_summary: scans } = await api.request(PomScansSummary, { width: cardWidth }, { mayBeOld })
+export async function fetchScansSummary(api: Api, whenOld: WhenOld | null): Promise<readonly ScanSummary[]> {
+  const { user_scans_summary: scans } = await api.request(PomScansSummary, { width: cardWidth }, { whenOld })
   return (scans ?? []).filter((scan) => scan !== null && scan !== undefined).map(toScanSummary)
 }
 

@@ -52,12 +52,7 @@ export class ScansSummaryBloc extends StateHolder<ScansSummaryState> {
     this.#services = services
     const { events } = services
     this.onClose(events.on('PartsChanged', () => void this.load()))
-    this.onClose(
-      events.on(
-        'ConnectionRestored',
-        ({ isBehind }) => (isBehind || this.state.status === 'error') && void this.load(),
-      ),
-    )
+    this.onClose(events.on('ConnectionRestored', () => this.state.status === 'error' && void this.load()))
     // Shown at once; the load that follows brings it too.
     this.onClose(
       events.on('PilePartsChanged', ({ scanId, verifiedParts }) => {
@@ -81,7 +76,10 @@ export class ScansSummaryBloc extends StateHolder<ScansSummaryState> {
     const { api } = this.#services
     try {
       const [scans, colorScheme] = await Promise.all([
-        fetchScansSummary(api, this.state.status === 'initial'),
+        fetchScansSummary(
+          api,
+          this.state.status === 'initial' ? (isBack) => void isBack.then(() => this.load()) : null,
+        ),
         // The list does without colours; the next load asks for them again.
         this.state.colorScheme.length > 0 ? this.state.colorScheme : fetchColorScheme(api).catch(() => []),
       ])

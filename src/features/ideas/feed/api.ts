@@ -1,4 +1,4 @@
-import type { Api } from '../../../core/api/api'
+import type { Api, WhenOld } from '../../../core/api/api'
 import { type IdeaItem, toIdeaItem } from '../../../core/models/idea'
 import { cardWidth, imageOf } from '../../../core/models/image'
 import { dataSources, type ScanMode } from '../../../core/models/scan-mode'
@@ -30,7 +30,7 @@ export async function fetchIdeasFeed(
   api: Api,
   { source, groupId, matchFilter, size }: IdeasChoice,
   cursor: string,
-  mayBeOld: boolean,
+  whenOld: WhenOld | null,
 ): Promise<IdeasFeedPage> {
   const variables = {
     page_size: 16,
@@ -42,7 +42,7 @@ export async function fetchIdeasFeed(
     width: cardWidth,
     recreateAvatar: false,
   }
-  const { rbr_stavlin_snb: feed } = await api.request(RbrStavlinSnB, variables, { mayBeOld })
+  const { rbr_stavlin_snb: feed } = await api.request(RbrStavlinSnB, variables, { whenOld })
   const page = toListPage(feed, ({ node, is_featured }) =>
     toIdeaItem(node, {
       userPartCount: node.user_parts?.user_part_count ?? 0,

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { AnalyticsService } from '../../../core/analytics/analytics'
-import { ApiError } from '../../../core/api/api'
+import { ApiError, type RequestOptions } from '../../../core/api/api'
 import { AppEventBus } from '../../../core/events'
 import { memoryStorage, Preferences } from '../../../core/storage/preferences'
 import { UserPartsDataBloc } from '../../parts-source'
@@ -33,6 +33,8 @@ async function openFeed({
     parts: async (): Promise<object> => parts,
     ideas: async (_ask: Ask): Promise<readonly string[]> => ['a', 'b', 'c'],
     groups: ['cars'] as readonly string[],
+    /** It is away, and all answers are those that it gave before. */
+    isBack: undefined as Promise<void> | undefined,
   }
   const asked: Ask[] = []
   const answers: Record<string, (ask: Ask) => Promise<object>> = {
@@ -57,21 +59,24 @@ async function openFeed({
     setUser() {},
   })
   const events = new AppEventBus()
-  const api = { request: ({ name }: { name: string }, ask: Ask) => answers[name]!(ask) } as never
+  const api = {
+    request: ({ name }: { name: string }, ask: Ask, { whenOld }: RequestOptions = {}) => {
+      if (server.isBack) whenOld?.(server.isBack)
+      return answers[name]!(ask)
+    },
+  } as never
   const services = { api, events, preferences, analytics }
   const userParts = new UserPartsDataBloc(services)
-  const status = { isBehind: false }
   const ideaProgress = { buildsUnderWay: async () => [{ idea: { id: 'v' } }, { idea: { id: 'b' } }] }
   const feed = new IdeasFeedBloc({
     ...services,
     userParts,
-    status: status as never,
     ideaProgress: ideaProgress as never,
   })
   void userParts.load()
   await settle()
   const shown = () => feed.ideas.state.items.map(({ id }) => id).join('')
-  return { feed, userParts, events, status, server, asked, kept, tracked, shown }
+  return { feed, userParts, events, server, asked, kept, tracked, shown }
 }
 
 const groupsOf = (ids: readonly string[]) => ids.map((id) => ({ id, value: id.toUpperCase(), media: null }))
@@ -225,9 +230,9 @@ it('reports each visit once, with ideas that are there', async () => {
 })
 
 it('begins with what is being built while the server is away', async () => {
-  const { feed, events, status, shown } = await openFeed()
-  // The last answer was kept.
-  status.isBehind = true
+  const { feed, server, shown } = await openFeed()
+  let back = () => {}
+  server.isBack = new Promise((resolve) => (back = resolve))
   await feed.ideas.restart()
   expect(shown()).toBe('vba')
   void feed.ideas.loadMore()
@@ -239,8 +244,9 @@ it('begins with what is being built while the server is away', async () => {
 
   feed.groupTapped(null)
   await settle()
-  status.isBehind = false
-  events.send('ConnectionRestored', { isBehind: true })
+  expect(shown()).toBe('vba')
+  server.isBack = undefined
+  back()
   await settle()
   expect(shown()).toBe('abc')
 })

@@ -1,4 +1,4 @@
-import { throwUnlessApiError } from '../../../core/api/api'
+import { throwUnlessApiError, type WhenOld } from '../../../core/api/api'
 import { isEqual } from '../../../core/is-equal'
 import type { IdeaItem } from '../../../core/models/idea'
 import type { ScanMode } from '../../../core/models/scan-mode'
@@ -24,7 +24,7 @@ export interface IdeasFeedState extends IdeasChoice {
 }
 
 export type IdeasFeedServices = Use<
-  'api' | 'events' | 'preferences' | 'analytics' | 'userParts' | 'status' | 'ideaProgress'
+  'api' | 'events' | 'preferences' | 'analytics' | 'userParts' | 'ideaProgress'
 >
 
 /** While the user taps from one group to the next, only the last one is asked for. */
@@ -46,6 +46,8 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
   #isFilterGiven = false
   /** The user has come to the tab and is still to see ideas. */
   #isShownNewly = false
+  /** The ideas are those that the server knew before it went away. */
+  #isBehind = false
 
   constructor(services: IdeasFeedServices) {
     super({ isReady: false, source: null, groupId: null, groups: [], matchFilter: 'everything', size: null })
@@ -154,10 +156,16 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
   async #loadPage(cursor: string): Promise<IdeasFeedPage> {
     const choice = this.state
     const isNewest = this.#newestGroups()
+    const { items, page: part } = this.ideas.state
     // A refresh that fails leaves what is shown.
-    const mayBeOld = cursor !== '' || !this.ideas.state.items.length
+    const mayBeOld = !items.length || (part === 'next' && this.#isBehind)
+    let isOld = false
+    const whenOld: WhenOld = (isBack) => {
+      isOld = this.#isBehind = true
+      void isBack.then(() => this.#serverIsBack())
+    }
     try {
-      const page = await fetchIdeasFeed(this.#services.api, choice, cursor, mayBeOld)
+      const page = await fetchIdeasFeed(this.#services.api, choice, cursor, mayBeOld ? whenOld : null)
       if (!isNewest()) return page
       // For a small pile the ideas that come nearest are better than none.
       if (!page.totalCount && this.#isFilterGiven && !choice.groupId && !choice.size) {
@@ -166,13 +174,18 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
         return await this.#loadPage(cursor)
       }
       this.#groupsCame(page.groups)
-      return this.#services.status.isBehind && !cursor && (!choice.groupId || choice.groupId === 'recent')
+      return isOld && !cursor && (!choice.groupId || choice.groupId === 'recent')
         ? { ...page, items: [...(await this.#ideasUnderWay()), ...page.items] }
         : page
     } catch (error) {
       this.report.feedFailed(error, choice, cursor)
       throw error
     }
+  }
+
+  #serverIsBack(): void {
+    if (this.#isBehind) this.#refresh()
+    this.#isBehind = false
   }
 
   /** They can be gone on with while the server is away. */

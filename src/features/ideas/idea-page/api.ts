@@ -1,4 +1,4 @@
-import { type Api, ApiError } from '../../../core/api/api'
+import { type Api, ApiError, type WhenOld } from '../../../core/api/api'
 import { type IdeaSummary, toIdeaSummary } from '../../../core/models/idea'
 import { cardWidth } from '../../../core/models/image'
 import { type PilePart, toPileParts } from '../../../core/models/pile-part'
@@ -20,18 +20,22 @@ export async function fetchIdea(
   api: Api,
   id: string,
   userPartCount = 0,
-  mayBeOld = true,
+  whenOld: WhenOld | null = () => {},
 ): Promise<IdeaSummary> {
   const variables = { itemId: id, width: fullWidth }
-  const { pom_buildable: idea } = await api.request(GetPocketIdea, variables, { mayBeOld })
+  const { pom_buildable: idea } = await api.request(GetPocketIdea, variables, { whenOld })
   if (!idea) throw new ApiError('This idea is no more', 'refused', 'NOT_FOUND')
   return toIdeaSummary(idea, userPartCount)
 }
 
 /** 0: the idea has no instructions. */
-export async function countInstructionPages(api: Api, ideaId: string, mayBeOld: boolean): Promise<number> {
+export async function countInstructionPages(
+  api: Api,
+  ideaId: string,
+  whenOld: WhenOld | null,
+): Promise<number> {
   const variables = { itemId: ideaId, first: 1, width: cardWidth }
-  const answer = await api.request(GetPocketInstructionPage, variables, { mayBeOld })
+  const answer = await api.request(GetPocketInstructionPage, variables, { whenOld })
   return answer.pom_buildable_instruction?.pages?.totalCount ?? 0
 }
 
@@ -41,7 +45,7 @@ export async function fetchIdeaPhotos(
   ideaId: string,
   cursor: string,
   count = 20,
-  mayBeOld = false,
+  whenOld: WhenOld | null = null,
 ): Promise<ListPage<UserCraft>> {
   const variables = {
     buildable_id: ideaId,
@@ -50,7 +54,7 @@ export async function fetchIdeaPhotos(
     width: cardWidth,
     recreateAvatar: false,
   }
-  const { crafts_by_buildable: photos } = await api.request(CraftsByBuildable, variables, { mayBeOld })
+  const { crafts_by_buildable: photos } = await api.request(CraftsByBuildable, variables, { whenOld })
   return toListPage(photos, toUserCraft)
 }
 
@@ -59,10 +63,10 @@ export async function fetchUserPartsForIdea(
   api: Api,
   ideaId: string,
   source: ScanMode,
-  mayBeOld = false,
+  whenOld: WhenOld | null = null,
 ): Promise<readonly PilePart[]> {
   const variables = { buildable_id: ideaId, data_source: dataSources[source], width: cardWidth }
-  const { user_buildable_parts: match } = await api.request(GetUserPartsForIdea, variables, { mayBeOld })
+  const { user_buildable_parts: match } = await api.request(GetUserPartsForIdea, variables, { whenOld })
   return toPileParts(match?.parts)
 }
 

@@ -59,7 +59,7 @@ export class IdeaPageBloc extends StateHolder<IdeaPageState> {
     this.#showsPhotos = !fromCollectionSets
     this.parts = new IdeaPartsBloc(services, id, !fromCollectionSets)
     this.photos = listPosts(services, (cursor) =>
-      fetchIdeaPhotos(api, id, cursor, photosAhead, this.state.status !== 'success'),
+      fetchIdeaPhotos(api, id, cursor, photosAhead, this.state.status === 'success' ? null : () => {}),
     )
     this.report = new IdeaAnalytics(services, this, source)
     this.onClose(this.parts.subscribe(() => this.#countParts()))
@@ -74,12 +74,7 @@ export class IdeaPageBloc extends StateHolder<IdeaPageState> {
     this.onClose(events.on('UserCraftsChanged', () => void this.photos.refresh()))
     this.onClose(events.on('UserChanged', () => void this.load()))
     this.onClose(events.on('LanguageChanged', () => void this.load()))
-    this.onClose(
-      events.on('ConnectionRestored', ({ isBehind }) => {
-        const isShown = this.state.status === 'success'
-        if (isShown ? isBehind : this.state.status === 'error') void this.load(isShown)
-      }),
-    )
+    this.onClose(events.on('ConnectionRestored', () => this.state.status === 'error' && void this.load()))
   }
 
   /** `isShown`: what is there stays until the new is. */
@@ -88,11 +83,18 @@ export class IdeaPageBloc extends StateHolder<IdeaPageState> {
     const isNewest = this.#newestLoad()
     if (!isShown) this.emit({ status: 'loading' })
     const photos = this.#showsPhotos && this.photos.refresh()
+    // That brings photos and instructions too.
+    const loadAgain = () => this.isClosed || void this.load(true)
     try {
       const [idea, instructionPages] = await Promise.all([
         // Until the parts are compared, what the list knew of them holds.
-        fetchIdea(api, this.#id, this.state.idea?.userPartCount, !isShown),
-        countInstructionPages(api, this.#id, !isShown),
+        fetchIdea(
+          api,
+          this.#id,
+          this.state.idea?.userPartCount,
+          isShown ? null : (isBack) => void isBack.then(loadAgain),
+        ),
+        countInstructionPages(api, this.#id, isShown ? null : () => {}),
       ])
       if (!isNewest()) return
       this.#savedSetCount = idea.set?.userCount ?? 0

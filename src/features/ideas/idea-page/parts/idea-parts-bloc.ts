@@ -1,4 +1,4 @@
-import { throwUnlessApiError } from '../../../../core/api/api'
+import { throwUnlessApiError, type WhenOld } from '../../../../core/api/api'
 import type { CatalogPart } from '../../../../core/models/catalog-part'
 import { findParts } from '../../../../core/models/found-parts'
 import type { LoadStatus } from '../../../../core/models/load-status'
@@ -49,12 +49,7 @@ export class IdeaPartsBloc extends StateHolder<IdeaPartsState> {
       ),
     )
     this.onClose(events.on('PartsChanged', () => this.state.source && void this.#check()))
-    this.onClose(
-      events.on('ConnectionRestored', ({ isBehind }) => {
-        if (isBehind && this.state.status === 'success') void this.#check()
-        else this.retry()
-      }),
-    )
+    this.onClose(events.on('ConnectionRestored', () => this.retry()))
   }
 
   ideaLoaded(needed: readonly CatalogPart[]): void {
@@ -95,8 +90,11 @@ export class IdeaPartsBloc extends StateHolder<IdeaPartsState> {
     const { api } = this.#services
     const { source } = this.state
     const isNewest = this.#newestCheck()
+    const whenOld: WhenOld = (isBack) => void isBack.then(() => this.isClosed || void this.#check())
     try {
-      const pieces = source ? await fetchUserPartsForIdea(api, this.#ideaId, source, !this.#pieces) : []
+      const pieces = source
+        ? await fetchUserPartsForIdea(api, this.#ideaId, source, this.#pieces ? null : whenOld)
+        : []
       if (!isNewest()) return
       this.#pieces = pieces
       this.#compare()
