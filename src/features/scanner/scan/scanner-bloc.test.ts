@@ -56,7 +56,11 @@ class UserParts extends StateHolder<{ readonly status: LoadStatus }> {
   }
 }
 
-class Scans extends StateHolder<{ readonly status: LoadStatus; readonly nextScanNumber: number }> {
+class Scans extends StateHolder<{
+  readonly status: LoadStatus
+  readonly nextScanNumber: number
+  readonly ownScans: readonly { readonly id: string }[]
+}> {
   loaded(nextScanNumber: number): void {
     this.emit({ status: 'success', nextScanNumber })
   }
@@ -86,7 +90,7 @@ function openScanner({
   mode = 'single' as ScannerMode,
   stored = {} as Record<string, string>,
   drafts = draftStore(),
-  scans = new Scans({ status: 'success', nextScanNumber: 4 }),
+  scans = new Scans({ ownScans: [], status: 'success', nextScanNumber: 4 }),
 } = {}) {
   const server: Record<string, Answer> = {
     GetJsonConfig: async () => ({ json_config: null }),
@@ -281,6 +285,18 @@ describe('a page that is lost', () => {
     expect(asked.filter(([name]) => name === 'SaveScanDraft')).toHaveLength(1)
   })
 
+  it('brings back no pocket that was kept, though its answer was lost', async () => {
+    const { drafts, ...first } = openScanner({ mode: 'multiscan' })
+    first.server.UseScanDraft = away
+    void first.scanner.scanPhotoSubmitted(photo)
+    await toEnd()
+    await first.scanner.scanFinishRequested()
+    const scans = new Scans({ status: 'success', nextScanNumber: 5, ownScans: [{ id: 'a' }] })
+    const { scanner } = openScanner({ mode: 'multiscan', drafts, scans })
+    expect(await scanner.draftRequested(false)).toBe(undefined)
+    expect(scanner.state).toMatchObject({ status: 'initial', needsPocketNumber: true })
+  })
+
   it.each(['discarded', 'taken anew', 'for a pocket', 'of somebody else'])(
     'brings back none %s',
     async (how) => {
@@ -392,7 +408,7 @@ describe('a failure', () => {
 
 describe('a scan for a pocket', () => {
   it('asks for its number first, counts no ideas and is kept under its name', async () => {
-    const scans = new Scans({ status: 'initial', nextScanNumber: 1 })
+    const scans = new Scans({ ownScans: [], status: 'initial', nextScanNumber: 1 })
     const { scanner, asked, kept } = openScanner({ mode: 'multiscan', scans })
     void scanner.draftRequested(false)
     await vi.advanceTimersByTimeAsync(100)

@@ -85,6 +85,8 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     const draft = await this.drafts.take().catch(() => undefined)
     const { mode, status } = this.state
     if (!draft || this.isClosed || status !== 'initial') return undefined
+    // It was kept, and only the answer was lost.
+    if (this.#services.scans.state.ownScans.some(({ id }) => id === draft.scan.scanId)) return undefined
     const { scan, photo, userId } = draft
     if (userId !== this.#services.auth.state.userId || scan.mode !== mode || scan.isDemo !== isDemo)
       return undefined
