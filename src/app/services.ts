@@ -1,6 +1,7 @@
 import { AnalyticsService } from '../core/analytics/analytics'
 import { ServerAnalytics } from '../core/analytics/server-analytics'
 import { ApiClient } from '../core/api/client'
+import { KeptAnswers } from '../core/api/kept-answers'
 import { AuthenticatedRestClient } from '../core/api/rest'
 import { AppEventBus } from '../core/events'
 import type { AppServices } from '../core/services'
@@ -53,7 +54,9 @@ export function makeServices(): Services {
   const config = readAppConfig(preferences)
   const events = new AppEventBus()
   const session = new Session(config.server, preferences)
-  const api = new ApiClient(config, session)
+  const answers = new KeptAnswers()
+  session.onMovedOn = (from, to) => answers.handOver(from, to)
+  const api = new ApiClient(config, session, answers)
   const rest = new AuthenticatedRestClient(config, session)
   const analytics = new AnalyticsService(
     new ServerAnalytics(rest, new AuthenticatedRestClient(config, session, passOn)),

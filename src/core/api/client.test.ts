@@ -3,6 +3,7 @@ import { Session } from '../session/session'
 import { memoryStorage, Preferences } from '../storage/preferences'
 import { ApiError, photoBeside, type WhenOld } from './api'
 import { ApiClient } from './client'
+import { KeptAnswers } from './kept-answers'
 import type { Operation } from './operation'
 import { AuthenticatedRestClient } from './rest'
 
@@ -50,7 +51,7 @@ function start(server = new FakeServer(), stored = new Map<string, string>()) {
     server,
     stored,
     session,
-    api: new ApiClient(config, session, server.fetch),
+    api: new ApiClient(config, session, new KeptAnswers(), server.fetch),
     rest: new AuthenticatedRestClient(config, session, server.fetch),
   }
 }
@@ -131,7 +132,7 @@ describe('the last answer', () => {
   function keepAnswers() {
     const answers = new Map<string, Response>()
     const cache = {
-      match: async (path: string) => answers.get(path)?.clone(),
+      match: async (address: string) => answers.get(address.replace('http://app', ''))?.clone(),
       put: async (path: string, answer: Response) => {
         answers.delete(path)
         answers.set(path, answer)
@@ -214,6 +215,16 @@ describe('the last answer', () => {
     await ask(api)
     server.fetch.mockImplementation(async () => Response.json({ errors: [{ message: 'Gone' }] }))
     expect(await ask(api)).toBe('refused')
+  })
+
+  it('goes over to the account that somebody signs in to', async () => {
+    keepAnswers()
+    const answers = new KeptAnswers()
+    await answers.keep('guest', GetThing, { id: 1 }, { thing: 'brick' })
+    answers.handOver('guest', 'frida')
+    await answers.keep('frida', GetThing, { id: 2 }, { thing: 'plate' })
+    expect(await answers.read('frida', GetThing, { id: 1 })).toEqual({ thing: 'brick' })
+    expect(await answers.read('guest', GetThing, { id: 1 })).toBe(undefined)
   })
 
   it('goes when there are too many newer ones, or another user comes', async () => {

@@ -5,7 +5,7 @@ import { type Session, tokenRefusals } from '../session/session'
 import { wait } from '../wait'
 import { type Api, ApiError, type RequestOptions } from './api'
 import { failureOf, refusalOf } from './failure'
-import { KeptAnswers } from './kept-answers'
+import type { KeptAnswers } from './kept-answers'
 import type { Operation } from './operation'
 
 interface Answer<Data> {
@@ -27,8 +27,8 @@ export class ApiClient implements Api {
   constructor(
     private readonly config: Pick<AppConfig, 'server' | 'version' | 'clientBundle'>,
     private readonly session: Pick<Session, 'authorized' | 'uid'>,
+    private readonly answers: Pick<KeptAnswers, 'read' | 'keep'>,
     private readonly fetch: typeof globalThis.fetch = globalThis.fetch.bind(globalThis),
-    private readonly answers: Pick<KeptAnswers, 'read' | 'keep'> = new KeptAnswers(),
   ) {}
 
   async request<Data, Variables>(

@@ -17,6 +17,7 @@ interface KeptAnswer {
 export class KeptAnswers {
   #owner = ''
   #count = 0
+  #handingOver = Promise.resolve()
 
   async read<Data, Variables>(
     uid: string,
@@ -39,6 +40,7 @@ export class KeptAnswers {
     variables: Variables,
     data: Data,
   ): Promise<void> {
+    await this.#handingOver
     try {
       const answers = await caches.open(place)
       const answer: KeptAnswer = { query: text, data }
@@ -49,6 +51,21 @@ export class KeptAnswers {
     } catch (error) {
       console.warn('An answer could not be kept:', error)
     }
+  }
+
+  /** All that was said to one user holds for another from now on. */
+  handOver(from: string, to: string): void {
+    // A browser that keeps nothing has nothing to hand over.
+    this.#handingOver = move(from, to).catch(() => undefined)
+  }
+}
+
+async function move(from: string, to: string): Promise<void> {
+  const answers = await caches.open(place)
+  for (const { url } of await answers.keys()) {
+    const [path, question] = url.slice(new URL(url).origin.length).split(address(from, ''))
+    const answer = path === '' && (await answers.match(url))
+    if (answer) await answers.put(address(to, question!), answer)
   }
 }
 

@@ -50,6 +50,9 @@ export class Session {
   /** Called when the server knows the old user no more and a new one has taken its place. */
   onReplaced: () => void = () => {}
 
+  /** Called when the user goes on as another one, who gets all that they had. */
+  onMovedOn: (from: string, to: string) => void = () => {}
+
   #renewal: Promise<StoredSession> | undefined
   /** Serves where nothing can be stored; what is stored may have been renewed by another window. */
   #latest: StoredSession | null = null
@@ -126,8 +129,10 @@ export class Session {
       (present) => merge(present, token),
       () => false,
     )
+    const from = this.uid
     await this.#replace(next)
     this.preferences.remove(nextSessionPreference)
+    if (from) this.onMovedOn(from, next.uid)
   }
 
   get #stored(): StoredSession | null {

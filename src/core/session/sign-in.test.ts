@@ -82,11 +82,13 @@ const settled = () => new Promise((resolve) => setTimeout(resolve, 5))
 
 it('brings along what the anonymous user had, and only then changes the user', async () => {
   const app = startApp()
+  const movedOn = (app.session.onMovedOn = vi.fn())
   await app.auth.initUserRequested()
   await app.signIn()
   expect(app.server.asked(MergeProfiles)).toEqual([
     { sourceToken: 'guest-token', targetToken: 'frida-token' },
   ])
+  expect(movedOn).toHaveBeenCalledExactlyOnceWith('a', 'f')
   expect(app.auth.state).toMatchObject({ userId: 'frida', isAnonymous: false, signInStatus: 'success' })
   expect(app.heard).toEqual(['ProfilesMerged', 'SignInFlowFinished', 'UserChanged'])
   expect(app.session).toMatchObject({ uid: 'f', provider: 'google', hasNext: false })
