@@ -57,8 +57,8 @@ export function serve() {
   const server = spawn(process.execPath, ['--import', 'tsx', 'server/main.ts', ...process.argv.slice(2)], {
     cwd: root,
     stdio: 'inherit',
-    // With Node's usual four threads, answers wait to be packed while photos are made smaller.
-    env: { NODE_ENV: 'production', UV_THREADPOOL_SIZE: '16', ...process.env },
+    // With Node's usual four threads, files and large answers wait while photos are made smaller.
+    env: { NODE_ENV: 'production', UV_THREADPOOL_SIZE: '8', ...process.env },
   })
   for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => server.kill(signal))
   // Without a code it was killed, or ran out of memory: whoever started us should know.
