@@ -71,6 +71,7 @@ describe('every language', async () => {
     photosCount: { count: 1234 },
     resultsCount: { count: 1234 },
     pocketsAndBricksCount: { pockets: 3, bricks: 1234 },
+    kindInGroup: { group: 'bricks', kind: 'slopes' },
   }
 
   it.each(loaded)('puts every value into its messages: $code', ({ messages }) => {
@@ -97,12 +98,12 @@ it.each<[LanguageCode, keyof Pick<Messages, 'scansCount' | 'bricksCount' | 'part
       'ru',
       'partsScannedCaption',
       [
-        'деталей отсканировано',
-        'деталь отсканирована',
-        'детали отсканированы',
-        'деталей отсканировано',
-        'деталей отсканировано',
-        'деталь отсканирована',
+        'деталей найдено',
+        'деталь найдена',
+        'детали найдены',
+        'деталей найдено',
+        'деталей найдено',
+        'деталь найдена',
       ],
     ],
     ['zh', 'bricksCount', ['0 块积木', '1 块积木', '2 块积木', '5 块积木', '11 块积木', '21 块积木']],

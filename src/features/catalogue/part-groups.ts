@@ -19,8 +19,8 @@ export function kindOf(
   t: Translate,
 ): string {
   const { partGroup, partCategory } = part
-  const kinds = partGroup === partCategory ? [partGroup] : [partGroup, partCategory]
-  return kinds.map((name) => brickName(t, name)).join(t(', '))
+  const group = brickName(t, partGroup)
+  return partGroup === partCategory ? group : t('kindInGroup', { group, kind: brickName(t, partCategory) })
 }
 
 /** Such as "Bricks 2×4". What nobody could name says so. */

@@ -114,7 +114,7 @@ export function Posted({ link, photo, ideaName, ideaImageUrl, onRetake, onDone }
           isLoading={isSending}
           onClick={() => void sendStory()}
         />
-        <PrimaryButton icon="share-m" onClick={share}>
+        <PrimaryButton icon="share-m" className={styles.share} onClick={share}>
           {t('Share')}
         </PrimaryButton>
         <RoundIconButton

@@ -35,6 +35,7 @@ export const messages: Messages = {
     `${pockets} ${plural(pockets, { one: 'Pocket', other: 'Pockets' })}, ${bricks(count)}`,
   photosCount: ({ count }) => `${count} ${plural(count, { one: 'Foto', other: 'Fotos' })}`,
   resultsCount: ({ count }) => `${count} Treffer`,
+  kindInGroup: ({ group, kind }) => `${group}, ${kind}`,
   followersCaption: () => 'Follower',
   followingsCaption: () => 'Gefolgt',
   partsScannedCaption: ({ count }) => plural(count, { one: 'Teil gescannt', other: 'Teile gescannt' }),

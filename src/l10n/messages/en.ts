@@ -33,6 +33,7 @@ export const messages: Messages = {
     `${pockets} ${plural(pockets, { one: 'pocket', other: 'pockets' })}, ${parts(count)}`,
   photosCount: ({ count }) => `${count} ${plural(count, { one: 'photo', other: 'photos' })}`,
   resultsCount: ({ count }) => `${count} ${plural(count, { one: 'result', other: 'results' })}`,
+  kindInGroup: ({ group, kind }) => `${group}, ${kind}`,
   followersCaption: ({ count }) => plural(count, { one: 'Follower', other: 'Followers' }),
   followingsCaption: () => 'Following',
   partsScannedCaption: ({ count }) => plural(count, { one: 'part scanned', other: 'parts scanned' }),

@@ -34,6 +34,7 @@ export const messages: Messages = {
     `${pockets} ${plural(pockets, { one: 'pocket', other: 'pockets' })}, ${pieces(bricks)}`,
   photosCount: ({ count }) => `${count} ${plural(count, { one: 'foto', other: 'fotos' })}`,
   resultsCount: ({ count }) => `${count} ${plural(count, { one: 'resultado', other: 'resultados' })}`,
+  kindInGroup: ({ group, kind }) => `${group}, ${kind.toLowerCase()}`,
   followersCaption: ({ count }) => plural(count, { one: 'seguidor', other: 'seguidores' }),
   followingsCaption: ({ count }) => plural(count, { one: 'seguido', other: 'seguidos' }),
   partsScannedCaption: ({ count }) => plural(count, { one: 'pieza escaneada', other: 'piezas escaneadas' }),

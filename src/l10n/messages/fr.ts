@@ -39,11 +39,10 @@ export const messages: Messages = {
     `${pockets} ${plural(pockets, { zero: 'poches', one: 'poche', other: 'poches' })}, ${bricks(count)}`,
   photosCount: ({ count }) => `${count} ${plural(count, { one: 'photo', other: 'photos' })}`,
   resultsCount: ({ count }) => `${count} ${plural(count, { one: 'résultat', other: 'résultats' })}`,
+  kindInGroup: ({ group, kind }) => `${group}, ${kind.toLowerCase()}`,
   followersCaption: ({ count }) => plural(count, { one: 'abonné', other: 'abonnés' }),
   followingsCaption: ({ count }) => plural(count, { one: 'abonnement', other: 'abonnements' }),
   partsScannedCaption: ({ count }) => plural(count, { one: 'brique scannée', other: 'briques scannées' }),
-  bricksInPocketsCaption: ({ count }) =>
-    plural(count, { one: 'brique dans les poches', other: 'briques dans les poches' }),
-  bricksInSetsCaption: ({ count }) =>
-    plural(count, { one: 'brique dans les sets', other: 'briques dans les sets' }),
+  bricksInPocketsCaption: ({ count }) => plural(count, { one: 'brique en poche', other: 'briques en poche' }),
+  bricksInSetsCaption: ({ count }) => plural(count, { one: 'brique en sets', other: 'briques en sets' }),
 }

@@ -29,6 +29,8 @@ export interface Messages {
   photosCount: Count
   resultsCount: Count
   pocketsAndBricksCount: Message<{ pockets: number; bricks: number }>
+  /** A kind of parts in its group, such as "Bricks, Slopes". */
+  kindInGroup: Message<{ group: string; kind: string }>
 
   // The words alone, for a number that is drawn in a style of its own.
   followersCaption: Count

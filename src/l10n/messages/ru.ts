@@ -41,16 +41,17 @@ export const messages: Messages = {
   photosCount: ({ count }) => `${count} фото`,
   resultsCount: ({ count }) =>
     `${count} ${plural(count, { one: 'результат', few: 'результата', many: 'результатов', other: 'результата' })}`,
+  kindInGroup: ({ group, kind }) => `${group}, ${kind.toLowerCase()}`,
   followersCaption: ({ count }) =>
     plural(count, { one: 'подписчик', few: 'подписчика', many: 'подписчиков', other: 'подписчика' }),
   followingsCaption: ({ count }) =>
     plural(count, { one: 'подписка', few: 'подписки', many: 'подписок', other: 'подписки' }),
   partsScannedCaption: ({ count }) =>
     plural(count, {
-      one: 'деталь отсканирована',
-      few: 'детали отсканированы',
-      many: 'деталей отсканировано',
-      other: 'детали отсканировано',
+      one: 'деталь найдена',
+      few: 'детали найдены',
+      many: 'деталей найдено',
+      other: 'детали найдено',
     }),
   bricksInPocketsCaption: ({ count }) =>
     plural(count, {

@@ -29,6 +29,7 @@ export const messages: Messages = {
   pocketsAndBricksCount: ({ pockets, bricks }) => `${pockets} 个口袋，${bricks} 块积木`,
   photosCount: ({ count }) => `${count} 张照片`,
   resultsCount: ({ count }) => `${count} 个结果`,
+  kindInGroup: ({ group, kind }) => `${group}、${kind}`,
   followersCaption: () => '粉丝',
   followingsCaption: () => '关注',
   partsScannedCaption: () => '已扫描零件',

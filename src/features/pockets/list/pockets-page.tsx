@@ -143,15 +143,16 @@ export function PocketsPage({ page }: { page: PocketsBloc }) {
           ))}
         </Grid>
 
-        {transfers.map(([exportId, pockets]) => (
-          <PendingTransfer
-            key={exportId}
-            pockets={pockets}
-            isBusy={isBusy}
-            onCancel={() => void takeBack(exportId)}
-            onShow={() => void showTransfer(exportId, pockets)}
-          />
-        ))}
+        {!isPicking &&
+          transfers.map(([exportId, pockets]) => (
+            <PendingTransfer
+              key={exportId}
+              pockets={pockets}
+              isBusy={isBusy}
+              onCancel={() => void takeBack(exportId)}
+              onShow={() => void showTransfer(exportId, pockets)}
+            />
+          ))}
         {ownScans.length > onOneScreen && !isPicking && (
           <PrimaryButton
             wide

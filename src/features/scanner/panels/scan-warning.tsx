@@ -29,7 +29,7 @@ function ScanWarningCard({ quality, onHowTo, onRetake }: ScanWarningActions & { 
         {issuesOf(quality).map(([title, advice]) => (
           <li key={title}>
             <p className="medium-16">{t(title)}</p>
-            <p className="medium-12">{t(advice)}</p>
+            <p className="regular-14">{t(advice)}</p>
           </li>
         ))}
       </ul>
