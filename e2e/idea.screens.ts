@@ -1,8 +1,8 @@
-import type { Page, Route } from '@playwright/test'
+import type { Route } from '@playwright/test'
 import type { CraftsByBuildableQuery } from '../src/core/api/types.generated'
 import { UpdatePoMUserSetCount } from '../src/features/ideas/idea-page/operations.generated'
 import type { App } from './app'
-import { screens } from './screens'
+import { answerTo, screens } from './screens'
 
 const toasty = '/ideas/fb682e79-4f54-5eb6-9393-20a3a760995f'
 const street = '/ideas/c2db3a96-125a-52ba-a45a-d45a8db106bb'
@@ -62,12 +62,6 @@ screens('idea that is not there', async ({ app, page, show }) => {
 })
 
 const tabs = (app: App) => app.shownPage.getByRole('tab')
-
-async function answerTo(page: Page, operation: string, answer: (route: Route) => unknown): Promise<void> {
-  await page.route('**/graphql', (route) =>
-    route.request().postData()?.includes(`"operationName":"${operation}"`) ? answer(route) : route.fallback(),
-  )
-}
 
 /** As if everybody had built it. */
 async function manyPhotos(route: Route): Promise<void> {

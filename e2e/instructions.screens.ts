@@ -1,4 +1,4 @@
-import type { Page, Route } from '@playwright/test'
+import type { Locator, Page, Route } from '@playwright/test'
 import type { App } from './app'
 import { type Say, screens } from './screens'
 
@@ -37,6 +37,29 @@ screens('instructions that are on their way, or not to be had', async ({ app, pa
   await startBuilding(app, say)
   await app.shownPage.getByRole('alert').waitFor()
   await show('instructions/error')
+})
+
+screens('parts out of pockets', async ({ app, page, show, say }) => {
+  await app.open()
+  await app.havePocket('01', { scan_number: 4, scan_name: 'Rainy Sunday' })
+  await app.openPage('/builder', {
+    ideaId: van.replace('/ideas/', ''),
+    source: 'idea',
+    partsSource: 'multiscan',
+  })
+  const turnTo = async (tile: Locator) => {
+    await app.row(say('Next page')).waitFor()
+    while (!(await tile.isVisible())) await app.tapRow(say('Next page'))
+    await tile.tap()
+  }
+  const brick = page.getByRole('dialog').getByTestId('recognition_scan_is_loaded').first()
+  await turnTo(app.shownPage.getByRole('button', { name: /0\/\d+$/ }).first())
+  await brick.tap()
+  await show('instructions/parts-taken')
+  await page.keyboard.press('Escape')
+  await turnTo(app.shownPage.getByRole('button', { name: new RegExp(say('Missing')) }).first())
+  await page.getByRole('dialog').locator('[aria-pressed]').first().waitFor()
+  await show('instructions/part-instead')
 })
 
 async function startBuilding(app: App, say: Say): Promise<void> {

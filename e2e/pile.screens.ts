@@ -1,4 +1,5 @@
-import { screens } from './screens'
+import type { App } from './app'
+import { answerTo, screens } from './screens'
 
 screens('pile', async ({ app, page, show }) => {
   await app.open()
@@ -37,3 +38,60 @@ screens('pile', async ({ app, page, show }) => {
   await tiles.first().tap()
   await show('pile/part')
 })
+
+screens('parts that are looked for', async ({ app, page, show }) => {
+  await knowTheTips(app)
+  await app.open()
+  await app.openPage('/workshopParts', {})
+  await show('pile/my-parts-none')
+  const scanId = await app.havePocket('02', { scan_number: 12, scan_name: 'Everything out of the red box' })
+  await app.openPage('/workshopParts', {})
+  const groups = app.shownPage.locator('header [aria-pressed]')
+  await groups.nth(1).tap()
+  await show('pile/my-parts-group')
+  await groups.last().tap()
+  await show('pile/my-parts-category')
+
+  await app.openPage('/scan', { scanId })
+  const brick = app.shownPage.getByTestId('recognition_scan_is_loaded').nth(2)
+  await brick.click({ button: 'right' })
+  await page.getByRole('dialog').getByRole('button').first().tap()
+  await page.getByTestId('pmScanSuggestedPart_0').waitFor()
+  const finder = page.getByRole('dialog').last()
+  await finder.locator('[aria-pressed]').nth(1).tap()
+  await show('pile/finder-group')
+  for (const [name, words] of Object.entries({ search: '2x4', nothing: 'qwertz' })) {
+    await finder.getByRole('searchbox').fill(words)
+    await page.waitForTimeout(1500)
+    await show(`pile/finder-${name}`)
+  }
+})
+
+screens('a pile that goes, or is gone', async ({ app, page, show }) => {
+  await knowTheTips(app)
+  await app.open()
+  const scanId = await app.havePocket('01', { scan_number: 12, scan_name: 'Everything out of the red box' })
+  await app.openPage('/scan', { scanId })
+  await page.getByTestId('pmScanEditBtn').tap()
+  await show('pile/menu')
+  await page.getByTestId('pmScanDeleteAcceptBtn').tap()
+  await show('pile/delete')
+
+  for (const name of ['/scan', '/scanEdit'] as const) {
+    await app.openPage(name, { scanId: '00000000-0000-4000-8000-000000000000' })
+    await show(name === '/scan' ? 'pile/gone' : 'review/gone')
+  }
+  await answerTo(page, 'PomBBoxByScan', (route) => route.abort())
+  for (const name of ['/scan', '/scanEdit'] as const) {
+    await app.openPage(name, { scanId })
+    await app.shownPage.getByRole('alert').waitFor()
+    await show(name === '/scan' ? 'pile/error' : 'review/error')
+  }
+})
+
+async function knowTheTips({ page }: App): Promise<void> {
+  const tips = ['PartRemove', 'PartEdit', 'PartLocator', 'GuessPart']
+  await page.addInitScript((names) => {
+    for (const name of names) localStorage.setItem(`didShow${name}TipKey`, 'true')
+  }, tips)
+}

@@ -1,6 +1,8 @@
 import { GetCatalogTheme } from '../src/features/collection/operations.generated'
 import { GetCatalogThemesFast } from '../src/features/ideas/search/operations.generated'
 import { UpdatePoMUserSetCount } from '../src/features/ideas/idea-page/operations.generated'
+import { DeclareScansExport } from '../src/features/pockets/operations.generated'
+import { App } from './app'
 import { pretendParts } from './made-up-parts'
 import { looks, screens } from './screens'
 
@@ -130,6 +132,32 @@ screens(
     await show('sets/theme')
     await app.openPage('collection_bricks', {})
     await show('sets/bricks')
+  },
+  inTwoLanguages,
+)
+
+screens(
+  'pockets from somebody else',
+  async ({ app, page, show }) => {
+    const friend = new App(await (await page.context().browser()!.newContext()).newPage())
+    const offerOf = async (somebody: App) => {
+      await somebody.open()
+      const scan_ids = [await somebody.havePocket('01')]
+      const { declare_scans_export: offer } = await somebody.request(DeclareScansExport, { scan_ids })
+      return offer!.export_id!
+    }
+    const offers = {
+      offered: await offerOf(friend),
+      own: await offerOf(app),
+      'taken-back': '00000000-0000-4000-8000-000000000000',
+    }
+    await app.reload()
+    for (const [name, id] of Object.entries(offers)) {
+      await app.tapNotification(`stavlin://export/${id}`)
+      await page.getByRole('dialog').waitFor()
+      await show(`pockets/import-${name}`)
+      await page.keyboard.press('Escape')
+    }
   },
   inTwoLanguages,
 )

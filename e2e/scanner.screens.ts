@@ -52,6 +52,21 @@ screens('a scan', async ({ app, page, show }) => {
   await show('scanner/not-kept')
 })
 
+screens('a scan for a pocket', async ({ app, page, show, say }) => {
+  await page.addInitScript(() => localStorage.setItem('pomScanFirstLaunchKey', 'true'))
+  await app.openPage('/scanner', { mode: 'multiscan', source: 'pockets_workshop' })
+  await page
+    .getByRole('dialog')
+    .getByRole('button', { name: say('Next') })
+    .tap()
+  const shutter = page.locator('[data-testid=takePhotoButton]:enabled')
+  await shutter.waitFor()
+  await show('scanner/aiming-for-pocket')
+  await shutter.tap()
+  await page.getByTestId('submitButton').waitFor({ timeout: 60_000 })
+  await show('scanner/pocket-finished')
+})
+
 screens('a scan that fails', async ({ app, page, show }) => {
   await openScanner(app)
   const shutter = page.locator('[data-testid=takePhotoButton]:enabled')
@@ -92,6 +107,15 @@ screens('a scan without bricks or camera', async ({ app, page, show }) => {
   await app.reload()
   await app.shownPage.getByRole('alert').waitFor()
   await show('scanner/no-camera-access')
+
+  for (const [name, error] of Object.entries({ no: 'NotFoundError', busy: 'NotReadableError' })) {
+    await page.addInitScript((error) => {
+      navigator.mediaDevices.getUserMedia = () => Promise.reject(new DOMException('', error))
+    }, error)
+    await app.reload()
+    await app.shownPage.getByRole('alert').waitFor()
+    await show(`scanner/${name}-camera`)
+  }
 
   await choose('table.png', await emptyTable())
   await page.getByRole('dialog').waitFor({ timeout: 30_000 })

@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs'
-import type { Page } from '@playwright/test'
+import type { Page, Route } from '@playwright/test'
 import type { Text } from '../src/l10n/languages'
 import { test as base, type App } from './app'
 
@@ -87,6 +87,17 @@ export function screens(
       })
     })
   }
+}
+
+/** What the server is asked there is answered by the test, or not at all. */
+export async function answerTo(
+  page: Page,
+  operation: string,
+  answer: (route: Route) => unknown,
+): Promise<void> {
+  await page.route('**/graphql', (route) =>
+    route.request().postData()?.includes(`"operationName":"${operation}"`) ? answer(route) : route.fallback(),
+  )
 }
 
 export const looks = { phone, german, small, wide, inAllLanguages }
