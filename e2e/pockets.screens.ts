@@ -154,7 +154,8 @@ screens(
     await app.reload()
     for (const [name, id] of Object.entries(offers)) {
       await app.tapNotification(`stavlin://export/${id}`)
-      await page.getByRole('dialog').waitFor()
+      await page.getByRole('alertdialog').waitFor()
+      await page.waitForTimeout(1000)
       await show(`pockets/import-${name}`)
       await page.keyboard.press('Escape')
     }
