@@ -40,6 +40,7 @@ export class KeptAnswers {
     variables: Variables,
     data: Data,
   ): Promise<void> {
+    if (!('caches' in globalThis)) return
     await this.#handingOver
     try {
       const answers = await caches.open(place)
