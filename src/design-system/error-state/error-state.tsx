@@ -27,7 +27,16 @@ export function ErrorState({ text, onRetry, compact }: ErrorStateProps) {
     </div>
   ) : (
     <div role="alert">
-      <EmptyState icon="filter-unknown-m" text={message} action={retry} />
+      <EmptyState
+        icon="filter-unknown-m"
+        text={
+          <>
+            <span className={styles.failed}>{message}</span>
+            <span className={styles.offline}>{t('This needs the Internet')}</span>
+          </>
+        }
+        action={retry}
+      />
     </div>
   )
 }
