@@ -1,7 +1,7 @@
 /** The service worker keeps every picture that was loaded once, so loading one again costs no network. */
-export async function loadCachedFile(address: string): Promise<Blob> {
+export async function loadCachedFile(address: string, priority?: RequestPriority): Promise<Blob> {
   // Without an address the browser would give the page itself.
-  const response = address ? await fetch(address) : undefined
+  const response = address ? await fetch(address, { priority }) : undefined
   if (!response?.ok) throw new Error(`There is no picture at ${address}`)
   return response.blob()
 }

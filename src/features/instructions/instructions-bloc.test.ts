@@ -166,7 +166,12 @@ it('keeps the pictures of all pages on the phone, but loads none ahead of its ti
   const instructions = open().start()
   await settled(instructions)
   await vi.waitFor(() =>
-    expect(loadPicture.mock.calls.flat().toSorted()).toEqual(['/0', '/1', '/2', '/scan']),
+    expect(loadPicture.mock.calls.map(([address]) => address).toSorted()).toEqual([
+      '/0',
+      '/1',
+      '/2',
+      '/scan',
+    ]),
   )
   loadPicture.mockClear()
   network.effectiveType = '3g'

@@ -252,7 +252,7 @@ export class InstructionsBloc extends StateHolder<InstructionsState> {
     for (const { imageUrl } of pictures) {
       if (!isNewest() || isNetworkSlow()) return
       if (!imageUrl || this.#keptPictures.has(imageUrl)) continue
-      await loadCachedFile(imageUrl).then(
+      await loadCachedFile(imageUrl, 'low').then(
         () => this.#keptPictures.add(imageUrl),
         () => undefined,
       )

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { ApiError } from '../../../core/api/api'
+import { ApiError, type RequestOptions } from '../../../core/api/api'
 import { testServices } from '../../../core/testing'
 import { UserPartsDataBloc } from '../../parts-source'
 import { savedIdeasOf } from '../saved-ideas'
@@ -19,7 +19,7 @@ const piece = (part_num: string, is_available = true) => ({ part_num, is_availab
 const offline = () => Promise.reject(new ApiError('Away', 'offline'))
 const gone = () => Promise.reject(new ApiError('Gone', 'refused', 'NOT_FOUND'))
 
-type Answers = Record<string, (variables: Record<string, unknown>) => unknown>
+type Answers = Record<string, (variables: Record<string, unknown>, options?: RequestOptions) => unknown>
 
 /** A page of a set with three 3001 and two 3003; of these the scan has one and the sets have all. */
 async function openPage(changed: Answers = {}) {
@@ -58,8 +58,9 @@ async function openPage(changed: Answers = {}) {
     ...changed,
   }
   const api = {
-    request: vi.fn(async ({ name }: { name: string }, variables: Record<string, unknown>) =>
-      answers[name]!(variables),
+    request: vi.fn(
+      async ({ name }: { name: string }, variables: Record<string, unknown>, options?: RequestOptions) =>
+        answers[name]!(variables, options),
     ),
   }
   const services = { ...testServices(), api: api as never }
@@ -222,4 +223,24 @@ it('tells an idea that is gone from one that cannot be had now', async () => {
   away.events.send('ConnectionRestored', {})
   await vi.advanceTimersByTimeAsync(0)
   expect(away.page.state.status).toBe('success')
+})
+
+it('shows what the phone knows until the server is back, and keeps it when that goes again', async () => {
+  const idea = (name: string) => ({ pom_buildable: { __typename: 'POMSet', id: 'i1', name, media } })
+  const servers = [() => idea('Old'), offline, () => idea('New')]
+  const back: (() => void)[] = []
+  const { page } = await openPage({
+    GetPocketIdea: (_variables, options) => {
+      options?.whenOld?.(new Promise((resolve) => back.push(resolve)))
+      return servers.shift()!()
+    },
+  })
+  const shown = () => [page.state.status, page.state.idea?.name]
+  expect(shown()).toEqual(['success', 'Old'])
+  back[0]!()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(servers).toHaveLength(1)
+  expect(shown()).toEqual(['success', 'Old'])
+  await page.load(true)
+  expect(shown()).toEqual(['success', 'New'])
 })

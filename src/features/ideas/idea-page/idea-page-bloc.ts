@@ -105,7 +105,8 @@ export class IdeaPageBloc extends StateHolder<IdeaPageState> {
       if (isNewest() && !isShown) this.report.ideaShown()
     } catch (error) {
       const status = failedStatus(error)
-      if (isNewest()) this.emit(status === 'gone' ? { status, idea: null } : { status })
+      if (isNewest() && status === 'gone') this.emit({ status, idea: null })
+      else if (isNewest() && !isShown) this.emit({ status })
       throwUnlessApiError(error)
     }
   }
