@@ -80,7 +80,7 @@ test('keeps the place of somebody who is far down when the list has changed', as
   void list.loadMore()
   await last().answer({ items: ['c', 'd'] })
 
-  void list.refresh(list.state.items.length)
+  void list.refreshInPlace()
   await last().answer({ items: ['b', 'c'], nextPageKey: 'k' })
   expect(list.state.items).toEqual(['a', 'b', 'c', 'd'])
   await last().fail()
@@ -137,7 +137,9 @@ test('keeps a change that is made while a page is on its way', async () => {
   expect(list.state).toMatchObject({ items: ['e'], totalCount: 8 })
 
   // Also when the page that it belongs to has come, and only a further one is still to come.
-  void list.refresh(4)
+  void list.refresh()
+  await last().answer({ items: ['e', 'f', 'g'] })
+  void list.refreshInPlace()
   await last().answer({ items: ['e', 'f'], nextPageKey: 'k' })
   list.changeItems((items) => items.filter((item) => item !== 'e'))
   await last().answer({ items: ['g', 'h'] })

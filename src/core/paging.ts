@@ -72,9 +72,7 @@ export class PagedListBloc<Item> extends StateHolder<PagedListState<Item>> {
     this.#firstKey = this.#nextKey = firstKey
     if (!events) return
     this.onClose(events.on('ConnectionRestored', () => void this.retry()))
-    this.onClose(
-      events.on('LanguageChanged', () => this.#isAsked && void this.refresh(this.state.items.length)),
-    )
+    this.onClose(events.on('LanguageChanged', () => this.#isAsked && void this.refreshInPlace()))
     this.onClose(events.on('UserChanged', () => this.#isAsked && void this.restart()))
   }
 
@@ -94,12 +92,14 @@ export class PagedListBloc<Item> extends StateHolder<PagedListState<Item>> {
     if (status === 'error') await this.#loadPage(page, { least: page === 'first' ? items.length : 0 })
   }
 
-  /**
-   * Loads the list anew; what is there stays until then. Who may be far down in it asks for the `least` number of items
-   * that are to come, and keeps the place.
-   */
-  async refresh(least = 0): Promise<void> {
-    await this.#loadPage('first', { least })
+  /** Loads the list anew, from its top; what is there stays until then. */
+  async refresh(): Promise<void> {
+    await this.#loadPage('first')
+  }
+
+  /** The same for who may be far down in it: as many items come as there are now, and the place is kept. */
+  async refreshInPlace(): Promise<void> {
+    await this.#loadPage('first', { least: this.state.items.length })
   }
 
   /**

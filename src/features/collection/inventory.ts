@@ -27,7 +27,7 @@ export function inventoryList({ api, events }: Use<'api' | 'events'>): PagedList
     return { ...page, items: rows }
   }
   const list = new PagedListBloc({ load, idOf: ({ parts }) => parts[0]!.partNumber, events })
-  list.onClose(events.on('PartsChanged', () => void list.refresh(list.state.items.length)))
+  list.onClose(events.on('PartsChanged', () => void list.refreshInPlace()))
   return list
 }
 

@@ -38,6 +38,6 @@ function setsList(
   load: (cursor: string) => Promise<ListPage<IdeaItem>>,
 ): PagedListBloc<IdeaItem> {
   const sets = new PagedListBloc({ load, idOf: ({ id }) => id, events })
-  sets.onClose(events.on('PartsChanged', () => void sets.refresh(sets.state.items.length)))
+  sets.onClose(events.on('PartsChanged', () => void sets.refreshInPlace()))
   return sets
 }

@@ -41,7 +41,7 @@ export class FeedBloc extends StateHolder<FeedState> {
     this.onClose(
       events.on('UserCraftsChanged', ({ deletedId }) => {
         // Whoever comes back from building finds the place again that led there.
-        if (!deletedId) void this.posts.refresh(this.posts.state.items.length)
+        if (!deletedId) void this.posts.refreshInPlace()
       }),
     )
     // Nor is there any news of them.

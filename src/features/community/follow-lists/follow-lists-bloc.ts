@@ -31,8 +31,8 @@ export class FollowListsBloc extends StateHolder<{ readonly chosen: FollowListKi
     this.onClose(
       events.on('FollowChanged', (changed) => {
         const isListed = this.followings.state.items.some(({ id }) => id === changed.userId)
-        if (this.isOwn && !isListed) void this.followings.refresh(this.followings.state.items.length)
-        if (changed.userId === userId) void this.followers.refresh(this.followers.state.items.length)
+        if (this.isOwn && !isListed) void this.followings.refreshInPlace()
+        if (changed.userId === userId) void this.followers.refreshInPlace()
       }),
     )
     this.onClose(

@@ -44,7 +44,7 @@ export class NewsBloc extends PagedListBloc<NewsItem> {
     })
     this.#services = services
     this.#clearNotifications = clearNotifications
-    this.onClose(onPostsHidden(events, () => void this.refresh(this.state.items.length)))
+    this.onClose(onPostsHidden(events, () => void this.refreshInPlace()))
   }
 
   /** The section that begins with an item; null in its midst. */

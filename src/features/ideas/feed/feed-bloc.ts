@@ -150,7 +150,7 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
 
   /** The user stays at the same place among the ideas. */
   #refresh(): void {
-    void this.ideas.refresh(this.ideas.state.items.length)
+    void this.ideas.refreshInPlace()
   }
 
   async #loadPage(cursor: string): Promise<IdeasFeedPage> {

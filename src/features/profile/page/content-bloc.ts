@@ -88,7 +88,7 @@ export class ProfileContentBloc extends LoadedBloc<ProfileCounts> {
   /** Something of this kind came or went. Whoever is far down among the others stays there. */
   async refresh(kind: ContentKind): Promise<void> {
     const list = { photo: this.photos, puzzle: this.albums, moc: this.ideas }[kind]
-    await Promise.all([this.load(), list.refresh(list.state.items.length)])
+    await Promise.all([this.load(), list.refreshInPlace()])
   }
 }
 
