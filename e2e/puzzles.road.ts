@@ -58,9 +58,18 @@ test('somebody scans a pile, solves a puzzle of it, photographs the build and fi
   await expect(page.getByRole('dialog').getByRole('img', { name: 'Your build' })).toBeVisible()
 })
 
-test('a puzzle that is no more says so and leads back', async ({ app }) => {
+test('a puzzle that is no more says so and leads back, also who has a photo for it', async ({
+  app,
+  page,
+}) => {
   await app.openPage('/puzzleScreen', { id: 'no-more' }, 'puzzles')
   await expect(app.shownPage.getByText('This puzzle is no longer here')).toBeVisible()
   await app.shownPage.getByRole('button', { name: 'Back' }).tap()
+  await expect(app.heading('No puzzles for now')).toBeVisible()
+
+  await app.openPage('/takePuzzlePhotoScreen', { puzzleId: 'no-more' }, 'puzzles')
+  await app.shownPage.getByRole('button', { name: 'Take photo' }).tap()
+  await app.shownPage.getByRole('button', { name: 'Submit' }).tap()
+  await expect(page.getByText('This puzzle is no longer here')).toBeVisible()
   await expect(app.heading('No puzzles for now')).toBeVisible()
 })
