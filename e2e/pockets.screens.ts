@@ -158,6 +158,7 @@ screens(
       await page.waitForTimeout(1000)
       await show(`pockets/import-${name}`)
       await page.keyboard.press('Escape')
+      await page.getByRole('alertdialog').waitFor({ state: 'detached' })
     }
   },
   inTwoLanguages,

@@ -13,10 +13,11 @@ import {
   PrimaryButton,
   useIsScrolled,
 } from '../../../design-system'
-import { brickName, text, useText } from '../../../l10n'
+import { text, useText } from '../../../l10n'
 import { PartEditTip, type PartEditTipsBloc } from '../../part-tips'
 import type { PartCatalogBloc } from '../catalogue-bloc'
 import { bestGuesses, partsByNumber } from '../guesses'
+import { kindOf } from '../part-groups'
 import { PartBrowserBloc } from '../results/part-browser-bloc'
 import { PartsGrid, PartResults } from '../results/part-results'
 import { PartSearch } from '../results/part-search'
@@ -162,7 +163,7 @@ function openCategorySheet(
   similar: readonly CatalogPart[],
 ): Promise<CatalogPart | undefined> {
   const t = text()
-  const title = `${brickName(t, part.categoryGroup)} / ${brickName(t, part.categoryName)}`
+  const title = kindOf({ partGroup: part.categoryGroup, partCategory: part.categoryName }, t)
   return openSheet<CatalogPart>(
     (close) => (
       <div className={styles.similar}>
