@@ -175,9 +175,17 @@ it('keeps the pictures of all pages on the phone, but loads none ahead of its ti
   )
   loadPicture.mockClear()
   network.effectiveType = '3g'
-  await settled(open().start())
-  network.effectiveType = '4g'
+  const onTheWay = open().start()
+  await settled(onTheWay)
   expect(loadPicture).not.toHaveBeenCalled()
+
+  // At home again.
+  network.effectiveType = '4g'
+  loadPicture.mockRejectedValueOnce(new TypeError('Failed to fetch'))
+  onTheWay.instructionPageSelected(2)
+  await vi.waitFor(() => expect(loadPicture).toHaveBeenCalledOnce())
+  onTheWay.instructionPageSelected(0)
+  await vi.waitFor(() => expect(loadPicture).toHaveBeenCalledTimes(5))
 })
 
 it('says that it failed, and tries again by itself once the server is back', async () => {

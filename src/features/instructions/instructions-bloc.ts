@@ -164,6 +164,7 @@ export class InstructionsBloc extends StateHolder<InstructionsState> {
     void this.#services.ideaProgress.pageTurned(this.#ideaId, page)
     this.report.pageTurned(this.state)
     this.#loadPicturesAhead()
+    void this.#keepPictures()
   }
 
   /** Shows where a part lies in the user's photo; the second time it leads back to the page. */
@@ -252,10 +253,13 @@ export class InstructionsBloc extends StateHolder<InstructionsState> {
     for (const { imageUrl } of pictures) {
       if (!isNewest() || isNetworkSlow()) return
       if (!imageUrl || this.#keptPictures.has(imageUrl)) continue
-      await loadCachedFile(imageUrl, 'low').then(
-        () => this.#keptPictures.add(imageUrl),
-        () => undefined,
-      )
+      try {
+        await loadCachedFile(imageUrl, 'low')
+        this.#keptPictures.add(imageUrl)
+      } catch (error) {
+        // Without a network the next page tries again; one that is missing keeps no other back.
+        if (error instanceof TypeError) return
+      }
     }
   }
 
