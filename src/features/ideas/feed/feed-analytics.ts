@@ -17,12 +17,22 @@ const sources: Record<ScanMode, AnalyticsSource> = {
 
 /** Tells analytics how the feed is used, each event with the properties that it is known by. */
 export class FeedAnalytics {
+  /** The user has come to the tab and is still to see ideas. */
+  #isShownNewly = false
+
   constructor(
     private readonly services: Use<'analytics' | 'userParts'>,
     private readonly feed: IdeasFeedBloc,
   ) {}
 
-  feedShown(): void {
+  tabShown(): void {
+    this.#isShownNewly = true
+    if (this.feed.ideas.state.status === 'success') this.ideasCame()
+  }
+
+  ideasCame(): void {
+    if (!this.#isShownNewly) return
+    this.#isShownNewly = false
     const { source, size, matchFilter } = this.feed.state
     this.#log('ideas_feed_shown', {
       ideas_count: this.#ideasCount,

@@ -140,11 +140,17 @@ it('shows the nearest ideas for a pile that is too small for any, but not instea
   expect(tracked.at(-1)).toEqual(['show_chosen_match_tapped', { state: 'essentialParts' }])
 })
 
-it('keeps no filters for sets that were chosen for a scan', async () => {
-  const { feed, kept } = await openFeed({ stored: filters(0.8, 'SMALL') })
-  feed.matchFilterChosen('allParts')
+it('keeps for sets only the filters that were chosen for them', async () => {
+  const stored = filters(0.8, 'SMALL')
+  const scan = await openFeed({ stored })
+  scan.feed.matchFilterChosen('allParts')
   await settle()
-  expect(JSON.parse(kept.get('ideasFeedSetup')!)).toMatchObject({ buildableSizeKey: 'SMALL' })
+  expect(scan.kept.get('ideasFeedSetup')).toBe(stored.ideasFeedSetup)
+
+  const nothing = await openFeed({ stored, parts: {} })
+  nothing.feed.sizeChosen('LARGE')
+  await settle()
+  expect(nothing.kept.get('ideasFeedSetup')).toBe(filters(0.8, 'LARGE').ideasFeedSetup)
 })
 
 it('says that it failed instead of that there is nothing, and goes on when the server is back', async () => {
@@ -210,7 +216,7 @@ it('moves with what the user does elsewhere', async () => {
 it('reports each visit once, with ideas that are there', async () => {
   const { feed, tracked } = await openFeed()
   const visits = () => tracked.filter(([name]) => name === 'ideas_feed_shown')
-  feed.tabShown()
+  feed.report.tabShown()
   feed.sizeChosen('SMALL')
   await settle()
   expect(visits()).toEqual([
@@ -225,7 +231,7 @@ it('reports each visit once, with ideas that are there', async () => {
       },
     ],
   ])
-  feed.tabShown()
+  feed.report.tabShown()
   expect(visits()[1]).toMatchObject(['ideas_feed_shown', { current_filters: 'SMALL' }])
 })
 

@@ -1,5 +1,6 @@
 import * as v from 'valibot'
 import type { PocketsBuildableSize } from '../../../core/api/types.generated'
+import type { ScanMode } from '../../../core/models/scan-mode'
 import type { Preference } from '../../../core/storage/preferences'
 
 /** How much of an idea must lie at hand. The names are the ones that statistics know. */
@@ -41,15 +42,25 @@ interface Store {
   set<Value>(preference: Preference<Value>, value: Value): void
 }
 
-export function readIdeasFilters(preferences: Store): IdeasFilters {
-  const { matchThresholdKey: threshold, buildableSizeKey: size } = preferences.get(ideasFeedSetup)
-  const matchFilter = threshold === 0 ? 'everything' : threshold === 0.8 ? 'essentialParts' : 'allParts'
-  return { matchFilter, size: size ?? null }
+/** What a feed begins with. Quick play has filters of its own each time; those for sets and pockets are kept. */
+export function ideasFiltersFor(source: ScanMode | null, preferences: Store): IdeasFilters {
+  if (source === 'single') return { matchFilter: 'essentialParts', size: null }
+  const { matchThresholdKey: threshold, buildableSizeKey: size = null } = preferences.get(ideasFeedSetup)
+  // Who has no parts would find nothing, and has no button to change it.
+  if (!source || threshold === 0) return { matchFilter: 'everything', size }
+  return { matchFilter: threshold === 0.8 ? 'essentialParts' : 'allParts', size }
 }
 
-export function keepIdeasFilters(preferences: Store, { matchFilter, size }: IdeasFilters): void {
+/** Of who has no parts only the size was chosen. */
+export function keepIdeasFilters(
+  source: ScanMode | null,
+  { matchFilter, size }: IdeasFilters,
+  preferences: Store,
+): void {
+  if (source === 'single') return
+  const { matchThresholdKey } = preferences.get(ideasFeedSetup)
   preferences.set(ideasFeedSetup, {
-    matchThresholdKey: matchThresholds[matchFilter],
+    matchThresholdKey: source ? matchThresholds[matchFilter] : matchThresholdKey,
     buildableSizeKey: size,
   })
 }
