@@ -1,4 +1,3 @@
-import { failedStatus, throwUnlessApiError } from './api/api'
 import type { AppEventBus } from './events'
 import type { LoadStatus } from './models/load-status'
 import { StateHolder } from './state-holder'
@@ -14,7 +13,9 @@ interface LoadedState<Data> {
  * when the server is back. For lists that grow there is `PagedListBloc`.
  */
 export class LoadedBloc<Data> extends StateHolder<LoadedState<Data>> {
-  readonly #newestLoad = this.newest()
+  readonly #newestLoad = this.newestLoad((status) =>
+    this.emit(status === 'gone' ? { status, data: null } : { status }),
+  )
 
   /** `known`: what the page before knew already, shown until the rest is there. */
   constructor(
@@ -36,16 +37,8 @@ export class LoadedBloc<Data> extends StateHolder<LoadedState<Data>> {
   }
 
   async load(): Promise<void> {
-    const isNewest = this.#newestLoad()
     this.emit({ status: 'loading' })
-    try {
-      const data = await this.fetch()
-      if (isNewest()) this.emit({ status: 'success', data })
-    } catch (error) {
-      const status = failedStatus(error)
-      if (isNewest()) this.emit(status === 'gone' ? { status, data: null } : { status })
-      throwUnlessApiError(error)
-    }
+    await this.#newestLoad(this.fetch(), (data) => this.emit({ status: 'success', data }))
   }
 
   async retry(): Promise<void> {

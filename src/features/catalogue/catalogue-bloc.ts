@@ -1,4 +1,3 @@
-import { throwUnlessApiError } from '../../core/api/api'
 import type { CatalogPart } from '../../core/models/catalog-part'
 import type { LoadStatus } from '../../core/models/load-status'
 import type { Use } from '../../core/services'
@@ -31,7 +30,10 @@ const recentParts: Preference<readonly string[]> = {
 /** All parts that there are. Loaded when they are first needed, and kept. */
 export class PartCatalogBloc extends StateHolder<PartCatalogState> {
   readonly #services: Use<'api' | 'events' | 'preferences'>
-  readonly #newestLoad = this.newest()
+  readonly #newestLoad = this.newestLoad((status) => {
+    this.#isCurrent = false
+    this.emit({ status })
+  })
   /** It tells how many of each the user has. */
   #isCurrent = false
 
@@ -57,23 +59,16 @@ export class PartCatalogBloc extends StateHolder<PartCatalogState> {
 
   async load(): Promise<void> {
     const { api } = this.#services
-    const isNewest = this.#newestLoad()
     this.#isCurrent = true
     this.emit({ status: 'loading' })
-    try {
-      const [categories, previews] = await Promise.all([
-        fetchPartCatalog(api),
-        // Without them each group is shown by its first parts.
-        fetchPartPreviews(api).catch(() => this.state.previews),
-      ])
-      if (isNewest()) this.emit({ status: 'success', categories, previews })
-    } catch (error) {
-      if (isNewest()) {
-        this.#isCurrent = false
-        this.emit({ status: 'error' })
-      }
-      throwUnlessApiError(error)
-    }
+    const coming = Promise.all([
+      fetchPartCatalog(api),
+      // Without them each group is shown by its first parts.
+      fetchPartPreviews(api).catch(() => this.state.previews),
+    ])
+    await this.#newestLoad(coming, ([categories, previews]) =>
+      this.emit({ status: 'success', categories, previews }),
+    )
   }
 
   async search(query: string): Promise<readonly CatalogPart[]> {

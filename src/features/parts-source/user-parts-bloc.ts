@@ -1,4 +1,4 @@
-import { throwUnlessApiError } from '../../core/api/api'
+import { throwUnlessApiError, type WhenOld } from '../../core/api/api'
 import { isEqual } from '../../core/is-equal'
 import type { LoadStatus } from '../../core/models/load-status'
 import { type ScanMode, scanModes } from '../../core/models/scan-mode'
@@ -56,7 +56,7 @@ const nothingKnown = {
 /** The user's parts, wherever they come from, and which of them the ideas are matched against. */
 export class UserPartsDataBloc extends StateHolder<UserPartsDataState> {
   readonly #services: Services
-  readonly #newestLoad = this.newest()
+  readonly #newestLoad = this.newestLoad(() => this.emit({ status: 'error' }))
   /** Asked for, and not selected yet; a reload that comes between must not lose it. */
   #wanted: ScanMode | undefined
 
@@ -71,15 +71,11 @@ export class UserPartsDataBloc extends StateHolder<UserPartsDataState> {
 
   /** To be called whenever the user's parts may be others. The ideas turn to `kind` when one is given. */
   async load(kind?: ScanMode): Promise<void> {
-    const isNewest = this.#newestLoad()
     if (kind) this.#wanted = kind
     this.emit({ status: 'loading' })
-    try {
-      const data = await fetchUserPartsInfo(
-        this.#services.api,
-        this.state.isKnown ? null : (isBack) => void isBack.then(() => this.load()),
-      )
-      if (!isNewest()) return
+    const whenOld: WhenOld = (isBack) => void isBack.then(() => this.load())
+    const coming = fetchUserPartsInfo(this.#services.api, this.state.isKnown ? null : whenOld)
+    await this.#newestLoad(coming, (data) => {
       const selectedSource = this.#wanted ?? this.#sourceWithParts(data)
       this.#wanted = undefined
       this.emit({
@@ -89,10 +85,7 @@ export class UserPartsDataBloc extends StateHolder<UserPartsDataState> {
         selectedSource,
         multiscanTutorialShown: hasParts(data, 'multiscan') || this.#services.preferences.get(tutorialShown),
       })
-    } catch (error) {
-      if (isNewest()) this.emit({ status: 'error' })
-      throwUnlessApiError(error)
-    }
+    })
   }
 
   /** Tells all that hangs on the user's parts when another phone of theirs has changed them. */

@@ -1,4 +1,4 @@
-import { failedStatus, throwUnlessApiError } from '../../core/api/api'
+import { failedStatus, type WhenOld } from '../../core/api/api'
 import type { LoadStatus } from '../../core/models/load-status'
 import { countParts } from '../../core/models/scan-summary'
 import type { ScanSummary } from '../../core/models/scan-summary'
@@ -45,7 +45,7 @@ const noScans = {
 /** All that the user has photographed and kept. */
 export class ScansSummaryBloc extends StateHolder<ScansSummaryState> {
   readonly #services: Services
-  readonly #newestLoad = this.newest()
+  readonly #newestLoad = this.newestLoad((status) => this.emit({ status }))
 
   constructor(services: Services) {
     super({ ...noScans, colorScheme: [] })
@@ -72,24 +72,18 @@ export class ScansSummaryBloc extends StateHolder<ScansSummaryState> {
 
   /** To be called at the start, and whenever scans have changed. */
   async load(): Promise<void> {
-    const isNewest = this.#newestLoad()
     const { api } = this.#services
-    try {
-      const [scans, colorScheme] = await Promise.all([
-        fetchScansSummary(
-          api,
-          this.state.status === 'initial' ? (isBack) => void isBack.then(() => this.load()) : null,
-        ),
-        // The list does without colours; the next load asks for them again.
-        this.state.colorScheme.length > 0 ? this.state.colorScheme : fetchColorScheme(api).catch(() => []),
-      ])
-      if (!isNewest()) return
+    const { status, colorScheme: known } = this.state
+    const whenOld: WhenOld = (isBack) => void isBack.then(() => this.load())
+    const coming = Promise.all([
+      fetchScansSummary(api, status === 'initial' ? whenOld : null),
+      // The list does without colours; the next load asks for them again.
+      known.length > 0 ? known : fetchColorScheme(api).catch(() => []),
+    ])
+    await this.#newestLoad(coming, ([scans, colorScheme]) => {
       this.emit({ ...this.#summed(scans), colorScheme, status: 'success' })
       this.#report()
-    } catch (error) {
-      if (isNewest()) this.emit({ status: 'error' })
-      throwUnlessApiError(error)
-    }
+    })
   }
 
   /** Gives whether it worked. */

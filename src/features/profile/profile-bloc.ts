@@ -51,7 +51,7 @@ const typingPause = 1000
 /** Who the user is for others, wherever the app shows or changes it. */
 export class UserProfileBloc extends StateHolder<UserProfileState> {
   readonly #services: Use<'api' | 'events'>
-  readonly #newestLoad = this.newest()
+  readonly #newestLoad = this.newestLoad((status) => this.emit({ status }))
   readonly #newestName = this.newest()
   #typedName = ''
   readonly #inOrder = inOrder()
@@ -75,20 +75,14 @@ export class UserProfileBloc extends StateHolder<UserProfileState> {
 
   async load(): Promise<void> {
     const { api, events } = this.#services
-    const isNewest = this.#newestLoad()
     this.emit({ status: 'loading' })
-    try {
-      const variables = { countryCode: deviceCountryCode(), recreateAvatar: false }
-      const { get_or_create_user } = await api.request(GetOrCreateUserProfile, variables)
+    const variables = { countryCode: deviceCountryCode(), recreateAvatar: false }
+    await this.#newestLoad(api.request(GetOrCreateUserProfile, variables), ({ get_or_create_user }) => {
       const user = get_or_create_user?.user
       if (!user) throw new ApiError('The server named no user', 'refused')
-      if (!isNewest()) return
       this.emit({ status: 'success', user: toUserProfile(user) })
       events.send('NotificationsChanged', { count: user.unviewed_notifications_count ?? undefined })
-    } catch (error) {
-      if (isNewest()) this.emit({ status: 'error' })
-      throwUnlessApiError(error)
-    }
+    })
   }
 
   async retry(): Promise<void> {

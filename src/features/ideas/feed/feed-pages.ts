@@ -17,9 +17,11 @@ export class FeedPages {
   async load(choice: IdeasChoice, cursor: string, hasIdeas: boolean): Promise<IdeasFeedPage> {
     const { api, ideaProgress } = this.services
     let isOld = false
-    const whenOld: WhenOld = (isBack) => {
+    const whenOld: WhenOld = async (isBack) => {
       isOld = this.#isBehind = true
-      void isBack.then(() => this.#serverIsBack())
+      await isBack
+      if (this.#isBehind) this.refresh()
+      this.#isBehind = false
     }
     const mayBeOld = !hasIdeas || (cursor && this.#isBehind)
     const page = await fetchIdeasFeed(api, choice, cursor, mayBeOld ? whenOld : null)
@@ -27,10 +29,5 @@ export class FeedPages {
     // What is being built can be gone on with while the server is away.
     const builds = await ideaProgress.buildsUnderWay()
     return { ...page, items: [...builds.map(({ idea }) => idea), ...page.items] }
-  }
-
-  #serverIsBack(): void {
-    if (this.#isBehind) this.refresh()
-    this.#isBehind = false
   }
 }

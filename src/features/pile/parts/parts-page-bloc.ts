@@ -1,4 +1,3 @@
-import { failedStatus, throwUnlessApiError } from '../../../core/api/api'
 import type { LoadStatus } from '../../../core/models/load-status'
 import type { PartShape } from '../../../core/models/part-shape'
 import type { PilePart } from '../../../core/models/pile-part'
@@ -42,7 +41,10 @@ interface Found {
 /** Shows bricks of one or several piles, filtered, and lets the user put them right. `load` brings them. */
 export class PartsPageBloc extends StateHolder<PartsPageState> {
   readonly pile: PileParts
-  readonly #newestLoad = this.newest()
+  readonly #newestLoad = this.newestLoad((status) => {
+    if (status === 'gone') this.#clear()
+    this.emit({ status })
+  })
 
   constructor(
     readonly services: PartServices,
@@ -67,22 +69,12 @@ export class PartsPageBloc extends StateHolder<PartsPageState> {
   }
 
   async load(): Promise<void> {
-    const isNewest = this.#newestLoad()
     this.emit({ status: 'loading' })
-    try {
-      const { scans, parts } = await this.fetch()
-      if (!isNewest()) return
+    await this.#newestLoad(this.fetch(), ({ scans, parts }) => {
       this.emit({ status: 'success', scans })
       this.pile.partsLoaded(parts)
       this.partsSorted()
-    } catch (error) {
-      const status = failedStatus(error)
-      if (isNewest()) {
-        if (status === 'gone') this.#clear()
-        this.emit({ status })
-      }
-      throwUnlessApiError(error)
-    }
+    })
   }
 
   #clear(): void {

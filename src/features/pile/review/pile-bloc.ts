@@ -1,4 +1,3 @@
-import { failedStatus, throwUnlessApiError } from '../../../core/api/api'
 import type { LoadStatus } from '../../../core/models/load-status'
 import { isUnknown, type PartShape } from '../../../core/models/part-shape'
 import type { PilePart } from '../../../core/models/pile-part'
@@ -60,7 +59,7 @@ const pause = 1000
 /** The review of a pocket, step by step. All that is put right is saved at once. */
 export class PileBloc extends StateHolder<PileState> {
   readonly pile: PileParts
-  readonly #newestLoad = this.newest()
+  readonly #newestLoad = this.newestLoad((status) => this.emit({ status }))
   #savedVerifiedParts = 0
   #saving: ReturnType<typeof setTimeout> | undefined
 
@@ -90,11 +89,8 @@ export class PileBloc extends StateHolder<PileState> {
   }
 
   async load(): Promise<void> {
-    const isNewest = this.#newestLoad()
     this.emit({ status: 'loading' })
-    try {
-      const { scan, parts } = await fetchPile(this.services.api, this.scanId)
-      if (!isNewest()) return
+    await this.#newestLoad(fetchPile(this.services.api, this.scanId), ({ scan, parts }) => {
       this.#savedVerifiedParts = scan.verifiedParts
       this.emit({ scan, viewedParts: scan.verifiedParts, viewedPercent: 0 })
       this.pile.partsLoaded(parts)
@@ -102,10 +98,7 @@ export class PileBloc extends StateHolder<PileState> {
       this.report.stepShown(this)
       // So that it is there at the first tap on a brick.
       this.services.catalogue.wanted()
-    } catch (error) {
-      if (isNewest()) this.emit({ status: failedStatus(error) })
-      throwUnlessApiError(error)
-    }
+    })
   }
 
   /** Those of the bricks. The chosen one stays, even when it has run out. */

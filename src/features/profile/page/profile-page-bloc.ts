@@ -1,4 +1,3 @@
-import { throwUnlessApiError } from '../../../core/api/api'
 import type { LoadStatus } from '../../../core/models/load-status'
 import type { UserProfile } from '../../../core/models/user-profile'
 import { onTabShown } from '../../../core/navigation/tab-shown'
@@ -26,7 +25,7 @@ export class ProfilePageBloc extends StateHolder<ProfilePageState> {
   readonly rank: RankBloc | undefined
   readonly services: ProfilePageServices
   readonly #args: ProfileArguments
-  readonly #newestLoad = this.newest()
+  readonly #newestLoad = this.newestLoad((status) => this.emit({ status }))
   #content: ProfileContentBloc | undefined
   #isToReport = false
 
@@ -69,20 +68,14 @@ export class ProfilePageBloc extends StateHolder<ProfilePageState> {
 
   async load(): Promise<void> {
     if (this.isOwn) return this.services.profile.load()
-    const isNewest = this.#newestLoad()
     this.emit({ status: 'loading' })
-    try {
-      const user = await fetchUser(this.services.api, this.#args)
-      if (!isNewest()) return
+    await this.#newestLoad(fetchUser(this.services.api, this.#args), (user) => {
       if (user) return this.#show({ status: 'success', user })
       const userId = this.#args.userId ?? this.state.user?.id
       this.emit({ status: 'gone', user: null })
       // The lists that led here don't know it yet.
       if (userId) this.services.events.send('UserHidden', { userId })
-    } catch (error) {
-      if (isNewest()) this.emit({ status: 'error' })
-      throwUnlessApiError(error)
-    }
+    })
   }
 
   async retry(): Promise<void> {

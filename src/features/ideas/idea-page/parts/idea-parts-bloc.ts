@@ -1,4 +1,4 @@
-import { throwUnlessApiError, type WhenOld } from '../../../../core/api/api'
+import type { WhenOld } from '../../../../core/api/api'
 import type { CatalogPart } from '../../../../core/models/catalog-part'
 import { findParts } from '../../../../core/models/found-parts'
 import type { LoadStatus } from '../../../../core/models/load-status'
@@ -26,7 +26,7 @@ type Services = Use<'api' | 'events' | 'userParts'>
 export class IdeaPartsBloc extends StateHolder<IdeaPartsState> {
   readonly #services: Services
   readonly #ideaId: string
-  readonly #newestCheck = this.newest()
+  readonly #newestCheck = this.newestLoad(() => this.emit({ status: 'error' }))
   #needed: readonly CatalogPart[] | undefined
   #pieces: readonly PilePart[] | undefined
 
@@ -89,19 +89,14 @@ export class IdeaPartsBloc extends StateHolder<IdeaPartsState> {
   async #check(): Promise<void> {
     const { api } = this.#services
     const { source } = this.state
-    const isNewest = this.#newestCheck()
     const whenOld: WhenOld = (isBack) => void isBack.then(() => this.isClosed || void this.#check())
-    try {
-      const pieces = source
-        ? await fetchUserPartsForIdea(api, this.#ideaId, source, this.#pieces ? null : whenOld)
-        : []
-      if (!isNewest()) return
+    const coming = source
+      ? fetchUserPartsForIdea(api, this.#ideaId, source, this.#pieces ? null : whenOld)
+      : Promise.resolve([])
+    await this.#newestCheck(coming, (pieces) => {
       this.#pieces = pieces
       this.#compare()
-    } catch (error) {
-      if (isNewest()) this.emit({ status: 'error' })
-      throwUnlessApiError(error)
-    }
+    })
   }
 
   /** Once both the idea's parts and the user's are there. */
