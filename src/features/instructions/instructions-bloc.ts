@@ -1,5 +1,5 @@
 import type { AnalyticsSource } from '../../core/analytics/source'
-import { failedStatus, throwUnlessApiError, type WhenOld } from '../../core/api/api'
+import type { WhenOld } from '../../core/api/api'
 import type { IdeaSummary } from '../../core/models/idea'
 import type { Picture } from '../../core/models/image'
 import type { LoadStatus } from '../../core/models/load-status'
@@ -70,8 +70,10 @@ export class InstructionsBloc extends StateHolder<InstructionsState> {
   readonly #services: InstructionsServices
   readonly #ideaId: string
   readonly #build: BuildSource
-  readonly #newestLoad = this.newest()
-  readonly #newestParts = this.newest()
+  readonly #newestLoad = this.newestLoad((status) =>
+    this.emit(status === 'gone' ? { status, idea: null } : { status }),
+  )
+  readonly #newestParts = this.newestLoad(() => this.emit({ partsStatus: 'error' }))
   readonly #newestProgress = this.newest()
   readonly #newestPictures = this.newest()
   readonly #keptPictures = new Set<string>()
@@ -112,43 +114,30 @@ export class InstructionsBloc extends StateHolder<InstructionsState> {
   }
 
   async instructionPagesRequested(): Promise<void> {
-    const isNewest = this.#newestLoad()
     this.emit({ status: 'loading' })
-    try {
-      const build = await this.#build.loadPages(this.state.idea)
-      if (!isNewest()) return
+    await this.#newestLoad(this.#build.loadPages(this.state.idea), (build) => {
       this.emit({ status: 'success', ...build })
-    } catch (error) {
-      const status = failedStatus(error)
-      if (isNewest()) this.emit(status === 'gone' ? { status, idea: null } : { status })
-      return throwUnlessApiError(error)
-    }
-    this.report.shown(this.state)
-    this.#loadPicturesAhead()
-    this.#keepBuild()
-    await this.#loadProgress()
+      this.report.shown(this.state)
+      this.#loadPicturesAhead()
+      this.#keepBuild()
+      void this.#loadProgress()
+    })
   }
 
   /** What the user has of the idea's parts, and where it lies. */
   async userPartsRequested(): Promise<void> {
     const { partsSource, partsStatus } = this.state
     if (!partsSource) return
-    const isNewest = this.#newestParts()
     const askAgain = () => this.isClosed || void this.userPartsRequested()
     // After that something has changed.
     const whenOld: WhenOld | null = partsStatus === 'initial' ? (isBack) => void isBack.then(askAgain) : null
     this.emit({ partsStatus: 'loading' })
-    try {
-      const { userParts, scanPhoto } = await this.#build.loadParts(partsSource, whenOld)
-      if (!isNewest()) return
+    await this.#newestParts(this.#build.loadParts(partsSource, whenOld), ({ userParts, scanPhoto }) => {
       this.emit({ partsStatus: 'success', userParts, scanPhoto })
       if (!scanPhoto && this.state.viewMode === 'singleScanMap')
         this.instructionsViewModeSet('instructionList')
       this.#keepBuild()
-    } catch (error) {
-      if (isNewest()) this.emit({ partsStatus: 'error' })
-      throwUnlessApiError(error)
-    }
+    })
   }
 
   instructionPageSelected(page: number): void {
