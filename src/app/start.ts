@@ -2,6 +2,7 @@ import { refreshAnalyticsUserCounters } from '../core/analytics/user-counters'
 import { BrowserHistory } from '../core/navigation/browser-history'
 import { overlays } from '../core/navigation/overlays'
 import { shownPage } from '../core/navigation/stacks'
+import { keepTimeZone } from '../core/settings/app-config'
 import { onChange } from '../core/state-holder'
 import { followOffers } from '../features/pockets/transfer/follow-offers'
 import { watchBackSwipes } from '../platform/back-swipe'
@@ -78,8 +79,11 @@ export function runStartUpAfterFirstPage(services: Services): void {
   )
   void settings.loadSurveyBanner()
   void followVersions(() => navigator.isAtStart)
-  // The other tabs are drawn ahead, so that they stand at once when they are tapped.
-  requestIdleCallback(() => void navigator.openOtherTabs())
+  requestIdleCallback(() => {
+    keepTimeZone(preferences)
+    // The other tabs are drawn ahead, so that they stand at once when they are tapped.
+    void navigator.openOtherTabs()
+  })
   if (settings.state.onboardingFinished && isFree())
     void import('../features/onboarding/notifications/notification-prompt').then(({ offerNotifications }) => {
       if (isFree()) void offerNotifications(services)

@@ -8,6 +8,10 @@ export function deviceCountryCode(locale: string = navigator.language): string {
   }
 }
 
+export function deviceTimeZone(): string {
+  return Intl.DateTimeFormat().resolvedOptions().timeZone ?? ''
+}
+
 interface ClientHints {
   getHighEntropyValues(names: readonly string[]): Promise<Partial<Record<string, string>>>
 }

@@ -8,7 +8,7 @@ import type { Operation } from './operation'
 import { AuthenticatedRestClient } from './rest'
 
 const GetThing: Operation<{ thing: string }, object> = { name: 'GetThing', text: 'query GetThing { thing }' }
-const config = { server: 'http://server', version: '1.0.0', clientBundle: '1.0.0 + 42' }
+const config = { server: 'http://server', version: '1.0.0', clientBundle: '1.0.0 + 42', timeZone: 'UTC' }
 
 /** A server with expiring tokens, reduced to what clients see of it. */
 class FakeServer {

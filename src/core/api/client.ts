@@ -25,7 +25,7 @@ export class ApiClient implements Api {
   readonly #waiting: (() => void)[] = []
 
   constructor(
-    private readonly config: Pick<AppConfig, 'server' | 'version' | 'clientBundle'>,
+    private readonly config: Pick<AppConfig, 'server' | 'version' | 'clientBundle' | 'timeZone'>,
     private readonly session: Pick<Session, 'authorized' | 'uid'>,
     private readonly answers: Pick<KeptAnswers, 'read' | 'keep'>,
     private readonly fetch: typeof globalThis.fetch = globalThis.fetch.bind(globalThis),
@@ -112,7 +112,7 @@ export class ApiClient implements Api {
         'Client-OS': 'Android',
         'Client-Version': this.config.version,
         'Client-Bundle': this.config.clientBundle,
-        'Client-Timezone': Intl.DateTimeFormat().resolvedOptions().timeZone ?? '',
+        'Client-Timezone': this.config.timeZone,
         'Client-App': 'Stavlin',
       },
     })

@@ -37,7 +37,7 @@ export class PushNotificationBloc extends StateHolder<PushNotificationState> {
   #stopListening: (() => void) | undefined
 
   constructor(services: PushServices) {
-    super({ permission: notificationPermission(), isOn: false })
+    super({ permission: 'default', isOn: false })
     this.#services = services
     this.#readPermission()
     this.onClose(onNotificationTapped((data) => this.#tapped(data)))

@@ -1,9 +1,12 @@
 import { version } from '../../../package.json'
-import { choicePreference, flagPreference, type Preferences } from '../storage/preferences'
+import { deviceTimeZone } from '../../platform/device'
+import { choicePreference, flagPreference, textPreference, type Preferences } from '../storage/preferences'
 
 /** Set by testers. A change takes effect at the next start. */
 export const appEnvPreference = choicePreference('appEnvKey', ['production', 'development'], 'production')
 export const sandboxPreference = flagPreference('isSandboxKey')
+
+const timeZonePreference = textPreference('timeZoneKey')
 
 export interface AppConfig {
   readonly version: string
@@ -13,6 +16,8 @@ export interface AppConfig {
   readonly sandbox: boolean
   /** Where GraphQL, sign-in, pictures and web pages are; empty when the app comes from there too. */
   readonly server: string
+  /** Such as "Europe/Berlin"; empty when the browser doesn't tell. */
+  readonly timeZone: string
 }
 
 export function readAppConfig(preferences: Preferences): AppConfig {
@@ -25,7 +30,13 @@ export function readAppConfig(preferences: Preferences): AppConfig {
     environment,
     sandbox: preferences.get(sandboxPreference),
     server: environment === 'production' ? VITE_SERVER : VITE_TEST_SERVER,
+    timeZone: preferences.get(timeZonePreference) || deviceTimeZone(),
   }
+}
+
+/** For the next start: a browser takes as long to tell the time zone as to draw the first screen. */
+export function keepTimeZone(preferences: Preferences): void {
+  preferences.set(timeZonePreference, deviceTimeZone())
 }
 
 /** The address of a page for sharing: `webAddress(config, 'ideas', id)`. */

@@ -11,14 +11,21 @@ export interface PluralForms {
 }
 
 export function pluralFormsOf(language: LanguageCode): (count: number, forms: PluralForms) => string {
-  const rules = new Intl.PluralRules(language)
+  const rules = onceNeeded(() => new Intl.PluralRules(language))
   return (count, forms) => {
     const exact = [forms.zero, forms.one, forms.two][count]
-    return exact ?? forms[rules.select(count)] ?? forms.other
+    return exact ?? forms[rules().select(count)] ?? forms.other
   }
 }
 
 /** Writes large numbers with the language's own marks between the thousands. */
 export function numberFormOf(language: LanguageCode): (count: number) => string {
-  return new Intl.NumberFormat(language).format
+  const form = onceNeeded(() => new Intl.NumberFormat(language))
+  return (count) => form().format(count)
+}
+
+/** A browser's first rules of a language cost as much time as drawing the first screen. */
+function onceNeeded<Rules>(load: () => Rules): () => Rules {
+  let rules: Rules | undefined
+  return () => (rules ??= load())
 }
