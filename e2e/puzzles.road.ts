@@ -26,6 +26,10 @@ test('somebody scans a pile, solves a puzzle of it, photographs the build and fi
   await page.getByTestId('stavlinPartCell').nth(1).tap()
   await page.getByTestId('pzlBuilderDoneButton').tap()
   for (let page = 0; page < 3; page++) await answer.tap({ timeout: 20_000 })
+  await expect(answer).toHaveCount(0)
+  // Which brick was it again?
+  await app.pressBack()
+  await page.getByTestId('pzlBuilderDoneButton').tap()
 
   // The app is closed in the middle, and goes on there: the hint has come meanwhile.
   await expect(page.getByRole('button', { name: 'Show silhouette' })).toBeDisabled()

@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { useNavigator } from '../../../core/navigation/navigator'
+import { useBack } from '../../../core/navigation/use-back'
 import type { SettingsBloc } from '../../../core/settings/settings-bloc'
 import { useStateOf } from '../../../core/use-state-of'
 import { glideTo, IconButton, Loaded, Loader } from '../../../design-system'
@@ -28,6 +29,8 @@ export function PuzzlePage({ game, settings, args: { isFirst = false } }: Puzzle
   const scroller = useRef<HTMLDivElement>(null)
   useEffect(() => keepAwake(), [])
   useLesson(game, isFirst ? step : null)
+  const pickAgain = () => game.stepChanged('picking')
+  useBack(step === 'solving', pickAgain)
 
   return (
     <div className={styles.page}>
@@ -57,12 +60,7 @@ export function PuzzlePage({ game, settings, args: { isFirst = false } }: Puzzle
       </Loaded>
       <header className={styles.bar}>
         {step === 'solving' && (
-          <IconButton
-            icon="back-m"
-            label={t('Back')}
-            className={styles.button}
-            onClick={() => game.stepChanged('picking')}
-          />
+          <IconButton icon="back-m" label={t('Back')} className={styles.button} onClick={pickAgain} />
         )}
         {step && step !== 'solved' && (
           <IconButton
