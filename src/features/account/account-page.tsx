@@ -30,6 +30,14 @@ function AccountPage({ account }: { account: AccountBloc }) {
   const isLeaving = useStateOf(auth, ({ leaveStatus }) => leaveStatus === 'loading')
   const { locale, isMuted } = useStateOf(settings)
   const areNotificationsOn = useStateOf(push, ({ isOn }) => isOn)
+  const signOut = async () => {
+    if (await isSignOutWanted()) hasLeft(await account.signOut())
+  }
+  const deleteAccount = async () => {
+    if (await isDeletionWanted()) hasLeft(await account.deleteAccount())
+  }
+  /** The profile shows who the user is now. */
+  const hasLeft = (isSomebodyNew: boolean) => (isSomebodyNew ? navigator.popToFirst() : showFailure())
   const onOrOff = (isOn: boolean) => (isOn ? t('On') : t('Off'))
 
   return (
@@ -54,7 +62,7 @@ function AccountPage({ account }: { account: AccountBloc }) {
           <Cell
             hasArrow
             isLoading={isLeaving}
-            onClick={() => void (user.isAnonymous ? openSignIn(account.services) : signOut(account))}
+            onClick={() => void (user.isAnonymous ? openSignIn(account.services) : signOut())}
           >
             {user.isAnonymous ? t('Sign in') : t('Sign out')}
           </Cell>
@@ -65,7 +73,7 @@ function AccountPage({ account }: { account: AccountBloc }) {
             disabled={isLeaving}
             className={styles.quiet}
             data-testid="accountDeleteButton"
-            onClick={() => void deleteAccount(account)}
+            onClick={() => void deleteAccount()}
           >
             {t('Delete account')}
           </Cell>
@@ -112,9 +120,9 @@ async function changeLanguage({ services: { settings } }: AccountBloc): Promise<
   if (settings.state.localeStatus === 'error') showFailure()
 }
 
-async function signOut(account: AccountBloc): Promise<void> {
+function isSignOutWanted(): Promise<boolean | undefined> {
   const t = text()
-  const isWanted = await openActionMenu<boolean>(
+  return openActionMenu<boolean>(
     (close) => (
       <Cell isCentred tone="red" data-testid="accountLogoutConfirmButton" onClick={() => close(true)}>
         {t('Sign out')}
@@ -130,12 +138,11 @@ async function signOut(account: AccountBloc): Promise<void> {
       ),
     },
   )
-  if (isWanted && !(await account.signOut())) showFailure()
 }
 
-async function deleteAccount(account: AccountBloc): Promise<void> {
+function isDeletionWanted(): Promise<boolean> {
   const t = text()
-  const isWanted = await openConfirmDialog({
+  return openConfirmDialog({
     title: t('All your data will be deleted permanently. Are you sure?'),
     text: t(
       "Your photos of creations and likes, profile with your username and other saved items will be lost. It won't be possible to restore this data.",
@@ -145,5 +152,4 @@ async function deleteAccount(account: AccountBloc): Promise<void> {
     isDestructive: true,
     actionTestId: 'accountDeleteConfirmButton',
   })
-  if (isWanted && !(await account.deleteAccount())) showFailure()
 }
