@@ -70,8 +70,16 @@ test('an idea is built page by page, with the pile at hand and without the netwo
   await expect(app.heading('Page 8/9')).toBeVisible()
   await app.row('Next page').tap()
   await expect(app.shownPage.getByText('Ta-da!')).toBeVisible()
-  await expect(app.shownPage.getByText('Done? Take a photo of it!')).toBeVisible()
   await expect(app.row('Next page')).toBeDisabled()
+
+  // Bricks fly once, not again after the photo.
+  const flying = app.shownPage.locator('img[src*="/pictures/parts/"]')
+  await expect(flying).not.toHaveCount(0)
+  await app.shownPage.getByText('Done? Take a photo of it!').tap()
+  await expect(page.getByTestId('craftPhotoScreen')).toBeVisible()
+  await app.pressBack()
+  await expect(app.shownPage.getByText('Ta-da!')).toBeVisible()
+  await expect(flying).toHaveCount(0)
 })
 
 test('opened anew without a network, the app shows what it knew, and a build goes on to its end', async ({
