@@ -49,8 +49,15 @@ test('the first screen answers taps soon', async ({ browser, baseURL }) => {
       times[first]!.push(await timeToFirstAnswer(page, address))
       // The app makes itself ready for the next time; then its user has been through the first run.
       await page.evaluate((keys) => keys.forEach((key) => localStorage.setItem(key, 'true')), seenBefore)
-      await page.waitForTimeout(1500)
-      times[usual]!.push(await timeToFirstAnswer(page, address))
+      let duration = 0
+      // The browser keeps compiled what it has loaded twice.
+      for (const _start of ['second', 'usual']) {
+        await page.waitForTimeout(1500)
+        // Else it would come back to where the last start was left.
+        await page.evaluate(() => history.replaceState(null, ''))
+        duration = await timeToFirstAnswer(page, address)
+      }
+      times[usual]!.push(duration)
       await context.close()
     }
   }
