@@ -141,7 +141,11 @@ test('who is blocked on their profile is gone for good', async ({ app, page }) =
 test('two fingers lift a photo out of the feed to look closer, and it glides back', async ({ app, page }) => {
   await app.open()
   await app.selectTab('Feed')
-  const photo = app.shownPage.getByRole('article').first().locator('button[aria-label]:has(img)')
+  const { id } = await app.havePost()
+  await app.reload()
+  await expect(app.shownPage.getByRole('article').first()).toBeVisible()
+  const photo = (await findInFeed(app, id)).locator('button[aria-label]:has(img)')
+  await photo.scrollIntoViewIfNeeded()
   const place = (await photo.boundingBox())!
   const x = place.x + place.width / 2
   const y = place.y + place.height / 2
@@ -158,6 +162,8 @@ test('two fingers lift a photo out of the feed to look closer, and it glides bac
   for (const apart of [35, 45, 60]) await pinch('touchMove', apart)
   const widthNow = async () => (await photo.boundingBox())!.width
   await expect.poll(widthNow).toBeGreaterThan(place.width * 1.5)
+  // Whatever becomes of the picture under the fingers.
+  await photo.locator('img').evaluate((picture) => picture.replaceWith(picture.cloneNode()))
   await browser.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
   await expect.poll(() => photo.boundingBox()).toEqual(place)
   await expect(app.heading('Feed')).toBeVisible()

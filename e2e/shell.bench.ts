@@ -51,7 +51,7 @@ test('the first screen answers taps soon', async ({ browser, baseURL }) => {
       await page.evaluate((keys) => keys.forEach((key) => localStorage.setItem(key, 'true')), seenBefore)
       let duration = 0
       // The browser keeps compiled what it has loaded twice.
-      for (const _start of ['second', 'usual']) {
+      for (let start = 2; start <= 3; start++) {
         await page.waitForTimeout(1500)
         // Else it would come back to where the last start was left.
         await page.evaluate(() => history.replaceState(null, ''))

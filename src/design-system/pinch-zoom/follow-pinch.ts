@@ -27,6 +27,10 @@ export function followPinch(element: HTMLElement): () => void {
         // What lies under the fingers is not being pressed any more.
         event.target?.dispatchEvent(new PointerEvent('pointercancel', { bubbles: true }))
         start = { ...now, ...lift(element) }
+        // A finger ends where it began, and nobody else hears of it once that has gone from the page.
+        for (const { target } of event.touches)
+          for (const end of ['touchend', 'touchcancel'] as const)
+            (target as HTMLElement).addEventListener(end, release, { signal })
       }
       const scale = Math.max(1, now.distance / start.distance)
       const x = now.x - start.left - (start.x - start.left) * scale
@@ -44,8 +48,6 @@ export function followPinch(element: HTMLElement): () => void {
     start = undefined
     isReturning = false
   }
-  element.addEventListener('touchend', release, { signal })
-  element.addEventListener('touchcancel', release, { signal })
 
   return () => {
     ended.abort()
