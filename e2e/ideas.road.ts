@@ -39,7 +39,8 @@ test('a pile leads to ideas, and back to the same place among them', async ({ ap
 test('an idea is found by its name', async ({ app, page }) => {
   await app.open()
   await app.selectTab('Ideas')
-  await app.shownPage.getByRole('button', { name: 'Search design by name or set number' }).tap()
+  const search = app.shownPage.getByRole('button', { name: 'Search design by name or set number' })
+  await search.tap()
   const field = page.getByRole('searchbox')
   await expect(field).toBeFocused()
   await field.pressSequentially('pengu')
@@ -53,6 +54,10 @@ test('an idea is found by its name', async ({ app, page }) => {
   await expect(app.shownPage.getByText('Nothing found')).toBeVisible()
   await app.row('Cancel').tap()
   await expect(app.heading('Ideas')).toBeVisible()
+
+  // Also when the page stands at once.
+  await search.tap()
+  await expect(field).toBeFocused()
 })
 
 test('in another language ideas are called otherwise, and found by it', async ({ app, page }) => {
