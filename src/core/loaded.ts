@@ -9,8 +9,8 @@ interface LoadedState<Data> {
 }
 
 /**
- * What a screen shows of the server, `Loaded` draws it. It comes anew in another language and for another user, and a failed load is tried again
- * when the server is back. For lists that grow there is `PagedListBloc`.
+ * What a screen shows of the server, `Loaded` draws it. It comes anew in another language and for another user, and a
+ * failed load is tried again when the server is back. For lists that grow there is `PagedListBloc`.
  */
 export class LoadedBloc<Data> extends StateHolder<LoadedState<Data>> {
   readonly #newestLoad = this.newestLoad((status) =>

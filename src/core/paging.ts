@@ -29,7 +29,7 @@ interface PagedListSource<Item> {
   /** Tells items apart: one that the server sends again, because the list has moved meanwhile, is left out. */
   readonly idOf: (item: Item) => string
   readonly firstKey?: string
-  /** Given these, the list tries again when the server is back, and comes anew in another language and for another user. */
+  /** Given these, the list tries again when the server is back, and comes anew for another language or user. */
   readonly events?: AppEventBus
 }
 
