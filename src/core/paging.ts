@@ -1,6 +1,7 @@
 import { throwUnlessApiError } from './api/api'
 import type { AppEventBus } from './events'
 import { StateHolder } from './state-holder'
+import { wait } from './wait'
 
 /** One page of a server's list. */
 export interface ListPage<Item> {
@@ -128,7 +129,7 @@ export class PagedListBloc<Item> extends StateHolder<PagedListState<Item>> {
   async #loadPage(page: 'first' | 'next', { quiet = 0, least = 0 } = {}): Promise<void> {
     const isNewest = this.#request()
     this.emit({ status: 'loading', page })
-    if (quiet > 0) await new Promise((done) => setTimeout(done, quiet))
+    if (quiet > 0) await wait(quiet)
     if (!isNewest()) return
 
     const changes: Change<Item>[] = (this.#newChanges = [])

@@ -67,8 +67,8 @@ export class ApiClient implements Api {
     variables: Variables,
     options: RequestOptions,
   ): Promise<Data> {
-    const patience = AbortSignal.timeout(options.timeout ?? (options.photo ? 120_000 : 60_000))
-    const signal = options.signal ? AbortSignal.any([options.signal, patience]) : patience
+    const timeout = AbortSignal.timeout(options.timeout ?? (options.photo ? 120_000 : 60_000))
+    const signal = options.signal ? AbortSignal.any([options.signal, timeout]) : timeout
     const text = JSON.stringify({ operationName: operation.name, query: operation.text, variables })
     const message = {
       body: options.photo ? toForm(text, options.photo) : text,

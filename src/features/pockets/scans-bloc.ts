@@ -1,7 +1,6 @@
 import { failedStatus, type WhenOld } from '../../core/api/api'
 import type { LoadStatus } from '../../core/models/load-status'
-import { countParts } from '../../core/models/scan-summary'
-import type { ScanSummary } from '../../core/models/scan-summary'
+import { countParts, type ScanSummary } from '../../core/models/scan-summary'
 import type { Use } from '../../core/services'
 import { StateHolder } from '../../core/state-holder'
 import { removeCachedImage } from '../../core/storage/images'

@@ -1,6 +1,5 @@
 import { useState } from 'react'
-import { countParts } from '../../../core/models/scan-summary'
-import type { ScanSummary } from '../../../core/models/scan-summary'
+import { countParts, type ScanSummary } from '../../../core/models/scan-summary'
 import type { Use } from '../../../core/services'
 import { openSupportMail, type SupportServices } from '../../../core/settings/support-mail'
 import { Cell, Icon, type IconName, Loader, openSheet, showFailure, TextButton } from '../../../design-system'

@@ -1,5 +1,4 @@
-import { countParts } from '../../../core/models/scan-summary'
-import type { ScanSummary } from '../../../core/models/scan-summary'
+import { countParts, type ScanSummary } from '../../../core/models/scan-summary'
 import { Grid, PrimaryButton } from '../../../design-system'
 import { useText } from '../../../l10n'
 import styles from './pending-transfer.module.css'

@@ -1,7 +1,6 @@
 import { encodeQR } from 'qr'
 import { useMemo } from 'react'
-import { countParts } from '../../../core/models/scan-summary'
-import type { ScanSummary } from '../../../core/models/scan-summary'
+import { countParts, type ScanSummary } from '../../../core/models/scan-summary'
 import type { Use } from '../../../core/services'
 import { webAddress } from '../../../core/settings/app-config'
 import { AppImage, Icon, type IconName, openSheet, PrimaryButton, showFailure } from '../../../design-system'
