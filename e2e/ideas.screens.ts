@@ -1,6 +1,6 @@
 import type { Page, Route } from '@playwright/test'
 import type { App } from './app'
-import { screens } from './screens'
+import { forgetAnswers, screens } from './screens'
 
 screens('ideas feed', async ({ app, page, show }) => {
   await app.open()
@@ -32,6 +32,7 @@ screens('ideas feed', async ({ app, page, show }) => {
   await show('ideas/nothing')
 
   await answerFeed(page, (route) => route.abort())
+  await forgetAnswers(page)
   await app.reload()
   await openFeed(app)
   await app.shownPage.getByRole('alert').waitFor()

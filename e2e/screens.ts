@@ -100,4 +100,9 @@ export async function answerTo(
   )
 }
 
+/** The phone has no answer of the server's any more that could stand in for the next one. */
+export async function forgetAnswers(page: Page): Promise<void> {
+  await page.evaluate(() => caches.delete('answers'))
+}
+
 export const looks = { phone, german, small, wide, inAllLanguages }

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import type { UserPartsDataQuery } from '../src/core/api/types.generated'
-import { screens } from './screens'
+import { forgetAnswers, screens } from './screens'
 
 type Scan = NonNullable<NonNullable<UserPartsDataQuery['user_parts_data']>['current_scan']>
 
@@ -19,6 +19,7 @@ screens('workshop', async ({ app, page, show }) => {
   await page.route('/graphql', (route) =>
     isAboutParts(route.request().postDataJSON()) ? route.abort() : route.fallback(),
   )
+  await forgetAnswers(page)
   await app.reload()
   await show('workshop/error')
   await page.route('/graphql', (route) =>
