@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { Database } from './database'
 import { migrate, seed } from './migrate'
+import { topics } from '../topics'
 
 let folder: string
 let db: Database
@@ -28,6 +29,29 @@ test('data survives a change of the tables, and a change that fails changes noth
   expect(db.all('select * from notes')).toEqual([{ text: 'kept', colour: 'red' }])
   expect(db.all("select name from sqlite_schema where name = 'more'")).toEqual([])
   expect(() => migrate(db, [{ name: 'notes', migrations: [first] }])).toThrow('newer')
+})
+
+test('a later change may alter a table that another topic reads in an older one, on old data and on new', () => {
+  const notes = { name: 'notes', migrations: [first] }
+  const counts = {
+    name: 'counts',
+    migrations: ['create table counts as select count(text) notes from notes'],
+  }
+  const renaming = { day: '2027-01-01', sql: 'alter table notes rename column text to words' }
+  const later = [{ name: 'notes', migrations: [first, renaming] }, counts]
+  migrate(db, [notes, counts])
+  migrate(db, later)
+  db.exec('drop table notes; drop table counts; drop table migrations')
+  migrate(db, later)
+  expect(db.all('select words from notes')).toEqual([])
+})
+
+test('the days of each topic rise, so that its changes keep their order', () => {
+  for (const { name, migrations = [] } of topics) {
+    const days = migrations.map((step) => (typeof step === 'string' ? '' : step.day))
+    expect(days, name).toEqual(days.toSorted())
+    for (const day of days) expect(day, name).toMatch(/^(\d{4}-\d\d-\d\d)?$/)
+  }
 })
 
 test('a seed runs once for each version of the brick world', () => {

@@ -2,15 +2,18 @@ import type { Database } from '../store/database'
 import type { Route } from '../http/router'
 import type { Resolvers } from '../schema.generated'
 
+/** SQL, and the day on which it was written: "2027-01-31". The first ones, in which tables are made, have none. */
+export type Migration = string | { readonly day: string; readonly sql: string }
+
 /** One subject of the server: its tables, its resolvers and its SQL stand in one folder. */
 export interface Topic {
   readonly name: string
   readonly resolvers?: Resolvers
   /**
-   * SQL texts, run once each and in this order. Later changes are added at the end. What belongs to a user refers to
-   * `users on delete cascade`: so it goes with the account, and moves when two accounts become one.
+   * Run once each, over all topics by their day. Later changes are added at the end, with theirs. What belongs to a
+   * user refers to `users on delete cascade`: so it goes with the account, and moves when two accounts become one.
    */
-  readonly migrations?: readonly string[]
+  readonly migrations?: readonly Migration[]
   /** Adds what the brick world brings and is not there yet. */
   readonly seed?: (db: Database, now: Date) => void
   /** SQL that lists each `photo` that the topic still needs and whose it is, `user_id` or null; others are removed. */
