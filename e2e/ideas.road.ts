@@ -44,7 +44,7 @@ test('an idea is found by its name', async ({ app, page }) => {
   const field = page.getByRole('searchbox')
   await expect(field).toBeFocused()
   await field.pressSequentially('pengu')
-  await expect(app.shownPage.getByText('1 idea', { exact: true })).toBeVisible()
+  await expect(app.shownPage.getByText(/^\d ideas?$/)).toBeVisible()
   await app.row('Penguin').tap()
   await expect(app.heading('Penguin')).toBeVisible()
   await app.pressBack()

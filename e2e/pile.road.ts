@@ -109,7 +109,7 @@ test('while building, pieces are taken out of the pockets; others stand in for w
   test.slow()
   await app.open()
   const scanId = await app.havePocket('01')
-  const question = { data_source: 'POM', match_threshold: 0, page_size: 50, cursor: '' } as const
+  const question = { data_source: 'POM', match_threshold: 0, page_size: 200, cursor: '' } as const
   const { rbr_stavlin_snb: feed } = await app.request(RbrStavlinSnB, {
     ...question,
     width: 327,
