@@ -60,7 +60,7 @@ export async function startServer(
     limits: new Limits(settings, now),
     now,
   }
-  const switches = settings.testSwitches ? new TestSwitches() : undefined
+  const switches = settings.testSwitches ? new TestSwitches(settings.testDelay) : undefined
   const find = createRouter([
     graphqlRoute(services, topics, switches),
     ...authRoutes,
@@ -85,6 +85,7 @@ export async function startServer(
       const { pathname } = new URL(request.url)
       const match = find(request.method, pathname)
       const answer = await match?.route.answer(request, services, match.parameters)
+      if (match) await switches?.keepWaiting()
       if (answer) return answer
       const file =
         request.method === 'GET' || request.method === 'HEAD'

@@ -16,6 +16,8 @@ export interface Settings {
   readonly contact: string
   /** Switches for tests: operations that fail or wait, tokens that run out. */
   readonly testSwitches: boolean
+  /** In milliseconds: how late every answer comes, with test switches only. */
+  readonly testDelay: number
   /** Serves the local network over HTTPS. */
   readonly phone: boolean
   /** Another server stands in front of this one and tells where a request comes from. */
@@ -37,6 +39,7 @@ export function readSettings(environment: NodeJS.ProcessEnv, args: readonly stri
     reviewTime: readNumber(environment, 'REVIEW_SECONDS', 60) * 1000,
     contact: environment.CONTACT || 'mailto:support@stavlin.example',
     testSwitches: environment.TEST_SWITCHES === '1',
+    testDelay: readNumber(environment, 'TEST_DELAY', 0),
     phone,
     behindProxy: environment.BEHIND_PROXY === '1',
   }

@@ -21,6 +21,14 @@ const fault = v.object({
 export class TestSwitches {
   readonly #faults = new Map<string, v.InferOutput<typeof fault>>()
 
+  /** How late every answer comes, in milliseconds, whatever else is switched. */
+  constructor(private readonly delay: number) {}
+
+  /** The server has done its work; the network takes its time. */
+  async keepWaiting(): Promise<void> {
+    if (this.delay) await wait(this.delay)
+  }
+
   async meet(operation: string | undefined): Promise<void> {
     const found = this.#faults.get(operation ?? '')
     if (!found || found.times <= 0) return

@@ -23,6 +23,7 @@ export async function startTestServer(replacements: Replacements = {}, folder?: 
     contact: 'mailto:test@stavlin.example',
     reviewTime: 60_000,
     testSwitches: true,
+    testDelay: 0,
     phone: false,
     behindProxy: false,
   }
