@@ -1,6 +1,6 @@
 import { isUnknown, type PartShape } from '../../core/models/part-shape'
 import type { IconName } from '../../design-system'
-import { brickName, partGroups, type Translate } from '../../l10n'
+import { brickName, partGroups, type Text, type Translate } from '../../l10n'
 
 const icons: Readonly<Record<(typeof partGroups)[number], IconName>> = {
   Bricks: 'filter-brick-m',
@@ -23,9 +23,22 @@ export function kindOf(
   return partGroup === partCategory ? group : t('kindInGroup', { group, kind: brickName(t, partCategory) })
 }
 
-/** Such as "Bricks 2×4". What nobody could name says so. */
+/** One of a kind that is just that. */
+const single: Readonly<Record<string, Text | undefined>> = { Bricks: 'Brick %d', Plates: 'Plate %d' }
+
+/** Such as "Brick 2×4" or "Bricks, Slopes 2×1". */
+export function sizedKindOf(
+  part: { readonly partGroup: string; readonly partCategory: string; readonly partSize: string },
+  t: Translate,
+): string {
+  const { partGroup, partCategory, partSize } = part
+  const one = partGroup === partCategory && partSize && single[partCategory]
+  return one ? t(one).replace('%d', partSize) : `${kindOf(part, t)} ${partSize}`
+}
+
+/** What nobody could name says so. */
 export function titleOf(part: PartShape, t: Translate): string {
-  return isUnknown(part) ? brickName(t, part.partNum) : `${kindOf(part, t)} ${part.partSize}`
+  return isUnknown(part) ? brickName(t, part.partNum) : sizedKindOf(part, t)
 }
 
 /** The server's groups in a fixed order; such as it may add come last. */

@@ -8,7 +8,7 @@ const bricks = (count: number) =>
   `${count} ${plural(count, { one: 'деталь', few: 'детали', many: 'деталей', other: 'детали' })}`
 
 const puzzles = (count: number) =>
-  `${count} ${plural(count, { one: 'пазл', few: 'пазла', many: 'пазлов', other: 'пазла' })}`
+  `${count} ${plural(count, { one: 'загадка', few: 'загадки', many: 'загадок', other: 'загадки' })}`
 
 export { default as texts } from '../texts/ru.json'
 
@@ -20,14 +20,15 @@ export const messages: Messages = {
   puzzlesCountLead: ({ count }) => `${puzzles(count)}, `,
   ideasCountTail: ({ count }) =>
     `${count} ${plural(count, { one: 'идея', few: 'идеи', many: 'идей', other: 'идеи' })}`,
-  morePuzzlesToGo: ({ count }) => `${plural(count, { one: 'Остался', other: 'Осталось' })} ${puzzles(count)}`,
+  morePuzzlesToGo: ({ count }) =>
+    `${plural(count, { one: 'Осталась', other: 'Осталось' })} ${puzzles(count)}`,
   reviewedOfTotal: ({ done, total }) => `${done}/${total} проверено`,
   bricksReviewedOfTotal: ({ done, total }) => `Проверено деталей: ${done}/${total}`,
   bricksReviewedPercent: ({ percent }) => `${percent}% деталей проверено`,
   pickedOfTotal: ({ done, total }) => `Взято ${done} из ${total}`,
   pickPieces: ({ count }) => `Возьми ${bricks(count)}`,
   totalCount: ({ count }) => `всего ${number(count)}`,
-  matchPercent: ({ percent }) => `${percent}% совпадения`,
+  matchPercent: ({ percent }) => `совпадение ${percent}%`,
   daysAgo: ({ count }) => `${count} дн. назад`,
   scansCount: ({ count }) =>
     `${count} ${plural(count, { one: 'скан', few: 'скана', many: 'сканов', other: 'скана' })}`,

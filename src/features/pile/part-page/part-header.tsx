@@ -2,7 +2,7 @@ import { type ReactNode, useRef } from 'react'
 import { useStateOf } from '../../../core/use-state-of'
 import { AppImage, CountMark, Icon, TopBar, useScrolledUnder } from '../../../design-system'
 import { useText } from '../../../l10n'
-import { kindOf } from '../../catalogue'
+import { sizedKindOf } from '../../catalogue'
 import type { PartPageBloc } from './part-page-bloc'
 import styles from './part-page.module.css'
 
@@ -28,8 +28,9 @@ export function PartHeader({ page, gathering, onBack, children }: PartHeaderProp
   const kind = {
     partGroup: part.categoryGroup ?? brick?.partGroup ?? '',
     partCategory: part.categoryName ?? brick?.partCategory ?? '',
+    partSize: part.size ?? brick?.partSize ?? '',
   }
-  const name = `${kindOf(kind, t)} ${part.size ?? brick?.partSize ?? ''}`
+  const name = sizedKindOf(kind, t)
   const progress =
     gathering &&
     (gathering.found > 0

@@ -53,7 +53,7 @@ export function Who({ page, user, content, name }: WhoProps) {
             className={styles.action}
             onClick={() => void edit()}
           >
-            {t('Edit profile')}
+            {t('Edit\u00a0profile')}
           </PrimaryButton>
         ) : (
           <FollowAction page={page} user={user} />
