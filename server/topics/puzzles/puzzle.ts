@@ -44,9 +44,9 @@ export function play(context: Context, puzzles: readonly Puzzle[], user = contex
 }
 
 /**
- * Deals the cards whose bricks all lie in the pile. What was begun comes first, so that it can be finished with any pile;
- * what was solved with this pile keeps its place until the whole hand is solved. For a pile that was just scanned, only
- * what it can build counts.
+ * Deals the cards whose bricks all lie in the pile. What was begun comes first; without its bricks it would only keep the
+ * others waiting, so it comes back together with them. What was solved with this pile keeps its place until the whole hand
+ * is solved, even if a brick has been corrected meanwhile.
  */
 export function readTable(context: Context, source: SnBDataSource) {
   const stock = stockOf(context, source)
@@ -57,9 +57,7 @@ export function readTable(context: Context, source: SnBDataSource) {
   const cards = play(
     context,
     world().decks.flatMap(({ puzzles }) => puzzles),
-  ).filter(
-    (card) => canBuild(card.puzzle, stock) || (source !== 'DRAFT' && (isBegun(card) || isSolvedHere(card))),
-  )
+  ).filter((card) => canBuild(card.puzzle, stock) || isSolvedHere(card))
   const unsolved = cards.filter((card) => !isSolved(card))
   const solvedHere = cards
     .filter(isSolvedHere)

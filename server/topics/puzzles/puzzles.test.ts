@@ -44,6 +44,12 @@ async function feedOf(client: Client, dataSource: 'DRAFT' | 'CURRENT') {
   return { ...feed, ids: feed.puzzles!.map((card) => card!.puzzle!.id) }
 }
 
+async function deal(client: Client, parts: string[]) {
+  await scan(client, parts)
+  await client.ask(UseScanDraft, { scan_type: 'CURRENT' })
+  return feedOf(client, 'CURRENT')
+}
+
 test('a pile brings the puzzles that it can build, deck after deck', async () => {
   const client = await server.signIn()
   expect(await feedOf(client, 'CURRENT')).toMatchObject({ total_count: 0, unsolved_count: 0, ids: [] })
@@ -69,34 +75,34 @@ test('a pile brings the puzzles that it can build, deck after deck', async () =>
     is_onboarding_completed: true,
     ids: second.map(({ id }) => id),
   })
+})
 
-  // A card that was begun stays, though the pile has changed.
-  await client.ask(SavePuzzleSolution, { puzzleId: second[1]!.id, progress: 'SOLVING', width })
-  await scan(client, ['3001'])
-  expect(await feedOf(client, 'DRAFT')).toMatchObject({ total_count: 0, unsolved_count: 0 })
-  await client.ask(UseScanDraft, { scan_type: 'CURRENT' })
-  expect((await feedOf(client, 'CURRENT')).ids).toEqual([second[1]!.id])
+test('what was begun comes first with any pile that holds its bricks, and keeps no other waiting', async () => {
+  const client = await server.signIn()
+  const begun = second[1]!.id
+  await client.ask(SavePuzzleSolution, { puzzleId: begun, progress: 'SOLVING', width })
+  const { ids } = await deal(client, partsFor([first[0]!]))
+  expect(ids).toContain(first[0]!.id)
+  expect(ids).not.toContain(begun)
+  expect((await deal(client, partsFor([...first, ...second]))).ids).toContain(begun)
+  const { rbr_puzzle } = await client.ask(GetPuzzle, { id: begun, width })
+  expect(rbr_puzzle!.solution!.progress).toBe('solving')
 })
 
 test('cards are dealt by fours, only when no brick is missing, and each pile begins anew', async () => {
   const client = await server.signIn()
-  const deal = async (parts: string[]) => {
-    await scan(client, parts)
-    await client.ask(UseScanDraft, { scan_type: 'CURRENT' })
-    return feedOf(client, 'CURRENT')
-  }
   const solve = (puzzleId: string) => client.ask(SavePuzzleSolution, { puzzleId, progress: 'SOLVED', width })
   const lacking = partsFor([first[0]!])
-  expect((await deal(lacking.slice(1))).ids).not.toContain(first[0]!.id)
+  expect((await deal(client, lacking.slice(1))).ids).not.toContain(first[0]!.id)
 
   // Albums are filled by and by: a hand takes cards from several.
   const pile = partsFor([first[0]!, second[0]!, ...decks[2]!.puzzles])
-  const dealt = await deal(pile)
+  const dealt = await deal(client, pile)
   expect(dealt.ids).toHaveLength(4)
   expect(dealt.next_page_puzzles!.length).toBeGreaterThan(0)
   await solve(dealt.ids[1]!)
   expect((await feedOf(client, 'CURRENT')).ids).toEqual(dealt.ids)
-  const again = await deal(pile)
+  const again = await deal(client, pile)
   expect(again.ids).toHaveLength(4)
   expect(again.ids).not.toContain(dealt.ids[1])
 })
