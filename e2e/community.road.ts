@@ -1,6 +1,6 @@
 import type { Locator } from '@playwright/test'
 import { GetOrCreateUserProfile } from '../src/core/session/operations.generated'
-import { BlockUser } from '../src/features/community/operations.generated'
+import { BlockUser, ToggleCraftLike, ToggleFollowUser } from '../src/features/community/operations.generated'
 import { GetPublicUserCraft } from '../src/features/community/post/operations.generated'
 import { DeleteUserCraft } from '../src/features/photo/operations.generated'
 import { type App, expect, test } from './app'
@@ -118,6 +118,34 @@ test('a like that the server refuses is taken back', async ({ app, page }) => {
   await expect(page.getByText('Something went wrong. Try again')).toBeVisible()
   await expect(like).toHaveAttribute('aria-pressed', 'false')
   await expect(like).toHaveText(count)
+})
+
+test('what is taken back on the same user’s other phone is taken back here with the next load', async ({
+  app,
+}) => {
+  await app.open()
+  await app.selectTab('Feed')
+  const post = app.shownPage.getByRole('article').first()
+  const like = post.getByRole('button', { name: 'Like' })
+  const count = await like.innerText()
+  const follow = post.getByTestId('mediafeed_photo_follow_button')
+  await like.tap()
+  await follow.tap()
+  await expect(follow).toHaveAccessibleName(/^Following/)
+  const id = await app.shownPage.locator('[data-key]').first().getAttribute('data-key')
+  const question = { craft_id: id!, ...look }
+  const ask = async () => (await app.request(GetPublicUserCraft, question)).user_craft!
+  await expect
+    .poll(async () => [(await ask()).is_liked, (await ask()).author!.is_following])
+    .toEqual([true, true])
+
+  await app.request(ToggleCraftLike, { craft_id: id! })
+  await app.request(ToggleFollowUser, { userId: (await ask()).author!.id! })
+  await post.locator('button[aria-label]:has(img)').tap()
+  await expect(app.shownPage.getByRole('button', { name: 'Like' })).toHaveAttribute('aria-pressed', 'false')
+  await app.pressBack()
+  await expect(like).toHaveText(count)
+  await expect(follow).toHaveAccessibleName(/^Follow:/)
 })
 
 test('who is blocked on their profile is gone for good', async ({ app, page }) => {

@@ -4,6 +4,7 @@ import { ApiClient } from '../core/api/client'
 import { KeptAnswers } from '../core/api/kept-answers'
 import { AuthenticatedRestClient } from '../core/api/rest'
 import { AppEventBus } from '../core/events'
+import { hearMarks } from '../core/marks'
 import type { AppServices } from '../core/services'
 import { overlays } from '../core/navigation/overlays'
 import { PageNavigator } from '../core/navigation/page-navigator'
@@ -112,8 +113,10 @@ export function makeServices(): Services {
   services.profile.subscribe(showProfileDot)
   settings.subscribe(showProfileDot)
   onLanguageShown(() => events.send('LanguageChanged', {}))
+  const marks = { is_liked: services.likes, is_following: services.follows, in_favorite: services.savedIdeas }
+  api.onAsked = () => hearMarks(marks)
   events.on('UserChanged', () => {
-    for (const marks of [services.likes, services.follows, services.savedIdeas]) marks.forget()
+    for (const each of Object.values(marks)) each.forget()
   })
   return services
 }

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { Marks } from './marks'
+import { hearMarks, Marks } from './marks'
 import { offline } from './testing'
 
 it('shows the last tap at once, and takes back what could not be saved', async () => {
@@ -36,12 +36,21 @@ it('comes to what the user wants, also when the answer to an earlier tap was los
 
 it('takes over what changed on another device, but not from before a tap', async () => {
   const likes = new Marks(async (id) => id !== 'unliked')
-  await Promise.all([likes.tapped('a', false), likes.tapped('b', false)])
-  const asked = likes.state
-  await likes.tapped('unliked', true)
-  const onItsWay = likes.tapped('b', true)
-  likes.heard(Object.entries({ a: false, b: false, unliked: true, untapped: true }), asked)
-  expect(likes.state.marks).toEqual({ a: false, b: false, unliked: false })
+  const beforeAll = hearMarks({ is_liked: likes })
+  await Promise.all(['liked', 'unliked', 'tapped'].map((id) => likes.tapped(id, id === 'unliked')))
+  const posts = ['liked', 'unliked', 'tapped', 'untapped'].map((id) => ({
+    node: { id, is_liked: id === 'unliked', author: { id: 'liked', is_following: true } },
+  }))
+  const liked = { liked: true, unliked: false, tapped: true }
+  beforeAll({ feed: posts })
+  expect(likes.state.marks).toEqual(liked)
+
+  const hear = hearMarks({ is_liked: likes })
+  // Taken back, and liked again after all: the answer is from in between.
+  await likes.tapped('tapped', true)
+  await likes.tapped('tapped', false)
+  const onItsWay = likes.tapped('unliked', false)
+  hear({ feed: posts })
+  expect(likes.state.marks).toEqual({ ...liked, liked: false, unliked: true })
   await onItsWay
-  expect(likes.state.marks.b).toBe(true)
 })

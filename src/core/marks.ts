@@ -16,6 +16,9 @@ export type TapOutcome = 'saved' | 'error' | 'gone'
 export class Marks extends StateHolder<MarksState> {
   /** What will hold once the taps are through that are still on their way. */
   readonly #saved = new Map<string, Promise<boolean>>()
+  /** Of all that are through, and the last one of each id. */
+  #tapCount = 0
+  readonly #lastTaps = new Map<string, number>()
 
   /** `toggle` asks the server and gives what holds now. */
   constructor(private readonly toggle: (id: string) => Promise<boolean>) {
@@ -29,15 +32,16 @@ export class Marks extends StateHolder<MarksState> {
 
   /** `isMarked`: what the user saw. Taps reach the server in their order. */
   async tapped(id: string, isMarked: boolean): Promise<TapOutcome> {
-    this.#mark(id, !isMarked)
     const before = this.#saved.get(id) ?? Promise.resolve(isMarked)
     const answer = before.then(() => this.#toggledTo(!isMarked, id))
     const saved = answer.catch(() => before)
     this.#saved.set(id, saved)
+    this.#mark(id, !isMarked)
     const now = await saved
     if (this.#saved.get(id) === saved) {
-      this.#saved.delete(id)
       this.#mark(id, now)
+      this.#saved.delete(id)
+      this.#lastTaps.set(id, ++this.#tapCount)
     }
     return answer.then(
       () => 'saved',
@@ -48,19 +52,27 @@ export class Marks extends StateHolder<MarksState> {
     )
   }
 
+  /** Whether a change of the mark is the user's own, here and now. */
+  isBeingTapped(id: string): boolean {
+    return this.#saved.has(id)
+  }
+
   /**
-   * The server has said anew what is marked, which may have changed on another device. Taps that are newer than the
-   * question hold: `asked` is the state from before it.
+   * To be called when the server is asked for something. What it gives takes what the answer says is marked, which may
+   * have changed on another device; a tap that is newer than the question holds.
    */
-  heard(said: Iterable<readonly [id: string, isMarked: boolean]>, asked: MarksState): void {
-    for (const [id, isMarked] of said)
-      if (id in asked.marks && asked.marks[id] === this.state.marks[id] && !this.#saved.has(id))
-        this.#mark(id, isMarked)
+  asked(): (id: string, isMarked: boolean) => void {
+    const tapCount = this.#tapCount
+    return (id, isMarked) => {
+      const lastTap = this.#lastTaps.get(id)
+      if (lastTap !== undefined && lastTap <= tapCount && !this.#saved.has(id)) this.#mark(id, isMarked)
+    }
   }
 
   /** Another user comes. */
   forget(): void {
     this.#saved.clear()
+    this.#lastTaps.clear()
     this.emit({ marks: {} })
   }
 
@@ -73,4 +85,22 @@ export class Marks extends StateHolder<MarksState> {
   #mark(id: string, isMarked: boolean): void {
     this.emit({ marks: { ...this.state.marks, [id]: isMarked } })
   }
+}
+
+/**
+ * Lets marks hear whatever the server says of them, no matter which page has asked. Each stands under the field that
+ * tells it of a thing: `{ is_liked: likes }`. To be called with a question, and what it gives with the answer.
+ */
+export function hearMarks(marks: Readonly<Record<string, Marks>>): (answer: unknown) => void {
+  const asked = Object.entries(marks).map(([field, of]) => [field, of.asked()] as const)
+  const hear = (said: unknown): void => {
+    if (typeof said !== 'object' || !said) return
+    const thing = said as Readonly<Record<string, unknown>>
+    for (const [field, take] of asked) {
+      const isMarked = thing[field]
+      if (typeof thing.id === 'string' && typeof isMarked === 'boolean') take(thing.id, isMarked)
+    }
+    for (const part of Object.values(thing)) hear(part)
+  }
+  return hear
 }

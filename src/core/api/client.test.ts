@@ -162,6 +162,8 @@ describe('the last answer', () => {
     await ask(api, { variables: { id: 2 }, whenOld: null })
     server.isAway = true
     const again = start(server, stored).api
+    const heard = vi.fn()
+    again.onAsked = () => heard
     const back = vi.fn()
     expect(await ask(again, { whenOld: (isBack) => void isBack.then(back) })).toEqual({ thing: 'brick' })
     expect(await ask(again, { variables: { id: 2 } })).toEqual({ thing: 'brick' })
@@ -172,9 +174,10 @@ describe('the last answer', () => {
     const operation = { ...GetThing, text: 'query GetThing { thing size }' }
     expect(await ask(again, { operation })).toBe('offline')
 
-    expect(back).not.toHaveBeenCalled()
+    for (const call of [back, heard]) expect(call).not.toHaveBeenCalled()
     server.isAway = false
     await again.request(GetThing, {})
+    expect(heard).toHaveBeenCalledWith({ thing: 'brick' })
     await vi.waitFor(() => expect(back).toHaveBeenCalledOnce())
     await session.startAnew()
     server.isAway = true

@@ -20,6 +20,8 @@ const patience = { usual: 3000, away: 500 }
 export class ApiClient implements Api {
   /** Called after each request: was the server reached? */
   onReached: (reached: boolean) => void = () => {}
+  /** Called with each question. What it gives hears the server's answer, never one that was kept. */
+  onAsked: () => (answer: unknown) => void = () => () => {}
   #isAway = false
   /** Told when the server is back. */
   readonly #waiting: (() => void)[] = []
@@ -76,12 +78,14 @@ export class ApiClient implements Api {
       // What the user has just changed arrives even when the page is closed now. Browsers do so for small things only.
       keepalive: operation.text.startsWith('mutation') && !options.photo && text.length < 8000,
     }
+    const hear = this.onAsked()
     try {
       const answer = await this.session.authorized(
         (token) => this.#send<Data>(message, token, options.onSent),
         ({ errors = [] }) => errors.some(({ extensions }) => tokenRefusals.includes(extensions?.code ?? '')),
       )
       this.#reached(true)
+      hear(answer.data)
       return dataOf(answer)
     } catch (error) {
       const failure = failureOf(error)

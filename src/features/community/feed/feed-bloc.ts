@@ -25,7 +25,7 @@ export class FeedBloc extends StateHolder<FeedState> {
   readonly posts: PagedListBloc<UserCraft>
   readonly #newestCount = this.newest()
 
-  constructor(readonly services: PostServices & Use<'analytics' | 'remoteConfig' | 'likes' | 'follows'>) {
+  constructor(readonly services: PostServices & Use<'analytics' | 'remoteConfig'>) {
     super({ unviewedCount: 0, leaving: [] })
     const { events } = services
     this.posts = listPosts(
@@ -66,19 +66,7 @@ export class FeedBloc extends StateHolder<FeedState> {
   }
 
   async refresh(): Promise<void> {
-    const { likes, follows } = this.services
-    const asked = { likes: likes.state, follows: follows.state }
     await Promise.all([this.posts.refresh(), this.countUnviewed()])
-    const { items, status } = this.posts.state
-    if (status !== 'success') return
-    likes.heard(
-      items.map(({ id, isLiked }) => [id, isLiked]),
-      asked.likes,
-    )
-    follows.heard(
-      items.flatMap(({ author }) => (author ? [[author.id, author.isFollowing]] : [])),
-      asked.follows,
-    )
   }
 
   /** When the server can't say, the last number stays. */

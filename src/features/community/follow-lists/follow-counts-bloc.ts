@@ -35,7 +35,9 @@ export class FollowCountsBloc extends LoadedBloc<FollowCounts> {
         ({ marks }) => marks,
         (now, before) => {
           for (const [id, isFollowing] of Object.entries(now))
-            if (isFollowing !== before[id]) this.#follow(id, isFollowing ? 1 : -1, isOwn(), userId)
+            // What was tapped elsewhere is in the number already.
+            if (isFollowing !== before[id] && follows.isBeingTapped(id))
+              this.#follow(id, isFollowing ? 1 : -1, isOwn(), userId)
         },
       ),
     )
