@@ -5,6 +5,8 @@ import type { Services } from './services'
 export interface Context extends Services {
   /** The signed-in user. */
   readonly userId: string
+  /** As what the user is signed in here: each phone has an account of its own. */
+  readonly account: string
   /** Where the client reaches this server, such as "http://127.0.0.1:4173". */
   readonly origin: string
   /** In which names are told. */

@@ -50,7 +50,11 @@ export function graphqlRoute(services: Services, topics: readonly Topic[], switc
       }
       try {
         const account = services.accounts.check(request.headers.get('authorization'))
-        return await yoga.fetch(operation, { ...context, userId: services.accounts.userOf(account) })
+        return await yoga.fetch(operation, {
+          ...context,
+          account,
+          userId: services.accounts.userOf(account),
+        })
       } catch (error) {
         // The app looks for these codes among the errors of an ordinary answer.
         if (error instanceof AuthError)
