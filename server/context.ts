@@ -1,3 +1,4 @@
+import { notFound } from './graphql/errors'
 import type { LanguageCode } from './language'
 import type { Services } from './services'
 
@@ -15,4 +16,11 @@ export interface Context extends Services {
   readonly address: string
   /** The file that came with the request, see `sentPhoto`. */
   readonly photo?: Uint8Array
+}
+
+/** For work that has taken long: who signs in meanwhile goes on as another user, who has all that they had. */
+export function asUserNow(context: Context): Context {
+  const userId = context.accounts.knownUserOf(context.account)
+  if (!userId) throw notFound('This user')
+  return { ...context, userId }
 }

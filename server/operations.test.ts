@@ -238,7 +238,7 @@ test('scans change hands, accounts too', async () => {
   client = await server.signIn()
   await ask(pockets.PreviewImportScans, { export_id, width })
   await ask(pockets.AcceptImport, { export_id })
-  await ask(session.MergeProfiles, { sourceToken: sender.token, targetToken: client.token })
+  await ask(session.MergeProfiles, { sourceToken: sender.token, targetToken: client.token }, ['merged'])
   await ask(pockets.PomDeleteScan, { scanId: scan_ids[0]! })
   await ask(session.DeleteAccount, {})
 })

@@ -80,13 +80,19 @@ export class Accounts {
 
   /** The account's user, made at the first call. */
   userOf(account: string): string {
-    const row = this.db.get<{ user_id: string | null }>('select user_id from accounts where id = ?', account)
-    if (row?.user_id) return row.user_id
+    const known = this.knownUserOf(account)
+    if (known) return known
     return this.db.transaction(() => {
       const user = createUser(this.db, this.now())
       this.db.run('update accounts set user_id = ? where id = ?', user, account)
       return user
     })
+  }
+
+  /** undefined: there is none yet, or no more. */
+  knownUserOf(account: string): string | undefined {
+    const row = this.db.get<{ user_id: string | null }>('select user_id from accounts where id = ?', account)
+    return row?.user_id ?? undefined
   }
 
   /** Deletes the account together with its user, unless there is another way to sign in as the same one. */

@@ -10,8 +10,9 @@ import { startTestServer, type TestServer } from '../../testing/test-server'
 const idea = [...world().ideas.values()].find(({ pages }) => pages.length > 9)!
 
 let server: TestServer
+let clock = 0
 beforeAll(async () => {
-  server = await startTestServer()
+  server = await startTestServer({ now: () => new Date(Date.now() + clock) })
 })
 afterAll(() => server.close())
 
@@ -35,5 +36,10 @@ test('of pages that were left while the server was away the newest is kept, whic
   await catchUp(8, at(600))
   await user.ask(UpdatePomInstructionProgress, { id: idea.id, pageNumber: 2 })
   expect(await current()).toBe(2)
+  clock = 1_800_000
+  await catchUp(4, at(30))
+  clock = 0
+  await catchUp(6, at(0))
+  expect(await current()).toBe(6)
   await expect(catchUp(1, 'yesterday')).rejects.toThrow('BAD_USER_INPUT')
 })

@@ -26,12 +26,13 @@ export function savePage(context: Context, ideaId: string, page: number, leftAt?
   context.db.run(
     `insert into building_progress (user_id, idea_id, page, saved_at) values (?, ?, ?, ?)
      on conflict do update set page = excluded.page, saved_at = excluded.saved_at
-     where excluded.saved_at >= saved_at`,
+     where excluded.saved_at >= saved_at or saved_at > ?`,
     context.userId,
     idea.id,
     page,
-    // A phone whose clock is ahead would win for ever.
+    // A clock that is ahead would win for ever: that of a phone, or ours before it was set back.
     new Date(Math.min(time, now)).toISOString(),
+    new Date(now).toISOString(),
   )
 }
 

@@ -2,7 +2,7 @@ import { world, type Idea } from '../../bricks/world'
 import type { Context } from '../../context'
 import type { SnBDataSource } from '../../schema.generated'
 import { byNumber, type PartAmount } from '../parts/part'
-import { scanKinds, type Stock } from '../parts/stock'
+import { scanIdsIn, type Stock } from '../parts/stock'
 import { readPieces, type Piece } from '../scans/pieces'
 import { ownedSets } from './sets'
 
@@ -41,14 +41,13 @@ export function match(idea: Idea, stock: Stock, source: SnBDataSource | null | u
 export function matchingPieces(context: Context, { idea, source }: Match): Piece[] {
   if (!source) return []
   if (source === 'COLLECTION') return piecesOfSets(context, idea)
-  const { db, userId } = context
+  const { db } = context
   const needed = new Map(partsOf(idea).map(({ part, quantity = 0 }) => [part.number, quantity]))
   const owned = db.all<{ piece: number; part_num: string; is_available: number }>(
     `select scan_parts.rowid piece, part_num, is_available from scans join scan_parts on scan_id = scans.id
-     where user_id = ? and kind = ? and part_num in (select value from json_each(?))
+     where scan_id in (select value from json_each(?)) and part_num in (select value from json_each(?))
      order by number, scans.id, position`,
-    userId,
-    scanKinds[source],
+    scanIdsIn(context, source),
     JSON.stringify([...needed.keys()]),
   )
   // Of a part that lies in every pocket, a few more than needed leave choice enough.

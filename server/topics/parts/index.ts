@@ -6,7 +6,7 @@ import type { Topic } from '../topic'
 import { searchParts } from './catalogue'
 import { categorise, categoryId, groupsOf } from './groups'
 import { partsOfPockets, partsOfSets, sum } from './summary'
-import { stockOf } from './stock'
+import { scansIn, stockOf } from './stock'
 
 export const parts: Topic = {
   name: 'parts',
@@ -41,11 +41,13 @@ export const parts: Topic = {
         return { brick_count: total_parts, scan_date: created_at, is_demo: is_demo === 1, media: photo }
       },
       multiscan: (_data, _args, context) => {
+        // Those that are being handed over are still looked after here.
         const pockets = scansOf(context, 'pocket')
+        const own = scansIn(context, 'POM')
         return {
-          total_brick_count: sum(pockets.map((scan) => scan.total_parts)),
+          total_brick_count: sum(own.map((scan) => scan.total_parts)),
           total_scan_count: pockets.length,
-          verified_part_count: sum(pockets.map((scan) => Math.min(scan.verified_parts, scan.total_parts))),
+          verified_part_count: sum(own.map((scan) => Math.min(scan.verified_parts, scan.total_parts))),
           items: pockets.map(({ total_parts, number, photo }) => ({
             brick_count: total_parts,
             scan_number: number,

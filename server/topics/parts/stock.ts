@@ -1,35 +1,40 @@
 import type { Context } from '../../context'
 import type { SnBDataSource } from '../../schema.generated'
 import { ownedSets } from '../ideas/sets'
+import { draftOf, scansOf, type ScanRow } from '../scans/scan'
 
 /** How many pieces there are of each part number. */
 export type Stock = ReadonlyMap<string, number>
 
-/** Which scans a source is made of. */
-export const scanKinds = { DRAFT: 'draft', CURRENT: 'current', POM: 'pocket' } as const
+/** The scans that a source is made of. What is being handed over is nothing to build with any more. */
+export function scansIn(context: Context, source: SnBDataSource): readonly ScanRow[] {
+  if (source === 'COLLECTION') return []
+  if (source === 'CURRENT') return scansOf(context, 'current')
+  if (source === 'POM') return scansOf(context, 'pocket').filter((scan) => !scan.export_id)
+  const draft = draftOf(context)
+  return draft ? [draft] : []
+}
+
+/** For SQL, where `scan_id in (select value from json_each(?))`. */
+export function scanIdsIn(context: Context, source: SnBDataSource): string {
+  return JSON.stringify(scansIn(context, source).map(({ id }) => id))
+}
 
 /** What the user can build with. Without a source that is nothing. */
 export function stockOf(context: Context, source: SnBDataSource | null | undefined): Stock {
   if (!source) return new Map()
   if (source === 'COLLECTION') return stockOfSets(context)
   const rows = context.db.all<{ part_num: string; quantity: number }>(
-    `select part_num, count(*) as quantity from scans join scan_parts on scan_id = scans.id
-     where user_id = ? and kind = ? and is_available = 1 group by part_num`,
-    context.userId,
-    scanKinds[source],
+    `select part_num, count(*) as quantity from scan_parts
+     where scan_id in (select value from json_each(?)) and is_available = 1 group by part_num`,
+    scanIdsIn(context, source),
   )
   return new Map(rows.map(({ part_num, quantity }) => [part_num, quantity]))
 }
 
 /** When the newest photo of a source was taken; before all times if there is none. */
-export function lastScanAt({ db, userId }: Context, source: SnBDataSource): string {
-  if (source === 'COLLECTION') return ''
-  const last = db.get<{ at: string | null }>(
-    'select max(created_at) as at from scans where user_id = ? and kind = ?',
-    userId,
-    scanKinds[source],
-  )
-  return last?.at ?? ''
+export function lastScanAt(context: Context, source: SnBDataSource): string {
+  return scansIn(context, source).reduce((last, { created_at: at }) => (at > last ? at : last), '')
 }
 
 function stockOfSets(context: Context): Stock {

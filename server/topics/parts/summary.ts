@@ -4,12 +4,15 @@ import { ownedSets } from '../ideas/sets'
 import { readPieces, type Piece } from '../scans/pieces'
 import { byNumber, type PartAmount } from './part'
 import { pictureLike } from './pictures'
+import { scanIdsIn } from './stock'
 
 /**
  * What the user's pockets hold, in the colour that there is most of. Removed pieces count in `quantity` alone; the app
  * can take them back.
  */
-export function partsOfPockets({ db, userId }: Context): { known: PartAmount[]; unknown: Piece[] } {
+export function partsOfPockets(context: Context): { known: PartAmount[]; unknown: Piece[] } {
+  const { db } = context
+  const pockets = scanIdsIn(context, 'POM')
   const rows = db.all<{
     part_num: string
     color_name: string
@@ -18,9 +21,9 @@ export function partsOfPockets({ db, userId }: Context): { known: PartAmount[]; 
     available: number
   }>(
     `select part_num, color_name, color, count(*) as quantity, sum(is_available) as available
-     from scans join scan_parts on scan_id = scans.id
-     where user_id = ? and kind = 'pocket' group by part_num, color_name order by available desc`,
-    userId,
+     from scan_parts where scan_id in (select value from json_each(?))
+     group by part_num, color_name order by available desc`,
+    pockets,
   )
   const amounts = new Map<string, typeof rows>()
   for (const row of rows) amounts.set(row.part_num, [...(amounts.get(row.part_num) ?? []), row])
@@ -38,7 +41,12 @@ export function partsOfPockets({ db, userId }: Context): { known: PartAmount[]; 
   })
   const strange = [...amounts.keys()].filter((number) => !world().parts.has(number))
   const unknown = strange.flatMap((number) =>
-    readPieces(db, "user_id = ? and kind = 'pocket' and is_available = 1 and part_num = ?", userId, number),
+    readPieces(
+      db,
+      'scan_id in (select value from json_each(?)) and is_available = 1 and part_num = ?',
+      pockets,
+      number,
+    ),
   )
   return { known, unknown }
 }

@@ -142,9 +142,8 @@ export const people: Topic = {
         const [from, to] = [from_user_token, to_user_token].map((token) =>
           context.accounts.userOf(context.accounts.checkToken(token)),
         ) as [string, string]
-        const merged = from !== to
-        if (merged) mergeUsers(context.db, from, to)
-        return { target_user: { id: to, merged: merged ? from : null } }
+        const pocket = from === to ? null : mergeUsers(context.db, from, to, context.language)
+        return { target_user: { id: to, merged: pocket === null ? null : String(pocket) } }
       },
       delete_account: async (_root, _args, { db, userId, photos }) => {
         await photos.removeWith(userId, () => db.run('delete from users where id = ?', userId))

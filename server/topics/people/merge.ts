@@ -1,4 +1,6 @@
+import type { LanguageCode } from '../../language'
 import type { Database } from '../../store/database'
+import { keepOnePile } from '../scans/pile'
 import { separate } from './blocks'
 
 interface Reference {
@@ -12,10 +14,6 @@ const leftovers = [
   'delete from activities where user_id = ?1 and actor_id = ?1',
   'delete from blocks where user_id = ?1 and blocked_id = ?1',
   'delete from reports where user_id = ?1 and post_id in (select id from posts where author_id = ?1)',
-  // There is one draft and one scan for quick play: the newest.
-  `delete from scans where user_id = ?1 and kind <> 'pocket' and exists (
-     select 1 from scans newer where newer.user_id = ?1 and newer.kind = scans.kind
-       and (newer.created_at, newer.id) > (scans.created_at, scans.id))`,
 ]
 
 /** Where both users have the same thing, the second one's gives way to one that says more. */
@@ -34,10 +32,11 @@ const lesser = [
 /**
  * Moves all that one user has to another and deletes the first. Every table that refers to users takes part; where both
  * have the same thing, such as a like of one post, the second user's stays. Who was signed in as the first is the second
- * from now on: an answer that gets lost on its way costs nobody anything.
+ * from now on: an answer that gets lost on its way costs nobody anything. Gives the number of the pocket that one of two
+ * quick-play piles became, or null.
  */
-export function mergeUsers(db: Database, from: string, to: string): void {
-  db.transaction(() => {
+export function mergeUsers(db: Database, from: string, to: string, language: LanguageCode): number | null {
+  return db.transaction(() => {
     for (const sql of lesser) db.run(sql, to, from)
     for (const { table, column } of references(db))
       db.run(`update or ignore "${table}" set "${column}" = ? where "${column}" = ?`, to, from)
@@ -67,6 +66,7 @@ export function mergeUsers(db: Database, from: string, to: string): void {
         old.username,
         to,
       )
+    return keepOnePile(db, to, language)
   })
 }
 

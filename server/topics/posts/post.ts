@@ -1,5 +1,5 @@
 import { createHash, randomUUID } from 'node:crypto'
-import type { Context } from '../../context'
+import { asUserNow, type Context } from '../../context'
 import { notFound } from '../../graphql/errors'
 import { readPage, type Page, type PageArguments } from '../../graphql/paging'
 import type { CraftReviewStatus } from '../../schema.generated'
@@ -23,18 +23,21 @@ export interface Post {
 type Viewer = Pick<Context, 'db' | 'now' | 'settings' | 'userId'>
 
 /**
- * In all SQL here `?1` is the one who looks, and `?2` the time before which posts have been through their review:
- * there is nobody here to look at photos, so they are approved after a while.
+ * In all SQL here `?1` is the one who looks, and posts between the times `?2` and `?3` are under review: there is nobody
+ * here to look at photos, so they are approved after a while.
  */
 const sharedValues = ({ now, settings, userId }: Viewer) =>
-  [userId, new Date(now().getTime() - settings.reviewTime).toISOString()] as const
+  [userId, new Date(now().getTime() - settings.reviewTime).toISOString(), now().toISOString()] as const
+
+/** Not what was posted later than now, before the clock was set back. */
+const isUnderReview = `status = 'PENDING' and posted_at > ?2 and posted_at <= ?3`
 
 const columns = `id, author_id author, idea_id ideaId, picture, posted_at postedAt,
-  iif(status = 'PENDING' and posted_at <= ?2, 'APPROVED', status) status`
+  iif(status = 'PENDING' and not (${isUnderReview}), 'APPROVED', status) status`
 
 /** The few posts that somebody does not see, so that the many others needn't be looked at to be counted. */
 const hiddenPosts = `
-  select id from posts where status = 'PENDING' and posted_at > ?2 and author_id <> ?1
+  select id from posts where ${isUnderReview} and author_id <> ?1
   union all select id from posts where status not in ('APPROVED', 'PENDING')
   union all select post_id from reports where user_id = ?1
   union all select id from posts where author_id in (${hiddenUsers})`
@@ -48,21 +51,21 @@ export function mediaFeed(context: Context, args: PageArguments): Page<Post> {
 }
 
 export function postsOfIdea(context: Context, ideaId: string, args: PageArguments): Page<Post> {
-  const where = `idea_id = ?3 and id not in (${hiddenPosts})`
+  const where = `idea_id = ?4 and id not in (${hiddenPosts})`
   return readPosts(context, args, { name: 'idea', where, subject: ideaId })
 }
 
 /** All of one's own, whatever became of them. */
 export function postsOfUser(context: Context, user: string, args: PageArguments): Page<Post> {
   const isOwn = user === context.userId
-  const where = isOwn ? 'author_id = ?3' : `author_id = ?3 and id not in (${hiddenPosts})`
+  const where = isOwn ? 'author_id = ?4' : `author_id = ?4 and id not in (${hiddenPosts})`
   return readPosts(context, args, { name: isOwn ? 'own' : 'user', where, subject: user })
 }
 
 interface PostList {
   readonly name: string
   readonly where: string
-  /** What `?3` stands for. */
+  /** What `?4` stands for. */
   readonly subject?: string
   /** Where there is a quicker way than to count all that `where` lets through. */
   readonly count?: string
@@ -91,7 +94,7 @@ function readPosts(context: Context, args: PageArguments, list: PostList): Page<
 
 export function findPost(context: Viewer, id: string): Post | undefined {
   return context.db.get<Post>(
-    `select ${columns} from posts where id = ?3 and (author_id = ?1 or id not in (${hiddenPosts}))`,
+    `select ${columns} from posts where id = ?4 and (author_id = ?1 or id not in (${hiddenPosts}))`,
     ...sharedValues(context),
     id,
   )
@@ -99,7 +102,7 @@ export function findPost(context: Viewer, id: string): Post | undefined {
 
 export function newestOwnPost(context: Context, ideaId: string): Post | undefined {
   return context.db.get<Post>(
-    `select ${columns} from posts where author_id = ?1 and idea_id = ?3 order by posted_at desc limit 1`,
+    `select ${columns} from posts where author_id = ?1 and idea_id = ?4 order by posted_at desc limit 1`,
     ...sharedValues(context),
     ideaId,
   )
@@ -107,14 +110,14 @@ export function newestOwnPost(context: Context, ideaId: string): Post | undefine
 
 /** Whoever sends the same photo again, because the answer was lost on its way, gets the post that there is. */
 export async function addPost(context: Context, ideaId: string, photo: Uint8Array): Promise<Post> {
-  const { db, userId, pictures, limits, address, now } = context
+  const { db, pictures, limits, address, now } = context
   mustBeAllowed(context)
   const idea = findIdea(context, ideaId)
   const hash = createHash('sha256').update(photo).digest('base64url')
-  const findSame = () =>
+  const findSame = (asked = context) =>
     db.get<Post>(
-      `select ${columns} from posts where author_id = ?1 and idea_id = ?3 and photo_hash = ?4`,
-      ...sharedValues(context),
+      `select ${columns} from posts where author_id = ?1 and idea_id = ?4 and photo_hash = ?5`,
+      ...sharedValues(asked),
       ideaId,
       hash,
     )
@@ -124,13 +127,14 @@ export async function addPost(context: Context, ideaId: string, photo: Uint8Arra
   await limits.newPhoto(address)
 
   const picture = await pictures.keepPhoto(photo)
+  const present = asUserNow(context)
   const isNew = db.transaction(() => {
     rememberIdea(db, idea)
     return db.run(
       `insert or ignore into posts (id, author_id, idea_id, picture, photo_hash, posted_at, status)
        values (?, ?, ?, ?, ?, ?, 'PENDING')`,
       randomUUID(),
-      userId,
+      present.userId,
       ideaId,
       picture,
       hash,
@@ -138,7 +142,7 @@ export async function addPost(context: Context, ideaId: string, photo: Uint8Arra
     )
   })
   if (!isNew) await pictures.removePhoto(picture)
-  return findSame()!
+  return findSame(present)!
 }
 
 /** Only one's own: false for any other. */

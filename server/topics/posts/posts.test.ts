@@ -67,6 +67,12 @@ test('a photo is approved after a minute, and only then seen by others', async (
   expect(await seen()).toEqual([true, true, true])
   const own = await author.ask(GetUserCrafts, { pageSize: 9999, cursor: '', ...look })
   expect(own.user!.rbr_crafts!.edges[0]!.review_status).toBe('APPROVED')
+
+  // Nor does one wait for a time that came before the clock was set back.
+  later += 1_800_000
+  const ahead = await post()
+  later -= 1_800_000
+  expect(await feedOf(reader)).toContain(ahead.id)
 })
 
 async function countOf(client: Client, userId: string) {

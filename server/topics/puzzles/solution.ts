@@ -1,4 +1,4 @@
-import type { Context } from '../../context'
+import { asUserNow, type Context } from '../../context'
 import { badInput } from '../../graphql/errors'
 import { sentPhoto } from '../../media/pictures'
 import type { MutationUpdate_Puzzle_SolutionArgs } from '../../schema.generated'
@@ -28,13 +28,14 @@ export async function saveSolution(
   context: Context,
   changes: MutationUpdate_Puzzle_SolutionArgs,
 ): Promise<void> {
-  const { db, userId, pictures, limits, address, now } = context
+  const { db, pictures, limits, address, now } = context
   const { puzzle_id: id, image, progress, client_hints: hints } = changes
   if (hints != null && !isObject(hints)) throw badInput('The hints are no JSON object')
   if (image != null) await limits.newPhoto(address)
   const photo = image == null ? null : await pictures.keepPhoto(sentPhoto(context, image))
   const removes = image == null && progress == null && hints == null
 
+  const { userId } = asUserNow(context)
   const old = solutionsOf(db, userId).get(id)
   // A phone that was away may tell late how far it had come; what is solved stays so.
   const next =

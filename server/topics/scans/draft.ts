@@ -1,53 +1,84 @@
 import { randomUUID } from 'node:crypto'
-import { UnreadablePhoto } from '../../bricks/recognition'
-import type { Context } from '../../context'
+import { type FoundPiece, UnreadablePhoto } from '../../bricks/recognition'
+import { asUserNow, type Context } from '../../context'
 import { badInput } from '../../graphql/errors'
-import { sentPhoto } from '../../media/pictures'
+import { type KeptPhoto, sentPhoto } from '../../media/pictures'
 import { checkName, checkNumber } from './checks'
 import { addPiece } from './pieces'
-import { countParts, ownScan, scansOf, type ScanRow } from './scan'
+import { nextNumber, replacePile } from './pile'
+import { countParts, draftOf, ownScan, scansOf, type ScanRow } from './scan'
 
-/** Recognises the photo and keeps it as the user's only draft, unless a photo that was sent later was ready sooner. */
+/** Recognises the photo and keeps it as this phone's only draft, unless the phone has sent another one since. */
 export async function saveDraft(context: Context, image: string, isDemo: boolean): Promise<ScanRow> {
-  const { db, userId, pictures, recogniser, limits, address, now } = context
+  const { pictures, recogniser, limits, address, now } = context
   const sentAt = now().toISOString()
   const content = sentPhoto(context, image)
+  const isNewest = countSent(context)
   await limits.newPhoto(address)
   const [kept, found] = await Promise.allSettled([pictures.keepScan(content), recogniser.recognise(content)])
   if (kept.status === 'rejected') throw kept.reason
   const photo = kept.value
-  if (found.status === 'rejected') {
-    await pictures.removePhoto(photo.path)
-    throw found.reason instanceof UnreadablePhoto ? badInput(found.reason.message) : found.reason
-  }
 
+  const keep = async () => {
+    if (found.status === 'rejected')
+      throw found.reason instanceof UnreadablePhoto ? badInput(found.reason.message) : found.reason
+    if (!isNewest()) throw badInput('A newer photo has taken the place of this one')
+    return addDraft(asUserNow(context), { photo, pieces: found.value, sentAt, isDemo })
+  }
+  const { draft, replaced } = await keep().catch(async (error: unknown) => {
+    await pictures.removePhoto(photo.path)
+    throw error
+  })
+  await Promise.all(replaced.map((old) => pictures.removePhoto(old.photo)))
+  return draft
+}
+
+/**
+ * Counts the photos that this phone has sent; gives whether this one is still the last. The time wouldn't do: once a
+ * clock was set back, it would take what is new for old.
+ */
+function countSent({ db, account }: Context): () => boolean {
+  const count = () =>
+    db.get<{ scans_sent: number }>('select scans_sent from accounts where id = ?', account)?.scans_sent
+  db.run('update accounts set scans_sent = scans_sent + 1 where id = ?', account)
+  const number = count()
+  return () => count() === number
+}
+
+interface NewScan {
+  readonly photo: KeptPhoto
+  readonly pieces: readonly FoundPiece[]
+  readonly sentAt: string
+  readonly isDemo: boolean
+}
+
+function addDraft(context: Context, { photo, pieces, sentAt, isDemo }: NewScan) {
+  const { db, userId, account } = context
   const id = randomUUID()
-  const replaced = db.transaction(() => {
-    if (db.get('select id from scans where user_id = ? and created_at > ?', userId, sentAt)) return null
-    const before = scansOf(context, 'draft')
-    db.run("delete from scans where user_id = ? and kind = 'draft'", userId)
+  return db.transaction(() => {
+    // Those of phones that have signed out belong to none.
+    const replaced = scansOf(context, 'draft').filter(
+      ({ account_id }) => account_id === account || !account_id,
+    )
+    for (const old of replaced) db.run('delete from scans where id = ?', old.id)
     db.run(
-      `insert into scans (id, user_id, kind, number, name, created_at, photo, photo_width, photo_height, is_demo)
-       values (?, ?, 'draft', ?, '', ?, ?, ?, ?, ?)`,
+      `insert into scans
+         (id, user_id, account_id, kind, number, name, created_at, photo, photo_width, photo_height, is_demo)
+       values (?, ?, ?, 'draft', ?, '', ?, ?, ?, ?, ?)`,
       id,
       userId,
-      nextNumber(context),
+      account,
+      nextNumber(db, userId),
       sentAt,
       photo.path,
       photo.width,
       photo.height,
       isDemo,
     )
-    found.value.forEach((piece, position) => addPiece(db, id, randomUUID(), position, piece, photo))
+    pieces.forEach((piece, position) => addPiece(db, id, randomUUID(), position, piece, photo))
     countParts(db, id)
-    return before
+    return { draft: ownScan(context, id), replaced }
   })
-  if (!replaced) {
-    await pictures.removePhoto(photo.path)
-    throw badInput('A newer photo has taken the place of this one')
-  }
-  await Promise.all(replaced.map((draft) => pictures.removePhoto(draft.photo)))
-  return ownScan(context, id)
 }
 
 interface Use {
@@ -56,40 +87,36 @@ interface Use {
   readonly name?: string | null
 }
 
-/** Turns the draft into a scan that counts. Asked again, it answers the scan that the draft became. */
+/** Turns this phone's draft into a scan that counts. Asked again, it answers the scan that the draft became. */
 export async function useDraft(context: Context, use: Use): Promise<string> {
-  const { db, userId, pictures, now } = context
-  const [draft] = scansOf(context, 'draft')
+  const { db, userId, account, pictures, now } = context
+  const draft = draftOf(context)
   if (!draft) {
     const last = db.get<{ id: string }>(
-      'select id from scans where user_id = ? and kept_at is not null order by kept_at desc limit 1',
+      `select id from scans where user_id = ? and account_id = ? and kept_at is not null
+       order by rowid desc limit 1`,
       userId,
+      account,
     )
     if (!last) throw badInput('There is no scan to keep')
     return last.id
   }
-  const number = checkNumber(use.number ?? nextNumber(context))
+  const number = checkNumber(use.number ?? nextNumber(db, userId))
   const name = checkName(use.name ?? '')
-  const replaced = use.as === 'current' ? scansOf(context, 'current') : []
-  db.transaction(() => {
-    for (const { id } of replaced) db.run('delete from scans where id = ?', id)
+  const removed = db.transaction(() => {
+    const before = use.as === 'current' ? scansOf(context, 'current') : []
+    const gone = before.filter((old) => replacePile(context, old, draft))
     db.run(
-      'update scans set kind = ?, number = ?, name = ?, kept_at = ? where id = ?',
+      'update scans set kind = ?, number = ?, name = ?, kept_at = ?, account_id = ? where id = ?',
       use.as,
       number,
       name,
       now().toISOString(),
+      account,
       draft.id,
     )
+    return gone
   })
-  await Promise.all(replaced.map(({ photo }) => pictures.removePhoto(photo)))
+  await Promise.all(removed.map(({ photo }) => pictures.removePhoto(photo)))
   return draft.id
-}
-
-function nextNumber({ db, userId }: Context): number {
-  const last = db.get<{ number: number | null }>(
-    "select max(number) as number from scans where user_id = ? and kind = 'pocket'",
-    userId,
-  )
-  return (last?.number ?? 0) + 1
 }

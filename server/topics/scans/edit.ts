@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import type { Context } from '../../context'
+import { asUserNow, type Context } from '../../context'
 import { badInput, notFound } from '../../graphql/errors'
 import type { PoMScanPartInput, PomScanPartBboxInput } from '../../schema.generated'
 import type { Value } from '../../store/database'
@@ -76,7 +76,7 @@ export async function addBox(
   limits.newBox(address)
   const found = await recogniser.recogniseBox(await pictures.readPhoto(scan.photo), box)
   // Meanwhile the scan may have been deleted or given away.
-  ownScan(context, scanId)
+  ownScan(asUserNow(context), scanId)
   db.transaction(() => {
     const place = db.get<{ position: number }>(
       'select position from scan_parts where scan_id = ? and id = ?',

@@ -18,7 +18,12 @@ export const scans: Topic = {
         return id ? readPieces(context.db, 'scan_id = ?', ownScan(context, id).id) : []
       },
       class_bboxes: (_root, { part_num }, { db, userId }) =>
-        readPieces(db, "user_id = ? and kind <> 'draft' and part_num = ?", userId, part_num),
+        readPieces(
+          db,
+          "user_id = ? and kind <> 'draft' and export_id is null and part_num = ?",
+          userId,
+          part_num,
+        ),
     },
     Mutation: {
       save_scan_draft: async (_root, { image, is_demo }, context) => {

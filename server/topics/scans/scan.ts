@@ -5,10 +5,13 @@ import type { Database } from '../../store/database'
 export interface ScanRow {
   readonly id: string
   readonly user_id: string
+  /** Of the phone that took the photo; null once it has signed out. */
+  readonly account_id: string | null
   readonly kind: 'draft' | 'current' | 'pocket'
   readonly number: number
   readonly name: string
   readonly created_at: string
+  readonly kept_at: string | null
   readonly photo: string
   readonly photo_width: number
   readonly photo_height: number
@@ -31,6 +34,20 @@ export function scansOf({ db, userId }: Context, kind: ScanRow['kind']): ScanRow
     'select * from scans where user_id = ? and kind = ? order by number desc, created_at desc',
     userId,
     kind,
+  )
+}
+
+/**
+ * What this phone has photographed last and not kept yet. One that has just signed in, and so has no scans by that name,
+ * finds what it left before.
+ */
+export function draftOf({ db, userId, account }: Context): ScanRow | undefined {
+  return db.get<ScanRow>(
+    `select * from scans where user_id = ?1 and kind = 'draft'
+       and (account_id = ?2 or not exists (select 1 from scans where account_id = ?2))
+     order by rowid desc limit 1`,
+    userId,
+    account,
   )
 }
 

@@ -40,4 +40,11 @@ export const migrations = [
     primary key (scan_id, id)
   ) strict;
   create index scan_parts_by_number on scan_parts (scan_id, part_num, is_available);`,
+  {
+    day: '2027-01-01',
+    sql: `-- Each phone of a user has a draft of its own, and counts the photos that it has sent.
+    alter table scans add column account_id text references accounts on delete set null;
+    create index scans_by_account on scans (account_id) where account_id is not null;
+    alter table accounts add column scans_sent integer not null default 0;`,
+  },
 ]

@@ -1,0 +1,117 @@
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { DeleteAccount, MergeProfiles } from '../../../src/core/session/operations.generated'
+import { UserPartsData } from '../../../src/features/parts-source/operations.generated'
+import { PomScansSummary } from '../../../src/features/pockets/operations.generated'
+import { SaveScanDraft, UseScanDraft } from '../../../src/features/scanner/operations.generated'
+import { photo, seeing, startTestServer, type Client, type TestServer } from '../../testing/test-server'
+
+const width = 327
+
+let server: TestServer
+/** How many bricks lie in the next photo. */
+let bricks = 0
+let whileLooking: () => Promise<unknown> = async () => {}
+let clock = 0
+beforeAll(async () => {
+  const recognise = async (content: Buffer) => {
+    const found = await seeing(Array.from({ length: bricks }, () => '3001')).recognise(content)
+    await whileLooking()
+    return found
+  }
+  server = await startTestServer({
+    recogniser: { ...seeing([]), recognise },
+    now: () => new Date(Date.now() + clock),
+  })
+})
+afterAll(() => server.close())
+
+let phone: Client
+let tablet: Client
+beforeEach(async () => {
+  whileLooking = async () => {}
+  ;[phone, tablet] = [await server.signIn(), await server.signIn()]
+})
+
+/** The phone goes on as the user of the tablet. Gives the pocket that a pile has become. */
+async function signIn(client = phone): Promise<string | null | undefined> {
+  const tokens = { sourceToken: client.token, targetToken: tablet.token }
+  return (await client.ask(MergeProfiles, tokens)).merge_profiles!.target_user!.merged
+}
+
+async function scan(client: Client, count: number, is_demo = false): Promise<string> {
+  bricks = count
+  const { save_scan_draft } = await client.ask(SaveScanDraft, { image: await photo(), width, is_demo })
+  return save_scan_draft!.scan!.scan_id!
+}
+
+const keep = async (client: Client, scan_type: 'CURRENT' | 'POM', scan_name?: string) =>
+  (await client.ask(UseScanDraft, { scan_type, scan_name })).use_scan_draft!.scan_id
+
+/** The bricks of the quick-play pile, and those of the pockets by their names. */
+async function owned(client: Client) {
+  const { user_parts_data } = await client.ask(UserPartsData, { width })
+  const { user_scans_summary } = await client.ask(PomScansSummary, { width })
+  return [
+    user_parts_data!.current_scan?.brick_count,
+    Object.fromEntries(user_scans_summary!.map((pocket) => [pocket!.scan_name, pocket!.total_parts])),
+  ]
+}
+
+test('two phones of one user that scan at the same time each keep their own', async () => {
+  await signIn()
+  const ids = [await scan(phone, 2), await scan(tablet, 3)]
+  expect([await keep(phone, 'POM', 'Phone'), await keep(tablet, 'POM', 'Tablet')]).toEqual(ids)
+  // Its answer was lost.
+  expect(await keep(phone, 'POM', 'Phone')).toBe(ids[0])
+  expect(await owned(phone)).toEqual([undefined, { Phone: 2, Tablet: 3 }])
+
+  const piles = [await scan(phone, 4), await scan(tablet, 5)]
+  expect([await keep(phone, 'CURRENT'), await keep(tablet, 'CURRENT')]).toEqual(piles)
+  const both = { Phone: 2, Tablet: 3, 'Quick Play': 4 }
+  expect(await owned(phone)).toEqual([5, both])
+
+  // Whoever scans later has seen the pile that makes room.
+  await scan(phone, 6)
+  await keep(phone, 'CURRENT')
+  expect(await owned(tablet)).toEqual([6, both])
+})
+
+test('signing in on a phone with a pile of its own keeps both piles', async () => {
+  for (const [client, count] of [
+    [tablet, 2],
+    [phone, 3],
+  ] as const) {
+    await scan(client, count)
+    await keep(client, 'CURRENT')
+  }
+  expect(await signIn()).toBe('1')
+  expect(await owned(tablet)).toEqual([3, { 'Quick Play': 2 }])
+  expect(await signIn()).toBeNull()
+
+  // A demo pile is nobody's own, however new.
+  const other = await server.signIn()
+  await scan(other, 9, true)
+  await keep(other, 'CURRENT')
+  expect(await signIn(other)).toBeNull()
+  expect(await owned(tablet)).toEqual([3, { 'Quick Play': 2 }])
+})
+
+test('whoever signs in while a photo is on its way finds its scan', async () => {
+  whileLooking = () => signIn()
+  const id = await scan(phone, 2)
+  expect(await keep(tablet, 'CURRENT')).toBe(id)
+
+  whileLooking = () => tablet.ask(DeleteAccount, {})
+  await expect(scan(tablet, 2)).rejects.toThrow('NOT_FOUND')
+})
+
+test('a clock that is set back keeps nobody from scanning', async () => {
+  clock = 1_800_000
+  await scan(phone, 2)
+  await keep(phone, 'CURRENT')
+  await scan(phone, 3)
+  clock = 0
+  const id = await scan(phone, 4)
+  expect(await keep(phone, 'CURRENT')).toBe(id)
+  expect(await owned(phone)).toEqual([4, {}])
+})

@@ -1,0 +1,46 @@
+import type { Context } from '../../context'
+import { type LanguageCode, translate } from '../../language'
+import type { Database } from '../../store/database'
+import type { ScanRow } from './scan'
+
+/** A user has one pile for quick play. This one gives way to a new scan; gives whether it is gone. */
+export function replacePile({ db, language }: Context, old: ScanRow, scan: ScanRow): boolean {
+  // Of what another phone has kept since this one took its photo, nobody here knew.
+  const isUnknown = old.account_id !== scan.account_id && (old.kept_at ?? '') > scan.created_at
+  if (isUnknown && !old.is_demo) {
+    moveToPocket(db, old, language)
+    return false
+  }
+  db.run('delete from scans where id = ?', old.id)
+  return true
+}
+
+/**
+ * Two users with a pile each have become one: the newest stays, the other becomes a pocket. Gives its number, or null
+ * when nothing had to move. A demo pile is nobody's own.
+ */
+export function keepOnePile(db: Database, userId: string, language: LanguageCode): number | null {
+  const [, other] = db.all<ScanRow>(
+    "select * from scans where user_id = ? and kind = 'current' order by is_demo, rowid desc",
+    userId,
+  )
+  if (!other) return null
+  if (!other.is_demo) return moveToPocket(db, other, language)
+  db.run('delete from scans where id = ?', other.id)
+  return null
+}
+
+function moveToPocket(db: Database, { id, user_id }: ScanRow, language: LanguageCode): number {
+  const number = nextNumber(db, user_id)
+  const name = translate('Quick Play', language)
+  db.run("update scans set kind = 'pocket', number = ?, name = ? where id = ?", number, name, id)
+  return number
+}
+
+export function nextNumber(db: Database, userId: string): number {
+  const last = db.get<{ number: number | null }>(
+    "select max(number) as number from scans where user_id = ? and kind = 'pocket'",
+    userId,
+  )
+  return (last?.number ?? 0) + 1
+}
