@@ -92,6 +92,25 @@ test('signing out leaves all in the account, deleting takes it everywhere', asyn
   await expect(app.shownPage.getByTestId('publicUserProfileDeletedTitle')).toBeVisible()
 })
 
+test('who never signed in can take back all that they have left', async ({ app, friend }) => {
+  await app.open()
+  await app.selectTab('Profile')
+  await app.shownPage.getByTestId('myProfileSettingsButton').tap()
+  await app.shownPage.getByTestId('settingsAccountButton').tap()
+  const deletion = app.shownPage.getByTestId('accountDeleteButton')
+  await expect(app.row('Sign in')).toBeVisible()
+  await expect(deletion).toHaveCount(0)
+
+  const { author } = await app.havePost()
+  await app.pressBack()
+  await app.shownPage.getByTestId('settingsAccountButton').tap()
+  await deletion.tap()
+  await app.page.getByTestId('accountDeleteConfirmButton').tap()
+  await expect(nameOf(app)).not.toHaveText(`@${author}`)
+  await friend.openPage('/userProfileScreen', { source: 'photo', username: author })
+  await expect(friend.shownPage.getByTestId('publicUserProfileDeletedTitle')).toBeVisible()
+})
+
 test('a sign-in whose network goes in the middle loses nothing and goes on by itself', async ({
   app,
   page,

@@ -6,7 +6,7 @@ import { findVisibleUser } from './blocks'
 import { followers, followings, follows, toggleFollow } from './follows'
 import { leaderboard } from './leaderboard'
 import { mergeUsers } from './merge'
-import { avatarOf, isAnonymous, keepCountry, profile, updateProfile } from './profile'
+import { avatarOf, isAnonymous, isDefault, keepCountry, profile, updateProfile } from './profile'
 
 const longestPoll = 10_000
 /** Enough for the largest place that shows a face. */
@@ -168,7 +168,7 @@ export const people: Topic = {
       username: (id, _args, { db }) => profile(db, id).username,
       country_code: (id, _args, { db }) => profile(db, id).country ?? 'US',
       is_current_user: (id, _args, { userId }) => id === userId,
-      is_default_user: (id, _args, { db }) => !profile(db, id).has_own_name,
+      is_default_user: (id, _args, { db }) => isDefault(db, id),
       is_anonymous: (id, _args, { db }) => isAnonymous(db, id),
       is_blocked: (id, _args, { db }) => !!profile(db, id).is_barred,
       is_follower: (id, _args, { db, userId }) => follows(db, id, userId),

@@ -15,6 +15,7 @@ import {
   GetUserFollowers,
   GetUserFollowings,
 } from '../../../src/features/community/follow-lists/operations.generated'
+import { TogglePomFavorite } from '../../../src/features/ideas/operations.generated'
 import { SaveUserCraft } from '../../../src/features/photo/operations.generated'
 import { UpdateUserProfile } from '../../../src/features/profile/operations.generated'
 import { GetPublicUserProfile, GetUserCrafts } from '../../../src/features/profile/page/operations.generated'
@@ -75,6 +76,21 @@ test('a name belongs to one user, whatever its case, and leads nowhere else', as
   await change(client, { username: 'anna.b_1' })
   await change(other.client, { username: 'nobody', validateOnly: true })
   expect((await profileOf(client, other.id))!.username).not.toBe('nobody')
+})
+
+test.each<[string, (client: Client) => Promise<unknown>]>([
+  ['a photo of a pile', (client) => client.ask(SaveScanDraft, { image, width: 327, is_demo: false })],
+  ['a photo of a build', post],
+  ['a saved idea', (client) => client.ask(TogglePomFavorite, { id: idea.id })],
+  ['a follow', (client) => client.ask(ToggleFollowUser, { userId: world().people[0]!.id })],
+])('who never signed in is somebody from %s on, and can delete it', async (_what, leave) => {
+  const { client, id } = await newUser()
+  const isDefault = async () => (await profileOf(client, id))!.is_default_user
+  expect(await isDefault()).toBe(true)
+  await leave(client)
+  expect(await isDefault()).toBe(false)
+  await client.ask(DeleteAccount, {})
+  expect(await profileOf(client, id)).toBeNull()
 })
 
 test('a profile picture is kept, replaced and removed with its file', async () => {

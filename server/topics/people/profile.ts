@@ -59,6 +59,26 @@ export function isAnonymous(db: Database, id: string): boolean {
   return !hasIdentity(db, id) && !!db.get('select 1 from accounts where user_id = ?', id)
 }
 
+/** SQL: whether the user `?1` has left anything here that a deleted account would take along. */
+const hasLeftSomething = `select 1 where ${[
+  'scans where user_id',
+  'posts where author_id',
+  'designs where author_id',
+  'favourites where user_id',
+  'owned_sets where user_id',
+  'building_progress where user_id',
+  'solutions where user_id',
+  'likes where user_id',
+  'follows where follower_id',
+]
+  .map((own) => `exists (select 1 from ${own} = ?1)`)
+  .join(' or ')}`
+
+/** Nobody in particular yet. Who has signed in becomes somebody by a name of their own, all others by what they do. */
+export function isDefault(db: Database, id: string): boolean {
+  return !profile(db, id).has_own_name && !(isAnonymous(db, id) && db.get(hasLeftSomething, id))
+}
+
 export function mustBeAllowed({ db, userId }: Pick<Context, 'db' | 'userId'>): void {
   if (profile(db, userId).is_barred)
     throw new GraphQLError('This account may not show anything', { extensions: { code: 'FORBIDDEN' } })

@@ -9,7 +9,9 @@ type Services = SignInServices & Use<'preferences' | 'profile' | 'push' | 'setti
 export class AccountBloc extends StateHolder<object> {
   constructor(readonly services: Services) {
     super({})
-    const { push, status } = services
+    const { push, status, profile } = services
+    // They may have left something here since, which they can delete then.
+    if (profile.state.user?.isDefaultUser) void profile.load()
     // The user may have been to the browser's own settings.
     this.onClose(status.onReturned(() => void push.setUpPushNotifications()))
   }

@@ -43,6 +43,7 @@ const madeSomething = [
   'IdeaFavoriteChanged',
   'UserCraftsChanged',
   'PuzzleProgressChanged',
+  'FollowChanged',
 ] as const
 
 /** In milliseconds, from the last key to the question whether a name is free. */
