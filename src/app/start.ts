@@ -4,7 +4,9 @@ import { overlays } from '../core/navigation/overlays'
 import { shownPage } from '../core/navigation/stacks'
 import { keepTimeZone } from '../core/settings/app-config'
 import { onChange } from '../core/state-holder'
+import { showToast } from '../design-system/toast/toast'
 import { followOffers } from '../features/pockets/transfer/follow-offers'
+import { text } from '../l10n'
 import { watchBackSwipes } from '../platform/back-swipe'
 import { loadFirstRun } from './first-run'
 import { followLifecycle } from './lifecycle'
@@ -25,6 +27,9 @@ export async function startServices(services: Services): Promise<void> {
   overlays.subscribe(history.changed)
   followLifecycle(services)
   followOffers(services)
+  events.on('PileInPocket', ({ pocket }) =>
+    showToast(text()('pileInPocketNotice', { count: pocket }), { milliseconds: 5000 }),
+  )
   events.on('ConnectionRestored', () => void settings.loadLocale())
   events.on('ProfilesMerged', ({ from, to }) => {
     void import('../features/photo/waiting-photos').then(({ waitingPhotos }) =>
@@ -67,6 +72,11 @@ export function runStartUpAfterFirstPage(services: Services): void {
   void profile.load()
   void scans.load()
   status.onReturned(() => void userParts.changesElsewhereExpected())
+  onChange(
+    navigator,
+    ({ tab }) => tab,
+    () => void userParts.changesElsewhereExpected(),
+  )
   void ideaProgress.sendLeftPages()
   refreshAnalyticsUserCounters(analytics, preferences)
   analytics.setAnalyticsUserProperties(remoteConfig.values)

@@ -49,6 +49,7 @@ describe('every language', async () => {
 
   const values: { [Name in Exclude<keyof Messages, `${string}Caption`>]: Parameters<Messages[Name]>[0] } = {
     pocketNumberLabel: { count: 1234 },
+    pileInPocketNotice: { count: 1234 },
     userBlockedNotice: { name: 'bee' },
     blockUserAction: { name: 'bee' },
     newCollectibleInSet: { set: 'Zoo' },

@@ -17,6 +17,8 @@ declare module '../events' {
     UserChanged: object
     /** All that the server had of the first is the second's now; what this device keeps has to follow. */
     ProfilesMerged: { from: string; to: string }
+    /** Two phones of the user had a pile for quick play each: one of them is in this pocket now. */
+    PileInPocket: { pocket: number }
     AccountChanged: { signedOut: boolean }
     AuthFlowReset: object
     SignInFlowFinished: object
@@ -166,9 +168,11 @@ export class AuthBloc extends StateHolder<AuthState> {
     const { api, session, preferences, events, analytics } = this.#services
     const { authUid, userId: from } = this.state
     let userId = ''
+    let pocket = 0
     await session.moveOn(async (sourceToken, targetToken) => {
       const { merge_profiles } = await api.request(MergeProfiles, { sourceToken, targetToken })
       userId = merge_profiles?.target_user?.id ?? ''
+      pocket = Number(merge_profiles?.target_user?.merged)
       if (!userId) throw new ApiError('The server named no user', 'refused')
     })
     preferences.set(userIdPreference, userId)
@@ -185,6 +189,7 @@ export class AuthBloc extends StateHolder<AuthState> {
     if (from && from !== userId) events.send('ProfilesMerged', { from, to: userId })
     this.#announce(false)
     events.send('UserChanged', {})
+    if (pocket) events.send('PileInPocket', { pocket })
   }
 
   #announce(signedOut: boolean): void {

@@ -83,6 +83,9 @@ const settled = () => new Promise((resolve) => setTimeout(resolve, 5))
 it('brings along what the anonymous user had, and only then changes the user', async () => {
   const app = startApp()
   const movedOn = (app.session.onMovedOn = vi.fn())
+  app.server.answer(MergeProfiles, () => ({ merge_profiles: { target_user: { id: 'frida', merged: '3' } } }))
+  const pileMoved = vi.fn()
+  app.server.events.on('PileInPocket', pileMoved)
   await app.auth.initUserRequested()
   await app.signIn()
   expect(app.server.asked(MergeProfiles)).toEqual([
@@ -91,6 +94,7 @@ it('brings along what the anonymous user had, and only then changes the user', a
   expect(movedOn).toHaveBeenCalledExactlyOnceWith('a', 'f')
   expect(app.auth.state).toMatchObject({ userId: 'frida', isAnonymous: false, signInStatus: 'success' })
   expect(app.heard).toEqual(['ProfilesMerged', 'SignInFlowFinished', 'UserChanged'])
+  expect(pileMoved).toHaveBeenCalledExactlyOnceWith({ pocket: 3 })
   expect(app.session).toMatchObject({ uid: 'f', provider: 'google', hasNext: false })
 
   await app.auth.signOutRequested()

@@ -80,6 +80,24 @@ it('tells of changes that another phone has made, and of nothing else', async ()
   await vi.waitFor(() => expect(parts.state.data.multiscan.brickCount).toBe(20))
 })
 
+it('says in which pocket the pile is that another phone has replaced', async () => {
+  const { api, parts, events } = openParts([5, 0, 0])
+  const photo = (url: string) => ({ media: { image_preview: { url } } })
+  const withPhotos = (pile: string, ...pockets: string[]) => ({
+    user_parts_data: {
+      current_scan: { brick_count: 5, ...photo(pile) },
+      multiscan: { items: pockets.map((url, index) => ({ scan_number: index + 1, ...photo(url) })) },
+    },
+  })
+  const told = vi.fn()
+  events.on('PileInPocket', told)
+  for (const answer of [withPhotos('a', 'x'), withPhotos('b', 'x'), withPhotos('c', 'x', 'b')]) {
+    api.request.mockResolvedValueOnce(answer as never)
+    await parts.load()
+  }
+  expect(told.mock.calls).toEqual([[{ pocket: 2 }]])
+})
+
 it('a failure keeps what was known, and the scan is there once the server is back', async () => {
   const { parts, events, away } = openParts([7, 5, 0])
   parts.partsSourceSelected('collection')

@@ -77,6 +77,7 @@ export class UserPartsDataBloc extends StateHolder<UserPartsDataState> {
     const coming = fetchUserPartsInfo(this.#services.api, this.state.isKnown ? null : whenOld)
     await this.#newestLoad(coming, (data) => {
       const selectedSource = this.#wanted ?? this.#sourceWithParts(data)
+      const pocket = pocketOfPile(this.state.data, data)
       this.#wanted = undefined
       this.emit({
         status: 'success',
@@ -85,6 +86,7 @@ export class UserPartsDataBloc extends StateHolder<UserPartsDataState> {
         selectedSource,
         multiscanTutorialShown: hasParts(data, 'multiscan') || this.#services.preferences.get(tutorialShown),
       })
+      if (pocket) this.#services.events.send('PileInPocket', { pocket })
     })
   }
 
@@ -137,6 +139,12 @@ export class UserPartsDataBloc extends StateHolder<UserPartsDataState> {
     this.emit(nothingKnown)
     return this.load()
   }
+}
+
+/** The pocket in which the quick-play pile has ended when another phone's took its place; known by its photo. */
+function pocketOfPile({ single }: UserPartsInfo, now: UserPartsInfo): number | undefined {
+  const photo = single.items[0]?.imageUrl
+  return now.multiscan.items.find(({ imageUrl }) => imageUrl === photo)?.number
 }
 
 export function hasParts(data: UserPartsInfo, mode: ScanMode): boolean {

@@ -12,6 +12,7 @@ export { default as texts } from '../texts/de.json'
 
 export const messages: Messages = {
   pocketNumberLabel: ({ count }) => `Pocket Nr. ${count}`,
+  pileInPocketNotice: ({ count }) => `Dein anderer Haufen liegt jetzt in Pocket Nr. ${count}`,
   userBlockedNotice: ({ name }) => `@${name} wurde blockiert`,
   blockUserAction: ({ name }) => `@${name} blockieren`,
   newCollectibleInSet: ({ set }) => `Es gibt ein neues Sammelobjekt im Set „${set}“!`,

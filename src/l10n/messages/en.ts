@@ -10,6 +10,7 @@ const parts = (count: number) => `${count} ${plural(count, { one: 'part', other:
 
 export const messages: Messages = {
   pocketNumberLabel: ({ count }) => `Pocket #${count}`,
+  pileInPocketNotice: ({ count }) => `Your other pile is safe in pocket #${count}`,
   userBlockedNotice: ({ name }) => `@${name} was blocked`,
   blockUserAction: ({ name }) => `Block @${name}`,
   newCollectibleInSet: ({ set }) => `There is a new collectible in\u00a0the ${set} set!`,

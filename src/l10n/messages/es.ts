@@ -10,6 +10,7 @@ export { default as texts } from '../texts/es.json'
 
 export const messages: Messages = {
   pocketNumberLabel: ({ count }) => `Pocket n.º ${count}`,
+  pileInPocketNotice: ({ count }) => `Tu otro montón está a salvo en el pocket n.º ${count}`,
   userBlockedNotice: ({ name }) => `Has bloqueado a @${name}`,
   blockUserAction: ({ name }) => `Bloquear a @${name}`,
   newCollectibleInSet: ({ set }) => `¡Hay un nuevo coleccionable en el conjunto «${set}»!`,

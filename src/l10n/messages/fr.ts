@@ -13,6 +13,7 @@ export { default as texts } from '../texts/fr.json'
 
 export const messages: Messages = {
   pocketNumberLabel: ({ count }) => `Poche n°\u00a0${count}`,
+  pileInPocketNotice: ({ count }) => `Ton autre tas est à l’abri dans la poche n°\u00a0${count}`,
   userBlockedNotice: ({ name }) => `@${name} a été bloqué`,
   blockUserAction: ({ name }) => `Bloquer @${name}`,
   newCollectibleInSet: ({ set }) =>

@@ -6,6 +6,7 @@ type DoneOfTotal = Message<{ done: number; total: number }>
 /** The messages that take counts or names. They are in every language, also in English, under these names. */
 export interface Messages {
   pocketNumberLabel: Count
+  pileInPocketNotice: Count
   userBlockedNotice: Name
   blockUserAction: Name
   newCollectibleInSet: Message<{ set: string }>

@@ -14,6 +14,7 @@ export { default as texts } from '../texts/ru.json'
 
 export const messages: Messages = {
   pocketNumberLabel: ({ count }) => `Кармашек №${count}`,
+  pileInPocketNotice: ({ count }) => `Другая кучка теперь в кармашке №${count}`,
   userBlockedNotice: ({ name }) => `@${name} заблокирован`,
   blockUserAction: ({ name }) => `Заблокировать @${name}`,
   newCollectibleInSet: ({ set }) => `В наборе «${set}» появилась новая фигурка!`,

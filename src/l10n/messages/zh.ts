@@ -7,6 +7,7 @@ export { default as texts } from '../texts/zh.json'
 
 export const messages: Messages = {
   pocketNumberLabel: ({ count }) => `口袋 #${count}`,
+  pileInPocketNotice: ({ count }) => `你的另一堆积木放进了口袋 #${count}`,
   userBlockedNotice: ({ name }) => `已屏蔽 @${name}`,
   blockUserAction: ({ name }) => `屏蔽 @${name}`,
   newCollectibleInSet: ({ set }) => `“${set}”套装里多了一件新藏品！`,
