@@ -68,20 +68,21 @@ test('pockets go from one phone to another, by code and by link, and nothing is 
   await receiver.tapRow('Receive')
   await expect(dialog(receiver)).toContainText('1 scan')
 
-  // A failure is told, and leaves the pocket where it was.
-  await receiver.page.route(
-    '/graphql',
-    (route) =>
-      route.request().postDataJSON().operationName === 'AcceptImport' ? route.abort() : route.fallback(),
-    { times: 1 },
-  )
+  // The pocket arrives, but the network goes before anybody says so.
+  let lost = 0
+  await receiver.page.route('/graphql', async (route) => {
+    if (route.request().postDataJSON().operationName !== 'AcceptImport' || lost === 2) return route.fallback()
+    if (lost++ === 0) await route.fetch()
+    await route.abort()
+  })
   await dialog(receiver).getByRole('button', { name: 'Receive' }).tap()
   await expect(dialog(receiver)).toContainText('Something went wrong')
   await dialog(receiver).getByRole('button', { name: 'Try again' }).tap()
   await expect(dialog(receiver)).toBeHidden()
   await expect(pockets(receiver)).toHaveCount(1)
 
-  await sender.pressBack()
+  // The phone that shows the code learns of it by itself.
+  await expect(code).toBeHidden()
   await expect(pockets(sender)).toHaveCount(1)
   await expect(sender.heading('Being transferred')).toBeHidden()
 

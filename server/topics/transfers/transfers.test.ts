@@ -1,5 +1,12 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
-import { PomUpdateParts, PomUpdateScan, PomBBoxByScan } from '../../../src/features/pile/operations.generated'
+import { PomPartsSummary } from '../../../src/features/catalogue/operations.generated'
+import { UserPartsData } from '../../../src/features/parts-source/operations.generated'
+import {
+  PomBBoxByClass,
+  PomBBoxByScan,
+  PomUpdateParts,
+  PomUpdateScan,
+} from '../../../src/features/pile/operations.generated'
 import {
   AcceptImport,
   CancelScansExport,
@@ -59,6 +66,23 @@ test('offered scans move to who accepts them, once', async () => {
   const third = await server.signIn()
   await expect(third.ask(AcceptImport, { export_id })).rejects.toThrow('by somebody else')
   await expect(third.ask(PreviewImportScans, { export_id, width })).rejects.toThrow('NOT_FOUND')
+})
+
+test('nobody builds from what is being handed over, but finds it', async () => {
+  const bricks = async () => {
+    const { user_parts_data } = await sender.ask(UserPartsData, { width })
+    const { user_parts_summary } = await sender.ask(PomPartsSummary, { width })
+    const { class_bboxes } = await sender.ask(PomBBoxByClass, { partNum: '3001', width })
+    const parts = user_parts_summary!.categorized_results!.flatMap((category) => category!.parts!)
+    const { total_brick_count, total_scan_count } = user_parts_data!.multiscan!
+    const sum = parts.reduce((total, part) => total + part!.user_quantity!, 0)
+    return [total_scan_count, total_brick_count, sum, class_bboxes!.length]
+  }
+  expect(await bricks()).toEqual([2, 6, 6, 4])
+  const { export_id } = await offer([scans[0]!])
+  expect(await bricks()).toEqual([2, 3, 3, 2])
+  await sender.ask(CancelScansExport, { export_id })
+  expect(await bricks()).toEqual([2, 6, 6, 4])
 })
 
 test('only the owner offers, cancels and learns the link that shows the scans', async () => {

@@ -26,7 +26,7 @@ export function PocketsStack({ workshop, userParts }: WorkshopPageProps) {
       name={t('My pockets')}
       kind="pockets"
       pictures={items.slice(0, 3).map(({ imageUrl, number }) => (
-        <PocketBag key={number} photo={imageUrl} number={number} size={items.length === 1 ? 'm' : 's'} />
+        <PocketBag key={imageUrl} photo={imageUrl} number={number} size={items.length === 1 ? 'm' : 's'} />
       ))}
       onTap={showAll}
     >

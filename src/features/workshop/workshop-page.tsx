@@ -6,7 +6,7 @@ import { ErrorState, Loader, Tabs } from '../../design-system'
 import { useText } from '../../l10n'
 import { setStatusBar } from '../../platform/screen'
 import { soundFeedback } from '../../platform/sound-feedback'
-import { hasParts, sourceTitles, type UserPartsDataBloc } from '../parts-source'
+import { sourceTitles, type UserPartsDataBloc } from '../parts-source'
 import { CounterStrip } from './counter-strip'
 import { NoPockets, NoSets } from './empty-way'
 import { PocketsPromo } from './pockets-promo'
@@ -70,7 +70,8 @@ function WayPage({ way, ...props }: WayProps) {
   const { workshop, userParts } = props
   const isShown = useStateOf(workshop, (state) => state.way === way)
   const { status, isKnown, multiscanTutorialShown } = useStateOf(userParts)
-  const isFilled = useStateOf(userParts, ({ data }) => hasParts(data, way))
+  // Pockets stay in reach when there is nothing to build with in them, such as those that are being handed over.
+  const isFilled = useStateOf(userParts, ({ data }) => data[way].itemCount > 0)
   // Said once, not on every page.
   const hasFailed = status === 'error' && isShown
   const retry = () => void userParts.load()

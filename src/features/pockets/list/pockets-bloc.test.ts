@@ -24,11 +24,13 @@ async function openPockets() {
   await scans.load()
   const userParts = { changesElsewhereExpected: () => {} }
   const page = new PocketsBloc({ ...services, scans, userParts } as never)
-  return { ...services, scans, page, exported }
+  const partsChanged = vi.fn()
+  services.events.on('PartsChanged', partsChanged)
+  return { ...services, scans, page, exported, partsChanged }
 }
 
 it('offers what was picked, in that order, and takes it back', async () => {
-  const { page, scans, answer, asked, exported } = await openPockets()
+  const { page, scans, answer, asked, exported, partsChanged } = await openPockets()
   page.pickingStarted('transfer')
   for (const id of ['c', 'b', 'a', 'b']) page.scanToggled(id)
   expect(page.picked.map(({ id }) => id)).toEqual(['c', 'a'])
@@ -45,6 +47,7 @@ it('offers what was picked, in that order, and takes it back', async () => {
   })
   expect(await page.transferCancelled('gift')).toBe(true)
   expect(scans.state.ownScans.length).toBe(3)
+  expect(partsChanged).toHaveBeenCalledTimes(2)
   answer(CancelScansExport, () => ({ cancel_scans_export: { export_scan_count: 0 } }))
   expect(await page.transferCancelled('gift')).toBe(false)
 })

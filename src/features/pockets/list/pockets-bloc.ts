@@ -57,19 +57,17 @@ export class PocketsBloc extends StateHolder<PocketsState> {
 
   /** Offers the picked pockets; gives the id of the transfer. When it throws, all is as before. */
   async transferRequested(): Promise<string> {
-    const { api, scans } = this.services
+    const { api } = this.services
     const exportId = await this.#busy(() => declareScansExport(api, this.state.pickedIds))
     this.pickingEnded()
-    void scans.load()
     return exportId
   }
 
   /** Gives false when somebody had accepted the pockets already. */
   transferCancelled(exportId: string): Promise<boolean> {
-    const { api, events, scans } = this.services
+    const { api, scans } = this.services
     return this.#busy(async () => {
       const wasOpen = await cancelScansExport(api, exportId)
-      if (!wasOpen) events.send('PartsChanged', {})
       await scans.load()
       return wasOpen
     })
@@ -79,12 +77,10 @@ export class PocketsBloc extends StateHolder<PocketsState> {
     this.emit({ isBusy: true })
     try {
       return await work()
-    } catch (error) {
-      // It may have happened even so, and only the answer was lost.
-      void this.services.scans.load()
-      throw error
     } finally {
       this.emit({ isBusy: false })
+      // Nobody builds from what is being handed over. When it failed, only the answer may have been lost.
+      this.services.events.send('PartsChanged', {})
     }
   }
 }

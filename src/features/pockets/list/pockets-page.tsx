@@ -48,9 +48,8 @@ export function PocketsPage({ page }: { page: PocketsBloc }) {
     if (code) await openImportDialog(services, code)
   }
   const showTransfer = async (exportId: string, pockets: readonly ScanSummary[]) => {
-    await openTransferSheet(services, { exportId, pockets })
-    // They may have been accepted meanwhile.
-    services.events.send('PartsChanged', {})
+    if (await openTransferSheet(services, { exportId, pockets }))
+      showToast(t('These scans have been transferred or taken back'))
   }
   const handOver = async () => {
     const { picked } = page

@@ -1,4 +1,5 @@
 import { type CSSProperties, type ReactNode, useState } from 'react'
+import { throwUnlessApiError } from '../../../core/api/api'
 import { useStateOf } from '../../../core/use-state-of'
 import { AppImage, Cell, Dialog, Loader, openDialog } from '../../../design-system'
 import { useText } from '../../../l10n'
@@ -28,10 +29,11 @@ function ImportDialog({ offered, onClose }: { offered: OfferedScansBloc; onClose
     try {
       await offered.importAccepted()
       onClose()
-    } catch {
+    } catch (error) {
       setTaking('failed')
-      // Somebody else may have been faster.
-      void offered.load()
+      throwUnlessApiError(error)
+      // Somebody else was faster, or they were taken back.
+      if (error.kind === 'refused') void offered.load()
     }
   }
   const close = (

@@ -34,7 +34,12 @@ export class OfferedScansBloc extends LoadedBloc<OfferedScans> {
   /** The scans are the user's own from then on. When it throws they stay where they are, and it can be tried again. */
   async importAccepted(): Promise<void> {
     const { api, events, userParts } = this.services
-    await acceptScansImport(api, this.exportId)
+    const accept = () => acceptScansImport(api, this.exportId)
+    // Without an answer they may have come all the same; asked again, the server says so.
+    await accept().catch((error: unknown) => {
+      if (error instanceof ApiError && error.kind === 'refused') throw error
+      return accept()
+    })
     userParts.workshopModeChanged('multiscan')
     events.send('PartsChanged', {})
   }

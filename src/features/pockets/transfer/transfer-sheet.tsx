@@ -2,6 +2,7 @@ import { encodeQR } from 'qr'
 import { useMemo } from 'react'
 import { countParts, type ScanSummary } from '../../../core/models/scan-summary'
 import type { Use } from '../../../core/services'
+import { onChange } from '../../../core/state-holder'
 import { webAddress } from '../../../core/settings/app-config'
 import { AppImage, Icon, type IconName, openSheet, PrimaryButton, showFailure } from '../../../design-system'
 import { text, useText } from '../../../l10n'
@@ -15,14 +16,34 @@ interface Transfer {
   readonly pockets: readonly ScanSummary[]
 }
 
-type Services = Use<'api' | 'config'>
+type Services = Use<'api' | 'config' | 'scans' | 'userParts'>
 
-/** Hands pockets over: by holding out the phone, or by sending a link. Done when it has closed. */
-export async function openTransferSheet(services: Services, transfer: Transfer): Promise<void> {
-  await openSheet(() => <TransferSheet services={services} {...transfer} />, {
-    label: text()('Transfer via QR'),
-    ground: 'grey',
-  })
+/** In milliseconds: how often it looks whether the pockets have gone. */
+const pause = 3000
+
+/**
+ * Hands pockets over: by holding out the phone, or by sending a link. Closes by itself once somebody has them, and gives
+ * whether that is so.
+ */
+export async function openTransferSheet(services: Services, transfer: Transfer): Promise<boolean> {
+  const { scans, userParts } = services
+  let close: (isGone: true) => void
+  const looking = setInterval(() => void userParts.changesElsewhereExpected(), pause)
+  const stop = onChange(
+    scans,
+    ({ exportGroups }) => transfer.exportId in exportGroups,
+    (isOffered) => isOffered || close(true),
+  )
+  const isGone = await openSheet<true>(
+    (end) => {
+      close = end
+      return <TransferSheet services={services} {...transfer} />
+    },
+    { label: text()('Transfer via QR'), ground: 'grey' },
+  )
+  clearInterval(looking)
+  stop()
+  return isGone ?? false
 }
 
 function TransferSheet({ services, exportId, pockets }: Transfer & { services: Services }) {

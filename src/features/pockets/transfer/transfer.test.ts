@@ -41,7 +41,9 @@ it('shows what is offered, and the workshop turns to the pockets once they are a
   }
   expect(changed).not.toHaveBeenCalled()
 
-  answer(AcceptImport, () => ({ accept_scans_import: { success: true } }))
+  // They have come, and only the first answer was lost.
+  const accept = vi.fn(() => Promise.resolve({ accept_scans_import: { success: true } }))
+  answer(AcceptImport, accept.mockImplementationOnce(offline))
   await offered.importAccepted()
   expect(changed).toHaveBeenCalledOnce()
   expect(workshopModeChanged).toHaveBeenCalledWith('multiscan')
