@@ -1,16 +1,25 @@
+import type { Page } from '@playwright/test'
 import { type App, expect, test } from './app'
 
 /** Somebody whom the server has never seen, however often the road is walked. */
 const newAddress = () => `${crypto.randomUUID()}@example.org`
 
-/** From the profile, through the provider's own window. */
-async function signIn({ page, shownPage }: App, address: string, provider = 'Google'): Promise<void> {
+/** From the profile to the provider. */
+async function chooseProvider({ page, shownPage }: App, provider = 'Google'): Promise<void> {
   await shownPage.getByTestId('userProfileSignInButton').tap()
   const sheet = page.getByTestId('signInSheet')
   await sheet.getByRole('switch').check()
-  const opened = page.waitForEvent('popup')
   await sheet.getByRole('button', { name: `Sign in with ${provider}` }).tap()
-  const consent = await opened
+}
+
+/** Through the provider's own window. */
+async function signIn(app: App, address: string, provider?: string): Promise<void> {
+  const opened = app.page.waitForEvent('popup')
+  await chooseProvider(app, provider)
+  await agree(await opened, address)
+}
+
+async function agree(consent: Page, address: string): Promise<void> {
   await consent.getByLabel('E-mail address').fill(address)
   await consent.getByLabel('Password').fill('brick by brick')
   await consent.getByRole('button', { name: 'Agree and continue' }).tap()
@@ -133,4 +142,20 @@ test('a sign-in whose network goes in the middle loses nothing and goes on by it
   await expect(app.shownPage.getByTestId('userProfileSignInButton')).toHaveCount(0)
   await expect(nameOf(app)).toHaveText(name)
   await expect(app.shownPage.getByTestId('userProfilePhotoCell')).toHaveCount(1)
+})
+
+test('where no window opens, the provider leads back to where the user was', async ({ app, page }) => {
+  await page.addInitScript(() => (window.open = () => null))
+  await app.open()
+  await app.selectTab('Profile')
+  await chooseProvider(app)
+  await page.getByRole('button', { name: 'Cancel' }).tap()
+  await expect(app.shownPage.getByTestId('userProfileSignInButton')).toBeVisible()
+
+  await chooseProvider(app)
+  await agree(page, newAddress())
+  await page.getByTestId('completeProfileSheet').getByRole('button', { name: 'Later' }).tap()
+  await expect(app.shownPage.getByTestId('userProfileScreen')).toBeVisible()
+  await app.pressBack()
+  await expect(app.heading('Workshop')).toBeVisible()
 })

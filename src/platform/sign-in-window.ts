@@ -17,7 +17,11 @@ export const signInWindow: SignInWindow = {
     const opened = window.open('', '_blank', 'popup,width=420,height=720')
     try {
       const address = await addressFor(opened !== null)
-      if (!opened) return location.assign(address)
+      if (!opened) {
+        // The page at its end brings the user back here.
+        sessionStorage.setItem('signInPlace', JSON.stringify(history.state))
+        return location.assign(address)
+      }
       opened.location.replace(address)
     } catch (error) {
       opened?.close()
