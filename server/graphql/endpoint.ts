@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { GraphQLError, GraphQLString, type DocumentNode } from 'graphql'
-import { createSchema, createYoga, type Plugin } from 'graphql-yoga'
+import { createSchema, createYoga, isAsyncIterable, type Plugin } from 'graphql-yoga'
 import { AuthError } from '../auth/errors'
 import type { Context } from '../context'
 import { addressOf } from '../http/address'
@@ -9,6 +9,7 @@ import type { Route } from '../http/router'
 import { languageOf } from '../language'
 import type { Services } from '../services'
 import type { TestSwitches } from '../testing/switches'
+import { lastPartsChanges } from '../topics/parts/changes'
 import type { Topic } from '../topics/topic'
 import { checkSize, limitRule, maxTokens } from './limits'
 
@@ -32,7 +33,7 @@ export function graphqlRoute(services: Services, topics: readonly Topic[], switc
     cors: false,
     logging: false,
     maskedErrors: { maskError },
-    plugins: [limits, ...(switches ? [faults(switches)] : [])],
+    plugins: [limits, knowledge, ...(switches ? [faults(switches)] : [])],
   })
 
   return {
@@ -86,6 +87,16 @@ const limits: Plugin = {
   onParse: ({ parseFn, setParseFn }) =>
     setParseFn((source: string, options?: object) => parseFn(source, { ...options, maxTokens }) as unknown),
   onValidate: ({ addValidationRule }) => addValidationRule(limitRule),
+}
+
+/** Each answer tells which of the user's bricks it knows of: so the app sees when one that it has kept is old. */
+const knowledge: Plugin<Context> = {
+  onExecute: () => ({
+    onExecuteDone: ({ args, result, setResult }) => {
+      if (!isAsyncIterable(result))
+        setResult({ ...result, extensions: { parts: lastPartsChanges(args.contextValue) } })
+    },
+  }),
 }
 
 function faults(switches: TestSwitches): Plugin {

@@ -79,6 +79,7 @@ export class Client {
 export interface RawAnswer {
   data?: unknown
   errors?: { message: string; extensions?: { code?: string } }[]
+  extensions?: { parts?: Partial<Record<string, number>> }
 }
 
 export async function signIn(url: string): Promise<Client> {

@@ -55,7 +55,7 @@ export function makeServices(): Services {
   const config = readAppConfig(preferences)
   const events = new AppEventBus()
   const session = new Session(config.server, preferences)
-  const answers = new KeptAnswers()
+  const answers = new KeptAnswers(preferences)
   session.onMovedOn = (from, to) => answers.handOver(from, to)
   const api = new ApiClient(config, session, answers)
   const rest = new AuthenticatedRestClient(config, session)

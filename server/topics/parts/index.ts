@@ -4,12 +4,14 @@ import { ownedSets } from '../ideas/sets'
 import { scansOf } from '../scans/scan'
 import type { Topic } from '../topic'
 import { searchParts } from './catalogue'
+import { partsChanges } from './changes'
 import { categorise, categoryId, groupsOf } from './groups'
 import { partsOfPockets, partsOfSets, sum } from './summary'
 import { scansIn, stockOf } from './stock'
 
 export const parts: Topic = {
   name: 'parts',
+  migrations: [partsChanges],
   resolvers: {
     Query: {
       user_parts_data: () => ({}),

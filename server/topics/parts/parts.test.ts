@@ -2,7 +2,11 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { GetPomPartCatalog, PomPartsSummary } from '../../../src/features/catalogue/operations.generated'
 import { PomBBoxByScan, PomUpdateParts } from '../../../src/features/pile/operations.generated'
 import { SaveScanDraft, UseScanDraft } from '../../../src/features/scanner/operations.generated'
-import { photo, seeing, startTestServer, type Client, type TestServer } from '../../testing/test-server'
+import { MergeProfiles } from '../../../src/core/session/operations.generated'
+import { UpdatePoMUserSetCount } from '../../../src/features/ideas/idea-page/operations.generated'
+import { TogglePomFavorite } from '../../../src/features/ideas/operations.generated'
+import { world } from '../../bricks/world'
+import { Client, photo, seeing, startTestServer, type TestServer } from '../../testing/test-server'
 
 const width = 327
 let server: TestServer
@@ -58,4 +62,47 @@ test('the own parts are shown in the colour that there is most of, with a pictur
     expect(url).toMatch(/parts\/300[13]\/(dark-)?red\.webp/)
     expect((await fetch(url!)).status).toBe(200)
   }
+})
+
+test('each answer tells when the bricks have changed, on whichever phone, and what they had no part in', async () => {
+  const phone = await server.signIn()
+  const other = new Client(phone.url, phone.token)
+  let known: Partial<Record<string, number>> = {}
+  /** Where the bricks are others than at the last question. Numbers only rise: so the phone sees which answer is older. */
+  const changed = async () => {
+    const { parts = {} } = (await phone.send('{ __typename }')).extensions!
+    const sources = Object.keys(parts).filter((source) => parts[source] !== known[source])
+    for (const source of sources) expect(parts[source]).toBeGreaterThan(known[source] ?? 0)
+    known = parts
+    return sources
+  }
+  const scan = async (scan_type: 'CURRENT' | 'POM') => {
+    await other.ask(SaveScanDraft, { image: await photo(), width, is_demo: false })
+    expect(await changed()).toEqual([])
+    return (await other.ask(UseScanDraft, { scan_type })).use_scan_draft!.scan_id!
+  }
+
+  const scanId = await scan('CURRENT')
+  expect(await changed()).toEqual(['CURRENT'])
+  const { scan_bboxes } = await other.ask(PomBBoxByScan, { scanId, width })
+  expect(await changed()).toEqual([])
+  const parts = [{ part_id: scan_bboxes![0]!.part_id!, part_num: '3002' }]
+  await other.ask(PomUpdateParts, { scanId, width, parts })
+  expect(await changed()).toEqual(['CURRENT'])
+  await scan('POM')
+  expect(await changed()).toEqual(['POM'])
+  const set = [...world().ideas.values()].find((idea) => idea.set && !idea.secret)!
+  for (const set_count of [2, 1, 0]) {
+    await other.ask(UpdatePoMUserSetCount, { set_num: set.set!.number, set_count })
+    expect(await changed()).toEqual(['COLLECTION'])
+  }
+  await other.ask(TogglePomFavorite, { id: set.id })
+  expect(await changed()).toEqual([])
+
+  // Who signs in where there are bricks already brings theirs along.
+  const account = await server.signIn()
+  await account.ask(SaveScanDraft, { image: await photo(), width, is_demo: false })
+  await account.ask(UseScanDraft, { scan_type: 'CURRENT' })
+  await account.ask(MergeProfiles, { sourceToken: account.token, targetToken: phone.token })
+  expect(await changed()).toContain('CURRENT')
 })

@@ -1,6 +1,7 @@
+import type { ChangedThing } from './kept-answers'
 import type { Operation } from './operation'
 
-export interface RequestOptions {
+export interface RequestOptions<Answer = unknown> {
   /** Milliseconds until the call fails; when not given 60 seconds, with a photo twice as many. */
   timeout?: number
   signal?: AbortSignal
@@ -10,11 +11,16 @@ export interface RequestOptions {
   photo?: Blob
   /** Given for a question whose answer stays on the phone; null when only a new one will do. */
   whenOld?: WhenOld | null
+  /** That answer is the same whatever bricks the user has; any other one is old when they change. */
+  isForAnyParts?: boolean
+  /** Of a thing that such answers tell of: what holds now that this is done. */
+  changed?: (answer: Answer) => ChangedThing
 }
 
 /**
- * While the server is away, or keeps the user waiting, its last answer does for who has nothing to show yet. They are
- * told, and ask again once the server `isBack`.
+ * While the server is away, or keeps the user waiting, its last answer does for who has nothing to show yet, as long as
+ * all that it depends on is as it was. They are told, save nothing that comes out of it, and ask again once the server
+ * `isBack`.
  */
 export type WhenOld = (isBack: Promise<void>) => void
 
@@ -26,7 +32,7 @@ export interface Api {
   request<Answer, Variables>(
     operation: Operation<Answer, Variables>,
     variables: Variables,
-    options?: RequestOptions,
+    options?: RequestOptions<Answer>,
   ): Promise<Answer>
 }
 

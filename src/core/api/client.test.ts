@@ -1,4 +1,5 @@
 import { afterEach, describe, expect, it, vi } from 'vitest'
+import { showLanguage } from '../../l10n'
 import { Session } from '../session/session'
 import { memoryStorage, Preferences } from '../storage/preferences'
 import { ApiError, photoBeside, type WhenOld } from './api'
@@ -17,6 +18,11 @@ class FakeServer {
   knowsRefreshToken = true
   isAway = false
   tokenRefusal = 'FIREBASE_TOKEN_EXPIRED'
+  thing: unknown = 'brick'
+  /** When the user's bricks have changed. */
+  parts: Record<string, number> = {}
+  /** Held back until this is done. */
+  isReady = Promise.resolve()
   readonly calls: string[] = []
 
   readonly fetch = vi.fn(async (address: RequestInfo | URL, init: RequestInit = {}): Promise<Response> => {
@@ -34,8 +40,10 @@ class FakeServer {
           )
     const accepted = new Headers(init.headers).get('Authorization') === `Bearer ${this.valid}`
     if (path === '/file') return new Response('file', { status: accepted ? 200 : 401 })
+    const answer = { data: { thing: this.thing }, extensions: { parts: this.parts } }
+    if (accepted) await this.isReady
     return accepted
-      ? Response.json({ data: { thing: 'brick' } })
+      ? Response.json(answer)
       : Response.json({ errors: [{ message: 'No', extensions: { code: this.tokenRefusal } }] })
   })
 
@@ -46,12 +54,15 @@ class FakeServer {
 }
 
 function start(server = new FakeServer(), stored = new Map<string, string>()) {
-  const session = new Session(config.server, new Preferences(memoryStorage(stored)), server.fetch)
+  const preferences = new Preferences(memoryStorage(stored))
+  const session = new Session(config.server, preferences, server.fetch)
+  const answers = new KeptAnswers(preferences)
   return {
     server,
     stored,
     session,
-    api: new ApiClient(config, session, new KeptAnswers(), server.fetch),
+    answers,
+    api: new ApiClient(config, session, answers, server.fetch),
     rest: new AuthenticatedRestClient(config, session, server.fetch),
   }
 }
@@ -151,8 +162,21 @@ describe('the last answer', () => {
       variables = {},
       operation = GetThing,
       whenOld = () => {},
-    }: { variables?: object; operation?: typeof GetThing; whenOld?: WhenOld | null } = {},
-  ) => api.request(operation, variables, { whenOld }).catch(({ kind }: ApiError) => kind)
+      isForAnyParts = false,
+    }: {
+      variables?: object
+      operation?: typeof GetThing
+      whenOld?: WhenOld | null
+      isForAnyParts?: boolean
+    } = {},
+  ) => api.request(operation, variables, { whenOld, isForAnyParts }).catch(({ kind }: ApiError) => kind)
+
+  /** Gives the function that lets the server answer. */
+  function holdBack(server: FakeServer) {
+    let answer = () => {}
+    server.isReady = new Promise((resolve) => (answer = resolve))
+    return answer
+  }
 
   it('does while the server is away, for the same question of the same user', async () => {
     keepAnswers()
@@ -220,14 +244,112 @@ describe('the last answer', () => {
     expect(await ask(api)).toBe('refused')
   })
 
-  it('goes over to the account that somebody signs in to', async () => {
+  it('does only while all that it tells of is as it was', async () => {
     keepAnswers()
-    const answers = new KeptAnswers()
-    await answers.keep('guest', GetThing, { id: 1 }, { thing: 'brick' })
-    answers.handOver('guest', 'frida')
-    await answers.keep('frida', GetThing, { id: 2 }, { thing: 'plate' })
-    expect(await answers.read('frida', GetThing, { id: 1 })).toEqual({ thing: 'brick' })
-    expect(await answers.read('guest', GetThing, { id: 1 })).toBe(undefined)
+    const { server, stored, api } = start()
+    await api.request(GetThing, {})
+    const pile = { variables: { data_source: 'CURRENT' } }
+    const sets = { variables: { data_source: 'COLLECTION' } }
+    const all = { variables: { id: 'all' } }
+    const none = { variables: { id: 'none' }, isForAnyParts: true }
+    const questions = [pile, sets, all, none]
+    const known = async (app = start(server, stored).api) => {
+      server.isAway = true
+      const answers = await Promise.all(questions.map((question) => ask(app, question)))
+      server.isAway = false
+      return answers.map((answer) => answer !== 'offline')
+    }
+    server.parts = { CURRENT: 1, COLLECTION: 2 }
+    for (const question of questions) await ask(api, question)
+    expect(await known()).toEqual([true, true, true, true])
+
+    // One is on its way while the pile changes; whatever is asked next tells the phone that it did.
+    const answer = holdBack(server)
+    const late = ask(api, { ...pile, whenOld: null })
+    await vi.waitFor(() => expect(server.calls.at(-1)).toBe('/graphql'))
+    server.isReady = Promise.resolve()
+    server.parts = { CURRENT: 3, COLLECTION: 2 }
+    await api.request(GetThing, {})
+    answer()
+    await late
+    expect(await known()).toEqual([false, true, false, true])
+
+    for (const question of questions) await ask(api, question)
+    expect(await known()).toEqual([true, true, true, true])
+    await showLanguage('de')
+    expect(await known()).toEqual([false, false, false, false])
+    await showLanguage('en')
+  })
+
+  it('is told with what the user has changed since', async () => {
+    keepAnswers()
+    const { server, stored, api } = start()
+    await api.request(GetThing, {})
+    server.thing = [
+      { id: 'a', in_favorite: false },
+      { id: 'b', in_favorite: false },
+    ]
+    await ask(api)
+    await api.request(GetThing, {}, { changed: () => ({ id: 'a', in_favorite: true }) })
+    server.isAway = true
+    const changed = [
+      { id: 'a', in_favorite: true },
+      { id: 'b', in_favorite: false },
+    ]
+    expect(await ask(start(server, stored).api)).toEqual({ thing: changed })
+
+    // Another phone has taken it back.
+    server.isAway = false
+    await new Promise((resolve) => setTimeout(resolve, 2))
+    await ask(api)
+    server.isAway = true
+    expect(await ask(api)).toEqual({ thing: server.thing })
+  })
+
+  it('gives way to the true one that comes late, unless the user has changed something meanwhile', async () => {
+    keepAnswers()
+    const { server, api } = start()
+    await api.request(GetThing, {})
+    await ask(api)
+    vi.useFakeTimers()
+    const Change: typeof GetThing = { name: 'Change', text: 'mutation Change { thing }' }
+    for (const isChanged of [false, true]) {
+      const answer = holdBack(server)
+      let again: ReturnType<typeof ask> | undefined
+      const whenOld: WhenOld = (isBack) => void isBack.then(() => (again = ask(api, { whenOld: null })))
+      const old = ask(api, { whenOld })
+      await vi.advanceTimersByTimeAsync(4000)
+      expect(await old).toEqual({ thing: 'brick' })
+
+      // That others are answered says nothing of this one.
+      server.isReady = Promise.resolve()
+      await api.request(isChanged ? Change : GetThing, { id: 'other' })
+      expect(again).toBe(undefined)
+      const questions = server.calls.length
+      answer()
+      await vi.waitFor(() => expect(again).toBeDefined())
+      await again
+      expect(server.calls.length - questions).toBe(isChanged ? 1 : 0)
+      await vi.advanceTimersByTimeAsync(100)
+    }
+    vi.useRealTimers()
+  })
+
+  it('goes over to the account that somebody signs in to, but says nothing of the bricks there', async () => {
+    keepAnswers()
+    const { server, session, answers, api } = start()
+    await api.request(GetThing, {})
+    server.parts = { CURRENT: 1 }
+    const pile = { variables: { data_source: 'CURRENT' } }
+    const idea = { variables: { id: 'idea' }, isForAnyParts: true }
+    for (const question of [pile, idea]) await ask(api, question)
+    const guest = session.uid!
+    await session.startAnew()
+    answers.handOver(guest, session.uid!)
+    await new Promise((resolve) => setTimeout(resolve))
+    server.isAway = true
+    expect(await ask(api, pile)).toBe('offline')
+    expect(await ask(api, idea)).toEqual({ thing: 'brick' })
   })
 
   it('goes when there are too many newer ones, or another user comes', async () => {

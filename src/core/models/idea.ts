@@ -20,8 +20,8 @@ export interface IdeaItem {
   readonly name: string
   readonly imageUrl: string
   readonly partCount: number
-  /** How many of its parts the user has. */
-  readonly userPartCount: number
+  /** How many of its parts the user has; null while nobody knows. */
+  readonly userPartCount: number | null
   readonly isFavorite: boolean
   readonly isFeatured: boolean
   readonly author: UserProfile | null
@@ -69,7 +69,7 @@ export function toIdeaItem(buildable: Buildable, known: Partial<IdeaItem> = {}):
 
 export function toIdeaSummary(
   buildable: NonNullable<GetPocketIdeaQuery['pom_buildable']>,
-  userPartCount = 0,
+  userPartCount: number | null = 0,
 ): IdeaSummary {
   const isSet = buildable.__typename === 'POMSet'
   const author = buildable.__typename === 'POMMoc' && buildable.user ? toUserProfile(buildable.user) : null

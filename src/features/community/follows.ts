@@ -24,7 +24,11 @@ export class Follows extends Marks {
 
   constructor({ api, ...services }: Use<'api' | 'events' | 'sounds' | 'analytics'>) {
     super(async (userId) => {
-      const { toggle_follow_user: answer } = await api.request(ToggleFollowUser, { userId })
+      const { toggle_follow_user: answer } = await api.request(
+        ToggleFollowUser,
+        { userId },
+        { changed: (now) => ({ id: userId, is_following: now.toggle_follow_user?.user?.is_following }) },
+      )
       const isFollowing = answer?.user?.is_following
       if (typeof isFollowing !== 'boolean')
         throw new ApiError('The server did not say whether they are followed', 'refused')

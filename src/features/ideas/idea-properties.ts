@@ -8,7 +8,7 @@ export function ideaProperties({ id, name, kind, partCount, userPartCount }: Ide
     idea_name: name,
     idea_type: kind,
     parts_count: partCount,
-    part_count_ratio: partCount ? Number((userPartCount / partCount).toFixed(2)) : 0,
+    part_count_ratio: partCount ? Number(((userPartCount ?? 0) / partCount).toFixed(2)) : 0,
   }
 }
 

@@ -19,7 +19,11 @@ declare module '../../core/events' {
 
 export const savedIdeasOf = (api: Api, events: AppEventBus) =>
   new Marks(async (id) => {
-    const { toggle_pom_favorite: answer } = await api.request(TogglePomFavorite, { id })
+    const { toggle_pom_favorite: answer } = await api.request(
+      TogglePomFavorite,
+      { id },
+      { changed: (now) => ({ id, in_favorite: now.toggle_pom_favorite?.in_favorite }) },
+    )
     if (typeof answer?.in_favorite !== 'boolean')
       throw new ApiError('The server did not say whether it is saved', 'refused')
     events.send('IdeaFavoriteChanged', { ideaId: id })

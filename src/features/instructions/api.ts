@@ -2,8 +2,6 @@ import { type Api, ApiError } from '../../core/api/api'
 import { type CatalogPart, toCatalogPart } from '../../core/models/catalog-part'
 import type { IdeaSummary } from '../../core/models/idea'
 import { type Picture, toPicture } from '../../core/models/image'
-import type { PilePart } from '../../core/models/pile-part'
-import type { ScanMode } from '../../core/models/scan-mode'
 // The document only.
 import { GetPocketInstructionPage } from '../ideas/idea-page/operations.generated'
 
@@ -17,14 +15,12 @@ export interface Instructions {
   readonly pages: readonly InstructionPage[]
 }
 
-/** All that it takes to build an idea: enough to go on without the server. */
+/** Enough to build an idea without the server. The bricks for it may be others by then. */
 export interface Build {
   readonly idea: IdeaSummary
   readonly pages: readonly InstructionPage[]
-  readonly partsSource: ScanMode | null
-  readonly userParts: readonly PilePart[] | null
-  /** The photo in which they lie, if there is one. */
-  readonly scanPhoto: Picture | null
+  /** In which names are told; absent in what older versions have kept. */
+  readonly language?: string
 }
 
 /** In pixels: a page fills the screen. */

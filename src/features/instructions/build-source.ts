@@ -1,5 +1,7 @@
 import { ApiError, type WhenOld } from '../../core/api/api'
 import type { IdeaSummary } from '../../core/models/idea'
+import type { Picture } from '../../core/models/image'
+import type { PilePart } from '../../core/models/pile-part'
 import type { ScanMode } from '../../core/models/scan-mode'
 import type { Use } from '../../core/services'
 import { wait } from '../../core/wait'
@@ -11,7 +13,12 @@ import { type Build, fetchInstructions } from './api'
 const patience = 3000
 
 type Pages = Pick<Build, 'idea' | 'pages'>
-type Parts = Pick<Build, 'userParts' | 'scanPhoto'>
+
+interface Parts {
+  readonly userParts: readonly PilePart[]
+  /** The photo in which they lie, if there is one. */
+  readonly scanPhoto: Picture | null
+}
 
 /** Brings all that it takes to build an idea. While the server is away, what was opened lately can be gone on with. */
 export class BuildSource {
@@ -27,29 +34,20 @@ export class BuildSource {
     // Nobody waits for what lies at hand.
     const kept = wait(patience).then(() => this.#findKept())
     const { idea, pages, currentPage } = await Promise.race([fetched, kept.then((build) => build ?? fetched)])
+    void ideaProgress.keepBuild({ idea, pages })
     const left = await ideaProgress.leftPage(this.ideaId)
     const page = currentPage === undefined || left?.isSent === false ? (left?.page ?? 0) : currentPage
     return { idea, pages, currentPageIndex: Math.min(page, pages.length - 1) }
   }
 
   /** What the user has of the idea's parts, and the photo in which it lies. */
-  async loadParts(partsSource: ScanMode, whenOld: WhenOld | null): Promise<Parts> {
+  async loadParts(partsSource: ScanMode, whenOld: WhenOld): Promise<Parts> {
     const { api } = this.services
-    try {
-      const [userParts, scanPhoto] = await Promise.all([
-        fetchUserPartsForIdea(api, this.ideaId, partsSource, whenOld),
-        partsSource === 'single' ? fetchScanPhoto(api, whenOld && (() => {})) : null,
-      ])
-      return { userParts, scanPhoto }
-    } catch (error) {
-      const kept = await this.#keptBuild(error)
-      if (kept.partsSource !== partsSource) throw error
-      return kept
-    }
-  }
-
-  async keep(build: Build): Promise<void> {
-    await this.services.ideaProgress.keepBuild(build)
+    const [userParts, scanPhoto] = await Promise.all([
+      fetchUserPartsForIdea(api, this.ideaId, partsSource, whenOld),
+      partsSource === 'single' ? fetchScanPhoto(api, whenOld) : null,
+    ])
+    return { userParts, scanPhoto }
   }
 
   async #fetchPages(known: IdeaSummary | null): Promise<Pages & { readonly currentPage?: number }> {

@@ -119,24 +119,23 @@ export class InstructionsBloc extends StateHolder<InstructionsState> {
       this.emit({ status: 'success', ...build })
       this.report.shown(this.state)
       this.#loadPicturesAhead()
-      this.#keepBuild()
+      void this.#keepPictures()
       void this.#loadProgress()
     })
   }
 
   /** What the user has of the idea's parts, and where it lies. */
   async userPartsRequested(): Promise<void> {
-    const { partsSource, partsStatus } = this.state
+    const { partsSource } = this.state
     if (!partsSource) return
     const askAgain = () => this.isClosed || void this.userPartsRequested()
-    // After that something has changed.
-    const whenOld: WhenOld | null = partsStatus === 'initial' ? (isBack) => void isBack.then(askAgain) : null
+    const whenOld: WhenOld = (isBack) => void isBack.then(askAgain)
     this.emit({ partsStatus: 'loading' })
     await this.#newestParts(this.#build.loadParts(partsSource, whenOld), ({ userParts, scanPhoto }) => {
       this.emit({ partsStatus: 'success', userParts, scanPhoto })
       if (!scanPhoto && this.state.viewMode === 'singleScanMap')
         this.instructionsViewModeSet('instructionList')
-      this.#keepBuild()
+      void this.#keepPictures()
     })
   }
 
@@ -217,13 +216,6 @@ export class InstructionsBloc extends StateHolder<InstructionsState> {
   #loadWhatFailed(): void {
     if (this.state.status === 'error') void this.instructionPagesRequested()
     if (this.state.partsStatus === 'error') void this.userPartsRequested()
-  }
-
-  #keepBuild(): void {
-    const { status, idea, pages, partsSource, partsStatus, userParts, scanPhoto } = this.state
-    if (status !== 'success' || !idea || partsStatus === 'loading') return
-    void this.#build.keep({ idea, pages, partsSource, userParts, scanPhoto })
-    void this.#keepPictures()
   }
 
   /** The build can be gone on with to its end, wherever the user takes it. */

@@ -74,8 +74,7 @@ export class UserPartsDataBloc extends StateHolder<UserPartsDataState> {
     if (kind) this.#wanted = kind
     this.emit({ status: 'loading' })
     const whenOld: WhenOld = (isBack) => void isBack.then(() => this.load())
-    const coming = fetchUserPartsInfo(this.#services.api, this.state.isKnown ? null : whenOld)
-    await this.#newestLoad(coming, (data) => {
+    await this.#newestLoad(fetchUserPartsInfo(this.#services.api, whenOld), (data) => {
       const selectedSource = this.#wanted ?? this.#sourceWithParts(data)
       const pocket = pocketOfPile(this.state.data, data)
       this.#wanted = undefined

@@ -28,6 +28,9 @@ export class FeedPages {
     if (!isOld || cursor || (choice.groupId && choice.groupId !== 'recent')) return page
     // What is being built can be gone on with while the server is away.
     const builds = await ideaProgress.buildsUnderWay()
-    return { ...page, items: [...builds.map(({ idea }) => idea), ...page.items] }
+    const known = new Map(page.items.map((idea) => [idea.id, idea]))
+    // Nobody knows how much of another one lies at hand: the bricks may be others since.
+    const begun = builds.map(({ idea }) => known.get(idea.id) ?? { ...idea, userPartCount: null })
+    return { ...page, items: [...begun, ...page.items] }
   }
 }

@@ -1,5 +1,5 @@
 import { type Api, ApiError, type WhenOld } from '../../../core/api/api'
-import { type IdeaSummary, toIdeaSummary } from '../../../core/models/idea'
+import { type IdeaSet, type IdeaSummary, toIdeaSummary } from '../../../core/models/idea'
 import { cardWidth } from '../../../core/models/image'
 import { type PilePart, toPileParts } from '../../../core/models/pile-part'
 import { dataSources, type ScanMode } from '../../../core/models/scan-mode'
@@ -19,11 +19,14 @@ const fullWidth = 1200
 export async function fetchIdea(
   api: Api,
   id: string,
-  userPartCount = 0,
+  userPartCount: number | null = 0,
   whenOld: WhenOld | null = () => {},
 ): Promise<IdeaSummary> {
   const variables = { itemId: id, width: fullWidth }
-  const { pom_buildable: idea } = await api.request(GetPocketIdea, variables, { whenOld })
+  const { pom_buildable: idea } = await api.request(GetPocketIdea, variables, {
+    whenOld,
+    isForAnyParts: true,
+  })
   if (!idea) throw new ApiError('This idea is no more', 'refused', 'NOT_FOUND')
   return toIdeaSummary(idea, userPartCount)
 }
@@ -35,7 +38,7 @@ export async function countInstructionPages(
   whenOld: WhenOld | null,
 ): Promise<number> {
   const variables = { itemId: ideaId, first: 1, width: cardWidth }
-  const answer = await api.request(GetPocketInstructionPage, variables, { whenOld })
+  const answer = await api.request(GetPocketInstructionPage, variables, { whenOld, isForAnyParts: true })
   return answer.pom_buildable_instruction?.pages?.totalCount ?? 0
 }
 
@@ -54,7 +57,10 @@ export async function fetchIdeaPhotos(
     width: cardWidth,
     recreateAvatar: false,
   }
-  const { crafts_by_buildable: photos } = await api.request(CraftsByBuildable, variables, { whenOld })
+  const { crafts_by_buildable: photos } = await api.request(CraftsByBuildable, variables, {
+    whenOld,
+    isForAnyParts: true,
+  })
   return toListPage(photos, toUserCraft)
 }
 
@@ -70,8 +76,20 @@ export async function fetchUserPartsForIdea(
   return toPileParts(match?.parts)
 }
 
-export async function saveSetCount(api: Api, setNumber: string, count: number): Promise<void> {
-  const variables = { set_num: setNumber, set_count: count }
-  const { update_pom_user_set_count: answer } = await api.request(UpdatePoMUserSetCount, variables)
+export async function saveSetCount(
+  api: Api,
+  { id, set }: { readonly id: string; readonly set: IdeaSet },
+  count: number,
+): Promise<void> {
+  const { update_pom_user_set_count: answer } = await api.request(
+    UpdatePoMUserSetCount,
+    { set_num: set.number, set_count: count },
+    {
+      changed: (now) => ({
+        id,
+        user_inventory_count: now.update_pom_user_set_count?.success ? count : undefined,
+      }),
+    },
+  )
   if (!answer?.success) throw new ApiError('The server did not take the number of sets', 'refused')
 }

@@ -225,22 +225,34 @@ it('tells an idea that is gone from one that cannot be had now', async () => {
   expect(away.page.state.status).toBe('success')
 })
 
-it('shows what the phone knows until the server is back, and keeps it when that goes again', async () => {
-  const idea = (name: string) => ({ pom_buildable: { __typename: 'POMSet', id: 'i1', name, media } })
-  const servers = [() => idea('Old'), offline, () => idea('New')]
-  const back: (() => void)[] = []
-  const { page } = await openPage({
-    GetPocketIdea: (_variables, options) => {
-      options?.whenOld?.(new Promise((resolve) => back.push(resolve)))
-      return servers.shift()!()
-    },
+it('shows what the phone knows until the server is back, and saves nothing that comes out of it', async () => {
+  const idea = (name: string, user_inventory_count: number) => ({
+    pom_buildable: { __typename: 'POMSet', id: 'i1', name, media, set_num: 'T-1', user_inventory_count },
   })
-  const shown = () => [page.state.status, page.state.idea?.name]
-  expect(shown()).toEqual(['success', 'Old'])
-  back[0]!()
+  let back = () => {}
+  const known: Answers = {
+    GetPocketIdea: (_variables, options) => {
+      options?.whenOld?.(new Promise((resolve) => (back = resolve)))
+      return idea('Old', 0)
+    },
+  }
+  const { page, answers, sent } = await openPage(known)
+  const shown = () => [page.state.status, page.state.idea?.name, page.state.idea?.set?.userCount]
+  const addSet = async () => {
+    void page.setCountChanged(page.state.idea!.set!.userCount + 1)
+    await vi.advanceTimersByTimeAsync(1000)
+    return sent('UpdatePoMUserSetCount').at(-1)
+  }
+  expect(shown()).toEqual(['success', 'Old', 0])
+  expect(await addSet()).toBe(undefined)
+  // It was back for a moment only.
+  back()
   await vi.advanceTimersByTimeAsync(0)
-  expect(servers).toHaveLength(1)
-  expect(shown()).toEqual(['success', 'Old'])
-  await page.load(true)
-  expect(shown()).toEqual(['success', 'New'])
+  expect(await addSet()).toBe(undefined)
+
+  answers.GetPocketIdea = () => idea('New', 3)
+  back()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(shown()).toEqual(['success', 'New', 3])
+  expect(await addSet()).toMatchObject({ set_count: 4 })
 })

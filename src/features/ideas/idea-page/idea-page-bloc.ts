@@ -1,4 +1,4 @@
-import { failedStatus, throwUnlessApiError } from '../../../core/api/api'
+import { failedStatus, throwUnlessApiError, type WhenOld } from '../../../core/api/api'
 import { inOrder } from '../../../core/in-order'
 import type { IdeaItem, IdeaSummary } from '../../../core/models/idea'
 import type { LoadStatus } from '../../../core/models/load-status'
@@ -19,8 +19,15 @@ export interface IdeaPageState {
   readonly status: LoadStatus
   /** Until it is loaded: what the list knew that led here. */
   readonly idea: IdeaSummary | null
+  /** The server has not said yet whether it is still so: nothing may be changed that builds on it. */
+  readonly isOld: boolean
   /** 0: it has no instructions. */
   readonly instructionPages: number
+}
+
+interface FoundIdea {
+  readonly idea: IdeaSummary
+  readonly isOld: boolean
 }
 
 export type IdeaPageServices = Use<
@@ -52,14 +59,16 @@ export class IdeaPageBloc extends StateHolder<IdeaPageState> {
     services: IdeaPageServices,
     { id, source, idea, fromCollectionSets }: PageArguments['/ideaDetail'],
   ) {
-    super({ status: 'initial', idea: idea ? withoutDetails(idea) : null, instructionPages: 0 })
+    super({ status: 'initial', idea: idea ? withoutDetails(idea) : null, isOld: false, instructionPages: 0 })
     const { api, events } = services
     this.#services = services
     this.#id = id
     this.#showsPhotos = !fromCollectionSets
     this.parts = new IdeaPartsBloc(services, id, !fromCollectionSets)
+    const photosAgain: WhenOld = (isBack) =>
+      void isBack.then(() => this.isClosed || void this.photos.refresh())
     this.photos = listPosts(services, (cursor) =>
-      fetchIdeaPhotos(api, id, cursor, photosAhead, this.state.status === 'success' ? null : () => {}),
+      fetchIdeaPhotos(api, id, cursor, photosAhead, this.state.status === 'success' ? null : photosAgain),
     )
     this.report = new IdeaAnalytics(services, this, source)
     this.onClose(this.parts.subscribe(() => this.#countParts()))
@@ -77,38 +86,55 @@ export class IdeaPageBloc extends StateHolder<IdeaPageState> {
     this.onClose(events.on('ConnectionRestored', () => this.state.status === 'error' && void this.load()))
   }
 
-  /** `isShown`: what is there stays until the new is. */
-  async load(isShown = false): Promise<void> {
-    const { api } = this.#services
+  async load(): Promise<void> {
     const isNewest = this.#newestLoad()
-    if (!isShown) this.emit({ status: 'loading' })
+    this.emit({ status: 'loading' })
     const photos = this.#showsPhotos && this.photos.refresh()
-    // That brings photos and instructions too.
-    const loadAgain = () => this.isClosed || void this.load(true)
     try {
-      const [idea, instructionPages] = await Promise.all([
-        // Until the parts are compared, what the list knew of them holds.
-        fetchIdea(
-          api,
-          this.#id,
-          this.state.idea?.userPartCount,
-          isShown ? null : (isBack) => void isBack.then(loadAgain),
-        ),
-        countInstructionPages(api, this.#id, isShown ? null : () => {}),
+      const [found, instructionPages] = await Promise.all([
+        this.#fetchIdea(isNewest),
+        countInstructionPages(this.#services.api, this.#id, () => {}),
       ])
       if (!isNewest()) return
-      this.#savedSetCount = idea.set?.userCount ?? 0
-      this.emit({ status: 'success', idea, instructionPages })
-      this.parts.ideaLoaded(idea.parts)
-      this.#countParts()
+      this.#ideaCame(found)
+      this.emit({ status: 'success', instructionPages })
       await photos
-      if (isNewest() && !isShown) this.report.ideaShown()
+      if (isNewest()) this.report.ideaShown()
     } catch (error) {
       const status = failedStatus(error)
-      if (isNewest() && status === 'gone') this.emit({ status, idea: null })
-      else if (isNewest() && !isShown) this.emit({ status })
+      if (isNewest()) this.emit(status === 'gone' ? { status, idea: null } : { status })
       throwUnlessApiError(error)
     }
+  }
+
+  /** An old one is followed by the new. */
+  async #fetchIdea(isNewest: () => boolean): Promise<FoundIdea> {
+    let isOld = false
+    const whenOld: WhenOld = (isBack) => {
+      isOld = true
+      void isBack.then(() => this.#renew(isNewest))
+    }
+    // Until the parts are compared, what the list knew of them holds.
+    const idea = await fetchIdea(this.#services.api, this.#id, this.state.idea?.userPartCount, whenOld)
+    return { idea, isOld }
+  }
+
+  async #renew(isNewest: () => boolean): Promise<void> {
+    if (!isNewest()) return
+    try {
+      const found = await this.#fetchIdea(isNewest)
+      if (isNewest()) this.#ideaCame(found)
+    } catch (error) {
+      if (isNewest() && failedStatus(error) === 'gone') this.emit({ status: 'gone', idea: null })
+      throwUnlessApiError(error)
+    }
+  }
+
+  #ideaCame({ idea, isOld }: FoundIdea): void {
+    this.#savedSetCount = idea.set?.userCount ?? 0
+    this.emit({ idea, isOld })
+    this.parts.ideaLoaded(idea.parts)
+    this.#countParts()
   }
 
   startTapped(): void {
@@ -136,8 +162,9 @@ export class IdeaPageBloc extends StateHolder<IdeaPageState> {
 
   /** Counts at once, and saves the last number when the taps pause or it is due. Gives whether that worked. */
   async setCountChanged(count: number): Promise<boolean> {
-    const set = this.state.idea?.set
-    if (!set) return true
+    const { idea, isOld } = this.state
+    const set = idea?.set
+    if (!set || isOld) return true
     const { api, events } = this.#services
     const tap = ++this.#lastSetCountTap
     const isLast = () => tap === this.#lastSetCountTap
@@ -148,7 +175,7 @@ export class IdeaPageBloc extends StateHolder<IdeaPageState> {
     })
     if (!isLast()) return true
     try {
-      await this.#inOrder(() => saveSetCount(api, set.number, count))
+      await this.#inOrder(() => saveSetCount(api, { id: idea.id, set }, count))
       this.#savedSetCount = count
       events.send('PartsChanged', {})
       return true

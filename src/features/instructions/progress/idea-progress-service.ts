@@ -1,5 +1,6 @@
 import { ApiError } from '../../../core/api/api'
 import type { Use } from '../../../core/services'
+import { shownLanguage } from '../../../l10n'
 import type { Build } from '../api'
 import { CatchUpInstructionProgress, UpdatePomInstructionProgress } from '../operations.generated'
 import {
@@ -126,7 +127,9 @@ export class IdeaProgressService {
 
   /** What can be built without the server, the newest first. */
   async builds(): Promise<readonly Build[]> {
-    return this.store.readBuilds(this.#userId).catch(() => [])
+    const shown = shownLanguage()
+    const builds = await this.store.readBuilds(this.#userId).catch(() => [])
+    return builds.filter(({ language = shown }) => language === shown)
   }
 
   /** Of these, what was not left on its last page. */
@@ -138,7 +141,7 @@ export class IdeaProgressService {
 
   async keepBuild(build: Build): Promise<void> {
     await this.store
-      .keepBuild(this.#userId, build)
+      .keepBuild(this.#userId, { ...build, language: shownLanguage() })
       .catch((error: unknown) => console.warn('The instructions could not be kept on this phone:', error))
   }
 

@@ -59,7 +59,7 @@ function Match({ idea, status }: { idea: IdeaSummary; status: string }) {
   const { partCount, userPartCount } = idea
   if (status === 'loading' || status === 'initial')
     return <span className={styles.faint}>{t('Matching')}</span>
-  if (status === 'success' && userPartCount > 0)
+  if (status === 'success' && userPartCount)
     return (
       <span className={styles.faint}>
         <span className={styles.count}>

@@ -19,6 +19,7 @@ interface BottomPanelProps {
 /** Stays at the bottom edge: where the idea comes from, and the next step. */
 export function BottomPanel({ page, follows, idea, onStart }: BottomPanelProps) {
   const t = useText()
+  const { partCount, userPartCount } = idea
   const hasInstructions = useStateOf(page, ({ instructionPages }) => instructionPages > 0)
   return (
     <footer className={styles.panel}>
@@ -27,7 +28,7 @@ export function BottomPanel({ page, follows, idea, onStart }: BottomPanelProps) 
         <PrimaryButton
           wide
           icon="play-M-stroke-enlarged"
-          tone={partsMatchLevel(idea.partCount, idea.userPartCount) > 0 ? 'orange' : 'grey'}
+          tone={userPartCount === null || partsMatchLevel(partCount, userPartCount) > 0 ? 'orange' : 'grey'}
           className={styles.start}
           onClick={onStart}
         >

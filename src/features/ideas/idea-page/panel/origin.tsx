@@ -1,6 +1,7 @@
 import type { IdeaSummary, IdeaSet } from '../../../../core/models/idea'
 import type { UserProfile } from '../../../../core/models/user-profile'
 import { useNavigator } from '../../../../core/navigation/navigator'
+import { useStateOf } from '../../../../core/use-state-of'
 import { FollowButton, Icon, Portrait, Pressable, showFailure } from '../../../../design-system'
 import { useText } from '../../../../l10n'
 import { type Follows, useFollow } from '../../../community'
@@ -56,6 +57,7 @@ function Designer({ designer, follows }: { designer: UserProfile; follows: Follo
 
 function OwnedSet({ page, set: { number, userCount } }: { page: IdeaPageBloc; set: IdeaSet }) {
   const t = useText()
+  const isOld = useStateOf(page, (state) => state.isOld)
   const change = async (count: number) => {
     if (count > userCount) page.report.purchasedTapped(userCount)
     if (!(await page.setCountChanged(count))) showFailure()
@@ -75,7 +77,7 @@ function OwnedSet({ page, set: { number, userCount } }: { page: IdeaPageBloc; se
           </>
         )}
       </span>
-      <SetCountStepper count={userCount} onChange={(count) => void change(count)} />
+      {!isOld && <SetCountStepper count={userCount} onChange={(count) => void change(count)} />}
     </div>
   )
 }

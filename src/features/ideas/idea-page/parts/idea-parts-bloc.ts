@@ -90,9 +90,7 @@ export class IdeaPartsBloc extends StateHolder<IdeaPartsState> {
     const { api } = this.#services
     const { source } = this.state
     const whenOld: WhenOld = (isBack) => void isBack.then(() => this.isClosed || void this.#check())
-    const coming = source
-      ? fetchUserPartsForIdea(api, this.#ideaId, source, this.#pieces ? null : whenOld)
-      : Promise.resolve([])
+    const coming = source ? fetchUserPartsForIdea(api, this.#ideaId, source, whenOld) : Promise.resolve([])
     await this.#newestCheck(coming, (pieces) => {
       this.#pieces = pieces
       this.#compare()

@@ -1,0 +1,45 @@
+import type { Context } from '../../context'
+import type { SnBDataSource } from '../../schema.generated'
+
+const sources: Readonly<Record<string, SnBDataSource>> = {
+  current: 'CURRENT',
+  pocket: 'POM',
+  set: 'COLLECTION',
+}
+
+/** A scan is written anew whenever its parts are: `countParts` does so. */
+function afterEach(change: 'insert' | 'update' | 'delete', table: 'scans' | 'owned_sets'): string {
+  const rows = { insert: ['new'], update: ['old', 'new'], delete: ['old'] }[change]
+  const source = (row: string) => (table === 'scans' ? `${row}.kind` : "'set'")
+  // Not "or replace": who fires a trigger with "or ignore" would have that hold in here too.
+  const steps = rows.map(
+    (row) => `
+      delete from parts_changes where user_id = ${row}.user_id and source = ${source(row)};
+      insert into parts_changes (user_id, source) select id, ${source(row)} from users where id = ${row}.user_id;`,
+  )
+  return `create trigger ${table}_${change} after ${change} on ${table} begin ${steps.join('')} end;`
+}
+
+export const partsChanges = {
+  day: '2027-01-01',
+  sql: `create table parts_changes (
+      number integer primary key autoincrement,
+      user_id text not null references users on delete cascade,
+      source text not null,
+      unique (user_id, source)
+    ) strict;
+    ${afterEach('update', 'scans')}
+    ${afterEach('delete', 'scans')}
+    ${afterEach('insert', 'owned_sets')}
+    ${afterEach('update', 'owned_sets')}
+    ${afterEach('delete', 'owned_sets')}`,
+}
+
+/** When the user's bricks have last changed, by where they lie: numbers that only rise, and that no other user has. */
+export function lastPartsChanges({ db, userId }: Context): Partial<Record<SnBDataSource, number>> {
+  const changes = db.all<{ source: string; number: number }>(
+    "select source, number from parts_changes where user_id = ? and source <> 'draft'",
+    userId,
+  )
+  return Object.fromEntries(changes.map(({ source, number }) => [sources[source], number]))
+}
