@@ -27,6 +27,7 @@ import * as profile from '../src/features/profile/operations.generated'
 import * as profilePage from '../src/features/profile/page/operations.generated'
 import * as puzzles from '../src/features/puzzles/operations.generated'
 import * as scanner from '../src/features/scanner/operations.generated'
+import * as workshop from '../src/features/workshop/operations.generated'
 import { world } from './bricks/world'
 import { photo, seeing, startTestServer, type Client, type TestServer } from './testing/test-server'
 
@@ -120,6 +121,7 @@ test('ideas are found, kept and built', async () => {
 test('sets are collected', async () => {
   await ask(ideaPage.UpdatePoMUserSetCount, { set_num: set.set!.number, set_count: 2 })
   await ask(partsSource.UserPartsData, { width })
+  await ask(workshop.CountFinishableIdeas, {})
   await ask(collection.GetUserInventory, { cursor: '', limit: 127, width })
   await ask(collection.GetCollectionFeed, { cursor: '', limit: 32, width })
   await ask(ideasSearch.GetCatalogThemesFast, { width })

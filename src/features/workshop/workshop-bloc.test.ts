@@ -3,6 +3,7 @@ import { offline, testServices } from '../../core/testing'
 import { GetLeaderBoard } from '../community/leaderboard/operations.generated'
 import { UserPartsDataBloc } from '../parts-source'
 import { UserPartsData } from '../parts-source/operations.generated'
+import { CountFinishableIdeas } from './operations.generated'
 import { nextWay, tipFor } from './tips'
 import { WorkshopBloc } from './workshop-bloc'
 
@@ -16,6 +17,7 @@ async function openWorkshop(scan: number, sets = 0, pockets = 0, pocketCount = 1
       multiscan: { total_brick_count: pockets, total_scan_count: pockets ? pocketCount : 0 },
     },
   }))
+  services.answer(CountFinishableIdeas, () => ({ rbr_stavlin_snb: { totalCount: 0 } }))
   const userParts = new UserPartsDataBloc(services)
   await userParts.load()
   const workshop = new WorkshopBloc({ ...services, userParts })
@@ -64,6 +66,18 @@ it('tells collectors their rank, when there is one', async () => {
   }))
   workshop.tabShown()
   await vi.waitFor(() => expect(workshop.state.rank).toBe(12))
+})
+
+it('promises a build only while the pile holds all bricks of one', async () => {
+  const { workshop, services } = await openWorkshop(40)
+  const found = (totalCount: number) =>
+    services.answer(CountFinishableIdeas, () => ({ rbr_stavlin_snb: { totalCount } }))
+  found(2)
+  workshop.tabShown()
+  await vi.waitFor(() => expect(workshop.state.canFinish).toBe(true))
+  found(0)
+  services.events.send('PartsChanged', {})
+  await vi.waitFor(() => expect(workshop.state.canFinish).toBe(false))
 })
 
 it.each([

@@ -4,6 +4,7 @@ import type { Use } from '../../core/services'
 import { onChange, StateHolder } from '../../core/state-holder'
 import { fetchLeaderboard, ownEntryOf } from '../community'
 import { hasParts, type UserPartsDataBloc } from '../parts-source'
+import { CountFinishableIdeas } from './operations.generated'
 import { tipFor } from './tips'
 
 interface WorkshopState {
@@ -13,6 +14,8 @@ interface WorkshopState {
   readonly showsPromo: boolean
   /** Among those who collect bricks; null until it is asked for, and while the user has none. */
   readonly rank: number | null
+  /** The quick-play pile holds all bricks of an idea; false until that is known. */
+  readonly canFinish: boolean
 }
 
 /** What can be tapped on the pages of sets and pockets, as statistics call it. */
@@ -24,14 +27,16 @@ type Tapped =
 
 /** The ways to build that the home tab offers, and what statistics learn of them. */
 export class WorkshopBloc extends StateHolder<WorkshopState> {
-  readonly #services: Use<'api' | 'analytics' | 'userParts'>
+  readonly #services: Use<'api' | 'analytics' | 'events' | 'userParts'>
+  readonly #newestCount = this.newestLoad(() => this.emit({ canFinish: false }))
   /** The user has come to the tab or to another way, and it is still unknown what they see there. */
   #isShownNewly = false
 
-  constructor(services: Use<'api' | 'analytics' | 'userParts'>) {
-    const { userParts } = services
-    super({ ...shown(userParts), rank: null })
+  constructor(services: Use<'api' | 'analytics' | 'events' | 'userParts'>) {
+    const { events, userParts } = services
+    super({ ...shown(userParts), rank: null, canFinish: false })
     this.#services = services
+    this.onClose(events.on('PartsChanged', () => void this.#countFinishable()))
     this.onClose(
       onChange(
         userParts,
@@ -103,6 +108,7 @@ export class WorkshopBloc extends StateHolder<WorkshopState> {
     if (!this.#isShownNewly || !this.#services.userParts.state.isKnown) return
     this.#isShownNewly = false
     void this.#loadRank()
+    void this.#countFinishable()
     const { way } = this.state
     const names = {
       single: 'quick_play_workshop_shown',
@@ -125,6 +131,13 @@ export class WorkshopBloc extends StateHolder<WorkshopState> {
     }
   }
 
+  async #countFinishable(): Promise<void> {
+    const counted = this.#services.api.request(CountFinishableIdeas, {})
+    await this.#newestCount(counted, ({ rbr_stavlin_snb: feed }) =>
+      this.emit({ canFinish: !!feed?.totalCount }),
+    )
+  }
+
   #stateOf(way: ScanMode): string {
     const filled = { single: 'with_scan', collection: 'with_sets', multiscan: 'with_pockets' }
     return hasParts(this.#services.userParts.state.data, way) ? filled[way] : 'empty'
@@ -143,7 +156,7 @@ export class WorkshopBloc extends StateHolder<WorkshopState> {
   }
 }
 
-function shown({ state }: UserPartsDataBloc): Omit<WorkshopState, 'rank'> {
+function shown({ state }: UserPartsDataBloc): Pick<WorkshopState, 'way' | 'showsPromo'> {
   const { workshopMode: way, multiscanTutorialShown } = state
   return { way, showsPromo: way === 'multiscan' && !multiscanTutorialShown }
 }

@@ -67,6 +67,7 @@ function IdeasTip({ workshop, userParts, way }: TipProps) {
   const t = useText()
   const navigator = useNavigator()
   const data = useStateOf(userParts, (state) => state.data)
+  const canFinish = useStateOf(workshop, (state) => state.canFinish)
   const greeter = useGreeter(data.scanDate)
 
   const [text, call] = words[way]
@@ -79,7 +80,7 @@ function IdeasTip({ workshop, userParts, way }: TipProps) {
       <TipCard
         text={
           <>
-            {t(text)}
+            {(way !== 'single' || canFinish) && t(text)}
             {call && <em>{t(call)}</em>}
           </>
         }
