@@ -14,13 +14,20 @@ const ideas = [...world().ideas.values()].filter(({ secret }) => !secret)
 
 let server: TestServer
 let later = 0
+let pile: string[] = []
 beforeAll(async () => {
   server = await startTestServer({
-    recogniser: seeing(['3001', '3001', '3003']),
+    recogniser: { ...seeing([]), recognise: (picture) => seeing(pile).recognise(picture) },
     now: () => new Date(Date.now() + (later += 1000)),
   })
 })
 afterAll(() => server.close())
+
+async function scan(client: Client, ...bricks: string[]) {
+  pile = bricks
+  await client.ask(SaveScanDraft, { image: await photo(), width, is_demo: false })
+  await client.ask(UseScanDraft, { scan_type: 'CURRENT' })
+}
 
 async function feed(client: Client, topic_id: string, match_threshold: number, more: object = {}) {
   const variables = { page_size: 100, cursor: '', width, recreateAvatar: false, match_threshold, topic_id }
@@ -53,11 +60,47 @@ test('saved and half-built ideas are all there, the newest first, whatever the f
 
 test('a pile that suffices for nothing leads to what lacks the least', async () => {
   const client = await server.signIn()
-  await client.ask(SaveScanDraft, { image: await photo(), width, is_demo: false })
-  await client.ask(UseScanDraft, { scan_type: 'CURRENT' })
+  await scan(client, '3001', '3001', '3003')
   expect((await feed(client, '', 0.8)).totalCount).toBe(0)
   const { nodes } = await feed(client, '', 0)
   const shares = nodes.map((node) => node.user_parts!.user_part_count! / node.part_count!)
   expect(shares[0]).toBeGreaterThan(0)
   expect(shares).toEqual(shares.toSorted((a, b) => b - a))
+})
+
+test('a handful leads to what it suffices for, each genre in turn; a large pile to large ideas', async () => {
+  const client = await server.signIn()
+  const turtle = ideas.find(({ slug }) => slug === 'turtle')!
+  const handful = [
+    ...turtle.parts.flatMap(({ part, quantity }) => Array<string>(quantity).fill(part)).slice(1),
+    ...[
+      '3001',
+      '3001',
+      '3003',
+      '3003',
+      '3004',
+      '3004',
+      '3005',
+      '3010',
+      '3020',
+      '3023',
+      '3023',
+      '3023',
+      '3024',
+    ],
+  ]
+  const read = async (bricks: string[]) => {
+    await scan(client, ...bricks)
+    return (await feed(client, '', 0.8)).ids.map((id) => ideas.find((idea) => idea.id === id)!)
+  }
+  // Of the turtle a brick is missing.
+  const small = await read(handful)
+  const finishable = small.slice(0, small.indexOf(turtle))
+  const genres = new Set(finishable.map(({ genre }) => genre))
+  expect(genres.size).toBeGreaterThan(5)
+  expect(new Set(finishable.slice(0, genres.size).map(({ genre }) => genre))).toEqual(genres)
+
+  const large = await read([...handful, ...Array<string>(100).fill('4477')])
+  const sizes = large.slice(0, large.indexOf(turtle)).map(({ partCount }) => partCount)
+  expect(Math.min(...sizes)).toBeGreaterThan(6)
 })

@@ -1,4 +1,4 @@
-import { world, type Idea } from '../../bricks/world'
+import { world, type Genre, type Idea } from '../../bricks/world'
 import type { Context } from '../../context'
 import { badInput } from '../../graphql/errors'
 import { pageOf, readPage, type Page, type PageArguments } from '../../graphql/paging'
@@ -29,6 +29,9 @@ export interface FeedGroup {
 
 /** With this share of its parts an idea can be built with little missing. */
 const buildable = 0.8
+
+/** Fewer bricks than this make small ideas only. */
+const largePile = 100
 
 const fits: Record<PocketsBuildableSize, (parts: number) => boolean> = {
   SMALL: (parts) => parts < 75,
@@ -73,13 +76,28 @@ function findMatches(context: Context, { source, threshold, size }: FeedChoice):
     if (share(found) >= threshold) matches.push(found)
   }
   const valueOf = matches.some((found) => share(found) >= buildable) ? worth : share
-  return matches.sort(
+  matches.sort(
     (a, b) =>
       valueOf(b) - valueOf(a) ||
       b.count - a.count ||
       likes(b.idea) - likes(a.idea) ||
       byTitle(a.idea, b.idea),
   )
+  const bricks = [...stock.values()].reduce((sum, count) => sum + count, 0)
+  return bricks < largePile ? finishableFirst(matches) : matches
+}
+
+/** What a handful suffices for comes first, each genre in turn, so that it isn't all ships. */
+function finishableFirst(matches: readonly Match[]): Match[] {
+  const turnOf = new Map<Match, number>()
+  const nextTurn = new Map<Genre, number>()
+  for (const found of matches.filter((one) => share(one) === 1)) {
+    const turn = nextTurn.get(found.idea.genre) ?? 0
+    turnOf.set(found, turn)
+    nextTurn.set(found.idea.genre, turn + 1)
+  }
+  const last = matches.length
+  return matches.toSorted((a, b) => (turnOf.get(a) ?? last) - (turnOf.get(b) ?? last))
 }
 
 /** An idea is worth the user's parts that it uses, and half as much for each tenth that is missing. */
