@@ -37,30 +37,66 @@ export function match(idea: Idea, stock: Stock, source: SnBDataSource | null | u
   return { idea, source, count }
 }
 
+interface OwnedPiece {
+  readonly piece: number
+  readonly part_num: string
+  readonly color_name: string
+  readonly is_available: number
+}
+
 /** One entry a piece. The app also shows those that the user removed. */
 export function matchingPieces(context: Context, { idea, source }: Match): Piece[] {
   if (!source) return []
   if (source === 'COLLECTION') return piecesOfSets(context, idea)
   const { db } = context
-  const needed = new Map(partsOf(idea).map(({ part, quantity = 0 }) => [part.number, quantity]))
-  const owned = db.all<{ piece: number; part_num: string; is_available: number }>(
-    `select scan_parts.rowid piece, part_num, is_available from scans join scan_parts on scan_id = scans.id
+  const owned = db.all<OwnedPiece>(
+    `select scan_parts.rowid piece, part_num, color_name, is_available
+     from scans join scan_parts on scan_id = scans.id
      where scan_id in (select value from json_each(?)) and part_num in (select value from json_each(?))
      order by number, scans.id, position`,
     scanIdsIn(context, source),
-    JSON.stringify([...needed.keys()]),
+    JSON.stringify(partsOf(idea).map(({ part }) => part.number)),
   )
-  // Of a part that lies in every pocket, a few more than needed leave choice enough.
-  const taken = new Map<string, number>()
-  const chosen = owned.filter(({ part_num, is_available }) => {
-    const kind = `${part_num} ${is_available}`
-    const count = (taken.get(kind) ?? 0) + 1
-    taken.set(kind, count)
-    const wanted = needed.get(part_num)!
-    return count <= wanted + Math.min(wanted, spares)
-  })
-  const pieces = JSON.stringify(chosen.map(({ piece }) => piece))
+  // A pile lies in one photo, in which the user looks for the next brick: there all that fit are shown.
+  const shown = source === 'POM' ? enoughOf(owned, idea) : owned
+  const pieces = JSON.stringify(shown.map(({ piece }) => piece))
   return readPieces(db, 'scan_parts.rowid in (select value from json_each(?))', pieces)
+}
+
+/** Of a part that lies in every pocket, a few more than needed leave choice enough. The idea's colours come first. */
+function enoughOf(owned: readonly OwnedPiece[], idea: Idea): OwnedPiece[] {
+  const needed = new Map(partsOf(idea).map(({ part, quantity = 0 }) => [part.number, quantity]))
+  const inColour = new Map<string, number>()
+  for (const { part, colour, quantity } of idea.parts) {
+    const kind = `${part} ${world().colours.get(colour)?.family}`
+    inColour.set(kind, (inColour.get(kind) ?? 0) + quantity)
+  }
+  const alike = firstOf(
+    owned,
+    ({ part_num, color_name }) => `${part_num} ${color_name}`,
+    (kind) => inColour.get(kind) ?? 0,
+  )
+  return firstOf(
+    [...new Set([...alike, ...owned])],
+    ({ part_num }) => part_num,
+    (part) => needed.get(part)! + Math.min(needed.get(part)!, spares),
+  )
+}
+
+/** So many of each kind, and as many that were removed. */
+function firstOf(
+  pieces: readonly OwnedPiece[],
+  kindOf: (piece: OwnedPiece) => string,
+  mostOf: (kind: string) => number,
+): OwnedPiece[] {
+  const counts = new Map<string, number>()
+  return pieces.filter((piece) => {
+    const kind = kindOf(piece)
+    const key = `${kind} ${piece.is_available}`
+    const count = (counts.get(key) ?? 0) + 1
+    counts.set(key, count)
+    return count <= mostOf(kind)
+  })
 }
 
 /** Sets were never photographed, so their pieces have no box. More than the idea needs are of no use. */

@@ -1,0 +1,43 @@
+import { expect, test } from 'vitest'
+import { GetUserPartsForIdea } from '../../../src/features/ideas/idea-page/operations.generated'
+import { PomBBoxByScan, PomUpdateParts } from '../../../src/features/pile/operations.generated'
+import { SaveScanDraft, UseScanDraft } from '../../../src/features/scanner/operations.generated'
+import { world } from '../../bricks/world'
+import { photo, seeing, startTestServer } from '../../testing/test-server'
+
+const width = 327
+
+test('of a part that an idea needs all pieces of the pile are shown, and of pockets enough in its colours', async () => {
+  const idea = [...world().ideas.values()].find(({ parts }) => parts.length > 2)!
+  const { part, colour } = idea.parts[0]!
+  const needed = idea.parts.filter((other) => other.part === part)
+  const quantity = needed.reduce((sum, other) => sum + other.quantity, 0)
+  const pieces = Array.from({ length: quantity + 20 }, () => part)
+  const server = await startTestServer({ recogniser: seeing([...pieces, 'another']) })
+  const user = await server.signIn()
+  const family = world().colours.get(colour)!.family
+
+  for (const scan_type of ['CURRENT', 'POM'] as const) {
+    await user.ask(SaveScanDraft, { image: await photo(), width, is_demo: false })
+    const scanId = (await user.ask(UseScanDraft, { scan_type })).use_scan_draft!.scan_id!
+    const { scan_bboxes } = await user.ask(PomBBoxByScan, { scanId, width })
+    // Only the last ones have the idea's colour.
+    const own = scan_bboxes!.slice(0, pieces.length).map((piece) => piece!.part_id!)
+    const parts = own.map((part_id, at) => ({
+      part_id,
+      color_name: at < pieces.length - needed[0]!.quantity ? 'None of these' : family,
+    }))
+    await user.ask(PomUpdateParts, { scanId, width, parts })
+
+    const answer = await user.ask(GetUserPartsForIdea, {
+      buildable_id: idea.id,
+      data_source: scan_type,
+      width,
+    })
+    const shown = answer.user_buildable_parts!.parts!
+    expect(shown.length).toBe(scan_type === 'CURRENT' ? own.length : quantity + Math.min(quantity, 2))
+    const alike = shown.filter((piece) => piece!.color_name === family)
+    expect(alike.length, scan_type).toBe(needed[0]!.quantity)
+  }
+  await server.close()
+})
