@@ -9,9 +9,11 @@ import { ideasFeedRoute } from '../features/ideas/feed/feed-route'
 export const routes: RouteTable = {
   // Workshop and scanner
   '/workshop': {
+    ground: 'var(--grey-4)',
     load: () => import('../features/workshop/workshop-route').then((module) => module.workshopRoute),
   },
   '/scanner': {
+    ground: 'var(--black)',
     transition: 'slide-up',
     hasTabBar: false,
     // It comes up from below and covers the bar.
@@ -36,6 +38,7 @@ export const routes: RouteTable = {
       import('../features/ideas/photos-page/idea-photos-route').then((module) => module.ideaPhotosRoute),
   },
   '/builder': {
+    ground: 'var(--grey-4)',
     transition: 'slide-up',
     hasTabBar: false,
     load: () =>
@@ -44,14 +47,18 @@ export const routes: RouteTable = {
 
   // The pile
   '/scan': {
+    // The mouth of the bag, and the bag.
+    ground: 'linear-gradient(var(--ink-soft) calc(var(--inset-top) + 64px), var(--grey-2) 0)',
     hasTabBar: false,
     load: () => import('../features/pile/pile-page/pile-route').then((module) => module.pileRoute),
   },
   '/scanEdit': {
+    ground: 'var(--grey-4)',
     hasTabBar: false,
     load: () => import('../features/pile/review/review-route').then((module) => module.reviewRoute),
   },
   '/pocketEditSuccess': {
+    ground: 'var(--grey-4)',
     hasTabBar: false,
     load: () => import('../features/pile/review/done/done-route').then((module) => module.pocketDoneRoute),
   },
@@ -64,6 +71,7 @@ export const routes: RouteTable = {
 
   // Pockets and sets
   '/scansFeed': {
+    ground: 'var(--grey-2)',
     hasTabBar: false,
     load: () => import('../features/pockets/list/pockets-route').then((module) => module.pocketsRoute),
   },
@@ -88,6 +96,7 @@ export const routes: RouteTable = {
     load: () => import('../features/puzzles/feed/feed-route').then((module) => module.puzzlesFeedRoute),
   },
   '/puzzleScreen': {
+    ground: 'var(--grey-4)',
     transition: 'slide-up',
     hasTabBar: false,
     load: () => import('../features/puzzles/play/puzzle-route').then((module) => module.puzzleRoute),
@@ -95,12 +104,14 @@ export const routes: RouteTable = {
 
   // The photo of what was built
   '/takePuzzlePhotoScreen': {
+    ground: 'var(--black)',
     transition: 'slide-up',
     hasTabBar: false,
     load: () =>
       import('../features/puzzles/photo/puzzle-photo-route').then((module) => module.puzzlePhotoRoute),
   },
   '/takeCraftPhotoScreen': {
+    ground: 'var(--black)',
     transition: 'slide-up',
     hasTabBar: false,
     load: () => import('../features/photo/craft-photo-route').then((module) => module.craftPhotoRoute),

@@ -76,6 +76,7 @@ export function TabStack({ tab, navigator, hasBar }: TabStackProps) {
         }}
         id={page.place.id}
         className={styles.page}
+        style={{ background: page.ground }}
         data-above={page.transition === 'slide-up' || undefined}
         inert={page !== top}
         tabIndex={-1}

@@ -30,6 +30,7 @@ export function prefetchRoute(entry: AnyRouteEntry): void {
 /** One page on a tab's stack, from the tap that opens it until it has left the stack. */
 export class OpenPage extends StateHolder<OpenPageState> {
   readonly transition: PageTransition
+  readonly ground?: string
   readonly result: Promise<unknown>
   #finish!: (result: unknown) => void
 
@@ -40,6 +41,7 @@ export class OpenPage extends StateHolder<OpenPageState> {
   ) {
     super({ status: 'initial' })
     this.transition = entry.transition ?? 'slide'
+    this.ground = entry.ground
     this.result = new Promise((resolve) => (this.#finish = resolve))
   }
 

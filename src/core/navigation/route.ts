@@ -72,6 +72,8 @@ export interface AnyRouteEntry {
   readonly load: () => Promise<AnyRoute>
   /** 'slide' when absent. */
   readonly transition?: PageTransition
+  /** What the page stands on, as a CSS background: there from the first moment, before its code has come. White when absent. */
+  readonly ground?: string
   /** The tab that the page always opens on. */
   readonly tab?: Tab
   /** Whether the tab bar floats over it; true when absent. */

@@ -19,7 +19,7 @@ interface LoadedProps<Data> {
 /** Draws what was loaded; until then that it is coming, that it failed and can be tried again, or that it is gone. */
 export function Loaded<Data>({
   of: holder,
-  placeholder = <Loader place="page" delay={200} />,
+  placeholder = <Loader place="page" />,
   errorText,
   goneText,
   children,

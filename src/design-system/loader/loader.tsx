@@ -8,15 +8,16 @@ interface LoaderProps {
   size?: 'l' | 'm' | 's'
   /** `page`: as the first thing of a page. `end`: below the last row of a list. */
   place?: 'page' | 'end'
-  /** Milliseconds until it shows, so that a short wait doesn't flash. */
-  delay?: number
   /** Turns it by hand, from 0 to 1; else it runs by itself. */
   turn?: number
 }
 
-export function Loader({ size = 'l', place, delay = 0, turn }: LoaderProps) {
+/** What comes within so many milliseconds shows no loader: it would only flash. A button answers at once. */
+const shortWait = [200]
+
+export function Loader({ size = 'l', place, turn }: LoaderProps) {
   const t = useText()
-  const isDue = useSteps([delay], delay > 0) > 0 || delay === 0
+  const isDue = useSteps(shortWait) > 0 || size !== 'l' || turn !== undefined
   const picture = isDue && (size === 'l' ? <Studs turn={turn} /> : <Arc size={size === 'm' ? 24 : 16} />)
   return (
     <output aria-label={t('Loading')} className={styles[place ?? 'inline']}>

@@ -2,6 +2,7 @@ import { useEffect, type ReactNode } from 'react'
 import type { PagedListBloc } from '../../core/paging'
 import { useStateOf } from '../../core/use-state-of'
 import { ErrorState } from '../error-state/error-state'
+import { Ghosts } from '../ghosts/ghosts'
 import { Loader } from '../loader/loader'
 import { Entry } from '../near-rows/entry'
 import { NearRows, useNearRows } from '../near-rows/near-rows'
@@ -52,7 +53,9 @@ export function PagedList<Item>({
   return (
     <div aria-busy={status === 'loading'}>
       {page === 'first' && failed}
-      {items.length === 0 && status !== 'error' && (isEmpty ? empty : <Loader place="page" />)}
+      {items.length === 0 &&
+        status !== 'error' &&
+        (isEmpty ? empty : <Ghosts height={itemHeight} columns={columns} gap={gap} />)}
       {items.length > 0 && (
         <NearRows rows={rows} isOpenEnded={hasNextPage} columns={columns} gap={gap}>
           {(row) =>

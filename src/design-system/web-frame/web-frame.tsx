@@ -36,7 +36,7 @@ export function WebFrame({ title, url }: WebPage) {
       />
       {status === 'loading' && (
         <div className={styles.loader}>
-          <Loader place="page" delay={300} />
+          <Loader place="page" />
         </div>
       )}
     </div>

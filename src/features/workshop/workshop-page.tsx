@@ -78,11 +78,7 @@ function WayPage({ way, ...props }: WayProps) {
 
   // Nothing may have become something since: only an answer says that there is nothing.
   if (!isFilled && (!isKnown || status === 'error'))
-    return (
-      <div className={styles.waiting}>
-        {hasFailed ? <ErrorState onRetry={retry} /> : <Loader delay={300} />}
-      </div>
-    )
+    return <div className={styles.waiting}>{hasFailed ? <ErrorState onRetry={retry} /> : <Loader />}</div>
   if (!isFilled) {
     if (way === 'single') return <QuickPlay {...props} />
     if (way === 'collection') return <NoSets {...props} />

@@ -107,5 +107,5 @@ function Pending({ page }: { page: IdeaPageBloc }): ReactNode {
   const status = useStateOf(page, (state) => state.status)
   if (status === 'gone') return <GoneState text={t('This idea is no longer here')} />
   if (status === 'error') return <ErrorState onRetry={() => void page.load()} />
-  return <Loader place="page" delay={200} />
+  return <Loader place="page" />
 }

@@ -110,7 +110,7 @@ export function PocketsPage({ page }: { page: PocketsBloc }) {
         </div>
 
         {status === 'error' && <ErrorState compact={isKnown} onRetry={() => void services.scans.load()} />}
-        {!isKnown && status !== 'error' && <Loader place="page" delay={200} />}
+        {!isKnown && status !== 'error' && <Loader place="page" />}
         {isKnown && ownScans.length + transfers.length === 0 && (
           <div className={styles.none}>
             <PartsSourceButton

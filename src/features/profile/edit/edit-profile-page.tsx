@@ -33,7 +33,7 @@ export function EditProfilePage({ profile }: { profile: UserProfileBloc }) {
       ) : status === 'error' ? (
         <ErrorState onRetry={() => void profile.retry()} />
       ) : (
-        <Loader place="page" delay={200} />
+        <Loader place="page" />
       )}
     </div>
   )

@@ -44,7 +44,7 @@ export function ProfilePage({ page, profile, settings }: ProfilePageProps) {
     <div className={styles.page} data-testid="userProfileScreen">
       <Bar page={page} settings={settings} name={name} />
       {status === 'error' && <ErrorState compact={user !== null} onRetry={() => void page.retry()} />}
-      {!user && status !== 'error' && <Loader place="page" delay={200} />}
+      {!user && status !== 'error' && <Loader place="page" />}
       {user && page.content && (
         <>
           {page.rank && (

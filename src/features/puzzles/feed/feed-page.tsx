@@ -31,7 +31,7 @@ export function PuzzlesFeedPage({ feed: bloc, userParts }: PuzzlesFeedPageProps)
         {t('Puzzles')}
       </h1>
       {status === 'error' && <ErrorState compact={feed !== null} onRetry={() => bloc.retry()} />}
-      {!feed && status !== 'error' && <Loader place="page" delay={200} />}
+      {!feed && status !== 'error' && <Loader place="page" />}
       {feed && !feed.deck.length && <NoPuzzles hadPuzzles={feed.totalCount > 0} onScan={scan} />}
       {feed && feed.deck.length > 0 && (
         <Deck

@@ -1,0 +1,163 @@
+import { mkdir, writeFile } from 'node:fs/promises'
+import { setTimeout as wait } from 'node:timers/promises'
+import type { Page } from '@playwright/test'
+import sharp from 'sharp'
+import { expect, test } from './app'
+import { report } from './measure'
+
+/** How late every answer comes, in milliseconds: an ordinary mobile network. */
+const delay = 500
+/** Where the pictures are put in which nothing but white was to be seen; with `FILM=1` all of them. */
+const folder = 'test-results/film'
+
+test.use({ trace: 'off' })
+
+test('nothing flashes or jumps while answers are late', async ({ app, page }) => {
+  test.setTimeout(600_000)
+  await page.addInitScript(
+    (keys) => keys.forEach((key) => localStorage.setItem(key, 'true')),
+    [
+      ...['first', 'second', 'fourth', 'seventh'].map((lesson) => `${lesson}ScreenShownKey`),
+      ...[
+        'didShowBulkEditTipKey',
+        'didShowColorEditTipKey',
+        'didShowPartRemoveTipKey',
+        'didShowPartEditTipKey',
+      ],
+      ...['pomScanEditStepHintAutoShownKey', 'didShowGuessPartTipKey', 'pomScanFirstLaunchKey'],
+    ],
+  )
+  await app.open()
+  await app.havePile('demo')
+  await app.havePocket('01', { scan_number: 1, scan_name: '' })
+  await app.reload()
+  await page.waitForTimeout(3000)
+  await page.route('**/graphql', async (route) => {
+    await wait(delay)
+    await route.fallback()
+  })
+  const ways: Way[] = []
+  const walk = async (name: string, tap: () => Promise<unknown>) => ways.push(await film(page, name, tap))
+  const back = async () => {
+    await app.pressBack()
+    await page.waitForTimeout(1000)
+  }
+
+  for (const tab of ['Workshop', 'Ideas', 'Puzzles', 'Feed', 'Profile'] as const)
+    await walk(tab, () => app.tab(tab).tap())
+
+  await app.selectTab('Ideas')
+  await walk('an idea', () => app.shownPage.getByTestId('ideasScreenIdeasList').first().tap())
+  await walk('its instructions', () => app.shownPage.locator('footer button').last().tap())
+  await back()
+  await back()
+  await walk('search', () => app.row('Search design by name or set number').tap())
+  await back()
+
+  await app.selectTab('Workshop')
+  await walk('the pile', () =>
+    app.shownPage
+      .getByRole('button', { name: /bricks/ })
+      .first()
+      .tap(),
+  )
+  await back()
+  await app.shownPage.getByRole('tab', { name: 'Pockets' }).tap()
+  await page.waitForTimeout(1000)
+  await walk('pockets', () => app.shownPage.getByRole('button', { name: 'My pockets' }).tap())
+  await walk('a pocket', () => app.shownPage.getByTestId('pmScansFeedScan_0').tap())
+  await walk('its review', () => app.shownPage.getByTestId('pmScanEditBtn').first().tap())
+  await back()
+  await back()
+  await back()
+
+  await app.selectTab('Puzzles')
+  await walk('a puzzle', () => app.shownPage.getByTestId('scanAndBuildPuzzleBack').first().tap())
+  await back()
+  await app.selectTab('Feed')
+  await walk('a photo', () => app.shownPage.getByTestId('mediafeed_photo_author_text').first().tap())
+  await back()
+  await app.selectTab('Profile')
+  await walk('the leaderboard', () =>
+    app.shownPage
+      .getByRole('button', { name: /leaderboard/i })
+      .first()
+      .tap(),
+  )
+
+  for (const { name, shift, white } of ways)
+    console.log(`    ${name}: shift ${shift.toFixed(3)}, white frames ${white}`)
+  const shift = Math.max(...ways.map((way) => way.shift))
+  const white = ways.reduce((sum, way) => sum + way.white, 0)
+  report('Largest layout shift', shift, 'of the screen', 'at most 0.01')
+  report('White frames', white, `among those of ${ways.length} ways`, 'none')
+  expect(shift).toBeLessThanOrEqual(0.01)
+  expect(white).toBe(0)
+})
+
+interface Way {
+  readonly name: string
+  /** The largest shift that the browser saw, also right after the tap. */
+  readonly shift: number
+  readonly white: number
+}
+
+/** Films what the page shows from the tap on until all has come. */
+async function film(page: Page, name: string, tap: () => Promise<unknown>): Promise<Way> {
+  const browser = await page.context().newCDPSession(page)
+  const frames: Buffer[] = []
+  browser.on('Page.screencastFrame', ({ data, sessionId }) => {
+    frames.push(Buffer.from(data, 'base64'))
+    browser.send('Page.screencastFrameAck', { sessionId }).catch(() => undefined)
+  })
+  await page.evaluate(() => {
+    const shifts: unknown[] = []
+    const observer = new PerformanceObserver((list) => {
+      for (const entry of list.getEntries() as unknown as readonly Shift[])
+        shifts.push([
+          entry.value,
+          entry.sources.map(({ node, previousRect: a, currentRect: b }) => {
+            const name = node instanceof Element ? node.outerHTML.slice(0, 160) : String(node?.textContent)
+            return `${name}: ${[a.x, a.y, a.width, a.height]} -> ${[b.x, b.y, b.width, b.height]}`
+          }),
+        ])
+    })
+    observer.observe({ type: 'layout-shift' })
+    Object.assign(window, { shifts })
+  })
+  await browser.send('Page.startScreencast', { format: 'png', maxWidth: 195, maxHeight: 422 })
+  await tap()
+  await page.waitForTimeout(3500)
+  await browser.send('Page.stopScreencast')
+  await browser.detach()
+  const shifts = await page.evaluate(() => (window as unknown as { shifts: [number, string[]][] }).shifts)
+  await mkdir(folder, { recursive: true })
+  let white = 0
+  for (const [index, frame] of frames.entries()) {
+    const isWhite = (await whiteness(frame)) > 0.98
+    if (isWhite) white++
+    if (process.env.FILM || isWhite) await writeFile(`${folder}/${name}-${index}.png`, frame)
+  }
+  for (const [value, sources] of shifts) if (value > 0.01) console.log(name, value.toFixed(3), sources)
+  return { name, shift: Math.max(0, ...shifts.map(([value]) => value)), white }
+}
+
+interface Shift {
+  readonly value: number
+  readonly sources: readonly {
+    readonly node: Node | null
+    readonly previousRect: DOMRect
+    readonly currentRect: DOMRect
+  }[]
+}
+
+/** The share of white above the tab bar. */
+async function whiteness(frame: Buffer): Promise<number> {
+  const { data, info } = await sharp(frame)
+    .removeAlpha()
+    .greyscale()
+    .raw()
+    .toBuffer({ resolveWithObject: true })
+  const pixels = data.subarray(0, Math.round(info.height * 0.86) * info.width)
+  return pixels.reduce((sum, pixel) => sum + (pixel > 250 ? 1 : 0), 0) / pixels.length
+}
