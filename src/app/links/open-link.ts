@@ -1,7 +1,7 @@
+import { openScanner } from '../../core/navigation/open-scanner'
 import type { Use } from '../../core/services'
 import { webAddress } from '../../core/settings/app-config'
 import { analyticsSourceFromName } from '../../core/analytics/source'
-import { openScanner } from '../../features/scanner/open-scanner'
 import { openOutside } from '../../platform/open-outside'
 import { appLinkPatterns, type LinkTarget, webLinkPatterns } from './link-tables'
 import { type LinkParameters, matchLink } from './match-link'

@@ -1,3 +1,2 @@
-export { openScanner } from './open-scanner'
 export { showHowPocketsScanSheet } from './how-to/pockets-guide'
 export { showHowToScanSheet } from './how-to/tutorial'

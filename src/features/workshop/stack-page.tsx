@@ -1,10 +1,10 @@
 import type { ReactNode } from 'react'
 import { useNavigator } from '../../core/navigation/navigator'
+import { openScanner } from '../../core/navigation/open-scanner'
 import { useStateOf } from '../../core/use-state-of'
 import { Appear, AppImage, Pressable, PrimaryButton } from '../../design-system'
 import { useText } from '../../l10n'
 import { PocketBag } from '../pockets'
-import { openScanner } from '../scanner'
 import styles from './stack-page.module.css'
 import type { WorkshopPageProps } from './workshop-page'
 

@@ -2,6 +2,7 @@ import { useCallback, useEffect, useLayoutEffect, useRef, type RefObject } from 
 import type { Marks } from '../../../core/marks'
 import type { IdeaItem } from '../../../core/models/idea'
 import { useNavigator } from '../../../core/navigation/navigator'
+import { openScanner } from '../../../core/navigation/open-scanner'
 import { useStateOf } from '../../../core/use-state-of'
 import {
   EmptyState,
@@ -11,7 +12,6 @@ import {
   prefersReducedMotion,
 } from '../../../design-system'
 import { useText } from '../../../l10n'
-import { openScanner } from '../../scanner'
 import { IdeaFeedCard } from '../idea-card'
 import type { IdeasFeedBloc } from './feed-bloc'
 import styles from './ideas-grid.module.css'

@@ -1,8 +1,8 @@
+import { openScanner } from '../../../core/navigation/open-scanner'
 import type { Use } from '../../../core/services'
 import { Appear, openOverlay } from '../../../design-system'
 import { useText } from '../../../l10n'
 import { PartsSourceButton } from '../../parts-source'
-import { openScanner } from '../../scanner/open-scanner'
 import { DemoCard } from '../../workshop'
 import styles from './first-scan.module.css'
 

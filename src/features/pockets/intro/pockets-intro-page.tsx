@@ -1,5 +1,6 @@
 import { type RefObject, useEffect, useRef, useState } from 'react'
 import { useNavigator } from '../../../core/navigation/navigator'
+import { openScanner } from '../../../core/navigation/open-scanner'
 import {
   type MascotStep,
   Foot,
@@ -10,7 +11,6 @@ import {
 } from '../../../design-system'
 import { type Text, useText } from '../../../l10n'
 import { setStatusBar } from '../../../platform/screen'
-import { openScanner } from '../../scanner'
 import { PocketBag } from '../pocket-bag'
 import filmMp4 from './media/multiscan-animation.mp4'
 import filmWebm from './media/multiscan-animation.webm'
@@ -61,7 +61,7 @@ export function PocketsIntroPage() {
   useEffect(() => navigator.prefetch('/scanner'), [navigator])
 
   const goOn = () => {
-    if (isLast) openScanner(navigator, { mode: 'multiscan', source: 'pockets_workshop' })
+    if (isLast) openScanner(navigator, { mode: 'multiscan', source: 'pockets_workshop' }, 'instead')
     else setNumber(number + 1)
   }
 

@@ -2,6 +2,8 @@ import { useEffect } from 'react'
 import type { ScanSummary } from '../../../core/models/scan-summary'
 import type { AnalyticsSource } from '../../../core/analytics/source'
 import { useNavigator } from '../../../core/navigation/navigator'
+import { openScanner } from '../../../core/navigation/open-scanner'
+import { useBack } from '../../../core/navigation/use-back'
 import { useStateOf } from '../../../core/use-state-of'
 import {
   ErrorState,
@@ -16,7 +18,6 @@ import {
 import { useText } from '../../../l10n'
 import { setStatusBar } from '../../../platform/screen'
 import { PartsSourceButton } from '../../parts-source'
-import { openScanner } from '../../scanner'
 import { openExportSheet } from '../export/export-sheet'
 import { ReviewedShare } from '../pocket-badge'
 import { openCodeReader } from '../transfer/code-reader'
@@ -41,8 +42,9 @@ export function PocketsPage({ page }: { page: PocketsBloc }) {
   const transfers = Object.entries(exportGroups)
   const isKnown = status === 'success' || ownScans.length > 0 || transfers.length > 0
   useEffect(() => setStatusBar('#ebe7e6'), [])
+  useBack(isPicking, () => page.pickingEnded())
 
-  const craft = (source: AnalyticsSource) => openScanner(navigator, { mode: 'multiscan', source })
+  const craft = (source: AnalyticsSource) => openScanner(navigator, { mode: 'multiscan', source }, 'over')
   const receive = async () => {
     const code = await openCodeReader(services)
     if (code) await openImportDialog(services, code)

@@ -1,8 +1,8 @@
 import { useNavigator } from '../../../../core/navigation/navigator'
+import { openScanner } from '../../../../core/navigation/open-scanner'
 import { Pressable } from '../../../../design-system'
 import { useText } from '../../../../l10n'
 import { PartsSourceIcon } from '../../../parts-source'
-import { openScanner } from '../../../scanner'
 import styles from './add-pocket-card.module.css'
 
 /** Whoever has some of the missing parts scans one more pocket. */

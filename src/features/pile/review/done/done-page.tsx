@@ -1,11 +1,11 @@
 import { useEffect } from 'react'
 import { useNavigator } from '../../../../core/navigation/navigator'
+import { openScanner } from '../../../../core/navigation/open-scanner'
 import { useStateOf } from '../../../../core/use-state-of'
 import { Appear, Foot, Loader, PrimaryButton } from '../../../../design-system'
 import { type Text, useText } from '../../../../l10n'
 import { setStatusBar } from '../../../../platform/screen'
 import { PocketBag, PocketVerificationBar, type ScansSummaryBloc } from '../../../pockets'
-import { openScanner } from '../../../scanner'
 import { BrickConfetti } from './brick-confetti'
 import styles from './done-page.module.css'
 import type { PocketDoneBloc } from './done-route'
@@ -27,7 +27,7 @@ export function PocketDonePage({ done, scans }: PocketDonePageProps) {
 
   const scanMore = () => {
     done.oneMoreTapped()
-    openScanner(navigator, { mode: 'multiscan', source: 'one_more_pocket' })
+    openScanner(navigator, { mode: 'multiscan', source: 'one_more_pocket' }, 'instead')
   }
   const later = () => {
     done.laterTapped()

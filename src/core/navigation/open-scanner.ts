@@ -1,0 +1,30 @@
+import { askForMotionSensor } from '../../platform/motion-sensor'
+import type { AnalyticsSource } from '../analytics/source'
+import type { ScanMode } from '../models/scan-mode'
+import type { Navigator } from './navigator'
+
+export interface ScannerArguments {
+  /** 'single' when absent. */
+  mode?: Exclude<ScanMode, 'collection'>
+  source: AnalyticsSource
+  /** Explains how to scan, also to those who have seen it. */
+  forceHowTo?: boolean
+  /** Scans the demo photo instead of opening the camera. */
+  isDemo?: boolean
+}
+
+/**
+ * Scanning starts from the workshop, wherever it was asked for. Pages of the workshop itself have it open `over` them, so
+ * that closing leads back, or `instead` of them.
+ */
+export function openScanner(
+  navigator: Navigator,
+  args: ScannerArguments,
+  place: 'workshop' | 'over' | 'instead' = 'workshop',
+): void {
+  void askForMotionSensor()
+  if (place === 'instead') return void navigator.replace('/scanner', args)
+  if (place === 'over') return void navigator.push('/scanner', args)
+  navigator.popToFirst('workshop')
+  void navigator.push('/scanner', args, { tab: 'workshop' })
+}
