@@ -71,6 +71,22 @@ test.describe('who knows how to scan', () => {
     await expect(app.tab('Workshop')).toHaveAttribute('aria-current', 'page')
   })
 
+  test('has all parts at once with a tap on the photo', async ({ app, page }) => {
+    await page.emulateMedia({ reducedMotion: 'no-preference' })
+    await page.clock.install()
+    await app.openScanner()
+    await page.getByRole('button', { name: 'Take photo' }).tap()
+    const viewfinder = page.getByTestId('viewfinder')
+    await expect(viewfinder).toHaveAttribute('data-frame', 'bottom', { timeout: 60_000 })
+    // By itself nothing happens any more.
+    await page.clock.pauseAt(await page.evaluate(() => Date.now() + 50))
+    await expect(viewfinder).toHaveAttribute('data-stage', 'searching')
+    await page.touchscreen.tap(195, 350)
+    await expect(viewfinder).toHaveAttribute('data-stage', 'found')
+    await page.clock.resume()
+    await expect(page.getByRole('button', { name: 'Continue' })).toBeVisible()
+  })
+
   test('finds a finished scan again when the phone has dropped the page', async ({ app, page }) => {
     await app.openScanner()
     await page.getByRole('button', { name: 'Take photo' }).tap()

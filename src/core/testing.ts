@@ -1,5 +1,5 @@
 import { AnalyticsService } from './analytics/analytics'
-import { type Api, ApiError } from './api/api'
+import { type Api, ApiError, type RequestOptions } from './api/api'
 import type { Operation } from './api/operation'
 import { AppEventBus } from './events'
 import { readAppConfig } from './settings/app-config'
@@ -22,17 +22,17 @@ class SilentSounds extends SoundFeedbackService {
 
 /** What state holders get, with a server that answers as the test says: `answer(GetThing, () => ({ thing: … }))`. */
 export function testServices(stored: Readonly<Record<string, string>> = {}) {
-  const answers = new Map<string, (variables: never) => unknown>()
+  const answers = new Map<string, (variables: never, options?: never) => unknown>()
   const asked: { readonly name: string; readonly variables: unknown }[] = []
   const tracked: [string, object][] = []
   const kept = new Map(Object.entries(stored))
   const preferences = new Preferences(memoryStorage(kept))
   const api: Api = {
-    async request({ name }, variables) {
+    async request({ name }, variables, options) {
       const answer = answers.get(name)
       if (!answer) throw new Error(`The test has no answer to ${name}`)
       asked.push({ name, variables })
-      return (await answer(variables as never)) as never
+      return (await answer(variables as never, options as never)) as never
     },
   }
   return {
@@ -50,7 +50,10 @@ export function testServices(stored: Readonly<Record<string, string>> = {}) {
     tracked,
     answer<Answer, Variables>(
       { name }: Operation<Answer, Variables>,
-      give: (variables: Variables) => Partly<Answer> | Promise<Partly<Answer>>,
+      give: (
+        variables: Variables,
+        options?: RequestOptions<Answer>,
+      ) => Partly<Answer> | Promise<Partly<Answer>>,
     ): void {
       answers.set(name, give)
     },

@@ -73,12 +73,16 @@ export function ScannerPage({ scanner, camera, progress }: ScannerPageProps) {
     const isKept = await scanner.scanFinishRequested()
     if (!isKept) return
     if (!isSingle) {
-      void navigator.replace('/scanEdit', { scanId: scanner.state.scanId, isNew: true })
+      const { scanId, imageUrl, pocketNumber, recognitionItems: parts } = scanner.state
+      const scan = { id: scanId, scanNumber: pocketNumber, verifiedParts: 0, imageUrl }
+      void navigator.replace('/scanEdit', { scanId, isNew: true, pile: { scan, parts } })
       return
     }
     navigator.selectTab(tab)
     navigator.pop()
   }
+
+  const skipShow = () => progress.showSkipped()
 
   const tryAgain = () => (scanner.state.finishStatus === 'error' ? goOn() : scanner.scanRetried())
 
@@ -147,6 +151,7 @@ export function ScannerPage({ scanner, camera, progress }: ScannerPageProps) {
             camera={camera}
             progress={progress}
             onPickFromGallery={() => void pickFromGallery()}
+            onSkip={skipShow}
           />
         </div>
       </div>
@@ -167,6 +172,7 @@ export function ScannerPage({ scanner, camera, progress }: ScannerPageProps) {
           onPickFromGallery={() => void pickFromGallery()}
           onRetake={retake}
           onContinue={() => void goOn()}
+          onSkip={skipShow}
         />
       </div>
     </div>

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import type { PomPartFragment } from '../../../core/api/types.generated'
 import { unknownShape } from '../../../core/models/part-shape'
-import type { PilePart } from '../../../core/models/pile-part'
+import { type PilePart, toPileParts } from '../../../core/models/pile-part'
 import { offline, testServices } from '../../../core/testing'
 import { PomScansSummary } from '../../pockets/operations.generated'
 import { PomBBoxByScan, PomUpdateScan } from '../operations.generated'
@@ -44,6 +44,16 @@ test.each<[string, before: number, viewed: readonly number[], unknown: number, e
   expect(review.verifiedParts).toBe(expected)
   review.close()
   await vi.waitFor(() => expect(saved()).toEqual(expected === before ? [] : [expected]))
+})
+
+test('a brick that was put right is reviewed, and counts once', async () => {
+  const { review, part } = await open()
+  review.pileViewedPercentReported(30)
+  const shape = { ...unknownShape, partNum: '3003' }
+  for (const index of [1, 7, 7, 9]) await review.pilePartsReplaced([part(index)], shape)
+  expect(review.verifiedParts).toBe(5)
+  review.pileViewedPercentReported(80)
+  expect(review.verifiedParts).toBe(9)
 })
 
 test('whoever leaves in the middle finds all of it saved, and others hear of it after that', async () => {
@@ -115,6 +125,16 @@ test('one doubtful brick after the other is asked for, each once', async () => {
     bricks = review.nextDoubtful(bricks)
   }
   expect(asked).toEqual(['5', '8', '2'])
+})
+
+test('a pocket that was just scanned is there without asking the server for it', () => {
+  const services = testServices()
+  const scan = { id: 'pocket', scanNumber: 3, verifiedParts: 0, imageUrl: 'photo' }
+  const report = new ReviewAnalytics(services.analytics, true)
+  const known = { scan, parts: toPileParts(tenBricks) }
+  const review = new PileBloc({ ...services, ...partServices(services) }, report, 'pocket', known)
+  expect(review.state).toMatchObject({ status: 'success', scan, selectedColor: 'Reds' })
+  expect(review.pile.state.parts).toHaveLength(10)
 })
 
 test('a pile that can not be loaded is no empty one, and comes when the server is back', async () => {

@@ -22,9 +22,15 @@ declare module '../../../core/events' {
 const scanEditSteps = ['detection', 'classification', 'colorize'] as const
 export type ScanEditStep = (typeof scanEditSteps)[number]
 
+/** A pocket with its bricks. */
+export interface ReviewedPile {
+  readonly scan: Pick<ScanSummary, 'id' | 'scanNumber' | 'verifiedParts' | 'imageUrl'>
+  readonly parts: readonly PilePart[]
+}
+
 export interface PileState {
   readonly status: LoadStatus
-  readonly scan: ScanSummary | null
+  readonly scan: ReviewedPile['scan'] | null
   readonly step: ScanEditStep
   /** How many bricks the user has looked at and found right, as they were then: see `verifiedParts` for now. */
   readonly viewedParts: number
@@ -60,6 +66,8 @@ const pause = 1000
 export class PileBloc extends StateHolder<PileState> {
   readonly pile: PileParts
   readonly #newestLoad = this.newestLoad((status) => this.emit({ status }))
+  /** Bricks that the user has put right, by id: they count, however far down the list they are. */
+  readonly #corrected = new Set<string>()
   #savedVerifiedParts = 0
   #saving: ReturnType<typeof setTimeout> | undefined
 
@@ -67,6 +75,7 @@ export class PileBloc extends StateHolder<PileState> {
     readonly services: PartServices & Use<'preferences'>,
     readonly report: Pick<ReviewAnalytics, keyof ReviewAnalytics>,
     private readonly scanId = '',
+    known?: ReviewedPile,
   ) {
     const left = services.preferences.get(leftPlace)
     super({
@@ -85,20 +94,23 @@ export class PileBloc extends StateHolder<PileState> {
     this.onClose(
       services.events.on('ConnectionRestored', () => this.state.status === 'error' && void this.load()),
     )
-    void this.load()
+    if (known) this.#loaded(known)
+    else void this.load()
   }
 
   async load(): Promise<void> {
     this.emit({ status: 'loading' })
-    await this.#newestLoad(fetchPile(this.services.api, this.scanId), ({ scan, parts }) => {
-      this.#savedVerifiedParts = scan.verifiedParts
-      this.emit({ scan, viewedParts: scan.verifiedParts, viewedPercent: 0 })
-      this.pile.partsLoaded(parts)
-      this.emit({ status: 'success', ...this.#coloursNow() })
-      this.report.stepShown(this)
-      // So that it is there at the first tap on a brick.
-      this.services.catalogue.wanted()
-    })
+    await this.#newestLoad(fetchPile(this.services.api, this.scanId), (pile) => this.#loaded(pile))
+  }
+
+  #loaded({ scan, parts }: ReviewedPile): void {
+    this.#savedVerifiedParts = scan.verifiedParts
+    this.emit({ scan, viewedParts: scan.verifiedParts, viewedPercent: 0 })
+    this.pile.partsLoaded(parts)
+    this.emit({ status: 'success', ...this.#coloursNow() })
+    this.report.stepShown(this)
+    // So that it is there at the first tap on a brick.
+    this.services.catalogue.wanted()
   }
 
   /** Those of the bricks. The chosen one stays, even when it has run out. */
@@ -171,6 +183,7 @@ export class PileBloc extends StateHolder<PileState> {
   /** Gives whether it was saved; so does the colouring. */
   pilePartsReplaced(parts: readonly PilePart[], shape: PartShape): Promise<boolean> {
     this.emit({ picked: null })
+    for (const { partId } of parts) this.#corrected.add(partId)
     return this.pile.partsChanged(parts, shape)
   }
 
@@ -203,7 +216,9 @@ export class PileBloc extends StateHolder<PileState> {
     const recognised = countRecognisedParts(parts)
     const { viewedPercent, viewedParts } = this.state
     if (viewedPercent === 100) return recognised
-    return Math.max(Math.min(recognised, viewedParts), this.#savedVerifiedParts)
+    const correctedBelow = parts.slice(viewedParts).filter(({ partId }) => this.#corrected.has(partId))
+    const verified = viewedParts + countRecognisedParts(correctedBelow)
+    return Math.max(Math.min(recognised, verified), this.#savedVerifiedParts)
   }
 
   async #saveVerifiedParts(): Promise<void> {

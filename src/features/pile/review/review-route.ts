@@ -1,6 +1,6 @@
 import { route } from '../../../core/navigation/route'
 import { BoxStepBloc } from './boxes/box-step-bloc'
-import { PileBloc } from './pile-bloc'
+import { PileBloc, type ReviewedPile } from './pile-bloc'
 import { ReviewAnalytics } from './review-analytics'
 import { ReviewHintsBloc } from './review-hints-bloc'
 import { ReviewPage } from './review-page'
@@ -10,6 +10,8 @@ interface ReviewArguments {
   scanId?: string
   /** It has just been scanned. */
   isNew?: boolean
+  /** What is known of it already. */
+  pile?: ReviewedPile
 }
 
 declare module '../../../core/navigation/route' {
@@ -20,8 +22,8 @@ declare module '../../../core/navigation/route' {
 }
 
 export const reviewRoute = route('/scanEdit', {
-  open: (services, { scanId, isNew = false }) => {
-    const review = new PileBloc(services, new ReviewAnalytics(services.analytics, isNew), scanId)
+  open: (services, { scanId, isNew = false, pile }) => {
+    const review = new PileBloc(services, new ReviewAnalytics(services.analytics, isNew), scanId, pile)
     return {
       review,
       boxes: new BoxStepBloc(review.pile),

@@ -14,6 +14,8 @@ interface CaptureControlsProps {
   onPickFromGallery: () => void
   onRetake: () => void
   onContinue: () => void
+  /** Whoever waits for `onContinue` taps where it will come. */
+  onSkip: () => void
 }
 
 /** Shutter and gallery, then the spinner with the eyes, then retake and continue. */
@@ -57,7 +59,7 @@ export function CaptureControls({ scanner, camera, ...actions }: CaptureControls
         />
       </div>
     )
-  if (step === 'work' || isTaken) return <ScanButton isFinishing={isFinishing} />
+  if (step === 'work' || isTaken) return <ScanButton isFinishing={isFinishing} onTap={actions.onSkip} />
   return (
     <div className={styles.row}>
       <Pressable

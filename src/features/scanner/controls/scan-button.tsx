@@ -6,20 +6,27 @@ import styles from './scan-button.module.css'
  * What becomes of the shutter: its disc pales into a ring that turns while the server and the reveal are at work. Once
  * only ideas are still being counted, the ring ends its turn and gives way to a pair of eyes.
  */
-export function ScanButton({ isFinishing }: { isFinishing: boolean }) {
+export function ScanButton({ isFinishing, onTap }: { isFinishing: boolean; onTap: () => void }) {
   const [isDone, setDone] = useState(false)
   return (
-    <div className={styles.button} data-done={isDone || undefined} aria-hidden>
-      <div className={styles.eyes}>
+    <button
+      type="button"
+      tabIndex={-1}
+      aria-hidden
+      className={styles.button}
+      data-done={isDone || undefined}
+      onClick={onTap}
+    >
+      <span className={styles.eyes}>
         <Icon name="viewfinder-left-eye" size={72} />
         <Icon name="viewfinder-right-eye" size={72} className={styles.winking} />
-      </div>
-      <div className={styles.loader} onAnimationIteration={() => isFinishing && setDone(true)}>
+      </span>
+      <span className={styles.loader} onAnimationIteration={() => isFinishing && setDone(true)}>
         <Icon name="viewfinder-loader-scan-button" size={72} />
-      </div>
-      <div className={styles.transition}>
+      </span>
+      <span className={styles.transition}>
         <Icon name="viewfinder-transition-scan-button" size={72} />
-      </div>
-    </div>
+      </span>
+    </button>
   )
 }

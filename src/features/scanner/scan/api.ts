@@ -1,4 +1,4 @@
-import { cardWidth } from '../../../core/models/image'
+import { cardWidth, imageOf } from '../../../core/models/image'
 import { type Api, ApiError, photoBeside, type RequestOptions } from '../../../core/api/api'
 import { type PilePart, toPileParts } from '../../../core/models/pile-part'
 import { dataSources } from '../../../core/models/scan-mode'
@@ -8,8 +8,7 @@ import { GetPuzzlesFeed } from '../../puzzles/operations.generated'
 import { SaveScanDraft, UseScanDraft } from '../operations.generated'
 import type { ScannerState } from './scanner-state'
 
-interface Draft {
-  readonly scanId: string
+interface Draft extends Pick<ScannerState, 'scanId' | 'imageUrl'> {
   readonly items: readonly PilePart[]
 }
 
@@ -42,8 +41,8 @@ export async function saveScanDraft(
   const scanId = draft?.scan?.scan_id
   // Going on from here would keep whatever was scanned before.
   if (!scanId) throw new ApiError('The photo was not kept', 'refused')
-  const parts = toPileParts(draft.parts).filter(({ partNum }) => !notParts.includes(partNum))
-  return { scanId, items: sortInReadingOrder(parts) }
+  const items = toPileParts(draft.parts).filter(({ partNum }) => !notParts.includes(partNum))
+  return { scanId, imageUrl: imageOf(draft.scan?.media), items }
 }
 
 /** Each is a tenth of the photo high. */

@@ -17,8 +17,8 @@ export interface DraftStore {
 
 const name = 'scanDraft'
 const [photoAddress, scanAddress] = ['/scan-draft/photo', '/scan-draft/scan']
-/** In milliseconds; after that nobody remembers what it was. */
-const longest = 24 * 60 * 60 * 1000
+/** In milliseconds; whoever comes back after that wants to scan something new. */
+const longest = 15 * 60 * 1000
 
 /** Where the browser keeps nothing, a reload costs the scan. */
 export const browserDrafts: DraftStore = {

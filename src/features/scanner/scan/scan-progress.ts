@@ -29,14 +29,14 @@ export class ScanProgress extends StateHolder<{ readonly frame: FramePlace }> {
   readonly #newestRun = this.newest()
   #answered = () => {}
 
-  constructor(scanner: ScannerBloc) {
+  constructor(private readonly scanner: ScannerBloc) {
     super({ frame: 'whole' })
     this.onClose(
       onChange(
         scanner,
         ({ status }) => status,
         (status) => {
-          if (status === 'preparing') void this.#run(scanner)
+          if (status === 'preparing') void this.#run()
           else if (status === 'processing') this.#answered()
           else if (status !== 'finish') this.#giveUp()
         },
@@ -44,7 +44,17 @@ export class ScanProgress extends StateHolder<{ readonly frame: FramePlace }> {
     )
   }
 
-  async #run(scanner: ScannerBloc): Promise<void> {
+  /** Whoever has seen enough of the show taps: the frame is past at once, and all parts light up. */
+  showSkipped(): void {
+    if (this.scanner.state.status !== 'processing') return
+    this.#newestRun()
+    this.emit({ frame: 'past' })
+    void this.scanner.revealStarted()
+    this.scanner.revealSkipped()
+  }
+
+  async #run(): Promise<void> {
+    const { scanner } = this
     const isCurrent = this.#newestRun()
     const answer = new Promise<void>((resolve) => (this.#answered = resolve))
     this.emit({ frame: 'whole' })

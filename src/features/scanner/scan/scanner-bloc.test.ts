@@ -1,13 +1,17 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { ApiError, type RequestOptions } from '../../../core/api/api'
+import { GetJsonConfig } from '../../../core/api/operations.generated'
+import { ApiError } from '../../../core/api/api'
 import type { LoadStatus } from '../../../core/models/load-status'
 import { StateHolder } from '../../../core/state-holder'
 import { RemoteConfigService } from '../../../core/settings/remote-config'
 import type { AuthBloc } from '../../../core/session/auth-bloc'
-import { testServices } from '../../../core/testing'
+import { offline, testServices } from '../../../core/testing'
 import { wait } from '../../../core/wait'
+import { RbrStavlinSnB } from '../../ideas/operations.generated'
 import type { UserPartsDataBloc } from '../../parts-source'
 import type { ScansSummaryBloc } from '../../pockets/scans-bloc'
+import { GetPuzzlesFeed } from '../../puzzles/operations.generated'
+import { SaveScanDraft, UseScanDraft } from '../operations.generated'
 import { ScanAnalytics } from './scan-analytics'
 import type { ScanPhoto } from '../camera/scan-camera-bloc'
 import type { DraftStore, ScanDraft } from './scan-draft'
@@ -44,7 +48,6 @@ const parts = (count: number, part_num = '3001') =>
 const draft = (count: number, scan_id = 'a') => ({
   save_scan_draft: { scan: { scan_id }, parts: parts(count) },
 })
-const away = () => Promise.reject(new ApiError('Away', 'offline'))
 /** Longer than any scan takes. */
 const toEnd = () => vi.advanceTimersByTimeAsync(30_000)
 
@@ -65,8 +68,6 @@ class Scans extends StateHolder<{
     this.emit({ status: 'success', nextScanNumber })
   }
 }
-
-type Answer = (variables: Record<string, unknown>, options?: RequestOptions) => Promise<object>
 
 /** A browser's memory, which outlives the page. */
 function draftStore(): DraftStore & { draft: ScanDraft | undefined } {
@@ -92,21 +93,12 @@ function openScanner({
   drafts = draftStore(),
   scans = new Scans({ ownScans: [], status: 'success', nextScanNumber: 4 }),
 } = {}) {
-  const server: Record<string, Answer> = {
-    GetJsonConfig: async () => ({ json_config: null }),
-    SaveScanDraft: async () => draft(12),
-    RbrStavlinSnB: async () => ({ rbr_stavlin_snb: { totalCount: 15 } }),
-    GetPuzzlesFeed: async () => ({ rbr_stavlin_puzzles_feed: { unsolved_count: 3 } }),
-    UseScanDraft: async () => ({ use_scan_draft: { scan_id: 'a' } }),
-  }
-  const asked: [string, Record<string, unknown>][] = []
-  const api = {
-    request: (({ name }: { name: string }, variables: Record<string, unknown>, options?: RequestOptions) => {
-      asked.push([name, variables])
-      return server[name]!(variables, options)
-    }) as never,
-  }
-  const { analytics, events, preferences, kept, tracked } = testServices(stored)
+  const { api, answer, asked, analytics, events, preferences, kept, tracked } = testServices(stored)
+  answer(GetJsonConfig, () => ({ json_config: null }))
+  answer(SaveScanDraft, () => draft(12))
+  answer(RbrStavlinSnB, () => ({ rbr_stavlin_snb: { totalCount: 15 } }))
+  answer(GetPuzzlesFeed, () => ({ rbr_stavlin_puzzles_feed: { unsolved_count: 3 } }))
+  answer(UseScanDraft, () => ({ use_scan_draft: { scan_id: 'a' } }))
   const changed = vi.fn()
   events.on('PartsChanged', (change) => {
     changed(change)
@@ -124,14 +116,14 @@ function openScanner({
   const scanner = new ScannerBloc(services, new ScanAnalytics(analytics, 'quick_play_workshop'), mode, drafts)
   const progress = new ScanProgress(scanner)
   const reported = () => tracked.map(([name]) => name)
-  return { scanner, progress, drafts, server, asked, kept, reported, events, changed, services }
+  return { scanner, progress, drafts, answer, asked, kept, reported, events, changed, services }
 }
 
 describe('a scan', () => {
   it('searches the photo until there is an answer, then counts parts and what they make', async () => {
-    const { scanner, progress, server, kept, changed, asked } = openScanner()
-    let answer!: (draft: object) => void
-    server.SaveScanDraft = () => new Promise((resolve) => (answer = resolve))
+    const { scanner, progress, answer, kept, changed, asked } = openScanner()
+    let found = () => {}
+    answer(SaveScanDraft, () => new Promise((resolve) => (found = () => resolve(draft(12)))))
     void scanner.scanPhotoSubmitted(photo)
     const frames = new Set<string>()
     progress.subscribe(() => frames.add(progress.state.frame))
@@ -139,7 +131,7 @@ describe('a scan', () => {
     expect([...frames]).toEqual(['square', 'strip', 'column'])
     expect(scanner.state).toMatchObject({ status: 'preparing', isRevealStarted: false })
 
-    answer(draft(12))
+    found()
     await vi.advanceTimersByTimeAsync(4_000)
     expect(scanner.state).toMatchObject({ status: 'processing', isRevealStarted: false, ideasCount: 15 })
     await vi.advanceTimersByTimeAsync(800 + 10 * 30)
@@ -150,17 +142,15 @@ describe('a scan', () => {
 
     const twice = Promise.all([scanner.scanFinishRequested(), scanner.scanFinishRequested()])
     expect(await twice).toEqual([true, false])
-    expect(asked.filter(([name]) => name === 'UseScanDraft')).toEqual([
-      ['UseScanDraft', { scan_type: 'CURRENT' }],
-    ])
+    expect(asked(UseScanDraft)).toEqual([{ scan_type: 'CURRENT' }])
     expect(changed.mock.calls).toEqual([[{ source: 'single' }]])
     expect(kept.get('scannerSentPartsCountKey')).toBe('12')
   })
 
   it('starts the reveal at most 4.8 s after the answer', async () => {
     for (const recognising of [100, 700, 1300, 2600, 3900]) {
-      const { scanner, server } = openScanner()
-      server.SaveScanDraft = () => new Promise((resolve) => setTimeout(() => resolve(draft(12)), recognising))
+      const { scanner, answer } = openScanner()
+      answer(SaveScanDraft, () => wait(recognising).then(() => draft(12)))
       void scanner.scanPhotoSubmitted(photo)
       await vi.advanceTimersByTimeAsync(recognising + 4_800)
       expect(scanner.state.partsCount).toBeGreaterThan(0)
@@ -185,8 +175,8 @@ describe('a scan', () => {
     [500, 7_500],
     [1000, 7_000],
   ])('reveals %i parts in %i ms', async (count, duration) => {
-    const { scanner, server } = openScanner()
-    server.SaveScanDraft = async () => draft(count)
+    const { scanner, answer } = openScanner()
+    answer(SaveScanDraft, () => draft(count))
     void scanner.scanPhotoSubmitted(photo)
     while (!scanner.state.isRevealStarted) await vi.advanceTimersByTimeAsync(1)
     await vi.advanceTimersByTimeAsync(duration - 20)
@@ -196,10 +186,10 @@ describe('a scan', () => {
   })
 
   it('without any part is over at once, with a warning', async () => {
-    const { scanner, server, reported } = openScanner()
-    server.SaveScanDraft = async () => ({
+    const { scanner, answer, reported } = openScanner()
+    answer(SaveScanDraft, () => ({
       save_scan_draft: { scan: { scan_id: 'a' }, parts: parts(3, 'trash_bbox') },
-    })
+    }))
     void scanner.scanPhotoSubmitted(photo)
     await toEnd()
     expect(scanner.state).toMatchObject({ status: 'finish', partsCount: 0, needsWarning: true })
@@ -211,40 +201,51 @@ describe('a scan', () => {
     void scanner.scanPhotoSubmitted({ ...photo, isDemo: true, isFromFile: true })
     await toEnd()
     expect(scanner.state).toMatchObject({ status: 'finish', ideasCount: 15, puzzlesCount: 0 })
-    expect(asked.map(([name]) => name)).not.toContain('GetPuzzlesFeed')
+    expect(asked(GetPuzzlesFeed)).toEqual([])
     expect(kept.has('firstPuzzleScanDateKey')).toBe(false)
   })
 })
 
 it('of a few bricks can be kept when it is good, also when nothing can be built of them alone', async () => {
-  const { scanner, server } = openScanner()
-  server.RbrStavlinSnB = async () => ({ rbr_stavlin_snb: { totalCount: 0 } })
+  const { scanner, answer } = openScanner()
+  answer(RbrStavlinSnB, () => ({ rbr_stavlin_snb: { totalCount: 0 } }))
   void scanner.scanPhotoSubmitted(photo)
   await toEnd()
   expect([scanner.state.quality.isGood, hasResults(scanner.state)]).toEqual([true, true])
-  server.SaveScanDraft = async () => draft(9)
+  answer(SaveScanDraft, () => draft(9))
   void scanner.scanPhotoSubmitted(photo)
   await toEnd()
   expect([scanner.state.quality.isGood, hasResults(scanner.state)]).toEqual([false, false])
 })
 
-it('shows all at once to those who tap while parts light up', async () => {
-  const { scanner, server } = openScanner()
-  server.SaveScanDraft = async () => draft(250)
+it.each([
+  ['while the frame gathers in what was found', false],
+  ['while parts light up', true],
+])('goes to the end of the show for those who tap %s', async (_when, isRevealStarted) => {
+  const { scanner, progress, answer } = openScanner()
+  let found = () => {}
+  answer(SaveScanDraft, () => new Promise((resolve) => (found = () => resolve(draft(250)))))
   void scanner.scanPhotoSubmitted(photo)
-  while (!scanner.state.partsCount) await vi.advanceTimersByTimeAsync(30)
-  scanner.revealSkipped()
+  await vi.advanceTimersByTimeAsync(700)
+  progress.showSkipped()
+  expect(scanner.state.status, 'there is nothing to show yet').toBe('preparing')
+  found()
+  do await vi.advanceTimersByTimeAsync(100)
+  while (scanner.state.isRevealStarted !== isRevealStarted)
+  progress.showSkipped()
   await vi.advanceTimersByTimeAsync(60)
   expect(scanner.state).toMatchObject({ status: 'finish', partsCount: 250 })
+  await toEnd()
+  expect(progress.state.frame).toBe('past')
 })
 
 it('on its way over a slow network tells how far it is', async () => {
-  const { scanner, server } = openScanner()
+  const { scanner, answer } = openScanner()
   let tell = (_percent: number | null) => {}
-  server.SaveScanDraft = (_variables, options) => {
+  answer(SaveScanDraft, (_variables, options) => {
     tell = options!.onSent!
     return new Promise(() => {})
-  }
+  })
   void scanner.scanPhotoSubmitted(photo)
   await vi.advanceTimersByTimeAsync(100)
   tell(42)
@@ -267,13 +268,13 @@ describe('a page that is lost', () => {
     const again = openScanner({ drafts })
     await again.scanner.draftRequested(false)
     expect(await again.scanner.scanFinishRequested()).toBe(true)
-    expect(asked.map(([name]) => name)).toEqual(['GetJsonConfig'])
+    expect(asked(SaveScanDraft)).toEqual([])
     expect(drafts.draft).toBe(undefined)
   })
 
   it('sends a photo again that had no answer yet, for the same pocket', async () => {
-    const { drafts, scanner: first, server } = openScanner({ mode: 'multiscan' })
-    server.SaveScanDraft = () => new Promise(() => {})
+    const { drafts, scanner: first, answer } = openScanner({ mode: 'multiscan' })
+    answer(SaveScanDraft, () => new Promise(() => {}))
     first.pocketNumberChosen(7, 'Tiles')
     void first.scanPhotoSubmitted(photo)
 
@@ -282,12 +283,12 @@ describe('a page that is lost', () => {
     await toEnd()
     const pocket = { needsPocketNumber: false, pocketNumber: 7, pocketName: 'Tiles' }
     expect(scanner.state).toMatchObject({ status: 'finish', partsCount: 12, ...pocket })
-    expect(asked.filter(([name]) => name === 'SaveScanDraft')).toHaveLength(1)
+    expect(asked(SaveScanDraft)).toHaveLength(1)
   })
 
   it('brings back no pocket that was kept, though its answer was lost', async () => {
     const { drafts, ...first } = openScanner({ mode: 'multiscan' })
-    first.server.UseScanDraft = away
+    first.answer(UseScanDraft, offline)
     void first.scanner.scanPhotoSubmitted(photo)
     await toEnd()
     await first.scanner.scanFinishRequested()
@@ -314,23 +315,26 @@ describe('a page that is lost', () => {
 })
 
 describe('an answer that comes late', () => {
-  it.each(['SaveScanDraft', 'RbrStavlinSnB', 'UseScanDraft'])(
-    'of %s leaves the next photo alone',
-    async (operation) => {
-      const { scanner, server } = openScanner()
-      const quick = server[operation]!
-      let answer!: () => void
-      server[operation] = (variables) =>
-        new Promise((resolve) => (answer = () => resolve(quick(variables)))) as never
+  it.each([SaveScanDraft, RbrStavlinSnB, UseScanDraft])(
+    'of $name leaves the next photo alone',
+    async ({ name }) => {
+      const { scanner, services, answer } = openScanner()
+      const { request } = services.api
+      let arrive = () => {}
+      services.api.request = async (operation, ...question) => {
+        if (operation.name === name) await new Promise<void>((resolve) => (arrive = resolve))
+        return request(operation, ...question)
+      }
       void scanner.scanPhotoSubmitted(photo)
       await toEnd()
       const isKept = scanner.scanFinishRequested()
 
-      server[operation] = quick
+      services.api.request = request
       scanner.scanSessionReset()
-      server.SaveScanDraft = () => wait(10).then(() => draft(20, 'b'))
+      arrive()
+      await Promise.resolve()
+      answer(SaveScanDraft, () => wait(10).then(() => draft(20, 'b')))
       void scanner.scanPhotoSubmitted(photo)
-      answer()
       expect(await isKept).toBe(false)
       expect(scanner.state).toMatchObject({ finishStatus: 'initial', partsCount: 0, ideasCount: 0 })
       await toEnd()
@@ -341,7 +345,7 @@ describe('an answer that comes late', () => {
   it('about the limits holds up no scan', async () => {
     const { scanner } = openScanner()
     const slow = openScanner()
-    slow.server.GetJsonConfig = () => new Promise(() => {})
+    slow.answer(GetJsonConfig, () => new Promise(() => {}))
     for (const { scanner: open } of [{ scanner }, slow]) {
       void open.scanPhotoSubmitted(photo)
       await toEnd()
@@ -352,56 +356,53 @@ describe('an answer that comes late', () => {
 
 describe('a failure', () => {
   it('to send the photo can be tried again, and is once the server is back', async () => {
-    const { scanner, server, events, progress, reported } = openScanner()
-    const { SaveScanDraft } = server
-    server.SaveScanDraft = away
+    const { scanner, answer, events, progress, reported } = openScanner()
+    answer(SaveScanDraft, offline)
     void scanner.scanPhotoSubmitted(photo)
     await toEnd()
     expect(hasFailed(scanner.state)).toBe(true)
     expect(progress.state.frame).toBe('whole')
     expect(reported()).toContain('scanning_detection_error')
 
-    server.SaveScanDraft = SaveScanDraft!
+    answer(SaveScanDraft, () => draft(12))
     events.send('ConnectionRestored', {})
     await toEnd()
     expect(scanner.state).toMatchObject({ status: 'finish', partsCount: 12 })
   })
 
   it('to keep the photo is no scan without parts', async () => {
-    const { scanner, server } = openScanner()
-    server.SaveScanDraft = async () => ({ save_scan_draft: null })
+    const { scanner, answer } = openScanner()
+    answer(SaveScanDraft, () => ({ save_scan_draft: null }))
     void scanner.scanPhotoSubmitted(photo)
     await toEnd()
     expect(scanner.state.status).toBe('error')
   })
 
   it('to count ideas keeps the parts, and only counts again', async () => {
-    const { scanner, server, asked } = openScanner()
-    const { RbrStavlinSnB } = server
-    server.RbrStavlinSnB = () => Promise.reject(new ApiError('Broken', 'refused'))
+    const { scanner, answer, asked } = openScanner()
+    answer(RbrStavlinSnB, () => Promise.reject(new ApiError('Broken', 'refused')))
     void scanner.scanPhotoSubmitted(photo)
     await toEnd()
     expect(hasFailed(scanner.state)).toBe(true)
     expect(scanner.state).toMatchObject({ status: 'processing', partsCount: 12 })
 
-    server.RbrStavlinSnB = RbrStavlinSnB!
+    answer(RbrStavlinSnB, () => ({ rbr_stavlin_snb: { totalCount: 15 } }))
     const retried = scanner.scanRetried()
     expect(isFinishingReveal(scanner.state)).toBe(true)
     await retried
     expect(scanner.state).toMatchObject({ status: 'finish', partsCount: 12, ideasCount: 15 })
-    expect(asked.filter(([name]) => name === 'SaveScanDraft')).toHaveLength(1)
+    expect(asked(SaveScanDraft)).toHaveLength(1)
   })
 
   it('to keep the scan lets the user go on again', async () => {
-    const { scanner, server, changed } = openScanner()
-    const { UseScanDraft } = server
-    server.UseScanDraft = away
+    const { scanner, answer, changed } = openScanner()
+    answer(UseScanDraft, offline)
     void scanner.scanPhotoSubmitted(photo)
     await toEnd()
     expect(await scanner.scanFinishRequested()).toBe(false)
     expect(scanner.state.finishStatus).toBe('error')
     expect(changed).not.toHaveBeenCalled()
-    server.UseScanDraft = UseScanDraft!
+    answer(UseScanDraft, () => ({ use_scan_draft: { scan_id: 'a' } }))
     expect(await scanner.scanFinishRequested()).toBe(true)
   })
 })
@@ -425,8 +426,8 @@ describe('a scan for a pocket', () => {
     expect(scanner.state.quality).toMatchObject({ isGood: false, hasTooFewParts: true })
 
     expect(await scanner.scanFinishRequested()).toBe(true)
-    expect(asked.map(([name]) => name)).toEqual(['GetJsonConfig', 'SaveScanDraft', 'UseScanDraft'])
-    expect(asked.at(-1)![1]).toEqual({ scan_type: 'POM', scan_number: 7, scan_name: 'Tiles' })
+    expect(asked(UseScanDraft)).toEqual([{ scan_type: 'POM', scan_number: 7, scan_name: 'Tiles' }])
+    expect([asked(RbrStavlinSnB), asked(GetPuzzlesFeed)]).toEqual([[], []])
     expect(kept.has('scannerSentCapturesCountKey')).toBe(false)
   })
 })

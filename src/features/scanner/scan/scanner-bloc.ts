@@ -10,7 +10,7 @@ import { wait } from '../../../core/wait'
 import { prefersReducedMotion } from '../../../design-system/tokens/motion-token'
 import type { AccelerometerReading } from '../../../platform/motion-sensor'
 import type { ScanPhoto } from '../camera/scan-camera-bloc'
-import { countIdeas, countPuzzles, saveScanDraft, useScanDraft } from './api'
+import { countIdeas, countPuzzles, saveScanDraft, sortInReadingOrder, useScanDraft } from './api'
 import type { ScanAnalytics } from './scan-analytics'
 import { browserDrafts, type DraftStore, type ScanDraft } from './scan-draft'
 import { checkScanQuality, defaultLimits, readScanQualityLimits } from './scan-quality'
@@ -114,16 +114,16 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     this.report.scanStarted(blob.size, this.state)
     try {
       const upload = { photo: blob, isDemo, config: remoteConfig.scanConfigVariationOverride }
-      const { scanId, items } = await saveScanDraft(api, upload, {
+      const { scanId, imageUrl, items } = await saveScanDraft(api, upload, {
         signal: this.#upload.signal,
         onSent: (sentPercent) => isCurrent() && this.emit({ sentPercent }),
       })
       const duration = secondsSince()
       if (!isCurrent()) return
-      const partBoxes = items.map(({ boundingBox }) => boundingBox)
+      const partBoxes = sortInReadingOrder(items).map(({ boundingBox }) => boundingBox)
       const shot = { mode: this.state.mode, boxes: partBoxes, tilt: isFromFile ? level : tilt, duration }
       const quality = checkScanQuality(shot, this.#limits)
-      this.emit({ status: 'processing', scanId, recognitionItems: items, partBoxes, quality })
+      this.emit({ status: 'processing', scanId, imageUrl, recognitionItems: items, partBoxes, quality })
     } catch (error) {
       if (!isCurrent()) return
       this.report.detectionFailed(error, blob.size, secondsSince(), this.state)
@@ -154,7 +154,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     if (this.state.mode !== 'single' || this.state.resultsStatus === 'success') this.#finished()
   }
 
-  /** Whoever has seen enough parts light up gets all the others at once. */
+  /** All parts that are still to come light up at once. */
   revealSkipped(): void {
     const { isRevealStarted, isRevealFinished, partBoxes } = this.state
     if (isRevealStarted && !isRevealFinished) this.#reveal(partBoxes.length)
@@ -187,7 +187,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
       countUp(preferences, 'scanner_sent_parts_count', kept.partsCount)
     }
     // The ideas that come next would else begin with those for other parts.
-    if (isCurrent()) await this.#loaded(this.#services.userParts)
+    if (isCurrent() && kept.mode === 'single') await this.#loaded(this.#services.userParts)
     if (!isCurrent()) return false
     this.emit({ finishStatus: 'success' })
     return true

@@ -25,9 +25,9 @@ export interface ScannerState {
   readonly isDemo: boolean
   /** How much of the photo has left, when that takes its time; null when there is nothing to wait for. */
   readonly sentPercent: number | null
-  /** All that were found, in reading order. */
+  /** All that were found. */
   readonly recognitionItems: readonly PilePart[]
-  /** The boxes of all of them, in fractions of the photo. */
+  /** The boxes of all of them in reading order, in fractions of the photo. */
   readonly partBoxes: readonly Box[]
   /** What is highlighted: the latest ten while parts are revealed, then all. */
   readonly shownBoxes: readonly Box[]
@@ -39,6 +39,8 @@ export interface ScannerState {
   readonly isRevealFinished: boolean
   readonly quality: ScanQuality
   readonly scanId: string
+  /** The photo, as the server keeps it. */
+  readonly imageUrl: string
   readonly pocketNumber: number
   readonly pocketName: string
   /** The user must choose the pocket before the first shot. */
@@ -62,6 +64,7 @@ export const nothingScanned = {
   isRevealFinished: false,
   quality: noQuality,
   scanId: '',
+  imageUrl: '',
   needsWarning: false,
 } satisfies Partial<ScannerState>
 
@@ -73,6 +76,11 @@ export function isScanStatusReady(status: ScanStatus): boolean {
 /** Something was found that the user can go on with. */
 export function hasResults({ mode, partsCount, ideasCount, quality }: ScannerState): boolean {
   return partsCount > 0 && (mode === 'multiscan' || ideasCount > 0 || quality.isGood)
+}
+
+/** The server has answered, and what it found is yet to be seen. */
+export function isShowRunning({ status, isRevealFinished }: ScannerState): boolean {
+  return status === 'processing' && !isRevealFinished
 }
 
 /** All parts are out, and ideas are still being counted. */

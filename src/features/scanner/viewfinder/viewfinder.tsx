@@ -5,7 +5,7 @@ import { Bitmap, CameraTrouble, MotionToken, PartHighlight, LivePicture } from '
 import type { ScanCameraBloc } from '../camera/scan-camera-bloc'
 import { frameMoves, type ScanProgress } from '../scan/scan-progress'
 import type { ScannerBloc } from '../scan/scanner-bloc'
-import type { ScannerState } from '../scan/scanner-state'
+import { isShowRunning, type ScannerState } from '../scan/scanner-state'
 import { Guidance } from './guidance'
 import styles from './viewfinder.module.css'
 
@@ -14,13 +14,16 @@ interface ViewfinderProps {
   camera: ScanCameraBloc
   progress: ScanProgress
   onPickFromGallery: () => void
+  /** Of the show, from the server's answer to the last part. */
+  onSkip: () => void
 }
 
 /** What the camera sees, then the photo, then the parts that were found in it. Fills its place, which is 3:4. */
-export function Viewfinder({ scanner, camera, progress, onPickFromGallery }: ViewfinderProps) {
+export function Viewfinder({ scanner, camera, progress, onPickFromGallery, onSkip }: ViewfinderProps) {
   const { status, problem, camera: live, still, flashes } = useStateOf(camera)
   const stage = useStateOf(scanner, stageOf)
   const frame = useStateOf(progress, (state) => state.frame)
+  const isShowing = useStateOf(scanner, isShowRunning)
   const isAiming = !still && !problem
   const isTaken = status === 'captureInProgress' || status === 'captureSuccess'
 
@@ -49,6 +52,9 @@ export function Viewfinder({ scanner, camera, progress, onPickFromGallery }: Vie
           onPickFromGallery={onPickFromGallery}
         />
       )}
+      {isShowing && (
+        <button type="button" tabIndex={-1} aria-hidden className={styles.skip} onClick={onSkip} />
+      )}
       <Flash times={flashes} />
     </div>
   )
@@ -62,15 +68,6 @@ function FoundParts({ scanner, still }: { scanner: ScannerBloc; still: ImageBitm
     <div className={styles.found} data-complete={isComplete || undefined}>
       <Bitmap picture={still} className={styles.picture} />
       <Lights scanner={scanner} boxes={boxes} />
-      {!isComplete && (
-        <button
-          type="button"
-          tabIndex={-1}
-          aria-hidden
-          className={styles.skip}
-          onClick={() => scanner.revealSkipped()}
-        />
-      )}
     </div>
   )
 }
