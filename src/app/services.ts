@@ -112,6 +112,7 @@ export function makeServices(): Services {
   }
   services.profile.subscribe(showProfileDot)
   settings.subscribe(showProfileDot)
+  services.tips.subscribe(() => services.tabs.setCovered(services.tips.state.isCovering))
   onLanguageShown(() => events.send('LanguageChanged', {}))
   const marks = { is_liked: services.likes, is_following: services.follows, in_favorite: services.savedIdeas }
   api.onAsked = () => hearMarks(marks)

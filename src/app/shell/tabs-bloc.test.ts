@@ -43,5 +43,11 @@ test('the tab bar follows the newest page', () => {
     vi.advanceTimersByTime(after)
     expect(bar.state.barShown, what).toBe(isShown)
   }
+  pages.show('/workshop')
+  bar.setCovered(true)
+  vi.advanceTimersByTime(300)
+  expect(bar.state.barShown, 'a tip covers the page').toBe(false)
+  bar.setCovered(false)
+  expect(bar.state.barShown).toBe(true)
   vi.useRealTimers()
 })

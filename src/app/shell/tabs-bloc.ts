@@ -14,6 +14,8 @@ const showDelay = 300
 /** The floating tab bar: when it is there, and what it has to say. */
 export class TabsBloc extends StateHolder<TabsState> {
   #timer: ReturnType<typeof setTimeout> | undefined
+  #hasPageBar = false
+  #isCovered = false
 
   constructor(
     navigator: StateHolder<Stacks<{ readonly place: { readonly name: string } }>>,
@@ -30,12 +32,22 @@ export class TabsBloc extends StateHolder<TabsState> {
     this.emit({ profileDot })
   }
 
+  /** Something lies over the whole page for a while. */
+  setCovered(isCovered: boolean): void {
+    this.#isCovered = isCovered
+    this.#show()
+  }
+
+  #show(hasPageBar = this.#hasPageBar): void {
+    this.#hasPageBar = hasPageBar
+    this.emit({ barShown: hasPageBar && !this.#isCovered })
+  }
+
   /** The newest page decides: a bar that was about to come doesn't lie over the page that was opened since. */
   #pageShown(name: string): void {
     clearTimeout(this.#timer)
-    const { hasTabBar: barShown = true, tabBarDelay: delay = barShown ? showDelay : 0 } =
-      this.routes[name] ?? {}
-    if (delay) this.#timer = setTimeout(() => this.emit({ barShown }), delay)
-    else this.emit({ barShown })
+    const { hasTabBar = true, tabBarDelay: delay = hasTabBar ? showDelay : 0 } = this.routes[name] ?? {}
+    if (delay) this.#timer = setTimeout(() => this.#show(hasTabBar), delay)
+    else this.#show(hasTabBar)
   }
 }

@@ -1,4 +1,4 @@
-import { type CSSProperties, type ReactNode, useEffect, useRef, useState } from 'react'
+import { type CSSProperties, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useStateOf } from '../../core/use-state-of'
 import { Appear, PrimaryButton, Spotlight } from '../../design-system'
 import { type Text, useText } from '../../l10n'
@@ -59,6 +59,8 @@ export function PartEditTip({ tips, type: first, isDue, target, children }: Part
   // Whoever knows how to take a brick out learns at once how to change it.
   const type = first === 'partRemove' && seen.partRemove ? 'partEdit' : first
   const isShown = isDue && !seen[type]
+  const isCovering = isShown && spot !== undefined
+  useEffect(() => (isCovering ? tips.pageCovered() : undefined), [isCovering, tips])
 
   useEffect(() => {
     if (!isShown) return
@@ -72,23 +74,37 @@ export function PartEditTip({ tips, type: first, isDue, target, children }: Part
     return () => clearTimeout(timer)
   }, [isShown, target])
 
+  // On a small screen there may be no room for the words below.
+  const card = useRef<HTMLDivElement>(null)
+  useLayoutEffect(() => {
+    if (!isCovering || !card.current) return
+    delete card.current.dataset.above
+    const { bottom, height } = card.current.getBoundingClientRect()
+    if (bottom > innerHeight && spot.top > height) card.current.dataset.above = ''
+  }, [isCovering, spot, type])
+
   return (
     <div ref={place} className={styles.place}>
       {children}
-      {isShown && spot && (
-        <div className={styles.cover} style={{ '--below': `${spot.top + spot.height}px` } as CSSProperties}>
+      {isCovering && (
+        <div
+          className={styles.cover}
+          style={{ '--top': `${spot.top}px`, '--bottom': `${spot.top + spot.height}px` } as CSSProperties}
+        >
           <Spotlight target={spot} veil="white" />
-          <Appear key={type} after={150} className={styles.card}>
-            <h2 className={styles.title}>{t(texts[type].title)}</h2>
-            <p className={styles.text}>{t(texts[type].text)}</p>
-            <PrimaryButton
-              size="s"
-              data-testid={texts[type].testId}
-              onClick={() => tips.partEditTipShown(type)}
-            >
-              {t('Got it')}
-            </PrimaryButton>
-          </Appear>
+          <div ref={card} className={styles.card}>
+            <Appear key={type} after={150} className={styles.words}>
+              <h2 className={styles.title}>{t(texts[type].title)}</h2>
+              <p className={styles.text}>{t(texts[type].text)}</p>
+              <PrimaryButton
+                size="s"
+                data-testid={texts[type].testId}
+                onClick={() => tips.partEditTipShown(type)}
+              >
+                {t('Got it')}
+              </PrimaryButton>
+            </Appear>
+          </div>
         </div>
       )}
     </div>

@@ -19,7 +19,10 @@ const seen = {
 
 export type TipType = keyof typeof seen
 
-type PartEditTipsState = Readonly<Record<TipType, boolean>>
+interface PartEditTipsState extends Readonly<Record<TipType, boolean>> {
+  /** A tip covers the page, so nothing else may lie over it. */
+  readonly isCovering: boolean
+}
 
 /** Which of the tips about putting bricks right the user has seen. Each comes once. */
 export class PartEditTipsBloc extends StateHolder<PartEditTipsState> {
@@ -27,8 +30,15 @@ export class PartEditTipsBloc extends StateHolder<PartEditTipsState> {
 
   constructor({ preferences }: Use<'preferences'>) {
     const isSeen = (type: TipType) => [type, preferences.get(seen[type])] as const
-    super(Object.fromEntries((Object.keys(seen) as TipType[]).map(isSeen)) as PartEditTipsState)
+    const known = Object.fromEntries((Object.keys(seen) as TipType[]).map(isSeen))
+    super({ ...(known as Record<TipType, boolean>), isCovering: false })
     this.#preferences = preferences
+  }
+
+  /** Gives the function that ends it. */
+  pageCovered(): () => void {
+    this.emit({ isCovering: true })
+    return () => this.emit({ isCovering: false })
   }
 
   partEditTipShown(type: TipType): void {
