@@ -1,4 +1,4 @@
-import { useMemo, useRef, useState } from 'react'
+import { type ReactNode, useMemo, useRef, useState } from 'react'
 import type { CatalogPart } from '../../../core/models/catalog-part'
 import { type PartShape, shapeOf, unknownShape } from '../../../core/models/part-shape'
 import type { PilePart } from '../../../core/models/pile-part'
@@ -82,7 +82,8 @@ function PartFinder({
     const similar = categories.find(
       ({ name, group }) => name === part.categoryName && group === part.categoryGroup,
     )
-    const chosen = similar && (await openCategorySheet(part, similar.parts))
+    const bricks = <BricksInHand photo={photo} parts={parts} />
+    const chosen = similar && (await openCategorySheet(part, similar.parts, bricks))
     if (chosen) pickPart(chosen)
   }
   const cells = {
@@ -157,10 +158,11 @@ function PartFinder({
   )
 }
 
-/** All parts that are like one. */
+/** All parts that are like one, above the bricks that are looked for. */
 function openCategorySheet(
   part: CatalogPart,
   similar: readonly CatalogPart[],
+  bricks: ReactNode,
 ): Promise<CatalogPart | undefined> {
   const t = text()
   const title = kindOf({ partGroup: part.categoryGroup, partCategory: part.categoryName }, t)
@@ -169,6 +171,7 @@ function openCategorySheet(
       <div className={styles.similar}>
         <h2 className={styles.title}>{title}</h2>
         <PartsGrid parts={similar} current={part.partNumber} onTap={close} />
+        <footer className={styles.foot}>{bricks}</footer>
       </div>
     ),
     { label: title, ground: 'grey', isTall: true },

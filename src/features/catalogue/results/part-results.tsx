@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useRef } from 'react'
 import type { CatalogPart } from '../../../core/models/catalog-part'
+import { useBack } from '../../../core/navigation/use-back'
 import { useStateOf } from '../../../core/use-state-of'
 import {
   EmptyState,
@@ -43,13 +44,17 @@ export function PartResults({
   ...cells
 }: PartResultsProps) {
   const t = useText()
-  const { group, category, results, searchStatus } = useStateOf(browser)
+  const { group, category, query, results, searchStatus } = useStateOf(browser)
+  const isOverview = group === 'All' || group === 'Guesses'
+  const some = isOverview ? categories : categories.filter((one) => one.group === group)
+  const isInCategory = !isOverview && category !== '' && some.length > 1
+  const back = () => browser.categorySelected('')
+  useBack(isInCategory, back)
+  useBack(query !== '', () => browser.groupSelected(group))
   if (searchStatus === 'error') return <ErrorState onRetry={() => void browser.searchRequested()} />
   if (!results && searchStatus === 'loading') return <Loader place="page" />
   if (results) return <Found parts={results} onClear={() => browser.groupSelected(group)} {...cells} />
 
-  const isOverview = group === 'All' || group === 'Guesses'
-  const some = isOverview ? categories : categories.filter((one) => one.group === group)
   const countOf = (parts: readonly CatalogPart[]) =>
     hasCounts ? parts.reduce((sum, { userQuantity }) => sum + userQuantity, 0) : undefined
 
@@ -103,7 +108,6 @@ export function PartResults({
         })}
       </>
     )
-  const back = () => browser.categorySelected('')
   return (
     <>
       <h2 className={styles.heading}>

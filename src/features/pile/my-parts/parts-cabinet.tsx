@@ -1,6 +1,5 @@
 import { type ReactNode, useRef } from 'react'
 import type { CatalogPart } from '../../../core/models/catalog-part'
-import { useBack } from '../../../core/navigation/use-back'
 import { useStateOf } from '../../../core/use-state-of'
 import { EmptyState, Loaded, useIsScrolled } from '../../../design-system'
 import { useText } from '../../../l10n'
@@ -22,13 +21,10 @@ export function PartsCabinet({ parts, onPart, onPocket, children }: PartsCabinet
   const { browser } = parts
   const t = useText()
   const header = useRef<HTMLElement>(null)
-  const { group, category, query, results } = useStateOf(browser)
+  const { group, category, query } = useStateOf(browser)
   const categories = useStateOf(parts, ({ data }) => data?.categories ?? [])
   const hasUnknown = useStateOf(parts, ({ data }) => (data?.unknown.length ?? 0) > 0)
   const isScrolled = useIsScrolled(header, `${group} ${category}`)
-  const isInCategory =
-    category !== '' && !results && categories.filter((one) => one.group === group).length > 1
-  useBack(isInCategory, () => browser.categorySelected(''))
 
   return (
     <>
