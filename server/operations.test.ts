@@ -122,6 +122,7 @@ test('sets are collected', async () => {
   await ask(ideaPage.UpdatePoMUserSetCount, { set_num: set.set!.number, set_count: 2 })
   await ask(partsSource.UserPartsData, { width })
   await ask(workshop.CountFinishableIdeas, {})
+  await ask(pile.QuickPlayScan, { width })
   await ask(collection.GetUserInventory, { cursor: '', limit: 127, width })
   await ask(collection.GetCollectionFeed, { cursor: '', limit: 32, width })
   await ask(ideasSearch.GetCatalogThemesFast, { width })

@@ -1,7 +1,7 @@
 import { world } from '../../bricks/world'
 import { pageOf } from '../../graphql/paging'
 import { ownedSets } from '../ideas/sets'
-import { scansOf } from '../scans/scan'
+import { scansOf, toScan } from '../scans/scan'
 import type { Topic } from '../topic'
 import { searchParts } from './catalogue'
 import { partsChanges } from './changes'
@@ -39,8 +39,7 @@ export const parts: Topic = {
       current_scan: (_data, _args, context) => {
         const [scan] = scansOf(context, 'current')
         if (!scan) return null
-        const { total_parts, created_at, is_demo, photo } = scan
-        return { brick_count: total_parts, scan_date: created_at, is_demo: is_demo === 1, media: photo }
+        return { ...toScan(scan), brick_count: scan.total_parts, is_demo: scan.is_demo === 1 }
       },
       multiscan: (_data, _args, context) => {
         // Those that are being handed over are still looked after here.

@@ -71,7 +71,8 @@ export function addPiece(
     piece.family,
     JSON.stringify(piece.rgb),
     world().colours.get(piece.colour)?.transparent ?? false,
-    JSON.stringify(piece.suggestions.map(({ part }) => part).filter((part) => part !== piece.part)),
+    // With the part itself: the user may take it for something else, and then look for it again.
+    JSON.stringify(piece.suggestions.map(({ part }) => part)),
     writeBox(piece.box),
     writeBox(cropAround(piece.box, photo)),
   )

@@ -3,8 +3,7 @@ import { cardWidth, imageOf, previewOf } from '../../core/models/image'
 import type { PartShape } from '../../core/models/part-shape'
 import { type PilePart, toPilePart, toPileParts } from '../../core/models/pile-part'
 import { type ScanSummary, toScanSummary } from '../../core/models/scan-summary'
-// The documents only.
-import { UserPartsData } from '../parts-source/operations.generated'
+// The document only.
 import { PomScansSummary } from '../pockets/operations.generated'
 import {
   PomAddPart,
@@ -13,6 +12,7 @@ import {
   PomDeletePart,
   PomUpdateParts,
   PomUpdateScan,
+  QuickPlayScan,
 } from './operations.generated'
 
 const width = cardWidth
@@ -39,15 +39,15 @@ async function fetchPocket(api: Api, scanId: string): Promise<ScanSummary> {
 }
 
 async function fetchQuickPlayScan(api: Api): Promise<ScanSummary> {
-  const { user_parts_data: data } = await api.request(UserPartsData, { width })
-  const { media, brick_count, scan_date } = data?.current_scan ?? {}
+  const { user_parts_data: data } = await api.request(QuickPlayScan, { width })
+  const { media, brick_count, verified_part_count, scan_date } = data?.current_scan ?? {}
   return {
     id: '',
     scanNumber: 0,
     scanName: '',
     scanDate: scan_date ? new Date(scan_date) : null,
     totalParts: brick_count ?? 0,
-    verifiedParts: 0,
+    verifiedParts: verified_part_count ?? 0,
     exportId: '',
     imageUrl: imageOf(media),
     previewUrl: previewOf(media),

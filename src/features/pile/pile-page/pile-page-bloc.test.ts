@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { offline, testServices } from '../../../core/testing'
 import { PomScansSummary } from '../../pockets/operations.generated'
-import { PomBBoxByScan, PomUpdateScan } from '../operations.generated'
+import { PomBBoxByScan, PomUpdateScan, QuickPlayScan } from '../operations.generated'
 import { foundBrick, keepBricks, partServices } from '../parts/testing'
 import { groupParts } from './pile-groups'
 import { PilePageBloc } from './pile-page-bloc'
@@ -63,6 +63,16 @@ test('a pocket that can not be renamed is called as before', async () => {
   expect(named()).toEqual(['4 Grays'])
   expect(await saving).toBe(false)
   expect(named()).toEqual(['3 Rainy Sunday'])
+})
+
+test('the pile for quick play knows how much of it was reviewed', async () => {
+  const { services } = await open()
+  services.answer(QuickPlayScan, () => ({
+    user_parts_data: { current_scan: { brick_count: 4, verified_part_count: 3 } },
+  }))
+  const page = new PilePageBloc(partServices(services), undefined)
+  await page.load()
+  expect(page.state.scans).toMatchObject([{ id: 'pocket', verifiedParts: 3 }])
 })
 
 test('another user finds nothing of the pile', async () => {
