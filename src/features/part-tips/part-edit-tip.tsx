@@ -1,4 +1,4 @@
-import { type CSSProperties, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { type CSSProperties, type ReactNode, useEffect, useRef, useState } from 'react'
 import { useStateOf } from '../../core/use-state-of'
 import { Appear, PrimaryButton, Spotlight } from '../../design-system'
 import { type Text, useText } from '../../l10n'
@@ -74,15 +74,6 @@ export function PartEditTip({ tips, type: first, isDue, target, children }: Part
     return () => clearTimeout(timer)
   }, [isShown, target])
 
-  // On a small screen there may be no room for the words below.
-  const card = useRef<HTMLDivElement>(null)
-  useLayoutEffect(() => {
-    if (!isCovering || !card.current) return
-    delete card.current.dataset.above
-    const { bottom, height } = card.current.getBoundingClientRect()
-    if (bottom > innerHeight && spot.top > height) card.current.dataset.above = ''
-  }, [isCovering, spot, type])
-
   return (
     <div ref={place} className={styles.place}>
       {children}
@@ -92,8 +83,8 @@ export function PartEditTip({ tips, type: first, isDue, target, children }: Part
           style={{ '--top': `${spot.top}px`, '--bottom': `${spot.top + spot.height}px` } as CSSProperties}
         >
           <Spotlight target={spot} veil="white" />
-          <div ref={card} className={styles.card}>
-            <Appear key={type} after={150} className={styles.words}>
+          <div key={type} ref={(card) => keepInSight(card, spot.top)} className={styles.card}>
+            <Appear after={150} className={styles.words}>
               <h2 className={styles.title}>{t(texts[type].title)}</h2>
               <p className={styles.text}>{t(texts[type].text)}</p>
               <PrimaryButton
@@ -109,4 +100,11 @@ export function PartEditTip({ tips, type: first, isDue, target, children }: Part
       )}
     </div>
   )
+}
+
+/** On a small screen the words may have no room below what they are about. */
+function keepInSight(card: HTMLElement | null, roomAbove: number): void {
+  if (!card) return
+  const { bottom, height } = card.getBoundingClientRect()
+  if (bottom > innerHeight && roomAbove > height) card.dataset.above = ''
 }
