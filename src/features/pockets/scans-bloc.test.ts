@@ -1,47 +1,37 @@
 import { expect, it, vi } from 'vitest'
-import { AnalyticsService } from '../../core/analytics/analytics'
-import type { Api } from '../../core/api/api'
+import { GetJsonConfig } from '../../core/api/operations.generated'
 import { ApiError } from '../../core/api/api'
-import { AppEventBus } from '../../core/events'
+import { offline, testServices } from '../../core/testing'
+import { PomDeleteScan, PomScansSummary } from './operations.generated'
 import { ScansSummaryBloc } from './scans-bloc'
 
 type Scan = { id: string; number: number; parts?: number; verified?: number; exportId?: string; url?: string }
 
 function open(...scans: Scan[]) {
+  const services = testServices()
+  const { answer } = services
   const server = {
     scans,
     colours: JSON.stringify([{ rgb_code: [255, 0, 0, 7], stavlin_color: 5 }]),
     isAway: false,
-    refusesDeletion: false,
   }
-  const answers: Record<string, (variables: { scanId?: string }) => unknown> = {
-    PomScansSummary: () => ({
-      user_scans_summary: server.scans.map((scan) => ({
-        scan_id: scan.id,
-        scan_number: scan.number,
-        total_parts: scan.parts ?? 10,
-        verified_part_count: scan.verified ?? 0,
-        export_id: scan.exportId,
-        media: { main_image: { url: scan.url ?? '' } },
-      })),
-    }),
-    GetJsonConfig: () => ({ json_config: server.colours }),
-    PomDeleteScan: ({ scanId }) => {
-      if (!server.refusesDeletion) server.scans = server.scans.filter(({ id }) => id !== scanId)
-      return { delete_pom_scan: { success: !server.refusesDeletion } }
-    },
-  }
-  const api = {
-    request: vi.fn(async (operation: { name: string }, variables: object) => {
-      if (server.isAway) throw new ApiError('Away', 'offline')
-      return answers[operation.name]!(variables)
-    }),
-  }
-  const events = new AppEventBus()
-  const setUserProperties = vi.fn()
-  const analytics = new AnalyticsService({ setUserProperties, track: vi.fn(), setUser: vi.fn() })
-  const holder = new ScansSummaryBloc({ api: api as Api, events, analytics })
-  return { server, api, events, holder, setUserProperties }
+  answer(PomScansSummary, () =>
+    server.isAway
+      ? offline()
+      : {
+          user_scans_summary: server.scans.map((scan) => ({
+            scan_id: scan.id,
+            scan_number: scan.number,
+            total_parts: scan.parts ?? 10,
+            verified_part_count: scan.verified ?? 0,
+            export_id: scan.exportId,
+            media: { main_image: { url: scan.url ?? '' } },
+          })),
+        },
+  )
+  answer(GetJsonConfig, () => ({ json_config: server.colours }))
+  const setUserProperties = vi.spyOn(services.analytics, 'setAnalyticsUserProperties')
+  return { ...services, server, holder: new ScansSummaryBloc(services), setUserProperties }
 }
 
 const idsOf = ({ state }: ScansSummaryBloc) => state.ownScans.map(({ id }) => id)
@@ -108,23 +98,38 @@ it('leaves a picture that is shown, and takes one that was missing', async () =>
   expect(holder.state.ownScans.map(({ imageUrl }) => imageUrl)).toEqual(['/old', '/first'])
 })
 
-it('takes a scan away only once the server has deleted it, and tells the others', async () => {
-  const { server, events, holder } = open({ id: 'a', number: 1 }, { id: 'b', number: 2 })
+it('takes a scan away only once it is gone from the server, and tells the others', async () => {
+  const { server, answer, events, holder } = open(
+    { id: 'a', number: 1 },
+    { id: 'b', number: 2 },
+    { id: 'c', number: 3 },
+  )
   const partsChanged = vi.fn()
   events.on('PartsChanged', partsChanged)
   await holder.load()
 
-  server.refusesDeletion = true
-  expect(await holder.scanDeleteRequested('b')).toBe(false)
-  expect(idsOf(holder)).toEqual(['b', 'a'])
+  for (const fail of [offline, () => ({ delete_pom_scan: { success: false } })]) {
+    answer(PomDeleteScan, fail)
+    expect(await holder.scanDeleteRequested('b')).toBe(false)
+  }
+  expect(idsOf(holder)).toEqual(['c', 'b', 'a'])
   expect(partsChanged).not.toHaveBeenCalled()
 
-  server.refusesDeletion = false
+  answer(PomDeleteScan, ({ scanId }) => {
+    server.scans = server.scans.filter(({ id }) => id !== scanId)
+    return { delete_pom_scan: { success: true } }
+  })
   const lateLoad = holder.load()
   expect(await holder.scanDeleteRequested('b')).toBe(true)
   await lateLoad
-  expect(idsOf(holder)).toEqual(['a'])
+  expect(idsOf(holder)).toEqual(['c', 'a'])
   expect(partsChanged).toHaveBeenCalledOnce()
+
+  // Another phone was faster.
+  server.scans = server.scans.filter(({ id }) => id !== 'c')
+  answer(PomDeleteScan, () => Promise.reject(new ApiError('Gone', 'refused', 'NOT_FOUND')))
+  expect(await holder.scanDeleteRequested('c')).toBe(true)
+  expect(idsOf(holder)).toEqual(['a'])
   await vi.waitFor(() => expect(holder.state.nextScanNumber).toBe(2))
 })
 
