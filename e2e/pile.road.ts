@@ -146,7 +146,7 @@ test('while building, pieces are taken out of the pockets; others stand in for w
   await expect(app.shownPage.getByText('Removed 2')).toBeAttached()
 })
 
-test('Back leads from a category of own parts to its group, and only then out', async ({ app }) => {
+test('Back leads from a category of own parts or a search to the group, and only then out', async ({ app }) => {
   test.slow()
   await app.open()
   await app.havePocket()
@@ -157,6 +157,14 @@ test('Back leads from a category of own parts to its group, and only then out', 
   await expect(app.row('Bricks /')).toBeVisible()
   await app.pressBack()
   await expect(app.row('Bricks /')).toHaveCount(0)
+  await expect(drawer.first()).toBeVisible()
+
+  const search = app.shownPage.getByRole('searchbox')
+  await search.tap()
+  await search.fill('2×4')
+  await expect(app.shownPage.getByText(/results?$/)).toBeVisible()
+  await app.pressBack()
+  await expect(search).toHaveValue('')
   await expect(drawer.first()).toBeVisible()
   await app.pressBack()
   await expect(drawer).toHaveCount(0)
