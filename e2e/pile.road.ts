@@ -146,7 +146,9 @@ test('while building, pieces are taken out of the pockets; others stand in for w
   await expect(app.shownPage.getByText('Removed 2')).toBeAttached()
 })
 
-test('Back leads from a category of own parts or a search to the group, and only then out', async ({ app }) => {
+test('Back leads from a category of own parts or a search to the group, and only then out', async ({
+  app,
+}) => {
   test.slow()
   await app.open()
   await app.havePocket()

@@ -73,17 +73,19 @@ test.describe('who knows how to scan', () => {
 
   test('has all parts at once with a tap on the photo', async ({ app, page }) => {
     await page.emulateMedia({ reducedMotion: 'no-preference' })
-    await page.clock.install()
     await app.openScanner()
     await page.getByRole('button', { name: 'Take photo' }).tap()
-    const viewfinder = page.getByTestId('viewfinder')
-    await expect(viewfinder).toHaveAttribute('data-frame', 'bottom', { timeout: 60_000 })
-    // By itself nothing happens any more.
-    await page.clock.pauseAt(await page.evaluate(() => Date.now() + 50))
-    await expect(viewfinder).toHaveAttribute('data-stage', 'searching')
-    await page.touchscreen.tap(195, 350)
-    await expect(viewfinder).toHaveAttribute('data-stage', 'found')
-    await page.clock.resume()
+    // From here the frame takes three more seconds to pass over the photo.
+    const stages = await page.getByTestId('viewfinder').evaluate(async (photo) => {
+      while (photo.dataset.frame !== 'bottom') await new Promise(requestAnimationFrame)
+      const before = photo.dataset.stage
+      const { left, top, width, height } = photo.getBoundingClientRect()
+      const tapped = document.elementFromPoint(left + width / 2, top + height / 2) as HTMLElement
+      tapped.click()
+      await new Promise((resolve) => setTimeout(resolve))
+      return [before, photo.dataset.stage]
+    })
+    expect(stages).toEqual(['searching', 'found'])
     await expect(page.getByRole('button', { name: 'Continue' })).toBeVisible()
   })
 
