@@ -83,7 +83,7 @@ export class UserPartsDataBloc extends StateHolder<UserPartsDataState> {
         isKnown: true,
         data,
         selectedSource,
-        multiscanTutorialShown: hasParts(data, 'multiscan') || this.#services.preferences.get(tutorialShown),
+        multiscanTutorialShown: data.multiscan.itemCount > 0 || this.#services.preferences.get(tutorialShown),
       })
       if (pocket) this.#services.events.send('PileInPocket', { pocket })
     })

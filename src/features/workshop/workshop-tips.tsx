@@ -18,14 +18,11 @@ interface TipProps extends WorkshopPageProps {
 export function WorkshopSourceHint({ userParts, way }: TipProps) {
   const t = useText()
   const data = useStateOf(userParts, (state) => state.data)
-  if (way === 'multiscan')
-    return (
-      <ReviewedShare
-        done={data.verifiedBrickCount}
-        total={data.multiscan.brickCount}
-        className={styles.reviewed}
-      />
-    )
+  if (way === 'multiscan') {
+    const { brickCount } = data.multiscan
+    if (brickCount === 0) return null
+    return <ReviewedShare done={data.verifiedBrickCount} total={brickCount} className={styles.reviewed} />
+  }
   const next = nextWay(way, data)
   if (!next) return null
   const [call, text]: [Text, Text] =
