@@ -118,3 +118,37 @@ test.describe('on a German phone', () => {
     await expect(app.tabBar.getByRole('button', { name: 'Ideen' })).toBeVisible()
   })
 })
+
+test('the second of two quick taps is not meant for what the first one brought', async ({ app, page }) => {
+  const browser = await page.context().newCDPSession(page)
+  await browser.send('Animation.enable')
+  /** The second finger comes just before all that moves has arrived, and leaves just after. */
+  const tapTwice = async (x: number, y: number) => {
+    await browser.send('Animation.setPlaybackRate', { playbackRate: 0 })
+    await page.touchscreen.tap(x, y)
+    await page.evaluate(() => {
+      for (const motion of document.getAnimations()) motion.currentTime = 290
+    })
+    await browser.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x, y: y + 10 }] })
+    await browser.send('Animation.setPlaybackRate', { playbackRate: 1 })
+    await page.waitForTimeout(50)
+    await browser.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+    await page.waitForTimeout(100)
+  }
+
+  // From a list to a page whose button lies at the same place.
+  await app.open()
+  await expect(app.shownPage.getByTestId('ideasScreenIdeasList').first()).toBeVisible()
+  await tapTwice(30, 790)
+  await app.shownPage.getByRole('button', { name: 'Start building' }).tap({ trial: true })
+  await page.touchscreen.tap(30, 800)
+  await expect(page.getByTestId('instructionsScreen')).toBeVisible()
+
+  // From one step of a page to the next, which stands at once.
+  const scanId = await app.havePocket('01')
+  await app.openPage('/scanEdit', { scanId })
+  await expect(app.heading('Bounding boxes')).toBeVisible()
+  await app.shownPage.getByRole('button', { name: 'Next' }).tap({ trial: true })
+  await tapTwice(195, 800)
+  await expect(app.heading('Shapes')).toBeVisible()
+})

@@ -24,8 +24,6 @@ export function slidePages(
   const { away, covered } = places[(forward ? pages.to : pages.from).transition]
   const leaving = slide(from, '0 0', forward ? covered : away)
   if (!to) return [leaving]
-  // The second tap of a double one is not meant for what has just come under the finger.
-  to.animate({ pointerEvents: ['none', 'none'] }, MotionToken.medium)
   return [leaving, slide(to, forward ? away : covered, '0 0')]
 }
 

@@ -3,6 +3,7 @@ import type { Tab } from '../../core/navigation/navigator'
 import type { OpenPage } from '../../core/navigation/open-page'
 import type { PageNavigator } from '../../core/navigation/page-navigator'
 import { useStateOf } from '../../core/use-state-of'
+import { TapGuard } from '../../design-system/tap-guard/tap-guard'
 import { moveFocus } from './move-focus'
 import { PageView } from './page-view'
 import styles from './shell.module.css'
@@ -82,6 +83,7 @@ export function TabStack({ tab, navigator, hasBar }: TabStackProps) {
         tabIndex={-1}
       >
         <PageView page={page} navigator={navigator} />
+        {page === top && <TapGuard isMoving={Boolean(move)} />}
       </section>
     </Activity>
   ))

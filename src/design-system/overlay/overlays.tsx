@@ -3,8 +3,8 @@ import { overlays as backStack } from '../../core/navigation/overlays'
 import { useText } from '../../l10n'
 import { hasBrowserSlid } from '../../platform/back-swipe'
 import { soundFeedback } from '../../platform/sound-feedback'
+import { TapGuard } from '../tap-guard/tap-guard'
 import { ToastPlace } from '../toast/toast'
-import { MotionToken } from '../tokens/motion-token'
 import styles from './overlays.module.css'
 
 /** Closes the overlay; its opener gets the result. */
@@ -90,8 +90,6 @@ function Layer({ overlay, isTop }: { overlay: Overlay; isTop: boolean }) {
     const element = layer.current
     if (!element) return
     if (!isClosing) {
-      // The second tap of a double one is not meant for what has just come under the finger.
-      element.animate({ pointerEvents: ['none', 'none'] }, MotionToken.medium)
       if (!element.contains(document.activeElement))
         element.querySelector<HTMLElement>('[aria-modal]')?.focus({ preventScroll: true })
       return
@@ -116,6 +114,7 @@ function Layer({ overlay, isTop }: { overlay: Overlay; isTop: boolean }) {
         onClick={overlay.close}
       />
       {overlay.draw()}
+      <TapGuard isMoving />
     </div>
   )
 }

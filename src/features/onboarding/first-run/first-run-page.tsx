@@ -3,7 +3,7 @@ import { shownPage } from '../../../core/navigation/stacks'
 import { useBack } from '../../../core/navigation/use-back'
 import type { AppServices } from '../../../core/services'
 import { useStateOf } from '../../../core/use-state-of'
-import { MotionToken, prefersReducedMotion } from '../../../design-system'
+import { MotionToken, prefersReducedMotion, TapGuard } from '../../../design-system'
 import { setStatusBar } from '../../../platform/screen'
 import { openDeveloperMenu, enterAccessCode } from '../../developer'
 import { brickPictures, openFirstScan } from './first-scan'
@@ -78,6 +78,7 @@ export default function FirstRunPage({ services, hasLink }: FirstRunPageProps) {
             }}
           />
         )}
+        <TapGuard />
       </div>
     </div>
   )

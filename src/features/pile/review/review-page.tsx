@@ -2,7 +2,7 @@ import { useEffect } from 'react'
 import { useNavigator } from '../../../core/navigation/navigator'
 import { useBack } from '../../../core/navigation/use-back'
 import { useStateOf } from '../../../core/use-state-of'
-import { ErrorState, GoneState, Loader, PrimaryButton } from '../../../design-system'
+import { ErrorState, GoneState, Loader, PrimaryButton, TapGuard } from '../../../design-system'
 import { useText } from '../../../l10n'
 import { setStatusBar } from '../../../platform/screen'
 import { deleteScan } from '../delete-scan'
@@ -45,18 +45,21 @@ export function ReviewPage({
 
   if (status !== 'success') return <Waiting {...review} />
   return (
-    <Step
-      {...review}
-      onBack={() => {
-        if (!review.review.pileStepBack()) navigator.pop()
-      }}
-      onClose={() => navigator.pop()}
-      onDone={() => {
-        if (!args.isNew || !args.scanId) return navigator.pop()
-        review.review.report.successShown(review.review)
-        void navigator.replace('/pocketEditSuccess', { scanId: args.scanId })
-      }}
-    />
+    <>
+      <Step
+        {...review}
+        onBack={() => {
+          if (!review.review.pileStepBack()) navigator.pop()
+        }}
+        onClose={() => navigator.pop()}
+        onDone={() => {
+          if (!args.isNew || !args.scanId) return navigator.pop()
+          review.review.report.successShown(review.review)
+          void navigator.replace('/pocketEditSuccess', { scanId: args.scanId })
+        }}
+      />
+      <TapGuard key={step} />
+    </>
   )
 }
 

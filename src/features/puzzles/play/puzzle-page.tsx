@@ -3,7 +3,7 @@ import { useNavigator } from '../../../core/navigation/navigator'
 import { useBack } from '../../../core/navigation/use-back'
 import type { SettingsBloc } from '../../../core/settings/settings-bloc'
 import { useStateOf } from '../../../core/use-state-of'
-import { glideTo, IconButton, Loaded, Loader } from '../../../design-system'
+import { glideTo, IconButton, Loaded, Loader, TapGuard } from '../../../design-system'
 import { useText } from '../../../l10n'
 import { keepAwake } from '../../../platform/screen'
 import { openAllLessons, openLesson } from '../lessons/lessons'
@@ -85,6 +85,7 @@ export function PuzzlePage({ game, settings, args: { isFirst = false } }: Puzzle
           onClick={() => navigator.pop()}
         />
       </header>
+      <TapGuard key={step} />
     </div>
   )
 }
