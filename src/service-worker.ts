@@ -9,6 +9,7 @@ import { NavigationRoute, registerRoute } from 'workbox-routing'
 import { CacheFirst } from 'workbox-strategies'
 import { sitePageOf } from './app/links/outside'
 import { sitePages } from './app/links/site-pages'
+import { photoCaches } from './core/storage/images'
 import type { PassedOn } from './platform/pass-on'
 
 interface WaitingEvent extends Event {
@@ -16,6 +17,7 @@ interface WaitingEvent extends Event {
 }
 
 interface WindowClient {
+  readonly url: string
   focus(): Promise<WindowClient>
   postMessage(message: unknown): void
 }
@@ -64,9 +66,9 @@ registerRoute(
 // Languages, fonts and sounds that not everybody needs.
 keep('assets', /^\/assets\//, { maxEntries: 200 })
 
-keep('scansCacheKey', /^\/pictures\/scans\//, { maxEntries: 99_999, maxAgeSeconds: 365 * day })
+keep(photoCaches.scans, /^\/pictures\/scans\//, { maxEntries: 99_999, maxAgeSeconds: 365 * day })
 keep('partsCacheKey', /^\/pictures\/parts\//, { maxEntries: 99_999, maxAgeSeconds: 1000 * day })
-keep('defaultCacheKey', /^\/pictures\//, { maxEntries: 1000, maxAgeSeconds: 30 * day })
+keep(photoCaches.others, /^\/pictures\//, { maxEntries: 1000, maxAgeSeconds: 30 * day })
 
 function keep(
   cacheName: string,
@@ -116,7 +118,9 @@ async function open({ click_link, universal_link = '', ...rest }: Links): Promis
       () => true,
       () => false,
     ))
-  const [shown] = await self.clients.matchAll({ type: 'window', includeUncontrolled: true })
+  const windows = await self.clients.matchAll({ type: 'window', includeUncontrolled: true })
+  // The newest one; but a page of our site, such as the survey, has windows of its own and would not hear.
+  const shown = windows.find(({ url }) => !sitePageOf(url, location.origin))
   const page = isOpen ? shown : shown ? await shown.focus() : await self.clients.openWindow('/')
   const data = isOpen ? rest : { ...rest, ...(click_link && { click_link }), universal_link }
   page?.postMessage({ type: 'notification-tapped', data })

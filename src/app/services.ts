@@ -16,6 +16,7 @@ import { readAppConfig } from '../core/settings/app-config'
 import { AppStatusBloc } from '../core/settings/app-status-bloc'
 import { RemoteConfigService } from '../core/settings/remote-config'
 import { SettingsBloc } from '../core/settings/settings-bloc'
+import { removePhotos } from '../core/storage/images'
 import { openStorage, Preferences } from '../core/storage/preferences'
 import { PartCatalogBloc } from '../features/catalogue/catalogue-bloc'
 import { Follows } from '../features/community/follows'
@@ -116,6 +117,7 @@ export function makeServices(): Services {
   onLanguageShown(() => events.send('LanguageChanged', {}))
   const marks = { is_liked: services.likes, is_following: services.follows, in_favorite: services.savedIdeas }
   api.onAsked = () => hearMarks(marks)
+  events.on('AccountChanged', ({ signedOut }) => signedOut && void removePhotos())
   events.on('UserChanged', () => {
     for (const each of Object.values(marks)) each.forget()
   })

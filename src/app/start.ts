@@ -8,6 +8,7 @@ import { showToast } from '../design-system/toast/toast'
 import { followOffers } from '../features/pockets/transfer/follow-offers'
 import { text } from '../l10n'
 import { watchBackSwipes } from '../platform/back-swipe'
+import { clearNotifications } from '../platform/notifications'
 import { loadFirstRun } from './first-run'
 import { followLifecycle } from './lifecycle'
 import { linkInAddress } from './links/link-in-address'
@@ -81,6 +82,7 @@ export function runStartUpAfterFirstPage(services: Services): void {
   refreshAnalyticsUserCounters(analytics, preferences)
   analytics.setAnalyticsUserProperties(remoteConfig.values)
   void push.setUpPushNotifications()
+  void clearNotifications()
   // Messages come in the language of the app.
   onChange(
     settings,

@@ -2,9 +2,23 @@ import { onChange, type StateHolder } from '../state-holder'
 import type { Tab } from './navigator'
 import type { Stacks } from './stacks'
 
-/** Reacts whenever a tab's first page comes to be seen, and at once if it is. Gives the function that ends it. */
-export function onTabShown(navigator: StateHolder<Stacks<unknown>>, tab: Tab, react: () => void): () => void {
-  const isSeen = (state: Stacks<unknown>) => state.tab === tab && state.pages[tab].length === 1
-  if (isSeen(navigator.state)) react()
-  return onChange(navigator, isSeen, (now) => now && react())
+type Navigation = StateHolder<Stacks<unknown>>
+
+/** Reacts once each time the user comes to a tab, and at once if they are there. Gives the function that ends it. */
+export function onTabShown(navigator: Navigation, tab: Tab, react: () => void): () => void {
+  return whenever(navigator, (state) => state.tab === tab, react)
+}
+
+/** Reacts also when the user comes back to the tab's first page from those that lay on it: it may be out of date. */
+export function onFirstPageShown(navigator: Navigation, tab: Tab, react: () => void): () => void {
+  return whenever(navigator, (state) => isFirstPageShown(state, tab), react)
+}
+
+export function isFirstPageShown(state: Stacks<unknown>, tab: Tab): boolean {
+  return state.tab === tab && state.pages[tab].length === 1
+}
+
+function whenever(navigator: Navigation, isSo: (state: Stacks<unknown>) => boolean, react: () => void) {
+  if (isSo(navigator.state)) react()
+  return onChange(navigator, isSo, (now) => now && react())
 }

@@ -1,3 +1,6 @@
+/** Where the service worker keeps pictures that users have taken. */
+export const photoCaches = { scans: 'scansCacheKey', others: 'defaultCacheKey' }
+
 /** The service worker keeps every picture that was loaded once, so loading one again costs no network. */
 export async function loadCachedFile(address: string, priority?: RequestPriority): Promise<Blob> {
   // Without an address the browser would give the page itself.
@@ -18,6 +21,11 @@ export function refreshCachedImages(addresses: readonly string[]): void {
     image.fetchPriority = 'low'
     image.src = address
   }
+}
+
+/** Whoever uses this phone next finds no photos of the user before. */
+export async function removePhotos(): Promise<void> {
+  if ('caches' in globalThis) for (const name of Object.values(photoCaches)) await caches.delete(name)
 }
 
 /** Forgets a picture in all its sizes. */

@@ -1,5 +1,5 @@
 import { route } from '../../../core/navigation/route'
-import { onChange } from '../../../core/state-holder'
+import { isFirstPageShown, onTabShown } from '../../../core/navigation/tab-shown'
 import { watchReviews } from '../post/watch-reviews'
 import { FeedBloc } from './feed-bloc'
 import { FeedPage } from './feed-page'
@@ -18,10 +18,9 @@ export const feedRoute = route('/feed', {
     const { navigator, status, likes, follows } = services
     const feed = new FeedBloc(services)
     feed.onClose(watchReviews(services))
-    const isShown = () => navigator.state.tab === 'network'
-    if (isShown()) feed.tabShown()
-    else void feed.countUnviewed()
-    feed.onClose(onChange(navigator, isShown, (now) => now && feed.tabShown()))
+    const isShown = () => isFirstPageShown(navigator.state, 'network')
+    if (!isShown()) void feed.countUnviewed()
+    feed.onClose(onTabShown(navigator, 'network', () => feed.tabShown()))
     const isSeen = () => status.state.visibility === 'foreground'
     feed.onClose(status.onReturned(() => void feed.countUnviewed()))
     const timer = setInterval(() => isShown() && isSeen() && void feed.countUnviewed(), newsPause)

@@ -1,6 +1,6 @@
 import type { LoadStatus } from '../../../core/models/load-status'
 import type { UserProfile } from '../../../core/models/user-profile'
-import { onTabShown } from '../../../core/navigation/tab-shown'
+import { onFirstPageShown, onTabShown } from '../../../core/navigation/tab-shown'
 import type { Use } from '../../../core/services'
 import { webAddress } from '../../../core/settings/app-config'
 import { StateHolder } from '../../../core/state-holder'
@@ -42,12 +42,8 @@ export class ProfilePageBloc extends StateHolder<ProfilePageState> {
       const follow = () => this.#show(profile.state)
       follow()
       this.onClose(profile.subscribe(follow))
-      this.onClose(
-        onTabShown(navigator, 'profile', () => {
-          this.#reportShown()
-          this.#countFollows()
-        }),
-      )
+      this.onClose(onTabShown(navigator, 'profile', () => this.#reportShown()))
+      this.onClose(onFirstPageShown(navigator, 'profile', () => this.#countFollows()))
       this.onClose(
         events.on('NotificationsChanged', ({ count }) => count === undefined && this.#countFollows()),
       )

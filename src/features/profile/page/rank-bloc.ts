@@ -1,5 +1,5 @@
 import { LoadedBloc } from '../../../core/loaded'
-import { onTabShown } from '../../../core/navigation/tab-shown'
+import { onFirstPageShown, onTabShown } from '../../../core/navigation/tab-shown'
 import type { Use } from '../../../core/services'
 import { fetchLeaderboard, LeaderboardPromoBloc, ownEntryOf } from '../../community'
 
@@ -16,10 +16,11 @@ export class RankBloc extends LoadedBloc<{ readonly rank: number }> {
     this.#services = services
     this.promo = new LeaderboardPromoBloc(services)
     this.onClose(() => this.promo.close())
+    // Others have scanned meanwhile.
+    const renew = () => this.state.status === 'success' && void this.load()
+    this.onClose(onFirstPageShown(services.navigator, 'profile', renew))
     this.onClose(
       onTabShown(services.navigator, 'profile', () => {
-        // Others have scanned meanwhile.
-        if (this.state.status === 'success') void this.load()
         const properties = { parts_count: this.#partsCount }
         if (this.promo.state.isSeen)
           services.analytics.logAnalyticsEvent('leaderboard_ribbon_shown', properties)
