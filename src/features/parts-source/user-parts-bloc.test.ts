@@ -60,7 +60,26 @@ it('keeps to a fresh scan while other parts change, until the user chooses', asy
   parts.partsSourceSelected('collection')
   await vi.waitFor(() => expect(parts.state.status).toBe('success'))
   expect(parts.state.selectedSource).toBe('collection')
-  expect(Object.fromEntries(kept)).toEqual(choice('"collection"'))
+  expect(Object.fromEntries(kept)).toMatchObject(choice('"collection"'))
+})
+
+it('begins with what was there last, which is no answer yet, and with nothing for another user', async () => {
+  const { parts, kept } = openParts([0, 7, 5], choice('"multiscan"'))
+  await parts.load()
+  const next = openParts([0, 7, 0], Object.fromEntries(kept))
+  expect(next.parts.state).toEqual({
+    ...parts.state,
+    status: 'initial',
+    isKnown: false,
+  })
+  await next.parts.load()
+  expect(next.parts.state).toMatchObject({ isKnown: true, selectedSource: 'collection' })
+
+  next.away()
+  next.events.send('UserChanged', {})
+  expect(next.parts.state).toMatchObject({ selectedSource: null, data: { collection: { brickCount: 0 } } })
+  const { state } = openParts([0, 0, 0], Object.fromEntries(next.kept)).parts
+  expect(state.selectedSource).toBeNull()
 })
 
 it('tells of changes that another phone has made, and of nothing else', async () => {

@@ -1,3 +1,4 @@
+import * as v from 'valibot'
 import { throwUnlessApiError, type WhenOld } from '../../core/api/api'
 import { isEqual } from '../../core/is-equal'
 import type { LoadStatus } from '../../core/models/load-status'
@@ -28,7 +29,7 @@ export interface UserPartsDataState {
   readonly status: LoadStatus
   /** There was an answer: what stands in `data` is so, or was so a moment ago. */
   readonly isKnown: boolean
-  /** What the user has to build with. */
+  /** What the user has to build with; what they had last, until there is an answer. */
   readonly data: UserPartsInfo
   /** Feeds the ideas; null while the user has no parts at all. */
   readonly selectedSource: ScanMode | null
@@ -44,6 +45,27 @@ const chosenSource: Preference<ScanMode | null> = {
   accepts: (stored): stored is ScanMode => scanModes.some((mode) => mode === stored),
 }
 const tutorialShown = flagPreference('isMultiscanTutorialShownKey')
+
+/** What was there last: a start shows it at once, until it is known what has become of it. */
+const lastParts: Preference<UserPartsInfo> = {
+  key: 'lastPartsKey',
+  fallback: noUserParts,
+  accepts: (stored): stored is UserPartsInfo => v.is(lastPartsShape, stored),
+}
+const sourceShape = v.object({
+  brickCount: v.number(),
+  itemCount: v.number(),
+  items: v.array(v.object({ imageUrl: v.string(), number: v.number() })),
+})
+const lastPartsShape = v.object({
+  single: sourceShape,
+  collection: sourceShape,
+  multiscan: sourceShape,
+  // Storing makes a text of it.
+  scanDate: v.nullable(v.string()),
+  isDemo: v.boolean(),
+  verifiedBrickCount: v.number(),
+})
 
 const nothingKnown = {
   status: 'initial',
@@ -63,6 +85,9 @@ export class UserPartsDataBloc extends StateHolder<UserPartsDataState> {
   constructor(services: Services) {
     super({ ...nothingKnown, workshopMode: 'single' })
     this.#services = services
+    const { scanDate, ...last } = services.preferences.get(lastParts)
+    const data = { ...last, scanDate: scanDate && new Date(scanDate) }
+    this.emit({ data, selectedSource: this.#sourceWithParts(data) })
     const { events } = services
     this.onClose(events.on('PartsChanged', ({ source }) => void this.load(source)))
     this.onClose(events.on('ConnectionRestored', () => this.state.status === 'error' && void this.load()))
@@ -85,6 +110,7 @@ export class UserPartsDataBloc extends StateHolder<UserPartsDataState> {
         selectedSource,
         multiscanTutorialShown: data.multiscan.itemCount > 0 || this.#services.preferences.get(tutorialShown),
       })
+      this.#services.preferences.set(lastParts, data)
       if (pocket) this.#services.events.send('PileInPocket', { pocket })
     })
   }
@@ -135,6 +161,7 @@ export class UserPartsDataBloc extends StateHolder<UserPartsDataState> {
 
   #startAnew(): Promise<void> {
     this.#wanted = undefined
+    this.#services.preferences.remove(lastParts)
     this.emit(nothingKnown)
     return this.load()
   }

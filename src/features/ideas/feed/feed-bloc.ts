@@ -35,7 +35,10 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
   #isFilterGiven = false
 
   constructor(services: IdeasFeedServices) {
-    super({ isReady: false, source: null, groupId: null, groups: [], matchFilter: 'everything', size: null })
+    // What the phone knows from the last time stands from the first picture on, in its place.
+    const { selectedSource: source } = services.userParts.state
+    const filters = ideasFiltersFor(source, services.preferences)
+    super({ isReady: false, source, groupId: null, groups: [], ...filters })
     this.#services = services
     this.report = new FeedAnalytics(services, this)
     this.#pages = new FeedPages(services, () => this.#refresh())
@@ -94,7 +97,7 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
 
   #forget(): void {
     this.ideas.clear()
-    this.emit({ isReady: false, groups: [] })
+    this.emit({ isReady: false, source: this.#services.userParts.state.selectedSource, groups: [] })
   }
 
   /** Other parts begin a feed of their own. */

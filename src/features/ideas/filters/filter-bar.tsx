@@ -19,7 +19,7 @@ const matches: Record<PartsMatchFilter, Text> = {
 export function FilterBar({ feed }: { feed: IdeasFeedBloc }) {
   const t = useText()
   const navigator = useNavigator()
-  const { source, size, matchFilter } = useStateOf(feed)
+  const { isReady, source, size, matchFilter } = useStateOf(feed)
 
   const chooseSize = async () => {
     feed.report.sizeFilterTapped()
@@ -62,13 +62,15 @@ export function FilterBar({ feed }: { feed: IdeasFeedBloc }) {
           <Icon name="arrow-up-down" size={20} colour="var(--ink-faint)" />
         </Pressable>
       ) : (
-        <Pressable
-          data-testid="ideasFilter"
-          className={`${styles.button} ${styles.call}`}
-          onClick={() => void explainMatch()}
-        >
-          {t('Match my bricks')}
-        </Pressable>
+        isReady && (
+          <Pressable
+            data-testid="ideasFilter"
+            className={`${styles.button} ${styles.call}`}
+            onClick={() => void explainMatch()}
+          >
+            {t('Match my bricks')}
+          </Pressable>
+        )
       )}
     </div>
   )
