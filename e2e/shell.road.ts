@@ -83,13 +83,14 @@ test('a link opens its page with the tabs below it', async ({ app, page }) => {
 })
 
 test('a link to a page of our site leads there, with its question', async ({ app, page, context }) => {
+  await app.open()
   const survey = /\/survey\?from=mail$/
   // Beside the app, or in its place as long as nobody has touched it.
   const opened = Promise.any([
     context.waitForEvent('page').then((beside) => beside.waitForURL(survey)),
     page.waitForURL(survey),
   ])
-  await app.open(`/?deep_link_value=${encodeURIComponent('/survey?from=mail')}`)
+  await page.goto(`/?deep_link_value=${encodeURIComponent('/survey?from=mail')}`)
   await opened
 })
 

@@ -1,0 +1,90 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+
+/** What a browser has to say of a new version, and a page that can be left and seen again. */
+class Browser {
+  readonly page = new EventTarget()
+  readonly workers = new EventTarget()
+  readonly reload = vi.fn()
+  readonly told = vi.fn()
+  readonly update = vi.fn(async () => {})
+  readonly #registration = { waiting: null as object | null, installing: null, update: this.update }
+
+  constructor() {
+    const { page, workers } = this
+    vi.stubEnv('PROD', true)
+    vi.stubGlobal('document', Object.assign(page, { visibilityState: 'visible' }))
+    vi.stubGlobal('location', { reload: this.reload })
+    const registration = async () => this.#registration
+    const serviceWorker = Object.assign(workers, { register: registration, getRegistration: registration })
+    vi.stubGlobal('navigator', { serviceWorker })
+  }
+
+  versionArrives(): void {
+    this.#registration.waiting = { state: 'installed', postMessage: this.told }
+  }
+
+  turn(visibilityState: 'hidden' | 'visible'): void {
+    Object.assign(this.page, { visibilityState }).dispatchEvent(new Event('visibilitychange'))
+  }
+}
+
+let browser: Browser
+let versions: typeof import('./new-version')
+beforeEach(async () => {
+  vi.resetModules()
+  browser = new Browser()
+  versions = await import('./new-version')
+  return () => {
+    vi.unstubAllGlobals()
+    vi.unstubAllEnvs()
+  }
+})
+
+it('brings in a new version while nobody looks and nothing is lost by it, and then only', async () => {
+  let isFree = false
+  await versions.followVersions(() => isFree)
+  browser.turn('hidden')
+  browser.turn('visible')
+  browser.versionArrives()
+  expect(browser.told).not.toHaveBeenCalled()
+  browser.turn('hidden')
+  expect(browser.told).not.toHaveBeenCalled()
+
+  browser.turn('visible')
+  isFree = true
+  expect(browser.told).not.toHaveBeenCalled()
+  browser.turn('hidden')
+  browser.turn('visible')
+  browser.turn('hidden')
+  expect(browser.told.mock.calls).toEqual([[{ type: 'take-over' }]])
+  // The old version is left once the new one has taken its place, not before.
+  expect(browser.reload).not.toHaveBeenCalled()
+  browser.workers.dispatchEvent(new Event('controllerchange'))
+  expect(browser.reload).toHaveBeenCalledOnce()
+})
+
+it('looks for a new version when the app is seen again after a long time', async () => {
+  vi.useFakeTimers()
+  try {
+    await versions.followVersions(() => true)
+    browser.turn('visible')
+    expect(browser.update).not.toHaveBeenCalled()
+    vi.advanceTimersByTime(2 * 3_600_000)
+    browser.turn('visible')
+    browser.turn('visible')
+    expect(browser.update).toHaveBeenCalledOnce()
+  } finally {
+    vi.useRealTimers()
+  }
+})
+
+it('loads the newest version at once for who may not use this one any longer', async () => {
+  await versions.loadNewestVersion()
+  expect(browser.reload).toHaveBeenCalledOnce()
+
+  browser.versionArrives()
+  await versions.loadNewestVersion()
+  expect(browser.told).toHaveBeenCalledOnce()
+  browser.workers.dispatchEvent(new Event('controllerchange'))
+  expect(browser.reload).toHaveBeenCalledTimes(2)
+})
