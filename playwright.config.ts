@@ -40,7 +40,8 @@ export default defineConfig({
       PORT: String(port),
       DATA_DIR: join(tmpdir(), `stavlin-test-${port}-${process.pid}`),
       TEST_SWITCHES: '1',
-      REVIEW_SECONDS: '5',
+      // So that somebody sees it also when answers come late.
+      REVIEW_SECONDS: process.env.TEST_DELAY ? '15' : '5',
     },
   },
 })

@@ -142,6 +142,7 @@ test('what is taken back on the same user’s other phone is taken back here wit
   await app.request(ToggleCraftLike, { craft_id: id! })
   await app.request(ToggleFollowUser, { userId: (await ask()).author!.id! })
   await post.locator('button[aria-label]:has(img)').tap()
+  await expect(app.shownPage.getByTestId('photoDetailedScreen')).toBeVisible()
   await expect(app.shownPage.getByRole('button', { name: 'Like' })).toHaveAttribute('aria-pressed', 'false')
   await app.pressBack()
   await expect(like).toHaveText(count)

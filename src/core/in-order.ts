@@ -4,12 +4,14 @@
  *
  *     readonly #inOrder = inOrder()
  *     await this.#inOrder(() => save(count))
+ *
+ * What is `due` waits no longer for its turn: the user leaves, and the app may be closed for good.
  */
-export function inOrder(): <Answer>(work: () => Promise<Answer>) => Promise<Answer> {
+export function inOrder(): <Answer>(work: () => Promise<Answer>, due?: Promise<void>) => Promise<Answer> {
   let last: Promise<unknown> = Promise.resolve()
-  return (work) => {
-    const answer = last.then(work)
-    last = answer.catch(() => undefined)
+  return (work, due) => {
+    const answer = (due ? Promise.race([last, due]) : last).then(work)
+    last = Promise.allSettled([last, answer])
     return answer
   }
 }

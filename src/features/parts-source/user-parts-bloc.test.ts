@@ -66,14 +66,14 @@ it('keeps to a fresh scan while other parts change, until the user chooses', asy
 it('begins with what was there last, which is no answer yet, and with nothing for another user', async () => {
   const { parts, kept } = openParts([0, 7, 5], choice('"multiscan"'))
   await parts.load()
-  const next = openParts([0, 7, 0], Object.fromEntries(kept))
+  const next = openParts([3, 7, 0], Object.fromEntries(kept))
   expect(next.parts.state).toEqual({
     ...parts.state,
     status: 'initial',
     isKnown: false,
   })
   await next.parts.load()
-  expect(next.parts.state).toMatchObject({ isKnown: true, selectedSource: 'collection' })
+  expect(next.parts.state).toMatchObject({ isKnown: true, selectedSource: 'single' })
 
   next.away()
   next.events.send('UserChanged', {})

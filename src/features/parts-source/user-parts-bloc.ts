@@ -155,7 +155,12 @@ export class UserPartsDataBloc extends StateHolder<UserPartsDataState> {
 
   /** What is selected stays so while it has parts; then comes what was chosen last, then whatever there is. */
   #sourceWithParts(data: UserPartsInfo): ScanMode | null {
-    const order = [this.state.selectedSource, this.#services.preferences.get(chosenSource), ...scanModes]
+    const { isKnown, selectedSource } = this.state
+    const order = [
+      isKnown ? selectedSource : null,
+      this.#services.preferences.get(chosenSource),
+      ...scanModes,
+    ]
     return order.find((mode) => mode && hasParts(data, mode)) ?? null
   }
 

@@ -179,6 +179,18 @@ it('counts quick taps on the number of sets, and saves the last one once', async
   expect(sent('UpdatePoMUserSetCount').map(({ set_count }) => set_count)).toEqual([5, 6, 7])
 })
 
+it('sends the last number of who leaves while the server still answers to the one before', async () => {
+  const { page, sent } = await openPage({ UpdatePoMUserSetCount: () => new Promise(() => {}) })
+  for (const count of [3, 4]) {
+    void page.setCountChanged(count)
+    await vi.advanceTimersByTimeAsync(500)
+  }
+  expect(sent('UpdatePoMUserSetCount')).toHaveLength(1)
+  page.setCountDue()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(sent('UpdatePoMUserSetCount').map(({ set_count }) => set_count)).toEqual([3, 4])
+})
+
 it('takes back what could not be saved', async () => {
   const { page, isSaved, answers, heard } = await openPage({
     UpdatePoMUserSetCount: () => ({ update_pom_user_set_count: { success: false } }),

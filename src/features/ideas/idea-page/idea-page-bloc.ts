@@ -7,6 +7,7 @@ import type { PageArguments } from '../../../core/navigation/route'
 import type { PagedListBloc } from '../../../core/paging'
 import type { Use } from '../../../core/services'
 import { StateHolder } from '../../../core/state-holder'
+import { wait } from '../../../core/wait'
 import { webAddress } from '../../../core/settings/app-config'
 import { listPosts } from '../../community'
 import type { SharedLink } from '../../share'
@@ -53,7 +54,7 @@ export class IdeaPageBloc extends StateHolder<IdeaPageState> {
   #savedSetCount = 0
   readonly #inOrder = inOrder()
   #lastSetCountTap = 0
-  #endPause = () => {}
+  #leave = () => {}
 
   constructor(
     services: IdeaPageServices,
@@ -169,13 +170,11 @@ export class IdeaPageBloc extends StateHolder<IdeaPageState> {
     const tap = ++this.#lastSetCountTap
     const isLast = () => tap === this.#lastSetCountTap
     this.#changeSetCount(count)
-    await new Promise<void>((resolve) => {
-      this.#endPause = resolve
-      setTimeout(resolve, quiet)
-    })
+    const left = new Promise<void>((resolve) => (this.#leave = resolve))
+    await Promise.race([wait(quiet), left])
     if (!isLast()) return true
     try {
-      await this.#inOrder(() => saveSetCount(api, { id: idea.id, set }, count))
+      await this.#inOrder(() => saveSetCount(api, { id: idea.id, set }, count), left)
       this.#savedSetCount = count
       events.send('PartsChanged', {})
       return true
@@ -188,7 +187,7 @@ export class IdeaPageBloc extends StateHolder<IdeaPageState> {
 
   /** To be called when the user leaves, even if only for a while: the app may be closed for good then. */
   setCountDue(): void {
-    this.#endPause()
+    this.#leave()
   }
 
   /** How many of the idea's parts the user has: none, as far as anybody knows, of an idea without a list of them. */

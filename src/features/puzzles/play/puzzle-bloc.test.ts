@@ -112,6 +112,15 @@ it('plays on while the server is away, and tells it once it is back', async () =
   await vi.waitFor(() => expect(told).toEqual(['solving']))
 })
 
+it('keeps the last step of who leaves while the server still answers to the one before', async () => {
+  const game = await open()
+  services.answer(SavePuzzleSolution, () => new Promise<never>(() => {}))
+  for (const step of ['solving', 'picking', 'solving'] as const) game.stepChanged(step)
+  game.progressDue()
+  game.progressDue()
+  expect(services.asked(SavePuzzleSolution).map(({ progress }) => progress)).toEqual(['SOLVING', 'SOLVING'])
+})
+
 it('takes hints that cannot be read for unopened ones', async () => {
   solution = { progress: 'solving', used_hints: '{"SILHOUETTE":{"hintType":"SILHOUETTE"},"BITS":5}' }
   const { hints } = (await open()).state.data!

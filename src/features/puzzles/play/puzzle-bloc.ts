@@ -107,27 +107,39 @@ export class PuzzleScreenBloc extends LoadedBloc<PlayedPuzzle> {
     void this.#save()
   }
 
+  /** To be called when the user leaves: what waits for an answer to the step before could be lost. */
+  progressDue(): void {
+    void this.#send()
+  }
+
   /** One after the other, so that the last word is the newest. */
   async #save(): Promise<void> {
-    const { api, events } = this.#services
     if (this.#isSaving) return
     this.#isSaving = true
     try {
-      while (!this.#isSaved) {
-        const { data } = this.state
-        // The photo has said it all; and nobody's game is there while the user changes.
-        if (!data || data.item.progress === 'solved') break
-        const { item, hints } = data
-        this.#isSaved = true
-        const changes = { progress: item.progress, clientHints: clientHintsText(hints) }
-        const puzzle = await savePuzzleSolution(api, this.#puzzleId, changes)
-        events.send('PuzzleProgressChanged', { puzzle })
-      }
+      while (await this.#send());
+    } finally {
+      this.#isSaving = false
+    }
+  }
+
+  /** Gives whether there may be more to send. */
+  async #send(): Promise<boolean> {
+    const { api, events } = this.#services
+    const { data } = this.state
+    // The photo has said it all; and nobody's game is there while the user changes.
+    if (this.#isSaved || !data || data.item.progress === 'solved') return false
+    const { item, hints } = data
+    this.#isSaved = true
+    try {
+      const changes = { progress: item.progress, clientHints: clientHintsText(hints) }
+      const puzzle = await savePuzzleSolution(api, this.#puzzleId, changes)
+      events.send('PuzzleProgressChanged', { puzzle })
+      return true
     } catch (error) {
       this.#isSaved = false
       throwUnlessApiError(error)
-    } finally {
-      this.#isSaving = false
+      return false
     }
   }
 }

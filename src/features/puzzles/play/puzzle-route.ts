@@ -14,9 +14,10 @@ declare module '../../../core/navigation/route' {
 }
 
 export const puzzleRoute = route('/puzzleScreen', {
-  open: (services, { id }) => ({
-    game: new PuzzleScreenBloc(services, new PuzzleLessons(services), id),
-    settings: services.settings,
-  }),
+  open: (services, { id }) => {
+    const game = new PuzzleScreenBloc(services, new PuzzleLessons(services), id)
+    game.onClose(services.status.onPutAway(() => game.progressDue()))
+    return { game, settings: services.settings }
+  },
   page: PuzzlePage,
 })
