@@ -119,6 +119,7 @@ export function PhotoPage<Saved>({
       <footer className={styles.bottom}>
         {isTaken ? (
           <>
+            <p className={styles.warning}>{t('Everyone can see it. No faces, no names')}</p>
             <RoundIconButton
               size="m"
               tone="ink"

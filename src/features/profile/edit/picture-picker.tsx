@@ -1,5 +1,14 @@
 import { useStateOf } from '../../../core/use-state-of'
-import { AppImage, Cell, Icon, Loader, openActionMenu, Pressable, showFailure } from '../../../design-system'
+import {
+  AppImage,
+  Cell,
+  Icon,
+  Loader,
+  MessageBlock,
+  openActionMenu,
+  Pressable,
+  showFailure,
+} from '../../../design-system'
 import { text, useText } from '../../../l10n'
 import { preparePhoto } from '../../../platform/photo'
 import { pickImage } from '../../../platform/pick-image'
@@ -64,7 +73,10 @@ async function choosePicture(hasPicture: boolean): Promise<File | null | undefin
         )}
       </>
     ),
-    { label: t('Change photo') },
+    {
+      label: t('Change photo'),
+      header: <MessageBlock text={t('Everyone can see it. No faces, no names')} isSmall />,
+    },
   )
   if (source === 'none') return null
   return source && ((await pickImage(source)) ?? undefined)
