@@ -42,6 +42,31 @@ test('Back goes through pages and tabs before it leaves the app', async ({ app, 
   await expect(page).toHaveURL(/\/about$/)
 })
 
+test('what was done in a page of our site within the app is no step for Back', async ({ app, page }) => {
+  await app.open()
+  await app.selectTab('Profile')
+  await page.getByTestId('userProfileSwitcherIdeasKey').tap()
+  await app.tapRow('Submit an idea')
+  const form = page.frameLocator('iframe')
+  await form.getByLabel('Photo').setInputFiles('server/bricks/samples/01.jpg')
+  await form.getByLabel('What is it called?').fill('Boat')
+  await form.getByRole('radio', { name: 'Ships' }).check()
+  await form.getByLabel('How many parts').fill('42')
+  const submit = form.getByRole('button', { name: 'Submit' })
+  await submit.tap()
+  await form.getByRole('link', { name: 'Submit another one' }).tap()
+  await expect(submit).toBeVisible()
+  await page.getByRole('dialog').getByRole('button', { name: 'Close' }).tap()
+
+  await page.getByTestId('myProfileSettingsButton').tap()
+  await app.tapRow('About the app')
+  await expect(app.heading('Stavlin')).toBeVisible()
+  await app.pressBack()
+  await expect(app.heading('Settings')).toBeVisible()
+  await app.pressBack()
+  await expect(page.getByTestId('userProfileScreen')).toBeVisible()
+})
+
 test('a page can be turned back while it still slides in, and keeps the focus in order', async ({ app }) => {
   await app.open('/dev/showcase')
   const row = app.row('Buttons')

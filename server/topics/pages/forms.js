@@ -1,4 +1,8 @@
-// Shows the chosen photo, says at once when it is too large, and keeps an impatient second tap from sending a form twice.
+// Within the app each page takes the place of the one before. Else it would be a step for the phone's Back, one that the
+// app doesn't know of: its own steps back would end there.
+const isInApp = parent !== window
+
+// Shows the chosen photo, and says at once when it is too large.
 for (const field of document.querySelectorAll('input[type=file]'))
   field.addEventListener('change', () => {
     const [photo] = field.files
@@ -11,9 +15,44 @@ for (const field of document.querySelectorAll('input[type=file]'))
   })
 
 for (const form of document.querySelectorAll('form'))
-  form.addEventListener('submit', () => {
+  form.addEventListener('submit', (event) => {
+    // An impatient second tap would send it twice.
     form.querySelector('button').disabled = true
+    if (isInApp) {
+      event.preventDefault()
+      void send(form)
+    }
   })
+
+if (isInApp)
+  for (const link of document.querySelectorAll('a:not([target])'))
+    link.addEventListener('click', (event) => {
+      event.preventDefault()
+      location.replace(link.href)
+    })
+
+/** Goes on to the page that follows, or says why there is none; then all that was filled in stays. */
+async function send(form) {
+  const fields = new FormData(form)
+  const body = form.enctype === 'multipart/form-data' ? fields : new URLSearchParams(fields)
+  let message = document.body.dataset.failed
+  try {
+    const answer = await fetch(form.action, { method: 'POST', body })
+    if (answer.redirected) return location.replace(answer.url)
+    const page = new DOMParser().parseFromString(await answer.text(), 'text/html')
+    message = page.querySelector('[role=alert]')?.textContent ?? message
+  } catch {
+    // The server is away.
+  }
+  form.querySelector('button').disabled = false
+  form.querySelector('[role=alert]')?.remove()
+  const note = document.createElement('p')
+  note.className = 'note'
+  note.role = 'alert'
+  note.textContent = message
+  form.prepend(note)
+  note.scrollIntoView({ block: 'center' })
+}
 
 // A page that the browser kept comes back as it was left.
 addEventListener('pageshow', () => {

@@ -1,4 +1,4 @@
-import type { LanguageCode } from '../../language'
+import { translate, type LanguageCode } from '../../language'
 import type { Services } from '../../services'
 import { html, type Html } from './html'
 import { siteTexts } from './texts'
@@ -46,7 +46,7 @@ export async function answerPage(
         <link rel="stylesheet" href="/site/site.css" />
         <script src="/site/forms.js" defer></script>
       </head>
-      <body>
+      <body data-failed="${translate('Something went wrong. Try again', language)}">
         ${
           !isInApp &&
           html`<header>

@@ -154,6 +154,7 @@ function showForm(
       <span>${texts.notes}</span>
       <textarea name="notes" maxlength="2000" rows="3">${valueOf('notes')}</textarea>
     </label>
+    <p class="warning">${translate('Everyone can see it. No faces, no names', language)}</p>
     <button class="button">${texts.send}</button>
   </form>`
   return answerPage(
