@@ -75,46 +75,49 @@ function shade(pen: CanvasRenderingContext2D, blur: number, down: number): void 
   pen.shadowOffsetY = down * scale
 }
 
-/** A speech bubble 60 high with the mascot at its right end, a little askew, near the photo's lower edge. */
+/**
+ * A speech bubble with the mascot at its right end, a little askew, near the photo's lower edge. It is 60 high, and grows
+ * upwards when the name needs a second line.
+ */
 function paintCaption(pen: CanvasRenderingContext2D, spec: SharePictureSpec, form: ShareForm): void {
   const { idea, mascot, tilt, place } = spec
-  const zoom = form === 'square' ? 1 : 1.24
   const gap = idea ? 62 : 20
   const madeWith = text()('Built with Stavlin')
   pen.save()
   setSmall(pen)
   const least = pen.measureText(madeWith).width
-  pen.font = '500 19px "Inter Variable", sans-serif'
-  pen.letterSpacing = '-0.4px'
-  const title = fit(pen, spec.title, 150)
-  const bubble = gap + Math.max(pen.measureText(title).width, least) + 20
+  const title = layOut(pen, spec.title)
+  const more = title.lines.length > 1 ? 22 : 0
+  const bubble = gap + Math.max(title.width, least) + 20
   const whole = bubble + 66
+  const zoom = form === 'square' ? 1 : Math.min(1.24, 368 / whole)
   pen.translate(16 + ((368 - whole * zoom) * place) / 2 + (whole * zoom) / 2, form === 'square' ? 359 : 520)
   pen.rotate((tilt * Math.PI) / 180)
   pen.scale(zoom, zoom)
-  pen.translate(-whole / 2, -30)
+  pen.translate(-whole / 2, -30 - more)
 
   shade(pen, 18, 4)
   pen.fillStyle = '#fff'
   pen.beginPath()
-  pen.roundRect(0, 0, bubble, 60, 16)
-  pen.moveTo(bubble - 1, 24)
-  pen.quadraticCurveTo(bubble + 5, 31, bubble + 12, 32)
-  pen.quadraticCurveTo(bubble + 5, 38, bubble - 1, 44)
+  pen.roundRect(0, 0, bubble, 60 + more, 16)
+  pen.moveTo(bubble - 1, 24 + more)
+  pen.quadraticCurveTo(bubble + 5, 31 + more, bubble + 12, 32 + more)
+  pen.quadraticCurveTo(bubble + 5, 38 + more, bubble - 1, 44 + more)
   pen.fill()
   pen.shadowColor = 'transparent'
 
   if (idea) {
     const part = 48 / Math.max(idea.width, idea.height)
     const [width, height] = [idea.width * part, idea.height * part]
-    pen.drawImage(idea, 8 + (48 - width) / 2, 6 + (48 - height) / 2, width, height)
+    pen.drawImage(idea, 8 + (48 - width) / 2, 6 + (48 + more - height) / 2, width, height)
   }
   pen.fillStyle = '#000'
-  pen.fillText(title, gap, 27)
+  setLarge(pen, title.letters)
+  title.lines.forEach((line, index) => pen.fillText(line, gap, 27 + 22 * index))
   setSmall(pen)
   pen.fillStyle = '#706f6e'
-  pen.fillText(madeWith, gap, 46)
-  pen.drawImage(mascot, bubble + 7, 4, 62, 62)
+  pen.fillText(madeWith, gap, 46 + more)
+  pen.drawImage(mascot, bubble + 7, 4 + more, 62, 62)
   pen.restore()
 }
 
@@ -123,9 +126,24 @@ function setSmall(pen: CanvasRenderingContext2D): void {
   pen.letterSpacing = '-0.1px'
 }
 
-function fit(pen: CanvasRenderingContext2D, text: string, width: number): string {
-  if (pen.measureText(text).width <= width) return text
-  let end = text.length
-  while (end > 0 && pen.measureText(`${text.slice(0, end)}…`).width > width) end--
-  return `${text.slice(0, end).trimEnd()}…`
+function setLarge(pen: CanvasRenderingContext2D, letters: number): void {
+  pen.font = `500 ${letters}px "Inter Variable", sans-serif`
+  pen.letterSpacing = `${-0.02 * letters}px`
+}
+
+/** A long name takes two lines, as even as its words allow. None is cut, for the joke stands at its end. */
+function layOut(pen: CanvasRenderingContext2D, title: string) {
+  const letters = 19
+  setLarge(pen, letters)
+  const widthOf = (lines: readonly string[]) => Math.max(...lines.map((line) => pen.measureText(line).width))
+  const words = title.split(' ')
+  let lines = [title]
+  if (widthOf(lines) > 150)
+    for (let at = 1; at < words.length; at++) {
+      const broken = [words.slice(0, at).join(' '), words.slice(at).join(' ')]
+      if (widthOf(broken) < widthOf(lines)) lines = broken
+    }
+  const width = widthOf(lines)
+  const most = 220
+  return { lines, width: Math.min(width, most), letters: letters * Math.min(1, most / width) }
 }
