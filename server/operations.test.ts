@@ -28,6 +28,7 @@ import * as profilePage from '../src/features/profile/page/operations.generated'
 import * as puzzles from '../src/features/puzzles/operations.generated'
 import * as scanner from '../src/features/scanner/operations.generated'
 import * as workshop from '../src/features/workshop/operations.generated'
+import * as sharedPicture from '../src/features/share/picture/operations.generated'
 import { world } from './bricks/world'
 import { photo, seeing, startTestServer, type Client, type TestServer } from './testing/test-server'
 
@@ -144,6 +145,7 @@ test('photos are shown, liked and reported', async () => {
   const { id: craft_id, author } = save_pom_user_craft!.craft!
   await ask(photos.CraftByBuildableId, { buildable_id: set.id, width, recreateAvatar }, newUser)
   await ask(communityPost.GetPublicUserCraft, { craft_id, width, recreateAvatar }, newUser)
+  await ask(sharedPicture.GetPostPhoto, { craft_id })
   await ask(communityPost.GetAuthorPhotosCount, { userId: author!.id!, first: 9999 })
   await ask(profilePage.GetUserCrafts, { pageSize: 9999, cursor: '', width, recreateAvatar }, newUser)
   await ask(account.GetNewestPhotos, {})

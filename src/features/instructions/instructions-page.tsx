@@ -1,5 +1,4 @@
 import { useEffect, useEffectEvent } from 'react'
-import type { LoadedBloc } from '../../core/loaded'
 import { useNavigator } from '../../core/navigation/navigator'
 import { overlays } from '../../core/navigation/overlays'
 import { useBack } from '../../core/navigation/use-back'
@@ -8,7 +7,7 @@ import { BrickBurst, ErrorState, GoneState, Loader } from '../../design-system'
 import { useText } from '../../l10n'
 import { keepAwake, setStatusBar } from '../../platform/screen'
 import type { UserPartsDataBloc } from '../parts-source'
-import type { PostedCraft } from '../photo'
+import type { OwnPhotoBloc } from '../photo'
 import { type InstructionsBloc, type InstructionsState, isAtEnd, isNearlyBuilt } from './instructions-bloc'
 import styles from './instructions-page.module.css'
 import { isPickedByUser } from './page-parts'
@@ -30,7 +29,7 @@ const views = {
 interface InstructionsPageProps {
   instructions: InstructionsBloc
   /** The user's own, of the finished build. */
-  ownPhoto: LoadedBloc<PostedCraft | null>
+  ownPhoto: OwnPhotoBloc
   userParts: UserPartsDataBloc
   picks: PocketPicks
 }

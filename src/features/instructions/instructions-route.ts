@@ -1,7 +1,6 @@
-import { LoadedBloc } from '../../core/loaded'
 import { route } from '../../core/navigation/route'
 import { workshopSourceName } from '../parts-source'
-import { fetchOwnPhoto } from '../photo'
+import { OwnPhotoBloc } from '../photo'
 import { InstructionsAnalytics } from './instructions-analytics'
 import { type InstructionsArguments, InstructionsBloc } from './instructions-bloc'
 import { InstructionsPage } from './instructions-page'
@@ -20,7 +19,7 @@ declare module '../../core/navigation/route' {
 
 export const instructionsRoute = route('/builder', {
   open: (services, args) => {
-    const { events, analytics, preferences, sounds, status, userParts } = services
+    const { analytics, preferences, sounds, status, userParts } = services
     const report = new InstructionsAnalytics({
       analytics,
       preferences,
@@ -34,16 +33,7 @@ export const instructionsRoute = route('/builder', {
     instructions.onClose(status.onPutAway(() => void instructions.instructionProgressSyncRequested()))
     instructions.instructionsStarted()
 
-    const ownPhoto = new LoadedBloc(events, () => fetchOwnPhoto(services, args.ideaId))
-    ownPhoto.onClose(events.on('UserCraftsChanged', () => void ownPhoto.load()))
-    // Once it is through its review it has a link.
-    ownPhoto.onClose(
-      events.on('CraftsTold', ({ posts }) => {
-        const known = ownPhoto.state.data?.craft
-        const now = posts.find(({ id }) => id === known?.id)
-        if (now && now.reviewStatus !== known?.reviewStatus) void ownPhoto.load()
-      }),
-    )
+    const ownPhoto = new OwnPhotoBloc(services, args.ideaId)
     return { instructions, ownPhoto, userParts, picks: new PocketPicks(services, instructions) }
   },
   page: InstructionsPage,

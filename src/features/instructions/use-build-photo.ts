@@ -1,8 +1,7 @@
-import type { LoadedBloc } from '../../core/loaded'
 import { useNavigator } from '../../core/navigation/navigator'
 import { useStateOf } from '../../core/use-state-of'
-import type { PostedCraft } from '../photo'
-import { openPictureShareSheet } from '../share'
+import type { OwnPhotoBloc } from '../photo'
+import { fetchPostPhoto, openPictureShareSheet } from '../share'
 import type { InstructionsBloc } from './instructions-bloc'
 
 export interface BuildPhoto {
@@ -13,10 +12,7 @@ export interface BuildPhoto {
 }
 
 /** What the user has made of the instructions. */
-export function useBuildPhoto(
-  instructions: InstructionsBloc,
-  ownPhoto: LoadedBloc<PostedCraft | null>,
-): BuildPhoto {
+export function useBuildPhoto(instructions: InstructionsBloc, ownPhoto: OwnPhotoBloc): BuildPhoto {
   const navigator = useNavigator()
   const posted = useStateOf(ownPhoto, ({ data }) => data)
 
@@ -33,7 +29,8 @@ export function useBuildPhoto(
     }
     report.photoShared(state)
     const { craft, link } = posted
-    void openPictureShareSheet({ photo: craft.imageUrl, title: ideaName, ideaImageUrl, link })
+    const photo = () => fetchPostPhoto(ownPhoto.services.api, craft.id)
+    void openPictureShareSheet({ photo, title: ideaName, ideaImageUrl, link })
   }
   return { imageUrl: posted?.craft.imageUrl ?? '', tapped }
 }

@@ -1,4 +1,4 @@
-export { fetchOwnPhoto, type PostedCraft } from './api'
+export { OwnPhotoBloc } from './own-photo-bloc'
 export { CraftPhotoBloc } from './photo-bloc'
 export { PhotoPage } from './photo-page'
 

@@ -57,7 +57,7 @@ export function Posted({ link, photo, ideaName, ideaImageUrl, onRetake, onDone }
     setSending(false)
   }
   const share = () => {
-    const build = { photo, title: ideaName, ideaImageUrl }
+    const build = { photo: async () => photo, title: ideaName, ideaImageUrl }
     void openPictureShareSheet({ ...build, link, picture: picture ?? undefined })
   }
   const retake = async () => {

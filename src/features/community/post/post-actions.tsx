@@ -5,18 +5,19 @@ import { webAddress } from '../../../core/settings/app-config'
 import { Cell, openActionMenu, showFailure } from '../../../design-system'
 import { text } from '../../../l10n'
 import { deleteCraft } from '../../photo'
-import { openLinkShareSheet, openPictureShareSheet } from '../../share'
+import { fetchPostPhoto, openLinkShareSheet, openPictureShareSheet } from '../../share'
 
 /** What these actions need. */
 export type PostServices = Use<'api' | 'events' | 'config' | 'abuseReports'>
 
 /** One's own photo goes out as a picture, another's as a link. */
-export function sharePost({ config }: Use<'config'>, post: UserCraft): void {
+export function sharePost({ api, config }: Use<'api' | 'config'>, post: UserCraft): void {
   const { id, imageUrl, idea, author, reviewStatus } = post
   const t = text()
   const link = webAddress(config, 'posts', id)
   if (author?.isCurrentUser) {
-    const build = { photo: imageUrl, title: idea.name, ideaImageUrl: idea.imageUrl }
+    const photo = () => fetchPostPhoto(api, id)
+    const build = { photo, title: idea.name, ideaImageUrl: idea.imageUrl }
     // Nobody else can open a photo that is still being looked at.
     void openPictureShareSheet({ ...build, link: reviewStatus === 'APPROVED' ? link : null })
     return

@@ -1,6 +1,5 @@
 import { useEffect, useState } from 'react'
 import { addressOf } from '../../../core/settings/places'
-import { loadCachedFile } from '../../../core/storage/images'
 import {
   Cell,
   Icon,
@@ -19,7 +18,9 @@ import styles from './picture-share-sheet.module.css'
 import { type SharedBuild, SharePicture } from './share-picture'
 import { SharePreview } from './share-preview'
 
-interface SharedPost extends SharedBuild {
+interface SharedPost extends Omit<SharedBuild, 'photo'> {
+  /** Loads it in its full size. */
+  readonly photo: () => Promise<Blob>
   /** Where the post can be seen; null while it is still being looked at. */
   readonly link: string | null
   /** When it is made already. */
@@ -54,9 +55,14 @@ function ShareSheet({ post, onDone }: { post: SharedPost; onDone: () => void }) 
   const t = useText()
   const [picture, setPicture] = useState(post.picture ?? null)
   const [isBusy, setBusy] = useState(false)
+  const [photo, setPhoto] = useState<Blob | null>(null)
   useEffect(() => {
-    if (post.picture) return
-    SharePicture.of(post).then(setPicture, showFailure)
+    const load = async () => {
+      const photo = await post.photo()
+      setPhoto(photo)
+      if (!post.picture) setPicture(await SharePicture.of({ ...post, photo }))
+    }
+    load().catch(showFailure)
   }, [post])
 
   /** One at a time. The sheet stays open for whoever turns back from the phone's own dialog. */
@@ -72,8 +78,8 @@ function ShareSheet({ post, onDone }: { post: SharedPost; onDone: () => void }) 
     }
     setBusy(false)
   }
-  const save = async () => {
-    saveFile(await photoFile(post.photo))
+  const save = async (photo: Blob) => {
+    saveFile(photoFile(photo))
     return 'saved' as const
   }
   const copy = async (address: string) => {
@@ -104,7 +110,11 @@ function ShareSheet({ post, onDone }: { post: SharedPost; onDone: () => void }) 
             {t(text)}
           </Pressable>
         ))}
-        <Pressable className={styles.target} onClick={() => void run(save)}>
+        <Pressable
+          className={styles.target}
+          disabled={!photo}
+          onClick={() => photo && void run(() => save(photo))}
+        >
           <span className={styles.icon}>
             <Icon name="download-m" size={24} colour="var(--icon)" />
           </span>
@@ -126,7 +136,8 @@ function ShareSheet({ post, onDone }: { post: SharedPost; onDone: () => void }) 
         </Cell>
         <Cell
           icon="menu-m"
-          onClick={() => void run(async () => shareFile(await photoFile(post.photo), hashtag))}
+          disabled={!photo}
+          onClick={() => photo && void run(() => shareFile(photoFile(photo), hashtag))}
         >
           {t('More...')}
         </Cell>
@@ -136,8 +147,7 @@ function ShareSheet({ post, onDone }: { post: SharedPost; onDone: () => void }) 
 }
 
 /** The photo alone, as it was taken. */
-async function photoFile(photo: Blob | string): Promise<File> {
-  const blob = typeof photo === 'string' ? await loadCachedFile(photo) : photo
-  const ending = blob.type.split('/')[1] ?? 'jpeg'
-  return new File([blob], `stavlin.${ending === 'jpeg' ? 'jpg' : ending}`, { type: blob.type })
+function photoFile(photo: Blob): File {
+  const ending = photo.type.split('/')[1] ?? 'jpeg'
+  return new File([photo], `stavlin.${ending === 'jpeg' ? 'jpg' : ending}`, { type: photo.type })
 }

@@ -6,8 +6,7 @@ import { paintSharePicture, type ShareForm, type SharePictureSpec } from './pain
 
 /** A photo of something built, and what it was built from. */
 export interface SharedBuild {
-  /** The photo itself, or where it lies. */
-  readonly photo: Blob | string
+  readonly photo: Blob
   readonly title: string
   readonly ideaImageUrl: string
 }
@@ -20,7 +19,7 @@ export class SharePicture {
   static async of({ photo, title, ideaImageUrl }: SharedBuild): Promise<SharePicture> {
     const fonts = ['500', '400'].map((weight) => document.fonts.load(`${weight} 19px "Inter Variable"`))
     const [build, idea, mascot] = await Promise.all([
-      typeof photo === 'string' ? loadCachedImage(photo) : createImageBitmap(photo),
+      createImageBitmap(photo),
       loadCachedImage(ideaImageUrl).catch(() => null),
       drawMascot(),
       ...fonts,
