@@ -24,6 +24,7 @@ test('somebody scans a pile, solves a puzzle of it, photographs the build and fi
   // Two lessons on finding the bricks, three on building.
   for (let page = 0; page < 2; page++) await answer.tap({ timeout: 20_000 })
   await page.getByTestId('stavlinPartCell').nth(1).tap()
+  await page.getByRole('button', { name: 'Pinch to zoom' }).tap()
   await page.getByTestId('pzlBuilderDoneButton').tap()
   for (let page = 0; page < 3; page++) await answer.tap({ timeout: 20_000 })
   await expect(answer).toHaveCount(0)

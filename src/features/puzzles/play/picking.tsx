@@ -1,5 +1,5 @@
 import { useMemo, useState } from 'react'
-import type { SettingsBloc } from '../../../core/settings/settings-bloc'
+import type { SettingsBloc, SettingsState } from '../../../core/settings/settings-bloc'
 import { useStateOf } from '../../../core/use-state-of'
 import {
   AppImage,
@@ -29,9 +29,12 @@ export function Picking({ game, puzzle, isShown, tips }: PickingProps) {
   const [chosen, setChosen] = useState(parts[0]?.partNumber ?? '')
   const [zoom, setZoom] = useState(1)
   const boxes = useMemo(() => placesOf(puzzle, chosen), [puzzle, chosen])
+  const photoTouched = () => {
+    if (tips && isMapTipDue(tips.state)) tips.dismissPuzzleTooltip('puzzleMap')
+  }
   return (
     <div className={styles.step} data-shown={isShown || undefined} inert={!isShown}>
-      <div className={styles.scan}>
+      <div className={styles.scan} onPointerDown={photoTouched}>
         {scanPhoto ? (
           <Zoomable onZoom={setZoom}>
             <div className={styles.photo} style={{ aspectRatio: scanPhoto.width / scanPhoto.height }}>
@@ -96,9 +99,13 @@ function BrickTip({ tips }: { tips: SettingsBloc }) {
 }
 
 /** After the other one. */
+function isMapTipDue({ puzzleTooltips: due }: SettingsState): boolean {
+  return due.puzzleMap && !due.puzzleItem
+}
+
 function MapTip({ tips }: { tips: SettingsBloc }) {
   const t = useText()
-  const isDue = useStateOf(tips, ({ puzzleTooltips: due }) => due.puzzleMap && !due.puzzleItem)
+  const isDue = useStateOf(tips, isMapTipDue)
   return (
     <HintBubble
       className={styles.mapTip}

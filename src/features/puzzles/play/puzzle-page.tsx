@@ -34,7 +34,7 @@ export function PuzzlePage({ game, settings, args: { isFirst = false } }: Puzzle
 
   return (
     <div className={styles.page}>
-      <Loaded of={game} placeholder={<Loader place="page" />} goneText={t('This puzzle is no longer here')}>
+      <Loaded of={game} placeholder={<Loader />} goneText={t('This puzzle is no longer here')}>
         {(puzzle) =>
           step === 'solved' ? (
             <Solved game={game} puzzle={puzzle} />
