@@ -11,6 +11,8 @@ const turnsAfter = 300
 const turning = 600
 const lookedAt = 800
 const gathering = 350
+/** So long a card waits for the pictures of the others. */
+const patience = 1500
 
 interface DeckProps {
   feed: PuzzlesFeed
@@ -27,6 +29,7 @@ export function Deck({ feed, isFirst, onFinished }: DeckProps) {
   const cards = useRef<HTMLUListElement>(null)
   // Only once, though a tab that is shown again begins all its animations anew.
   const [isDealt, setIsDealt] = useState(false)
+  const isFresh = useSteps([patience]) === 0
   const [table, setTable] = useState({ deck: feed.deck, isFirst })
   useEffect(() => {
     const timer = setTimeout(() => setTable({ deck: feed.deck, isFirst }), turnsAfter)
@@ -50,6 +53,7 @@ export function Deck({ feed, isFirst, onFinished }: DeckProps) {
         ref={cards}
         className={styles.deck}
         data-dealt={isDealt}
+        data-fresh={isFresh || undefined}
         data-gathered={step > 0 || undefined}
         onAnimationEnd={({ target }) => target === cards.current && setIsDealt(true)}
       >
