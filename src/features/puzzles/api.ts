@@ -19,7 +19,7 @@ import { type PuzzleDetails, toPuzzleDetails } from './play/puzzle-details'
 
 declare module '../../core/events' {
   interface AppEvents {
-    /** The server has taken what the user did with a puzzle. */
+    /** The server has taken what the user did with a puzzle, or tells that it is solved. */
     PuzzleProgressChanged: { readonly puzzle: PuzzleItem }
   }
 }

@@ -80,6 +80,19 @@ it('keeps the deck when the next one cannot be had, and tries again when the ser
   await vi.waitFor(() => expect(feed.state.feed!.deck).toMatchObject([{ id: 'bus' }]))
 })
 
+it('learns what another phone has solved when the user is back, and says nothing if it cannot', async () => {
+  const feed = await open()
+  services.answer(GetPuzzlesFeed, offline)
+  feed.changesElsewhereExpected()
+  await vi.waitFor(() => expect(services.asked(GetPuzzlesFeed)).toHaveLength(2))
+  await new Promise((resolve) => setTimeout(resolve))
+  expect(feed.state.status).toBe('success')
+  const puzzles = [card('duck', 'solved'), card('sheep')]
+  services.answer(GetPuzzlesFeed, () => ({ rbr_stavlin_puzzles_feed: { puzzles } }))
+  feed.changesElsewhereExpected()
+  await vi.waitFor(() => expect(feed.state.feed!.deck[0]!.progress).toBe('solved'))
+})
+
 it('shows nobody the deck of the user before', async () => {
   let deal = (_feed: object) => {}
   services.answer(GetPuzzlesFeed, () => new Promise((resolve) => (deal = resolve)))

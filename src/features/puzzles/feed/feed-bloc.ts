@@ -69,6 +69,11 @@ export class PuzzlesFeedBloc extends StateHolder<PuzzlesFeedState> {
     void this.#load()
   }
 
+  /** Another phone of the user's may have gone on. Nobody has asked for it: should it fail, the next time will do. */
+  changesElsewhereExpected(): void {
+    if (this.state.status === 'success') void this.#load({ isAsked: false })
+  }
+
   #userPartsChanged(status: LoadStatus): void {
     if (status === 'success') void this.#load()
     else if (status === 'initial') {
@@ -79,7 +84,7 @@ export class PuzzlesFeedBloc extends StateHolder<PuzzlesFeedState> {
     else if (!this.state.feed) this.emit({ status: 'loading' })
   }
 
-  async #load(): Promise<void> {
+  async #load({ isAsked = true } = {}): Promise<void> {
     const { api, preferences, analytics, userParts } = this.#services
     const isNewest = this.#newestLoad()
     const { single, isDemo } = userParts.state.data
@@ -87,7 +92,7 @@ export class PuzzlesFeedBloc extends StateHolder<PuzzlesFeedState> {
       this.emit({ status: 'success', feed: nothing, didSolveFirstPuzzle: true })
       return
     }
-    this.emit({ status: 'loading' })
+    if (isAsked) this.emit({ status: 'loading' })
     this.#newChanges = []
     try {
       const feed = await fetchPuzzlesFeed(api)
@@ -100,7 +105,7 @@ export class PuzzlesFeedBloc extends StateHolder<PuzzlesFeedState> {
     } catch (error) {
       if (!isNewest()) return
       analytics.logAnalyticsEvent('puzzle_feed_error', { error: String(error) })
-      this.emit({ status: 'error' })
+      if (isAsked) this.emit({ status: 'error' })
       throwUnlessApiError(error)
     }
   }

@@ -11,9 +11,10 @@ declare module '../../../core/navigation/route' {
 
 export const puzzlesFeedRoute = route('/puzzlesScreen', {
   open: (services) => {
-    const { navigator, userParts } = services
+    const { navigator, status, userParts } = services
     const feed = new PuzzlesFeedBloc(services)
     feed.onClose(onTabShown(navigator, 'puzzles', () => feed.tabShown()))
+    feed.onClose(status.onReturned(() => feed.changesElsewhereExpected()))
     return { feed, userParts }
   },
   page: PuzzlesFeedPage,

@@ -126,3 +126,13 @@ it('takes hints that cannot be read for unopened ones', async () => {
   const { hints } = (await open()).state.data!
   expect([hints.SILHOUETTE.isUsed, hints.BITS.bitsTotalCount]).toEqual([false, 2])
 })
+
+it('tells the deck what another phone has solved', async () => {
+  const told = vi.fn()
+  services.events.on('PuzzleProgressChanged', ({ puzzle }) => told(puzzle.progress))
+  await open()
+  expect(told).not.toHaveBeenCalled()
+  solution = { ...solution, progress: 'solved' }
+  await open()
+  expect(told).toHaveBeenCalledWith('solved')
+})

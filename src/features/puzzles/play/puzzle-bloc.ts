@@ -51,7 +51,12 @@ export class PuzzleScreenBloc extends LoadedBloc<PlayedPuzzle> {
     puzzleId: string,
   ) {
     const { api, events } = services
-    super(events, () => loadGame(api, puzzleId))
+    super(events, async () => {
+      const game = await loadGame(api, puzzleId)
+      // On another phone, the deck that led here may not know it.
+      if (game.item.progress === 'solved') events.send('PuzzleProgressChanged', { puzzle: game.item })
+      return game
+    })
     this.#services = services
     this.#puzzleId = puzzleId
     this.onClose(
