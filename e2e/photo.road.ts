@@ -1,6 +1,9 @@
+import { readFile } from 'node:fs/promises'
+import sharp from 'sharp'
 import { expect, test } from './app'
 import { cameraOver } from './camera'
 import { GetIdeasSearchCursorPockets } from '../src/features/ideas/search/operations.generated'
+import { SaveUserCraft } from '../src/features/photo/operations.generated'
 
 test.use(cameraOver('01'))
 
@@ -40,4 +43,21 @@ test('somebody photographs what they have built, posts it when the server is bac
   await page.getByRole('button', { name: 'Retake photo' }).tap()
   await page.getByRole('button', { name: 'Delete photo' }).tap()
   await expect(page.getByRole('button', { name: 'Take photo' })).toBeEnabled()
+})
+
+test('a photo is saved as large as it was posted, wherever it is shared from', async ({ app, page }) => {
+  await app.open()
+  const photo = 'server/bricks/samples/02.jpg'
+  const { save_pom_user_craft: answer } = await app.request(SaveUserCraft, {
+    buildable_id: 'fb682e79-4f54-5eb6-9393-20a3a760995f',
+    image: await readFile(photo, 'base64'),
+    width: 327,
+    recreateAvatar: false,
+  })
+  await app.openPage('/photoDetailedScreen', { id: answer!.craft!.id })
+  await app.shownPage.getByRole('button', { name: 'Share' }).tap()
+  const download = page.waitForEvent('download')
+  await page.getByRole('dialog').getByRole('button', { name: 'Save' }).tap()
+  const saved = await sharp(await (await download).path()).metadata()
+  expect(saved.width).toBe((await sharp(photo).metadata()).width)
 })
