@@ -47,7 +47,7 @@ test('what was done in a page of our site within the app is no step for Back', a
   await app.selectTab('Profile')
   await page.getByTestId('userProfileSwitcherIdeasKey').tap()
   await app.tapRow('Submit an idea')
-  const form = page.frameLocator('iframe')
+  const form = page.getByRole('dialog').frameLocator('iframe')
   await form.getByLabel('Photo').setInputFiles('server/bricks/samples/01.jpg')
   await form.getByLabel('What is it called?').fill('Boat')
   await form.getByRole('radio', { name: 'Ships' }).check()

@@ -32,12 +32,17 @@ export const submitRoutes: Route[] = [
   {
     method: 'GET',
     path: '/submit',
-    answer: (request, services) => {
+    answer: async (request, services) => {
       const language = languageOf(request)
       const texts = siteTexts[language].submit
       if (!accountOfBrowser(request, services.accounts))
         return answerPage(request, services, language, { title: texts.title, lead: texts.signIn, model })
-      if (!new URL(request.url).searchParams.has('sent')) return showForm(request, services, language)
+      if (!new URL(request.url).searchParams.has('sent')) {
+        const form = await showForm(request, services, language)
+        // The app loads it ahead.
+        form.headers.set('Cache-Control', 'private, max-age=600')
+        return form
+      }
       return answerPage(request, services, language, {
         title: texts.thanks,
         lead: texts.thanksLead,

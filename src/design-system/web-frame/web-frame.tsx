@@ -9,6 +9,17 @@ export interface WebPage {
   url: string
 }
 
+// Our own pages need their origin for their fonts; a foreign one can't reach ours anyway.
+const sandbox =
+  'allow-same-origin allow-scripts allow-forms allow-popups allow-popups-to-escape-sandbox allow-downloads'
+
+/** Loads a page unseen, so that it stands at once when it is opened: the browser keeps it and all that it needs. */
+export function PageAhead({ title, url }: WebPage) {
+  // Another address in the same frame would be a step for the phone's Back.
+  // oxlint-disable-next-line react/iframe-missing-sandbox
+  return <iframe key={url} title={title} src={url} className={styles.ahead} sandbox={sandbox} />
+}
+
 /** A page of our site, or another address, within the app. It fills its place. */
 export function WebFrame({ title, url }: WebPage) {
   const [status, setStatus] = useState<'loading' | 'success' | 'error'>('loading')
@@ -24,9 +35,8 @@ export function WebFrame({ title, url }: WebPage) {
         title={title}
         src={address.href}
         className={styles.frame}
-        // Our own pages need their origin for their fonts; a foreign one can't reach ours anyway.
         // oxlint-disable-next-line react/iframe-missing-sandbox
-        sandbox="allow-same-origin allow-scripts allow-forms allow-popups allow-popups-to-escape-sandbox allow-downloads"
+        sandbox={sandbox}
         allow="autoplay; fullscreen"
         onLoad={({ currentTarget: frame }) => {
           // Where one of our own pages should be, the browser's "no connection" is a stranger.

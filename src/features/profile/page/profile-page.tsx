@@ -8,6 +8,7 @@ import {
   IconButton,
   Loaded,
   Loader,
+  PageAhead,
   Portrait,
   Tabs,
   TopBar,
@@ -26,7 +27,7 @@ import { openUserActions, shareProfile } from './profile-actions'
 import type { ProfilePageBloc } from './profile-page-bloc'
 import styles from './profile-page.module.css'
 import { PuzzleAlbums } from './puzzle-albums'
-import { submitIdea } from './submit-idea'
+import { submitForm, submitIdea } from './submit-idea'
 import { Who } from './who'
 
 interface ProfilePageProps {
@@ -157,6 +158,7 @@ function Content({ page, content }: ContentProps) {
                 onSubmit={() => void submitIdea(page.services, content)}
               />
             )}
+            {shown.kind === 'moc' && content.isOwn && <PageAhead {...submitForm(page.services)} />}
           </>
         )
       }}
