@@ -44,6 +44,8 @@ test('a new pocket leads from the scanner to its review, and through it to the s
   const number = (await guess.innerText()).split('\n').at(-1)!
   await guess.tap()
   await expect(rows.first()).toContainText(number)
+  // The first is the most doubtful one; the next such one is asked for until the user turns away.
+  await app.pressBack()
 
   await lookThrough(app)
   const colours = page.getByTestId('pmScanEditChangeStepToColor')

@@ -53,7 +53,7 @@ export function matchingPieces(context: Context, { idea, source }: Match): Piece
     `select scan_parts.rowid piece, part_num, color_name, is_available
      from scans join scan_parts on scan_id = scans.id
      where scan_id in (select value from json_each(?)) and part_num in (select value from json_each(?))
-     order by number, scans.id, position`,
+     order by number, scans.id, score desc, position`,
     scanIdsIn(context, source),
     JSON.stringify(partsOf(idea).map(({ part }) => part.number)),
   )
@@ -63,7 +63,7 @@ export function matchingPieces(context: Context, { idea, source }: Match): Piece
   return readPieces(db, 'scan_parts.rowid in (select value from json_each(?))', pieces)
 }
 
-/** Of a part that lies in every pocket, a few more than needed leave choice enough. The idea's colours come first. */
+/** Of a part that lies in every pocket, a few more than needed leave choice enough. The idea's colours come first, then what is surely it. */
 function enoughOf(owned: readonly OwnedPiece[], idea: Idea): OwnedPiece[] {
   const needed = new Map(partsOf(idea).map(({ part, quantity = 0 }) => [part.number, quantity]))
   const inColour = new Map<string, number>()

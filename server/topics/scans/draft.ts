@@ -75,7 +75,9 @@ function addDraft(context: Context, { photo, pieces, sentAt, isDemo }: NewScan) 
       photo.height,
       isDemo,
     )
-    pieces.forEach((piece, position) => addPiece(db, id, randomUUID(), position, piece, photo))
+    // Whoever looks through them meets first what is most likely wrong.
+    const inDoubt = pieces.toSorted((a, b) => a.score - b.score)
+    inDoubt.forEach((piece, position) => addPiece(db, id, randomUUID(), position, piece, photo))
     countParts(db, id)
     return { draft: ownScan(context, id), replaced }
   })

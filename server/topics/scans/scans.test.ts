@@ -70,6 +70,18 @@ test('a photo that takes long does not replace a newer one', async () => {
   await slowServer.close()
 })
 
+test('a review begins with the names that are most in doubt', async () => {
+  const scores = [0.9, 0.2, 0.6]
+  const usual = seeing(['3001', '3002', '3003'])
+  const recognise = async (content: Buffer) =>
+    (await usual.recognise(content)).map((piece, i) => ({ ...piece, score: scores[i]! }))
+  const unsure = await startTestServer({ recogniser: { ...usual, recognise } })
+  const user = await unsure.signIn()
+  const { save_scan_draft } = await user.ask(SaveScanDraft, { image: await photo(), width, is_demo: false })
+  expect(save_scan_draft!.parts!.map((part) => part!.part_num)).toEqual(['3002', '3003', '3001'])
+  await unsure.close()
+})
+
 test('a new quick-play scan takes the place of the last one, with its photo', async () => {
   const first = await scan('CURRENT')
   const file = server.services.db.get<{ photo: string }>('select photo from scans where id = ?', first)!.photo

@@ -249,7 +249,7 @@ export class PileBloc extends StateHolder<PileState> {
 /** Below this score the server errs more often than not, but its other guesses nearly always hold the answer. */
 const sure = 0.6
 
-function isDoubtful({ partNum, score }: PilePart): boolean {
+export function isDoubtful({ partNum, score }: PilePart): boolean {
   return partNum === 'Unrecognized' || score < sure
 }
 

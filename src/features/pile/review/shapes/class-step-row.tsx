@@ -11,6 +11,7 @@ import {
 } from '../../../../design-system'
 import { useText } from '../../../../l10n'
 import { kindOf, titleOf } from '../../../catalogue'
+import { isDoubtful } from '../pile-bloc'
 import styles from './class-step.module.css'
 import { SwipeAway } from './swipe-away'
 
@@ -71,6 +72,9 @@ export function ClassStepRow({
           )}
           {!hasNoName && !isRecognising && (
             <AppImage src={part.partImage} alt="" className={styles.picture} />
+          )}
+          {!hasNoName && !isRecognising && !isPicking && isDoubtful(part) && (
+            <span className={styles.doubt}>?</span>
           )}
           {isPicking && <PickMark isPicked={isPicked} isOnLight className={styles.mark} />}
         </span>
