@@ -43,6 +43,8 @@ const folder = (name: string) => {
 const families = new Map(readCatalogue().colours.map(({ name, family }) => [name, family]))
 /** Which part was taken for which, and how often. */
 const mistaken = new Map<string, number>()
+/** How sure it was of a name, and whether that was right. */
+const named: { readonly score: number; readonly isRight: boolean }[] = []
 const percent = (part: number, all: number) => `${((100 * part) / Math.max(1, all)).toFixed(1)} %`
 
 /** The truth lies beside the photo, under the same name. */
@@ -74,12 +76,14 @@ function compare(photo: string, found: readonly FoundPiece[]): Count {
   count.pieces = pieces.length
   count.told = found.length
   count.false = found.length - taken.size
+  for (const find of found) if (!taken.has(find)) named.push({ score: find.score, isRight: false })
   for (const piece of pieces) {
     const find = match.get(piece)
     if (!find) continue
     count.found++
     if (find.family === families.get(piece.colour)) count.family++
     if (find.colour === piece.colour) count.colour++
+    named.push({ score: find.score, isRight: find.part === piece.part })
     if (find.part === piece.part) count.first++
     else {
       const mistake = `${piece.part} for ${find.part}`
@@ -99,11 +103,79 @@ const show = (name: string, count: Count) =>
     percent(count.false, count.told),
   ])
 
+/** Where those of ten that it says are as many of ten that are. */
+function showSureness(): void {
+  const bounds = [0, 0.3, 0.5, 0.7, 0.9, 1.01]
+  const groups = bounds.slice(1).map((end, i) => ({
+    title: `${100 * bounds[i]!} to ${Math.min(100, 100 * end)} %`,
+    names: named.filter(({ score }) => score >= bounds[i]! && score < end),
+  }))
+  row(
+    'so sure of the name',
+    groups.map(({ title }) => title),
+  )
+  row(
+    'pieces',
+    groups.map(({ names }) => String(names.length)),
+  )
+  row(
+    'right',
+    groups.map(({ names }) => percent(names.filter(({ isRight }) => isRight).length, names.length)),
+  )
+  named.length = 0
+}
+
+/** The same photo taken again: from so much higher, and with the phone turned by so many degrees. */
+const again = { 'from higher': [1.11, 0], 'a little turned': [1, 5] } as const
+
+/** How many pieces keep their first name when the photo is taken again. */
+async function countSame(
+  photo: Buffer,
+  found: readonly FoundPiece[],
+  [higher, degrees]: readonly [number, number],
+) {
+  const { width, height } = await sharp(photo).metadata()
+  const { dominant: background } = await sharp(photo).stats()
+  const [across, along] = [(width * (higher - 1)) / 2, (height * (higher - 1)) / 2].map(Math.round) as [
+    number,
+    number,
+  ]
+  const wider = await sharp(photo)
+    .extend({ left: across, right: across, top: along, bottom: along, background })
+    .toBuffer()
+  const taken = await sharp(wider)
+    .rotate(degrees, { background })
+    .jpeg()
+    .toBuffer({ resolveWithObject: true })
+  const [cos, sin] = [Math.cos((degrees * Math.PI) / 180), Math.sin((degrees * Math.PI) / 180)]
+  const middle = ({ left, right, top, bottom }: Box, { width, height }: { width: number; height: number }) =>
+    [((left + right - 1) / 2) * width, ((top + bottom - 1) / 2) * height] as const
+  const others = await recogniser.recognise(taken.data)
+  return found.filter((piece) => {
+    const [x, y] = middle(piece.box, { width, height })
+    const near = others
+      .map((other) => {
+        const [u, v] = middle(other.box, taken.info)
+        return { other, far: Math.hypot(u - (cos * x - sin * y), v - (sin * x + cos * y)) }
+      })
+      .sort((a, b) => a.far - b.far)[0]
+    const size = Math.min(
+      (piece.box.right - piece.box.left) * width,
+      (piece.box.bottom - piece.box.top) * height,
+    )
+    return near && near.far < size / 3 && near.other.part === piece.part
+  }).length
+}
+
 async function measure(title: string, photos: readonly string[]): Promise<void> {
   const all = nothing()
   row(title, ['pieces', ...Object.values(figures).map((figure) => figure.title), 'false finds'])
+  const same = Object.keys(again).map(() => 0)
   for (const photo of photos) {
-    const count = compare(photo, await recogniser.recognise(readFileSync(photo)))
+    const content = readFileSync(photo)
+    const found = await recogniser.recognise(content)
+    for (const [i, way] of Object.values(again).entries()) same[i]! += await countSame(content, found, way)
+    const count = compare(photo, found)
     for (const key of Object.keys(all) as (keyof Count)[]) all[key] += count[key]
     show(photo.split('/').at(-1)!, count)
   }
@@ -114,8 +186,11 @@ async function measure(title: string, photos: readonly string[]): Promise<void> 
     'under 5 %',
   ])
   const often = [...mistaken].sort((a, b) => b[1] - a[1]).slice(0, 8)
-  console.log(`most often taken ${often.map(([mistake, times]) => `${mistake} (${times})`).join(', ')}\n`)
+  console.log(`most often taken ${often.map(([mistake, times]) => `${mistake} (${times})`).join(', ')}`)
   mistaken.clear()
+  showSureness()
+  const kept = Object.keys(again).map((way, i) => `${way} ${percent(same[i]!, all.told)}`)
+  console.log(`keep their name when the photo is taken again ${kept.join(', ')} (target: 90 %)\n`)
 }
 
 const recogniser = createRecogniser()
