@@ -21,10 +21,14 @@ import { SaveUserCraft } from '../src/features/photo/operations.generated'
 import { world } from './bricks/world'
 import { Client, photo, signIn, startTestServer, type TestServer } from './testing/test-server'
 
+const long = Array.from({ length: 4000 }, () => 0)
 const idea = [...world().ideas.values()].find(({ type }) => type === 'pom_set')!
 
 const nested = (depth: number) =>
   `{ user { rbr_sets(first: 1) { edges { ${'child_buildables { ... on POMSet { '.repeat(depth)}id${' } }'.repeat(depth)} } } } }`
+/** The same field under many names. */
+const again = (times: number, field: string, name = 'a') =>
+  Array.from({ length: times }, (_, i) => `${name}${i}: ${field}`).join(' ')
 const search = (first: number | null, after = '') =>
   `{ part_search(first: ${first}, after: "${after}") { totalCount edges { part_num } pageInfo { endCursor } } }`
 
@@ -71,6 +75,9 @@ describe('a running server', () => {
     const renewed = ((await answer.json()) as Record<string, string>).token!
     expect(await codeFor(renewed)).toBeUndefined()
     expect((await post('/auth/refresh', { refresh_token: 'guess' })).status).toBe(401)
+    // Whose photo was sent in vain has to know why, to send it again.
+    const photo = await new Client(server.url, token).send('{ user { id } }', { photo: 'x'.repeat(1e6) })
+    expect(photo.errors?.[0]?.extensions?.code).toBe('FIREBASE_TOKEN_EXPIRED')
 
     const headers = { authorization: `Bearer ${renewed}` }
     expect((await fetch(`${server.url}/auth/account`, { method: 'DELETE', headers })).status).toBe(204)
@@ -91,9 +98,26 @@ describe('a running server', () => {
       `{ ${[1, 2, 3, 4, 5].map((n) => `a${n}: media_feed(first: 9, config_name: "") { totalCount }`).join(' ')} }`,
       'TOO_COMPLEX',
     ],
+    ['thousands of aliases', `{ ${again(900, '__typename')} }`, 'TOO_COMPLEX'],
     [
-      'thousands of aliases',
-      `{ ${Array.from({ length: 900 }, (_, i) => `a${i}: __typename`).join(' ')} }`,
+      'many questions behind one fragment',
+      `{ ...A } fragment A on Query { ${again(11, 'user_parts_summary { part_groups { name } }')} }`,
+      'TOO_COMPLEX',
+    ],
+    [
+      'several changes at once',
+      `mutation { ${again(2, 'view_puzzle_solutions { success }')} }`,
+      'TOO_COMPLEX',
+    ],
+    [
+      'lists in lists, none of which says its length',
+      `{ rbr_stavlin_snb(first: 1000, match_threshold: 0) { edges { node { instruction { pages { edges { node {
+        parts { ...A } } } } } } } } } fragment A on POMPart { ${again(300, 'part_num')} }`,
+      'TOO_COMPLEX',
+    ],
+    [
+      'short lists with long names',
+      `{ pom_part_catalog { categorized_results { parts { ${again(60, 'part_num', 'a'.repeat(700))} } } } }`,
       'TOO_COMPLEX',
     ],
     ['thousands of words', `{ ${'id '.repeat(3000)} }`, 'GRAPHQL_PARSE_FAILED'],
@@ -116,6 +140,22 @@ describe('a running server', () => {
     const { errors } = await client.send(query)
     expect(errors?.[0]?.extensions?.code).toBe(code)
     expect(JSON.stringify(errors)).not.toMatch(/node_modules|\.ts|stack/)
+  })
+
+  test('refuses a request of millions of things before it reads them', async () => {
+    const { errors } = await client.send('{ user { id } }', { ids: Array.from({ length: 100 }, () => long) })
+    expect(errors?.[0]?.extensions?.code).toBe('TOO_COMPLEX')
+  })
+
+  test('answers others while a long answer is made', async () => {
+    const parts = `parts { ${again(40, 'part_num')} }`
+    const query = `{ rbr_stavlin_snb(first: 1000, match_threshold: 0) { edges { node { ${parts} } } } }`
+    let isDone = false
+    const answer = client.send(query).finally(() => (isDone = true))
+    let others = 0
+    for (; !isDone; others++) await codeFor(client.token)
+    expect((await answer).errors).toBeUndefined()
+    expect(others).toBeGreaterThan(3)
   })
 
   test('takes texts alone where ids are meant', async () => {

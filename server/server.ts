@@ -6,6 +6,7 @@ import { Database } from './store/database'
 import { migrate, seed } from './store/migrate'
 import { graphqlRoute } from './graphql/endpoint'
 import { AppFiles } from './http/app-files'
+import { smallBody } from './http/body'
 import { HttpError } from './http/errors'
 import { listen, type ListenOptions } from './http/listen'
 import { createRouter } from './http/router'
@@ -75,7 +76,10 @@ export async function startServer(
     port: settings.port,
     certificate: replacements.certificate,
     behindProxy: settings.behindProxy,
-    bodyLimit: (method, path) => find(method, path)?.route.bodyLimit ?? 64 * 1024,
+    bodyLimit: (request) => {
+      const route = find(request.method, new URL(request.url).pathname)?.route
+      return (route?.isKnown?.(request, services) && route.bodyLimit) || smallBody
+    },
     answerTooLarge: async (request) => {
       const answer = find(request.method, new URL(request.url).pathname)?.route.answerTooLarge
       if (!answer) throw new HttpError(413, 'TOO_LARGE', 'The request is too large')

@@ -11,7 +11,8 @@ import type { Services } from '../services'
 import type { TestSwitches } from '../testing/switches'
 import { lastPartsChanges } from '../topics/parts/changes'
 import type { Topic } from '../topics/topic'
-import { checkSize, limitRule, maxTokens } from './limits'
+import { answerTo, boundAnswers } from './answer-size'
+import { checkSize, isEndless, isTooComplex, maxTokens, tooMuch } from './limits'
 
 /** A photo of 20 MB, written in Base64. */
 const bodyLimit = 28 * 1024 * 1024
@@ -22,10 +23,12 @@ const scalars = { UUID: text, JSONString: text, DateTime: text }
 
 export function graphqlRoute(services: Services, topics: readonly Topic[], switches?: TestSwitches): Route {
   const yoga = createYoga<Context, object>({
-    schema: createSchema<Context>({
-      typeDefs: readFileSync(new URL('../schema.graphql', import.meta.url), 'utf8'),
-      resolvers: [scalars, ...topics.flatMap((topic) => topic.resolvers ?? [])],
-    }),
+    schema: boundAnswers(
+      createSchema<Context>({
+        typeDefs: readFileSync(new URL('../schema.graphql', import.meta.url), 'utf8'),
+        resolvers: [scalars, ...topics.flatMap((topic) => topic.resolvers ?? [])],
+      }),
+    ),
     graphqlEndpoint: '/graphql',
     multipart: false,
     graphiql: false,
@@ -40,53 +43,77 @@ export function graphqlRoute(services: Services, topics: readonly Topic[], switc
     method: 'POST',
     path: '/graphql',
     bodyLimit,
+    isKnown: (request) => typeof signedIn(request, services) === 'string',
+    answerTooLarge: async (request) => {
+      const account = signedIn(request, services)
+      if (typeof account !== 'string') return account
+      throw new HttpError(413, 'TOO_LARGE', 'The request is too large')
+    },
     answer: async (request) => {
-      const { operation, photo } = await readParts(request)
-      const context = {
+      const account = signedIn(request, services)
+      if (typeof account !== 'string') return account
+      const { operation: body, photo } = await readParts(request)
+      if (isEndless(body)) return refuse(tooMuch())
+      const operation = new Request(request.url, {
+        method: 'POST',
+        headers: { accept: request.headers.get('accept') ?? '*/*', 'content-type': 'application/json' },
+        body,
+      })
+      return yoga.fetch(operation, {
         ...services,
+        account,
+        userId: services.accounts.userOf(account),
         origin: new URL(request.url).origin,
         language: languageOf(request),
         address: addressOf(request),
         photo,
-      }
-      try {
-        const account = services.accounts.check(request.headers.get('authorization'))
-        return await yoga.fetch(operation, {
-          ...context,
-          account,
-          userId: services.accounts.userOf(account),
-        })
-      } catch (error) {
-        // The app looks for these codes among the errors of an ordinary answer.
-        if (error instanceof AuthError)
-          return Response.json({ errors: [{ message: error.message, extensions: { code: error.code } }] })
-        throw error
-      }
+      })
     },
   }
 }
 
+/** The account that asks, or what it is told whose token is not good. */
+function signedIn(request: Request, { accounts }: Services): string | Response {
+  try {
+    return accounts.check(request.headers.get('authorization'))
+  } catch (error) {
+    if (!(error instanceof AuthError)) throw error
+    return refuse(new GraphQLError(error.message, { extensions: { code: error.code } }))
+  }
+}
+
+/** The app looks for these codes among the errors of an ordinary answer. */
+function refuse(error: GraphQLError): Response {
+  return Response.json({ errors: [error] })
+}
+
 /** A photo may come as a file beside the operation: as text within it, it would be a third longer. */
-async function readParts(request: Request): Promise<{ operation: Request; photo?: Uint8Array }> {
-  if (!request.headers.get('content-type')?.startsWith('multipart/form-data')) return { operation: request }
+async function readParts(request: Request): Promise<{ operation: string; photo?: Uint8Array }> {
+  if (!request.headers.get('content-type')?.startsWith('multipart/form-data'))
+    return { operation: await request.text() }
   const form = await request.formData().catch(() => undefined)
   const [operation, photo] = [form?.get('operation'), form?.get('photo')]
   if (typeof operation !== 'string' || !(photo instanceof Blob))
     throw new HttpError(400, 'BAD_USER_INPUT', 'The request needs the parts "operation" and "photo"')
-  const headers = new Headers(request.headers)
-  headers.set('content-type', 'application/json')
-  headers.delete('content-length')
-  return {
-    operation: new Request(request.url, { method: 'POST', headers, body: operation }),
-    photo: new Uint8Array(await photo.arrayBuffer()),
-  }
+  return { operation, photo: new Uint8Array(await photo.arrayBuffer()) }
 }
 
 const limits: Plugin = {
   onParams: ({ params }) => checkSize(params),
   onParse: ({ parseFn, setParseFn }) =>
     setParseFn((source: string, options?: object) => parseFn(source, { ...options, maxTokens }) as unknown),
-  onValidate: ({ addValidationRule }) => addValidationRule(limitRule),
+  onValidate: ({ params, setResult }) => {
+    if (isTooComplex(params.documentAST as DocumentNode)) setResult([tooMuch()])
+  },
+  onExecute: ({ args }) => {
+    const answer = answerTo(args.contextValue as object)
+    answer.begin()
+    return {
+      onExecuteDone: ({ setResult }) => {
+        if (answer.isTooLong) setResult({ errors: [tooMuch()] })
+      },
+    }
+  },
 }
 
 /** Each answer tells which of the user's bricks it knows of: so the app sees when one that it has kept is old. */

@@ -1,9 +1,10 @@
 import {
   GraphQLError,
   Kind,
+  OperationTypeNode,
+  type DocumentNode,
   type FragmentDefinitionNode,
   type SelectionSetNode,
-  type ValidationRule,
 } from 'graphql'
 
 /**
@@ -19,6 +20,18 @@ const longestDocument = 50_000
 /** As many parts as a pile may have. */
 const longestList = 5000
 
+/** So many commas and brackets: thousands of changed parts have less. A photo in it is one text without any. */
+const mostMarks = 200_000
+
+/** Whether reading a request would take long. */
+export function isEndless(json: string): boolean {
+  let marks = 0
+  for (const mark of [',', '[', '{'])
+    for (let at = json.indexOf(mark); at >= 0; at = json.indexOf(mark, at + 1))
+      if (++marks > mostMarks) return true
+  return false
+}
+
 /** Before anything is done with what a client sent. */
 export function checkSize({ query, variables }: { query?: string; variables?: unknown }): void {
   if ((query?.length ?? 0) > longestDocument || hasLongList(variables)) throw tooMuch()
@@ -30,25 +43,29 @@ function hasLongList(value: unknown): boolean {
   return Object.values(value).some(hasLongList)
 }
 
-function tooMuch(): GraphQLError {
+export function tooMuch(): GraphQLError {
   return new GraphQLError('This operation asks for too much at once', { extensions: { code: 'TOO_COMPLEX' } })
 }
 
 interface Measure {
   depth: number
   fields: number
+  /** Those on the first level. */
+  rootFields: number
   /** Paged ones. */
   lists: number
   /** How deep these lie in each other. */
   pagedLevels: number
 }
 
-const nothing: Measure = { depth: 0, fields: 0, lists: 0, pagedLevels: 0 }
+const nothing: Measure = { depth: 0, fields: 0, rootFields: 0, lists: 0, pagedLevels: 0 }
 
-/** Refuses documents that would make the server work without end. */
-export const limitRule: ValidationRule = (context) => {
-  const fragments = new Map<string, Measure>()
-  const open = new Set<string>()
+/** Whether a document would make the server work without end, were it only to see whether it is well formed. */
+export function isTooComplex({ definitions }: DocumentNode): boolean {
+  const fragments = new Map<string, FragmentDefinitionNode>()
+  for (const definition of definitions)
+    if (definition.kind === Kind.FRAGMENT_DEFINITION) fragments.set(definition.name.value, definition)
+  const measured = new Map<string, Measure>()
 
   function measure(selections: SelectionSetNode | undefined): Measure {
     const total = { ...nothing }
@@ -60,40 +77,38 @@ export const limitRule: ValidationRule = (context) => {
         inner = {
           depth: inner.depth + 1,
           fields: inner.fields + 1,
+          rootFields: selection.name.value === '__typename' ? 0 : 1,
           lists: inner.lists + list,
           pagedLevels: inner.pagedLevels + list,
         }
       } else if (selection.kind === Kind.INLINE_FRAGMENT) inner = measure(selection.selectionSet)
-      else inner = measureFragment(context.getFragment(selection.name.value))
+      else inner = measureFragment(selection.name.value)
       total.depth = Math.max(total.depth, inner.depth)
       total.pagedLevels = Math.max(total.pagedLevels, inner.pagedLevels)
       total.fields += inner.fields
+      total.rootFields += inner.rootFields
       total.lists += inner.lists
     }
     return total
   }
 
-  function measureFragment(fragment: FragmentDefinitionNode | null | undefined): Measure {
-    if (!fragment) return nothing
-    const name = fragment.name.value
-    const known = fragments.get(name)
-    if (known) return known
-    // Another rule refuses circles.
-    if (open.has(name)) return nothing
-    open.add(name)
-    const measured = measure(fragment.selectionSet)
-    fragments.set(name, measured)
-    return measured
+  function measureFragment(name: string): Measure {
+    let found = measured.get(name)
+    if (!found) {
+      // Those that lie within themselves are refused later.
+      measured.set(name, nothing)
+      found = measure(fragments.get(name)?.selectionSet)
+      measured.set(name, found)
+    }
+    return found
   }
 
-  return {
-    OperationDefinition(operation) {
-      const found = {
-        ...measure(operation.selectionSet),
-        rootFields: operation.selectionSet.selections.length,
-      }
-      const names = Object.keys(most) as (keyof typeof most)[]
-      if (names.some((name) => found[name] > most[name])) context.reportError(tooMuch())
-    },
-  }
+  const names = Object.keys(most) as (keyof typeof most)[]
+  return definitions.some((definition) => {
+    if (definition.kind !== Kind.OPERATION_DEFINITION) return false
+    const found = measure(definition.selectionSet)
+    // Changes are made one at a time, each within its own bounds.
+    const isChange = definition.operation === OperationTypeNode.MUTATION
+    return names.some((name) => found[name] > most[name]) || (isChange && found.rootFields > 1)
+  })
 }

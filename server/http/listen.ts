@@ -6,7 +6,7 @@ import type { TLSSocket } from 'node:tls'
 import { promisify } from 'node:util'
 import { gzip, gzipSync } from 'node:zlib'
 import { addressHeader, readAddress } from './address'
-import { readBody } from './body'
+import { Bodies } from './body'
 import { contentPolicy } from './content-policy'
 import { errorAnswer, HttpError } from './errors'
 
@@ -20,7 +20,10 @@ export interface ListenOptions {
   readonly port: number
   readonly certificate?: { readonly key: string; readonly cert: string }
   readonly behindProxy: boolean
-  readonly bodyLimit: (method: string, path: string) => number
+  /** In bytes, for a request whose body has not come yet. */
+  readonly bodyLimit: (request: Request) => number
+  /** In bytes, for the bodies of all requests that are not answered yet. */
+  readonly mostHeld?: number
   readonly answer: (request: Request) => Promise<Response>
   /** Of a request that came without its body, as that was too large. */
   readonly answerTooLarge: (request: Request) => Promise<Response>
@@ -33,14 +36,20 @@ const ordinaryHeaders: [string, string][] = [
 ]
 /** In milliseconds: how long a request may go on when the server ends. */
 const patience = 3000
+/** In milliseconds: a little longer than the app waits for it. */
+const longestUpload = 130_000
+/** Some fifty photos. */
+const usuallyHeld = 256 * 1024 * 1024
 
 export async function listen(options: ListenOptions): Promise<Listener> {
+  const bodies = new Bodies(options.mostHeld ?? usuallyHeld)
   const handle = (request: IncomingMessage, response: ServerResponse) => {
-    void serve(options, request, response)
+    void serve(options, bodies, request, response).finally(() => bodies.free(request))
   }
   const server: Server = options.certificate ? createHttps(options.certificate, handle) : createHttp(handle)
   // Longer than clients keep a connection that they don't use: none asks on one that is just being closed.
   server.keepAliveTimeout = 65_000
+  server.requestTimeout = longestUpload
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject).listen(options.port, options.host, resolve)
   })
@@ -59,6 +68,7 @@ export async function listen(options: ListenOptions): Promise<Listener> {
 
 async function serve(
   options: ListenOptions,
+  bodies: Bodies,
   incoming: IncomingMessage,
   outgoing: ServerResponse,
 ): Promise<void> {
@@ -66,7 +76,7 @@ async function serve(
   const asked = `${incoming.method} ${incoming.url?.split('?')[0]}`
   let answer: Response
   try {
-    const { request, isTooLarge } = await toRequest(options, incoming)
+    const { request, isTooLarge } = await toRequest(options, bodies, incoming)
     answer = await (isTooLarge ? options.answerTooLarge(request) : options.answer(request))
   } catch (error) {
     const hasGone = incoming.destroyed && !incoming.complete
@@ -83,6 +93,7 @@ async function serve(
 
 async function toRequest(
   options: ListenOptions,
+  bodies: Bodies,
   incoming: IncomingMessage,
 ): Promise<{ request: Request; isTooLarge: boolean }> {
   const method = incoming.method ?? 'GET'
@@ -98,9 +109,10 @@ async function toRequest(
   const headers = new Headers()
   for (const [name, value] of Object.entries(incoming.headers))
     if (value !== undefined) headers.set(name, Array.isArray(value) ? value.join(', ') : value)
-  const hasBody = method !== 'GET' && method !== 'HEAD'
   headers.set(addressHeader, readAddress(incoming, options.behindProxy))
-  const body = hasBody ? await readBody(incoming, options.bodyLimit(method, url.pathname)) : undefined
+  const request = new Request(url, { method, headers })
+  if (method === 'GET' || method === 'HEAD') return { request, isTooLarge: false }
+  const body = await bodies.read(incoming, options.bodyLimit(request))
   return { request: new Request(url, { method, headers, body }), isTooLarge: body === null }
 }
 

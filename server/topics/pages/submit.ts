@@ -55,9 +55,12 @@ export const submitRoutes: Route[] = [
     method: 'POST',
     path: '/submit',
     bodyLimit: largestPhoto + 1024 * 1024,
+    isKnown: (request, { accounts }) => !!accountOfBrowser(request, accounts),
     answerTooLarge: (request, services) => {
       const language = languageOf(request)
-      return showForm(request, services, language, {}, siteTexts[language].submit.largePhoto)
+      const { largePhoto, signIn } = siteTexts[language].submit
+      const message = accountOfBrowser(request, services.accounts) ? largePhoto : signIn
+      return showForm(request, services, language, {}, message)
     },
     answer: async (request, services) => {
       const { accounts, db, pictures, limits, now } = services

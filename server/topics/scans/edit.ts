@@ -43,7 +43,7 @@ export function updatePieces(
   const scan = ownScan(context, scanId)
   const photo = { width: scan.photo_width, height: scan.photo_height }
   return db.transaction(() => {
-    const changed = changes.flatMap((change) => {
+    const ids = changes.flatMap((change) => {
       if (!change) return []
       const columns = toColumns(change, photo)
       const names = Object.keys(columns)
@@ -55,10 +55,13 @@ export function updatePieces(
         change.part_id,
       )
       if (!found) throw notFound('This part')
-      return readPieces(db, 'scan_id = ? and scan_parts.id = ?', scanId, change.part_id)
+      return [change.part_id]
     })
     countParts(db, scanId)
-    return changed
+    const isChanged = 'scan_id = ? and scan_parts.id in (select value from json_each(?))'
+    const changed = readPieces(db, isChanged, scanId, JSON.stringify(ids))
+    const places = new Map(changed.map((piece) => [piece.part_id, piece]))
+    return ids.map((id) => places.get(id)!)
   })
 }
 
