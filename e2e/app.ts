@@ -78,9 +78,9 @@ export class App {
   }
 
   /** The user has scanned one of the sample piles before, without going through the scanner. */
-  async havePile(sample: '01' | '02' | '03' | '04' | 'demo' = 'demo'): Promise<void> {
+  async havePile(sample: '01' | '02' | '03' | '04' | 'demo' = 'demo', is_demo = false): Promise<void> {
     const image = await readFile(new URL(`../server/bricks/samples/${sample}.jpg`, import.meta.url), 'base64')
-    await this.request(SaveScanDraft, { image, width: 327, is_demo: false })
+    await this.request(SaveScanDraft, { image, width: 327, is_demo })
     await this.request(UseScanDraft, { scan_type: 'CURRENT' })
     await this.reload()
   }

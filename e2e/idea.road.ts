@@ -6,7 +6,7 @@ test('an idea is saved, compared with other parts and shared', async ({ app, pag
   await context.grantPermissions(['clipboard-read', 'clipboard-write'])
   await app.open()
   await app.request(UpdatePoMUserSetCount, { set_num: 'T-340', set_count: 1 })
-  await app.havePile()
+  await app.havePile('demo', true)
   await app.selectTab('Ideas')
   const card = app.shownPage.getByTestId('ideasScreenIdeasList').first()
   const name = await card.locator('span').first().innerText()
@@ -25,6 +25,11 @@ test('an idea is saved, compared with other parts and shared', async ({ app, pag
   await expect(sets).toBeInViewport({ ratio: 0.99 })
   await sets.tap()
   await expect(app.shownPage.getByRole('tab', { name: 'In sets' })).toBeVisible()
+
+  // Whoever has tried the demo pile may still show what they have built from their own sets.
+  await app.shownPage.getByRole('button', { name: /building/ }).tap()
+  await expect(app.shownPage.getByTestId('builderTakePhotoButton')).toBeVisible()
+  await app.row('Back').tap()
 
   await app.row('Share').tap()
   await page.getByRole('button', { name: 'Copy link' }).tap()

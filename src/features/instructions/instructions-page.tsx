@@ -42,8 +42,9 @@ export function InstructionsPage({ instructions, ownPhoto, userParts, picks }: I
   const isChromeHidden = useStateOf(instructions, (state) => state.isChromeHidden)
   const hasParts = useStateOf(instructions, hasStrip)
   const hasIdea = useStateOf(instructions, ({ idea }) => idea !== null)
+  const isFromPile = useStateOf(instructions, ({ partsSource }) => partsSource === 'single')
   // The demo pile is ours: nobody has built with it.
-  const isDemo = useStateOf(userParts, ({ data }) => data.isDemo)
+  const isDemo = useStateOf(userParts, ({ data }) => data.isDemo) && isFromPile
   const isPhotoDue = useStateOf(instructions, isNearlyBuilt) && !isDemo
   const photo = useBuildPhoto(instructions, ownPhoto)
   const isFinished = useStateOf(instructions, (state) => state.isFinished)

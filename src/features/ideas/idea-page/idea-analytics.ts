@@ -45,16 +45,34 @@ export class IdeaAnalytics {
     }))
   }
 
+  /** To be told with a photo, once it is posted. */
+  ofPhoto(): AnalyticsProperties | undefined {
+    const { idea, instructionPages } = this.page.state
+    if (!idea) return undefined
+    const { idea_id, ...properties } = ideaEventProperties(idea, instructionPages)
+    return {
+      item_id: idea_id ?? '',
+      ...properties,
+      page_count: instructionPages,
+      source: this.source,
+      state: this.#partsState,
+    }
+  }
+
+  get #partsState(): string {
+    const { data } = this.services.userParts.state
+    return workshopSourceName({ data, selectedSource: this.page.parts.state.source })
+  }
+
   #allProperties(idea: IdeaSummary): AnalyticsProperties {
     return { ...this.#properties(idea), source: this.source, groups_name: idea.tags.join(', ') }
   }
 
   #properties(idea: IdeaSummary): AnalyticsProperties {
-    const { parts, photos, state } = this.page
-    const { data } = this.services.userParts.state
+    const { photos, state } = this.page
     return {
       ...ideaEventProperties(idea, state.instructionPages),
-      state: workshopSourceName({ data, selectedSource: parts.state.source }),
+      state: this.#partsState,
       photo_creation_count: photos.state.totalCount,
       creator: idea.author?.username ?? 'lego',
     }

@@ -23,7 +23,8 @@ export function PhotosRow({ page, idea }: { page: IdeaPageBloc; idea: IdeaSummar
   const hasMosaic = photos.length >= photosAhead
   const takePhoto = () => {
     const { id: ideaId, name: ideaName, imageUrl: ideaImageUrl } = idea
-    void navigator.push('/takeCraftPhotoScreen', { ideaId, ideaName, ideaImageUrl })
+    const report = page.report.ofPhoto()
+    void navigator.push('/takeCraftPhotoScreen', { ideaId, ideaName, ideaImageUrl, report })
   }
   const openAll = () => void navigator.push('/ideas_crafts_screen', { ideaId: idea.id, idea })
   const heading = (
