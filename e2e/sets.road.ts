@@ -7,6 +7,10 @@ test('sets are added from a theme, counted, and taken apart into all their brick
   await expect(app.row('Scan for a quick play')).toBeVisible()
   await app.swipe('left', { reach: 300 })
   await app.tapRow('Add your sets')
+  // The number of a box that we know nothing of.
+  await page.getByRole('searchbox').fill('75192')
+  await expect(app.row('Craft pocket')).toBeVisible()
+  await page.getByRole('searchbox').fill('')
   await app.shownPage.getByRole('button', { name: 'Backyard' }).tap()
   await expect(app.heading('Backyard')).toBeVisible()
   await app.shownPage.getByRole('button', { name: 'Patient Maple' }).tap()

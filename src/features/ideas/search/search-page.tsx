@@ -2,8 +2,16 @@ import { useCallback } from 'react'
 import type { IdeaItem } from '../../../core/models/idea'
 import { useNavigator } from '../../../core/navigation/navigator'
 import { useStateOf } from '../../../core/use-state-of'
-import { AppImage, EmptyState, PagedList, Pressable, SearchField } from '../../../design-system'
+import {
+  AppImage,
+  EmptyState,
+  PagedList,
+  Pressable,
+  PrimaryButton,
+  SearchField,
+} from '../../../design-system'
 import { useText } from '../../../l10n'
+import { openScanner } from '../../scanner'
 import type { IdeasSearchBloc } from './search-bloc'
 import styles from './search-page.module.css'
 import { Themes } from './themes'
@@ -66,7 +74,20 @@ function Results({ search }: { search: IdeasSearchBloc }) {
     },
     [search, navigator],
   )
-  const nothing = (
+  const nothing = search.setsOnly ? (
+    <EmptyState
+      icon="empty_search_ic"
+      text={t('You’ll find Stavlin’s own sets here. Bricks from any other box go into a pocket!')}
+      action={
+        <PrimaryButton
+          icon="multiscan-data-source"
+          onClick={() => openScanner(navigator, { mode: 'multiscan', source: 'search' })}
+        >
+          {t('Craft pocket')}
+        </PrimaryButton>
+      }
+    />
+  ) : (
     <EmptyState
       icon="empty_search_ic"
       text={t('Nothing found')}

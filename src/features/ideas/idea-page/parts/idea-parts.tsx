@@ -83,6 +83,9 @@ function PartsOfTab({ source, tab, found, missing, onAddPocket }: PartsOfTabProp
           )}
         </p>
       )}
+      {tab === 'found' && source && (
+        <p className={styles.colours}>{t('Any colour counts: yours may look different')}</p>
+      )}
       {!source && <h2 className={styles.heading}>{t('Parts of a build')}</h2>}
       <PartGroups
         parts={parts[tab]}
