@@ -2,11 +2,11 @@ import { shownLanguage } from '../../l10n'
 import { uploading } from '../../platform/upload'
 import type { AppConfig } from '../settings/app-config'
 import { type Session, tokenRefusals } from '../session/session'
-import { wait } from '../wait'
 import { type Api, ApiError, type RequestOptions } from './api'
 import { failureOf, refusalOf } from './failure'
-import { addressOf, type KeptAnswers, type PartsChanges } from './kept-answers'
+import type { KeptAnswers, PartsChanges } from './kept-answers'
 import type { Operation } from './operation'
+import { isAnswered, Patience, type Told } from './patience'
 
 interface Answer<Data> {
   readonly data?: Data | null
@@ -15,38 +15,22 @@ interface Answer<Data> {
   readonly extensions?: { readonly parts?: PartsChanges }
 }
 
-/** What was asked, and is or was on its way while the last answer had to do. */
-interface LateAnswer {
-  readonly data: Promise<unknown>
-  /** How often the user had changed something before it was asked. */
-  readonly changes: number
-}
-
-/** In milliseconds: so long an answer is waited for when the last one would do. */
-const patience = { usual: 3000, away: 500 }
-
 /** The GraphQL client. Every request carries the user's token, the language, and what the app says about itself. */
 export class ApiClient implements Api {
   /** Called after each request: was the server reached? */
   onReached: (reached: boolean) => void = () => {}
   /** Called with each question. What it gives hears the server's answer, never one that was kept. */
   onAsked: () => (answer: unknown) => void = () => () => {}
-  #isLost = false
-  /** The server is lost, or the last answer had to do. */
-  #isSlow = false
-  /** Told when the server is back. */
-  readonly #waiting = new Set<() => void>()
-  /** By the address of the question. */
-  readonly #late = new Map<string, LateAnswer>()
-  /** Counts what the user changes, once when it is sent and once when it is done. */
-  #changes = 0
+  readonly #patience: Patience
 
   constructor(
     private readonly config: Pick<AppConfig, 'server' | 'version' | 'clientBundle' | 'timeZone'>,
     private readonly session: Pick<Session, 'authorized' | 'uid'>,
     private readonly answers: Pick<KeptAnswers, 'read' | 'keep' | 'heardOfParts' | 'changed'>,
     private readonly fetch: typeof globalThis.fetch = globalThis.fetch.bind(globalThis),
-  ) {}
+  ) {
+    this.#patience = new Patience(answers, (uid) => this.#isStill(uid))
+  }
 
   async request<Data, Variables>(
     operation: Operation<Data, Variables>,
@@ -55,53 +39,11 @@ export class ApiClient implements Api {
   ): Promise<Data> {
     const { uid } = this.session
     const { whenOld, isForAnyParts = false } = options
-    if (whenOld === undefined || !uid) return (await this.#ask(operation, variables, options)).data
-
-    const question = {
-      uid,
-      language: shownLanguage(),
-      name: operation.name,
-      text: operation.text,
-      variables,
-      isForAnyParts,
-      askedAt: Date.now(),
-    }
-    const address = addressOf(question)
-    const late = this.#late.get(address)
-    if (late?.changes === this.#changes) return late.data as Promise<Data>
-
-    const changes = this.#changes
-    const coming = this.#ask(operation, variables, options)
-    const data = coming.then((answer) => answer.data)
-    coming.then(
-      (answer) => this.#isStill(uid) && void this.answers.keep(question, answer.data, answer.parts),
-      () => undefined,
-    )
-    if (!whenOld) return data
-    const hasCome = data.then(() => true, isAnswered)
-    if (await Promise.race([hasCome, wait(patience[this.#isSlow ? 'away' : 'usual'])])) return data
-    const kept = await this.answers.read(question)
-    if (!kept || !this.#isStill(uid)) return data
-    this.#isSlow = true
-    whenOld(this.#comesLate(hasCome, address, { data, changes }))
-    return kept as Data
-  }
-
-  /** Resolved when it pays to ask again. Who does so at once is given the answer that has come late. */
-  #comesLate(hasCome: Promise<boolean>, address: string, answer: LateAnswer): Promise<void> {
-    return new Promise((resolve) => {
-      this.#waiting.add(resolve)
-      void hasCome.then((isIt) => {
-        // The server may be back already.
-        if (!isIt && this.#isLost) return
-        if (isIt) {
-          this.#late.set(address, answer)
-          setTimeout(() => this.#late.delete(address))
-        }
-        this.#waiting.delete(resolve)
-        resolve()
-      })
-    })
+    const ask = () => this.#ask(operation, variables, options)
+    if (whenOld === undefined || !uid) return (await ask()).data
+    const { name, text } = operation
+    const about = { uid, language: shownLanguage(), isForAnyParts, askedAt: Date.now() }
+    return this.#patience.answer({ name, text, variables, ...about }, whenOld, ask)
   }
 
   /** Another user may have come meanwhile. */
@@ -113,7 +55,7 @@ export class ApiClient implements Api {
     operation: Operation<Data, Variables>,
     variables: Variables,
     options: RequestOptions<Data>,
-  ): Promise<{ readonly data: Data; readonly parts: PartsChanges }> {
+  ): Promise<Told<Data>> {
     const timeout = AbortSignal.timeout(options.timeout ?? (options.photo ? 120_000 : 60_000))
     const signal = options.signal ? AbortSignal.any([options.signal, timeout]) : timeout
     const text = JSON.stringify({ operationName: operation.name, query: operation.text, variables })
@@ -127,7 +69,7 @@ export class ApiClient implements Api {
     }
     const hear = this.onAsked()
     const { uid } = this.session
-    if (isChange) this.#changes++
+    if (isChange) this.#patience.changing()
     try {
       const answer = await this.session.authorized(
         (token) => this.#send<Data>(message, token, options.onSent),
@@ -146,18 +88,13 @@ export class ApiClient implements Api {
       if (!isAnswered(failure)) this.#reached(false)
       throw failure
     } finally {
-      if (isChange) this.#changes++
+      if (isChange) this.#patience.changing()
     }
   }
 
   #reached(isIt: boolean): void {
-    const isBack = isIt && this.#isLost
-    this.#isLost = this.#isSlow = !isIt
+    this.#patience.reached(isIt)
     this.onReached(isIt)
-    // While it is only slow, each question waits for its own answer.
-    if (!isBack) return
-    for (const tell of this.#waiting) tell()
-    this.#waiting.clear()
   }
 
   async #send<Data>(
@@ -187,11 +124,6 @@ export class ApiClient implements Api {
     }
     throw await refusalOf(response)
   }
-}
-
-/** Also a refusal is an answer. */
-function isAnswered(failure: unknown): boolean {
-  return !(failure instanceof ApiError && (failure.kind === 'offline' || failure.kind === 'timeout'))
 }
 
 function toForm(operation: string, photo: Blob): FormData {
