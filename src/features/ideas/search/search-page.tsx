@@ -1,6 +1,7 @@
 import { useCallback } from 'react'
 import type { IdeaItem } from '../../../core/models/idea'
 import { useNavigator } from '../../../core/navigation/navigator'
+import { openScanner } from '../../../core/navigation/open-scanner'
 import { useStateOf } from '../../../core/use-state-of'
 import {
   AppImage,
@@ -11,7 +12,6 @@ import {
   SearchField,
 } from '../../../design-system'
 import { useText } from '../../../l10n'
-import { openScanner } from '../../scanner'
 import type { IdeasSearchBloc } from './search-bloc'
 import styles from './search-page.module.css'
 import { Themes } from './themes'
