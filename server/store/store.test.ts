@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
@@ -44,6 +44,29 @@ test('a later change may alter a table that another topic reads in an older one,
   db.exec('drop table notes; drop table counts; drop table migrations')
   migrate(db, later)
   expect(db.all('select words from notes')).toEqual([])
+})
+
+test('an update of the server keeps all that its users have', () => {
+  const rowsOf = (table: string) => db.all<object>(`select * from ${table}`)
+  const first = topics.map(({ name, migrations = [] }) => ({
+    name,
+    migrations: migrations.filter((step) => typeof step === 'string'),
+  }))
+  migrate(db, first)
+  db.exec(readFileSync(new URL('older-data.sql', import.meta.url), 'utf8'))
+  const tables = db.all<{ name: string }>("select name from sqlite_schema where type = 'table'")
+  const older = tables
+    .filter(({ name }) => !/^(sqlite_|migrations$)/.test(name))
+    .map(({ name }) => ({ name, rows: rowsOf(name) }))
+  expect(older.filter(({ rows }) => !rows.length)).toEqual([])
+
+  migrate(db, topics)
+  seed(db, topics, '1', new Date())
+  for (const { name, rows } of older)
+    expect(rowsOf(name), name).toEqual(
+      expect.arrayContaining(rows.map((row) => expect.objectContaining(row) as object)),
+    )
+  expect(db.all('pragma foreign_key_check')).toEqual([])
 })
 
 test('the days of each topic rise, so that its changes keep their order', () => {
