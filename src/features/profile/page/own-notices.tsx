@@ -1,9 +1,10 @@
+import { useState } from 'react'
+import { isEqual } from '../../../core/is-equal'
 import { useNavigator } from '../../../core/navigation/navigator'
 import { useStateOf } from '../../../core/use-state-of'
-import { Mascot, MessageCard } from '../../../design-system'
-import { useText } from '../../../l10n'
+import { IconButton, Mascot, PrimaryButton } from '../../../design-system'
+import { useLanguage, useText } from '../../../l10n'
 import type { UserProfileBloc } from '../profile-bloc'
-import { LeaderboardPromo } from './leaderboard-promo'
 import styles from './own-notices.module.css'
 import type { RankBloc } from './rank-bloc'
 import { RankRibbon } from './rank-ribbon'
@@ -14,31 +15,79 @@ interface OwnNoticesProps {
   onSignIn: () => Promise<unknown>
 }
 
-/** What stands above one's own profile: the advice to sign in, and the way to the leaderboard. */
+/** What stands above one's own profile: the advice to sign in and the way to the leaderboard, in one card. */
 export function OwnNotices({ rank, profile, onSignIn }: OwnNoticesProps) {
   const t = useText()
   const navigator = useNavigator()
-  const isSignInAdvised = useStateOf(profile, ({ isSignInAdvised }) => isSignInAdvised)
+  const isSignInAdvised = useStateOf(profile, (state) => state.isSignInAdvised)
   const isPromoSeen = useStateOf(rank.promo, ({ isSeen }) => isSeen)
   const place = useStateOf(rank, ({ data }) => data?.rank ?? 0)
   const openLeaderboard = () => void navigator.push('/leaderboard', {})
+
+  const due = { signIn: isSignInAdvised, leaderboard: !isPromoSeen }
+  const isShown = due.signIn || due.leaderboard
+  // What was turned down stays in the card while that shrinks.
+  const [shown, setShown] = useState(due)
+  if (isShown && !isEqual(shown, due)) setShown(due)
+  const isBoth = shown.signIn && shown.leaderboard
+  const refuse = () => {
+    if (due.signIn) profile.adviceAnswered()
+    if (due.leaderboard) rank.promoAnswered('later')
+  }
+
   return (
     <>
-      {/* It stays in the page while its room shrinks. */}
-      <div className={styles.advice} data-shown={isSignInAdvised || undefined} inert={!isSignInAdvised}>
+      <div className={styles.place} data-shown={isShown || undefined} inert={!isShown}>
         <div className={styles.room}>
-          <MessageCard
-            title={t('Sign in to save your account')}
-            text={t('Your data is stored on this device. Sign in to keep access to your account later.')}
-            picture={<Mascot size={36} />}
-            action={t('Sign in')}
-            onAction={() => void onSignIn().then(() => profile.adviceAnswered())}
-            refusal={t('Not now')}
-            onRefusal={() => profile.adviceAnswered()}
-          />
+          <section className={styles.card}>
+            <div className={styles.message}>
+              <Mascot size={44} habit="blink" />
+              <div className={styles.words}>
+                {shown.signIn && <h2 className={styles.title}>{t('Sign in to save your account')}</h2>}
+                {shown.leaderboard && <Invitation rank={place} />}
+                {shown.signIn && !isBoth && (
+                  <p className={styles.text}>
+                    {t('Your data is stored on this device. Sign in to keep access to your account later.')}
+                  </p>
+                )}
+              </div>
+              {isBoth && (
+                <IconButton icon="close-m" label={t('Not now')} className={styles.close} onClick={refuse} />
+              )}
+            </div>
+            <div className={styles.actions}>
+              {shown.signIn && (
+                <PrimaryButton
+                  size="s"
+                  className={styles.action}
+                  onClick={() => void onSignIn().then(() => profile.adviceAnswered())}
+                >
+                  {t('Sign in')}
+                </PrimaryButton>
+              )}
+              {shown.leaderboard && (
+                <PrimaryButton
+                  size="s"
+                  tone="white"
+                  className={styles.action}
+                  onClick={() => {
+                    rank.promoAnswered('leaderboard')
+                    openLeaderboard()
+                  }}
+                >
+                  {t('Leaderboard')}
+                </PrimaryButton>
+              )}
+              {!isBoth && (
+                <PrimaryButton size="s" tone="ink" className={styles.action} onClick={refuse}>
+                  {shown.signIn ? t('Not now') : t('Later')}
+                </PrimaryButton>
+              )}
+            </div>
+          </section>
         </div>
       </div>
-      {isPromoSeen ? (
+      {isPromoSeen && (
         <RankRibbon
           rank={place}
           onTap={() => {
@@ -46,15 +95,20 @@ export function OwnNotices({ rank, profile, onSignIn }: OwnNoticesProps) {
             openLeaderboard()
           }}
         />
-      ) : (
-        <LeaderboardPromo
-          onOpen={() => {
-            rank.promoAnswered('leaderboard')
-            openLeaderboard()
-          }}
-          onLater={() => rank.promoAnswered('later')}
-        />
       )}
     </>
+  )
+}
+
+/** Whoever is on the leaderboard already needn't be told how to get there. */
+function Invitation({ rank }: { rank: number }) {
+  const t = useText()
+  const language = useLanguage()
+  return (
+    <p className={styles.invitation}>
+      {rank > 0
+        ? `${t('Your Collector Rank')} #${rank.toLocaleString(language)}`
+        : t('SCAN BRICKS TO START YOUR COLLECTION AND JOIN THE LEADERBOARD')}
+    </p>
   )
 }
