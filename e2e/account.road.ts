@@ -81,6 +81,14 @@ test('signing out leaves all in the account, deleting takes it everywhere', asyn
   const name = await nameOf(app).innerText()
   await expect(nameOf(tablet)).toHaveText(name)
 
+  // What is posted on one device stands in the profile on the other with the next visit.
+  const photos = app.shownPage.getByTestId('userProfilePhotoCell')
+  await expect(app.shownPage.getByText('Every time you take a photo')).toBeVisible()
+  await tablet.havePost()
+  await app.selectTab('Feed')
+  await app.selectTab('Profile')
+  await expect(photos).toHaveCount(1)
+
   await app.shownPage.getByTestId('myProfileSettingsButton').tap()
   await app.shownPage.getByTestId('settingsAccountButton').tap()
   await app.tapRow('Sign out')

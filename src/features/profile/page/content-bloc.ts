@@ -85,6 +85,13 @@ export class ProfileContentBloc extends LoadedBloc<ProfileCounts> {
     await viewPuzzleSolutions(this.#services.api).catch(throwUnlessApiError)
   }
 
+  /** Another device of the user may have brought something, or taken it away. */
+  shownAgain(): void {
+    if (this.state.status === 'success') void this.load()
+    for (const list of [this.photos, this.albums, this.ideas])
+      if (list.state.status === 'success') void list.refreshInPlace()
+  }
+
   /** Something of this kind came or went. Whoever is far down among the others stays there. */
   async refresh(kind: ContentKind): Promise<void> {
     const list = { photo: this.photos, puzzle: this.albums, moc: this.ideas }[kind]

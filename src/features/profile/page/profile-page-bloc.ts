@@ -42,7 +42,12 @@ export class ProfilePageBloc extends StateHolder<ProfilePageState> {
       const follow = () => this.#show(profile.state)
       follow()
       this.onClose(profile.subscribe(follow))
-      this.onClose(onTabShown(navigator, 'profile', () => this.#reportShown()))
+      this.onClose(
+        onTabShown(navigator, 'profile', () => {
+          this.#reportShown()
+          this.#content?.shownAgain()
+        }),
+      )
       this.onClose(onFirstPageShown(navigator, 'profile', () => this.#countFollows()))
       this.onClose(
         events.on('NotificationsChanged', ({ count }) => count === undefined && this.#countFollows()),
