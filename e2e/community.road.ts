@@ -165,6 +165,8 @@ test('who is blocked on their profile is gone for good', async ({ app, page }) =
   await app.reload()
   await expect(app.shownPage.getByRole('article').first()).toBeVisible()
   await expect(postOf(app, author)).toHaveCount(0)
+  await app.openPage('/userProfileScreen', { source: 'photo', username: author })
+  await expect(app.heading(`@${author} was blocked`)).toBeVisible()
 })
 
 test('two fingers lift a photo out of the feed to look closer, and it glides back', async ({ app, page }) => {

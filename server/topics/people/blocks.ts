@@ -1,7 +1,7 @@
 import type { Context } from '../../context'
 import { badInput, notFound } from '../../graphql/errors'
 import type { Database } from '../../store/database'
-import { findUser } from './profile'
+import { findUser, profile } from './profile'
 
 type Viewer = Pick<Context, 'db' | 'userId'>
 
@@ -17,6 +17,18 @@ export function findVisibleUser(
 ): string | null {
   const found = findUser(db, id, username)
   return found && db.get(`select 1 where ?2 in (${hiddenUsers})`, userId, found) ? null : found
+}
+
+/** So that who has blocked somebody is told so where that one was. */
+export function blockedName(
+  { db, userId }: Viewer,
+  id: string | null | undefined,
+  username: string | null | undefined,
+): string | null {
+  const found = findUser(db, id, username)
+  const isBlocked =
+    found && db.get('select 1 from blocks where user_id = ? and blocked_id = ?', userId, found)
+  return isBlocked ? profile(db, found).username : null
 }
 
 /** From now on neither of them sees the other. */

@@ -2,7 +2,7 @@ import { personId, world } from '../../bricks/world'
 import { badInput } from '../../graphql/errors'
 import type { Topic } from '../topic'
 import { activityFeed, countUnviewed, viewAll, type Activity } from './activity'
-import { findVisibleUser } from './blocks'
+import { blockedName, findVisibleUser } from './blocks'
 import { followers, followings, follows, toggleFollow } from './follows'
 import { leaderboard } from './leaderboard'
 import { mergeUsers } from './merge'
@@ -115,6 +115,7 @@ export const people: Topic = {
     Query: {
       user: (_root, _args, { userId }) => userId,
       public_user: (_root, { id, username }, context) => findVisibleUser(context, id, username),
+      blocked_username: (_root, { id, username }, context) => blockedName(context, id, username),
       user_following: (_root, args, context) => followings(context, args.user_id, args),
       user_followers: (_root, args, context) => followers(context, args.user_id, args),
       rbr_activity_feed: (_root, args, context) => activityFeed(context, args),

@@ -251,6 +251,14 @@ test('who blocks somebody is hidden from them as well', async () => {
     expect(rbr_activity_feed!.edges).toEqual([])
   }
 
+  // Who did it is told why there is nobody.
+  const whom = (client: Client, userId: string) =>
+    client.ask(GetPublicUserProfile, { userId, username: '', recreateAvatar: false })
+  expect((await whom(anna.client, ben.id)).blocked_username).toBe(
+    (await profileOf(ben.client, ben.id))!.username,
+  )
+  expect((await whom(ben.client, anna.id)).blocked_username).toBeNull()
+
   // Nor does the account know of them that hers becomes part of.
   const next = await newUser()
   await ben.client.ask(ToggleFollowUser, { userId: next.id })

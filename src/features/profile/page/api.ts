@@ -31,14 +31,18 @@ export interface ProfileCounts {
   readonly hasNewPuzzles: boolean
 }
 
-/** null: there is nobody by this id or name, or no longer. */
+/** `user` is null when there is nobody by this id or name, or no longer, or when the signed-in user blocked them. */
 export async function fetchUser(
   api: Api,
   who: { readonly userId?: string; readonly username?: string },
-): Promise<UserProfile | null> {
+): Promise<{ readonly user: UserProfile | null; readonly blockedName: string | null }> {
   const { userId = '', username } = who
-  const { public_user } = await api.request(GetPublicUserProfile, { userId, username, recreateAvatar: false })
-  return public_user && toUserProfile(public_user)
+  const { public_user, blocked_username: blockedName } = await api.request(GetPublicUserProfile, {
+    userId,
+    username,
+    recreateAvatar: false,
+  })
+  return { user: public_user && toUserProfile(public_user), blockedName }
 }
 
 export async function fetchProfileCounts(api: Api, userId: string): Promise<ProfileCounts> {

@@ -2,8 +2,14 @@ import { Icon, PrimaryButton, TopBar } from '../../../design-system'
 import { useText } from '../../../l10n'
 import styles from './deleted-profile.module.css'
 
-/** In the place of a profile whose owner has left. */
-export function DeletedProfile({ onBack }: { onBack: () => void }) {
+interface DeletedProfileProps {
+  /** Of whom the user has blocked. */
+  blockedName?: string | null
+  onBack: () => void
+}
+
+/** In the place of a profile whose owner has left, or is not to be seen any more. */
+export function DeletedProfile({ blockedName, onBack }: DeletedProfileProps) {
   const t = useText()
   return (
     <>
@@ -13,10 +19,12 @@ export function DeletedProfile({ onBack }: { onBack: () => void }) {
           <Icon name="deleted-avatar" />
         </span>
         <h1 className={styles.title} data-testid="publicUserProfileDeletedTitle">
-          {t('Deleted account')}
+          {blockedName ? t('userBlockedNotice', { name: blockedName }) : t('Deleted account')}
         </h1>
         <p className={styles.text} data-testid="publicUserProfileDeletedBody">
-          {t('Oops! Looks like this account was deleted by\u00a0the user and no longer exists.')}
+          {blockedName
+            ? t("You will no longer see this user's profile, their posted photos, or any other content")
+            : t('Oops! Looks like this account was deleted by\u00a0the user and no longer exists.')}
         </p>
         <PrimaryButton size="s" tone="grey" className={styles.back} onClick={onBack}>
           {t('Back')}

@@ -12,6 +12,8 @@ import { RankBloc } from './rank-bloc'
 interface ProfilePageState {
   readonly status: LoadStatus
   readonly user: UserProfile | null
+  /** Why there is no user. */
+  readonly blockedName?: string | null
 }
 
 export type ProfilePageServices = ContentServices &
@@ -70,10 +72,10 @@ export class ProfilePageBloc extends StateHolder<ProfilePageState> {
   async load(): Promise<void> {
     if (this.isOwn) return this.services.profile.load()
     this.emit({ status: 'loading' })
-    await this.#newestLoad(fetchUser(this.services.api, this.#args), (user) => {
+    await this.#newestLoad(fetchUser(this.services.api, this.#args), ({ user, blockedName }) => {
       if (user) return this.#show({ status: 'success', user })
       const userId = this.#args.userId ?? this.state.user?.id
-      this.emit({ status: 'gone', user: null })
+      this.emit({ status: 'gone', user: null, blockedName })
       // The lists that led here don't know it yet.
       if (userId) this.services.events.send('UserHidden', { userId })
     })

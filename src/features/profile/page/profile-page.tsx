@@ -38,9 +38,9 @@ interface ProfilePageProps {
 
 export function ProfilePage({ page, profile, settings }: ProfilePageProps) {
   const navigator = useNavigator()
-  const { user, status } = useStateOf(page)
+  const { user, status, blockedName } = useStateOf(page)
   const name = useRef<HTMLHeadingElement>(null)
-  if (status === 'gone') return <DeletedProfile onBack={() => navigator.pop()} />
+  if (status === 'gone') return <DeletedProfile blockedName={blockedName} onBack={() => navigator.pop()} />
   return (
     <div className={styles.page} data-testid="userProfileScreen">
       <Bar page={page} settings={settings} name={name} />
