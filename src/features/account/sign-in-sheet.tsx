@@ -51,6 +51,7 @@ function SignIn({ services, onDone }: { services: SignInServices; onDone: () => 
   const t = useText()
   const { auth, analytics, events, status: app } = services
   const status = useStateOf(auth, ({ signInStatus }) => signInStatus)
+  const [chosen, setChosen] = useState<SignInProvider>()
   const [isOldEnough, setOldEnough] = useState(false)
   const [reminders, setReminders] = useState(0)
   const isReminded = reminders > 0 && !isOldEnough
@@ -84,13 +85,14 @@ function SignIn({ services, onDone }: { services: SignInServices; onDone: () => 
           key={name}
           icon={icon}
           colour={colour}
-          aria-busy={status === 'loading' || undefined}
+          isLoading={status === 'loading' && chosen === name}
           className={styles.provider}
           onClick={() => {
             if (!isOldEnough) return setReminders(reminders + 1)
             // The provider's window would show nothing.
             if (app.state.connection === 'error') return showToast(t('No Internet. Reconnecting…'))
             analytics.logAnalyticsEvent('login_type_chosen', { type })
+            setChosen(name)
             void auth.signInRequested(name)
           }}
         >
