@@ -4,11 +4,12 @@ import { useStateOf } from '../../core/use-state-of'
 import {
   Cell,
   Dialog,
-  MessageBlock,
   openActionMenu,
   openConfirmDialog,
+  openConfirmMenu,
   openDialog,
   showFailure,
+  SwitchCell,
   TopBar,
 } from '../../design-system'
 import { type LanguageCode, languageNames, supportedLanguageCodes, text, useText } from '../../l10n'
@@ -38,23 +39,21 @@ function AccountPage({ account }: { account: AccountBloc }) {
   }
   /** The profile shows who the user is now. */
   const hasLeft = (isSomebodyNew: boolean) => (isSomebodyNew ? navigator.popToFirst() : showFailure())
-  const onOrOff = (isOn: boolean) => (isOn ? t('On') : t('Off'))
 
   return (
     <>
       <TopBar title={t('Account')} onBack={() => navigator.pop()} backTestId="settingsBackButton" />
       <div className={styles.list}>
-        <Cell hasArrow value={onOrOff(areNotificationsOn)} onClick={() => void changeNotifications(account)}>
+        <Cell
+          hasArrow
+          value={areNotificationsOn ? t('On') : t('Off')}
+          onClick={() => void changeNotifications(account)}
+        >
           {t('Notifications')}
         </Cell>
-        <Cell
-          role="switch"
-          aria-checked={!isMuted}
-          value={onOrOff(!isMuted)}
-          onClick={() => settings.changeMuted(!isMuted)}
-        >
+        <SwitchCell on={!isMuted} onChange={(isOn) => settings.changeMuted(!isOn)}>
           {t('Sounds')}
-        </Cell>
+        </SwitchCell>
         <Cell hasArrow value={languageNames[locale]} onClick={() => void changeLanguage(account)}>
           {t('Language')}
         </Cell>
@@ -120,24 +119,14 @@ async function changeLanguage({ services: { settings } }: AccountBloc): Promise<
   if (settings.state.localeStatus === 'error') showFailure()
 }
 
-function isSignOutWanted(): Promise<boolean | undefined> {
+function isSignOutWanted(): Promise<boolean> {
   const t = text()
-  return openActionMenu<boolean>(
-    (close) => (
-      <Cell isCentred tone="red" data-testid="accountLogoutConfirmButton" onClick={() => close(true)}>
-        {t('Sign out')}
-      </Cell>
-    ),
-    {
-      label: t('Sign out'),
-      header: (
-        <MessageBlock
-          title={t('Sign out of your account?')}
-          text={t('Everything you have saved stays in your account. Sign in again to get it back.')}
-        />
-      ),
-    },
-  )
+  return openConfirmMenu({
+    title: t('Sign out of your account?'),
+    text: t('Everything you have saved stays in your account. Sign in again to get it back.'),
+    action: t('Sign out'),
+    actionTestId: 'accountLogoutConfirmButton',
+  })
 }
 
 function isDeletionWanted(): Promise<boolean> {

@@ -1,6 +1,6 @@
 import type { Navigator } from '../../core/navigation/navigator'
 import type { Use } from '../../core/services'
-import { openConfirmDialog, showFailure } from '../../design-system'
+import { openConfirmMenu, showFailure } from '../../design-system'
 import { text } from '../../l10n'
 
 /** Asks first, then leaves the page of the scan or pocket, which is about to go. */
@@ -11,11 +11,10 @@ export async function deleteScan(
   title: 'Delete pocket?' | 'Delete scan?',
 ): Promise<void> {
   const t = text()
-  const isWanted = await openConfirmDialog({
+  const isWanted = await openConfirmMenu({
     title: t(title),
     text: t('All the parts will be lost'),
     action: t('Delete'),
-    isDestructive: true,
     actionTestId: 'pmScanDeleteAcceptBtn',
   })
   if (!isWanted) return

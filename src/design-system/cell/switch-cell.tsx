@@ -1,0 +1,19 @@
+import type { ReactNode } from 'react'
+import { Switch } from '../indicators/switch'
+import styles from './cell.module.css'
+
+interface SwitchCellProps {
+  on: boolean
+  onChange: (on: boolean) => void
+  children: ReactNode
+}
+
+/** A row among `Cell`s that turns something on and off. */
+export function SwitchCell({ children, ...state }: SwitchCellProps) {
+  return (
+    <label className={styles.cell}>
+      <span className={styles.title}>{children}</span>
+      <Switch {...state} className={styles.switch} />
+    </label>
+  )
+}
