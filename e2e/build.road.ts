@@ -132,6 +132,19 @@ test('opened anew without a network, the app shows what it knew, and a build goe
 
   await context.setOffline(false)
   await expect(app.page.getByText('No Internet. Reconnecting…')).toBeHidden()
+
+  // Of another pile nobody knows yet how much of the van lies in it.
+  const match = app.shownPage.getByText(/^\d+\/57$/)
+  await app.open(van)
+  await expect(match).toBeVisible()
+  await app.row('Back').tap()
+  await expect(app.tabBar).toBeVisible()
+  await app.havePile('01')
+  await context.setOffline(true)
+  await app.open(van)
+  await expect(app.shownPage.getByTestId('ideaScreenTitle')).toHaveText(name)
+  await expect(app.shownPage.getByRole('alert')).toBeVisible()
+  await expect(match).toBeHidden()
 })
 
 test('instructions that cannot be had say so, and come with the network', async ({ app, page }) => {
