@@ -29,6 +29,11 @@ test('a server that is away is no empty workshop', async ({ app, page }) => {
   await page.route('/graphql', (route) =>
     route.request().postDataJSON().operationName === 'UserPartsData' ? route.abort() : route.continue(),
   )
+  // Nor does the phone know what was there last.
+  await page.evaluate(async () => {
+    await caches.delete('answers')
+    localStorage.removeItem('lastPartsKey')
+  })
   await app.reload()
   await app.selectTab('Workshop')
   await expect(app.shownPage.getByRole('alert')).toBeVisible()

@@ -1,3 +1,4 @@
+import { UpdatePoMUserSetCount } from '../src/features/ideas/idea-page/operations.generated'
 import { expect, test, type App } from './app'
 
 const cards = (app: App) => app.shownPage.getByTestId('ideasScreenIdeasList')
@@ -82,6 +83,22 @@ test('in another language ideas are called otherwise, and found by it', async ({
   await field.fill('Häuser')
   await app.row('Kleines Haus').tap()
   await expect(app.heading('Kleines Haus')).toBeVisible()
+})
+
+test('at the next start bricks and filters stand in their places before the server has answered', async ({
+  app,
+  page,
+}) => {
+  await app.open()
+  await app.request(UpdatePoMUserSetCount, { set_num: 'T-340', set_count: 1 })
+  await app.reload()
+  await expect(app.row('No filter')).toBeVisible()
+  const place = await app.heading('Ideas').boundingBox()
+
+  await page.route('**/graphql', () => {})
+  await app.reload()
+  expect(await app.heading('Ideas').boundingBox()).toEqual(place)
+  expect(await app.row('No filter').isVisible()).toBe(true)
 })
 
 test('who has no bricks yet sees all ideas, and where to begin', async ({ app, page }) => {
