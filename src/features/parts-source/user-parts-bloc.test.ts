@@ -12,7 +12,7 @@ const answer = ([scan, sets, pockets]: Bricks, is_demo = false) => ({
   user_parts_data: {
     current_scan: { brick_count: scan, is_demo },
     user_sets: { total_brick_count: sets },
-    multiscan: { total_brick_count: pockets },
+    multiscan: { total_brick_count: pockets, total_scan_count: Math.min(pockets, 1) },
   },
 })
 
