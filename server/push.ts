@@ -12,6 +12,7 @@ export type WriteMessage = (language: LanguageCode) => PushMessage
 
 interface Device {
   readonly userId: string
+  readonly account: string
   readonly language: LanguageCode
   /** How the browser calls itself. */
   readonly name: string
@@ -31,13 +32,13 @@ export class Push {
 
   constructor(private readonly closed: WebPush) {}
 
-  open(userId: string, language: LanguageCode, name: string): ReadableStream<Uint8Array> {
+  open(userId: string, account: string, language: LanguageCode, name: string): ReadableStream<Uint8Array> {
     const others = this.#devicesOf(userId)
     if (others.length >= mostDevicesOfUser) this.#close(others[0]!)
     let device: Device
     const stream = new ReadableStream<string>({
       start: (controller) => {
-        device = { userId, language, name, stream: controller }
+        device = { userId, account, language, name, stream: controller }
         this.#devices.add(device)
         controller.enqueue('retry: 3000\n\n')
       },
@@ -52,6 +53,11 @@ export class Push {
     const open = this.#devicesOf(userId)
     for (const { language, stream } of open) stream.enqueue(`data: ${JSON.stringify(write(language))}\n\n`)
     this.closed.send(userId, write, new Set(open.map(({ name }) => name)))
+  }
+
+  /** Somebody has signed out. */
+  closeFor(account: string): void {
+    for (const device of this.#devices) if (device.account === account) this.#close(device)
   }
 
   close(): void {

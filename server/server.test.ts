@@ -79,6 +79,9 @@ describe('a running server', () => {
     const photo = await new Client(server.url, token).send('{ user { id } }', { photo: 'x'.repeat(1e6) })
     expect(photo.errors?.[0]?.extensions?.code).toBe('FIREBASE_TOKEN_EXPIRED')
 
+    const elsewhere = { method: 'POST', headers: { 'sec-fetch-site': 'cross-site' } }
+    expect((await fetch(`${server.url}/auth/anonymous`, elsewhere)).status).toBe(403)
+
     const headers = { authorization: `Bearer ${renewed}` }
     expect((await fetch(`${server.url}/auth/account`, { method: 'DELETE', headers })).status).toBe(204)
     expect(await codeFor(renewed)).toBe('UNRECOGNIZED_USER_IDENTIFIER')

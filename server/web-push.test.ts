@@ -6,6 +6,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { ToggleFollowUser } from '../src/features/community/operations.generated'
 import { UpdateRegistrationToken } from '../src/core/notifications/operations.generated'
 import { startTestServer, type TestServer } from './testing/test-server'
+import { leadsInside } from './web-push'
 
 /** Plays the push service of a browser: it takes what it can't read. */
 const received: { path: string; headers: NodeJS.Dict<string | string[]>; body: Buffer }[] = []
@@ -31,6 +32,20 @@ beforeAll(async () => {
 afterAll(async () => {
   service.close()
   await server.close()
+})
+
+test('no name leads to what only this machine can see', async () => {
+  for (const name of [
+    'localhost',
+    '127.0.0.1',
+    '10.1.2.3',
+    '192.168.0.9',
+    '::1',
+    'fe80::1',
+    '::ffff:10.0.0.1',
+  ])
+    expect(await leadsInside(name), name).toBe(true)
+  for (const name of ['8.8.8.8', '2001:4860:4860::8888']) expect(await leadsInside(name), name).toBe(false)
 })
 
 test('somebody whose app is closed hears of a new follower, until they want no more', async () => {

@@ -1,3 +1,5 @@
+import { lookup } from 'node:dns/promises'
+import { BlockList } from 'node:net'
 import { join } from 'node:path'
 import * as v from 'valibot'
 import { generateRequestDetails, generateVAPIDKeys, type VapidKeys } from 'web-push'
@@ -30,6 +32,31 @@ interface Device {
 const lifetime = 86_400
 const timeout = 10_000
 const mostDevicesOfUser = 10
+
+/** Addresses that only this machine and its neighbours can see. */
+const inside = new BlockList()
+for (const [net, bits] of [
+  ['0.0.0.0', 8],
+  ['10.0.0.0', 8],
+  ['100.64.0.0', 10],
+  ['127.0.0.0', 8],
+  ['169.254.0.0', 16],
+  ['172.16.0.0', 12],
+  ['192.168.0.0', 16],
+] as const)
+  inside.addSubnet(net, bits)
+for (const [net, bits] of [
+  ['::', 127],
+  ['fc00::', 7],
+  ['fe80::', 10],
+] as const)
+  inside.addSubnet(net, bits, 'ipv6')
+
+/** Whether a name leads there: any may, whatever it looks like. */
+export async function leadsInside(name: string): Promise<boolean> {
+  const found = await lookup(name, { all: true })
+  return found.some(({ address, family }) => inside.check(address, family === 6 ? 'ipv6' : 'ipv4'))
+}
 
 /** Reaches those whose app is closed, through the push service of their browser. */
 export class WebPush {
@@ -101,6 +128,7 @@ export class WebPush {
       TTL: lifetime,
       vapidDetails: { subject: this.settings.contact, ...this.#keys },
     })
+    if (!this.settings.testSwitches && (await leadsInside(new URL(endpoint).hostname))) return false
     const { status } = await fetch(endpoint, {
       method,
       headers: headers as Record<string, string>,

@@ -1,6 +1,7 @@
 import * as v from 'valibot'
 import { addressOf } from '../http/address'
 import { readJson } from '../http/body'
+import { HttpError } from '../http/errors'
 import type { Route } from '../http/router'
 import { sessionAnswer } from './cookie'
 import { playedProviderRoutes } from './played-provider'
@@ -15,6 +16,9 @@ export const authRoutes: Route[] = [
     method: 'POST',
     path: '/auth/anonymous',
     answer: (request, { accounts, limits }) => {
+      // A form on another site would put its visitor's browser into a new account.
+      if (request.headers.get('sec-fetch-site') === 'cross-site')
+        throw new HttpError(403, 'FORBIDDEN', 'Only the app itself may sign in here')
       limits.newAccount(addressOf(request))
       return sessionAnswer(request, accounts.signInAnonymously())
     },
@@ -28,9 +32,10 @@ export const authRoutes: Route[] = [
   {
     method: 'DELETE',
     path: '/auth/account',
-    answer: async (request, { accounts, photos }) => {
+    answer: async (request, { accounts, photos, push }) => {
       const account = accounts.check(request.headers.get('authorization'))
       await photos.removeWith(accounts.userOf(account), () => accounts.delete(account))
+      push.closeFor(account)
       return new Response(null, { status: 204 })
     },
   },

@@ -10,6 +10,15 @@ export function addressOf(request: Request): string {
 /** Of an IPv6 address only the part that a provider gives out: the rest its owner chooses anew at will. */
 export function readAddress({ headers, socket }: IncomingMessage, behindProxy: boolean): string {
   const forwarded = behindProxy ? String(headers['x-forwarded-for'] ?? '').split(',') : []
-  const address = (forwarded.at(-1)?.trim() || socket.remoteAddress || '').replace(/^::ffff:/, '')
-  return address.includes(':') ? address.split(':').slice(0, 4).join(':') : address
+  const given = (forwarded.at(-1)?.trim() || socket.remoteAddress || '').replace(/^::ffff:/, '')
+  // Some servers add the port.
+  const address = given.replace(/^\[(.+)\](:\d+)?$/, '$1').replace(/^([\d.]+):\d+$/, '$1')
+  return address.includes(':') ? writtenOut(address).slice(0, 4).join(':') : address
+}
+
+/** "::" stands for as many zeros as there is room for. */
+function writtenOut(address: string): string[] {
+  const [start = [], end = []] = address.split('::').map((half) => half.split(':').filter(Boolean))
+  const zeros = Array.from({ length: Math.max(0, 8 - start.length - end.length) }, () => '0')
+  return [...start, ...zeros, ...end].map((group) => parseInt(group, 16).toString(16))
 }

@@ -138,4 +138,7 @@ test('an open page hears at once what others did, in its language', async () => 
     notification: { title: expect.stringMatching(/^@builder/) as string, body: 'folgt dir jetzt' },
     data: { deep_link: expect.stringMatching(/^stavlin:\/\/profile\/\d+$/) as string },
   })
+  const headers = { authorization: `Bearer ${client.token}` }
+  await fetch(`${server.url}/auth/account`, { method: 'DELETE', headers })
+  expect((await messages.next()).done).toBe(true)
 })

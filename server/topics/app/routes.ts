@@ -93,9 +93,9 @@ export const appRoutes: Route[] = [
     method: 'GET',
     path: '/push',
     answer: (request, { accounts, push }) => {
-      const user = accounts.userOf(accounts.check(request.headers.get('authorization')))
+      const account = accounts.check(request.headers.get('authorization'))
       const device = new URL(request.url).searchParams.get('device') ?? ''
-      return new Response(push.open(user, languageOf(request), device), {
+      return new Response(push.open(accounts.userOf(account), account, languageOf(request), device), {
         headers: {
           'Content-Type': 'text/event-stream',
           'Cache-Control': 'no-store',

@@ -93,7 +93,7 @@ test.each<[string, (client: Client) => Promise<unknown>]>([
   expect(await profileOf(client, id)).toBeNull()
 })
 
-test('a profile picture is kept, replaced and removed with its file', async () => {
+test('a profile picture is kept, replaced and removed with its file; who is barred shows nothing new', async () => {
   const { client, id } = await newUser()
   await change(client, { profilePicture: image })
   const { url } = (await profileOf(client, id))!.profile_picture!
@@ -103,6 +103,10 @@ test('a profile picture is kept, replaced and removed with its file', async () =
   await change(client, { profilePicture: '' })
   expect((await profileOf(client, id))!.profile_picture).toBeNull()
   expect((await fetch(url!)).status).toBe(404)
+
+  server.services.db.run('update users set is_barred = 1 where id = ?', id)
+  for (const shown of [{ profilePicture: image }, { username: 'me.again' }])
+    await expect(change(client, shown)).rejects.toThrow('FORBIDDEN')
 })
 
 test('follows move both lists, the flags and the notifications, and can be taken back', async () => {

@@ -106,6 +106,7 @@ export async function updateProfile(
   if (username != null) checkName(context, username)
   if (country != null && !countryPattern.test(country)) throw badInput('A country has two letters')
   if (changes.validate_only) return
+  if (username != null || photo) mustBeAllowed(context)
 
   if (photo) await limits.newPhoto(address)
   const picture = photo ? await pictures.keepPhoto(sentPhoto(context, photo)) : null

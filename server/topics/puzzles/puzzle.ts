@@ -5,7 +5,7 @@ import type { SnBDataSource } from '../../schema.generated'
 import { match } from '../ideas/match'
 import { catalogueColour } from '../parts/pictures'
 import { lastScanAt, stockOf, type Stock } from '../parts/stock'
-import { solutionsOf, type Solution } from './solution'
+import { shownSolutions, solutionsOf, type Solution } from './solution'
 
 /** A puzzle with what one user made of it. */
 export interface PlayedPuzzle {
@@ -39,7 +39,7 @@ export function withoutColours(idea: Idea): Idea {
 }
 
 export function play(context: Context, puzzles: readonly Puzzle[], user = context.userId): PlayedPuzzle[] {
-  const solutions = solutionsOf(context.db, user)
+  const solutions = user === context.userId ? solutionsOf(context.db, user) : shownSolutions(context.db, user)
   return puzzles.map((puzzle) => ({ puzzle, solution: solutions.get(puzzle.id) }))
 }
 

@@ -23,6 +23,13 @@ export function solutionsOf(db: Database, user: string): Map<string, Solution> {
   return new Map(rows.map((row) => [row.puzzle_id, row]))
 }
 
+/** What others see: what is solved, and no photo of somebody who may not show any. */
+export function shownSolutions(db: Database, user: string): Map<string, Solution> {
+  const isBarred = db.get('select 1 from users where id = ? and is_barred', user)
+  const solved = [...solutionsOf(db, user).values()].filter(({ progress }) => progress === 'solved')
+  return new Map(solved.map((one) => [one.puzzle_id, isBarred ? { ...one, photo: null } : one]))
+}
+
 /** Changes only what is given; the puzzle's id alone takes the photo away. */
 export async function saveSolution(
   context: Context,

@@ -1,0 +1,19 @@
+import type { IncomingMessage } from 'node:http'
+import { expect, test } from 'vitest'
+import { readAddress } from './address'
+
+test('knows who asks, however the address is written', () => {
+  const read = (forwarded: string) =>
+    readAddress({ headers: { 'x-forwarded-for': forwarded }, socket: {} } as unknown as IncomingMessage, true)
+  for (const [written, meant] of [
+    ['1.2.3.4', '1.2.3.4'],
+    ['9.9.9.9, 1.2.3.4:1001', '1.2.3.4'],
+    ['::ffff:1.2.3.4', '1.2.3.4'],
+    ['2001:db8::1', '2001:db8:0:0'],
+    ['[2001:0DB8::2]:443', '2001:db8:0:0'],
+    ['2001:db8:0:0:5:6:7:8', '2001:db8:0:0'],
+    ['2001:db8:1::', '2001:db8:1:0'],
+    ['::1', '0:0:0:0'],
+  ])
+    expect(read(written!), written).toBe(meant)
+})
