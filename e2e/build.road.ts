@@ -140,6 +140,8 @@ test('opened anew without a network, the app shows what it knew, and a build goe
   await app.row('Back').tap()
   await expect(app.tabBar).toBeVisible()
   await app.havePile('01')
+  // The phone has learnt of that pile.
+  await app.page.waitForLoadState('networkidle')
   await context.setOffline(true)
   await app.open(van)
   await expect(app.shownPage.getByTestId('ideaScreenTitle')).toHaveText(name)
