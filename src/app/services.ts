@@ -28,6 +28,7 @@ import { PartEditTipsBloc } from '../features/part-tips/part-edit-tips-bloc'
 import { UserPartsDataBloc } from '../features/parts-source/user-parts-bloc'
 import { ScansSummaryBloc } from '../features/pockets/scans-bloc'
 import { UserProfileBloc } from '../features/profile/profile-bloc'
+import { showFailure } from '../design-system/toast/toast'
 import { onLanguageShown, shownLanguage } from '../l10n'
 import { passOn } from '../platform/pass-on'
 import { signInWindow } from '../platform/sign-in-window'
@@ -36,13 +37,6 @@ import { OneLinkBloc } from './links/one-link-bloc'
 import { openLinks } from './links/open-link'
 import { roots, routes } from './routes'
 import { TabsBloc } from './shell/tabs-bloc'
-
-declare module '../core/events' {
-  interface AppEvents {
-    /** The server tells ideas in the language of the app: what is there comes anew. */
-    LanguageChanged: object
-  }
-}
 
 /** What pages get, and what only the start needs. */
 export type Services = AppServices & {
@@ -72,6 +66,12 @@ export function makeServices(): Services {
     { routes, roots, overlays, services: () => services },
     firstTab,
   )
+  const showOffer = (exportId: string) => {
+    const shown = import('../features/pockets/transfer/import-dialog').then(({ openImportDialog }) =>
+      openImportDialog(services, exportId),
+    )
+    shown.catch(showFailure)
+  }
   const services: Services = {
     preferences,
     config,
@@ -103,9 +103,9 @@ export function makeServices(): Services {
       analytics,
       preferences,
       push: new ServerPush(rest, preferences, shownLanguage),
-      openLinks: (payload) => openLinks({ navigator, events, config }, payload),
+      openLinks: (payload) => openLinks({ navigator, config, showOffer }, payload),
     }),
-    links: new OneLinkBloc(analytics, (payload) => openLinks({ navigator, events, config }, payload)),
+    links: new OneLinkBloc(analytics, (payload) => openLinks({ navigator, config, showOffer }, payload)),
   }
   const showProfileDot = () => {
     const { isSignInAdvised, hasNewPuzzles } = services.profile.state

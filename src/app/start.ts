@@ -5,7 +5,6 @@ import { shownPage } from '../core/navigation/stacks'
 import { keepTimeZone } from '../core/settings/app-config'
 import { onChange } from '../core/state-holder'
 import { showToast } from '../design-system/toast/toast'
-import { followOffers } from '../features/pockets/transfer/follow-offers'
 import { text } from '../l10n'
 import { watchBackSwipes } from '../platform/back-swipe'
 import { clearNotifications } from '../platform/notifications'
@@ -27,7 +26,6 @@ export async function startServices(services: Services): Promise<void> {
   navigator.subscribe(history.changed)
   overlays.subscribe(history.changed)
   followLifecycle(services)
-  followOffers(services)
   events.on('PileInPocket', ({ pocket }) =>
     showToast(text()('pileInPocketNotice', { count: pocket }), { milliseconds: 5000 }),
   )

@@ -5,8 +5,10 @@
  *       interface AppEvents { PartsChanged: { scanId?: string } }
  *     }
  */
-// eslint-disable-next-line typescript/no-empty-object-type
-export interface AppEvents {}
+export interface AppEvents {
+  /** The server tells ideas in the language of the app: what is there comes anew. */
+  LanguageChanged: object
+}
 
 type Listener<Payload> = (payload: Payload) => void
 

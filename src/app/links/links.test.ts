@@ -1,5 +1,4 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { AppEventBus } from '../../core/events'
 import type { PageNavigator } from '../../core/navigation/page-navigator'
 import type { AppConfig } from '../../core/settings/app-config'
 import { openOutside } from '../../platform/open-outside'
@@ -21,10 +20,8 @@ function open(payload: LinkPayload): unknown[][] {
     (...values: unknown[]) =>
       void done.push([name, ...values.filter((value) => value !== undefined)])
   const navigator = { push: note('push'), selectTab: note('tab'), popToFirst: note('first') }
-  const events = new AppEventBus()
-  events.on('ScansOffered', ({ id }) => done.push(['offer', id]))
   const config = { server: 'https://our.site' } as AppConfig
-  openLinks({ navigator: navigator as unknown as PageNavigator, events, config }, payload)
+  openLinks({ navigator: navigator as unknown as PageNavigator, config, showOffer: note('offer') }, payload)
   return done
 }
 

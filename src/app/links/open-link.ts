@@ -7,14 +7,10 @@ import { appLinkPatterns, type LinkTarget, webLinkPatterns } from './link-tables
 import { type LinkParameters, matchLink } from './match-link'
 import { sitePageOf } from './outside'
 
-declare module '../../core/events' {
-  interface AppEvents {
-    /** Somebody shared scans; show what would be taken over. */
-    ScansOffered: { id: string }
-  }
+export type LinkServices = Use<'navigator' | 'config'> & {
+  /** Shows the scans that somebody hands over. */
+  readonly showOffer: (exportId: string) => void
 }
-
-export type LinkServices = Use<'navigator' | 'events' | 'config'>
 
 /** What a push message, or whatever else brings links, may carry. */
 export interface LinkPayload {
@@ -47,9 +43,9 @@ const handlers: Record<LinkTarget, OpenLink> = {
   scanner: ({ navigator }) => openScanner(navigator, { source: 'deeplink' }),
   scannerTip: ({ navigator }) => openScanner(navigator, { source: 'deeplink', forceHowTo: true }),
   likes: ({ navigator }) => void navigator.push('/likeScreen', {}),
-  export: ({ navigator, events }, { id }) => {
+  export: ({ navigator, showOffer }, { id }) => {
     navigator.selectTab('workshop')
-    events.send('ScansOffered', { id: id! })
+    showOffer(id!)
   },
   showcase: ({ navigator }, { section }) => void navigator.push('/dev/showcase', { section }),
   sitePage: ({ config }, _, { href }) => void openOutside(sitePageOf(href, webAddress(config))!),

@@ -1,4 +1,5 @@
 import { useSyncExternalStore, type ReactNode } from 'react'
+import { throwUnlessApiError } from '../../core/api/api'
 import { text } from '../../l10n'
 import { Icon, type IconName } from '../icon/icon'
 import styles from './toast.module.css'
@@ -28,6 +29,21 @@ export function showToast(message: string, { icon, milliseconds = 2000 }: ToastO
 /** For what the user has asked for and could not be done. */
 export function showFailure(): void {
   showToast(text()('Something went wrong. Try again'))
+}
+
+/**
+ * For a tap that asks the server for something. Gives whether it worked; if not, the user is told. A fault of our own is
+ * thrown on, so that it is seen.
+ */
+export async function worked(work: Promise<unknown>): Promise<boolean> {
+  try {
+    await work
+    return true
+  } catch (error) {
+    showFailure()
+    throwUnlessApiError(error)
+    return false
+  }
 }
 
 function notify(): void {

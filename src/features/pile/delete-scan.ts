@@ -1,6 +1,6 @@
 import type { Navigator } from '../../core/navigation/navigator'
 import type { Use } from '../../core/services'
-import { openConfirmMenu, showFailure } from '../../design-system'
+import { openConfirmMenu, worked } from '../../design-system'
 import { text } from '../../l10n'
 
 /** Asks first, then leaves the page of the scan or pocket, which is about to go. */
@@ -19,5 +19,5 @@ export async function deleteScan(
   })
   if (!isWanted) return
   navigator.pop()
-  if (!(await scans.scanDeleteRequested(scanId))) showFailure()
+  await worked(scans.scanDeleteRequested(scanId))
 }

@@ -110,7 +110,7 @@ it('takes a scan away only once it is gone from the server, and tells the others
 
   for (const fail of [offline, () => ({ delete_pom_scan: { success: false } })]) {
     answer(PomDeleteScan, fail)
-    expect(await holder.scanDeleteRequested('b')).toBe(false)
+    await expect(holder.scanDeleteRequested('b')).rejects.toThrow(ApiError)
   }
   expect(idsOf(holder)).toEqual(['c', 'b', 'a'])
   expect(partsChanged).not.toHaveBeenCalled()
@@ -120,7 +120,7 @@ it('takes a scan away only once it is gone from the server, and tells the others
     return { delete_pom_scan: { success: true } }
   })
   const lateLoad = holder.load()
-  expect(await holder.scanDeleteRequested('b')).toBe(true)
+  await holder.scanDeleteRequested('b')
   await lateLoad
   expect(idsOf(holder)).toEqual(['c', 'a'])
   expect(partsChanged).toHaveBeenCalledOnce()
@@ -128,7 +128,7 @@ it('takes a scan away only once it is gone from the server, and tells the others
   // Another phone was faster.
   server.scans = server.scans.filter(({ id }) => id !== 'c')
   answer(PomDeleteScan, () => Promise.reject(new ApiError('Gone', 'refused', 'NOT_FOUND')))
-  expect(await holder.scanDeleteRequested('c')).toBe(true)
+  await holder.scanDeleteRequested('c')
   expect(idsOf(holder)).toEqual(['a'])
   await vi.waitFor(() => expect(holder.state.nextScanNumber).toBe(2))
 })

@@ -85,14 +85,13 @@ export class ScansSummaryBloc extends StateHolder<ScansSummaryState> {
     })
   }
 
-  /** Gives whether it worked. */
-  async scanDeleteRequested(scanId: string): Promise<boolean> {
+  async scanDeleteRequested(scanId: string): Promise<void> {
     const { api, events } = this.#services
     try {
       await deletePomScan(api, scanId)
     } catch (error) {
       // Deleted on another phone it is gone as well.
-      if (failedStatus(error) !== 'gone') return false
+      if (failedStatus(error) !== 'gone') throw error
     }
     const scan = this.state.ownScans.find(({ id }) => id === scanId)
     if (scan) {
@@ -104,7 +103,6 @@ export class ScansSummaryBloc extends StateHolder<ScansSummaryState> {
       void removeCachedImage(scan.previewUrl)
     }
     events.send('PartsChanged', {})
-    return true
   }
 
   #summed(scans: readonly ScanSummary[]) {

@@ -92,13 +92,13 @@ it('saves a name that failed when the server is back', async () => {
 
 it('takes back a country and keeps a picture that could not be changed', async () => {
   const { server, profile } = await open()
-  await expect(profile.updatePicture(Promise.resolve(new Blob(['me'])))).resolves.toBe(true)
+  await profile.updatePicture(Promise.resolve(new Blob(['me'])))
   server.answer(UpdateUserProfile, offline)
   const country = profile.updateCountry('PT')
   expect(profile.state.user?.countryCode).toBe('PT')
-  await expect(country).resolves.toBe(false)
-  await expect(profile.updatePicture(null)).resolves.toBe(false)
-  await expect(profile.updatePicture(Promise.reject(new Error('No picture')))).resolves.toBe(false)
+  await expect(country).rejects.toThrow(ApiError)
+  await expect(profile.updatePicture(null)).rejects.toThrow(ApiError)
+  await expect(profile.updatePicture(Promise.reject(new Error('No picture')))).rejects.toThrow('No picture')
   expect(profile.state).toMatchObject({
     isPictureUpdating: false,
     user: { countryCode: 'AT', pictureUrl: '/frida.webp' },

@@ -121,31 +121,26 @@ export class UserProfileBloc extends StateHolder<UserProfileState> {
     })
   }
 
-  /** Gives whether it was saved, as the next two do. */
-  async updateCountry(countryCode: string): Promise<boolean> {
+  async updateCountry(countryCode: string): Promise<void> {
     const { user } = this.state
-    if (!user) return false
+    if (!user) return
     this.emit({ user: { ...user, countryCode } })
-    return this.#change({ countryCode }).then(
-      () => true,
-      () => {
-        const now = this.state.user
-        if (now?.countryCode === countryCode) this.emit({ user: { ...now, countryCode: user.countryCode } })
-        return false
-      },
-    )
+    try {
+      await this.#change({ countryCode })
+    } catch (error) {
+      const now = this.state.user
+      if (now?.countryCode === countryCode) this.emit({ user: { ...now, countryCode: user.countryCode } })
+      throw error
+    }
   }
 
   /** `picture`: it may still be on its way out of a large photo; null takes away the one there is. */
-  async updatePicture(picture: Promise<Blob> | null): Promise<boolean> {
+  async updatePicture(picture: Promise<Blob> | null): Promise<void> {
     this.emit({ isPictureUpdating: true })
     try {
       const photo = (await picture) ?? undefined
       const onSent = (sentPercent: number | null) => this.emit({ sentPercent })
       await this.#change({ profilePicture: photo ? photoBeside : '' }, { photo, onSent })
-      return true
-    } catch {
-      return false
     } finally {
       this.emit({ isPictureUpdating: false, sentPercent: null })
     }

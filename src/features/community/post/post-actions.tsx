@@ -1,8 +1,7 @@
-import { throwUnlessApiError } from '../../../core/api/api'
 import type { UserCraft } from '../../../core/models/user-craft'
 import type { Use } from '../../../core/services'
 import { webAddress } from '../../../core/settings/app-config'
-import { Cell, openActionMenu, showFailure } from '../../../design-system'
+import { Cell, openActionMenu, worked } from '../../../design-system'
 import { text } from '../../../l10n'
 import { deleteCraft } from '../../photo'
 import { fetchPostPhoto, openLinkShareSheet, openPictureShareSheet } from '../../share'
@@ -27,15 +26,8 @@ export function sharePost({ api, config }: Use<'api' | 'config'>, post: UserCraf
 }
 
 /** Gives whether the post is gone. */
-export async function deletePost(services: Use<'api' | 'events'>, post: UserCraft): Promise<boolean> {
-  try {
-    await deleteCraft(services, post.id)
-    return true
-  } catch (error) {
-    throwUnlessApiError(error)
-    showFailure()
-    return false
-  }
+export function deletePost(services: Use<'api' | 'events'>, post: UserCraft): Promise<boolean> {
+  return worked(deleteCraft(services, post.id))
 }
 
 /** What can be done with a post on its own page. */

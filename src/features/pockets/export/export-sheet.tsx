@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { throwUnlessApiError } from '../../../core/api/api'
 import { countParts, type ScanSummary } from '../../../core/models/scan-summary'
 import type { Use } from '../../../core/services'
 import { openSupportMail, type SupportServices } from '../../../core/settings/support-mail'
@@ -47,8 +48,9 @@ function ExportSheet({ services, pockets, onDone }: ExportSheetProps) {
     try {
       const ids = pockets.map(({ id }) => id)
       onDone(await exportPartList(services.rest, format, ids))
-    } catch {
+    } catch (error) {
       setStep('error')
+      throwUnlessApiError(error)
     }
   }
   const giveFeedback = async () => {

@@ -1,30 +1,17 @@
 import { useEffect } from 'react'
-import type { ScanSummary } from '../../../core/models/scan-summary'
 import type { AnalyticsSource } from '../../../core/analytics/source'
 import { useNavigator } from '../../../core/navigation/navigator'
 import { openScanner } from '../../../core/navigation/open-scanner'
 import { useBack } from '../../../core/navigation/use-back'
 import { useStateOf } from '../../../core/use-state-of'
-import {
-  ErrorState,
-  Foot,
-  Grid,
-  IconButton,
-  Loader,
-  PrimaryButton,
-  showFailure,
-  showToast,
-} from '../../../design-system'
+import { ErrorState, Foot, Grid, IconButton, Loader, PrimaryButton } from '../../../design-system'
 import { useText } from '../../../l10n'
 import { setStatusBar } from '../../../platform/screen'
 import { PartsSourceButton } from '../../parts-source'
-import { openExportSheet } from '../export/export-sheet'
 import { ReviewedShare } from '../pocket-badge'
-import { openCodeReader } from '../transfer/code-reader'
-import { openImportDialog } from '../transfer/import-dialog'
-import { openTransferSheet } from '../transfer/transfer-sheet'
 import { PendingTransfer } from './pending-transfer'
 import { PocketThumbnail } from './pocket-thumbnail'
+import { handPocketsOn, receivePockets, showTransfer, takeBack } from './pockets-actions'
 import type { PocketsBloc } from './pockets-bloc'
 import styles from './pockets-page.module.css'
 
@@ -45,31 +32,6 @@ export function PocketsPage({ page }: { page: PocketsBloc }) {
   useBack(isPicking, () => page.pickingEnded())
 
   const craft = (source: AnalyticsSource) => openScanner(navigator, { mode: 'multiscan', source }, 'over')
-  const receive = async () => {
-    const code = await openCodeReader(services)
-    if (code) await openImportDialog(services, code)
-  }
-  const showTransfer = async (exportId: string, pockets: readonly ScanSummary[]) => {
-    if (await openTransferSheet(services, { exportId, pockets }))
-      showToast(t('These scans have been transferred or taken back'))
-  }
-  const handOver = async () => {
-    const { picked } = page
-    try {
-      if (picking === 'transfer') await showTransfer(await page.transferRequested(), picked)
-      else if (await openExportSheet(services, picked)) page.pickingEnded()
-    } catch {
-      showFailure()
-    }
-  }
-  const takeBack = async (exportId: string) => {
-    try {
-      if (!(await page.transferCancelled(exportId)))
-        showToast(t('These scans have been transferred or taken back'))
-    } catch {
-      showFailure()
-    }
-  }
 
   return (
     <div className={styles.page}>
@@ -96,7 +58,7 @@ export function PocketsPage({ page }: { page: PocketsBloc }) {
               {t('Transfer')}
             </PrimaryButton>
           )}
-          <PrimaryButton size="s" tone="ink" icon="qr_m_thin" onClick={() => void receive()}>
+          <PrimaryButton size="s" tone="ink" icon="qr_m_thin" onClick={() => void receivePockets(services)}>
             {t('Receive')}
           </PrimaryButton>
           {ownScans.length > 0 && (
@@ -150,8 +112,8 @@ export function PocketsPage({ page }: { page: PocketsBloc }) {
               key={exportId}
               pockets={pockets}
               isBusy={isBusy}
-              onCancel={() => void takeBack(exportId)}
-              onShow={() => void showTransfer(exportId, pockets)}
+              onCancel={() => void takeBack(page, exportId)}
+              onShow={() => void showTransfer(page, exportId, pockets)}
             />
           ))}
         {ownScans.length > onOneScreen && !isPicking && (
@@ -170,7 +132,11 @@ export function PocketsPage({ page }: { page: PocketsBloc }) {
           <PrimaryButton tone="grey" disabled={isBusy} onClick={() => page.pickingEnded()}>
             {t('Cancel')}
           </PrimaryButton>
-          <PrimaryButton disabled={pickedIds.length === 0} isLoading={isBusy} onClick={() => void handOver()}>
+          <PrimaryButton
+            disabled={pickedIds.length === 0}
+            isLoading={isBusy}
+            onClick={() => void handPocketsOn(page)}
+          >
             {t(picking === 'transfer' ? 'Transfer' : 'Export')}
           </PrimaryButton>
         </Foot>

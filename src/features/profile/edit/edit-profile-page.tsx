@@ -8,10 +8,10 @@ import {
   Icon,
   Loader,
   Pressable,
-  showFailure,
   TextButton,
   Toast,
   TopBar,
+  worked,
 } from '../../../design-system'
 import { countryName, useLanguage, useText } from '../../../l10n'
 import type { UserProfileBloc } from '../profile-bloc'
@@ -48,7 +48,7 @@ function Fields({ profile, user }: { profile: UserProfileBloc; user: UserProfile
 
   const changeCountry = async () => {
     const code = await openCountries(countryCode)
-    if (code && !(await profile.updateCountry(code))) showFailure()
+    if (code) await worked(profile.updateCountry(code))
   }
 
   return (

@@ -7,7 +7,7 @@ import {
   MessageBlock,
   openActionMenu,
   Pressable,
-  showFailure,
+  worked,
 } from '../../../design-system'
 import { text, useText } from '../../../l10n'
 import { preparePhoto } from '../../../platform/photo'
@@ -50,8 +50,7 @@ export function PicturePicker({ profile, pictureUrl, className }: PicturePickerP
 export async function changePicture(profile: UserProfileBloc): Promise<void> {
   const file = await choosePicture(!!profile.state.user?.pictureUrl)
   if (file === undefined) return
-  const isSaved = await profile.updatePicture(file && shrink(file))
-  if (!isSaved) showFailure()
+  await worked(profile.updatePicture(file && shrink(file)))
 }
 
 /** Gives `null` when the user wants none any more, and nothing when they turn back. */

@@ -1,7 +1,6 @@
-import { throwUnlessApiError } from '../../../core/api/api'
 import type { UserProfile } from '../../../core/models/user-profile'
 import type { Use } from '../../../core/services'
-import { Cell, openActionMenu, portraitOf, showFailure } from '../../../design-system'
+import { Cell, openActionMenu, portraitOf, worked } from '../../../design-system'
 import { text } from '../../../l10n'
 import { openReportThanks } from '../../community'
 import { openLinkShareSheet } from '../../share'
@@ -32,13 +31,7 @@ export async function openUserActions(
     { label: `@${username}` },
   )
   if (!action) return false
-  try {
-    await abuseReports.blockUser(id)
-  } catch (error) {
-    throwUnlessApiError(error)
-    showFailure()
-    return false
-  }
+  if (!(await worked(abuseReports.blockUser(id)))) return false
   await openReportThanks(username)
   events.send('UserHidden', { userId: id })
   return true

@@ -1,6 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { GetJsonConfig } from '../../../core/api/operations.generated'
 import type { PuzzleProgressState } from '../../../core/models/puzzle'
+import { ApiError } from '../../../core/api/api'
 import { offline, testServices } from '../../../core/testing'
 import { GetUserPartsForIdea } from '../../ideas/idea-page/operations.generated'
 import { UserPartsData } from '../../parts-source/operations.generated'
@@ -101,7 +102,7 @@ it('plays on while the server is away, and tells it once it is back', async () =
   game.stepChanged('solving')
   expect(stepOf(game.state.data!.item)).toBe('solving')
   await vi.waitFor(() => expect(services.asked(SavePuzzleSolution)).toHaveLength(1))
-  expect(await game.photoRemoved()).toBe(false)
+  await expect(game.photoRemoved()).rejects.toThrow(ApiError)
   expect(told).toEqual([])
 
   services.answer(SavePuzzleSolution, ({ progress }) => {

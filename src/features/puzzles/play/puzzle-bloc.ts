@@ -94,16 +94,9 @@ export class PuzzleScreenBloc extends LoadedBloc<PlayedPuzzle> {
     if (hints && hints !== data.hints) this.#played({ hints })
   }
 
-  /** Gives whether it is gone. */
-  async photoRemoved(): Promise<boolean> {
+  async photoRemoved(): Promise<void> {
     const { api, events } = this.#services
-    try {
-      events.send('PuzzleProgressChanged', { puzzle: await savePuzzleSolution(api, this.#puzzleId) })
-      return true
-    } catch (error) {
-      throwUnlessApiError(error)
-      return false
-    }
+    events.send('PuzzleProgressChanged', { puzzle: await savePuzzleSolution(api, this.#puzzleId) })
   }
 
   #played(change: Partial<PlayedPuzzle>): void {

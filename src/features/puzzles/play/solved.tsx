@@ -1,13 +1,6 @@
 import { useState } from 'react'
 import { useNavigator } from '../../../core/navigation/navigator'
-import {
-  AppImage,
-  Cell,
-  IconButton,
-  openActionMenu,
-  PrimaryButton,
-  showFailure,
-} from '../../../design-system'
+import { AppImage, Cell, IconButton, openActionMenu, PrimaryButton, worked } from '../../../design-system'
 import { type Text, useText } from '../../../l10n'
 import { PuzzleFace } from '../card/puzzle-face'
 import type { PlayedPuzzle, PuzzleScreenBloc } from './puzzle-bloc'
@@ -41,8 +34,7 @@ export function Solved({ game, puzzle: { item } }: { game: PuzzleScreenBloc; puz
       ),
       { label: t('Your build') },
     )
-    if (!isWanted) return
-    if (!(await game.photoRemoved())) showFailure()
+    if (isWanted) await worked(game.photoRemoved())
   }
   return (
     <>
