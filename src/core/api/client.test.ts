@@ -312,8 +312,7 @@ describe('the last answer', () => {
     await api.request(GetThing, {})
     await ask(api)
     vi.useFakeTimers()
-    const Change: typeof GetThing = { name: 'Change', text: 'mutation Change { thing }' }
-    for (const isChanged of [false, true]) {
+    for (const text of [GetThing.text, 'mutation GetOrCreate { thing }', 'mutation Change { thing }']) {
       const answer = holdBack(server)
       let again: ReturnType<typeof ask> | undefined
       const whenOld: WhenOld = (isBack) => void isBack.then(() => (again = ask(api, { whenOld: null })))
@@ -323,13 +322,13 @@ describe('the last answer', () => {
 
       // That others are answered says nothing of this one.
       server.isReady = Promise.resolve()
-      await api.request(isChanged ? Change : GetThing, { id: 'other' })
+      await api.request({ ...GetThing, text }, { id: 'other' })
       expect(again).toBe(undefined)
       const questions = server.calls.length
       answer()
       await vi.waitFor(() => expect(again).toBeDefined())
       await again
-      expect(server.calls.length - questions).toBe(isChanged ? 1 : 0)
+      expect(server.calls.length - questions).toBe(text.includes('Change') ? 1 : 0)
       await vi.advanceTimersByTimeAsync(100)
     }
     vi.useRealTimers()

@@ -59,7 +59,8 @@ export class ApiClient implements Api {
     const timeout = AbortSignal.timeout(options.timeout ?? (options.photo ? 120_000 : 60_000))
     const signal = options.signal ? AbortSignal.any([options.signal, timeout]) : timeout
     const text = JSON.stringify({ operationName: operation.name, query: operation.text, variables })
-    const isChange = operation.text.startsWith('mutation')
+    // "GetOrCreateUserProfile" is asked at every start, and changes nothing but once.
+    const isChange = /^mutation (?!Get)/.test(operation.text)
     const message = {
       headers: { 'Accept-Language': shownLanguage() },
       body: options.photo ? toForm(text, options.photo) : text,
