@@ -156,3 +156,34 @@ test('a picture fades in when it comes, but not when its tab is shown again', as
   await page.evaluate(() => new Promise((drawn) => requestAnimationFrame(drawn)))
   expect(await mostFades()).toBe(1)
 })
+
+test('a photo grows between two fingers, is moved by one, and is whole again after a double tap', async ({
+  app,
+  page,
+}) => {
+  await app.open('/dev/showcase?section=Parts and scans')
+  const photo = app.shownPage.locator('[class*=zoomed] > img')
+  await photo.scrollIntoViewIfNeeded()
+  const { x, y, width, height } = (await photo.boundingBox())!
+  const widthNow = async () => (await photo.boundingBox())!.width / width
+  const browser = await page.context().newCDPSession(page)
+  const middle = { x: x + width / 2, y: y + height / 2 }
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...apart: readonly number[]) =>
+    browser.send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints: apart.map((by, id) => ({ x: middle.x + by, y: middle.y, id })),
+    })
+  await touch('touchStart', -20, 20)
+  await touch('touchMove', -40, 40)
+  await touch('touchEnd')
+  expect(await widthNow()).toBeCloseTo(2, 1)
+  const { x: before } = (await photo.boundingBox())!
+  await touch('touchStart', 0)
+  await touch('touchMove', 30)
+  await touch('touchEnd')
+  expect((await photo.boundingBox())!.x).toBeCloseTo(before + 30, 0)
+
+  await page.touchscreen.tap(middle.x, middle.y)
+  await page.touchscreen.tap(middle.x, middle.y)
+  await expect.poll(widthNow).toBeCloseTo(1, 1)
+})

@@ -1,10 +1,5 @@
 import { MotionToken } from '../tokens/motion-token'
-
-interface Pinch {
-  readonly x: number
-  readonly y: number
-  readonly distance: number
-}
+import { gripOf, whole, zoomed } from './view'
 
 /**
  * Lifts an element above everything while two fingers hold it, lets it grow and follow them, and puts it back. Gives
@@ -13,7 +8,7 @@ interface Pinch {
 export function followPinch(element: HTMLElement): () => void {
   const ended = new AbortController()
   const { signal } = ended
-  let start: (Pinch & { left: number; top: number }) | undefined
+  let start: (ReturnType<typeof gripOf> & { left: number; top: number }) | undefined
   let isReturning = false
 
   element.addEventListener(
@@ -22,7 +17,7 @@ export function followPinch(element: HTMLElement): () => void {
       // A page that scrolls already has the fingers.
       if (event.touches.length < 2 || isReturning || !event.cancelable) return
       event.preventDefault()
-      const now = pinchOf(event.touches)
+      const now = gripOf([...event.touches].map(({ clientX: x, clientY: y }) => ({ x, y })))
       if (!start) {
         // What lies under the fingers is not being pressed any more.
         event.target?.dispatchEvent(new PointerEvent('pointercancel', { bubbles: true }))
@@ -32,9 +27,10 @@ export function followPinch(element: HTMLElement): () => void {
           for (const end of ['touchend', 'touchcancel'] as const)
             (target as HTMLElement).addEventListener(end, release, { signal })
       }
-      const scale = Math.max(1, now.distance / start.distance)
-      const x = now.x - start.left - (start.x - start.left) * scale
-      const y = now.y - start.top - (start.y - start.top) * scale
+      const from = { x: start.middle.x - start.left, y: start.middle.y - start.top }
+      const { scale, ...place } = zoomed(whole, now.distance / start.distance, from)
+      const x = place.x + now.middle.x - start.middle.x
+      const y = place.y + now.middle.y - start.middle.y
       element.style.transform = `translate(${x}px, ${y}px) scale(${scale})`
     },
     { signal, passive: false },
@@ -52,15 +48,6 @@ export function followPinch(element: HTMLElement): () => void {
   return () => {
     ended.abort()
     if (start) putBack(element)
-  }
-}
-
-function pinchOf(touches: TouchList): Pinch {
-  const [one, two] = [touches[0]!, touches[1]!]
-  return {
-    x: (one.clientX + two.clientX) / 2,
-    y: (one.clientY + two.clientY) / 2,
-    distance: Math.max(1, Math.hypot(one.clientX - two.clientX, one.clientY - two.clientY)),
   }
 }
 

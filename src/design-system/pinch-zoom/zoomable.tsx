@@ -1,5 +1,5 @@
-import type { ReactNode } from 'react'
-import { TransformComponent, TransformWrapper } from 'react-zoom-pan-pinch'
+import { type ReactNode, useEffect, useEffectEvent, useRef } from 'react'
+import { followZoom } from './follow-zoom'
 import styles from './pinch-zoom.module.css'
 
 interface ZoomableProps {
@@ -12,15 +12,25 @@ interface ZoomableProps {
 
 /** A photo that is looked at in its place: with two fingers, a double tap or the wheel. */
 export function Zoomable({ onZoom, isHeld = false, children }: ZoomableProps) {
+  const frame = useRef<HTMLDivElement>(null)
+  const content = useRef<HTMLDivElement>(null)
+  const holds = useEffectEvent(() => isHeld)
+  const zoom = useEffectEvent((scale: number) => onZoom?.(scale))
+  useEffect(
+    () =>
+      followZoom({
+        frame: frame.current!,
+        content: content.current!,
+        isHeld: () => holds(),
+        onZoom: (scale) => zoom(scale),
+      }),
+    [],
+  )
   return (
-    <TransformWrapper
-      minScale={1}
-      maxScale={5}
-      panning={{ disabled: isHeld }}
-      doubleClick={{ disabled: isHeld }}
-      onTransform={(_, { scale }) => onZoom?.(scale)}
-    >
-      <TransformComponent wrapperClass={styles.zoomable}>{children}</TransformComponent>
-    </TransformWrapper>
+    <div ref={frame} className={styles.zoomable}>
+      <div ref={content} className={styles.zoomed}>
+        {children}
+      </div>
+    </div>
   )
 }

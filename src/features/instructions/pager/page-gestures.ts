@@ -1,14 +1,13 @@
 import { MotionToken, prefersReducedMotion } from '../../../design-system'
-
-interface Point {
-  readonly x: number
-  readonly y: number
-}
-
-/** How a page is seen: moved by so many pixels from its place, and enlarged round its middle. */
-interface View extends Point {
-  readonly scale: number
-}
+import {
+  gripOf,
+  type Point,
+  tapZoom,
+  type View,
+  wheelZoom,
+  whole,
+  zoomed,
+} from '../../../design-system/pinch-zoom/view'
 
 interface PageGesturesParts {
   /** Takes the touches. */
@@ -25,9 +24,6 @@ interface PageGesturesParts {
   readonly onZoom: (scale: number) => void
 }
 
-const whole: View = { x: 0, y: 0, scale: 1 }
-const mostZoom = 5
-const tapZoom = 2.5
 /** In milliseconds, between the two taps of a double tap. */
 const doubleTap = 280
 /** In pixels; a finger is never still. */
@@ -103,19 +99,16 @@ export class PageGestures {
   readonly #move = (event: PointerEvent) => {
     if (!this.#fingers.has(event.pointerId)) return
     this.#fingers.set(event.pointerId, { x: event.clientX, y: event.clientY })
-    const { middle, distance } = this.#grip()
+    const { middle, distance } = gripOf([...this.#fingers.values()])
     const { view, offset, centre, middle: from, distance: fromDistance } = this.#start
     const moved = { x: middle.x - from.x, y: middle.y - from.y }
     if (this.#isTap && Math.hypot(moved.x, moved.y) < tapReach) return
     this.#isTap = false
 
-    const scale = Math.min(Math.max((view.scale * distance) / fromDistance, 1), mostZoom)
     // What lies between the fingers stays between them.
-    const grown = scale / view.scale
-    const wanted = {
-      x: from.x - centre.x - (from.x - centre.x - view.x) * grown + moved.x,
-      y: from.y - centre.y - (from.y - centre.y - view.y) * grown + moved.y,
-    }
+    const between = { x: from.x - centre.x, y: from.y - centre.y }
+    const { scale, x, y } = zoomed(view, (view.scale * distance) / fromDistance, between)
+    const wanted = { x: x + moved.x, y: y + moved.y }
     this.#look({ ...this.#within(wanted, scale), scale }, false)
 
     const rest = offset + wanted.x - this.#view.x
@@ -137,21 +130,15 @@ export class PageGestures {
 
   readonly #wheel = (event: WheelEvent) => {
     event.preventDefault()
-    // A trackpad's pinch comes as a wheel with the control key.
-    const factor = Math.exp(-event.deltaY * (event.ctrlKey ? 0.01 : 0.002))
-    this.#zoomAt({ x: event.clientX, y: event.clientY }, this.#view.scale * factor, false)
+    this.#zoomAt({ x: event.clientX, y: event.clientY }, this.#view.scale * wheelZoom(event), false)
   }
 
   #begin(): void {
-    this.#start = { view: this.#view, offset: this.#offset, centre: this.#centre(), ...this.#grip() }
-  }
-
-  /** The middle of the fingers, and how far they are apart. */
-  #grip(): { middle: Point; distance: number } {
-    const [one, two = one] = [...this.#fingers.values()] as [Point, Point?]
-    return {
-      middle: { x: (one.x + two.x) / 2, y: (one.y + two.y) / 2 },
-      distance: Math.max(1, Math.hypot(one.x - two.x, one.y - two.y)),
+    this.#start = {
+      view: this.#view,
+      offset: this.#offset,
+      centre: this.#centre(),
+      ...gripOf([...this.#fingers.values()]),
     }
   }
 
@@ -168,12 +155,10 @@ export class PageGestures {
   }
 
   #zoomAt(point: Point, wanted: number, isGlide: boolean): void {
-    const scale = Math.min(Math.max(wanted, 1), mostZoom)
-    const grown = scale / this.#view.scale
     const centre = this.#centre()
-    const x = point.x - centre.x - (point.x - centre.x - this.#view.x) * grown
-    const y = point.y - centre.y - (point.y - centre.y - this.#view.y) * grown
-    this.#look({ ...this.#within({ x, y }, scale), scale }, isGlide)
+    const at = { x: point.x - centre.x, y: point.y - centre.y }
+    const { scale, ...place } = zoomed(this.#view, wanted, at)
+    this.#look({ ...this.#within(place, scale), scale }, isGlide)
     this.#parts.onZoom(scale)
   }
 
