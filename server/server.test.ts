@@ -153,10 +153,10 @@ describe('a running server', () => {
   test('answers others while a long answer is made', async () => {
     const parts = `parts { ${again(40, 'part_num')} }`
     const query = `{ rbr_stavlin_snb(first: 1000, match_threshold: 0) { edges { node { ${parts} } } } }`
-    let isDone = false
-    const answer = client.send(query).finally(() => (isDone = true))
+    const done: unknown[] = []
+    const answer = client.send(query).finally(() => done.push(query))
     let others = 0
-    for (; !isDone; others++) await codeFor(client.token)
+    for (; !done.length; others++) await codeFor(client.token)
     expect((await answer).errors).toBeUndefined()
     expect(others).toBeGreaterThan(3)
   })

@@ -52,13 +52,21 @@ export function build() {
   })
 }
 
+export const serverEnvironment = {
+  NODE_ENV: 'production',
+  // With Node's usual four threads, files and large answers wait while photos are made smaller.
+  UV_THREADPOOL_SIZE: '8',
+  // In bytes: what is larger, such as a photo, goes back to the system as soon as it is not needed.
+  MALLOC_MMAP_THRESHOLD_: '1000000',
+  MALLOC_TRIM_THRESHOLD_: '1000000',
+}
+
 /** Starts the server, which stays; it gets the same arguments and signals as this process. */
 export function serve() {
   const server = spawn(process.execPath, ['--import', 'tsx', 'server/main.ts', ...process.argv.slice(2)], {
     cwd: root,
     stdio: 'inherit',
-    // With Node's usual four threads, files and large answers wait while photos are made smaller.
-    env: { NODE_ENV: 'production', UV_THREADPOOL_SIZE: '8', ...process.env },
+    env: { ...serverEnvironment, ...process.env },
   })
   for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => server.kill(signal))
   // Without a code it was killed, or ran out of memory: whoever started us should know.

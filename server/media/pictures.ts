@@ -38,6 +38,9 @@ const mostPixels = 50_000_000
 /** All that came with the app, and the photos that were looked at lately. */
 const mostKnown = 100_000
 
+// It would keep fifty megabytes of pictures that nobody asks for again: what is made once lies on the disk.
+sharp.cache(false)
+
 const photoPath = /^(photos|scans)\//
 const worldFolder = fileURLToPath(new URL('../pictures/', import.meta.url))
 
@@ -191,7 +194,10 @@ function describe(picture: PictureFile, address: string, width: number | null | 
 
 /** Photos travel as Base64, or as a file beside the operation, which then names it. */
 export function sentPhoto({ photo }: { readonly photo?: Uint8Array }, text: string): Buffer {
-  const content = Buffer.from(text === 'file:photo' ? (photo ?? []) : Buffer.from(text, 'base64'))
+  const content =
+    text === 'file:photo' && photo
+      ? Buffer.from(photo.buffer, photo.byteOffset, photo.length)
+      : Buffer.from(text, 'base64')
   if (!content.length) throw badInput('There is no photo')
   return content
 }

@@ -38,6 +38,7 @@ const usersAtOnce = 50
 const seconds = short ? 3 : 30
 const width = 327
 const mostMilliseconds = 30
+const mostWait = 100
 /** In milliseconds: how long people look at what they got, and how soon they expect the next. */
 const look = 5000
 const soon = 200
@@ -49,6 +50,7 @@ const randomParts = (count: number) =>
 fillWorld()
 const server = await startTestServer({ recogniser: seeing(randomParts(partsPerScan)) })
 const areFast = [await measureParts(server), await measurePeople(server)]
+areFast.push(await measureWait(server))
 const isSafe = await measureLoad(server)
 await measureUsers(server)
 await server.close()
@@ -112,6 +114,34 @@ async function measurePeople(server: TestServer): Promise<boolean> {
     'its followers': timeOf(client, GetUserFollowers, { userId, limit: 16, cursor: '' }),
     leaderboard: timeOf(client, GetLeaderBoard, { pageSize: 50 }),
   })
+}
+
+/** Beside the answer that takes longest of all that are allowed: the same question for thousands of names. */
+async function measureWait(server: TestServer): Promise<boolean> {
+  const client = await server.signIn()
+  const bare = async () => {
+    const start = performance.now()
+    await (await fetch(`${server.url}/push/key`)).text()
+    return performance.now() - start
+  }
+  const alone: number[] = []
+  for (let i = 0; i < 50; i++) alone.push(await bare())
+  const names = Array.from({ length: 200 }, (_, i) => `a${i}: username`).join(' ')
+  const start = performance.now()
+  const ends: number[] = []
+  const answer = client
+    .send(`{ media_feed(first: 1000, config_name: "") { edges { author { ${names} } } } }`)
+    .finally(() => ends.push(performance.now()))
+  const beside: number[] = []
+  while (!ends.length) beside.push(await bare())
+  if ((await answer).errors) throw new Error('This answer is not allowed')
+  const wait = share(beside, 0.95)
+  console.log(`The longest answer takes ${((ends[0]! - start) / 1000).toFixed(1)} s`)
+  console.log(
+    `  a bare request beside it: 95 % within ${wait.toFixed(0)} ms, longest ${share(beside, 0.999).toFixed(0)} ms`,
+  )
+  console.log(`  alone: 95 % within ${share(alone, 0.95).toFixed(0)} ms`)
+  return wait < mostWait
 }
 
 /** The server begins to answer when all is ready: reading the answer is the client's work. */

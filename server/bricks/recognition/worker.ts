@@ -1,4 +1,5 @@
 import { parentPort } from 'node:worker_threads'
+import { clearAway } from './clear-away'
 import { UnreadablePhoto } from './photo'
 import { createTasks, type Tasks } from './tasks'
 
@@ -19,6 +20,9 @@ async function answer({ task, given }: Question): Promise<Answer> {
 }
 
 parentPort?.on('message', (question: Question) => {
-  // oxlint-disable-next-line unicorn/require-post-message-target-origin -- threads have no origin
-  void answer(question).then((message) => parentPort?.postMessage(message))
+  void answer(question).then((message) => {
+    // oxlint-disable-next-line unicorn/require-post-message-target-origin -- threads have no origin
+    parentPort?.postMessage(message)
+    clearAway()
+  })
 })

@@ -10,19 +10,25 @@ import { countParts, draftOf, ownScan, scansOf, type ScanRow } from './scan'
 
 /** Recognises the photo and keeps it as this phone's only draft, unless the phone has sent another one since. */
 export async function saveDraft(context: Context, image: string, isDemo: boolean): Promise<ScanRow> {
-  const { pictures, recogniser, limits, address, now } = context
+  const { account, pictures, recogniser, limits, address, now } = context
   const sentAt = now().toISOString()
   const content = sentPhoto(context, image)
   const isNewest = countSent(context)
+  const mustBeNewest = () => {
+    if (!isNewest()) throw badInput('A newer photo has taken the place of this one')
+  }
   await limits.newPhoto(address)
-  const [kept, found] = await Promise.allSettled([pictures.keepScan(content), recogniser.recognise(content)])
+  const [kept, found] = await limits.inTurn(account, async () => {
+    mustBeNewest()
+    return Promise.allSettled([pictures.keepScan(content), recogniser.recognise(content)])
+  })
   if (kept.status === 'rejected') throw kept.reason
   const photo = kept.value
 
   const keep = async () => {
     if (found.status === 'rejected')
       throw found.reason instanceof UnreadablePhoto ? badInput(found.reason.message) : found.reason
-    if (!isNewest()) throw badInput('A newer photo has taken the place of this one')
+    mustBeNewest()
     return addDraft(asUserNow(context), { photo, pieces: found.value, sentAt, isDemo })
   }
   const { draft, replaced } = await keep().catch(async (error: unknown) => {

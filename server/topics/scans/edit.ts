@@ -72,12 +72,14 @@ export async function addBox(
   given: PomScanPartBboxInput,
   partId: string = randomUUID(),
 ): Promise<Piece | undefined> {
-  const { db, pictures, recogniser, limits, address } = context
+  const { account, db, pictures, recogniser, limits, address } = context
   if (partId.length > longestId) throw badInput('This is no id of a part')
   const box = checkBox(given)
   const scan = ownScan(context, scanId)
   limits.newBox(address)
-  const found = await recogniser.recogniseBox(await pictures.readPhoto(scan.photo), box)
+  const found = await limits.inTurn(account, async () =>
+    recogniser.recogniseBox(await pictures.readPhoto(scan.photo), box),
+  )
   // Meanwhile the scan may have been deleted or given away.
   ownScan(asUserNow(context), scanId)
   db.transaction(() => {

@@ -82,6 +82,32 @@ test('a review begins with the names that are most in doubt', async () => {
   await unsure.close()
 })
 
+test('of many photos that a phone sends at once only the last is worth the work', async () => {
+  const usual = seeing(pieces)
+  let looked = 0
+  let finish!: () => void
+  const isSlow = new Promise<void>((resolve) => (finish = resolve))
+  const recognise = async (content: Buffer) => {
+    looked++
+    await isSlow
+    return usual.recognise(content)
+  }
+  const busyServer = await startTestServer({ recogniser: { ...usual, recognise } })
+  const user = await busyServer.signIn()
+  const image = await photo()
+  const send = () => user.ask(SaveScanDraft, { image, width, is_demo: false })
+  const sent = Array.from({ length: 20 }, send)
+  const count = () => busyServer.services.db.get('select max(scans_sent) count from accounts')
+  await expect.poll(count, { timeout: 20_000 }).toEqual({ count: 20 })
+  finish()
+  const answers = await Promise.allSettled(sent)
+  const refused = answers.filter(({ status }) => status === 'rejected') as PromiseRejectedResult[]
+  expect(refused).toHaveLength(19)
+  for (const { reason } of refused) expect(String(reason)).toContain('newer photo')
+  expect(looked).toBeLessThan(4)
+  await busyServer.close()
+})
+
 test('a new quick-play scan takes the place of the last one, with its photo', async () => {
   const first = await scan('CURRENT')
   const file = server.services.db.get<{ photo: string }>('select photo from scans where id = ?', first)!.photo
