@@ -48,11 +48,10 @@ export class Limits {
     const done = Promise.resolve(first).then(work, work)
     const both = [second, done] as const
     this.#atWork.set(phone, both)
-    try {
-      return await done
-    } finally {
+    void Promise.allSettled(both).then(() => {
       if (this.#atWork.get(phone) === both) this.#atWork.delete(phone)
-    }
+    })
+    return done
   }
 
   /** To name a single piece takes as long as a whole photo. No hand draws boxes faster. */

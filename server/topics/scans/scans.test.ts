@@ -96,11 +96,11 @@ test('of many photos that a phone sends at once only the last is worth the work'
   const user = await busyServer.signIn()
   const image = await photo()
   const send = () => user.ask(SaveScanDraft, { image, width, is_demo: false })
-  const sent = Array.from({ length: 20 }, send)
+  const sent = Promise.allSettled(Array.from({ length: 20 }, send))
   const count = () => busyServer.services.db.get('select max(scans_sent) count from accounts')
   await expect.poll(count, { timeout: 20_000 }).toEqual({ count: 20 })
   finish()
-  const answers = await Promise.allSettled(sent)
+  const answers = await sent
   const refused = answers.filter(({ status }) => status === 'rejected') as PromiseRejectedResult[]
   expect(refused).toHaveLength(19)
   for (const { reason } of refused) expect(String(reason)).toContain('newer photo')
