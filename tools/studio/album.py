@@ -97,6 +97,7 @@ def everything():
         # Only what is above this share of the model's height fills the picture.
         yield f"avatars/{avatar['model']}.webp", ['face', avatar['model'], avatar['ground'][1:], '384', str(avatar['from'])]
     yield 'pages/survey.webp', ['face', 'parrot', '1975D6', '480', '0.4']
+    yield 'pages/lesson.webp', ['alone', 'pond-swan', '654']  # explains puzzles, so it is none
     for model in sorted(models, key=lambda model: len(model['steps'])):
         if model['id'] in puzzles:
             continue  # who plays finds out how it is put together

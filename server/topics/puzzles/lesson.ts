@@ -5,13 +5,16 @@ import { HttpError } from '../../http/errors'
 import type { Route } from '../../http/router'
 import { findPuzzle, ideaOf } from './puzzle'
 
-/** The pictures that explain the game with the user's own puzzle. Step 1 is its card. */
+/** Stands in for the user's own puzzle, whose outline is a hint. */
+const example = 'pages/lesson.webp'
+
+/** The pictures that explain the game with the bricks of the user's own puzzle. Step 1 is its card. */
 const steps: Record<number, (idea: Idea) => Promise<Buffer>> = {
   2: (idea) => drawParts(idea.parts, 296),
   3: (idea) => drawParts(idea.parts, 296, true),
-  4: (idea) => drawModel(idea.picture, 654, 412, true),
+  4: () => drawModel(example, 654, 412, true),
   5: (idea) => drawParts(idea.pages[0]?.parts ?? idea.parts, 412),
-  6: (idea) => drawModel(idea.picture, 320, 392),
+  6: () => drawModel(example, 320, 392),
 }
 
 const pictures = fileURLToPath(new URL('../../pictures/', import.meta.url))

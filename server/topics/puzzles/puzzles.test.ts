@@ -172,11 +172,19 @@ test('albums hold what was solved, new cards until they were looked at', async (
   expect((await albums(client)).collections![0]!.puzzles![0]!.solution!.media).not.toBeNull()
 })
 
-test('the first puzzle is explained with pictures of its own', async () => {
+test('the first puzzle is explained with its own bricks, but not with its outline, which is a hint', async () => {
   const client = await server.signIn()
-  const { puzzle } = await client.ask(GetPuzzleOnboarding, { id: first[0]!.id })
-  expect(puzzle!.onboarding_assets!.map((asset) => asset!.step_number)).toEqual([2, 3, 4, 5, 6])
-  for (const asset of puzzle!.onboarding_assets!)
-    expect((await fetch(asset!.step_img_url!)).headers.get('content-type')).toBe('image/webp')
+  const lessonOf = async (id: string) => {
+    const { puzzle } = await client.ask(GetPuzzleOnboarding, { id })
+    const pictures = puzzle!.onboarding_assets!.map(async (asset) => {
+      const answer = await fetch(asset!.step_img_url!)
+      expect(answer.headers.get('content-type')).toBe('image/webp')
+      return [asset!.step_number, Buffer.from(await answer.arrayBuffer()).toString('base64')] as const
+    })
+    return new Map(await Promise.all(pictures))
+  }
+  const [one, other] = [await lessonOf(first[0]!.id), await lessonOf(first[2]!.id)]
+  expect([...one.keys()]).toEqual([2, 3, 4, 5, 6])
+  expect([...one.keys()].filter((step) => one.get(step) === other.get(step))).toEqual([4, 6])
   expect((await fetch(`${server.url}/puzzles/none/lesson/2.webp`)).status).toBe(404)
 })
