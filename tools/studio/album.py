@@ -60,6 +60,15 @@ DECKS = {  # the colour of their cards' backs
     'Old Castle': 'E6D9CB',
     'High Seas': 'BFE3E6',
     'Best Friends': 'E6D8F3',
+    'After the Rain': 'D5E8DE',
+    'A Long Walk': 'E9E4B8',
+    'At the Zoo': 'F9D9B8',
+    'Under Water': 'B9DDF0',
+    'Hot Sand': 'F5D3C0',
+    'Traffic Jam': 'D9E0EC',
+    'Lost Property': 'EBD3E6',
+    'In the Attic': 'E3DACB',
+    'Once upon a Time': 'D6D3F5',
 }
 
 PLAIN = 'Light Bluish Gray'  # parts of the catalogue
