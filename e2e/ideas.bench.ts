@@ -4,10 +4,10 @@ import { report, scroll, shareWithin, watchMotion } from './measure'
 
 test.use({ serviceWorkers: 'block' })
 
-test('two hundred ideas scroll evenly', async ({ app, page }) => {
+test('three hundred ideas scroll evenly', async ({ app, page }) => {
   test.slow()
   await app.open()
-  await fillFeed(app, 200)
+  await fillFeed(app, 300)
   await app.reload()
   await app.selectTab('Ideas')
   await expect(app.shownPage.getByTestId('ideasScreenIdeasList').first()).toBeVisible()
@@ -15,7 +15,7 @@ test('two hundred ideas scroll evenly', async ({ app, page }) => {
     while (!(await app.row('Scan parts').isVisible())) await scroll(page, 4)
   })
   const share = shareWithin(motion, 20)
-  report('Frames under 20 ms while 200 ideas scroll', share, '%', 'at least 95')
+  report('Frames under 20 ms while 300 ideas scroll', share, '%', 'at least 95')
   expect(share).toBeGreaterThanOrEqual(95)
 })
 

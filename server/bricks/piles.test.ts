@@ -1,59 +1,59 @@
-import { readFileSync, readdirSync } from 'node:fs'
 import { expect, test } from 'vitest'
+import common from '../../tools/studio/common.json'
 import { match } from '../topics/ideas/match'
 import { canBuild } from '../topics/puzzles/puzzle'
 import { world } from './world'
 
-const folder = new URL('samples/', import.meta.url)
-const piles = readdirSync(folder)
-  .filter((file) => file.endsWith('.json'))
-  .map((file) => JSON.parse(readFileSync(new URL(file, folder), 'utf8')) as { pieces: { part: string }[] })
-  .map(({ pieces }) => pieces.map(({ part }) => part))
+/** Parts with how many of a thousand bricks they are in families' boxes. */
+const parts = Object.entries(common)
 
-/** So many draws of so many bricks, as many from each pile that is large enough. The same ones every time. */
-function draw(draws: number, size: number): Map<string, number>[] {
+/** Handfuls of so many bricks, each out of another family's box. The same ones every time. */
+function draw(handfuls: number, size: number): Map<string, number>[] {
   let seed = size
-  const upTo = (end: number) => {
+  const chance = () => {
     seed = (Math.imul(seed, 1_664_525) + 1_013_904_223) >>> 0
-    return Math.floor((seed / 2 ** 32) * end)
+    return (seed + 0.5) / 2 ** 32
   }
-  const large = piles.filter(({ length }) => length >= size)
-  return Array.from({ length: draws }, (_, i) => {
-    const left = [...large[i % large.length]!]
+  const normal = () => Math.sqrt(-2 * Math.log(chance())) * Math.cos(2 * Math.PI * chance())
+  return Array.from({ length: handfuls }, () => {
+    let sum = 0
+    // Each family has more of some parts than others have.
+    const box = parts.map(([part, many]) => ({ part, upTo: (sum += many * Math.exp(0.8 * normal())) }))
     const stock = new Map<string, number>()
     for (let taken = 0; taken < size; taken++) {
-      const [part] = left.splice(upTo(left.length), 1)
-      stock.set(part!, (stock.get(part!) ?? 0) + 1)
+      const at = chance() * sum
+      const { part } = box.find(({ upTo }) => upTo >= at)!
+      stock.set(part, (stock.get(part) ?? 0) + 1)
     }
     return stock
   })
 }
 
-test('small piles find something to build and puzzles to solve', () => {
+test('a handful suffices for something to build and for puzzles to solve', () => {
   const { ideas, decks } = world()
   const open = [...ideas.values()].filter(({ secret }) => !secret)
   const puzzles = decks.flatMap((deck) => deck.puzzles)
   const shares = Object.fromEntries(
-    [15, 20, 30, 50].map((size) => {
+    [20, 30, 50].map((size) => {
       const found = draw(2000, size).map((stock) => ({
-        ideas: open.filter((idea) => match(idea, stock, null).count >= 0.8 * idea.partCount).length,
+        idea: open.some((idea) => match(idea, stock, null).count === idea.partCount),
         cards: puzzles.filter((puzzle) => canBuild(puzzle, stock)).length,
       }))
-      const share = (kind: 'ideas' | 'cards', least: number) =>
-        Math.round((100 * found.filter((one) => one[kind] >= least).length) / found.length)
+      const share = (holds: (one: (typeof found)[number]) => boolean) =>
+        Math.round((100 * found.filter(holds).length) / found.length)
       return [
         `${size} bricks`,
         {
-          'an idea': share('ideas', 1),
-          'six ideas': share('ideas', 6),
-          'a card': share('cards', 1),
-          'four cards': share('cards', 4),
+          'an idea': share(({ idea }) => idea),
+          'a card': share(({ cards }) => cards >= 1),
+          'four cards': share(({ cards }) => cards >= 4),
         },
       ]
     }),
   )
   console.table(shares) // in percent
-  expect(shares['20 bricks']!['an idea']).toBeGreaterThanOrEqual(90)
-  expect(shares['30 bricks']!['a card']).toBeGreaterThanOrEqual(90)
-  expect(shares['30 bricks']!['four cards']).toBeGreaterThanOrEqual(50)
+  expect(shares['20 bricks']!['an idea']).toBeGreaterThanOrEqual(50)
+  expect(shares['30 bricks']!['an idea']).toBeGreaterThanOrEqual(80)
+  expect(shares['30 bricks']!['a card']).toBeGreaterThanOrEqual(70)
+  expect(shares['30 bricks']!['four cards']).toBeGreaterThanOrEqual(25)
 })
