@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 
-interface PhotoSize {
+export interface PhotoSize {
   readonly width: number
   readonly height: number
 }

@@ -1,26 +1,18 @@
-import { useEffect, useEffectEvent } from 'react'
-import { type Tab, useNavigator } from '../../core/navigation/navigator'
+import { useEffect, useEffectEvent, useMemo } from 'react'
+import { useNavigator } from '../../core/navigation/navigator'
 import { overlays } from '../../core/navigation/overlays'
 import { useStateOf } from '../../core/use-state-of'
-import { openConfirmDialog } from '../../design-system'
-import { useText } from '../../l10n'
-import { pickImage } from '../../platform/pick-image'
 import { keepAwake, setStatusBar } from '../../platform/screen'
-import { soundFeedback } from '../../platform/sound-feedback'
 import { openNewPocketSheet } from '../pockets'
 import { CaptureControls } from './controls/capture-controls'
-import { showHowPocketsScanSheet } from './how-to/pockets-guide'
-import { showHowToScanSheet } from './how-to/tutorial'
 import { PartsCount } from './controls/parts-count'
 import { ScanModeRow } from './panels/scan-mode-row'
-import { showScanWarning } from './panels/scan-warning'
 import { ScannerTopBar } from './panels/scanner-top-bar'
-import type { HowToSource } from './scan/scan-analytics'
 import type { ScanCameraBloc } from './camera/scan-camera-bloc'
-import type { ScanImageSource } from './camera/scan-images'
 import type { ScanProgress } from './scan/scan-progress'
 import type { ScannerBloc } from './scan/scanner-bloc'
 import { isScanStatusReady } from './scan/scanner-state'
+import { ScannerActions } from './scanner-actions'
 import styles from './scanner-page.module.css'
 import { Viewfinder } from './viewfinder/viewfinder'
 
@@ -31,118 +23,35 @@ interface ScannerPageProps {
 }
 
 export function ScannerPage({ scanner, camera, progress }: ScannerPageProps) {
-  const t = useText()
   const navigator = useNavigator()
-  const isSingle = scanner.state.mode === 'single'
-
-  const showHowTo = (source: HowToSource) => {
-    scanner.report.howToShown(source, scanner.state)
-    return isSingle ? showHowToScanSheet('dark') : showHowPocketsScanSheet()
-  }
-
-  const startScanning = () => {
-    soundFeedback.playHapticFeedback('mediumImpact')
-    scanner.report.startTapped(scanner.state)
-    camera.shutterFlashed()
-    void camera.photoCaptureRequested()
-  }
-
-  const scanImage = (source: ScanImageSource) => {
-    scanner.scanSessionReset()
-    void camera.scanImageChosen(source)
-  }
-
-  const pickFromGallery = async () => {
-    soundFeedback.playHapticFeedback('mediumImpact')
-    const file = await pickImage()
-    camera.shutterFlashed()
-    if (file) scanImage({ kind: 'customImage', file })
-  }
-
-  const scanSample = (source: ScanImageSource) => {
-    camera.shutterFlashed()
-    scanImage(source)
-  }
-
-  const retake = () => {
-    scanner.scanSessionReset()
-    void camera.cameraStartRequested()
-  }
-
-  const goOn = async (tab: Tab = 'ideas') => {
-    const isKept = await scanner.scanFinishRequested()
-    if (!isKept) return
-    if (!isSingle) {
-      const { scanId, imageUrl, pocketNumber, recognitionItems: parts } = scanner.state
-      const scan = { id: scanId, scanNumber: pocketNumber, verifiedParts: 0, imageUrl }
-      void navigator.replace('/scanEdit', { scanId, isNew: true, pile: { scan, parts } })
-      return
-    }
-    navigator.selectTab(tab)
-    navigator.pop()
-  }
-
+  const actions = useMemo(() => new ScannerActions(scanner, camera, navigator), [scanner, camera, navigator])
   const skipShow = () => progress.showSkipped()
-
-  const tryAgain = () => (scanner.state.finishStatus === 'error' ? goOn() : scanner.scanRetried())
-
-  const leave = (state = scanner.state) => {
-    scanner.report.closeTapped(state)
-    navigator.pop()
-  }
-
-  /** Gives whether the user leaves. */
-  const close = async () => {
-    const { state } = scanner
-    const isLeaving =
-      !isScanStatusReady(state.status) ||
-      // It is kept all the same.
-      state.finishStatus === 'loading' ||
-      (await openConfirmDialog({
-        title: t('Discard results?'),
-        text: t('If you go back now you will lose the results of current scan'),
-        action: t('Discard'),
-        refusal: t('Keep'),
-        isDestructive: true,
-        isDark: true,
-      }))
-    if (isLeaving) leave(state)
-    return isLeaving
-  }
-
-  const warn = () => {
-    scanner.warningShown()
-    void showScanWarning(scanner.state.quality, {
-      onHowTo: () => void showHowTo('warning'),
-      onRetake: retake,
-    })
-  }
 
   useEffect(() => keepAwake(), [])
   useEffect(() => setStatusBar('#000'), [])
-  useBackAsClose(scanner, close)
+  useBackAsClose(scanner, () => actions.close())
   const needsPocketNumber = useStateOf(scanner, (state) => state.needsPocketNumber)
   useWhenDue(needsPocketNumber, async () => {
     const pocket = await openNewPocketSheet(scanner.nextPocketNumber)
     if (pocket) scanner.pocketNumberChosen(pocket.number, pocket.name)
-    else leave()
+    else actions.leave()
   })
   useWhenDue(useStateOf(camera, ({ needsHowTo }) => needsHowTo) && !needsPocketNumber, async () => {
     camera.howToShown()
-    await showHowTo('onboarding')
+    await actions.showHowTo('onboarding')
     void camera.cameraStartRequested()
   })
   useWhenDue(
     useStateOf(scanner, ({ needsWarning }) => needsWarning),
-    warn,
+    () => actions.warn(),
   )
 
   return (
     <div className={styles.scanner} data-testid="scannerScreen">
       <ScannerTopBar
-        onClose={() => void close()}
-        onHowTo={() => void showHowTo('scanner')}
-        onImageChosen={scanSample}
+        onClose={() => void actions.close()}
+        onHowTo={() => void actions.showHowTo('scanner')}
+        onImageChosen={(source) => actions.scanSample(source)}
       />
       <div className={styles.place}>
         <div className={styles.viewfinder}>
@@ -150,7 +59,7 @@ export function ScannerPage({ scanner, camera, progress }: ScannerPageProps) {
             scanner={scanner}
             camera={camera}
             progress={progress}
-            onPickFromGallery={() => void pickFromGallery()}
+            onPickFromGallery={() => void actions.pickFromGallery()}
             onSkip={skipShow}
           />
         </div>
@@ -158,20 +67,20 @@ export function ScannerPage({ scanner, camera, progress }: ScannerPageProps) {
       <ScanModeRow
         scanner={scanner}
         camera={camera}
-        onHowTo={() => void showHowTo('scanner')}
-        onWarning={warn}
-        onTryAgain={() => void tryAgain()}
-        onPuzzles={() => void goOn('puzzles')}
+        onHowTo={() => void actions.showHowTo('scanner')}
+        onWarning={() => actions.warn()}
+        onTryAgain={() => void actions.tryAgain()}
+        onPuzzles={() => void actions.goOn('puzzles')}
       />
       <div className={styles.bottom}>
         <PartsCount scanner={scanner} />
         <CaptureControls
           scanner={scanner}
           camera={camera}
-          onStartScanning={startScanning}
-          onPickFromGallery={() => void pickFromGallery()}
-          onRetake={retake}
-          onContinue={() => void goOn()}
+          onStartScanning={() => actions.startScanning()}
+          onPickFromGallery={() => void actions.pickFromGallery()}
+          onRetake={() => actions.retake()}
+          onContinue={() => void actions.goOn()}
           onSkip={skipShow}
         />
       </div>

@@ -1,15 +1,10 @@
-import { type CSSProperties, useCallback, useMemo, useRef } from 'react'
-import type { PilePart } from '../../../../core/models/pile-part'
+import { type CSSProperties, useMemo, useRef } from 'react'
 import { useStateOf } from '../../../../core/use-state-of'
 import { Foot, Pressable, PrimaryButton, useChosenInMiddle } from '../../../../design-system'
 import { brickName, useText } from '../../../../l10n'
 import { PartEditTip } from '../../../part-tips'
-import { openColourMenu } from '../../colours/colour-menu'
-import { TransparencyIcon } from '../../colours/transparency'
-import { tellIfLost } from '../../part-menu/change-part'
-import { PartCropTile } from '../../tiles/crop-tile'
-import { colourOf, countColours } from '../../parts/part-filter'
-import { type PartSection, PartSections } from '../../tiles/part-sections'
+import { countColours } from '../../parts/part-filter'
+import { ColourSections, colourParts } from './colour-sections'
 import styles from './colour-step.module.css'
 import { PickedButtons } from '../picked-buttons'
 import { ReviewBar } from '../review-bar'
@@ -19,7 +14,6 @@ import type { ReviewStepProps } from '../review-page'
 export function ColourStepPage({ review, onBack, onDone }: ReviewStepProps) {
   const t = useText()
   const { scans, tips } = review.services
-  const photo = useStateOf(review, ({ scan }) => scan!.imageUrl)
   const parts = useStateOf(review.pile, (state) => state.parts)
   const chosen = useStateOf(review, ({ selectedColor }) => selectedColor)
   const picked = useStateOf(review, (state) => state.picked)
@@ -34,48 +28,6 @@ export function ColourStepPage({ review, onBack, onDone }: ReviewStepProps) {
     return known ?? { name, count: 0, color: scheme.find((entry) => entry.name === name)?.color }
   })
   const next = groups[groups.findIndex(({ name }) => name === chosen) + 1]
-
-  const sections = useMemo(
-    () =>
-      [false, true].flatMap((isTransparent): PartSection[] => {
-        const some = parts.filter((part) => colourOf(part) === chosen && part.isTransparent === isTransparent)
-        const heading = (
-          <h2 className={styles.heading}>
-            <TransparencyIcon filter={isTransparent ? 'transparent' : 'opaque'} />
-            {isTransparent ? t('Transparent') : t('Opaque')}
-          </h2>
-        )
-        const key = isTransparent ? 'Transparent' : 'Opaque'
-        return some.length > 0 ? [{ key, heading, parts: some }] : []
-      }),
-    [parts, chosen, t],
-  )
-
-  const colour = useCallback(
-    async (some: readonly PilePart[]) => {
-      const choice = await openColourMenu(photo, some, scans.state.colorScheme)
-      if (choice) await tellIfLost(review.pilePartsColored(some, choice))
-    },
-    [photo, scans, review],
-  )
-  const tap = useCallback(
-    (part: PilePart) => (review.state.picked ? review.pileSelectionToggled(part) : void colour([part])),
-    [review, colour],
-  )
-  const pick = useCallback((part: PilePart) => review.pileSelectionToggled(part), [review])
-  const draw = useCallback(
-    (part: PilePart, index: number, { key }: PartSection) => (
-      <PartCropTile
-        photo={photo}
-        part={part}
-        isPicked={picked ? picked.has(part.partId) : undefined}
-        onTap={tap}
-        onLongPress={pick}
-        testId={`pmScanEditColor${key}Item_${index}`}
-      />
-    ),
-    [photo, picked, tap, pick],
-  )
 
   const choose = (name: string) => {
     review.pileColorSelected(name)
@@ -111,7 +63,7 @@ export function ColourStepPage({ review, onBack, onDone }: ReviewStepProps) {
               </Pressable>
             ))}
           </div>
-          <PartSections sections={sections}>{draw}</PartSections>
+          <ColourSections review={review} />
         </div>
 
         <Foot ground="var(--grey-1)">
@@ -119,7 +71,7 @@ export function ColourStepPage({ review, onBack, onDone }: ReviewStepProps) {
             <PickedButtons
               review={review}
               action="Change color"
-              onAction={() => void colour(review.pickedParts)}
+              onAction={() => void colourParts(review, review.pickedParts)}
               className={styles.change}
             />
           ) : (

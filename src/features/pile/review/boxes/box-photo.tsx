@@ -1,0 +1,95 @@
+import { type CSSProperties, type RefObject, useMemo, useState } from 'react'
+import type { Box } from '../../../../core/models/pile-part'
+import { useStateOf } from '../../../../core/use-state-of'
+import { AppImage, PartHighlight, type PhotoSize, Zoomable } from '../../../../design-system'
+import { brickName, useText } from '../../../../l10n'
+import { tellIfLost } from '../../part-menu/change-part'
+import type { ReviewStepProps } from '../review-page'
+import type { Corner } from './box-step-bloc'
+import styles from './box-step.module.css'
+import { type PhotoPoint, useBoxGestures } from './use-box-gestures'
+
+const corners: readonly Corner[] = [
+  ['left', 'top'],
+  ['right', 'top'],
+  ['left', 'bottom'],
+  ['right', 'bottom'],
+]
+
+interface BoxPhotoProps extends Pick<ReviewStepProps, 'review' | 'boxes'> {
+  photo: RefObject<HTMLDivElement | null>
+  size: PhotoSize
+  onAdd: (point: PhotoPoint) => void
+}
+
+/** The photo with its boxes, of which one may be moved and drawn larger or smaller. */
+export function BoxPhoto({ photo, review, boxes, size, onAdd }: BoxPhotoProps) {
+  const t = useText()
+  const [zoom, setZoom] = useState(1)
+  const imageUrl = useStateOf(review, (state) => state.scan!.imageUrl)
+  const parts = useStateOf(review.pile, (state) => state.parts)
+  const drawn = useStateOf(boxes, (state) => state.drawn)
+  const drawnId = drawn?.partId
+  const others = useMemo(
+    () => parts.filter(({ partId }) => partId !== drawnId).map(({ boundingBox }) => boundingBox),
+    [parts, drawnId],
+  )
+  const gestures = useBoxGestures(photo, {
+    onTap: ({ x, y }) => {
+      const saving = boxes.photoTapped(x, y, size)
+      if (saving) void tellIfLost(saving)
+    },
+    onLongPress: onAdd,
+    onMove: (dx, dy) => boxes.boxMoved(dx, dy),
+    onCorner: (corner, dx, dy) => boxes.boxCornerMoved(corner, dx, dy),
+    onEnd: () => boxes.boxReleased(),
+  })
+
+  return (
+    <Zoomable onZoom={setZoom} isHeld={drawn !== null}>
+      <div ref={photo} className={styles.photo} data-testid="boxStepPhoto" {...gestures}>
+        <AppImage
+          src={imageUrl}
+          alt={t('Photo of your parts')}
+          className={styles.picture}
+          draggable={false}
+        />
+        <PartHighlight
+          look="edit"
+          boxes={others}
+          chosen={drawn ? [drawn.boundingBox] : undefined}
+          zoom={zoom}
+        />
+        {!drawn &&
+          parts.map((part) => (
+            <button
+              key={part.partId}
+              type="button"
+              aria-label={brickName(t, part.partName) || t('Unknown')}
+              className={styles.box}
+              style={placeOf(part.boundingBox, zoom)}
+              onClick={() => boxes.boxChosen(part)}
+            />
+          ))}
+        {drawn && (
+          <span className={styles.handles} style={placeOf(drawn.boundingBox, zoom)}>
+            {corners.map((corner) => (
+              <i key={corner.join()} data-corner={corner.join()} />
+            ))}
+          </span>
+        )}
+      </div>
+    </Zoomable>
+  )
+}
+
+function placeOf({ left, top, right, bottom }: Box, zoom: number): CSSProperties {
+  const place = {
+    '--zoom': zoom,
+    left: `${left * 100}%`,
+    top: `${top * 100}%`,
+    width: `${(right - left) * 100}%`,
+    height: `${(bottom - top) * 100}%`,
+  }
+  return place as CSSProperties
+}

@@ -1,0 +1,66 @@
+import { useCallback, useMemo } from 'react'
+import type { PilePart } from '../../../../core/models/pile-part'
+import { useStateOf } from '../../../../core/use-state-of'
+import { useText } from '../../../../l10n'
+import { openColourMenu } from '../../colours/colour-menu'
+import { TransparencyIcon } from '../../colours/transparency'
+import { tellIfLost } from '../../part-menu/change-part'
+import { colourOf } from '../../parts/part-filter'
+import { PartCropTile } from '../../tiles/crop-tile'
+import { type PartSection, PartSections } from '../../tiles/part-sections'
+import type { PileBloc } from '../pile-bloc'
+import styles from './colour-step.module.css'
+
+/** Asks which colour some bricks have. */
+export async function colourParts(review: PileBloc, some: readonly PilePart[]): Promise<void> {
+  const choice = await openColourMenu(
+    review.state.scan!.imageUrl,
+    some,
+    review.services.scans.state.colorScheme,
+  )
+  if (choice) await tellIfLost(review.pilePartsColored(some, choice))
+}
+
+/** The bricks of the chosen colour, clear ones apart. */
+export function ColourSections({ review }: { review: PileBloc }) {
+  const t = useText()
+  const photo = useStateOf(review, ({ scan }) => scan!.imageUrl)
+  const parts = useStateOf(review.pile, (state) => state.parts)
+  const chosen = useStateOf(review, ({ selectedColor }) => selectedColor)
+  const picked = useStateOf(review, (state) => state.picked)
+
+  const sections = useMemo(
+    () =>
+      [false, true].flatMap((isTransparent): PartSection[] => {
+        const some = parts.filter((part) => colourOf(part) === chosen && part.isTransparent === isTransparent)
+        const heading = (
+          <h2 className={styles.heading}>
+            <TransparencyIcon filter={isTransparent ? 'transparent' : 'opaque'} />
+            {isTransparent ? t('Transparent') : t('Opaque')}
+          </h2>
+        )
+        const key = isTransparent ? 'Transparent' : 'Opaque'
+        return some.length > 0 ? [{ key, heading, parts: some }] : []
+      }),
+    [parts, chosen, t],
+  )
+  const pick = useCallback((part: PilePart) => review.pileSelectionToggled(part), [review])
+  const tap = useCallback(
+    (part: PilePart) => (review.state.picked ? pick(part) : void colourParts(review, [part])),
+    [review, pick],
+  )
+  const draw = useCallback(
+    (part: PilePart, index: number, { key }: PartSection) => (
+      <PartCropTile
+        photo={photo}
+        part={part}
+        isPicked={picked ? picked.has(part.partId) : undefined}
+        onTap={tap}
+        onLongPress={pick}
+        testId={`pmScanEditColor${key}Item_${index}`}
+      />
+    ),
+    [photo, picked, tap, pick],
+  )
+  return <PartSections sections={sections}>{draw}</PartSections>
+}

@@ -1,0 +1,110 @@
+import type { Navigator, Tab } from '../../core/navigation/navigator'
+import { openConfirmDialog } from '../../design-system'
+import { text } from '../../l10n'
+import { pickImage } from '../../platform/pick-image'
+import { soundFeedback } from '../../platform/sound-feedback'
+import type { ScanCameraBloc } from './camera/scan-camera-bloc'
+import type { ScanImageSource } from './camera/scan-images'
+import { showHowPocketsScanSheet } from './how-to/pockets-guide'
+import { showHowToScanSheet } from './how-to/tutorial'
+import { showScanWarning } from './panels/scan-warning'
+import type { HowToSource } from './scan/scan-analytics'
+import type { ScannerBloc } from './scan/scanner-bloc'
+import { isScanStatusReady } from './scan/scanner-state'
+
+/** What the buttons of the scanner do, with all that they open. */
+export class ScannerActions {
+  constructor(
+    private readonly scanner: ScannerBloc,
+    private readonly camera: ScanCameraBloc,
+    private readonly navigator: Navigator,
+  ) {}
+
+  showHowTo(source: HowToSource): Promise<unknown> {
+    this.scanner.report.howToShown(source, this.scanner.state)
+    return this.#isSingle ? showHowToScanSheet('dark') : showHowPocketsScanSheet()
+  }
+
+  startScanning(): void {
+    soundFeedback.playHapticFeedback('mediumImpact')
+    this.scanner.report.startTapped(this.scanner.state)
+    this.camera.shutterFlashed()
+    void this.camera.photoCaptureRequested()
+  }
+
+  async pickFromGallery(): Promise<void> {
+    soundFeedback.playHapticFeedback('mediumImpact')
+    const file = await pickImage()
+    this.camera.shutterFlashed()
+    if (file) this.#scanImage({ kind: 'customImage', file })
+  }
+
+  scanSample(source: ScanImageSource): void {
+    this.camera.shutterFlashed()
+    this.#scanImage(source)
+  }
+
+  retake(): void {
+    this.scanner.scanSessionReset()
+    void this.camera.cameraStartRequested()
+  }
+
+  async goOn(tab: Tab = 'ideas'): Promise<void> {
+    const isKept = await this.scanner.scanFinishRequested()
+    if (!isKept) return
+    if (!this.#isSingle) {
+      const { scanId, imageUrl, pocketNumber, recognitionItems: parts } = this.scanner.state
+      const scan = { id: scanId, scanNumber: pocketNumber, verifiedParts: 0, imageUrl }
+      void this.navigator.replace('/scanEdit', { scanId, isNew: true, pile: { scan, parts } })
+      return
+    }
+    this.navigator.selectTab(tab)
+    this.navigator.pop()
+  }
+
+  async tryAgain(): Promise<void> {
+    await (this.scanner.state.finishStatus === 'error' ? this.goOn() : this.scanner.scanRetried())
+  }
+
+  warn(): void {
+    this.scanner.warningShown()
+    void showScanWarning(this.scanner.state.quality, {
+      onHowTo: () => void this.showHowTo('warning'),
+      onRetake: () => this.retake(),
+    })
+  }
+
+  leave(state = this.scanner.state): void {
+    this.scanner.report.closeTapped(state)
+    this.navigator.pop()
+  }
+
+  /** Gives whether the user leaves. */
+  async close(): Promise<boolean> {
+    const t = text()
+    const { state } = this.scanner
+    const isLeaving =
+      !isScanStatusReady(state.status) ||
+      // It is kept all the same.
+      state.finishStatus === 'loading' ||
+      (await openConfirmDialog({
+        title: t('Discard results?'),
+        text: t('If you go back now you will lose the results of current scan'),
+        action: t('Discard'),
+        refusal: t('Keep'),
+        isDestructive: true,
+        isDark: true,
+      }))
+    if (isLeaving) this.leave(state)
+    return isLeaving
+  }
+
+  get #isSingle(): boolean {
+    return this.scanner.state.mode === 'single'
+  }
+
+  #scanImage(source: ScanImageSource): void {
+    this.scanner.scanSessionReset()
+    void this.camera.scanImageChosen(source)
+  }
+}
