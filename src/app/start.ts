@@ -89,10 +89,13 @@ export function runStartUpAfterFirstPage(services: Services): void {
   )
   void settings.loadSurveyBanner()
   void followVersions(() => navigator.isAtStart)
-  requestIdleCallback(() => {
+  requestIdleCallback(async () => {
     keepTimeZone(preferences)
     // The other tabs are drawn ahead, so that they stand at once when they are tapped.
-    void navigator.openOtherTabs()
+    await navigator.openOtherTabs()
+    // So do all pages, once their files lie on the phone.
+    await window.navigator.serviceWorker?.ready
+    await navigator.prefetchAll()
   })
   if (settings.state.onboardingFinished && isFree())
     void import('../features/onboarding/notifications/notification-prompt').then(({ offerNotifications }) => {

@@ -23,8 +23,8 @@ async function loadRoute(entry: AnyRouteEntry): Promise<AnyRoute> {
 }
 
 /** Loads a page's code ahead of its need. Should that fail, opening the page will say so. */
-export function prefetchRoute(entry: AnyRouteEntry): void {
-  loadRoute(entry).catch(() => undefined)
+export async function prefetchRoute(entry: AnyRouteEntry): Promise<void> {
+  await loadRoute(entry).catch(() => undefined)
 }
 
 /** One page on a tab's stack, from the tap that opens it until it has left the stack. */
@@ -64,7 +64,7 @@ export class OpenPage extends StateHolder<OpenPageState> {
   }
 
   prefetch(): void {
-    prefetchRoute(this.entry)
+    void prefetchRoute(this.entry)
   }
 
   closeWith(result: unknown): void {

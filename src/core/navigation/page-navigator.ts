@@ -100,7 +100,13 @@ export class PageNavigator extends StateHolder<PageStacks> implements Navigator,
 
   prefetch(name: PageName): void {
     const entry = this.#parts.routes[name]
-    if (entry) prefetchRoute(entry)
+    if (entry) void prefetchRoute(entry)
+  }
+
+  /** Loads the code of all pages, one after the other, so that each stands at once when it is opened. */
+  async prefetchAll(): Promise<void> {
+    for (const [name, entry] of Object.entries(this.#parts.routes))
+      if (!name.startsWith('/dev')) await prefetchRoute(entry)
   }
 
   /** Nothing is open that a reload would lose. */
