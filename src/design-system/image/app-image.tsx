@@ -4,6 +4,9 @@ import styles from './app-image.module.css'
 /** In seconds. The server may have been away, so a picture that couldn't be had is asked for a few times more. */
 const retries = [3, 10, 30, 60]
 
+/** What a picture goes through that has a box until it is there. */
+const boxed: Readonly<Record<string, string>> = { loading: 'waiting', arrived: 'unveiled' }
+
 interface AppImageProps extends Omit<ComponentProps<'img'>, 'src' | 'ref' | 'onLoad' | 'onError'> {
   /** Without one the place stays empty. */
   src: string | null | undefined
@@ -68,10 +71,12 @@ function Picture({ src, alt, fit = 'contain', placeholder, className, style, ...
       alt={alt}
       className={classes}
       style={box}
-      data-state={state === 'loading' && placeholder ? 'waiting' : state}
+      data-state={(placeholder && boxed[state]) || state}
       ref={lookAtOnce}
-      // Nor does one that nobody saw coming.
-      onLoad={({ currentTarget }) => {
+      onLoad={async ({ currentTarget }) => {
+        // All of it has come, but until it is decoded its place would be empty.
+        await currentTarget.decode().catch(() => undefined)
+        // Nor does one fade in that nobody saw coming.
         const isSeen = currentTarget.checkVisibility()
         setState((now) => (now === 'there' || !isSeen ? 'there' : 'arrived'))
       }}

@@ -44,7 +44,7 @@ export function PartCell({
   const content = (
     <>
       <span className={styles.frame}>
-        <AppImage src={picture} alt="" className={styles.picture} />
+        <AppImage src={picture} alt="" placeholder className={styles.picture} />
         {badge && <span className={styles.badge}>{badge}</span>}
       </span>
       <span className={styles.line}>{size}</span>

@@ -31,7 +31,7 @@ export function PartTile({ name, picture, caption, chosen, missing, done, pickin
       onClick={onTap}
     >
       <span className={styles.square}>
-        <AppImage src={picture} alt="" className={styles.picture} />
+        <AppImage src={picture} alt="" placeholder className={styles.picture} />
         <Icon name="badge-alert-L" size={16} className={`${styles.mark} ${styles.alert}`} />
         <Icon name="checkmark-xs" size={16} className={`${styles.mark} ${styles.check}`} />
       </span>

@@ -55,7 +55,7 @@ function ScanThumbnail({ instructions }: { instructions: InstructionsBloc }) {
       shape={photo.width > photo.height ? 'wide' : 'tall'}
       onTap={() => instructions.instructionsViewModeSet('singleScanMap')}
     >
-      <AppImage src={photo.imageUrl} alt="" fit="cover" />
+      <AppImage src={photo.imageUrl} alt="" fit="cover" placeholder />
       <PartHighlight look="thumbnail" boxes={boxes} />
     </Thumbnail>
   )
