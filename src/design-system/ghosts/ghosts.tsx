@@ -17,7 +17,13 @@ const highestPhone = 950
 export function Ghosts({ height, columns = 1, gap = 0, count }: GhostsProps) {
   const t = useText()
   const many = count ?? Math.ceil(highestPhone / (height + gap)) * columns
-  const sizes = { '--columns': columns, '--height': `${height}px`, '--gap': `${gap}px` } as CSSProperties
+  const sizes = {
+    '--columns': columns,
+    '--height': `${height}px`,
+    '--gap': `${gap}px`,
+    // Cells that only a line parts are seen by what is in them.
+    '--margin': gap > 1 ? 0 : '8px var(--edge-photo)',
+  } as CSSProperties
   return (
     <output aria-label={t('Loading')} className={styles.ghosts} style={sizes}>
       {Array.from({ length: many }, (_, index) => (

@@ -14,8 +14,8 @@ interface WorkshopState {
   readonly showsPromo: boolean
   /** Among those who collect bricks; null until it is asked for, and while the user has none. */
   readonly rank: number | null
-  /** The quick-play pile holds all bricks of an idea; false until that is known. */
-  readonly canFinish: boolean
+  /** The quick-play pile holds all bricks of an idea; null until that is known. */
+  readonly canFinish: boolean | null
 }
 
 /** What can be tapped on the pages of sets and pockets, as statistics call it. */
@@ -34,7 +34,7 @@ export class WorkshopBloc extends StateHolder<WorkshopState> {
 
   constructor(services: Use<'api' | 'analytics' | 'events' | 'userParts'>) {
     const { events, userParts } = services
-    super({ ...shown(userParts), rank: null, canFinish: false })
+    super({ ...shown(userParts), rank: null, canFinish: null })
     this.#services = services
     this.onClose(events.on('PartsChanged', () => void this.#countFinishable()))
     this.onClose(

@@ -72,22 +72,27 @@ function IdeasTip({ workshop, userParts, way }: TipProps) {
     workshop.ideasTapped(way)
     navigator.selectTab('ideas')
   }
+  const tip = (
+    <TipCard
+      text={
+        <>
+          {(way !== 'single' || canFinish !== false) && t(text)}
+          {call && <em>{t(call)}</em>}
+        </>
+      }
+      picture={way === 'single' ? undefined : data[way].items[0]?.imageUrl}
+      isDark={way !== 'single'}
+      pointsAt={{ tab: 1 }}
+      onTap={showIdeas}
+    >
+      {way === 'single' ? <Mascot size={50} animator={greeter} /> : <Mascot size={46} habit="blink" />}
+    </TipCard>
+  )
+  // It keeps its room until it is known what it says.
+  if (way === 'single' && canFinish === null) return <div className={styles.unsaid}>{tip}</div>
   return (
     <Appear after={150} className={way === 'single' ? undefined : styles.extra}>
-      <TipCard
-        text={
-          <>
-            {(way !== 'single' || canFinish) && t(text)}
-            {call && <em>{t(call)}</em>}
-          </>
-        }
-        picture={way === 'single' ? undefined : data[way].items[0]?.imageUrl}
-        isDark={way !== 'single'}
-        pointsAt={{ tab: 1 }}
-        onTap={showIdeas}
-      >
-        {way === 'single' ? <Mascot size={50} animator={greeter} /> : <Mascot size={46} habit="blink" />}
-      </TipCard>
+      {tip}
     </Appear>
   )
 }

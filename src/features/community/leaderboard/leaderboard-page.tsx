@@ -1,28 +1,44 @@
 import type { LoadedBloc } from '../../../core/loaded'
 import { useNavigator } from '../../../core/navigation/navigator'
-import { EmptyState, Flag, Icon, Loaded, Portrait, Pressable, TopBar } from '../../../design-system'
+import type { Use } from '../../../core/services'
+import { useStateOf } from '../../../core/use-state-of'
+import { EmptyState, Flag, Ghosts, Icon, Loaded, Portrait, Pressable, TopBar } from '../../../design-system'
 import { countryName, useLanguage, useText } from '../../../l10n'
 import { type Leaderboard, type LeaderboardEntry, ownEntryOf } from './leaderboard'
 import styles from './leaderboard-page.module.css'
 import { Podium } from './podium'
 
-export function LeaderboardPage({ board }: { board: LoadedBloc<Leaderboard> }) {
+interface LeaderboardPageProps extends Use<'userParts'> {
+  board: LoadedBloc<Leaderboard>
+}
+
+export function LeaderboardPage({ board, userParts }: LeaderboardPageProps) {
   const t = useText()
   const navigator = useNavigator()
+  const isCollector = useStateOf(userParts, ({ data }) => data.multiscan.brickCount > 0)
   return (
     <div className={styles.page}>
       <TopBar title={t('Leaderboard')} onBack={() => navigator.pop()} className={styles.bar} />
-      <Loaded of={board} errorText={t('Failed to load leaderboard.')}>
-        {(data) => <Content {...data} />}
+      <Loaded
+        of={board}
+        errorText={t('Failed to load leaderboard.')}
+        placeholder={<Content hasRank={isCollector} />}
+      >
+        {(data) =>
+          data.top.length ? (
+            <Content hasRank={!!ownEntryOf(data)} {...data} />
+          ) : (
+            <EmptyState icon="multiscan-data-source" text={t('No collectors found.')} />
+          )
+        }
       </Loaded>
     </div>
   )
 }
 
-function Content({ rivals, top }: Leaderboard) {
+/** Its places are there before those who take them. */
+function Content({ hasRank, rivals = [], top = [] }: Partial<Leaderboard> & { hasRank: boolean }) {
   const t = useText()
-  if (!top.length) return <EmptyState icon="multiscan-data-source" text={t('No collectors found.')} />
-  const hasRank = !!ownEntryOf({ rivals, top })
   return (
     <>
       <p className={styles.about}>
@@ -35,7 +51,7 @@ function Content({ rivals, top }: Leaderboard) {
       </p>
       <Podium entries={top} />
       {rivals.length > 0 && <Ranking title={t('Your rivals')} entries={rivals} />}
-      <Ranking title={t('Top collectors')} entries={top} />
+      {top.length > 0 ? <Ranking title={t('Top collectors')} entries={top} /> : <Ghosts height={80} />}
       <p className={styles.footnote}>
         {t('Rankings are based on the bricks added to Pockets this month. Updated every 10 minutes.')}
       </p>

@@ -31,7 +31,7 @@ export const leaderboardRoute = route('/leaderboard', {
       ),
     )
     board.onClose(events.on('UserHidden', () => void board.load()))
-    return { board }
+    return { board, userParts: services.userParts }
   },
   page: LeaderboardPage,
 })

@@ -13,7 +13,7 @@ export function Podium({ entries }: { entries: readonly LeaderboardEntry[] }) {
   // Only once, though a tab that is shown again begins all its animations anew.
   const [isRising, setIsRising] = useState(true)
   const ended = ({ currentTarget }: AnimationEvent) => {
-    if (!currentTarget.getAnimations({ subtree: true }).length) setIsRising(false)
+    if (entries.length && !currentTarget.getAnimations({ subtree: true }).length) setIsRising(false)
   }
   return (
     <ol className={styles.podium} data-rising={isRising || undefined} onAnimationEnd={ended}>
