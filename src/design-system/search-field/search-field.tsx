@@ -19,8 +19,6 @@ interface SearchFieldProps {
   forParts?: boolean
   /** A line runs along the bottom edge meanwhile. */
   isSearching?: boolean
-  /** Without a box of its own, for a bar that it fills. */
-  isFlat?: boolean
   /** `grey` on white pages. */
   ground?: 'white' | 'grey'
   /** Ready to type into as soon as it shows. */
@@ -34,7 +32,6 @@ export function SearchField({
   hint,
   forParts,
   isSearching,
-  isFlat,
   ground = 'white',
   takesFocus,
 }: SearchFieldProps) {
@@ -75,7 +72,7 @@ export function SearchField({
   return (
     <search>
       <form
-        className={[styles.field, isFlat && styles.flat, styles[ground]].filter(Boolean).join(' ')}
+        className={`${styles.field} ${styles[ground]}`}
         data-empty={!value || undefined}
         onSubmit={(event) => {
           event.preventDefault()

@@ -6,6 +6,8 @@ import { useStateOf } from '../../../core/use-state-of'
 import {
   AppImage,
   EmptyState,
+  Mascot,
+  mascotSteps,
   PagedList,
   Pressable,
   PrimaryButton,
@@ -23,16 +25,14 @@ export function IdeasSearchPage({ search }: { search: IdeasSearchBloc }) {
   const query = useStateOf(search, (state) => state.query)
   const isSearching = useStateOf(search.results, ({ status }) => status === 'loading')
 
-  const hint = t('Search design by name or set number')
-
   return (
     <div data-testid="pmIdeaSearchPageScreen">
       <header className={styles.bar}>
         <div className={styles.field}>
           <SearchField
             value={query}
-            hint={hint}
-            isFlat
+            hint={t('Search')}
+            ground="grey"
             takesFocus={!query}
             isSearching={isSearching}
             onChange={(text) => search.queryChanged(text)}
@@ -46,7 +46,10 @@ export function IdeasSearchPage({ search }: { search: IdeasSearchBloc }) {
         <Results search={search} />
       ) : (
         <>
-          <p className={styles.hint}>{hint}</p>
+          <div className={styles.hint} data-alone={!search.themes || undefined}>
+            {!search.themes && <Mascot size={72} pose="up" does={mascotSteps.lookUp} />}
+            <p>{t('Search design by name or set number')}</p>
+          </div>
           {search.themes && <Themes themes={search.themes} />}
         </>
       )}
