@@ -45,6 +45,7 @@ function PocketsScanGuide({ onDone }: { onDone: () => void }) {
                 key={wrong}
                 src={wrong}
                 alt=""
+                fit="cover"
                 className={styles.photo}
                 hidden={wrong !== shown.wrong}
               />
@@ -52,7 +53,7 @@ function PocketsScanGuide({ onDone }: { onDone: () => void }) {
             <Icon name="bad_badge" className={styles.badge} />
           </div>
           <div className={styles.example}>
-            <AppImage src={good} alt="" className={styles.photo} />
+            <AppImage src={good} alt="" fit="cover" className={styles.photo} />
             <Icon name="good_badge" className={styles.badge} />
           </div>
         </div>
