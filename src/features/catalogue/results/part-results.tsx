@@ -6,10 +6,10 @@ import {
   EmptyState,
   ErrorState,
   Grid,
-  Icon,
   Loader,
   PartCell,
   Pressable,
+  PrimaryButton,
   TextButton,
 } from '../../../design-system'
 import { brickName, useText } from '../../../l10n'
@@ -120,9 +120,9 @@ export function PartResults({
       </h2>
       <OpenedCategory parts={opened.parts} {...cells} />
       {some.length > 1 && (
-        <Pressable className={styles.back} onClick={back}>
-          <Icon name="return-l" size={30} /> {brickName(t, group)}
-        </Pressable>
+        <PrimaryButton size="s" tone="grey" icon="back-m" className={styles.back} onClick={back}>
+          {brickName(t, group)}
+        </PrimaryButton>
       )}
     </>
   )

@@ -76,7 +76,7 @@ function useReviewBack({ review, boxes }: ReviewProps): void {
   })
 }
 
-/** The photo's frame, until there is something in it. */
+/** The photo's frame, until the photo is in it. */
 function Waiting({ review }: ReviewProps) {
   const t = useText()
   const navigator = useNavigator()
@@ -87,7 +87,7 @@ function Waiting({ review }: ReviewProps) {
   return (
     <div className={styles.page}>
       <ReviewBar title={t('Bounding boxes')} onBack={() => navigator.pop()} />
-      <div className={styles.frame}>
+      <div className={status === 'loading' ? styles.frame : styles.message}>
         {hasFailed && <ErrorState onRetry={() => void review.load()} />}
         {status === 'gone' && <GoneState text={t('This pocket is no longer here')} />}
         {status === 'loading' && <Loader />}

@@ -27,7 +27,8 @@ export function PocketsPage({ page }: { page: PocketsBloc }) {
   const { picking, pickedIds, isBusy } = useStateOf(page)
   const isPicking = picking !== null
   const transfers = Object.entries(exportGroups)
-  const isKnown = status === 'success' || ownScans.length > 0 || transfers.length > 0
+  const hasNone = ownScans.length + transfers.length === 0
+  const isKnown = status === 'success' || !hasNone
   useEffect(() => setStatusBar('#ebe7e6'), [])
   useBack(isPicking, () => page.pickingEnded())
 
@@ -41,13 +42,16 @@ export function PocketsPage({ page }: { page: PocketsBloc }) {
           <h1 className="medium-23">{t('My pockets')}</h1>
         </header>
         <div className={styles.actions} inert={isPicking}>
-          <PrimaryButton
-            size="s"
-            icon="multiscan-data-source"
-            onClick={() => craft('pockets_scans_feed_action')}
-          >
-            {t('Craft pocket')}
-          </PrimaryButton>
+          {/* The first one is crafted below. */}
+          {!hasNone && (
+            <PrimaryButton
+              size="s"
+              icon="multiscan-data-source"
+              onClick={() => craft('pockets_scans_feed_action')}
+            >
+              {t('Craft pocket')}
+            </PrimaryButton>
+          )}
           {ownScans.length > 0 && (
             <PrimaryButton
               size="s"
@@ -75,7 +79,7 @@ export function PocketsPage({ page }: { page: PocketsBloc }) {
 
         {status === 'error' && <ErrorState compact={isKnown} onRetry={() => void services.scans.load()} />}
         {!isKnown && status !== 'error' && <Loader place="page" />}
-        {isKnown && ownScans.length + transfers.length === 0 && (
+        {isKnown && hasNone && (
           <div className={styles.none}>
             <PartsSourceButton
               mode="multiscan"
