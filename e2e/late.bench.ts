@@ -2,6 +2,7 @@ import { mkdir, writeFile } from 'node:fs/promises'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Page } from '@playwright/test'
 import sharp from 'sharp'
+import { findBrowser } from '../tools/browser.js'
 import { expect, test } from './app'
 import { report } from './measure'
 
@@ -10,7 +11,11 @@ const delay = 500
 /** Where the pictures are put in which nothing but white was to be seen; with `FILM=1` all of them. */
 const folder = 'test-results/film'
 
-test.use({ trace: 'off' })
+test.use({
+  trace: 'off',
+  // A frame is shown once it is painted: what a busy machine owes isn't the app's.
+  launchOptions: { executablePath: findBrowser(), args: ['--run-all-compositor-stages-before-draw'] },
+})
 
 test('nothing flashes or jumps while answers are late', async ({ app, page }) => {
   test.setTimeout(600_000)
@@ -105,9 +110,9 @@ interface Way {
 /** Films what the page shows from the tap on until all has come. */
 async function film(page: Page, name: string, tap: () => Promise<unknown>): Promise<Way> {
   const browser = await page.context().newCDPSession(page)
-  const frames: Buffer[] = []
-  browser.on('Page.screencastFrame', ({ data, sessionId }) => {
-    frames.push(Buffer.from(data, 'base64'))
+  const film: { readonly time: number; readonly frame: Buffer }[] = []
+  browser.on('Page.screencastFrame', ({ data, metadata, sessionId }) => {
+    film.push({ time: metadata.timestamp ?? 0, frame: Buffer.from(data, 'base64') })
     browser.send('Page.screencastFrameAck', { sessionId }).catch(() => undefined)
   })
   await page.evaluate(() => {
@@ -133,7 +138,9 @@ async function film(page: Page, name: string, tap: () => Promise<unknown>): Prom
   const shifts = await page.evaluate(() => (window as unknown as { shifts: [number, string[]][] }).shifts)
   await mkdir(folder, { recursive: true })
   let white = 0
-  for (const [index, frame] of frames.entries()) {
+  // They don't always come in their order.
+  film.sort((one, other) => one.time - other.time)
+  for (const [index, { frame }] of film.entries()) {
     const isWhite = (await whiteness(frame)) > 0.98
     if (isWhite) white++
     if (process.env.FILM || isWhite) await writeFile(`${folder}/${name}-${index}.png`, frame)
