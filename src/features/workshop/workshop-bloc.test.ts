@@ -78,6 +78,8 @@ it('promises a build only while the pile holds all bricks of one', async () => {
   found(0)
   services.events.send('PartsChanged', {})
   await vi.waitFor(() => expect(workshop.state.canFinish).toBe(false))
+  services.events.send('UserChanged', {})
+  expect(workshop.state.canFinish, 'of another user').toBeNull()
 })
 
 it.each([

@@ -28,6 +28,7 @@ type Tapped =
 /** The ways to build that the home tab offers, and what statistics learn of them. */
 export class WorkshopBloc extends StateHolder<WorkshopState> {
   readonly #services: Use<'api' | 'analytics' | 'events' | 'userParts'>
+  // Better no promise than an empty one.
   readonly #newestCount = this.newestLoad(() => this.emit({ canFinish: false }))
   /** The user has come to the tab or to another way, and it is still unknown what they see there. */
   #isShownNewly = false
@@ -37,6 +38,12 @@ export class WorkshopBloc extends StateHolder<WorkshopState> {
     super({ ...shown(userParts), rank: null, canFinish: null })
     this.#services = services
     this.onClose(events.on('PartsChanged', () => void this.#countFinishable()))
+    this.onClose(
+      events.on('UserChanged', () => {
+        this.emit({ rank: null, canFinish: null })
+        void this.#countFinishable()
+      }),
+    )
     this.onClose(
       onChange(
         userParts,
