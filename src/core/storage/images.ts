@@ -14,7 +14,7 @@ export async function loadCachedImage(address: string): Promise<ImageBitmap> {
 }
 
 /** Loads pictures that will be wanted soon. Nobody waits for them. */
-export function refreshCachedImages(addresses: readonly string[]): void {
+export function loadPicturesAhead(addresses: readonly string[]): void {
   for (const address of addresses) {
     if (!address) continue
     const image = new Image()

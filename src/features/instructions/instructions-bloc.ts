@@ -7,7 +7,7 @@ import type { PilePart } from '../../core/models/pile-part'
 import type { ScanMode } from '../../core/models/scan-mode'
 import type { Use } from '../../core/services'
 import { StateHolder } from '../../core/state-holder'
-import { loadCachedFile, refreshCachedImages } from '../../core/storage/images'
+import { loadCachedFile, loadPicturesAhead } from '../../core/storage/images'
 import { isNetworkSlow } from '../../platform/connection'
 import type { InstructionPage } from './api'
 import { BuildSource } from './build-source'
@@ -267,7 +267,7 @@ export class InstructionsBloc extends StateHolder<InstructionsState> {
 
   #loadPicturesAhead(): void {
     const next = this.state.currentPageIndex + 1
-    refreshCachedImages(this.state.pages.slice(next, next + pagesAhead).map(({ imageUrl }) => imageUrl))
+    loadPicturesAhead(this.state.pages.slice(next, next + pagesAhead).map(({ imageUrl }) => imageUrl))
   }
 }
 

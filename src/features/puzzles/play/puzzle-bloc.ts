@@ -53,7 +53,7 @@ export class PuzzleScreenBloc extends LoadedBloc<PlayedPuzzle> {
     const { api, events } = services
     super(events, async () => {
       const game = await loadGame(api, puzzleId)
-      // On another phone, the deck that led here may not know it.
+      // It may have been solved on another phone, which the deck that led here doesn't know then.
       if (game.item.progress === 'solved') events.send('PuzzleProgressChanged', { puzzle: game.item })
       return game
     })

@@ -5,7 +5,7 @@ import type { Box } from '../../../core/models/pile-part'
 import type { Use } from '../../../core/services'
 import { didSolveFirstPuzzlePreference } from '../../../core/settings/first-puzzle'
 import { onChange, StateHolder } from '../../../core/state-holder'
-import { refreshCachedImages } from '../../../core/storage/images'
+import { loadPicturesAhead } from '../../../core/storage/images'
 import { numberPreference } from '../../../core/storage/preferences'
 import { wait } from '../../../core/wait'
 import { prefersReducedMotion } from '../../../design-system/tokens/motion-token'
@@ -126,7 +126,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
       const quality = checkScanQuality(shot, this.#limits)
       this.emit({ status: 'processing', scanId, imageUrl, recognitionItems: items, partBoxes, quality })
       // The review of a pocket begins with it.
-      if (this.state.mode === 'multiscan') refreshCachedImages([imageUrl])
+      if (this.state.mode === 'multiscan') loadPicturesAhead([imageUrl])
     } catch (error) {
       if (!isCurrent()) return
       this.report.detectionFailed(error, blob.size, secondsSince(), this.state)
