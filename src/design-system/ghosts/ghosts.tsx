@@ -7,16 +7,17 @@ interface GhostsProps {
   height: number
   columns?: number
   gap?: number
-  /** As many as fill a phone when absent. */
-  count?: number
 }
 
 const highestPhone = 950
 
-/** The places of what is on its way: the page has its shape from the first moment, and nothing moves when it comes. */
-export function Ghosts({ height, columns = 1, gap = 0, count }: GhostsProps) {
+/**
+ * The places of what is on its way, as many as fill a phone: the page has its shape from the first moment, and nothing
+ * moves when it comes.
+ */
+export function Ghosts({ height, columns = 1, gap = 0 }: GhostsProps) {
   const t = useText()
-  const many = count ?? Math.ceil(highestPhone / (height + gap)) * columns
+  const count = Math.ceil(highestPhone / (height + gap)) * columns
   const sizes = {
     '--columns': columns,
     '--height': `${height}px`,
@@ -26,7 +27,7 @@ export function Ghosts({ height, columns = 1, gap = 0, count }: GhostsProps) {
   } as CSSProperties
   return (
     <output aria-label={t('Loading')} className={styles.ghosts} style={sizes}>
-      {Array.from({ length: many }, (_, index) => (
+      {Array.from({ length: count }, (_, index) => (
         <i key={index} />
       ))}
     </output>

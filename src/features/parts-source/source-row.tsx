@@ -38,7 +38,6 @@ export function SourceRow({ mode, data, isSelected, isOpen, onTap }: SourceRowPr
   return (
     <Pressable
       className={styles.row}
-      data-selected={isSelected || undefined}
       aria-expanded={isSelected ? isOpen : undefined}
       aria-pressed={isOpen ? isSelected : undefined}
       onClick={onTap}

@@ -5,10 +5,10 @@ import {
   CountMark,
   DotBadge,
   DotsText,
+  Ghosts,
   Icon,
   Loader,
   PrimaryButton,
-  ShimmerGrid,
   StepProgress,
   Switch,
   useCountdown,
@@ -70,7 +70,7 @@ export const loading: Section = {
           <CountBadge count={4200} />
         </div>
         <div className={styles.place}>
-          <ShimmerGrid />
+          <Ghosts height={72} columns={2} gap={8} />
         </div>
       </div>
     )
