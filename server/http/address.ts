@@ -10,9 +10,11 @@ export function addressOf(request: Request): string {
 /** Of an IPv6 address only the part that a provider gives out: the rest its owner chooses anew at will. */
 export function readAddress({ headers, socket }: IncomingMessage, behindProxy: boolean): string {
   const forwarded = behindProxy ? String(headers['x-forwarded-for'] ?? '').split(',') : []
-  const given = (forwarded.at(-1)?.trim() || socket.remoteAddress || '').replace(/^::ffff:/, '')
-  // Some servers add the port.
-  const address = given.replace(/^\[(.+)\](:\d+)?$/, '$1').replace(/^([\d.]+):\d+$/, '$1')
+  const given = forwarded.at(-1)?.trim() || socket.remoteAddress || ''
+  // Some servers add the port, or write an IPv4 address as an IPv6 one.
+  const address = given
+    .replace(/^\[(.+)\](:\d+)?$/, '$1')
+    .replace(/^(?:::ffff:)?(\d+\.[\d.]+)(?::\d+)?$/i, '$1')
   return address.includes(':') ? writtenOut(address).slice(0, 4).join(':') : address
 }
 
