@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs'
-import { GraphQLError, GraphQLString, type DocumentNode } from 'graphql'
+import { getOperationAST, GraphQLError, GraphQLString, type DocumentNode } from 'graphql'
 import { createSchema, createYoga, isAsyncIterable, type Plugin } from 'graphql-yoga'
 import { AuthError } from '../auth/errors'
 import type { Context } from '../context'
@@ -36,7 +36,7 @@ export function graphqlRoute(services: Services, topics: readonly Topic[], switc
     cors: false,
     logging: false,
     maskedErrors: { maskError },
-    plugins: [limits, knowledge, ...(switches ? [faults(switches)] : [])],
+    plugins: [limits, ...(switches ? [faults(switches)] : []), knowledge],
   })
 
   return {
@@ -118,24 +118,24 @@ const limits: Plugin = {
 
 /** Each answer tells which of the user's bricks it knows of: so the app sees when one that it has kept is old. */
 const knowledge: Plugin<Context> = {
-  onExecute: () => ({
-    onExecuteDone: ({ args, result, setResult }) => {
-      if (!isAsyncIterable(result))
-        setResult({ ...result, extensions: { parts: lastPartsChanges(args.contextValue) } })
-    },
-  }),
+  onExecute: ({ args }) => {
+    const read = () => lastPartsChanges(args.contextValue)
+    // Of what changes while a long answer is made, it may know nothing yet. Only a change knows of itself.
+    const known =
+      getOperationAST(args.document, args.operationName)?.operation === 'query' ? read() : undefined
+    return {
+      onExecuteDone: ({ result, setResult }) => {
+        if (!isAsyncIterable(result)) setResult({ ...result, extensions: { parts: known ?? read() } })
+      },
+    }
+  },
 }
 
 function faults(switches: TestSwitches): Plugin {
   return {
-    onExecute: async ({ args }) => switches.meet(operationName(args.document, args.operationName)),
+    onExecute: async ({ args }) =>
+      switches.meet(getOperationAST(args.document, args.operationName)?.name?.value),
   }
-}
-
-function operationName(document: DocumentNode, chosen: string | null | undefined): string | undefined {
-  if (chosen) return chosen
-  const operation = document.definitions.find((definition) => definition.kind === 'OperationDefinition')
-  return operation?.name?.value
 }
 
 /** Errors that were meant for the client pass. Others are written down here, without what the client sent. */

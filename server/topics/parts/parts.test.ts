@@ -106,3 +106,18 @@ test('each answer tells when the bricks have changed, on whichever phone, and wh
   await account.ask(MergeProfiles, { sourceToken: account.token, targetToken: phone.token })
   expect(await changed()).toContain('CURRENT')
 })
+
+test('a long answer knows nothing of bricks that came while it was made', async () => {
+  const phone = await server.signIn()
+  const numbers = Array.from({ length: 40 }, (_, i) => `a${i}: part_num`).join(' ')
+  const answer = phone.send(`{
+    user_parts_data { user_sets { total_set_count } }
+    rbr_stavlin_snb(first: 1000, match_threshold: 0) { edges { node { parts { ${numbers} } } } }
+  }`)
+  const { number } = [...world().ideas.values()].find((idea) => idea.set && !idea.secret)!.set!
+  await phone.ask(UpdatePoMUserSetCount, { set_num: number, set_count: 1 })
+  const { data, extensions } = await answer
+  const { user_sets } = (data as { user_parts_data: { user_sets: { total_set_count: number } } })
+    .user_parts_data
+  expect(extensions!.parts).toEqual(user_sets.total_set_count ? { COLLECTION: expect.any(Number) } : {})
+})
