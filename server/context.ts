@@ -18,9 +18,12 @@ export interface Context extends Services {
   readonly photo?: Uint8Array
 }
 
-/** For work that has taken long: who signs in meanwhile goes on as another user, who has all that they had. */
+/**
+ * For work that has taken long: who has signed in meanwhile goes on as another user, who has all that they had. The rest
+ * of the answer is made for that one, too.
+ */
 export function asUserNow(context: Context): Context {
   const userId = context.accounts.knownUserOf(context.account)
   if (!userId) throw notFound('This user')
-  return { ...context, userId }
+  return Object.assign(context, { userId })
 }

@@ -2,6 +2,7 @@ import type { LanguageCode } from '../../language'
 import type { Database } from '../../store/database'
 import { keepOnePile } from '../scans/pile'
 import { separate } from './blocks'
+import { profile } from './profile'
 
 interface Reference {
   readonly table: string
@@ -48,10 +49,7 @@ export function mergeUsers(db: Database, from: string, to: string, language: Lan
     for (const sql of leftovers) db.run(sql, to)
     separate(db, to)
 
-    const old = db.get<{ username: string; picture: string | null; has_own_name: number; is_barred: number }>(
-      'select username, picture, has_own_name, is_barred from users where id = ?',
-      from,
-    )!
+    const old = profile(db, from)
     db.run('delete from users where id = ?', from)
     // Nobody gets rid of a bar by moving.
     db.run(

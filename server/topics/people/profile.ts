@@ -1,7 +1,7 @@
 import { GraphQLError } from 'graphql'
 import { hasIdentity } from '../../auth/accounts'
 import { world } from '../../bricks/world'
-import type { Context } from '../../context'
+import { asUserNow, type Context } from '../../context'
 import { badInput, notFound } from '../../graphql/errors'
 import { sentPhoto } from '../../media/pictures'
 import type { MutationUpdate_User_ProfileArgs } from '../../schema.generated'
@@ -101,7 +101,7 @@ export async function updateProfile(
   context: Context,
   changes: MutationUpdate_User_ProfileArgs,
 ): Promise<void> {
-  const { db, userId, pictures, limits, address } = context
+  const { db, pictures, limits, address } = context
   const { username, country_code: country, profile_picture: photo } = changes
   if (username != null) checkName(context, username)
   if (country != null && !countryPattern.test(country)) throw badInput('A country has two letters')
@@ -110,6 +110,7 @@ export async function updateProfile(
 
   if (photo) await limits.newPhoto(address)
   const picture = photo ? await pictures.keepPhoto(sentPhoto(context, photo)) : null
+  const { userId } = asUserNow(context)
   // Somebody else may have taken the name while the photo was read.
   if (username != null) checkName(context, username)
   const old = profile(db, userId).picture

@@ -114,10 +114,10 @@ export async function addPost(context: Context, ideaId: string, photo: Uint8Arra
   mustBeAllowed(context)
   const idea = findIdea(context, ideaId)
   const hash = createHash('sha256').update(photo).digest('base64url')
-  const findSame = (asked = context) =>
+  const findSame = () =>
     db.get<Post>(
       `select ${columns} from posts where author_id = ?1 and idea_id = ?4 and photo_hash = ?5`,
-      ...sharedValues(asked),
+      ...sharedValues(context),
       ideaId,
       hash,
     )
@@ -127,14 +127,14 @@ export async function addPost(context: Context, ideaId: string, photo: Uint8Arra
   await limits.newPhoto(address)
 
   const picture = await pictures.keepPhoto(photo)
-  const present = asUserNow(context)
+  const { userId } = asUserNow(context)
   const isNew = db.transaction(() => {
     rememberIdea(db, idea)
     return db.run(
       `insert or ignore into posts (id, author_id, idea_id, picture, photo_hash, posted_at, status)
        values (?, ?, ?, ?, ?, ?, 'PENDING')`,
       randomUUID(),
-      present.userId,
+      userId,
       ideaId,
       picture,
       hash,
@@ -142,7 +142,7 @@ export async function addPost(context: Context, ideaId: string, photo: Uint8Arra
     )
   })
   if (!isNew) await pictures.removePhoto(picture)
-  return findSame(present)!
+  return findSame()!
 }
 
 /** Only one's own: false for any other. */

@@ -3,6 +3,7 @@ import { badInput } from '../../graphql/errors'
 import { sentPhoto } from '../../media/pictures'
 import type { MutationUpdate_Puzzle_SolutionArgs } from '../../schema.generated'
 import type { Database } from '../../store/database'
+import { profile } from '../people/profile'
 
 export interface Solution {
   readonly puzzle_id: string
@@ -25,7 +26,7 @@ export function solutionsOf(db: Database, user: string): Map<string, Solution> {
 
 /** What others see: what is solved, and no photo of somebody who may not show any. */
 export function shownSolutions(db: Database, user: string): Map<string, Solution> {
-  const isBarred = db.get('select 1 from users where id = ? and is_barred', user)
+  const isBarred = profile(db, user).is_barred
   const solved = [...solutionsOf(db, user).values()].filter(({ progress }) => progress === 'solved')
   return new Map(solved.map((one) => [one.puzzle_id, isBarred ? { ...one, photo: null } : one]))
 }

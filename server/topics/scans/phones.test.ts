@@ -1,8 +1,11 @@
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { DeleteAccount, MergeProfiles } from '../../../src/core/session/operations.generated'
 import { UserPartsData } from '../../../src/features/parts-source/operations.generated'
 import { PomScansSummary } from '../../../src/features/pockets/operations.generated'
+import { UpdateUserProfile } from '../../../src/features/profile/operations.generated'
+import { SavePuzzleSolution } from '../../../src/features/puzzles/operations.generated'
 import { SaveScanDraft, UseScanDraft } from '../../../src/features/scanner/operations.generated'
+import { world } from '../../bricks/world'
 import { photo, seeing, startTestServer, type Client, type TestServer } from '../../testing/test-server'
 
 const width = 327
@@ -103,6 +106,27 @@ test('whoever signs in while a photo is on its way finds its scan', async () => 
 
   whileLooking = () => tablet.ask(DeleteAccount, {})
   await expect(scan(tablet, 2)).rejects.toThrow('NOT_FOUND')
+})
+
+test('whoever signs in while a photo is kept is answered as who they are now', async () => {
+  const { pictures } = server.services
+  const keepPhoto = pictures.keepPhoto.bind(pictures)
+  const kept = vi.spyOn(pictures, 'keepPhoto').mockImplementation(async (content) => {
+    const path = await keepPhoto(content)
+    await signIn()
+    return path
+  })
+  const image = await photo()
+  const look = { width, recreateAvatar: false, validateOnly: false }
+  const { update_user_profile } = await phone.ask(UpdateUserProfile, { ...look, profilePicture: image })
+  expect(update_user_profile!.user!.profile_picture).not.toBeNull()
+
+  phone = await server.signIn()
+  const puzzleId = world().decks[0]!.puzzles[0]!.id
+  const solved = { puzzleId, width, image, progress: 'SOLVED' } as const
+  const { update_puzzle_solution } = await phone.ask(SavePuzzleSolution, solved)
+  expect(update_puzzle_solution!.puzzle!.solution).toMatchObject({ progress: 'solved' })
+  kept.mockRestore()
 })
 
 test('a clock that is set back keeps nobody from scanning', async () => {
