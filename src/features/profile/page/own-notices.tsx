@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { isEqual } from '../../../core/is-equal'
 import { useNavigator } from '../../../core/navigation/navigator'
 import { useStateOf } from '../../../core/use-state-of'
@@ -23,6 +23,15 @@ export function OwnNotices({ rank, profile, onSignIn }: OwnNoticesProps) {
   const isPromoSeen = useStateOf(rank.promo, ({ isSeen }) => isSeen)
   const place = useStateOf(rank, ({ data }) => data?.rank ?? 0)
   const openLeaderboard = () => void navigator.push('/leaderboard', {})
+  // The card stays until the page is out of sight: nothing jumps while it slides away.
+  const isFollowed = useRef(false)
+  useEffect(
+    () => () => {
+      if (isFollowed.current) rank.promoAnswered('leaderboard')
+      isFollowed.current = false
+    },
+    [rank],
+  )
 
   const due = { signIn: isSignInAdvised, leaderboard: !isPromoSeen }
   const isShown = due.signIn || due.leaderboard
@@ -71,7 +80,7 @@ export function OwnNotices({ rank, profile, onSignIn }: OwnNoticesProps) {
                   tone="white"
                   className={styles.action}
                   onClick={() => {
-                    rank.promoAnswered('leaderboard')
+                    isFollowed.current = true
                     openLeaderboard()
                   }}
                 >
