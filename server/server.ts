@@ -77,8 +77,8 @@ export async function startServer(
     certificate: replacements.certificate,
     behindProxy: settings.behindProxy,
     bodyLimit: (request) => {
-      const route = find(request.method, new URL(request.url).pathname)?.route
-      return (route?.isKnown?.(request, services) && route.bodyLimit) || smallBody
+      const large = find(request.method, new URL(request.url).pathname)?.route.largeBody
+      return large?.isKnown(request, services) ? large.limit : smallBody
     },
     answerTooLarge: async (request) => {
       const answer = find(request.method, new URL(request.url).pathname)?.route.answerTooLarge

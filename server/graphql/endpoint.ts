@@ -15,7 +15,7 @@ import { answerTo, boundAnswers } from './answer-size'
 import { checkSize, isEndless, isTooComplex, maxTokens, tooMuch } from './limits'
 
 /** A photo of 20 MB, written in Base64. */
-const bodyLimit = 28 * 1024 * 1024
+const largestBody = 28 * 1024 * 1024
 
 /** The schema's own kinds of values are texts; unless told so, they would let anything through. */
 const text = { __parseValue: GraphQLString.parseValue, __parseLiteral: GraphQLString.parseLiteral }
@@ -42,8 +42,10 @@ export function graphqlRoute(services: Services, topics: readonly Topic[], switc
   return {
     method: 'POST',
     path: '/graphql',
-    bodyLimit,
-    isKnown: (request) => typeof signedIn(request, services) === 'string',
+    largeBody: {
+      limit: largestBody,
+      isKnown: (request) => typeof signedIn(request, services) === 'string',
+    },
     answerTooLarge: async (request) => {
       const account = signedIn(request, services)
       if (typeof account !== 'string') return account

@@ -5,10 +5,12 @@ export interface Route {
   readonly method: 'GET' | 'POST' | 'DELETE'
   /** `:name` stands for one step of the path, `*` at the end for all the rest. */
   readonly path: string
-  /** For those who may send more than 64 KB, in bytes. */
-  readonly bodyLimit?: number
-  /** Who may, as far as can be told before it comes: what strangers send is not kept. */
-  readonly isKnown?: (request: Request, services: Services) => boolean
+  /** For those who may send more than 64 KB. They are known before the body comes: what strangers send is not kept. */
+  readonly largeBody?: {
+    /** In bytes. */
+    readonly limit: number
+    readonly isKnown: (request: Request, services: Services) => boolean
+  }
   /** Where an error alone would not do. */
   readonly answerTooLarge?: (request: Request, services: Services) => Promise<Response>
   /** undefined: the address may still be a file of the app. */

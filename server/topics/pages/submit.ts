@@ -54,8 +54,10 @@ export const submitRoutes: Route[] = [
   {
     method: 'POST',
     path: '/submit',
-    bodyLimit: largestPhoto + 1024 * 1024,
-    isKnown: (request, { accounts }) => !!accountOfBrowser(request, accounts),
+    largeBody: {
+      limit: largestPhoto + 1024 * 1024,
+      isKnown: (request, { accounts }) => !!accountOfBrowser(request, accounts),
+    },
     answerTooLarge: (request, services) => {
       const language = languageOf(request)
       const { largePhoto, signIn } = siteTexts[language].submit
