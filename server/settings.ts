@@ -16,7 +16,7 @@ export interface Settings {
   readonly contact: string
   /** Switches for tests: operations that fail or wait, tokens that run out. */
   readonly testSwitches: boolean
-  /** In milliseconds: how late every answer comes, with test switches only. */
+  /** In milliseconds: how late all but the app's own files comes, with test switches only. */
   readonly testDelay: number
   /** Serves the local network over HTTPS. */
   readonly phone: boolean

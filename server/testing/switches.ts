@@ -21,7 +21,7 @@ const fault = v.object({
 export class TestSwitches {
   readonly #faults = new Map<string, v.InferOutput<typeof fault>>()
 
-  /** How late every answer comes, in milliseconds, whatever else is switched. */
+  /** How late all but the app's own files comes, in milliseconds, whatever else is switched. */
   constructor(private readonly delay: number) {}
 
   /** The server has done its work; the network takes its time. */

@@ -103,7 +103,7 @@ const show = (name: string, count: Count) =>
     percent(count.false, count.told),
   ])
 
-/** Where those of ten that it says are as many of ten that are. */
+/** Whether it is right as often as it is sure. */
 function showSureness(): void {
   const bounds = [0, 0.3, 0.5, 0.7, 0.9, 1.01]
   const groups = bounds.slice(1).map((end, i) => ({
