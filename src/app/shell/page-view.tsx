@@ -1,20 +1,20 @@
 import { type FunctionComponent, memo, useEffect, useMemo } from 'react'
 import { NavigatorContext } from '../../core/navigation/navigator'
-import type { OpenPage } from '../../core/navigation/open-page'
+import type { OpenPage, OpenPageState } from '../../core/navigation/open-page'
 import type { PageNavigator } from '../../core/navigation/page-navigator'
-import { useStateOf } from '../../core/use-state-of'
 import { onNetworkChange } from '../../platform/connection'
 import { PageBarrier } from './page-barrier'
 import { PageFailed, PageLoading } from './page-pending'
 
 interface PageViewProps {
   page: OpenPage
+  opened: OpenPageState
   navigator: PageNavigator
 }
 
 /** A page, or what stands in its place until its code has come. */
-export const PageView = memo(function PageView({ page, navigator }: PageViewProps) {
-  const { status, view, holders } = useStateOf(page)
+export const PageView = memo(function PageView({ page, opened, navigator }: PageViewProps) {
+  const { status, view, holders } = opened
   const bound = useMemo(() => navigator.boundTo(page), [navigator, page])
   const close = navigator.isFirst(page) ? undefined : () => bound.pop()
 

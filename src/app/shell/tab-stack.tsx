@@ -1,6 +1,6 @@
-import { Activity, useDeferredValue, useLayoutEffect, useRef, useState } from 'react'
+import { Activity, type ReactNode, useDeferredValue, useLayoutEffect, useRef, useState } from 'react'
 import type { Tab } from '../../core/navigation/navigator'
-import type { OpenPage } from '../../core/navigation/open-page'
+import type { OpenPage, OpenPageState } from '../../core/navigation/open-page'
 import type { PageNavigator } from '../../core/navigation/page-navigator'
 import { useStateOf } from '../../core/use-state-of'
 import { TapGuard } from '../../design-system/tap-guard/tap-guard'
@@ -69,24 +69,38 @@ export function TabStack({ tab, navigator, hasBar }: TabStackProps) {
   const isOpen = move || shown.isBarless ? isShown : wasShown
   const isVisible = (page: OpenPage) => (page === move?.from ? isOpen || isLeaving : isOpen && page === top)
   return drawnPages(pages, move).map((page) => (
-    <Activity key={page.place.id} mode={isVisible(page) ? 'visible' : 'hidden'}>
-      <section
-        ref={(element) => {
-          elements.current.set(page, element!)
-          return () => void elements.current.delete(page)
-        }}
-        id={page.place.id}
-        className={styles.page}
-        style={{ background: page.ground }}
-        data-above={page.transition === 'slide-up' || undefined}
-        inert={page !== top}
-        tabIndex={-1}
-      >
-        <PageView page={page} navigator={navigator} />
-        {page === top && <TapGuard isMoving={Boolean(move)} />}
-      </section>
-    </Activity>
+    <Kept key={page.place.id} page={page} isVisible={isVisible(page)}>
+      {(opened) => (
+        <section
+          ref={(element) => {
+            elements.current.set(page, element!)
+            return () => void elements.current.delete(page)
+          }}
+          id={page.place.id}
+          className={styles.page}
+          style={{ background: page.ground }}
+          data-above={page.transition === 'slide-up' || undefined}
+          inert={page !== top}
+          tabIndex={-1}
+        >
+          <PageView page={page} opened={opened} navigator={navigator} />
+          {page === top && <TapGuard isMoving={Boolean(move)} />}
+        </section>
+      )}
+    </Kept>
   ))
+}
+
+interface KeptProps {
+  page: OpenPage
+  isVisible: boolean | undefined
+  children: (opened: OpenPageState) => ReactNode
+}
+
+/** What is hidden hears of no change. That a page's code has come is heard here, so it is drawn before it is shown. */
+function Kept({ page, isVisible, children }: KeptProps) {
+  const opened = useStateOf(page)
+  return <Activity mode={isVisible ? 'visible' : 'hidden'}>{children(opened)}</Activity>
 }
 
 function nextMove(shown: Shown, pages: readonly OpenPage[], isShown: boolean): Move | undefined {

@@ -8,7 +8,7 @@ export interface PagePlace {
   readonly args: object
 }
 
-interface OpenPageState {
+export interface OpenPageState {
   readonly status: 'initial' | 'loading' | 'success' | 'error'
   readonly view?: AnyRoute['page']
   readonly holders?: Holders
