@@ -64,13 +64,17 @@ function bounded(resolve: GraphQLFieldResolver<unknown, object>): GraphQLFieldRe
       const found = resolve(source, args, operation, info)
       return found instanceof Promise ? found.then(measure) : measure(found)
     }
-    return answer.isOver ? answer.next().then(find) : find()
+    const findLater = async () => {
+      while (answer.isOver) await answer.next()
+      return find()
+    }
+    return answer.isOver ? findLater() : find()
   }
 }
 
 async function* inTurns(entries: readonly unknown[], answer: Answer) {
   for (const entry of entries) {
-    if (answer.isOver) await answer.next()
+    while (answer.isOver) await answer.next()
     yield entry
   }
 }

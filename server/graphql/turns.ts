@@ -3,60 +3,48 @@ const length = 10
 /** Answers that need more are long. */
 const few = 10
 
-const waiting = new Set<Turns>()
-let isNextPlanned = false
+/** With what lets them go on. */
+const waiting = new Map<Turns, () => void>()
 let end = 0
 
 /** Of the work on one answer. */
 export class Turns {
   #count = 0
-  readonly #paused: (() => void)[] = []
-
-  get isOver(): boolean {
-    return performance.now() > end
-  }
+  #next = Promise.resolve()
 
   /** The first one is not waited for: most answers are done with it. */
   begin(): void {
     end = performance.now() + length
   }
 
+  get isOver(): boolean {
+    return performance.now() > end
+  }
+
+  /** All of an answer that waits goes on at once: so each has to look whether the turn is over again. */
   next(): Promise<void> {
-    waiting.add(this)
-    planNext()
-    return new Promise((resume) => this.#paused.push(resume))
+    if (!waiting.has(this)) {
+      if (!waiting.size) setImmediate(giveNext)
+      this.#next = new Promise((goOn) => waiting.set(this, goOn))
+    }
+    return this.#next
   }
 
   /** Short answers go first. Of the long ones one is finished after the other, as each fills memory until it is. */
-  get #rank(): number {
+  get rank(): number {
     return this.#count < few ? this.#count : few + 1 / this.#count
   }
 
-  static giveNext(this: void): void {
-    isNextPlanned = false
-    const [first] = [...waiting].sort((one, other) => one.#rank - other.#rank)
-    if (!first) return
-    first.#count++
-    first.begin()
-    first.#goOn()
-  }
-
-  #goOn(): void {
-    const resume = this.#paused.shift()
-    if (!this.#paused.length) waiting.delete(this)
-    resume?.()
-    // The next tick comes when all is done that could go on, if it is asked for amid that.
-    queueMicrotask(() => {
-      process.nextTick(() => {
-        if (this.#paused.length && !this.isOver) this.#goOn()
-        else if (waiting.size) planNext()
-      })
-    })
+  goOn(): void {
+    this.#count++
+    this.begin()
+    waiting.get(this)?.()
+    waiting.delete(this)
   }
 }
 
-function planNext(): void {
-  if (isNextPlanned) return
-  isNextPlanned = true
-  setImmediate(Turns.giveNext)
+function giveNext(): void {
+  const [first] = [...waiting.keys()].sort((one, other) => one.rank - other.rank)
+  first?.goOn()
+  if (waiting.size) setImmediate(giveNext)
 }
