@@ -1,48 +1,35 @@
 import type { ReactNode } from 'react'
-import { Pressable } from '../pressable/pressable'
+import { useText } from '../../l10n'
+import { IconButton } from '../buttons/icon-button'
 import styles from './message-card.module.css'
 
 interface MessageCardProps {
-  title: string
-  text: ReactNode
-  /** 36 by 36, before the words. */
+  title: ReactNode
+  text?: ReactNode
+  /** Before the words. */
   picture?: ReactNode
-  action: string
-  onAction: () => void
-  /** What turns the message down. */
-  refusal?: string
-  onRefusal?: () => void
+  /** Turns the message down where no button does. */
+  onClose?: () => void
+  /** One or two small buttons. */
+  children: ReactNode
 }
 
 /** A message among the content of a page, with one or two things to do about it. */
-export function MessageCard({
-  title,
-  text,
-  picture,
-  action,
-  onAction,
-  refusal,
-  onRefusal,
-}: MessageCardProps) {
+export function MessageCard({ title, text, picture, onClose, children }: MessageCardProps) {
+  const t = useText()
   return (
     <section className={styles.card}>
       <div className={styles.message}>
-        {picture && <div className={styles.picture}>{picture}</div>}
-        <div>
+        {picture}
+        <div className={styles.words}>
           <h2 className={styles.title}>{title}</h2>
-          <p className={styles.text}>{text}</p>
+          {text && <p className={styles.text}>{text}</p>}
         </div>
-      </div>
-      <div className={styles.actions}>
-        <Pressable className={styles.action} onClick={onAction}>
-          {action}
-        </Pressable>
-        {refusal && (
-          <Pressable className={styles.refusal} onClick={onRefusal}>
-            {refusal}
-          </Pressable>
+        {onClose && (
+          <IconButton icon="close-m" label={t('Not now')} className={styles.close} onClick={onClose} />
         )}
       </div>
+      <div className={styles.actions}>{children}</div>
     </section>
   )
 }

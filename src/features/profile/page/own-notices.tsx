@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react'
 import { isEqual } from '../../../core/is-equal'
 import { useNavigator } from '../../../core/navigation/navigator'
 import { useStateOf } from '../../../core/use-state-of'
-import { IconButton, Mascot, PrimaryButton } from '../../../design-system'
+import { Mascot, MessageCard, PrimaryButton } from '../../../design-system'
 import { useLanguage, useText } from '../../../l10n'
 import type { UserProfileBloc } from '../profile-bloc'
 import styles from './own-notices.module.css'
@@ -18,6 +18,7 @@ interface OwnNoticesProps {
 /** What stands above one's own profile: the advice to sign in and the way to the leaderboard, in one card. */
 export function OwnNotices({ rank, profile, onSignIn }: OwnNoticesProps) {
   const t = useText()
+  const language = useLanguage()
   const navigator = useNavigator()
   const isSignInAdvised = useStateOf(profile, (state) => state.isSignInAdvised)
   const isPromoSeen = useStateOf(rank.promo, ({ isSeen }) => isSeen)
@@ -39,6 +40,11 @@ export function OwnNotices({ rank, profile, onSignIn }: OwnNoticesProps) {
   const [shown, setShown] = useState(due)
   if (isShown && !isEqual(shown, due)) setShown(due)
   const isBoth = shown.signIn && shown.leaderboard
+  // Whoever is on the leaderboard already needn't be told how to get there.
+  const invitation =
+    place > 0
+      ? `${t('Your Collector Rank')} #${place.toLocaleString(language)}`
+      : t('SCAN BRICKS TO START YOUR COLLECTION AND JOIN THE LEADERBOARD')
   const refuse = () => {
     if (due.signIn) profile.adviceAnswered()
     if (due.leaderboard) rank.promoAnswered('later')
@@ -48,52 +54,48 @@ export function OwnNotices({ rank, profile, onSignIn }: OwnNoticesProps) {
     <>
       <div className={styles.place} data-shown={isShown || undefined} inert={!isShown}>
         <div className={styles.room}>
-          <section className={styles.card}>
-            <div className={styles.message}>
-              <Mascot size={44} habit="blink" />
-              <div className={styles.words}>
-                {shown.signIn && <h2 className={styles.title}>{t('Sign in to save your account')}</h2>}
-                {shown.leaderboard && <Invitation rank={place} />}
-                {shown.signIn && !isBoth && (
-                  <p className={styles.text}>
-                    {t('Your data is stored on this device. Sign in to keep access to your account later.')}
-                  </p>
-                )}
-              </div>
-              {isBoth && (
-                <IconButton icon="close-m" label={t('Not now')} className={styles.close} onClick={refuse} />
-              )}
-            </div>
-            <div className={styles.actions}>
-              {shown.signIn && (
-                <PrimaryButton
-                  size="s"
-                  className={styles.action}
-                  onClick={() => void onSignIn().then(() => profile.adviceAnswered())}
-                >
-                  {t('Sign in')}
-                </PrimaryButton>
-              )}
-              {shown.leaderboard && (
-                <PrimaryButton
-                  size="s"
-                  tone="white"
-                  className={styles.action}
-                  onClick={() => {
-                    isFollowed.current = true
-                    openLeaderboard()
-                  }}
-                >
-                  {t('Leaderboard')}
-                </PrimaryButton>
-              )}
-              {!isBoth && (
-                <PrimaryButton size="s" tone="ink" className={styles.action} onClick={refuse}>
-                  {shown.signIn ? t('Not now') : t('Later')}
-                </PrimaryButton>
-              )}
-            </div>
-          </section>
+          <MessageCard
+            picture={<Mascot size={44} habit="blink" />}
+            title={
+              shown.signIn ? (
+                t('Sign in to save your account')
+              ) : (
+                <span className={styles.invitation}>{invitation}</span>
+              )
+            }
+            text={
+              isBoth ? (
+                <span className={styles.aside}>{invitation}</span>
+              ) : (
+                shown.signIn &&
+                t('Your data is stored on this device. Sign in to keep access to your account later.')
+              )
+            }
+            onClose={isBoth ? refuse : undefined}
+          >
+            {shown.signIn && (
+              <PrimaryButton size="s" onClick={() => void onSignIn().then(() => profile.adviceAnswered())}>
+                {t('Sign in')}
+              </PrimaryButton>
+            )}
+            {shown.leaderboard && (
+              <PrimaryButton
+                size="s"
+                tone="white"
+                onClick={() => {
+                  isFollowed.current = true
+                  openLeaderboard()
+                }}
+              >
+                {t('Leaderboard')}
+              </PrimaryButton>
+            )}
+            {!isBoth && (
+              <PrimaryButton size="s" tone="ink" onClick={refuse}>
+                {shown.signIn ? t('Not now') : t('Later')}
+              </PrimaryButton>
+            )}
+          </MessageCard>
         </div>
       </div>
       {isPromoSeen && (
@@ -106,18 +108,5 @@ export function OwnNotices({ rank, profile, onSignIn }: OwnNoticesProps) {
         />
       )}
     </>
-  )
-}
-
-/** Whoever is on the leaderboard already needn't be told how to get there. */
-function Invitation({ rank }: { rank: number }) {
-  const t = useText()
-  const language = useLanguage()
-  return (
-    <p className={styles.invitation}>
-      {rank > 0
-        ? `${t('Your Collector Rank')} #${rank.toLocaleString(language)}`
-        : t('SCAN BRICKS TO START YOUR COLLECTION AND JOIN THE LEADERBOARD')}
-    </p>
   )
 }
