@@ -2,6 +2,7 @@ import type { Use } from '../../../core/services'
 import { flagPreference } from '../../../core/storage/preferences'
 import { Appear, AppImage, Mascot, openOverlay, Pressable, PrimaryButton } from '../../../design-system'
 import { useLanguage, useText } from '../../../l10n'
+import { isOffline } from '../../../platform/connection'
 import build from './build.webp'
 import styles from './notification-prompt.module.css'
 
@@ -9,10 +10,10 @@ const shownPreference = flagPreference('notificationPromptShownKey')
 
 /**
  * Asks before the browser does, with what will really come. Whoever has been through the first run sees it once, at the
- * next start: the first minutes belong to the bricks.
+ * next start: the first minutes belong to the bricks. Without a network nothing could be turned on, so it waits.
  */
 export async function offerNotifications({ push, preferences }: Use<'push' | 'preferences'>): Promise<void> {
-  if (push.state.permission !== 'default' || preferences.get(shownPreference)) return
+  if (push.state.permission !== 'default' || preferences.get(shownPreference) || isOffline()) return
   preferences.set(shownPreference, true)
   await openNotificationPrompt({ push })
 }
