@@ -90,10 +90,10 @@ it('keeps a photo that could not be posted, over a restart too, and posts it onc
   vi.unstubAllGlobals()
 
   server.isAway = true
-  expect(await again.postedPhotoDeleted()).toBe(false)
+  await expect(again.postedPhotoDeleted()).rejects.toThrow(ApiError)
   expect(again.state.posted).not.toBe(null)
   server.isAway = false
-  expect(await again.postedPhotoDeleted()).toBe(true)
+  await again.postedPhotoDeleted()
   expect(again.state).toMatchObject({ status: 'ready', posted: null, postStatus: 'initial' })
 })
 

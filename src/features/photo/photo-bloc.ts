@@ -140,18 +140,12 @@ export class CraftPhotoBloc<Saved> extends PhotoCameraBloc<CraftPhotoState<Saved
     }
   }
 
-  /** For a new photo in its place. Gives whether it worked; if not, the old one stays. */
-  async postedPhotoDeleted(): Promise<boolean> {
+  /** For a new photo in its place. When it throws, the old one stays. */
+  async postedPhotoDeleted(): Promise<void> {
     const { posted } = this.state
-    if (!posted) return false
-    try {
-      await this.purpose.remove?.(posted.saved)
-    } catch (error) {
-      throwUnlessApiError(error)
-      return false
-    }
+    if (!posted) return
+    await this.purpose.remove?.(posted.saved)
     await this.retakeRequested()
-    return true
   }
 
   protected photoStarted(): void {

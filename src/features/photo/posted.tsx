@@ -11,6 +11,7 @@ import {
   RoundIconButton,
   showFailure,
   showToast,
+  worked,
 } from '../../design-system'
 import { useText } from '../../l10n'
 import { copyHashtag, hashtag, openPictureShareSheet, SharePicture, SharePreview } from '../share'
@@ -25,7 +26,7 @@ interface PostedProps {
   ideaName: string
   ideaImageUrl: string
   /** Gives whether the post is gone. */
-  onRetake: () => Promise<boolean>
+  onRetake: () => Promise<void>
   onDone: () => void
 }
 
@@ -70,9 +71,7 @@ export function Posted({ link, photo, ideaName, ideaImageUrl, onRetake, onDone }
     })
     if (!isWanted) return
     setDeleting(true)
-    if (await onRetake()) return
-    setDeleting(false)
-    showFailure()
+    if (!(await worked(onRetake()))) setDeleting(false)
   }
 
   return (

@@ -196,11 +196,11 @@ it('takes back what could not be saved', async () => {
     UpdatePoMUserSetCount: () => ({ update_pom_user_set_count: { success: false } }),
     TogglePomFavorite: offline,
   })
-  const counted = page.setCountChanged(3)
+  const counted = page.setCountChanged(3).catch(({ kind }: ApiError) => kind)
   const saved = page.saveTapped()
   expect([isSaved(), page.state.idea?.set?.userCount]).toEqual([true, 3])
   await vi.advanceTimersByTimeAsync(500)
-  expect(await Promise.all([counted, saved])).toEqual([false, false])
+  expect(await Promise.all([counted, saved])).toEqual(['refused', false])
   expect([isSaved(), page.state.idea?.set?.userCount]).toEqual([false, 2])
   expect(heard).toEqual([])
 

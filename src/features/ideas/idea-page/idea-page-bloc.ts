@@ -161,27 +161,25 @@ export class IdeaPageBloc extends StateHolder<IdeaPageState> {
     return isDone
   }
 
-  /** Counts at once, and saves the last number when the taps pause or it is due. Gives whether that worked. */
-  async setCountChanged(count: number): Promise<boolean> {
+  /** Counts at once, and saves the last number when the taps pause or it is due. */
+  async setCountChanged(count: number): Promise<void> {
     const { idea, isOld } = this.state
     const set = idea?.set
-    if (!set || isOld) return true
+    if (!set || isOld) return
     const { api, events } = this.#services
     const tap = ++this.#lastSetCountTap
     const isLast = () => tap === this.#lastSetCountTap
     this.#changeSetCount(count)
     const left = new Promise<void>((resolve) => (this.#leave = resolve))
     await Promise.race([wait(quiet), left])
-    if (!isLast()) return true
+    if (!isLast()) return
     try {
       await this.#inOrder(() => saveSetCount(api, { id: idea.id, set }, count), left)
       this.#savedSetCount = count
       events.send('PartsChanged', {})
-      return true
     } catch (error) {
       if (isLast()) this.#changeSetCount(this.#savedSetCount)
-      throwUnlessApiError(error)
-      return false
+      throw error
     }
   }
 

@@ -2,7 +2,7 @@ import type { IdeaSummary, IdeaSet } from '../../../../core/models/idea'
 import type { UserProfile } from '../../../../core/models/user-profile'
 import { useNavigator } from '../../../../core/navigation/navigator'
 import { useStateOf } from '../../../../core/use-state-of'
-import { FollowButton, Icon, Portrait, Pressable, showFailure } from '../../../../design-system'
+import { FollowButton, Icon, Portrait, Pressable, worked } from '../../../../design-system'
 import { useText } from '../../../../l10n'
 import { type Follows, useFollow } from '../../../community'
 import type { IdeaPageBloc } from '../idea-page-bloc'
@@ -60,7 +60,7 @@ function OwnedSet({ page, set: { number, userCount } }: { page: IdeaPageBloc; se
   const isOld = useStateOf(page, (state) => state.isOld)
   const change = async (count: number) => {
     if (count > userCount) page.report.purchasedTapped(userCount)
-    if (!(await page.setCountChanged(count))) showFailure()
+    await worked(page.setCountChanged(count))
   }
   return (
     <div className={styles.origin}>
