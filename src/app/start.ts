@@ -99,6 +99,7 @@ export function runStartUpAfterFirstPage(services: Services): void {
   })
   if (settings.state.onboardingFinished && isFree())
     void import('../features/onboarding/notifications/notification-prompt').then(({ offerNotifications }) => {
-      if (isFree()) void offerNotifications(services)
+      // Without the server nothing could be turned on: it is asked at another start.
+      if (isFree() && status.state.connection === 'success') void offerNotifications(services)
     })
 }

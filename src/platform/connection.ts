@@ -8,11 +8,6 @@ export function onNetworkChange(listener: () => void): () => void {
   }
 }
 
-/** The device knows of none. When it knows of one, the server may still be away. */
-export function isOffline(): boolean {
-  return !navigator.onLine
-}
-
 /** Or costly: then only what the user waits for is loaded. Browsers that can't tell are taken to have a good one. */
 export function isNetworkSlow(): boolean {
   const { connection } = navigator as { connection?: { saveData?: boolean; effectiveType?: string } }

@@ -2,7 +2,6 @@ import type { Use } from '../../../core/services'
 import { flagPreference } from '../../../core/storage/preferences'
 import { Appear, AppImage, Mascot, openOverlay, Pressable, PrimaryButton } from '../../../design-system'
 import { useLanguage, useText } from '../../../l10n'
-import { isOffline } from '../../../platform/connection'
 import build from './build.webp'
 import styles from './notification-prompt.module.css'
 
@@ -10,10 +9,10 @@ const shownPreference = flagPreference('notificationPromptShownKey')
 
 /**
  * Asks before the browser does, with what will really come. Whoever has been through the first run sees it once, at the
- * next start: the first minutes belong to the bricks. Without a network nothing could be turned on, so it waits.
+ * next start: the first minutes belong to the bricks.
  */
 export async function offerNotifications({ push, preferences }: Use<'push' | 'preferences'>): Promise<void> {
-  if (push.state.permission !== 'default' || preferences.get(shownPreference) || isOffline()) return
+  if (push.state.permission !== 'default' || preferences.get(shownPreference)) return
   preferences.set(shownPreference, true)
   await openNotificationPrompt({ push })
 }
