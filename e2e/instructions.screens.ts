@@ -28,15 +28,15 @@ screens('instructions', async ({ app, page, show, say, look }) => {
 
 screens('instructions that are on their way, or not to be had', async ({ app, page, show, say }) => {
   await app.open(van)
-  await answerPages(page, () => undefined)
-  await startBuilding(app, say)
-  await show('instructions/loading')
-  await app.pressBack()
-  await page.unrouteAll()
   await answerPages(page, (route) => route.abort())
   await startBuilding(app, say)
   await app.shownPage.getByRole('alert').waitFor()
   await show('instructions/error')
+  await page.unrouteAll()
+  await answerPages(page, () => undefined)
+  await app.open(van)
+  await startBuilding(app, say)
+  await show('instructions/loading')
 })
 
 screens('parts out of pockets', async ({ app, page, show, say }) => {
