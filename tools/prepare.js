@@ -57,7 +57,7 @@ export const serverEnvironment = {
   // With Node's usual four threads, files and large answers wait while photos are made smaller.
   UV_THREADPOOL_SIZE: '8',
   // In bytes: what is larger, such as a photo, goes back to the system as soon as it is not needed.
-  MALLOC_MMAP_THRESHOLD_: '2000000',
+  MALLOC_MMAP_THRESHOLD_: '1000000',
   MALLOC_TRIM_THRESHOLD_: '1000000',
 }
 
