@@ -125,14 +125,16 @@ test('what is taken back on the same user’s other phone is taken back here wit
 }) => {
   await app.open()
   await app.selectTab('Feed')
-  const post = app.shownPage.getByRole('article').first()
+  // Newer ones are of other roads, which count their likes.
+  const row = app.shownPage.locator('[data-key]').filter({ hasNotText: '@builder' }).first()
+  const post = row.getByRole('article')
   const like = post.getByRole('button', { name: 'Like' })
   const count = await like.innerText()
   const follow = post.getByTestId('mediafeed_photo_follow_button')
   await like.tap()
   await follow.tap()
   await expect(follow).toHaveAccessibleName(/^Following/)
-  const id = await app.shownPage.locator('[data-key]').first().getAttribute('data-key')
+  const id = await row.getAttribute('data-key')
   const question = { craft_id: id!, ...look }
   const ask = async () => (await app.request(GetPublicUserCraft, question)).user_craft!
   await expect

@@ -18,6 +18,7 @@ declare module '../../../core/navigation/route' {
 export const partRoute = route('/partScreen', {
   open: (services, { partNumber, part = { partNumber } }) => {
     const page = new PartPageBloc(services, part)
+    page.onClose(services.status.onPutAway(() => page.pile.changesDue()))
     void page.load()
     return { page }
   },

@@ -35,6 +35,15 @@ test('quick taps all show at once and are saved in their order, also when one of
   expect(shown()).toEqual(['-a', 'b', '-c'])
 })
 
+test('what waits for its turn is sent when the user leaves, as the app may be closed for good', async () => {
+  const { services, pile, part } = open()
+  services.answer(PomUpdateParts, () => new Promise<never>(() => {}))
+  for (const id of ['a', 'b', 'c']) void pile.partsChanged([part(id)], { isAvailable: false })
+  await vi.waitFor(() => expect(services.asked(PomUpdateParts)).toHaveLength(1))
+  pile.changesDue()
+  await vi.waitFor(() => expect(services.asked(PomUpdateParts)).toHaveLength(3))
+})
+
 test('a change of many touches nothing else about them, nor what was changed meanwhile', async () => {
   const { services, kept, pile, part } = open()
   const many = pile.partsChanged(pile.state.parts, { colorName: 'Blues', isTransparent: false })

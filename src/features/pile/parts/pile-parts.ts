@@ -31,6 +31,8 @@ export class PileParts extends StateHolder<PilePartsState> {
   #saved: readonly PilePart[] = []
   #unsaved: readonly Change[] = []
   readonly #inOrder = inOrder()
+  #leave = () => {}
+  #left = this.#untilLeft()
   #byId: { readonly parts: readonly PilePart[]; readonly map: ReadonlyMap<string, PilePart> } | undefined
   #announcing: ReturnType<typeof setTimeout> | undefined
 
@@ -96,6 +98,12 @@ export class PileParts extends StateHolder<PilePartsState> {
     return isSaved
   }
 
+  /** To be called when the user leaves, even if only for a while: the app may be closed for good then. */
+  changesDue(): void {
+    this.#leave()
+    this.#left = this.#untilLeft()
+  }
+
   /** Gives the bricks once everything has been saved or taken back. */
   async settled(): Promise<readonly PilePart[]> {
     while (this.#unsaved.length > 0) await this.#inOrder(async () => {})
@@ -115,10 +123,14 @@ export class PileParts extends StateHolder<PilePartsState> {
       this.#announceSoon()
       return saved !== undefined
     }
-    return this.#inOrder(save).then(end, (error: unknown) => {
+    return this.#inOrder(save, this.#left).then(end, (error: unknown) => {
       if (!(error instanceof ApiError)) reportError(error)
       return end()
     })
+  }
+
+  #untilLeft(): Promise<void> {
+    return new Promise((resolve) => (this.#leave = resolve))
   }
 
   #show(): void {

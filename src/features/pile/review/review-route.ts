@@ -24,6 +24,7 @@ declare module '../../../core/navigation/route' {
 export const reviewRoute = route('/scanEdit', {
   open: (services, { scanId, isNew = false, pile }) => {
     const review = new PileBloc(services, new ReviewAnalytics(services.analytics, isNew), scanId, pile)
+    review.onClose(services.status.onPutAway(() => review.pile.changesDue()))
     return {
       review,
       boxes: new BoxStepBloc(review.pile),
