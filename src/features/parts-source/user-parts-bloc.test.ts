@@ -115,6 +115,11 @@ it('says in which pocket the pile is that another phone has replaced', async () 
     await parts.load()
   }
   expect(told.mock.calls).toEqual([[{ pocket: 2 }]])
+
+  // Both phones have kept one at the same moment: this one never saw its own in the answer.
+  api.request.mockResolvedValueOnce(withPhotos('e', 'x', 'b', 'd') as never)
+  events.send('PartsChanged', { source: 'single', pilePhoto: 'd' })
+  await vi.waitFor(() => expect(told).toHaveBeenLastCalledWith({ pocket: 3 }))
 })
 
 it('a failure keeps what was known, and the scan is there once the server is back', async () => {

@@ -18,8 +18,11 @@ declare module '../../core/services' {
 
 declare module '../../core/events' {
   interface AppEvents {
-    /** The user has other bricks than before. Ideas turn to `source` when one is given. */
-    PartsChanged: { readonly source?: ScanMode }
+    /**
+     * The user has other bricks than before. Ideas turn to `source` when one is given; `pilePhoto` is the preview of a
+     * quick-play pile that was kept just now.
+     */
+    PartsChanged: { readonly source?: ScanMode; readonly pilePhoto?: string }
   }
 }
 
@@ -81,6 +84,8 @@ export class UserPartsDataBloc extends StateHolder<UserPartsDataState> {
   readonly #newestLoad = this.newestLoad(() => this.emit({ status: 'error' }))
   /** Asked for, and not selected yet; a reload that comes between must not lose it. */
   #wanted: ScanMode | undefined
+  /** Of the quick-play pile that the user knows of: another phone's may take its place before it was ever loaded. */
+  #pilePhoto: string | undefined
 
   constructor(services: Services) {
     super({ ...nothingKnown, workshopMode: 'single' })
@@ -88,8 +93,14 @@ export class UserPartsDataBloc extends StateHolder<UserPartsDataState> {
     const { scanDate, ...last } = services.preferences.get(lastParts)
     const data = { ...last, scanDate: scanDate && new Date(scanDate) }
     this.emit({ data, selectedSource: this.#sourceWithParts(data) })
+    this.#pilePhoto = pilePhotoOf(data)
     const { events } = services
-    this.onClose(events.on('PartsChanged', ({ source }) => void this.load(source)))
+    this.onClose(
+      events.on('PartsChanged', ({ source, pilePhoto = this.#pilePhoto }) => {
+        this.#pilePhoto = pilePhoto
+        void this.load(source)
+      }),
+    )
     this.onClose(events.on('ConnectionRestored', () => this.state.status === 'error' && void this.load()))
     this.onClose(events.on('UserChanged', () => void this.#startAnew()))
   }
@@ -101,7 +112,8 @@ export class UserPartsDataBloc extends StateHolder<UserPartsDataState> {
     const whenOld: WhenOld = (isBack) => void isBack.then(() => this.load())
     await this.#newestLoad(fetchUserPartsInfo(this.#services.api, whenOld), (data) => {
       const selectedSource = this.#wanted ?? this.#sourceWithParts(data)
-      const pocket = pocketOfPile(this.state.data, data)
+      const pocket = data.multiscan.items.find(({ imageUrl }) => imageUrl === this.#pilePhoto)?.number
+      this.#pilePhoto = pilePhotoOf(data)
       this.#wanted = undefined
       this.emit({
         status: 'success',
@@ -165,18 +177,14 @@ export class UserPartsDataBloc extends StateHolder<UserPartsDataState> {
   }
 
   #startAnew(): Promise<void> {
-    this.#wanted = undefined
+    this.#wanted = this.#pilePhoto = undefined
     this.#services.preferences.remove(lastParts)
     this.emit(nothingKnown)
     return this.load()
   }
 }
 
-/** The pocket in which the quick-play pile has ended when another phone's took its place; known by its photo. */
-function pocketOfPile({ single }: UserPartsInfo, now: UserPartsInfo): number | undefined {
-  const photo = single.items[0]?.imageUrl
-  return now.multiscan.items.find(({ imageUrl }) => imageUrl === photo)?.number
-}
+const pilePhotoOf = ({ single }: UserPartsInfo) => single.items[0]?.imageUrl
 
 export function hasParts(data: UserPartsInfo, mode: ScanMode): boolean {
   return data[mode].brickCount > 0

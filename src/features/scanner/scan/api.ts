@@ -1,4 +1,4 @@
-import { cardWidth, imageOf } from '../../../core/models/image'
+import { cardWidth, imageOf, previewOf } from '../../../core/models/image'
 import { type Api, ApiError, photoBeside, type RequestOptions } from '../../../core/api/api'
 import { type PilePart, toPileParts } from '../../../core/models/pile-part'
 import { dataSources } from '../../../core/models/scan-mode'
@@ -8,7 +8,7 @@ import { GetPuzzlesFeed } from '../../puzzles/operations.generated'
 import { SaveScanDraft, UseScanDraft } from '../operations.generated'
 import type { ScannerState } from './scanner-state'
 
-interface Draft extends Pick<ScannerState, 'scanId' | 'imageUrl'> {
+interface Draft extends Pick<ScannerState, 'scanId' | 'imageUrl' | 'previewUrl'> {
   readonly items: readonly PilePart[]
 }
 
@@ -42,7 +42,8 @@ export async function saveScanDraft(
   // Going on from here would keep whatever was scanned before.
   if (!scanId) throw new ApiError('The photo was not kept', 'refused')
   const items = toPileParts(draft.parts).filter(({ partNum }) => !notParts.includes(partNum))
-  return { scanId, imageUrl: imageOf(draft.scan?.media), items }
+  const { media } = draft.scan ?? {}
+  return { scanId, imageUrl: imageOf(media), previewUrl: previewOf(media), items }
 }
 
 /** Each is a tenth of the photo high. */

@@ -46,7 +46,7 @@ const parts = (count: number, part_num = '3001') =>
     return { part_id: `${index}`, part_num, bbox: { left, top, right: left + 0.03, bottom: top + 0.03 } }
   })
 const draft = (count: number, scan_id = 'a') => ({
-  save_scan_draft: { scan: { scan_id }, parts: parts(count) },
+  save_scan_draft: { scan: { scan_id, media: { image_preview: { url: 'pile' } } }, parts: parts(count) },
 })
 /** Longer than any scan takes. */
 const toEnd = () => vi.advanceTimersByTimeAsync(30_000)
@@ -143,7 +143,7 @@ describe('a scan', () => {
     const twice = Promise.all([scanner.scanFinishRequested(), scanner.scanFinishRequested()])
     expect(await twice).toEqual([true, false])
     expect(asked(UseScanDraft)).toEqual([{ scan_type: 'CURRENT' }])
-    expect(changed.mock.calls).toEqual([[{ source: 'single' }]])
+    expect(changed.mock.calls).toEqual([[{ source: 'single', pilePhoto: 'pile' }]])
     expect(kept.get('scannerSentPartsCountKey')).toBe('12')
   })
 

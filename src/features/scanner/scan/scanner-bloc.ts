@@ -115,7 +115,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     this.report.scanStarted(blob.size, this.state)
     try {
       const upload = { photo: blob, isDemo, config: remoteConfig.scanConfigVariationOverride }
-      const { scanId, imageUrl, items } = await saveScanDraft(api, upload, {
+      const { items, ...draft } = await saveScanDraft(api, upload, {
         signal: this.#upload.signal,
         onSent: (sentPercent) => isCurrent() && this.emit({ sentPercent }),
       })
@@ -124,9 +124,9 @@ export class ScannerBloc extends StateHolder<ScannerState> {
       const partBoxes = sortInReadingOrder(items).map(({ boundingBox }) => boundingBox)
       const shot = { mode: this.state.mode, boxes: partBoxes, tilt: isFromFile ? level : tilt, duration }
       const quality = checkScanQuality(shot, this.#limits)
-      this.emit({ status: 'processing', scanId, imageUrl, recognitionItems: items, partBoxes, quality })
+      this.emit({ status: 'processing', ...draft, recognitionItems: items, partBoxes, quality })
       // The review of a pocket begins with it.
-      if (this.state.mode === 'multiscan') loadPicturesAhead([imageUrl])
+      if (this.state.mode === 'multiscan') loadPicturesAhead([draft.imageUrl])
     } catch (error) {
       if (!isCurrent()) return
       this.report.detectionFailed(error, blob.size, secondsSince(), this.state)
@@ -184,7 +184,10 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     }
     this.report.scanKept(kept)
     this.#forgetDraft()
-    events.send('PartsChanged', { source: kept.mode })
+    events.send('PartsChanged', {
+      source: kept.mode,
+      ...(kept.mode === 'single' && { pilePhoto: kept.previewUrl }),
+    })
     if (kept.mode === 'single') {
       countUp(preferences, 'scanner_sent_captures_count')
       countUp(preferences, 'scanner_sent_parts_count', kept.partsCount)

@@ -41,6 +41,7 @@ export interface ScannerState {
   readonly scanId: string
   /** The photo, as the server keeps it. */
   readonly imageUrl: string
+  readonly previewUrl: string
   readonly pocketNumber: number
   readonly pocketName: string
   /** The user must choose the pocket before the first shot. */
@@ -65,6 +66,7 @@ export const nothingScanned = {
   quality: noQuality,
   scanId: '',
   imageUrl: '',
+  previewUrl: '',
   needsWarning: false,
 } satisfies Partial<ScannerState>
 
