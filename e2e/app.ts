@@ -169,6 +169,16 @@ export class App {
     })
   }
 
+  /** The user looks at something else, and then at the app again. */
+  async putAwayAndBack(): Promise<void> {
+    await this.page.evaluate(() => {
+      for (const value of ['hidden', 'visible']) {
+        Object.defineProperty(document, 'visibilityState', { value, configurable: true })
+        document.dispatchEvent(new Event('visibilitychange'))
+      }
+    })
+  }
+
   async pressForward(): Promise<void> {
     await this.page.goForward()
   }

@@ -120,7 +120,7 @@ test('a like that the server refuses is taken back', async ({ app, page }) => {
   await expect(like).toHaveText(count)
 })
 
-test('what is taken back on the same user’s other phone is taken back here with the next load', async ({
+test('what is taken back on the same user’s other phone is taken back here with the next look', async ({
   app,
 }) => {
   await app.open()
@@ -142,12 +142,14 @@ test('what is taken back on the same user’s other phone is taken back here wit
     .toEqual([true, true])
 
   await app.request(ToggleCraftLike, { craft_id: id! })
+  await app.putAwayAndBack()
+  await expect(like).toHaveAttribute('aria-pressed', 'false')
+  await expect(like).toHaveText(count)
+
   await app.request(ToggleFollowUser, { userId: (await ask()).author!.id! })
   await post.locator('button[aria-label]:has(img)').tap()
   await expect(app.shownPage.getByTestId('photoDetailedScreen')).toBeVisible()
-  await expect(app.shownPage.getByRole('button', { name: 'Like' })).toHaveAttribute('aria-pressed', 'false')
   await app.pressBack()
-  await expect(like).toHaveText(count)
   await expect(follow).toHaveAccessibleName(/^Follow:/)
 })
 

@@ -99,6 +99,29 @@ test('the feed loses what is hidden, once it has faded', async () => {
   expect(server.asked(GetMediaFeed)[0]).toMatchObject({ config_name: 'pom_mediafeed_ordered', limit: 15 })
 })
 
+test('the open feed learns what became of its hearts elsewhere, and nothing moves in it', async () => {
+  const server = services()
+  const remoteConfig = { readExperimentVariation: () => '' }
+  const feed = new FeedBloc({ ...server, remoteConfig } as unknown as ConstructorParameters<
+    typeof FeedBloc
+  >[0])
+  server.answer(GetUserUnviewedNotificationsCount, offline)
+  const answer = (...edges: ReturnType<typeof craft>[]) =>
+    server.answer(GetMediaFeed, () => ({ media_feed: { totalCount: 2, pageInfo: lastPage, edges } }))
+  const hearts = () => feed.posts.state.items.map(({ id, isLiked, likeCount }) => [id, isLiked, likeCount])
+  await feed.changesElsewhereExpected()
+  expect(server.asked(GetMediaFeed)).toEqual([])
+
+  answer({ ...craft('p1', 'mira'), is_liked: true }, craft('p2', 'otto'))
+  await feed.posts.loadMore()
+  answer(craft('p3', 'lea'), { ...craft('p1', 'mira'), like_count: 2 })
+  await feed.changesElsewhereExpected()
+  expect(hearts()).toEqual([
+    ['p1', false, 2],
+    ['p2', false, 3],
+  ])
+})
+
 test('a photo that is gone leaves the lists as soon as somebody wants to see it', async () => {
   const server = services()
   const hidden: string[] = []

@@ -20,6 +20,8 @@ interface FeedState {
 
 /** In milliseconds: a post fades, then its place closes. */
 const leavingTime = 600
+/** How many posts are looked at again: few people are further down. */
+const mostAskedAgain = 60
 
 export class FeedBloc extends StateHolder<FeedState> {
   readonly posts: PagedListBloc<UserCraft>
@@ -62,7 +64,17 @@ export class FeedBloc extends StateHolder<FeedState> {
 
   tabShown(): void {
     this.services.analytics.logAnalyticsEvent('media_feed_shown')
+    void this.changesElsewhereExpected()
+  }
+
+  /** Hearts may have come and gone, also the user's own on another phone. New posts wait until the feed is refreshed. */
+  async changesElsewhereExpected(): Promise<void> {
     void this.countUnviewed()
+    const count = Math.min(this.posts.state.items.length, mostAskedAgain)
+    if (!count) return
+    // Nobody waits for it: should it fail, the next time will do.
+    const answer = await fetchFeed(this.services, '', count).catch(throwUnlessApiError)
+    if (answer) this.services.events.send('CraftsTold', { posts: answer.items })
   }
 
   async refresh(): Promise<void> {

@@ -22,7 +22,9 @@ export const feedRoute = route('/feed', {
     if (!isShown()) void feed.countUnviewed()
     feed.onClose(onTabShown(navigator, 'network', () => feed.tabShown()))
     const isSeen = () => status.state.visibility === 'foreground'
-    feed.onClose(status.onReturned(() => void feed.countUnviewed()))
+    const returned = () =>
+      navigator.state.tab === 'network' ? feed.changesElsewhereExpected() : feed.countUnviewed()
+    feed.onClose(status.onReturned(() => void returned()))
     const timer = setInterval(() => isShown() && isSeen() && void feed.countUnviewed(), newsPause)
     feed.onClose(() => clearInterval(timer))
     return { feed, likes, follows }

@@ -14,11 +14,12 @@ const all = 9999
 export async function fetchFeed(
   { api, remoteConfig }: Use<'api' | 'remoteConfig'>,
   cursor: string,
+  limit = 15,
 ): Promise<ListPage<UserCraft>> {
   const experiment = 'pom_media_feed_name_variation'
   const { media_feed: feed } = await api.request(GetMediaFeed, {
     ...(cursor && { cursor }),
-    limit: 15,
+    limit,
     config_name: remoteConfig.readExperimentVariation(experiment) || experiments[experiment][0],
     width: photoWidth,
     recreateAvatar: false,
