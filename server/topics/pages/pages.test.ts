@@ -1,7 +1,8 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { sitePages } from '../../../src/app/links/site-pages'
+import { MergeProfiles } from '../../../src/core/session/operations.generated'
 import { supportedLanguageCodes } from '../../language'
 import { GetPocketIdea } from '../../../src/features/ideas/idea-page/operations.generated'
 import { SaveUserCraft } from '../../../src/features/photo/operations.generated'
@@ -86,6 +87,18 @@ test('a submitted idea appears among the designs of who sent it', async () => {
   expect(await (await open(`/ideas/${id}`)).text()).toContain(
     '<title>&lt;i&gt;Bo’s boat&lt;/i&gt; – Stavlin</title>',
   )
+
+  // Its photo is kept at the very moment in which the user signs in as somebody else.
+  const { pictures } = server.services
+  const keepPhoto = pictures.keepPhoto.bind(pictures)
+  vi.spyOn(pictures, 'keepPhoto').mockImplementationOnce(async (content) => {
+    await reader.ask(MergeProfiles, { sourceToken: token, targetToken: reader.token })
+    return keepPhoto(content)
+  })
+  expect((await submit({ title: 'Tower' })).status).toBe(303)
+  const { user: merged } = (await reader.send('{ user { id } }')).data as { user: { id: string } }
+  const all = await reader.ask(PublicUserMocs, { userId: merged.id, first: 16, after: '', width: 327 })
+  expect(all.public_user!.rbr_mocs!.edges.map((each) => each!.name)).toEqual(['Tower', '<i>Bo’s boat</i>'])
 })
 
 test('links open the app and tell beforehand what they show', async () => {

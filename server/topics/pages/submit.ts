@@ -75,8 +75,7 @@ export const submitRoutes: Route[] = [
 
       const account = accountOfBrowser(request, accounts)
       if (!account) return fail(texts.signIn)
-      const author = accounts.userOf(account)
-      if (profile(db, author).is_barred) return fail(texts.failed)
+      if (profile(db, accounts.userOf(account)).is_barred) return fail(texts.failed)
       const given = v.safeParse(design, form)
       if (!given.success) return fail(texts.incomplete)
       const { photo, ...rest } = given.output
@@ -90,6 +89,12 @@ export const submitRoutes: Route[] = [
         .keepPhoto(new Uint8Array(await photo.arrayBuffer()))
         .catch(() => undefined)
       if (!picture) return fail(texts.badPhoto)
+      // Who has signed in meanwhile goes on as another user.
+      const author = accounts.knownUserOf(account)
+      if (!author) {
+        await pictures.removePhoto(picture)
+        return fail(texts.signIn)
+      }
       addDesign(db, { ...rest, picture, author }, now())
 
       const next = new URL(request.url)
