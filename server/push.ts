@@ -1,4 +1,5 @@
 import type { LanguageCode } from './language'
+import type { Database } from './store/database'
 import type { WebPush } from './web-push'
 
 /** A message for the devices of one user. Title and body are shown, the data tells where a tap leads. */
@@ -11,7 +12,7 @@ interface PushMessage {
 export type WriteMessage = (language: LanguageCode) => PushMessage
 
 interface Device {
-  readonly userId: string
+  /** Its user may become another one while it listens. */
   readonly account: string
   readonly language: LanguageCode
   /** How the browser calls itself. */
@@ -30,7 +31,10 @@ export class Push {
   readonly #devices = new Set<Device>()
   readonly #timer = setInterval(() => this.#beat(), heartbeat).unref()
 
-  constructor(private readonly closed: WebPush) {}
+  constructor(
+    private readonly db: Database,
+    private readonly closed: WebPush,
+  ) {}
 
   open(userId: string, account: string, language: LanguageCode, name: string): ReadableStream<Uint8Array> {
     const others = this.#devicesOf(userId)
@@ -38,7 +42,7 @@ export class Push {
     let device: Device
     const stream = new ReadableStream<string>({
       start: (controller) => {
-        device = { userId, account, language, name, stream: controller }
+        device = { account, language, name, stream: controller }
         this.#devices.add(device)
         controller.enqueue('retry: 3000\n\n')
       },
@@ -66,7 +70,9 @@ export class Push {
   }
 
   #devicesOf(userId: string): Device[] {
-    return [...this.#devices].filter((device) => device.userId === userId)
+    const accounts = this.db.all<{ id: string }>('select id from accounts where user_id = ?', userId)
+    const ids = new Set(accounts.map(({ id }) => id))
+    return [...this.#devices].filter(({ account }) => ids.has(account))
   }
 
   #close(device: Device): void {

@@ -56,7 +56,7 @@ export async function startServer(
       topics.flatMap((topic) => topic.photos ?? []),
     ),
     recogniser: replacements.recogniser ?? createRecogniser(),
-    push: new Push(webPush),
+    push: new Push(db, webPush),
     webPush,
     limits: new Limits(settings, now),
     now,

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { GetJsonConfig } from '../../../src/core/api/operations.generated'
 import { readEvents } from '../../../src/core/notifications/server-push'
+import { MergeProfiles } from '../../../src/core/session/operations.generated'
 import { GetStavlinBlockStatus } from '../../../src/core/settings/operations.generated'
 import { ToggleFollowUser } from '../../../src/features/community/operations.generated'
 import { colourFamilies, partGroups, world } from '../../bricks/world'
@@ -138,6 +139,13 @@ test('an open page hears at once what others did, in its language', async () => 
     notification: { title: expect.stringMatching(/^@builder/) as string, body: 'folgt dir jetzt' },
     data: { deep_link: expect.stringMatching(/^stavlin:\/\/profile\/\d+$/) as string },
   })
+
+  // Another phone has signed in: all that was this user's is somebody else's now, also who listens.
+  const tablet = await server.signIn()
+  await tablet.ask(MergeProfiles, { sourceToken: client.token, targetToken: tablet.token })
+  const { user: merged } = (await tablet.send('{ user { id } }')).data as { user: { id: string } }
+  await (await server.signIn()).ask(ToggleFollowUser, { userId: merged.id })
+  expect((await messages.next()).value).toContain('folgt dir jetzt')
   const headers = { authorization: `Bearer ${client.token}` }
   await fetch(`${server.url}/auth/account`, { method: 'DELETE', headers })
   expect((await messages.next()).done).toBe(true)
