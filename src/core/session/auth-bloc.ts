@@ -43,8 +43,9 @@ export interface AuthServices extends Use<'api' | 'config' | 'preferences' | 'ev
   readonly signInWindow: SignInWindow
 }
 
-/** In milliseconds. */
+/** In milliseconds: how long a new user waits for the server at the start, and somebody who signs in. */
 const longestWait = 3000
+const timeout = 10_000
 
 export const userIdPreference = textPreference('userIdKey')
 const verifierPreference = textPreference('signInVerifier')
@@ -92,10 +93,12 @@ export class AuthBloc extends StateHolder<AuthState> {
 
   /** To be called in the handler of a tap: the provider's page opens in a window of its own. */
   async signInRequested(provider: SignInProvider): Promise<void> {
-    const { config, preferences, signInWindow } = this.#services
+    const { api, config, preferences, signInWindow } = this.#services
     this.emit({ signInStatus: 'loading' })
     try {
       await signInWindow.open(async (hasWindow) => {
+        // Without a network the window would show the browser's own error; so it closes again, and the app says why.
+        await api.request(GetOrCreateUserProfileMinimal, { countryCode: deviceCountryCode() }, { timeout })
         const { verifier, challenge } = await makeChallenge()
         preferences.remove(answerPreference)
         preferences.set(verifierPreference, verifier)

@@ -64,6 +64,7 @@ function startApp(kept = new Map<string, string>()) {
     heard,
     sent,
     answers,
+    opened: () => address,
     /** The user goes through the provider's page, which leaves its answer. */
     async signIn(answer: object = { code: 'c' }) {
       await auth.signInRequested('google')
@@ -120,6 +121,15 @@ it.each([
   await settled()
   expect(later.auth.state).toMatchObject({ userId: 'frida', isAnonymous: false })
   expect(later.session.uid).toBe('f')
+})
+
+it('leads nowhere while the server is away, where the browser would show its own error', async () => {
+  const app = startApp()
+  await app.auth.initUserRequested()
+  app.server.answer(GetOrCreateUserProfileMinimal, offline)
+  await app.auth.signInRequested('google')
+  expect(app.opened()).toBe('')
+  expect(app.auth.state.signInStatus).toBe('error')
 })
 
 it('is not undone by a token that is renewed meanwhile', async () => {
