@@ -25,7 +25,8 @@ export function Tabs<Name extends string>({ tabs, chosen, onChoose, label, look 
   useLayoutEffect(() => placeMark(list.current, mark.current))
   useEffect(() => {
     const sizes = new ResizeObserver(() => placeMark(list.current, mark.current))
-    if (list.current) sizes.observe(list.current)
+    // Each tab too: a font that comes late makes one wider without the row.
+    for (const tab of list.current?.querySelectorAll('[role=tab]') ?? []) sizes.observe(tab)
     return () => sizes.disconnect()
   }, [])
 

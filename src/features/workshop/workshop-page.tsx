@@ -86,8 +86,8 @@ function WayPage({ way, ...props }: WayProps) {
   }
   return (
     <>
-      {hasFailed && <ErrorState compact onRetry={retry} />}
       <WorkshopSourceHint {...props} way={way} />
+      {hasFailed && <ErrorState compact onRetry={retry} />}
       {way === 'single' && <QuickPlay {...props} />}
       {way === 'collection' && <SetsStack {...props} />}
       {way === 'multiscan' && <PocketsStack {...props} />}
