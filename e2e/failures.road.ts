@@ -37,6 +37,20 @@ test.describe('before the app has been kept for offline use', () => {
     await expect(app.heading('Workshop')).toBeVisible()
   })
 
+  test('a language whose file went with the version before comes with the new one, where the user was', async ({
+    app,
+    page,
+  }) => {
+    await app.openPage('/accountScreenScreen', {}, 'profile')
+    await page.route('**/assets/de-*.js', (route) => route.fulfill({ status: 404 }), { times: 1 })
+    await page.route('**/?newest', (route) =>
+      route.fulfill({ body: '<script type="module" src="/assets/index-newer.js"></script>' }),
+    )
+    await app.shownPage.getByRole('button', { name: 'Language' }).tap()
+    await page.getByRole('button', { name: 'Deutsch' }).tap()
+    await expect(app.shownPage.getByRole('button', { name: 'Sprache' })).toBeVisible()
+  })
+
   test('an app that cannot be loaded at all says so too', async ({ app, page }) => {
     await page.route('**/assets/index*.js', (route) => route.abort())
     await page.goto('/')

@@ -3,8 +3,8 @@ import { useStateOf } from '../core/use-state-of'
 import { AppImage } from '../design-system/image/app-image'
 import { Pressable } from '../design-system/pressable/pressable'
 import { useText } from '../l10n'
+import { loadNewestVersion } from '../platform/new-version'
 import styles from './block-overlay.module.css'
-import { loadNewestVersion } from './new-version'
 
 /** The server no longer works with this version of the app. It goes as soon as the server says otherwise. */
 export function BlockOverlay({ status }: { status: AppStatusBloc }) {

@@ -7,11 +7,11 @@ import { onChange } from '../core/state-holder'
 import { showToast } from '../design-system/toast/toast'
 import { text } from '../l10n'
 import { watchBackSwipes } from '../platform/back-swipe'
+import { followVersions } from '../platform/new-version'
 import { clearNotifications } from '../platform/notifications'
 import { loadFirstRun } from './first-run'
 import { followLifecycle } from './lifecycle'
 import { linkInAddress } from './links/link-in-address'
-import { followVersions } from './new-version'
 import type { Services } from './services'
 
 /** All that must stand before the first picture: the user, the language, and the place where the app was left. */

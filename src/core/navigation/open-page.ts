@@ -1,3 +1,4 @@
+import { goOnInNewVersion } from '../../platform/new-version'
 import { StateHolder } from '../state-holder'
 import type { AnyRoute, AnyRouteEntry, Holders, PageTransition } from './route'
 
@@ -56,6 +57,7 @@ export class OpenPage extends StateHolder<OpenPageState> {
       }
       this.#open(route)
     } catch (error) {
+      if (!route && (await goOnInNewVersion())) return
       console.error('The page could not be opened:', this.place.name, error)
       this.emit({ status: 'error' })
       // Without its code it is the network's fault; else it is ours, and must be seen.

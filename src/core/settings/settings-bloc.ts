@@ -1,5 +1,6 @@
 import * as v from 'valibot'
 import { type LanguageCode, resolveLocale, showLanguage, supportedLanguageCodes } from '../../l10n'
+import { goOnInNewVersion } from '../../platform/new-version'
 import { getJsonConfig } from '../api/json-config'
 import type { LoadStatus } from '../models/load-status'
 import type { Use } from '../services'
@@ -88,7 +89,9 @@ export class SettingsBloc extends StateHolder<SettingsState> {
       this.#preferences.set(localePreference, locale)
       this.emit({ locale, localeStatus: 'success' })
     } catch {
-      if (isNewest()) this.emit({ localeStatus: 'error' })
+      if (!isNewest()) return
+      const keep = () => this.#preferences.set(localePreference, locale)
+      if (!(await goOnInNewVersion(keep)) && isNewest()) this.emit({ localeStatus: 'error' })
     }
   }
 

@@ -29,7 +29,7 @@ function AccountPage({ account }: { account: AccountBloc }) {
   const { auth, profile, push, settings } = account.services
   const user = useStateOf(profile, ({ user }) => user)
   const isLeaving = useStateOf(auth, ({ leaveStatus }) => leaveStatus === 'loading')
-  const { locale, isMuted } = useStateOf(settings)
+  const { locale, localeStatus, isMuted } = useStateOf(settings)
   const areNotificationsOn = useStateOf(push, ({ isOn }) => isOn)
   const signOut = async () => {
     if (await isSignOutWanted()) hasLeft(await account.signOut())
@@ -54,7 +54,12 @@ function AccountPage({ account }: { account: AccountBloc }) {
         <SwitchCell on={!isMuted} onChange={(isOn) => settings.changeMuted(!isOn)}>
           {t('Sounds')}
         </SwitchCell>
-        <Cell hasArrow value={languageNames[locale]} onClick={() => void changeLanguage(account)}>
+        <Cell
+          hasArrow
+          value={languageNames[locale]}
+          isLoading={localeStatus === 'loading'}
+          onClick={() => void changeLanguage(account)}
+        >
           {t('Language')}
         </Cell>
         {user && !user.isBlocked && (

@@ -1,0 +1,67 @@
+const hour = 3_600_000
+
+let isTakingOver = false
+
+/**
+ * Lets the app work offline, and brings in new versions. One that has arrived takes over while nobody looks and
+ * nothing is lost by it; else at the next start.
+ */
+export async function followVersions(canReload: () => boolean): Promise<void> {
+  if (!import.meta.env.PROD || !('serviceWorker' in navigator)) return
+  // Refused where the browser may keep nothing: then the app needs the network.
+  const registration = await navigator.serviceWorker.register('/service-worker.js').catch(() => undefined)
+  if (!registration) return
+  let checked = Date.now()
+  document.addEventListener('visibilitychange', () => {
+    if (document.visibilityState === 'hidden') {
+      if (registration.waiting && canReload()) takeOver(registration.waiting)
+    } else if (Date.now() - checked > hour) {
+      checked = Date.now()
+      // Offline there is nothing new.
+      registration.update().catch(() => undefined)
+    }
+  })
+}
+
+/** Right now, because this version may not be used any longer. Gives false when the new one could not be had. */
+export async function loadNewestVersion(): Promise<boolean> {
+  const registration = await navigator.serviceWorker?.getRegistration()
+  await registration?.update().catch(() => undefined)
+  const worker = registration?.installing ?? registration?.waiting
+  if (worker?.state === 'installing')
+    await new Promise((resolve) => worker.addEventListener('statechange', resolve, { once: true }))
+  if (worker?.state === 'redundant') return false
+  if (worker?.state === 'installed') takeOver(worker)
+  else location.reload()
+  return true
+}
+
+/**
+ * To be called when a file could not be loaded that comes late: the server has those of its newest version only. Goes on
+ * in that one, where the user is, and gives true; false when this is the newest, or the server is away. `prepare` does
+ * what has to be done before.
+ */
+export async function goOnInNewVersion(prepare = () => {}): Promise<boolean> {
+  // Once for each time that somebody has touched the app: whatever fails again must not start it for ever.
+  if (!navigator.userActivation?.hasBeenActive || !(await hasNewVersion())) return false
+  prepare()
+  return loadNewestVersion()
+}
+
+/** The app's page names the script that it begins with, which is another one in each version. */
+async function hasNewVersion(): Promise<boolean> {
+  // Asked so, it is not the page that the service worker keeps.
+  const page = await fetch('/?newest', { cache: 'no-store', signal: AbortSignal.timeout(5_000) }).then(
+    (response) => response.text(),
+    () => '',
+  )
+  const script = /\/assets\/index-[\w-]+\.js/.exec(page)?.[0]
+  return script !== undefined && !document.querySelector(`script[src$="${script}"]`)
+}
+
+function takeOver(worker: ServiceWorker): void {
+  if (isTakingOver) return
+  isTakingOver = true
+  navigator.serviceWorker.addEventListener('controllerchange', () => location.reload(), { once: true })
+  worker.postMessage({ type: 'take-over' })
+}
