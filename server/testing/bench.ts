@@ -26,7 +26,7 @@ import {
 import { SaveScanDraft, UseScanDraft } from '../../src/features/scanner/operations.generated'
 import { world, type Idea } from '../bricks/world'
 import { addPiece } from '../topics/scans/pieces'
-import { countParts } from '../topics/scans/scan'
+import { recountParts } from '../topics/scans/scan'
 import { addCrowd, crowd } from './crowd'
 import { photo, seeing, startTestServer, type Client, type TestServer } from './test-server'
 
@@ -193,7 +193,7 @@ async function fillPockets(server: TestServer, client: Client): Promise<void> {
       found.forEach((piece, position) =>
         addPiece(db, id, randomUUID(), position, piece, { width: 600, height: 800 }),
       )
-      countParts(db, id)
+      recountParts(db, id)
     }),
   )
 }

@@ -7,7 +7,7 @@ const sources: Readonly<Record<string, SnBDataSource>> = {
   set: 'COLLECTION',
 }
 
-/** A scan is written anew whenever its parts are: `countParts` does so. */
+/** A scan is written anew whenever its parts are: `recountParts` does so. */
 function afterEach(change: 'insert' | 'update' | 'delete', table: 'scans' | 'owned_sets'): string {
   const rows = { insert: ['new'], update: ['old', 'new'], delete: ['old'] }[change]
   const source = (row: string) => (table === 'scans' ? `${row}.kind` : "'set'")

@@ -6,17 +6,14 @@ import { type KeptPhoto, sentPhoto } from '../../media/pictures'
 import { checkName, checkNumber } from './checks'
 import { addPiece } from './pieces'
 import { nextNumber, replacePile } from './pile'
-import { countParts, draftOf, ownScan, scansOf, type ScanRow } from './scan'
+import { draftOf, ownScan, recountParts, scansOf, type ScanRow } from './scan'
 
 /** Recognises the photo and keeps it as this phone's only draft, unless the phone has sent another one since. */
 export async function saveDraft(context: Context, image: string, isDemo: boolean): Promise<ScanRow> {
   const { account, pictures, recogniser, limits, address, now } = context
   const sentAt = now().toISOString()
   const content = sentPhoto(context, image)
-  const isNewest = countSent(context)
-  const mustBeNewest = () => {
-    if (!isNewest()) throw badInput('A newer photo has taken the place of this one')
-  }
+  const mustBeNewest = countPhoto(context)
   await limits.newPhoto(address)
   const [kept, found] = await limits.inTurn(account, async () => {
     mustBeNewest()
@@ -25,30 +22,31 @@ export async function saveDraft(context: Context, image: string, isDemo: boolean
   if (kept.status === 'rejected') throw kept.reason
   const photo = kept.value
 
-  const keep = async () => {
-    if (found.status === 'rejected')
-      throw found.reason instanceof UnreadablePhoto ? badInput(found.reason.message) : found.reason
+  let added: ReturnType<typeof addDraft>
+  try {
+    if (found.status === 'rejected') throw found.reason
     mustBeNewest()
-    return addDraft(asUserNow(context), { photo, pieces: found.value, sentAt, isDemo })
-  }
-  const { draft, replaced } = await keep().catch(async (error: unknown) => {
+    added = addDraft(asUserNow(context), { photo, pieces: found.value, sentAt, isDemo })
+  } catch (error) {
     await pictures.removePhoto(photo.path)
-    throw error
-  })
-  await Promise.all(replaced.map((old) => pictures.removePhoto(old.photo)))
-  return draft
+    throw error instanceof UnreadablePhoto ? badInput(error.message) : error
+  }
+  await Promise.all(added.replaced.map((old) => pictures.removePhoto(old.photo)))
+  return added.draft
 }
 
 /**
- * Counts the photos that this phone has sent; gives whether this one is still the last. The time wouldn't do: once a
- * clock was set back, it would take what is new for old.
+ * Counts the photos that this phone has sent. What it gives throws as soon as there is a newer one. The time wouldn't do:
+ * once a clock was set back, it would take what is new for old.
  */
-function countSent({ db, account }: Context): () => boolean {
+function countPhoto({ db, account }: Context): () => void {
   const count = () =>
     db.get<{ scans_sent: number }>('select scans_sent from accounts where id = ?', account)?.scans_sent
   db.run('update accounts set scans_sent = scans_sent + 1 where id = ?', account)
   const number = count()
-  return () => count() === number
+  return () => {
+    if (count() !== number) throw badInput('A newer photo has taken the place of this one')
+  }
 }
 
 interface NewScan {
@@ -84,7 +82,7 @@ function addDraft(context: Context, { photo, pieces, sentAt, isDemo }: NewScan) 
     // Whoever looks through them meets first what is most likely wrong.
     const inDoubt = pieces.toSorted((a, b) => a.score - b.score)
     inDoubt.forEach((piece, position) => addPiece(db, id, randomUUID(), position, piece, photo))
-    countParts(db, id)
+    recountParts(db, id)
     return { draft: ownScan(context, id), replaced }
   })
 }
@@ -99,21 +97,13 @@ interface Use {
 export async function useDraft(context: Context, use: Use): Promise<string> {
   const { db, userId, account, pictures, now } = context
   const draft = draftOf(context)
-  if (!draft) {
-    const last = db.get<{ id: string }>(
-      `select id from scans where user_id = ? and account_id = ? and kept_at is not null
-       order by rowid desc limit 1`,
-      userId,
-      account,
-    )
-    if (!last) throw badInput('There is no scan to keep')
-    return last.id
-  }
+  if (!draft) return lastKept(context)
   const number = checkNumber(use.number ?? nextNumber(db, userId))
   const name = checkName(use.name ?? '')
   const removed = db.transaction(() => {
-    const before = use.as === 'current' ? scansOf(context, 'current') : []
-    const gone = before.filter((old) => replacePile(context, old, draft))
+    const piles = use.as === 'current' ? scansOf(context, 'current') : []
+    const gone = piles.filter((old) => replacePile(context, old, draft))
+    // The account, too: the draft may be from before the phone signed in.
     db.run(
       'update scans set kind = ?, number = ?, name = ?, kept_at = ?, account_id = ? where id = ?',
       use.as,
@@ -127,4 +117,15 @@ export async function useDraft(context: Context, use: Use): Promise<string> {
   })
   await Promise.all(removed.map(({ photo }) => pictures.removePhoto(photo)))
   return draft.id
+}
+
+function lastKept({ db, userId, account }: Context): string {
+  const last = db.get<{ id: string }>(
+    `select id from scans where user_id = ? and account_id = ? and kept_at is not null
+     order by rowid desc limit 1`,
+    userId,
+    account,
+  )
+  if (!last) throw badInput('There is no scan to keep')
+  return last.id
 }

@@ -5,9 +5,9 @@ import type { PoMScanPartInput, PomScanPartBboxInput } from '../../schema.genera
 import type { Value } from '../../store/database'
 import { checkName, checkNumber } from './checks'
 import { addPiece, checkBox, readPieces, writeBox, type PhotoSize, type Piece } from './pieces'
-import { countParts, ownScan } from './scan'
+import { ownScan, photoSizeOf, recountParts } from './scan'
 
-const longestPartNumber = 40
+const longestWord = 40
 const longestId = 100
 
 interface ScanChange {
@@ -41,7 +41,7 @@ export function updatePieces(
 ): Piece[] {
   const { db } = context
   const scan = ownScan(context, scanId)
-  const photo = { width: scan.photo_width, height: scan.photo_height }
+  const photo = photoSizeOf(scan)
   return db.transaction(() => {
     const ids = changes.flatMap((change) => {
       if (!change) return []
@@ -57,7 +57,7 @@ export function updatePieces(
       if (!found) throw notFound('This part')
       return [change.part_id]
     })
-    countParts(db, scanId)
+    recountParts(db, scanId)
     const isChanged = 'scan_id = ? and scan_parts.id in (select value from json_each(?))'
     const changed = readPieces(db, isChanged, scanId, JSON.stringify(ids))
     const places = new Map(changed.map((piece) => [piece.part_id, piece]))
@@ -89,8 +89,8 @@ export async function addBox(
       partId,
     )
     const position = place?.position ?? scan.all_parts
-    addPiece(db, scanId, partId, position, found, { width: scan.photo_width, height: scan.photo_height })
-    countParts(db, scanId)
+    addPiece(db, scanId, partId, position, found, photoSizeOf(scan))
+    recountParts(db, scanId)
   })
   return readPieces(db, 'scan_id = ? and scan_parts.id = ?', scanId, partId)[0]
 }
@@ -99,7 +99,7 @@ export function deletePiece(context: Context, scanId: string, partId: string): v
   ownScan(context, scanId)
   context.db.transaction(() => {
     context.db.run('delete from scan_parts where scan_id = ? and id = ?', scanId, partId)
-    countParts(context.db, scanId)
+    recountParts(context.db, scanId)
   })
 }
 
@@ -108,27 +108,26 @@ function toColumns(change: PoMScanPartInput, photo: PhotoSize): Record<string, V
   const columns: Record<string, Value> = {}
   if (change.bbox) columns.bbox = writeBox(checkBox(change.bbox))
   if (change.crop) columns.crop = writeBox(checkBox(change.crop, photo))
-  if (change.part_num != null) columns.part_num = checkPartNumber(change.part_num)
+  if (change.part_num != null) columns.part_num = checkWord(change.part_num)
   if (change.score != null) columns.score = change.score
-  if (change.color_name != null) columns.color_name = checkPartNumber(change.color_name)
-  if (change.color) columns.color = JSON.stringify(change.color.slice(0, 3).map((value) => checkByte(value)))
+  if (change.color_name != null) columns.color_name = checkWord(change.color_name)
+  if (change.color) columns.color = JSON.stringify(change.color.slice(0, 3).map((value) => toByte(value)))
   if (change.is_available != null) columns.is_available = change.is_available
   if (change.is_transparent != null) columns.is_transparent = change.is_transparent
   if (change.is_print != null) columns.is_print = change.is_print
   if (change.suggest) {
-    const numbers = change.suggest
-      .slice(0, 20)
-      .flatMap((entry) => (entry ? [checkPartNumber(entry.part_num)] : []))
+    const numbers = change.suggest.slice(0, 20).flatMap((entry) => (entry ? [checkWord(entry.part_num)] : []))
     columns.suggested = JSON.stringify(numbers)
   }
   return columns
 }
 
-function checkPartNumber(text: string): string {
-  if (text.length > longestPartNumber) throw badInput('A part number or colour name is too long')
+/** A part number, or the name of a colour. */
+function checkWord(text: string): string {
+  if (text.length > longestWord) throw badInput('A part number or colour name is too long')
   return text
 }
 
-function checkByte(value: number | null | undefined): number {
+function toByte(value: number | null | undefined): number {
   return Math.min(255, Math.max(0, value ?? 0))
 }

@@ -2,7 +2,7 @@ import { badInput } from '../../graphql/errors'
 import type { Topic } from '../topic'
 import { saveDraft, useDraft } from './draft'
 import { addBox, deletePiece, deleteScan, updatePieces, updateScan } from './edit'
-import { readPieces } from './pieces'
+import { piecesOf, readPieces } from './pieces'
 import { ownScan, scansOf, toScan } from './scan'
 import { migrations } from './tables'
 
@@ -15,7 +15,7 @@ export const scans: Topic = {
       user_scans_summary: (_root, _args, context) => scansOf(context, 'pocket').map(toScan),
       scan_bboxes: (_root, { scan_id }, context) => {
         const id = scan_id || scansOf(context, 'current')[0]?.id
-        return id ? readPieces(context.db, 'scan_id = ?', ownScan(context, id).id) : []
+        return id ? piecesOf(context.db, ownScan(context, id).id) : []
       },
       class_bboxes: (_root, { part_num }, { db, userId }) =>
         readPieces(
@@ -28,7 +28,7 @@ export const scans: Topic = {
     Mutation: {
       save_scan_draft: async (_root, { image, is_demo }, context) => {
         const scan = await saveDraft(context, image, is_demo)
-        return { scan: toScan(scan), parts: readPieces(context.db, 'scan_id = ?', scan.id) }
+        return { scan: toScan(scan), parts: piecesOf(context.db, scan.id) }
       },
       use_scan_draft: async (_root, { scan_type, scan_number, scan_name }, context) => {
         if (scan_type !== 'CURRENT' && scan_type !== 'POM')

@@ -46,6 +46,10 @@ export function readPieces(db: Database, condition: string, ...values: Value[]):
   }))
 }
 
+export function piecesOf(db: Database, scanId: string): Piece[] {
+  return readPieces(db, 'scan_id = ?', scanId)
+}
+
 export interface PhotoSize {
   readonly width: number
   readonly height: number

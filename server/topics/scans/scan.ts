@@ -1,6 +1,7 @@
 import type { Context } from '../../context'
 import { notFound } from '../../graphql/errors'
 import type { Database } from '../../store/database'
+import type { PhotoSize } from './pieces'
 
 export interface ScanRow {
   readonly id: string
@@ -38,8 +39,8 @@ export function scansOf({ db, userId }: Context, kind: ScanRow['kind']): ScanRow
 }
 
 /**
- * What this phone has photographed last and not kept yet. One that has just signed in, and so has no scans by that name,
- * finds what it left before.
+ * What this phone has photographed last and not kept yet. Signing in has given it another account: until that one has a
+ * scan, it is the user's newest draft, which the phone has brought along.
  */
 export function draftOf({ db, userId, account }: Context): ScanRow | undefined {
   return db.get<ScanRow>(
@@ -51,7 +52,8 @@ export function draftOf({ db, userId, account }: Context): ScanRow | undefined {
   )
 }
 
-export function countParts(db: Database, scanId: string): void {
+/** To be called after every change of a scan's parts. */
+export function recountParts(db: Database, scanId: string): void {
   db.run(
     `update scans set
        all_parts = (select count(*) from scan_parts where scan_id = scans.id),
@@ -59,6 +61,10 @@ export function countParts(db: Database, scanId: string): void {
      where id = ?`,
     scanId,
   )
+}
+
+export function photoSizeOf({ photo_width: width, photo_height: height }: ScanRow): PhotoSize {
+  return { width, height }
 }
 
 /** As the API shows a scan. */
