@@ -2,23 +2,10 @@ import type { LanguageCode } from '../../language'
 import type { Database } from '../../store/database'
 import { keepOnePile } from '../scans/pile'
 import { separate } from './blocks'
-import { profile } from './profile'
+import { type Profile, profile } from './profile'
 
-interface Reference {
-  readonly table: string
-  readonly column: string
-}
-
-/** What makes no sense any more once two users are one, `?1`. */
-const leftovers = [
-  'delete from follows where follower_id = ?1 and followed_id = ?1',
-  'delete from activities where user_id = ?1 and actor_id = ?1',
-  'delete from blocks where user_id = ?1 and blocked_id = ?1',
-  'delete from reports where user_id = ?1 and post_id in (select id from posts where author_id = ?1)',
-]
-
-/** Where both users have the same thing, the second one's gives way to one that says more. */
-const lesser = [
+/** Where both have the same thing, that of `?1` stays; but not if `?2` has more of it, or has come further with it. */
+const surpassed = [
   `delete from owned_sets where user_id = ?1 and exists (
      select 1 from owned_sets other where other.user_id = ?2 and other.set_num = owned_sets.set_num
        and other.count > owned_sets.count)`,
@@ -30,48 +17,59 @@ const lesser = [
        and other.progress in ('solved', 'solving'))`,
 ]
 
+/** What the two did to each other, `?1` would now have done to themselves. */
+const towardsThemselves = [
+  'delete from follows where follower_id = ?1 and followed_id = ?1',
+  'delete from activities where user_id = ?1 and actor_id = ?1',
+  'delete from blocks where user_id = ?1 and blocked_id = ?1',
+  'delete from reports where user_id = ?1 and post_id in (select id from posts where author_id = ?1)',
+]
+
 /**
- * Moves all that one user has to another and deletes the first. Every table that refers to users takes part; where both
- * have the same thing, such as a like of one post, the second user's stays. Who was signed in as the first is the second
- * from now on: an answer that gets lost on its way costs nobody anything. Gives the number of the pocket that one of two
+ * Makes one user of two: `to` gets all that `from` has, and `from` is gone. Whoever was signed in as `from` is `to` from
+ * now on, so an answer that gets lost on its way costs nobody anything. Gives the number of the pocket that one of two
  * quick-play piles became, or null.
  */
 export function mergeUsers(db: Database, from: string, to: string, language: LanguageCode): number | null {
   return db.transaction(() => {
-    for (const sql of lesser) db.run(sql, to, from)
-    for (const { table, column } of references(db))
-      db.run(`update or ignore "${table}" set "${column}" = ? where "${column}" = ?`, to, from)
-    db.run(
-      "update or ignore activities set subject = ? where key = 'USER_FOLLOWING' and subject = ?",
-      to,
-      from,
-    )
-    for (const sql of leftovers) db.run(sql, to)
+    for (const sql of surpassed) db.run(sql, to, from)
+    moveAll(db, from, to)
+    for (const sql of towardsThemselves) db.run(sql, to)
     separate(db, to)
 
     const old = profile(db, from)
+    // With all that could not move. Their name is free from here on.
     db.run('delete from users where id = ?', from)
-    // Nobody gets rid of a bar by moving.
-    db.run(
-      'update users set picture = coalesce(picture, ?), is_barred = max(is_barred, ?) where id = ?',
-      old.picture,
-      old.is_barred,
-      to,
-    )
-    if (old.has_own_name)
-      db.run(
-        'update users set username = ?, has_own_name = 1 where id = ? and not has_own_name',
-        old.username,
-        to,
-      )
+    completeProfile(db, to, old)
     return keepOnePile(db, to, language)
   })
 }
 
-function references(db: Database): Reference[] {
-  return db.all<Reference>(
+/** In every table that refers to users. What `to` has as well, such as a like of the same post, can't move. */
+function moveAll(db: Database, from: string, to: string): void {
+  const references = db.all<{ table: string; column: string }>(
     `select tables.name as "table", keys."from" as "column"
      from sqlite_schema tables, pragma_foreign_key_list(tables.name) keys
      where tables.type = 'table' and keys."table" = 'users'`,
   )
+  for (const { table, column } of references)
+    db.run(`update or ignore "${table}" set "${column}" = ? where "${column}" = ?`, to, from)
+  // The subject may be a post as well, so it is no reference.
+  db.run("update or ignore activities set subject = ? where key = 'USER_FOLLOWING' and subject = ?", to, from)
+}
+
+/** With what the user has no own of. Nobody gets rid of a bar by moving. */
+function completeProfile(db: Database, user: string, old: Profile): void {
+  db.run(
+    'update users set picture = coalesce(picture, ?), is_barred = max(is_barred, ?) where id = ?',
+    old.picture,
+    old.is_barred,
+    user,
+  )
+  if (old.has_own_name)
+    db.run(
+      'update users set username = ?, has_own_name = 1 where id = ? and not has_own_name',
+      old.username,
+      user,
+    )
 }

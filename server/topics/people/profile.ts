@@ -7,7 +7,7 @@ import { sentPhoto } from '../../media/pictures'
 import type { MutationUpdate_User_ProfileArgs } from '../../schema.generated'
 import type { Database } from '../../store/database'
 
-interface Profile {
+export interface Profile {
   readonly username: string
   /** Two letters. */
   readonly country: string | null
