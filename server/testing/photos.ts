@@ -87,9 +87,17 @@ async function timesOf(phone: Client): Promise<number[]> {
   return times
 }
 
+/** Of the server and of what it has started. */
 function report(when: string): void {
-  const kilobytes = Number(execFileSync('ps', ['-o', 'rss=', '-p', String(server.pid)]))
-  console.log(`memory ${when}: ${(kilobytes / 1e6).toFixed(2)} GB`)
+  const processes = execFileSync('ps', ['-e', '-o', 'pid=,ppid=,rss='], { encoding: 'utf8' })
+    .trim()
+    .split('\n')
+    .map((line) => line.trim().split(/\s+/).map(Number) as [pid: number, parent: number, kilobytes: number])
+  const ours = new Set([server.pid!])
+  for (const [pid, parent] of processes) if (ours.has(parent)) ours.add(pid)
+  const taken = processes.filter(([pid]) => ours.has(pid)).map(([, , kilobytes]) => kilobytes / 1e6)
+  const all = taken.reduce((a, b) => a + b)
+  console.log(`memory ${when}: ${all.toFixed(2)} GB (${taken.map((one) => one.toFixed(2)).join(' + ')})`)
 }
 
 function median(times: number[]): number {

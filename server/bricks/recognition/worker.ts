@@ -1,28 +1,31 @@
 import { parentPort } from 'node:worker_threads'
-import { clearAway } from './clear-away'
-import { UnreadablePhoto } from './photo'
-import { createTasks, type Tasks } from './tasks'
+import type { Outline } from './find'
+import { namePiece, type Name } from './name'
+import { loadNetwork } from './networks'
+import type { Setting } from './scale'
+import type { View } from './view'
 
-export type Question = { [K in keyof Tasks]: { task: K; given: Parameters<Tasks[K]>[0] } }[keyof Tasks]
-export type Answer = { result: unknown } | { failure: string; unreadable: boolean }
-
-const tasks = createTasks()
-
-async function answer({ task, given }: Question): Promise<Answer> {
-  try {
-    return { result: await (tasks[task] as (given: unknown) => unknown)(given) }
-  } catch (error) {
-    return {
-      failure: error instanceof Error ? error.message : String(error),
-      unreadable: error instanceof UnreadablePhoto,
-    }
-  }
+/** Pieces of a photo, to be named. */
+export interface Task {
+  readonly view: View
+  readonly setting: Setting
+  readonly pieces: readonly Outline[]
 }
 
-parentPort?.on('message', (question: Question) => {
-  void answer(question).then((message) => {
-    // oxlint-disable-next-line unicorn/require-post-message-target-origin -- threads have no origin
-    parentPort?.postMessage(message)
-    clearAway()
-  })
+const namer = await loadNetwork('namer')
+
+parentPort!.on('message', (task: Task) => {
+  void name(task)
+    .catch((error: Error) => error)
+    .then((answer) => {
+      // oxlint-disable-next-line unicorn/require-post-message-target-origin -- threads have no origin
+      parentPort!.postMessage(answer)
+      gc!()
+    })
 })
+
+async function name({ view, setting, pieces }: Task): Promise<Name[]> {
+  const names: Name[] = []
+  for (const piece of pieces) names.push(await namePiece(namer, view, piece, setting))
+  return names
+}

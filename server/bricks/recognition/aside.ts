@@ -1,0 +1,77 @@
+import { fork } from 'node:child_process'
+import { once } from 'node:events'
+import { fileURLToPath } from 'node:url'
+import type { FoundPiece } from './index'
+import { UnreadablePhoto } from './photo'
+import type { Answer, Question } from './process'
+
+/** Photos beyond would be looked at when those who sent them have long given up. */
+const mostWaiting = 36
+/** In milliseconds without an answer. A photo takes a second or two, and more when the whole machine is busy. */
+const patience = 60_000
+
+/** The process that recognises, seen from the server's. */
+export class Aside {
+  readonly #process
+  readonly #waiting = new Map<number, (answer: Answer) => void>()
+  #asked = 0
+  #isAlive = true
+  #patience: NodeJS.Timeout | undefined
+
+  constructor(workers: number) {
+    this.#process = fork('process.ts', [String(workers)], {
+      cwd: fileURLToPath(new URL('.', import.meta.url)),
+      execArgv: ['--import', 'tsx', '--expose-gc'],
+      serialization: 'advanced',
+    })
+    this.#process.on('message', (message) => {
+      const { id, answer } = message as unknown as { id: number; answer: Answer }
+      this.#waiting.get(id)?.(answer)
+      this.#waiting.delete(id)
+      this.#watch()
+    })
+    this.#process.on('error', (error) => this.#lose(error.message))
+    this.#process.on('exit', () => this.#lose('Recognising was ended'))
+  }
+
+  get isAlive(): boolean {
+    return this.#isAlive
+  }
+
+  get isIdle(): boolean {
+    return this.#waiting.size === 0
+  }
+
+  ask(question: Question): Promise<FoundPiece[]> {
+    return new Promise((resolve, reject) => {
+      if (this.#waiting.size >= mostWaiting)
+        return reject(new Error('Too many photos are waiting to be recognised'))
+      const id = ++this.#asked
+      this.#waiting.set(id, (answer) => {
+        if ('found' in answer) resolve(answer.found)
+        else reject(answer.unreadable ? new UnreadablePhoto(answer.failure) : new Error(answer.failure))
+      })
+      if (this.#waiting.size === 1) this.#watch()
+      this.#process.send({ id, question })
+    })
+  }
+
+  /** At once: there is nothing that it would have to put away. */
+  async end(): Promise<void> {
+    this.#isAlive = false
+    if (this.#process.kill('SIGKILL')) await once(this.#process, 'exit')
+  }
+
+  /** Ends it when it hangs, so that a new one takes the next photo. */
+  #watch(): void {
+    clearTimeout(this.#patience)
+    if (!this.isIdle) this.#patience = setTimeout(() => void this.end(), patience)
+  }
+
+  #lose(failure: string): void {
+    this.#isAlive = false
+    clearTimeout(this.#patience)
+    for (const answer of this.#waiting.values()) answer({ failure, unreadable: false })
+    this.#waiting.clear()
+  }
+}
