@@ -13,6 +13,8 @@ const width = 327
 let server: TestServer
 /** How many bricks lie in the next photo. */
 let bricks = 0
+/** The address of the last one. */
+let scannedPhoto = ''
 let whileLooking: () => Promise<unknown> = async () => {}
 let clock = 0
 beforeAll(async () => {
@@ -44,6 +46,7 @@ async function signIn(client = phone): Promise<string | null | undefined> {
 async function scan(client: Client, count: number, is_demo = false): Promise<string> {
   bricks = count
   const { save_scan_draft } = await client.ask(SaveScanDraft, { image: await photo(), width, is_demo })
+  scannedPhoto = save_scan_draft!.scan!.media!.image_preview!.url!
   return save_scan_draft!.scan!.scan_id!
 }
 
@@ -68,10 +71,16 @@ test('two phones of one user that scan at the same time each keep their own', as
   expect(await keep(phone, 'POM', 'Phone')).toBe(ids[0])
   expect(await owned(phone)).toEqual([undefined, { Phone: 2, Tablet: 3 }])
 
-  const piles = [await scan(phone, 4), await scan(tablet, 5)]
+  const piles = [await scan(phone, 4)]
+  const phonesPhoto = scannedPhoto
+  piles.push(await scan(tablet, 5))
   expect([await keep(phone, 'CURRENT'), await keep(tablet, 'CURRENT')]).toEqual(piles)
   const both = { Phone: 2, Tablet: 3, 'Quick Play': 4 }
   expect(await owned(phone)).toEqual([5, both])
+  // By its photo the phone finds the pocket that its pile has become.
+  const { user_parts_data } = await phone.ask(UserPartsData, { width })
+  const pocket = user_parts_data!.multiscan!.items!.find((item) => item!.brick_count === 4)
+  expect(pocket!.media!.image_preview!.url).toBe(phonesPhoto)
 
   // Whoever scans later has seen the pile that makes room.
   await scan(phone, 6)
