@@ -117,9 +117,11 @@ export function PhotoPage<Saved>({
       </div>
 
       <footer className={styles.bottom}>
+        <p className={styles.warning} data-shown={isTaken || undefined}>
+          {t('Everyone can see it. No faces, no names')}
+        </p>
         {isTaken ? (
           <>
-            <p className={styles.warning}>{t('Everyone can see it. No faces, no names')}</p>
             <RoundIconButton
               size="m"
               tone="ink"
