@@ -4,6 +4,7 @@ import { useNavigator } from '../../../core/navigation/navigator'
 import { AppImage, EmptyState, Icon, PagedList, Pressable, PrimaryButton } from '../../../design-system'
 import { useText } from '../../../l10n'
 import type { ProfileContentBloc } from './content-bloc'
+import nothing from './nothing.module.css'
 import styles from './idea-grid.module.css'
 
 interface IdeaGridProps {
@@ -58,7 +59,7 @@ export function IdeaGrid({ content, count, onSubmit }: IdeaGridProps) {
                     {t('Submit an idea')}
                   </PrimaryButton>
                 }
-                className={styles.nothing}
+                className={nothing.state}
               />
             )
           }

@@ -5,6 +5,7 @@ import { AppImage, EmptyState, PagedList, Pressable } from '../../../design-syst
 import { useText } from '../../../l10n'
 import { ReviewMark } from '../../community'
 import type { ProfileContentBloc } from './content-bloc'
+import nothing from './nothing.module.css'
 import styles from './photo-grid.module.css'
 
 /** The photos of what the user has built. Which ones only the author sees shows on the own profile. */
@@ -39,7 +40,7 @@ export function PhotoGrid({ content }: { content: ProfileContentBloc }) {
             <EmptyState
               icon="camera-xl"
               text={t("Every time you take a photo\nof\u00a0your build, it'll be safely\nstored\u00a0here")}
-              className={styles.nothing}
+              className={nothing.state}
             />
           )
         }

@@ -5,7 +5,7 @@ import { EmptyState, PagedList } from '../../../design-system'
 import { useText } from '../../../l10n'
 import { PuzzleAlbumRow } from '../../puzzles'
 import type { ProfileContentBloc } from './content-bloc'
-import styles from './puzzle-albums.module.css'
+import nothing from './nothing.module.css'
 
 /** The puzzles that a user has solved, deck by deck. */
 export function PuzzleAlbums({ content }: { content: ProfileContentBloc }) {
@@ -29,7 +29,7 @@ export function PuzzleAlbums({ content }: { content: ProfileContentBloc }) {
           <EmptyState
             icon="card-deck"
             text={t('Puzzles are unique little games\nthat you can find through Quick Play')}
-            className={styles.nothing}
+            className={nothing.state}
           />
         )
       }
