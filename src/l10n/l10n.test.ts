@@ -40,7 +40,7 @@ describe('every language', async () => {
     ['de', /\.\.\.|["”]/],
     ['es', /\.\.\.|["“”]/],
     ['fr', /\.\.\.|["“”]|[^\u202f][!?;]|[^\u00a0][:»]|«[^\u00a0]/],
-    ['ru', /\.\.\.|["“”]|ё/i],
+    ['ru', /\.\.\.|["“”]|ё| —/i],
     ['zh', /\.\.\.|\p{Script=Han}[,.:;!?()]/u],
   ])('sets its marks as readers are used to: %s', (code, wrong) => {
     const { texts = {} } = loaded.find((language) => language.code === code)!

@@ -159,6 +159,10 @@ function Section({ title, children }: { title: string; children: ReactNode }) {
 }
 
 function dateOf({ createdAt }: UserCraft, language: string, today: string): string {
-  const date = createdAt.toLocaleDateString(language, { day: '2-digit', month: 'short', year: 'numeric' })
-  return createdAt.toDateString() === new Date().toDateString() ? `${today}, ${date}` : date
+  // Its days have no leading zero, and its comma is as wide as a letter.
+  const isChinese = language === 'zh'
+  const day = isChinese ? 'numeric' : '2-digit'
+  const date = createdAt.toLocaleDateString(language, { day, month: 'short', year: 'numeric' })
+  const isToday = createdAt.toDateString() === new Date().toDateString()
+  return isToday ? `${today}${isChinese ? '，' : ', '}${date}` : date
 }
