@@ -36,12 +36,14 @@ export function Picking({ game, puzzle, isShown, tips }: PickingProps) {
     <div className={styles.step} data-shown={isShown || undefined} inert={!isShown}>
       <div className={styles.scan} onPointerDown={photoTouched}>
         {scanPhoto ? (
-          <Zoomable onZoom={setZoom}>
-            <div className={styles.photo} style={{ aspectRatio: scanPhoto.width / scanPhoto.height }}>
-              <AppImage src={scanPhoto.imageUrl} alt={t('Photo of your parts')} placeholder />
-              <PartHighlight look="map" boxes={boxes} zoom={zoom} />
-            </div>
-          </Zoomable>
+          <div className={styles.view} style={{ aspectRatio: scanPhoto.width / scanPhoto.height }}>
+            <Zoomable onZoom={setZoom}>
+              <div className={styles.photo} style={{ aspectRatio: scanPhoto.width / scanPhoto.height }}>
+                <AppImage src={scanPhoto.imageUrl} alt={t('Photo of your parts')} placeholder />
+                <PartHighlight look="map" boxes={boxes} zoom={zoom} />
+              </div>
+            </Zoomable>
+          </div>
         ) : (
           <AppImage
             src={parts.find(({ partNumber }) => partNumber === chosen)?.imageUrl}
