@@ -140,7 +140,7 @@ export const de: SiteTexts = {
     title: 'Wie gefällt dir Stavlin?',
     lead: 'Zwei Fragen, eine Minute. Deine Antworten bleiben auf diesem Rechner.',
     liking: 'Wie viel Spaß macht das Bauen damit?',
-    marks: ['Keinen', 'Wenig', 'Es geht', 'Viel', 'Riesig'],
+    marks: ['Keinen', 'Wenig', 'Es geht', 'Viel', 'Richtig viel'],
     missing: 'Was würde es besser machen?',
     send: 'Senden',
     thanks: 'Danke!',
