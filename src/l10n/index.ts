@@ -58,15 +58,15 @@ export function onLanguageShown(listener: () => void): () => void {
   return () => void listeners.delete(listener)
 }
 
-function translator({ texts, messages }: Language): Translate {
+function translator({ texts, messages, withLineEnds = (text) => text }: Language): Translate {
   function translate(text: Text): string
   function translate<Name extends keyof Messages>(
     message: Name,
     values: Parameters<Messages[Name]>[0],
   ): string
   function translate(key: string, values?: unknown): string {
-    if (values) return (messages[key as keyof Messages] as (values: unknown) => string)(values)
-    return texts?.[key as Text] ?? key
+    if (!values) return withLineEnds(texts?.[key as Text] ?? key)
+    return withLineEnds((messages[key as keyof Messages] as (values: unknown) => string)(values))
   }
   return translate
 }

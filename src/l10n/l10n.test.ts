@@ -2,6 +2,7 @@ import { afterEach, describe, expect, it } from 'vitest'
 import { initialOf, type LanguageCode, resolveLocale, showLanguage, supportedLanguageCodes, text } from '.'
 import { languages } from './languages'
 import type { Messages } from './messages/messages'
+import { withWordEnds } from './messages/word-ends'
 
 afterEach(() => showLanguage('en'))
 
@@ -129,4 +130,12 @@ it('shows the language that was chosen last, however late the others come', asyn
   await Promise.all([showLanguage('de'), showLanguage('fr'), showLanguage('ru')])
   expect(text()('Next')).toBe('Далее')
   expect(text()('pocketsAndBricksCount', { pockets: 2, bricks: 5 })).toBe('2 кармашка, 5 деталей')
+})
+
+it.each([
+  ['零件零件零件零件零件', '零件零件|零件|零件零件'],
+  ['零件零件零件，零件零件零件', '零件零件零件，零件零件零件'],
+  ['Stavlin 零件零件', 'Stavlin 零件零件'],
+])('ends a line of Chinese only after a word, and that only in a long clause: %s', (written, divided) => {
+  expect(withWordEnds(written).replaceAll('\u200b', '|')).toBe(divided)
 })

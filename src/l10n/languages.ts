@@ -9,6 +9,8 @@ export interface Language {
   /** English has none: there the key is the text. */
   readonly texts?: Readonly<Record<Text, string>>
   readonly messages: Messages
+  /** Marks where a line may end, in a language without blanks. */
+  readonly withLineEnds?: (text: string) => string
 }
 
 export const inEnglish: Language = { messages: english }

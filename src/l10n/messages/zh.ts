@@ -4,6 +4,7 @@ import { numberFormOf } from './plural'
 const number = numberFormOf('zh')
 
 export { default as texts } from '../texts/zh.json'
+export { withWordEnds as withLineEnds } from './word-ends'
 
 export const messages: Messages = {
   pocketNumberLabel: ({ count }) => `口袋 #${count}`,

@@ -1,0 +1,30 @@
+/** Nobody sees it, but a line may end there. */
+const lineEnd = '\u200b'
+/** What is shorter fits on a line. */
+const longClause = /\p{Script=Han}{8,}/gu
+/** Signs, so that none stands on a line alone. */
+const fewest = 4
+
+const known = new Map<string, string>()
+let words: Intl.Segmenter | undefined
+
+/**
+ * Chinese has no blanks between words, and a browser ends its lines anywhere. The styles let them end only after a
+ * clause; this lets them end after a word of a long one too.
+ */
+export function withWordEnds(text: string): string {
+  // Older browsers know no words.
+  if (!('Segmenter' in Intl)) return text
+  return text.replace(longClause, (clause) => {
+    const found = known.get(clause) ?? divided(clause)
+    known.set(clause, found)
+    return found
+  })
+}
+
+function divided(clause: string): string {
+  words ??= new Intl.Segmenter('zh', { granularity: 'word' })
+  return Array.from(words.segment(clause), ({ segment, index }) =>
+    index >= fewest && index <= clause.length - fewest ? lineEnd + segment : segment,
+  ).join('')
+}
