@@ -22,6 +22,7 @@ export class IdeaPhotosBloc extends LoadedBloc<IdeaItem> {
     this.link = webAddress(config, 'ideas', ideaId, 'photos')
     this.photos = listPosts({ events }, (cursor) => fetchIdeaPhotos(api, ideaId, cursor))
     this.onClose(() => this.photos.close())
+    this.onClose(events.on('UserCraftsChanged', () => void this.photos.refresh()))
 
     let isReported = false
     const look = () => {

@@ -1,4 +1,5 @@
 import { useRef } from 'react'
+import type { IdeaItem } from '../../../core/models/idea'
 import type { UserCraft } from '../../../core/models/user-craft'
 import { useNavigator } from '../../../core/navigation/navigator'
 import { useStateOf } from '../../../core/use-state-of'
@@ -9,6 +10,7 @@ import {
   Loaded,
   PagedList,
   Pressable,
+  PrimaryButton,
   TopBar,
   useScrolledUnder,
 } from '../../../design-system'
@@ -26,6 +28,8 @@ export function IdeaPhotosPage({ page }: { page: IdeaPhotosBloc }) {
   const bar = useRef<HTMLDivElement>(null)
   const name = useRef<HTMLParagraphElement>(null)
   const isNameUnder = useScrolledUnder(bar, name, idea?.name)
+  const takePhoto = ({ id: ideaId, name: ideaName, imageUrl: ideaImageUrl }: IdeaItem) =>
+    void navigator.push('/takeCraftPhotoScreen', { ideaId, ideaName, ideaImageUrl })
 
   return (
     <div data-testid="ideasPhotosScreen">
@@ -57,7 +61,17 @@ export function IdeaPhotosPage({ page }: { page: IdeaPhotosBloc }) {
                 columns={2}
                 gap={7}
                 itemHeight={220}
-                empty={<EmptyState icon="camera-xl" text={t('Nobody has taken a photo of this idea yet')} />}
+                empty={
+                  <EmptyState
+                    icon="camera-xl"
+                    text={t('Nobody has taken a photo of this idea yet')}
+                    action={
+                      <PrimaryButton size="s" onClick={() => takePhoto(shown)}>
+                        {t('Add photo')}
+                      </PrimaryButton>
+                    }
+                  />
+                }
               >
                 {drawPhoto}
               </PagedList>
