@@ -57,14 +57,16 @@ export function SourceRow({ mode, data, isSelected, isOpen, onTap }: SourceRowPr
         </span>
       </span>
       {isDemo && <span className={styles.demo}>{t('Demo photo')}</span>}
-      <span className={styles.end}>
-        {isFilled && (
-          <span className={styles.choice}>
-            <ChoiceMark chosen={isSelected} />
-          </span>
-        )}
-        {isSelected && <Icon name="arrow-up-down" size={24} className={styles.arrows} />}
-      </span>
+      {(isFilled || isSelected) && (
+        <span className={styles.end}>
+          {isFilled && (
+            <span className={styles.choice}>
+              <ChoiceMark chosen={isSelected} />
+            </span>
+          )}
+          {isSelected && <Icon name="arrow-up-down" size={24} className={styles.arrows} />}
+        </span>
+      )}
     </Pressable>
   )
 }

@@ -77,14 +77,14 @@ function PartsOfTab({ source, tab, found, missing, onAddPocket }: PartsOfTabProp
   return (
     <>
       {tab === 'missing' && source && (
-        <p className={styles.comfort}>
+        <p className={styles.note}>
           {t(
             'Sometimes missing parts is not a big deal: they can be skipped or creatively replaced with something else!',
           )}
         </p>
       )}
       {tab === 'found' && source && (
-        <p className={styles.colours}>{t('Any colour counts: yours may look different')}</p>
+        <p className={styles.note}>{t('Any colour counts: yours may look different')}</p>
       )}
       {!source && <h2 className={styles.heading}>{t('Parts of a build')}</h2>}
       <PartGroups
