@@ -26,8 +26,8 @@ test('two people meet: one posts, the other likes, follows and reports', async (
   await app.reload()
   const own = await findInFeed(app, id)
   await expect(own).toContainText('Under review')
-  // The mark goes by itself.
-  await expect(own).not.toContainText('Under review')
+  // The mark goes by itself, when the app next asks after it.
+  await expect(own).not.toContainText('Under review', { timeout: 45_000 })
 
   await friend.open()
   await friend.selectTab('Feed')

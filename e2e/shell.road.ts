@@ -153,10 +153,14 @@ test('the second of two quick taps is not meant for what the first one brought',
     await browser.send('Animation.setPlaybackRate', { playbackRate: 0 })
     await page.touchscreen.tap(x, y)
     await page.evaluate(() => {
-      for (const motion of document.getAnimations()) motion.currentTime = 290
+      for (const motion of document.getAnimations()) {
+        motion.pause()
+        motion.currentTime = 290
+      }
     })
     await browser.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x, y: y + 10 }] })
     await browser.send('Animation.setPlaybackRate', { playbackRate: 1 })
+    await page.evaluate(() => document.getAnimations().forEach((motion) => motion.play()))
     await page.waitForTimeout(50)
     await browser.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
     await page.waitForTimeout(100)

@@ -24,7 +24,7 @@ interface Guarded {
   readonly guard: Element
   readonly isMoving: boolean
   /** In the time of events. */
-  until: number
+  until: () => number
 }
 
 const guarded = new Set<Guarded>()
@@ -42,19 +42,21 @@ function guardFromTaps(guard: HTMLElement, isMoving: boolean): () => void {
   const clipPath = isMoving ? 'none' : `circle(60px at ${finger.x - left}px ${finger.y - top}px)`
   const frames = { visibility: ['visible', 'visible'], clipPath: [clipPath, clipPath] }
   const wait = guard.animate(frames, MotionToken.medium)
-  const entry: Guarded = { place: guard.parentElement!, guard, isMoving, until: Infinity }
+  // Not once it has told that it is over: on a busy phone that comes late, and would swallow a tap that was meant.
+  const end = () =>
+    wait.startTime === null ? Infinity : Number(wait.startTime) + MotionToken.medium.duration
+  const entry: Guarded = { place: guard.parentElement!, guard, isMoving, until: end }
   guarded.add(entry)
-  const end = () => (entry.until = performance.now())
-  wait.addEventListener('finish', end)
   return () => {
+    const until = Math.min(end(), performance.now())
+    entry.until = () => until
     wait.cancel()
-    end()
   }
 }
 
 function fingerCame({ clientX: x, clientY: y, target, timeStamp }: PointerEvent): void {
   finger = { x, y }
-  for (const entry of guarded) if (entry.until < timeStamp) guarded.delete(entry)
+  for (const entry of guarded) if (entry.until() < timeStamp) guarded.delete(entry)
   tooEarlyFor = [...guarded]
     .filter(({ isMoving, guard }) => isMoving || guard === target)
     .map(({ place }) => place)

@@ -20,6 +20,7 @@ export function WaysCarousel({ way, onSwipe, pages, strips }: WaysCarouselProps)
   const isLed = useRef(false)
   const index = scanModes.indexOf(way)
 
+  const whereItIs = () => scroller.current!.scrollLeft / scroller.current!.clientWidth
   const moveTo = useEffectEvent((page: number, behavior: ScrollBehavior) => {
     const { clientWidth, scrollLeft } = scroller.current!
     if (Math.abs(scrollLeft - page * clientWidth) < 1) return
@@ -29,11 +30,15 @@ export function WaysCarousel({ way, onSwipe, pages, strips }: WaysCarouselProps)
   const placeAtOnce = useEffectEvent(() => moveTo(index, 'instant'))
   // Each time the tab is shown; the way may have changed meanwhile.
   useLayoutEffect(() => placeAtOnce(), [])
-  useEffect(() => moveTo(index, prefersReducedMotion() ? 'instant' : 'smooth'), [index])
+  const follow = useEffectEvent((page: number) => {
+    // A swipe gets there by itself. Led there as well, it would go on to the next page with what is left of its speed.
+    if (isLed.current || Math.round(whereItIs()) !== page)
+      moveTo(page, prefersReducedMotion() ? 'instant' : 'smooth')
+  })
+  useEffect(() => follow(index), [index])
 
   const scrolled = () => {
-    const { clientWidth, scrollLeft } = scroller.current!
-    const at = scrollLeft / clientWidth
+    const at = whereItIs()
     edge.current!.style.setProperty('--at', String(at))
     if (isLed.current) isLed.current = Math.abs(at - index) > 0.01
     else if (Math.round(at) !== index) onSwipe(scanModes[Math.round(at)]!)
