@@ -59,13 +59,12 @@ screens('feed and people', async ({ app, page, show }) => {
   await app.openPage('/leaderboard', {}, 'profile')
   await page.waitForTimeout(2000)
   await show('community/leaderboard')
-  const [post] = await postsOf(app)
-  const { id: userId, username } = post!.author!
   await app.openPage(
     '/followingScreen',
-    { userId: userId!, username: username!, kind: 'followers' },
+    { userId: '200101', username: 'mira.builds', kind: 'followers' },
     'network',
   )
+  await page.getByTestId('followingUserCellUsername').first().waitFor()
   await show('community/followers')
   await app.openPage('/likeScreen', {}, 'network')
   await show('community/news-empty')

@@ -20,9 +20,14 @@ screens('ideas feed', async ({ app, page, show }) => {
   await cards(app).first().waitFor()
   await app.shownPage.evaluate((feed) => feed.scrollTo(0, 700))
   await show('ideas/pinned')
-  await app.shownPage.evaluate((feed) => feed.scrollTo(0, 99_999))
-  await page.waitForTimeout(1000)
-  await app.shownPage.evaluate((feed) => feed.scrollTo(0, 99_999))
+  // Each time more ideas come.
+  for (let height = 0, next = 1; height !== next; await page.waitForTimeout(1000)) {
+    height = next
+    next = await app.shownPage.evaluate((feed) => {
+      feed.scrollTo(0, feed.scrollHeight)
+      return feed.scrollHeight
+    })
+  }
   await show('ideas/end')
   await button(app, 0).tap()
   await page.getByTestId('largeSizeFilterPartsMatchBtn').tap()
