@@ -68,7 +68,9 @@ function NotificationPrompt({ onWanted, onClose }: { onWanted: () => void; onClo
                 </span>
               </span>
               <span className={styles.words}>
-                <b>{name}</b> {text} <span className={styles.time}>· {time}</span>
+                <b>{name}</b> {text}
+                {'\u00a0· '}
+                <span className={styles.time}>{time}</span>
               </span>
               {picture && <AppImage src={picture} alt="" fit="cover" className={styles.thumb} />}
             </Appear>
