@@ -133,7 +133,9 @@ it('shows the language that was chosen last, however late the others come', asyn
 })
 
 it.each([
-  ['零件零件零件零件零件', '零件零件|零件|零件零件'],
+  ['为扫描中的零件设置形状和颜色', '为扫描中的|零件|设置|形状和颜色'],
+  ['或把它们重搭成全新作品', '或把它们|重搭成|全新作品'],
+  ['这些积木一个一个地都扫描完成', '这些积木|一个一个地|都扫描完成'],
   ['零件零件零件，零件零件零件', '零件零件零件，零件零件零件'],
   ['Stavlin 零件零件', 'Stavlin 零件零件'],
 ])('ends a line of Chinese only after a word, and that only in a long clause: %s', (written, divided) => {

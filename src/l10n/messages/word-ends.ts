@@ -4,6 +4,8 @@ const lineEnd = '\u200b'
 const longClause = /\p{Script=Han}{8,}/gu
 /** Signs, so that none stands on a line alone. */
 const fewest = 4
+/** These belong to what stands before them. */
+const particles = '的地得了着过'
 
 const known = new Map<string, string>()
 let words: Intl.Segmenter | undefined
@@ -24,7 +26,13 @@ export function withWordEnds(text: string): string {
 
 function divided(clause: string): string {
   words ??= new Intl.Segmenter('zh', { granularity: 'word' })
-  return Array.from(words.segment(clause), ({ segment, index }) =>
-    index >= fewest && index <= clause.length - fewest ? lineEnd + segment : segment,
-  ).join('')
+  let last = ''
+  return Array.from(words.segment(clause), ({ segment: word, index }) => {
+    const isEdge = index < fewest || index > clause.length - fewest
+    // A single sign mostly begins what follows, and a word that is said twice is one.
+    const isBound =
+      word === last || particles.includes(word) || (last.length === 1 && !particles.includes(last))
+    last = word
+    return isEdge || isBound ? word : lineEnd + word
+  }).join('')
 }
