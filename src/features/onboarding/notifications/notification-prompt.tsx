@@ -68,9 +68,10 @@ function NotificationPrompt({ onWanted, onClose }: { onWanted: () => void; onClo
                 </span>
               </span>
               <span className={styles.words}>
-                <b>{name}</b> {text}
-                {'\u00a0· '}
-                <span className={styles.time}>{time}</span>
+                <b>{name}</b>{' '}
+                <span className={styles.said}>
+                  {text} <span className={styles.time}>· {time}</span>
+                </span>
               </span>
               {picture && <AppImage src={picture} alt="" fit="cover" className={styles.thumb} />}
             </Appear>
