@@ -28,7 +28,16 @@ test('somebody scans a pile, solves a puzzle of it, photographs the build and fi
   await page.getByTestId('pzlBuilderDoneButton').tap()
   for (let page = 0; page < 3; page++) await answer.tap({ timeout: 20_000 })
   await expect(answer).toHaveCount(0)
-  // Which brick was it again?
+  // Which brick was it again? From here on answers come late, so that what follows waits for its turn.
+  await page.evaluate(async () => {
+    await navigator.serviceWorker.ready
+    const { fetch } = window
+    window.fetch = async (...request) => {
+      const answer = await fetch(...request)
+      await new Promise((resolve) => setTimeout(resolve, 5_000))
+      return answer
+    }
+  })
   await app.pressBack()
   await page.getByTestId('pzlBuilderDoneButton').tap()
 

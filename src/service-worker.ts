@@ -10,7 +10,7 @@ import { CacheFirst } from 'workbox-strategies'
 import { sitePageOf } from './app/links/outside'
 import { sitePages } from './app/links/site-pages'
 import { photoCaches } from './core/storage/images'
-import type { PassedOn } from './platform/pass-on'
+import type { PassedBack, PassedOn } from './platform/pass-on'
 
 interface WaitingEvent extends Event {
   waitUntil(work: Promise<unknown>): void
@@ -85,9 +85,17 @@ self.addEventListener('activate', (event) => event.waitUntil(self.clients.claim(
 self.addEventListener('message', (event) => {
   const { data } = event
   if (data.type === 'take-over') void self.skipWaiting()
-  // The page is gone before it could send this itself.
-  if ('request' in data) event.waitUntil(fetch(data.address, data.request).catch(() => undefined))
+  if ('request' in data) event.waitUntil(send(data).then((answer) => event.ports[0]!.postMessage(answer)))
 })
+
+async function send({ address, request }: PassedOn): Promise<PassedBack> {
+  try {
+    const answer = await fetch(address, request)
+    return { status: answer.status, headers: [...answer.headers], body: await answer.text() }
+  } catch {
+    return null
+  }
+}
 
 // The app is closed; our server has sent this through the browser's push service.
 self.addEventListener('push', (event) => {

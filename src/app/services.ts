@@ -30,7 +30,7 @@ import { ScansSummaryBloc } from '../features/pockets/scans-bloc'
 import { UserProfileBloc } from '../features/profile/profile-bloc'
 import { showFailure } from '../design-system/toast/toast'
 import { onLanguageShown, shownLanguage } from '../l10n'
-import { passOn } from '../platform/pass-on'
+import { outlivingFetch, passOn } from '../platform/pass-on'
 import { signInWindow } from '../platform/sign-in-window'
 import { soundFeedback } from '../platform/sound-feedback'
 import { OneLinkBloc } from './links/one-link-bloc'
@@ -52,7 +52,7 @@ export function makeServices(): Services {
   const session = new Session(config.server, preferences)
   const answers = new KeptAnswers(preferences)
   session.onMovedOn = (from, to) => answers.handOver(from, to)
-  const api = new ApiClient(config, session, answers)
+  const api = new ApiClient(config, session, answers, outlivingFetch)
   const rest = new AuthenticatedRestClient(config, session)
   const analytics = new AnalyticsService(
     new ServerAnalytics(rest, new AuthenticatedRestClient(config, session, passOn)),

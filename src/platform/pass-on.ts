@@ -1,4 +1,4 @@
-/** What the service worker sends for a page that is leaving. */
+/** What the service worker sends for a page that is being left, or lies hidden and may be ended any time. */
 export interface PassedOn {
   readonly type: 'pass-on'
   readonly address: string
@@ -9,14 +9,31 @@ export interface PassedOn {
   }
 }
 
-/**
- * Sends a text while the page is being left: a request of its own would end with it. It works like `fetch`, but nobody
- * learns the answer.
- */
-export const passOn: typeof fetch = async (address, { method, headers, body } = {}) => {
+/** Goes back to the page, if it is still there; null when the server was not reached. */
+export type PassedBack =
+  | null
+  | (Required<Pick<ResponseInit, 'status' | 'headers'>> & { readonly body: string })
+
+/** `fetch` for a text that arrives also when the page ends now: a request of its own would end with it. */
+export const passOn: typeof fetch = (address, { method, headers, body, signal } = {}) => {
   const worker = navigator.serviceWorker?.controller
-  if (!worker) return fetch(address, { method, headers, body, keepalive: true })
-  const request = { method, headers: Object.fromEntries(new Headers(headers)), body: String(body) }
-  worker.postMessage({ type: 'pass-on', address: String(address), request } satisfies PassedOn)
-  return new Response()
+  if (!worker) return fetch(address, { method, headers, body, signal, keepalive: true })
+  return new Promise((resolve, reject) => {
+    const { port1, port2 } = new MessageChannel()
+    port1.addEventListener('message', ({ data }: MessageEvent<PassedBack>) => {
+      port1.close()
+      if (data) resolve(new Response(data.body || null, data))
+      else reject(new TypeError('The server was not reached'))
+    })
+    port1.start()
+    signal?.addEventListener('abort', () => reject(signal.reason as Error))
+    const request = { method, headers: Object.fromEntries(new Headers(headers)), body: String(body) }
+    worker.postMessage({ type: 'pass-on', address: String(address), request } satisfies PassedOn, [port2])
+  })
 }
+
+/** `fetch`, but what is to outlive the page does so also when it is sent while the user leaves. */
+export const outlivingFetch: typeof fetch = (address, request) =>
+  request?.keepalive && document.visibilityState === 'hidden'
+    ? passOn(address, request)
+    : fetch(address, request)
