@@ -16,9 +16,13 @@ export class Aside {
   readonly #waiting = new Map<number, (answer: Answer) => void>()
   #asked = 0
   #isAlive = true
-  #patience: NodeJS.Timeout | undefined
+  #ending: NodeJS.Timeout | undefined
 
-  constructor(workers: number) {
+  /** `rest`: for how long after its last photo it waits for another, in milliseconds. */
+  constructor(
+    workers: number,
+    private readonly rest: number,
+  ) {
     this.#process = fork('process.ts', [String(workers)], {
       cwd: fileURLToPath(new URL('.', import.meta.url)),
       execArgv: ['--import', 'tsx', '--expose-gc'],
@@ -28,7 +32,7 @@ export class Aside {
       const { id, answer } = message as unknown as { id: number; answer: Answer }
       this.#waiting.get(id)?.(answer)
       this.#waiting.delete(id)
-      this.#watch()
+      this.#endLater()
     })
     this.#process.on('error', (error) => this.#lose(error.message))
     this.#process.on('exit', () => this.#lose('Recognising was ended'))
@@ -36,10 +40,6 @@ export class Aside {
 
   get isAlive(): boolean {
     return this.#isAlive
-  }
-
-  get isIdle(): boolean {
-    return this.#waiting.size === 0
   }
 
   ask(question: Question): Promise<FoundPiece[]> {
@@ -51,7 +51,7 @@ export class Aside {
         if ('found' in answer) resolve(answer.found)
         else reject(answer.unreadable ? new UnreadablePhoto(answer.failure) : new Error(answer.failure))
       })
-      if (this.#waiting.size === 1) this.#watch()
+      if (this.#waiting.size === 1) this.#endLater()
       this.#process.send({ id, question })
     })
   }
@@ -62,15 +62,16 @@ export class Aside {
     if (this.#process.kill('SIGKILL')) await once(this.#process, 'exit')
   }
 
-  /** Ends it when it hangs, so that a new one takes the next photo. */
-  #watch(): void {
-    clearTimeout(this.#patience)
-    if (!this.isIdle) this.#patience = setTimeout(() => void this.end(), patience)
+  /** When it has rested or hung for long. The next photo starts a new one. */
+  #endLater(): void {
+    clearTimeout(this.#ending)
+    const end = () => void this.end()
+    this.#ending = this.#waiting.size ? setTimeout(end, patience) : setTimeout(end, this.rest).unref()
   }
 
   #lose(failure: string): void {
     this.#isAlive = false
-    clearTimeout(this.#patience)
+    clearTimeout(this.#ending)
     for (const answer of this.#waiting.values()) answer({ failure, unreadable: false })
     this.#waiting.clear()
   }
