@@ -1,9 +1,12 @@
-import { tmpdir } from 'node:os'
+import { mkdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { defineConfig } from '@playwright/test'
+import { port, runFolder } from './e2e/run-folder'
 import { findBrowser } from './tools/browser.js'
 
-const port = Number(process.env.TEST_PORT ?? 4290)
+// Each worker reads this as well.
+if (!process.env.TEST_WORKER_INDEX) rmSync(runFolder, { recursive: true, force: true })
+mkdirSync(runFolder, { recursive: true })
 
 export default defineConfig({
   testDir: 'e2e',
@@ -38,7 +41,7 @@ export default defineConfig({
     stdout: 'ignore',
     env: {
       PORT: String(port),
-      DATA_DIR: join(tmpdir(), `stavlin-test-${port}-${process.pid}`),
+      DATA_DIR: join(runFolder, 'data'),
       TEST_SWITCHES: '1',
       // So that somebody sees it also when answers come late.
       REVIEW_SECONDS: process.env.TEST_DELAY ? '15' : '5',

@@ -1,8 +1,8 @@
 import { readFileSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import sharp from 'sharp'
 import { findBrowser } from '../tools/browser.js'
+import { runFolder } from './run-folder'
 
 /** A pile of bricks: 20, 45, 80 or 120 of them. */
 export type Pile = '01' | '02' | '03' | '04'
@@ -23,7 +23,7 @@ export function emptyTable(): Promise<Buffer> {
  * as what its camera sees.
  */
 export function cameraOver(pile: Pile) {
-  const film = join(tmpdir(), `pile-${pile}-${process.pid}.mjpeg`)
+  const film = join(runFolder, `pile-${pile}-${process.pid}.mjpeg`)
   holdCameraOver(readFileSync(photoOf(pile)), film)
   return cameraThatPlays(film)
 }

@@ -1,12 +1,12 @@
 import { readFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Locator } from '@playwright/test'
 import sharp from 'sharp'
 import { type App, expect, test } from './app'
 import { cameraThatPlays, holdCameraOver } from './camera'
+import { runFolder } from './run-folder'
 
-const film = join(tmpdir(), `code-${process.pid}.mjpeg`)
+const film = join(runFolder, `code-${process.pid}.mjpeg`)
 // The browser asks for the size of its pictures once.
 const size = 960
 const nothing = { width: size, height: size, channels: 3, background: '#888' } as const
