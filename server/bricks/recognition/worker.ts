@@ -14,8 +14,12 @@ export interface Task {
 
 const namer = await loadNetwork('namer')
 
+let last: Promise<unknown> = Promise.resolve()
+
+// One after the other, as its answers are told apart by their order.
 parentPort!.on('message', (task: Task) => {
-  void name(task)
+  last = last
+    .then(() => name(task))
     .catch((error: Error) => error)
     .then((answer) => {
       // oxlint-disable-next-line unicorn/require-post-message-target-origin -- threads have no origin
