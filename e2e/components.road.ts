@@ -73,15 +73,17 @@ test('a sheet is drawn down by its content, unless that has to scroll first', as
   await page.getByRole('button', { name: 'Tall sheet with a list' }).tap()
   const sheet = page.getByRole('dialog', { name: 'Parts' })
   const lastRow = sheet.getByRole('button', { name: '×40' })
+  const firstRow = sheet.getByRole('button', { name: /2 × 1 ×1$/ })
   await expect(sheet).toBeFocused()
+  await firstRow.tap({ trial: true }) // it has arrived
 
   await swipe(page, 700, 300)
-  await expect(sheet.getByRole('button', { name: /2 × 1 ×1$/ })).not.toBeInViewport()
+  await expect(firstRow).not.toBeInViewport()
   await swipe(page, 300, 330)
   await expect(sheet).toBeVisible()
 
   await lastRow.scrollIntoViewIfNeeded()
-  await sheet.getByRole('button', { name: /2 × 1 ×1$/ }).scrollIntoViewIfNeeded()
+  await firstRow.scrollIntoViewIfNeeded()
   await swipe(page, 200, 700)
   await expect(sheet).toHaveCount(0)
   await expect(page.getByTestId('answer')).toHaveText('→ undefined')
