@@ -10,6 +10,7 @@ import { CacheFirst } from 'workbox-strategies'
 import { sitePageOf } from './app/links/outside'
 import { sitePages } from './app/links/site-pages'
 import { photoCaches } from './core/storage/images'
+import { optionsOf } from './platform/notifications'
 import type { PassedBack, PassedOn } from './platform/pass-on'
 
 interface WaitingEvent extends Event {
@@ -97,15 +98,16 @@ async function send({ address, request }: PassedOn): Promise<PassedBack> {
   }
 }
 
-// The app is closed; our server has sent this through the browser's push service.
+// The app is closed or not seen; our server has sent this through the browser's push service.
 self.addEventListener('push', (event) => {
   const message = event.data?.json() as
-    | { notification: { title: string; body: string }; data: Links }
+    | { notification: { title: string; body: string }; data: Readonly<Record<string, string>> }
     | undefined
   if (!message) return
   const { notification, data } = message
-  const { title, body } = notification
-  event.waitUntil(self.registration.showNotification(title, { body, data, icon: '/icons/icon-192.png' }))
+  event.waitUntil(
+    self.registration.showNotification(notification.title, optionsOf({ ...notification, data })),
+  )
 })
 
 self.addEventListener('notificationclick', (event) => {

@@ -72,6 +72,7 @@ export function makeServices(): Services {
     )
     shown.catch(showFailure)
   }
+  const status = new AppStatusBloc({ api, config, events })
   const services: Services = {
     preferences,
     config,
@@ -85,7 +86,7 @@ export function makeServices(): Services {
     tabs: new TabsBloc(navigator, routes),
     auth,
     ideaProgress: new IdeaProgressService({ api, events, auth }),
-    status: new AppStatusBloc({ api, config, events }),
+    status,
     remoteConfig: new RemoteConfigService(rest, preferences),
     scans: new ScansSummaryBloc({ api, events, analytics }),
     userParts: new UserPartsDataBloc({ api, events, preferences, analytics }),
@@ -102,6 +103,7 @@ export function makeServices(): Services {
       events,
       analytics,
       preferences,
+      status,
       push: new ServerPush(rest, preferences, shownLanguage),
       openLinks: (payload) => openLinks({ navigator, config, showOffer }, payload),
     }),

@@ -5,7 +5,10 @@ interface ShownNotification {
   readonly data: Readonly<Record<string, string>>
 }
 
-const icon = '/icons/icon-192.png'
+/** One message that reaches two windows is shown once: the second takes the place of the first. */
+export function optionsOf({ title, body, data }: ShownNotification): NotificationOptions {
+  return { body, data, icon: '/icons/icon-192.png', tag: JSON.stringify([title, body, data]) }
+}
 
 export function notificationPermission(): NotificationPermission {
   return 'Notification' in globalThis ? Notification.permission : 'denied'
@@ -18,16 +21,17 @@ export async function askForNotifications(): Promise<NotificationPermission> {
 
 /** Phones want the service worker to show it; it then hands the tap to the page, see `onNotificationTapped`. */
 export async function showNotification(
-  { title, body, data }: ShownNotification,
+  shown: ShownNotification,
   onTapped: (data: ShownNotification['data']) => void,
 ): Promise<void> {
   const worker = await navigator.serviceWorker?.getRegistration()
-  if (worker?.active) return worker.showNotification(title, { body, data, icon })
-  const notification = new Notification(title, { body, icon })
+  const options = optionsOf(shown)
+  if (worker?.active) return worker.showNotification(shown.title, options)
+  const notification = new Notification(shown.title, options)
   notification.addEventListener('click', () => {
     window.focus()
     notification.close()
-    onTapped(data)
+    onTapped(shown.data)
   })
 }
 

@@ -1,7 +1,9 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { testServices } from '../testing'
+import { AppStatusBloc } from '../settings/app-status-bloc'
+import { offline, testServices } from '../testing'
 import { UpdateRegistrationToken } from './operations.generated'
 import { PushNotificationBloc } from './push-bloc'
+import type { PushClient } from './server-push'
 
 beforeEach(() => {
   vi.stubGlobal('navigator', {})
@@ -9,19 +11,29 @@ beforeEach(() => {
 })
 afterEach(() => vi.unstubAllGlobals())
 
-it('keeps nobody waiting for the server who has allowed notifications, and heeds who switches them off', async () => {
-  const services = testServices({ notificationsOffKey: 'true' })
+function openPush(client: Partial<PushClient>, stored: Readonly<Record<string, string>> = {}) {
+  const services = testServices(stored)
   services.answer(UpdateRegistrationToken, () => ({}))
-  let giveToken = (_token: string) => {}
+  const status = new AppStatusBloc({ ...services, api: { ...services.api, onReached() {} } })
   const push = new PushNotificationBloc({
     ...services,
+    status,
     push: {
-      getToken: () => new Promise((resolve) => (giveToken = resolve)),
+      hasService: false,
+      getToken: async () => 'here',
       giveUp: async () => 'nowhere',
       listen: () => () => {},
+      ...client,
     },
     openLinks: () => {},
   })
+  return { services, status, push }
+}
+
+it('keeps nobody waiting for the server who has allowed notifications, and heeds who switches them off', async () => {
+  let giveToken = (_token: string) => {}
+  const getToken = () => new Promise<string>((resolve) => (giveToken = resolve))
+  const { services, push } = openPush({ getToken }, { notificationsOffKey: 'true' })
   expect(push.state.isOn).toBe(false)
   await push.requestPushPermission()
   expect(push.state.isOn).toBe(true)
@@ -31,4 +43,33 @@ it('keeps nobody waiting for the server who has allowed notifications, and heeds
   await new Promise((resolve) => setTimeout(resolve))
   expect(push.state.isOn).toBe(false)
   expect(services.asked(UpdateRegistrationToken)).toEqual([{ newToken: 'nowhere' }])
+})
+
+it.each([
+  { device: 'that the server reaches through a push service', hasService: true, isTold: true, hidden: 0 },
+  { device: 'without a push service', hasService: false, isTold: true, hidden: 1 },
+  { device: 'of which the server has not heard', hasService: true, isTold: false, hidden: 1 },
+])('has $hidden lines open while hidden on a device $device', async ({ hasService, isTold, hidden }) => {
+  let lines = 0
+  const listen = () => {
+    lines++
+    return () => void lines--
+  }
+  const { services, status, push } = openPush({ hasService, listen })
+  if (!isTold) services.answer(UpdateRegistrationToken, offline)
+  await push.setUpPushNotifications()
+  expect(lines).toBe(1)
+  status.appVisibilityChanged('background')
+  expect(lines).toBe(hidden)
+  status.appVisibilityChanged('foreground')
+  expect(lines).toBe(1)
+
+  // It may be put away before all is set up.
+  const isSetUp = push.setUpPushNotifications()
+  status.appVisibilityChanged('background')
+  await isSetUp
+  expect(lines).toBe(hidden)
+  await push.switchOff()
+  status.appVisibilityChanged('foreground')
+  expect(lines).toBe(0)
 })

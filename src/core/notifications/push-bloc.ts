@@ -5,7 +5,7 @@ import {
   showNotification,
 } from '../../platform/notifications'
 import type { Use } from '../services'
-import { StateHolder } from '../state-holder'
+import { onChange, StateHolder } from '../state-holder'
 import { flagPreference } from '../storage/preferences'
 import { UpdateRegistrationToken } from './operations.generated'
 import type { PushClient, PushMessage } from './server-push'
@@ -23,7 +23,7 @@ export interface PushNotificationState {
   readonly isOn: boolean
 }
 
-export interface PushServices extends Use<'api' | 'events' | 'analytics' | 'preferences'> {
+export interface PushServices extends Use<'api' | 'events' | 'analytics' | 'preferences' | 'status'> {
   readonly push: PushClient
   /** Opens what the data of a tapped message names. */
   readonly openLinks: (data: PushMessage['data']) => void
@@ -35,12 +35,21 @@ export class PushNotificationBloc extends StateHolder<PushNotificationState> {
   readonly #services: PushServices
   readonly #newestSetUp = this.newest()
   #stopListening: (() => void) | undefined
+  /** Once the server can reach this device through the browser's push service. */
+  #isReachedHidden = false
 
   constructor(services: PushServices) {
     super({ permission: 'default', isOn: false })
     this.#services = services
     this.#readPermission()
     this.onClose(onNotificationTapped((data) => this.#tapped(data)))
+    this.onClose(
+      onChange(
+        services.status,
+        ({ visibility }) => visibility,
+        () => this.#listenWhereDue(),
+      ),
+    )
     // Another user, another mailbox.
     this.onClose(services.events.on('UserChanged', () => void this.setUpPushNotifications()))
     this.onClose(() => this.#stopListening?.())
@@ -50,14 +59,18 @@ export class PushNotificationBloc extends StateHolder<PushNotificationState> {
   async setUpPushNotifications(): Promise<void> {
     const { push } = this.#services
     const isNewest = this.#newestSetUp()
-    this.#stopListening?.()
-    this.#stopListening = undefined
+    this.#hangUp()
+    this.#isReachedHidden = false
     this.#readPermission()
     if (!this.state.isOn) return
-    this.#stopListening = push.listen((message) => this.#received(message))
+    this.#listenWhereDue()
     const token = await push.getToken()
     // The user may have switched them off meanwhile.
-    if (isNewest()) await this.#tellServer(token)
+    if (!isNewest()) return
+    const isTold = await this.#tellServer(token)
+    if (!isNewest()) return
+    this.#isReachedHidden = isTold && push.hasService
+    this.#listenWhereDue()
   }
 
   /** The browser's permission can't be given back, but nothing comes any more. */
@@ -77,9 +90,25 @@ export class PushNotificationBloc extends StateHolder<PushNotificationState> {
     void this.setUpPushNotifications()
   }
 
-  /** Sent again at the next start. */
-  async #tellServer(newToken: string): Promise<void> {
-    await this.#services.api.request(UpdateRegistrationToken, { newToken }).catch(() => {})
+  /** Phones stop a page that is hidden: while its line is open, the server would take it for one that hears. */
+  #listenWhereDue(): void {
+    const { push, status } = this.#services
+    const isDue = this.state.isOn && (status.state.visibility === 'foreground' || !this.#isReachedHidden)
+    if (isDue) this.#stopListening ??= push.listen((message) => this.#received(message))
+    else this.#hangUp()
+  }
+
+  #hangUp(): void {
+    this.#stopListening?.()
+    this.#stopListening = undefined
+  }
+
+  /** Gives whether it knows now; if not, it is told at the next start. */
+  #tellServer(newToken: string): Promise<boolean> {
+    return this.#services.api.request(UpdateRegistrationToken, { newToken }).then(
+      () => true,
+      () => false,
+    )
   }
 
   #readPermission(): void {

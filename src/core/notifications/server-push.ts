@@ -15,6 +15,8 @@ export type PushMessage = v.InferOutput<typeof messageShape>
 export interface PushClient {
   /** What the server needs to reach this device, also while the app is closed. */
   getToken(): Promise<string>
+  /** Whether the last token lets it do so; else messages come only to whoever listens. */
+  readonly hasService: boolean
   /** No more messages to this device; gives what tells the server so. */
   giveUp(): Promise<string>
   /** Gives the function that ends the listening. */
@@ -27,6 +29,8 @@ const longestPause = 60_000
 
 /** Messages of our own server: on a line of their own while the app is open, else through the browser's push service. */
 export class ServerPush implements PushClient {
+  hasService = false
+
   constructor(
     private readonly rest: Pick<AuthenticatedRestClient, 'request'>,
     private readonly preferences: Preferences,
@@ -38,7 +42,7 @@ export class ServerPush implements PushClient {
       .request('/push/key')
       .then(async (response) => subscribeToPush(await response.text()))
       .catch(() => null)
-    // Without one, messages come while the app is open.
+    this.hasService = address !== null
     return JSON.stringify({ device: this.#device, language: this.language(), ...(address && { address }) })
   }
 
