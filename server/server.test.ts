@@ -19,6 +19,7 @@ import { TogglePomFavorite } from '../src/features/ideas/operations.generated'
 import { UpdatePoMUserSetCount } from '../src/features/ideas/idea-page/operations.generated'
 import { SaveUserCraft } from '../src/features/photo/operations.generated'
 import { world } from './bricks/world'
+import { removeData } from './store/reset'
 import { Client, photo, signIn, startTestServer, type TestServer } from './testing/test-server'
 
 const long = Array.from({ length: 4000 }, () => 0)
@@ -288,6 +289,24 @@ test('clears away the photos that a crash left, and no other', async () => {
   const after = await startTestServer({}, folder)
   await expect.poll(list).toEqual(kept)
   await after.close()
+  rmSync(folder, { recursive: true, force: true })
+})
+
+test('a reset removes what servers have made, never beside a running one, and nothing else', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'server-reset-'))
+  const start = () => startTestServer({}, folder)
+  const running = await start()
+  expect(() => removeData(folder)).toThrow('Stop it first')
+  await running.close()
+  expect(removeData(folder)).toEqual([])
+  expect(existsSync(folder)).toBe(false)
+
+  await (await start()).close()
+  const ours = ['config', 'holiday.jpg', 'server.db.old']
+  for (const name of ours) writeFileSync(join(folder, name), 'mine')
+  writeFileSync(join(folder, 'server.db'), 'no database'.repeat(1000))
+  expect(removeData(folder)).toEqual(ours)
+  expect(readdirSync(folder)).toEqual(ours)
   rmSync(folder, { recursive: true, force: true })
 })
 

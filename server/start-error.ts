@@ -1,5 +1,3 @@
-import sqlite from 'node-sqlite3-wasm'
-
 /** Tells whoever starts the server what to do about it. */
 export class StartError extends Error {}
 
@@ -18,8 +16,8 @@ const causes: Record<string, (error: Failure) => string> = {
 /** A sentence for what goes wrong on other machines; the whole error for what must be our own fault. */
 export function reasonOf(error: unknown): unknown {
   if (error instanceof StartError) return error.message
-  if (error instanceof sqlite.SQLite3Error)
-    return `The data can't be read: ${error.message}. Put a copy of the data folder in its place, or begin anew with "npm run reset".`
+  if (String((error as Failure).code).startsWith('SQLITE_'))
+    return `The data can't be read: ${(error as Failure).message}. Put a copy of the data folder in its place, or begin anew with "npm run reset".`
   const failure = error as Failure
   return causes[failure.code ?? '']?.(failure) ?? error
 }

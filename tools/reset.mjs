@@ -1,21 +1,17 @@
 // Removes everything that the server keeps. The next start begins with a fresh world.
-import { existsSync, readFileSync, rmSync, statSync } from 'node:fs'
-import { join, resolve } from 'node:path'
+import { resolve } from 'node:path'
+import { install, root } from './prepare.js'
 
-const folder = resolve(import.meta.dirname, '..', process.env.DATA_DIR || 'data')
-const owner = join(folder, 'server.pid')
-// A running server touches this file every few seconds; a killed one leaves it behind.
-if (existsSync(owner) && Date.now() - statSync(owner).mtimeMs < 15_000 && isRunning(owner)) {
-  console.error('A server is using the data. Stop it first.')
+install()
+const { tsImport } = await import('tsx/esm/api')
+const { removeData } = await tsImport('../server/store/reset.ts', import.meta.url)
+const { reasonOf } = await tsImport('../server/start-error.ts', import.meta.url)
+const folder = resolve(root, process.env.DATA_DIR || 'data')
+try {
+  const left = removeData(folder)
+  console.log(`Removed all that the server kept in ${folder}`)
+  if (left.length) console.log(`Left there, for the server didn't make it: ${left.join(', ')}`)
+} catch (error) {
+  console.error(reasonOf(error))
   process.exit(1)
-}
-rmSync(folder, { recursive: true, force: true })
-console.log(`Removed ${folder}`)
-
-function isRunning(owner) {
-  try {
-    return process.kill(Number(readFileSync(owner, 'utf8')), 0)
-  } catch (error) {
-    return error.code === 'EPERM'
-  }
 }

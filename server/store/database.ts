@@ -1,25 +1,20 @@
-import { chmodSync, existsSync, mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
-import { utimes } from 'node:fs/promises'
+import { chmodSync, mkdirSync, rmSync, statSync } from 'node:fs'
 import { join } from 'node:path'
-import sqlite from 'node-sqlite3-wasm'
+import Sqlite from 'libsql'
 import { StartError } from '../start-error'
 
-export type Value = string | number | null | Uint8Array | boolean
+export type Value = string | number | null | boolean
 
 /** SQLite, called synchronously. Statements are prepared once, whatever calls them. */
 export class Database {
-  readonly #file: sqlite.Database
-  readonly #statements = new Map<string, sqlite.Statement>()
-  readonly #release: () => void
+  readonly #file: Sqlite.Database
+  readonly #statements = new Map<string, Sqlite.Statement<unknown[]>>()
 
   constructor(folder: string) {
     mkdirSync(folder, { recursive: true, mode: 0o700 })
     if (statSync(folder).uid === process.getuid?.()) chmodSync(folder, 0o700)
-    this.#release = claim(folder)
-    this.#file = new sqlite.Database(join(folder, 'server.db'))
-    // Without other processes the log needs no shared memory, which this build of SQLite lacks.
-    this.#file.exec('pragma locking_mode = exclusive')
-    this.#file.exec('pragma journal_mode = wal')
+    makeWayForUs(folder)
+    this.#file = openAlone(folder)
     this.#file.exec('pragma synchronous = normal')
     this.#file.exec('pragma foreign_keys = on')
     // In KB. Whatever is not in here is read from the file each time, which takes a hundred times as long.
@@ -28,7 +23,7 @@ export class Database {
   }
 
   all<Row>(sql: string, ...values: Value[]): Row[] {
-    return this.#use(sql, (statement) => statement.all(values) as Row[])
+    return this.#prepared(sql).all(values.map(toStored)) as Row[]
   }
 
   /** Reads to the end: a statement that is left in between keeps the log from being merged into the file. */
@@ -38,7 +33,7 @@ export class Database {
 
   /** Answers how many rows it changed. */
   run(sql: string, ...values: Value[]): number {
-    return this.#use(sql, (statement) => statement.run(values).changes)
+    return this.#prepared(sql).run(values.map(toStored)).changes
   }
 
   /** Several statements without values, for migrations. */
@@ -61,58 +56,56 @@ export class Database {
   }
 
   close(): void {
-    if (!this.#file.isOpen) return
-    for (const statement of this.#statements.values()) statement.finalize()
+    if (!this.#file.open) return
+    this.#statements.clear()
+    // The file itself is closed only when the last statement has been forgotten. Its log and its lock go now.
+    for (const goodbye of ['journal_mode = delete', 'locking_mode = normal', 'user_version'])
+      this.#file.exec(`pragma ${goodbye}`)
     this.#file.close()
-    this.#release()
   }
 
-  #use<T>(sql: string, work: (statement: sqlite.Statement) => T): T {
+  #prepared(sql: string): Sqlite.Statement<unknown[]> {
     const statement = this.#statements.get(sql) ?? this.#file.prepare(sql)
     this.#statements.set(sql, statement)
-    try {
-      return work(statement)
-    } catch (error) {
-      // Used once more, it would only report this failure again, as it does while it is finalised.
-      this.#statements.delete(sql)
-      try {
-        statement.finalize()
-      } catch {}
-      throw error
-    }
+    return statement
   }
 }
 
-const heartbeat = 5000
-
-/** One process a folder. SQLite's own lock here is a folder that a killed process leaves behind. */
-function claim(folder: string): () => void {
-  const owner = join(folder, 'server.pid')
-  const pid = existsSync(owner) ? Number(readFileSync(owner, 'utf8')) : 0
-  // Numbers of processes are used again, so the owner also shows that it is still there.
-  const isFresh = () => Date.now() - statSync(owner).mtimeMs < 3 * heartbeat
-  // In containers each has the same number: whether it runs is told by the time alone.
-  if (pid && isRunning(pid) && isFresh())
-    throw new StartError(`Another server (process ${pid}) already uses ${folder}`)
-  rmSync(join(folder, 'server.db.lock'), { recursive: true, force: true })
-  writeFileSync(owner, String(process.pid))
-  const sign = () => utimes(owner, new Date(), new Date()).catch((error: unknown) => console.error(error))
-  const timer = setInterval(() => void sign(), heartbeat).unref()
-  const release = () => {
-    clearInterval(timer)
-    rmSync(owner, { force: true })
-    process.off('exit', release)
-  }
-  // Also when the start fails.
-  process.on('exit', release)
-  return release
-}
-
-function isRunning(pid: number): boolean {
+/** Nobody else can open the file from now on, in whatever container they run; the system lets go when this process ends. */
+function openAlone(folder: string): Sqlite.Database {
+  const file = new Sqlite(join(folder, 'server.db'))
   try {
-    process.kill(pid, 0)
-    return true
+    for (const sql of [
+      'pragma locking_mode = exclusive',
+      'pragma journal_mode = wal',
+      'begin immediate',
+      'commit',
+    ])
+      file.exec(sql)
+    return file
   } catch (error) {
-    return (error as NodeJS.ErrnoException).code === 'EPERM'
+    file.close()
+    if (!(error as { code?: string }).code?.startsWith('SQLITE_BUSY')) throw error
+    throw new StartError(`Another server or program is using ${join(folder, 'server.db')}. Stop it first.`)
   }
+}
+
+/** In milliseconds. Servers of earlier versions touched their `server.pid` every five seconds. */
+const longestSilence = 15_000
+
+/** Earlier versions hold no lock that could be seen from here, only a folder that stays when they are killed. */
+function makeWayForUs(folder: string): void {
+  const owner = join(folder, 'server.pid')
+  const lastSign = statSync(owner, { throwIfNoEntry: false })?.mtimeMs
+  if (lastSign !== undefined && Date.now() - lastSign < longestSilence)
+    throw new StartError(
+      `An earlier version of the server is using ${folder}. Stop it first; if it was killed, wait 15 seconds.`,
+    )
+  for (const left of [owner, join(folder, 'server.db.lock')]) rmSync(left, { recursive: true, force: true })
+}
+
+/** The library ends the whole process when it is given a truth value, and would store whole numbers as fractions. */
+function toStored(value: Value): string | number | bigint | null {
+  if (typeof value === 'boolean') return value ? 1n : 0n
+  return Number.isSafeInteger(value) ? BigInt(value as number) : value
 }

@@ -1,6 +1,18 @@
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs'
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import {
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  readdirSync,
+  rmSync,
+  statSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { buffer } from 'node:stream/consumers'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { Database } from './database'
 import { migrate, seed } from './migrate'
@@ -115,16 +127,53 @@ test('the log is merged into the file again and again, whatever is read meanwhil
   expect(statSync(join(folder, 'server.db-wal')).size).toBeLessThan(6e6)
 })
 
-test('a folder belongs to one running server; what a killed one left is cleared away', () => {
-  for (const owner of [process.pid, process.ppid]) {
-    writeFileSync(join(folder, 'server.pid'), String(owner))
-    expect(() => new Database(folder)).toThrow('already uses')
-  }
-  db.close()
-  // Killed a minute ago; another program has its number now.
-  writeFileSync(join(folder, 'server.pid'), String(process.ppid))
-  utimesSync(join(folder, 'server.pid'), Date.now() / 1000 - 60, Date.now() / 1000 - 60)
-  mkdirSync(join(folder, 'server.db.lock'))
-  db = new Database(folder)
+test('a folder belongs to one running program, until that one has ended or was killed', async () => {
   db.exec(first)
+  const elsewhere = (work: string) =>
+    spawn(process.execPath, ['--import', 'tsx', '--input-type=module', '-e', work], { stdio: 'pipe' })
+  const say = async (work: string) => String(await buffer(elsewhere(work).stdout))
+  const path = JSON.stringify(join(folder, 'server.db'))
+  const look = `import Sqlite from 'libsql'
+    try { new Sqlite(${path}).exec('select * from notes'); console.log('seen') } catch (error) { console.log(error.code) }`
+  expect(() => new Database(folder)).toThrow('Stop it first')
+  expect(await say(look)).toContain('SQLITE_BUSY')
+  db.close()
+  expect(await say(look)).toContain('seen')
+
+  const open = `import { Database } from ${JSON.stringify(new URL('database.ts', import.meta.url).href)}
+    globalThis.db = new Database(${JSON.stringify(folder)})
+    db.run('insert into notes values (?)', 'kept')
+    console.log('open')
+    setInterval(() => {}, 1000)`
+  const other = elsewhere(open)
+  await once(other.stdout, 'data')
+  expect(() => new Database(folder)).toThrow('Stop it first')
+  other.kill('SIGKILL')
+  await once(other, 'exit')
+  db = new Database(folder)
+  expect(db.all('select text from notes')).toEqual([{ text: 'kept' }])
+})
+
+test('a server of an earlier version is left alone; what a killed one left is cleared away', () => {
+  db.close()
+  const owner = join(folder, 'server.pid')
+  writeFileSync(owner, '1')
+  mkdirSync(join(folder, 'server.db.lock'))
+  expect(() => new Database(folder)).toThrow('earlier version')
+  utimesSync(owner, Date.now() / 1000 - 60, Date.now() / 1000 - 60)
+  db = new Database(folder)
+  expect(readdirSync(folder).filter((name) => /pid|lock/.test(name))).toEqual([])
+})
+
+test('values come back as they were given', () => {
+  db.exec('create table mixed (whole any, part any, text any, is_on any, missing any) strict')
+  db.run('insert into mixed values (?, ?, ?, ?, ?)', 2 ** 40, 0.5, 'Größe 3', true, null)
+  expect(db.get("select *, 'nr ' || whole label from mixed where whole = ?", 2 ** 40)).toEqual({
+    whole: 2 ** 40,
+    part: 0.5,
+    text: 'Größe 3',
+    is_on: 1,
+    missing: null,
+    label: `nr ${2 ** 40}`,
+  })
 })
