@@ -3,9 +3,10 @@ import { resolve } from 'node:path'
 import { install, root } from './prepare.js'
 
 install()
-const { tsImport } = await import('tsx/esm/api')
-const { removeData } = await tsImport('../server/store/reset.ts', import.meta.url)
-const { reasonOf } = await tsImport('../server/start-error.ts', import.meta.url)
+const { register } = await import('tsx/esm/api')
+register()
+const { removeData } = await import('../server/store/reset')
+const { reasonOf } = await import('../server/start-error')
 const folder = resolve(root, process.env.DATA_DIR || 'data')
 try {
   const left = removeData(folder)
