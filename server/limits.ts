@@ -1,14 +1,10 @@
 import { statfs } from 'node:fs/promises'
 import { GraphQLError } from 'graphql'
-import * as v from 'valibot'
-import { readSetting, type Settings } from './settings'
+import { readConfig } from './config'
+import type { Settings } from './settings'
 
 const minute = 60_000
 const hour = 60 * minute
-
-const limitsShape = v.partial(
-  v.object({ accounts: v.number(), photos: v.number(), posts: v.number(), freeMegabytes: v.number() }),
-)
 
 /** In an hour from one address. `config/limits.json` changes them. */
 const usual = { accounts: 300, photos: 500, posts: 200, freeMegabytes: 1000 }
@@ -75,8 +71,7 @@ export class Limits {
   }
 
   get #most(): typeof usual {
-    const given = v.safeParse(limitsShape, readSetting(this.settings, 'limits'))
-    return { ...(this.settings.testSwitches ? none : usual), ...(given.success && given.output) }
+    return { ...(this.settings.testSwitches ? none : usual), ...readConfig(this.settings, 'limits') }
   }
 
   #count(what: string, who: string, most: number, time: number): void {

@@ -1,5 +1,4 @@
-import { readFileSync } from 'node:fs'
-import { join, resolve } from 'node:path'
+import { resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { StartError } from './start-error'
 
@@ -12,8 +11,8 @@ export interface Settings {
   readonly appFolder: string
   /** In milliseconds: how long only its author sees a new post. */
   readonly reviewTime: number
-  /** An address at which push services reach whoever runs the server. */
-  readonly contact: string
+  /** Where whoever runs the server is reached, by users and by push services: "mailto:…" or "https://…". */
+  readonly contact?: string
   /** Switches for tests: operations that fail or wait, tokens that run out. */
   readonly testSwitches: boolean
   /** In milliseconds: how late all but the app's own files comes, with test switches only. */
@@ -37,7 +36,7 @@ export function readSettings(environment: NodeJS.ProcessEnv, args: readonly stri
     dataFolder: resolve(project, environment.DATA_DIR || 'data'),
     appFolder: resolve(project, 'dist'),
     reviewTime: readNumber(environment, 'REVIEW_SECONDS', 60) * 1000,
-    contact: environment.CONTACT || 'mailto:support@stavlin.example',
+    contact: readContact(environment.CONTACT),
     testSwitches: environment.TEST_SWITCHES === '1',
     testDelay: readNumber(environment, 'TEST_DELAY', 0),
     phone,
@@ -45,28 +44,16 @@ export function readSettings(environment: NodeJS.ProcessEnv, args: readonly stri
   }
 }
 
+function readContact(given: string | undefined): string | undefined {
+  if (!given) return undefined
+  const contact = /^[^\s:/@]+@[^\s:/@]+$/.test(given) ? `mailto:${given}` : given
+  if (!/^(mailto:[^\s@]+@[^\s@]+|https:\/\/[^\s/]+\S*)$/.test(contact))
+    throw new StartError(`CONTACT must be an e-mail address or begin with https://, unlike ${given}`)
+  return contact
+}
+
 function readNumber(environment: NodeJS.ProcessEnv, name: string, otherwise: number): number {
   const value = Number(environment[name] || otherwise)
   if (!(value >= 0)) throw new StartError(`${name} is no number: ${environment[name]}`)
   return value
-}
-
-/**
- * A setting that whoever runs the server may change without a restart: `config/NAME.json` in the data folder.
- * undefined: there is no such file, or it can't be read.
- */
-export function readSetting({ dataFolder }: Settings, name: string): unknown {
-  const file = join(dataFolder, 'config', `${name}.json`)
-  let text: string
-  try {
-    text = readFileSync(file, 'utf8')
-  } catch {
-    return undefined
-  }
-  try {
-    return JSON.parse(text)
-  } catch (error) {
-    console.error(`${file} is no JSON: ${(error as Error).message}`)
-    return undefined
-  }
 }

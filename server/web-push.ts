@@ -28,6 +28,8 @@ interface Device {
   readonly address: string
 }
 
+/** Push services want some address, also of who has set none. */
+const nobody = 'mailto:support@stavlin.example'
 /** In seconds: news of yesterday are no news. */
 const lifetime = 86_400
 const timeout = 10_000
@@ -126,7 +128,7 @@ export class WebPush {
   async #sendTo(address: string, message: string): Promise<boolean> {
     const { endpoint, method, headers, body } = generateRequestDetails(JSON.parse(address), message, {
       TTL: lifetime,
-      vapidDetails: { subject: this.settings.contact, ...this.#keys },
+      vapidDetails: { subject: this.settings.contact ?? nobody, ...this.#keys },
     })
     if (!this.settings.testSwitches && (await leadsInside(new URL(endpoint).hostname))) return false
     const { status } = await fetch(endpoint, {

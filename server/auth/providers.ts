@@ -1,19 +1,9 @@
 import * as oauth from 'oauth4webapi'
 import * as v from 'valibot'
+import { readSoundConfig } from '../config'
 import type { Services } from '../services'
-import { readSetting } from '../settings'
 import type { Identity, ProviderAddresses, ProviderName } from './identity'
 import { playedProvider } from './played-provider'
-
-const address = v.pipe(v.string(), v.url())
-const addressesShape = v.object({
-  authorize: address,
-  token: address,
-  user: address,
-  client_id: v.pipe(v.string(), v.nonEmpty()),
-  client_secret: v.pipe(v.string(), v.nonEmpty()),
-})
-const settingShape = v.partial(v.object({ google: addressesShape, facebook: addressesShape }))
 
 const personShape = v.object({
   sub: v.optional(v.string()),
@@ -38,9 +28,9 @@ export class Provider {
     readonly name: ProviderName,
     origin: string,
   ) {
-    const setting = v.safeParse(settingShape, readSetting(services.settings, 'sign-in') ?? {})
-    if (!setting.success) throw new Error(`config/sign-in.json: ${v.summarize(setting.issues)}`)
-    this.#addresses = setting.output[name] ?? playedProvider(services, name, origin)
+    // Who has signed in elsewhere would be somebody else to the provider that we play.
+    const { [name]: addresses } = readSoundConfig(services.settings, 'sign-in') ?? {}
+    this.#addresses = addresses ?? playedProvider(services, name, origin)
     this.#server = {
       issuer: new URL(this.#addresses.authorize).origin,
       authorization_endpoint: this.#addresses.authorize,

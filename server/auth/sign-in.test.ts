@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { mkdirSync, writeFileSync } from 'node:fs'
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
@@ -145,4 +145,16 @@ test('a provider that the settings name is asked instead', async () => {
   expect(asked[0]).toMatch(/^\/token .*code=c.*code_verifier=/)
   expect(asked[1]).toBe('/me Bearer t')
   provider.close()
+})
+
+test('nobody becomes somebody else by a slip in the settings', async () => {
+  const file = join(server.dataFolder, 'config/sign-in.json')
+  for (const content of ['{"google":{"authorize":"https://example.org"},}', '{"facebok":{}}']) {
+    writeFileSync(file, content)
+    const page = await go(`${server.url}/auth/google/start?challenge=${challenge}`)
+    expect(page.status).toBe(400)
+    expect(await page.text()).toContain('{&quot;error&quot;:&quot;failed&quot;}')
+  }
+  rmSync(file)
+  expect(await start()).toContain('/auth/played/google')
 })

@@ -47,7 +47,13 @@ export const signInRoutes: Route[] = [
       const { db, now } = services
       services.limits.newSignIn(addressOf(request))
       const [state, verifier] = [oauth.generateRandomState(), oauth.generateRandomCodeVerifier()]
-      const address = await new Provider(services, name, origin).consentAddress(state, verifier)
+      const isInWindow = searchParams.has('window')
+      let address: string
+      try {
+        address = await new Provider(services, name, origin).consentAddress(state, verifier)
+      } catch (error) {
+        return fail(request, services, error, isInWindow)
+      }
       const time = now().getTime()
       db.run('delete from sign_ins where started_at < ?', time - lifetime)
       db.run(
@@ -57,7 +63,7 @@ export const signInRoutes: Route[] = [
         name,
         challenge.output,
         verifier,
-        searchParams.has('window'),
+        isInWindow,
         time,
       )
       const url = new URL(address)
@@ -86,8 +92,7 @@ export const signInRoutes: Route[] = [
         const identity = await provider.identify(url, state, started.verifier)
         return handOver(request, services, { code: keepCode(services, started, identity) }, isInWindow)
       } catch (error) {
-        console.error('Nobody could be signed in:', error)
-        return handOver(request, services, { error: 'failed' }, isInWindow)
+        return fail(request, services, error, isInWindow)
       }
     },
   },
@@ -111,6 +116,11 @@ export const signInRoutes: Route[] = [
     },
   },
 ]
+
+function fail(request: Request, services: Services, error: unknown, isInWindow: boolean): Promise<Response> {
+  console.error('Nobody could be signed in:', error)
+  return handOver(request, services, { error: 'failed' }, isInWindow)
+}
 
 function keepCode({ db, now }: Services, { challenge }: SignIn, identity: Identity): string {
   const code = newCode()

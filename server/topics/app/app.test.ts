@@ -83,10 +83,11 @@ async function readRemoteValues(): Promise<unknown> {
   return (await fetch(`${server.url}/remote-config`)).json()
 }
 
-test('remote values come from a file', async () => {
-  expect(await readRemoteValues()).toEqual({})
+test('remote values come from a file, and with them where whoever runs the server is reached', async () => {
+  const { contact } = server.services.settings
+  expect(await readRemoteValues()).toEqual({ contact })
   configure('remote', '{"ftue_game_variation":"enabled"}')
-  expect(await readRemoteValues()).toEqual({ ftue_game_variation: 'enabled' })
+  expect(await readRemoteValues()).toEqual({ contact, ftue_game_variation: 'enabled' })
 })
 
 test('events and crashes are written down with their sender, in bounds', async () => {

@@ -1,9 +1,65 @@
+import * as v from 'valibot'
 import { colourFamilies, world, type ColourFamily, type Part } from '../../bricks/world'
 import { supportedLanguageCodes, translate, type LanguageCode } from '../../language'
 import { siteTexts } from '../pages/texts'
 
+const range = v.partial(v.strictObject({ min: v.number(), max: v.number() }))
+const numbers = v.array(v.string())
+const words = v.union([v.string(), v.record(v.string(), v.unknown())])
+
+/** What may stand in the place of each document. */
+export const documentShapes = {
+  bad_scan_config: v.partial(
+    v.strictObject({
+      single_scan_overlap: range,
+      single_scan_angle: range,
+      single_scan_parts_count: range,
+      multi_scan_overlap: range,
+      multi_scan_angle: range,
+      multi_scan_parts_count: range,
+    }),
+  ),
+  vurorevizi_color_scheme: v.array(
+    v.strictObject({
+      rgb_code: v.looseTuple([v.number(), v.number(), v.number()]),
+      stavlin_color: v.picklist(colourFamilies),
+    }),
+  ),
+  pom_parts_categories_preview: v.record(
+    v.string(),
+    v.strictObject({ parts: numbers, categories: v.record(v.string(), numbers) }),
+  ),
+  puzzle_hints_config: v.strictObject({
+    hints: v.array(
+      v.strictObject({
+        hintType: v.picklist(['TITLE', 'SILHOUETTE', 'BITS']),
+        timeInterval: v.number(),
+        maxItems: v.number(),
+      }),
+    ),
+  }),
+  pom_survey_banner: v.partial(
+    v.strictObject({
+      isActive: v.boolean(),
+      cacheKey: v.string(),
+      title: words,
+      buttonText: words,
+      timeToComplete: words,
+      colorHex: v.string(),
+      imageUrl: v.string(),
+      surveyUrl: v.string(),
+    }),
+  ),
+}
+
+export type DocumentName = keyof typeof documentShapes
+
+export function isDocument(name: string): name is DocumentName {
+  return Object.hasOwn(documentShapes, name)
+}
+
 /** The JSON documents that the app asks for by name. Each can be replaced by a setting of the same name. */
-export const documents: Record<string, (origin: string) => unknown> = {
+export const documents: Record<DocumentName, (origin: string) => unknown> = {
   bad_scan_config: () => ({
     single_scan_overlap: { min: 0, max: 70 },
     single_scan_angle: { min: -20, max: 20 },

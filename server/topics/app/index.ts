@@ -1,20 +1,10 @@
-import * as v from 'valibot'
+import { readConfig } from '../../config'
 import { badInput } from '../../graphql/errors'
-import { readSetting } from '../../settings'
 import type { Topic } from '../topic'
-import { documents } from './documents'
+import { documents, isDocument } from './documents'
 import { appRoutes } from './routes'
 
 const longestToken = 4096
-
-/** `config/version-gate.json`. Without `before_build` it holds for every version. */
-const versionGate = v.object({
-  block_type: v.picklist(['UPDATE', 'DISABLE']),
-  title: v.optional(v.string()),
-  message: v.optional(v.string()),
-  image_url: v.optional(v.string()),
-  before_build: v.optional(v.number()),
-})
 
 export const app: Topic = {
   name: 'app',
@@ -32,13 +22,13 @@ export const app: Topic = {
   resolvers: {
     Query: {
       json_config: (_root, { config_name }, { settings, origin }) => {
-        if (!Object.hasOwn(documents, config_name)) return null
-        return JSON.stringify(readSetting(settings, config_name) ?? documents[config_name]!(origin))
+        if (!isDocument(config_name)) return null
+        return JSON.stringify(readConfig(settings, config_name) ?? documents[config_name](origin))
       },
       check_client_version: (_root, { build_number }, { settings }) => {
-        const gate = v.safeParse(versionGate, readSetting(settings, 'version-gate'))
-        if (!gate.success) return null
-        const { before_build = Infinity, ...block } = gate.output
+        const gate = readConfig(settings, 'version-gate')
+        if (!gate) return null
+        const { before_build = Infinity, ...block } = gate
         // 0: nobody knows how old this build is.
         return build_number < before_build && (build_number || before_build === Infinity) ? block : null
       },

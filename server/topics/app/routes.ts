@@ -1,11 +1,11 @@
 import * as v from 'valibot'
 import { world } from '../../bricks/world'
+import { readConfig } from '../../config'
 import { readJson } from '../../http/body'
 import { addressOf } from '../../http/address'
 import type { Route } from '../../http/router'
 import { languageOf } from '../../language'
 import type { Services } from '../../services'
-import { readSetting } from '../../settings'
 import { writeLog } from './log'
 
 /** What is too long is cut: the rest still tells what happened. */
@@ -40,17 +40,16 @@ const crashRequest = v.object({
   properties: v.optional(properties),
 })
 
-const remoteValues = v.record(v.string(), v.string())
-
 export const appRoutes: Route[] = [
   {
     /** What the app does may be changed here without a release: `config/remote.json`, texts by their key. */
     method: 'GET',
     path: '/remote-config',
-    answer: (_request, { settings }) => {
-      const found = v.safeParse(remoteValues, readSetting(settings, 'remote'))
-      return Response.json(found.success ? found.output : {}, { headers: { 'Cache-Control': 'no-cache' } })
-    },
+    answer: (_request, { settings }) =>
+      Response.json(
+        { contact: settings.contact, ...readConfig(settings, 'remote') },
+        { headers: { 'Cache-Control': 'no-cache' } },
+      ),
   },
   {
     method: 'POST',

@@ -1,7 +1,7 @@
 import { partGroups, world } from '../../bricks/world'
 import type { Route } from '../../http/router'
 import { languageOf, translateName } from '../../language'
-import { readSetting } from '../../settings'
+import { readConfig } from '../../config'
 import { html } from './html'
 import { answerPage } from './layout'
 import { siteTexts } from './texts'
@@ -79,9 +79,8 @@ const community: Route = {
   answer: (request, services) => {
     const language = languageOf(request)
     const { title, lead, join, closed } = siteTexts[language].community
-    const setting = readSetting(services.settings, 'community')
-    const url = setting && typeof setting === 'object' && 'url' in setting ? String(setting.url) : ''
-    const content = /^https?:/.test(url)
+    const url = readConfig(services.settings, 'community')?.url
+    const content = url
       ? html`<a class="button" href="${url}" target="_blank" rel="noopener">${join}</a>`
       : html`<p class="note">${closed}</p>`
     return answerPage(request, services, language, { title, lead, model: 'knight-and-dragon', content })

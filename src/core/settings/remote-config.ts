@@ -43,7 +43,13 @@ export class RemoteConfigService {
   }
 
   get values(): Readonly<Record<string, string>> {
-    return this.preferences.get(lastValuesPreference)
+    const { contact: _contact, ...values } = this.preferences.get(lastValuesPreference)
+    return values
+  }
+
+  /** Where whoever runs the server is reached, "mailto:…" or "https://…"; empty when they don't say. */
+  get contact(): string {
+    return this.preferences.get(lastValuesPreference)['contact'] ?? ''
   }
 
   /** Empty when nobody has decided; what can only be on or off is off then. */

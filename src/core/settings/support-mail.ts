@@ -3,15 +3,15 @@ import { text } from '../../l10n'
 import { describeDevice } from '../../platform/device'
 import { openOutside } from '../../platform/open-outside'
 
-/** A setting of the build. */
-const { VITE_SUPPORT_MAIL: address = 'support@stavlin.example' } = import.meta.env as Partial<
-  Record<string, string>
->
+export type SupportServices = Use<'auth' | 'config' | 'remoteConfig' | 'settings'>
 
-export type SupportServices = Use<'auth' | 'config' | 'settings'>
-
-/** Opens the user's mail app with a message that already says what we would have to ask. */
+/**
+ * Opens the user's mail app with a message that already says what we would have to ask; or the page on which whoever
+ * runs the server would rather be reached. Where they have named nothing, the user knows to whom it goes.
+ */
 export async function openSupportMail(services: SupportServices): Promise<boolean> {
+  const { contact } = services.remoteConfig
+  if (contact.startsWith('https:')) return openOutside(contact)
   return openOutside(
     supportMail(
       services,
@@ -23,7 +23,7 @@ export async function openSupportMail(services: SupportServices): Promise<boolea
 }
 
 function supportMail(
-  { auth, config, settings }: SupportServices,
+  { auth, config, remoteConfig, settings }: SupportServices,
   leadIn: string,
   device: { readonly system: string; readonly model: string },
   now: number,
@@ -43,6 +43,7 @@ function supportMail(
     '',
   ].join('\n')
   const subject = `Hello (#${now})`
-  const to = encodeURIComponent(`Stavlin Team <${address}>`)
+  const address = remoteConfig.contact.replace(/^mailto:/, '')
+  const to = address && encodeURIComponent(`Stavlin Team <${address}>`)
   return `mailto:${to}?subject=${encodeURIComponent(subject)}&body=${encodeURIComponent(body)}`
 }

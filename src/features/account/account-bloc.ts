@@ -3,7 +3,7 @@ import { StateHolder } from '../../core/state-holder'
 import { ideasFeedSetup } from '../ideas'
 import type { SignInServices } from './sign-in-sheet'
 
-type Services = SignInServices & Use<'preferences' | 'profile' | 'push' | 'settings'>
+type Services = SignInServices & Use<'preferences' | 'profile' | 'push' | 'remoteConfig' | 'settings'>
 
 /** What the settings can do about the user's account and this device. */
 export class AccountBloc extends StateHolder<object> {
