@@ -1,8 +1,9 @@
+import { checkConfig } from './config'
 import { certificateFor } from './http/certificate'
 import { localAddresses, printAddress } from './phone'
 import { startServer, type RunningServer } from './server'
 import { readSettings } from './settings'
-import { reasonOf } from './start-error'
+import { mustOwn, reasonOf } from './start-error'
 
 /** In milliseconds: what has not ended by then is ended. */
 const patience = 10_000
@@ -18,17 +19,19 @@ try {
 
 async function start(): Promise<void> {
   const settings = readSettings(process.env, process.argv.slice(2))
+  mustOwn(settings.dataFolder)
+  checkConfig(settings)
   const addresses = settings.phone ? localAddresses() : []
-  const certificate = settings.phone
-    ? certificateFor(['localhost', '127.0.0.1', ...addresses], settings.dataFolder)
-    : undefined
+  const certificate = settings.phone ? certificateFor(addresses, settings.dataFolder) : undefined
   const server = await startServer(settings, { certificate })
   endWhenAsked(server)
 
-  const url = certificate
-    ? `https://${addresses[0] ?? 'localhost'}:${server.port}`
-    : `http://${settings.host}:${server.port}`
-  if (settings.phone) printAddress(url)
+  if (!certificate) return console.log(`Ready: http://${settings.host}:${server.port}`)
+  const { firstAddress } = certificate
+  // Cables and virtual networks come and go; phones know the app by its address.
+  const address = addresses.find((address) => address === firstAddress) ?? addresses[0]
+  const url = `https://${address ?? 'localhost'}:${server.port}`
+  printAddress(url, address, firstAddress)
   console.log(`Ready: ${url}`)
 }
 

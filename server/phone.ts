@@ -9,8 +9,19 @@ export function localAddresses(): string[] {
     .map(({ address }) => address)
 }
 
-export function printAddress(url: string): void {
+/** `firstAddress`: where phones have known this machine until now. */
+export function printAddress(
+  url: string,
+  address: string | undefined,
+  firstAddress: string | undefined,
+): void {
+  if (!address)
+    return console.log('This computer is in no network, so no phone finds it. Connect it, and start again.')
   console.log(`\n${encodeQR(url, 'term')}`)
   console.log('Scan this with your phone, which must be in the same network.')
   console.log('The certificate was made by this computer: let your browser go on when it warns.')
+  if (address !== firstAddress)
+    console.warn(
+      `\nThis computer was ${firstAddress} and is ${address} now. To phones that is another app, which knows nobody: only who has signed in finds their things there. Let your router give this computer its old address again; server/README.md tells more.`,
+    )
 }

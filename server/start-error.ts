@@ -1,23 +1,59 @@
+import { accessSync, constants } from 'node:fs'
+import { join } from 'node:path'
+
 /** Tells whoever starts the server what to do about it. */
 export class StartError extends Error {}
 
 type Failure = NodeJS.ErrnoException & { readonly port?: number }
 
+const noSpace = () => 'The disk is full. Make some room, and start again.'
+
 const causes: Record<string, (error: Failure) => string> = {
-  EADDRINUSE: ({ port }) => `Port ${port} is taken. Choose another one with PORT.`,
+  // For browsers another port is another app.
+  EADDRINUSE: ({ port }) =>
+    `Port ${port} is taken by another program. End that one; or, as long as nobody uses the app yet, choose another port with PORT.`,
   EACCES: ({ path }) => `${path ?? 'The port'} can't be used: this user has no right to it.`,
   EPERM: ({ path }) => `${path} can't be changed: this user has no right to it.`,
-  EROFS: ({ path }) => `${path} can't be written to. Choose another folder with DATA_DIR.`,
-  ENOTDIR: ({ path }) => `${path} is no folder. Choose another one with DATA_DIR.`,
-  EEXIST: ({ path }) => `${path} is no folder. Choose another one with DATA_DIR.`,
-  ENOSPC: () => 'The disk is full.',
+  EROFS: ({ path }) =>
+    `The disk of ${path} lets nobody write any more, as worn memory cards do. What is on it can still be read: copy the whole data folder to another disk before you do anything else. server/README.md tells how to go on with a copy.`,
+  ENOTDIR: ({ path }) => `DATA_DIR must name a folder, and ${path} is none.`,
+  EEXIST: ({ path }) => `DATA_DIR must name a folder, and ${path} is none.`,
+  ENOSPC: noSpace,
+  SQLITE_FULL: noSpace,
 }
 
 /** A sentence for what goes wrong on other machines; the whole error for what must be our own fault. */
 export function reasonOf(error: unknown): unknown {
   if (error instanceof StartError) return error.message
-  if (String((error as Failure).code).startsWith('SQLITE_'))
-    return `The data can't be read: ${(error as Failure).message}. Put a copy of the data folder in its place, or begin anew with "npm run reset".`
   const failure = error as Failure
+  if (failure.code?.startsWith('SQLITE_') && failure.code !== 'SQLITE_FULL')
+    return `The data can't be read: ${failure.message}. Put the whole data folder aside, without deleting anything, and a backup in its place: server/README.md tells how.`
   return causes[failure.code ?? '']?.(failure) ?? error
+}
+
+const kept = [
+  '.',
+  'server.db',
+  'server.db-wal',
+  'token.key',
+  'push-keys.json',
+  'logs',
+  'resized',
+  'pictures/photos',
+  'pictures/scans',
+]
+
+/** Somebody may have copied a part of the data, or started the server, as another user. */
+export function mustOwn(folder: string): void {
+  for (const name of kept)
+    try {
+      accessSync(join(folder, name), constants.R_OK | constants.W_OK)
+    } catch (error) {
+      const { code, path } = error as Failure
+      if (code === 'ENOENT' || code === 'ENOTDIR') continue
+      if (code !== 'EACCES' && code !== 'EPERM') throw error
+      throw new StartError(
+        `This user may not write ${path}. All is still there; give the folder back to this user: sudo chown -R ${process.getuid?.()} "${folder}" && chmod -R u+rwX "${folder}"`,
+      )
+    }
 }

@@ -12,20 +12,41 @@ export interface Certificate {
 /** Browsers refuse certificates that are valid for longer. */
 const validDays = 397
 
-/** Phones give the camera to secure pages only. Kept, so that a phone has to accept it only once. */
-export function certificateFor(hosts: readonly string[], folder: string): Certificate {
+/**
+ * Phones give the camera to secure pages only. Kept, so that a phone has to accept it only once. `firstAddress` is where
+ * phones have known this machine since the certificate was first made.
+ */
+export function certificateFor(
+  addresses: readonly string[],
+  folder: string,
+): Certificate & { readonly firstAddress: string | undefined } {
   const file = join(folder, 'certificate.pem')
-  if (existsSync(file)) {
-    const [cert, key] = readFileSync(file, 'utf8').split('\n\n') as [string, string]
-    const known = new X509Certificate(cert)
-    const isValid = Date.parse(known.validTo) > Date.now() + 86_400_000
-    if (isValid && hosts.every((host) => (isIPv4(host) ? known.checkIP(host) : known.checkHost(host))))
-      return { cert, key }
-  }
-  const made = makeCertificate(hosts)
+  const kept = existsSync(file) ? readCertificate(file) : undefined
+  const firstAddress = kept?.addresses[0] ?? addresses[0]
+  if (kept?.isValid && addresses.every((address) => kept.addresses.includes(address)))
+    return { cert: kept.cert, key: kept.key, firstAddress }
+  const made = makeCertificate([
+    'localhost',
+    '127.0.0.1',
+    ...new Set([firstAddress, ...addresses].filter((address) => address !== undefined)),
+  ])
   mkdirSync(folder, { recursive: true })
   writeSecret(file, `${made.cert}\n\n${made.key}`)
-  return made
+  return { ...made, firstAddress }
+}
+
+/** undefined: a full disk, or whoever copied it, has left only a part. */
+function readCertificate(file: string) {
+  const [cert = '', key = ''] = readFileSync(file, 'utf8').split('\n\n')
+  if (!cert.endsWith('-----') || !key.trimEnd().endsWith('-----')) return undefined
+  const { validTo, subjectAltName = '' } = new X509Certificate(cert)
+  const addresses = [...subjectAltName.matchAll(/IP Address:([\d.]+)/g)].map(([, address]) => address!)
+  return {
+    cert,
+    key,
+    isValid: Date.parse(validTo) > Date.now() + 86_400_000,
+    addresses: addresses.filter((address) => address !== '127.0.0.1'),
+  }
 }
 
 function makeCertificate(hosts: readonly string[]): Certificate {
@@ -59,7 +80,7 @@ function makeCertificate(hosts: readonly string[]): Certificate {
   const signature = der(0x03, Buffer.from([0]), sign('sha256', content, privateKey))
   const bytes = sequence(content, ecdsaWithSha256, signature).toString('base64')
   return {
-    cert: `-----BEGIN CERTIFICATE-----\n${bytes.replace(/.{64}/g, '$&\n')}\n-----END CERTIFICATE-----`,
+    cert: `-----BEGIN CERTIFICATE-----\n${bytes.match(/.{1,64}/g)!.join('\n')}\n-----END CERTIFICATE-----`,
     key: privateKey.export({ type: 'pkcs8', format: 'pem' }) as string,
   }
 }

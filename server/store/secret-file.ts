@@ -1,9 +1,16 @@
 import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { StartError } from '../start-error'
 
 /** Something that is made at the first start and then kept. */
 export function keptSecret(file: string, make: () => string | Buffer): Buffer {
   if (!existsSync(file)) writeSecret(file, make())
-  return readFileSync(file)
+  const secret = readFileSync(file)
+  // Anybody could guess an empty key.
+  if (!secret.length)
+    throw new StartError(
+      `${file} is empty, as a copy on a full disk may leave it. Delete this one file: another key is made then, which phones take by themselves.`,
+    )
+  return secret
 }
 
 /** For the server's own user alone. Renaming keeps a crash from leaving half of it. */

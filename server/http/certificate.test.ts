@@ -1,0 +1,33 @@
+import { X509Certificate } from 'node:crypto'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { createSecureContext } from 'node:tls'
+import { expect, test } from 'vitest'
+import { certificateFor } from './certificate'
+
+test('a certificate is kept, and with it where phones know this machine, wherever it moves', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'certificate-test-'))
+  const certify = (...addresses: string[]) => {
+    const made = certificateFor(addresses, folder)
+    createSecureContext(made)
+    const named = new X509Certificate(made.cert)
+    expect(addresses.filter((address) => !named.checkIP(address))).toEqual([])
+    return made
+  }
+  const first = certify('192.168.1.20')
+  expect(certify('192.168.1.20')).toEqual(first)
+  const moved = certify('172.17.0.1', '192.168.1.37')
+  expect(moved.firstAddress).toBe('192.168.1.20')
+  // Back home, nobody has to accept another one.
+  expect(certify('192.168.1.20')).toEqual(moved)
+  expect(certify().firstAddress).toBe('192.168.1.20')
+
+  // What a full disk leaves of it.
+  writeFileSync(join(folder, 'certificate.pem'), first.cert)
+  expect(certify('192.168.1.37').firstAddress).toBe('192.168.1.37')
+  // However long they get.
+  for (let more = 1; more < 12; more++)
+    certify(...Array.from({ length: more }, (_, index) => `10.0.${more}.${index}`))
+  rmSync(folder, { recursive: true, force: true })
+})

@@ -1,0 +1,42 @@
+import { spawnSync } from 'node:child_process'
+import { chmodSync, chownSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+
+let folder: string
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'start-test-'))
+})
+afterEach(() => rmSync(folder, { recursive: true, force: true }))
+
+/** Root may write everything, so the server then runs as nobody. */
+const isRoot = process.getuid?.() === 0
+const uid = isRoot ? 65_534 : undefined
+const mayRun = !spawnSync(process.execPath, ['--import', 'tsx', '--eval', ''], { uid }).status
+
+function start(environment: NodeJS.ProcessEnv = {}): string {
+  const { stderr, status } = spawnSync(process.execPath, ['--import', 'tsx', 'server/main.ts'], {
+    env: { ...process.env, PORT: '0', DATA_DIR: folder, ...environment },
+    encoding: 'utf8',
+    uid,
+  })
+  expect(status).toBe(1)
+  return stderr
+}
+
+test.skipIf(!mayRun).each([
+  ['a file that only others may write', 'server.db', 0o444],
+  ['a folder that only others may write', 'pictures/photos', 0o555],
+  ['an empty key', 'token.key', 0o600],
+])('%s is named, and nobody is told to begin anew', (_what, name, mode) => {
+  const path = join(folder, name)
+  if (name === 'pictures/photos') mkdirSync(path, { recursive: true })
+  else writeFileSync(path, '')
+  for (const file of [folder, path]) if (uid) chownSync(file, uid, uid)
+  chmodSync(path, mode)
+  const said = start()
+  expect(said).toContain(path)
+  expect(said.trim().split('\n')).toHaveLength(1)
+  expect(said).not.toMatch(/reset|DATA_DIR/)
+})
