@@ -26,7 +26,7 @@ const causes: Record<string, (error: Failure) => string> = {
 export function reasonOf(error: unknown): unknown {
   if (error instanceof StartError) return error.message
   const failure = error as Failure
-  if (failure.code?.startsWith('SQLITE_') && failure.code !== 'SQLITE_FULL')
+  if (/^SQLITE_(NOTADB|CORRUPT|IOERR|CANTOPEN|READONLY)/.test(failure.code ?? ''))
     return `The data can't be read: ${failure.message}. Put the whole data folder aside, without deleting anything, and a backup in its place: server/README.md tells how.`
   return causes[failure.code ?? '']?.(failure) ?? error
 }
