@@ -117,11 +117,11 @@ export function makeServices(): Services {
   settings.subscribe(showProfileDot)
   services.tips.subscribe(() => services.tabs.setCovered(services.tips.state.isCovering))
   onLanguageShown(() => events.send('LanguageChanged', {}))
-  const marks = { is_liked: services.likes, is_following: services.follows, in_favorite: services.savedIdeas }
+  const marks = [services.likes, services.follows, services.savedIdeas]
   api.onAsked = () => hearMarks(marks)
   events.on('AccountChanged', ({ signedOut }) => signedOut && void removePhotos())
   events.on('UserChanged', () => {
-    for (const each of Object.values(marks)) each.forget()
+    for (const each of marks) each.forget()
   })
   return services
 }

@@ -5,7 +5,7 @@ import { offline } from './testing'
 it('shows the last tap at once, and takes back what could not be saved', async () => {
   let isLiked = false
   let isAway = false
-  const likes = new Marks(async () => {
+  const likes = new Marks('is_liked', async () => {
     await new Promise((done) => setTimeout(done, 5))
     if (isAway) return offline()
     return (isLiked = !isLiked)
@@ -24,7 +24,7 @@ it('shows the last tap at once, and takes back what could not be saved', async (
 it('comes to what the user wants, also when the answer to an earlier tap was lost', async () => {
   let isLiked = false
   let isLost = true
-  const likes = new Marks(async () => {
+  const likes = new Marks('is_liked', async () => {
     isLiked = !isLiked
     return isLost ? offline() : isLiked
   })
@@ -35,8 +35,8 @@ it('comes to what the user wants, also when the answer to an earlier tap was los
 })
 
 it('takes over what changed on another device, but not from before a tap', async () => {
-  const likes = new Marks(async (id) => id !== 'unliked')
-  const beforeAll = hearMarks({ is_liked: likes })
+  const likes = new Marks('is_liked', async (id) => id !== 'unliked')
+  const beforeAll = hearMarks([likes])
   await Promise.all(['liked', 'unliked', 'tapped'].map((id) => likes.tapped(id, id === 'unliked')))
   const posts = ['liked', 'unliked', 'tapped', 'untapped'].map((id) => ({
     node: { id, is_liked: id === 'unliked', author: { id: 'liked', is_following: true } },
@@ -45,7 +45,7 @@ it('takes over what changed on another device, but not from before a tap', async
   beforeAll({ feed: posts })
   expect(likes.state.marks).toEqual(liked)
 
-  const hear = hearMarks({ is_liked: likes })
+  const hear = hearMarks([likes])
   // Taken back, and liked again after all: the answer is from in between.
   await likes.tapped('tapped', true)
   await likes.tapped('tapped', false)

@@ -1,4 +1,6 @@
-import { failedStatus, throwUnlessApiError } from './api/api'
+import { type Api, ApiError, failedStatus, throwUnlessApiError } from './api/api'
+import type { ChangedThing } from './api/kept-answers'
+import type { Operation } from './api/operation'
 import { StateHolder } from './state-holder'
 
 interface MarksState {
@@ -9,9 +11,30 @@ interface MarksState {
 /** `gone`: what was tapped no longer exists. */
 export type TapOutcome = 'saved' | 'error' | 'gone'
 
+/** What the server has said of a mark, and what then holds of the marked thing. */
+type ChangeOf = (isMarked: boolean | null | undefined) => ChangedThing
+
+/** Asks the server to turn a mark over, and gives what holds now. */
+export type Toggle = (id: string, changeOf: ChangeOf) => Promise<boolean>
+
+/** `read`: where the answer says what holds now. */
+export function toggleOf<Answer, Variables>(
+  api: Api,
+  operation: Operation<Answer, Variables>,
+  variables: (id: string) => Variables,
+  read: (answer: Answer) => boolean | null | undefined,
+): Toggle {
+  return async (id, changeOf) => {
+    const changed = (answer: Answer) => changeOf(read(answer))
+    const isMarked = read(await api.request(operation, variables(id), { changed }))
+    if (typeof isMarked !== 'boolean') throw new ApiError('The server did not say what holds now', 'refused')
+    return isMarked
+  }
+}
+
 /**
  * What the user has marked or unmarked: likes, follows, saved ideas. All pages read the same one, so a tap shows
- * everywhere at once; what could not be saved is taken back everywhere.
+ * everywhere at once; what could not be saved is taken back everywhere. Kept answers learn of it too.
  */
 export class Marks extends StateHolder<MarksState> {
   /** What will hold once the taps are through that are still on their way. */
@@ -20,8 +43,11 @@ export class Marks extends StateHolder<MarksState> {
   #tapCount = 0
   readonly #lastTaps = new Map<string, number>()
 
-  /** `toggle` asks the server and gives what holds now. */
-  constructor(private readonly toggle: (id: string) => Promise<boolean>) {
+  constructor(
+    /** Under which the server's answers tell it of a thing, such as `is_liked`. */
+    readonly field: string,
+    private readonly toggle: Toggle,
+  ) {
     super({ marks: {} })
   }
 
@@ -30,10 +56,18 @@ export class Marks extends StateHolder<MarksState> {
     return this.state.marks[id] ?? fallback
   }
 
-  /** `isMarked`: what the user saw. Taps reach the server in their order. */
-  async tapped(id: string, isMarked: boolean): Promise<TapOutcome> {
+  /** `isMarked`: what the user saw. `also`: what else changes with the mark. Taps reach the server in their order. */
+  async tapped(
+    id: string,
+    isMarked: boolean,
+    also: (isMarked: boolean) => object = () => ({}),
+  ): Promise<TapOutcome> {
+    const changeOf: ChangeOf = (now) => ({
+      id,
+      ...(typeof now === 'boolean' && { [this.field]: now, ...also(now) }),
+    })
     const before = this.#saved.get(id) ?? Promise.resolve(isMarked)
-    const answer = before.then(() => this.#toggledTo(!isMarked, id))
+    const answer = before.then(() => this.#toggledTo(!isMarked, id, changeOf))
     const saved = answer.catch(() => before)
     this.#saved.set(id, saved)
     this.#mark(id, !isMarked)
@@ -77,9 +111,9 @@ export class Marks extends StateHolder<MarksState> {
   }
 
   /** The server only turns it over, and has another mark than was shown when its last answer was lost on the way. */
-  async #toggledTo(wanted: boolean, id: string): Promise<boolean> {
-    const now = await this.toggle(id)
-    return now === wanted ? now : this.toggle(id)
+  async #toggledTo(wanted: boolean, id: string, changeOf: ChangeOf): Promise<boolean> {
+    const now = await this.toggle(id, changeOf)
+    return now === wanted ? now : this.toggle(id, changeOf)
   }
 
   #mark(id: string, isMarked: boolean): void {
@@ -88,11 +122,11 @@ export class Marks extends StateHolder<MarksState> {
 }
 
 /**
- * Lets marks hear whatever the server says of them, no matter which page has asked. Each stands under the field that
- * tells it of a thing: `{ is_liked: likes }`. To be called with a question, and what it gives with the answer.
+ * Lets marks hear whatever the server says of them, no matter which page has asked. To be called with a question, and
+ * what it gives with the answer.
  */
-export function hearMarks(marks: Readonly<Record<string, Marks>>): (answer: unknown) => void {
-  const asked = Object.entries(marks).map(([field, of]) => [field, of.asked()] as const)
+export function hearMarks(marks: readonly Marks[]): (answer: unknown) => void {
+  const asked = marks.map((each) => [each.field, each.asked()] as const)
   const hear = (said: unknown): void => {
     if (typeof said !== 'object' || !said) return
     const thing = said as Readonly<Record<string, unknown>>

@@ -58,10 +58,17 @@ test('a like counts at once, and not when the server refuses it', async () => {
     const isLiked = likes.isMarked(post.id, post.isLiked)
     return [isLiked, likesCountOf(post, isLiked)]
   }
-  server.answer(ToggleCraftLike, () => ({ toggle_pom_craft_like: { liked: true } }))
+  const kept: unknown[] = []
+  server.answer(ToggleCraftLike, (_variables, options) => {
+    const answer = { toggle_pom_craft_like: { liked: true } }
+    kept.push(options?.changed?.(answer as never))
+    return answer
+  })
   const saved = likes.postTapped(post, 'page', 'double_tap')
   expect(shown()).toEqual([true, 4])
   expect(await saved).toBe('saved')
+  // So it is after a restart without a network.
+  expect(kept).toEqual([{ id: 'p1', is_liked: true, like_count: 4 }])
 
   server.answer(ToggleCraftLike, offline)
   const refused = likes.postTapped(post, 'page', 'like_tap')

@@ -1,6 +1,5 @@
 import type { AnalyticsSource } from '../../core/analytics/source'
-import { ApiError } from '../../core/api/api'
-import { Marks, type TapOutcome } from '../../core/marks'
+import { Marks, type TapOutcome, toggleOf } from '../../core/marks'
 import type { UserProfile } from '../../core/models/user-profile'
 import type { Use } from '../../core/services'
 import { ToggleFollowUser } from './operations.generated'
@@ -23,15 +22,14 @@ export class Follows extends Marks {
   readonly #services: Use<'events' | 'sounds' | 'analytics'>
 
   constructor({ api, ...services }: Use<'api' | 'events' | 'sounds' | 'analytics'>) {
-    super(async (userId) => {
-      const { toggle_follow_user: answer } = await api.request(
-        ToggleFollowUser,
-        { userId },
-        { changed: (now) => ({ id: userId, is_following: now.toggle_follow_user?.user?.is_following }) },
-      )
-      const isFollowing = answer?.user?.is_following
-      if (typeof isFollowing !== 'boolean')
-        throw new ApiError('The server did not say whether they are followed', 'refused')
+    const toggle = toggleOf(
+      api,
+      ToggleFollowUser,
+      (userId) => ({ userId }),
+      ({ toggle_follow_user: answer }) => answer?.user?.is_following,
+    )
+    super('is_following', async (userId, changeOf) => {
+      const isFollowing = await toggle(userId, changeOf)
       services.events.send('FollowChanged', { userId })
       return isFollowing
     })

@@ -1,7 +1,6 @@
-import { ApiError } from '../../core/api/api'
 import { serverNameOf } from '../../core/models/idea'
 import type { UserCraft } from '../../core/models/user-craft'
-import { Marks, type TapOutcome } from '../../core/marks'
+import { Marks, type TapOutcome, toggleOf } from '../../core/marks'
 import type { Use } from '../../core/services'
 import { ToggleCraftLike } from './operations.generated'
 
@@ -20,12 +19,15 @@ export class Likes extends Marks {
   readonly #services: Use<'events' | 'sounds' | 'analytics'>
 
   constructor({ api, ...services }: Use<'api' | 'events' | 'sounds' | 'analytics'>) {
-    super(async (id) => {
-      const { toggle_pom_craft_like: answer } = await api.request(ToggleCraftLike, { craft_id: id })
-      if (typeof answer?.liked !== 'boolean')
-        throw new ApiError('The server did not say whether it is liked', 'refused')
-      return answer.liked
-    })
+    super(
+      'is_liked',
+      toggleOf(
+        api,
+        ToggleCraftLike,
+        (id) => ({ craft_id: id }),
+        ({ toggle_pom_craft_like: answer }) => answer?.liked,
+      ),
+    )
     this.#services = services
   }
 
@@ -44,7 +46,7 @@ export class Likes extends Marks {
         likes_count: likesCountOf(post, isLiked),
         type,
       })
-    const outcome = await this.tapped(id, isLiked)
+    const outcome = await this.tapped(id, isLiked, (now) => ({ like_count: likesCountOf(post, now) }))
     if (outcome === 'gone') events.send('CraftHidden', { id })
     return outcome
   }

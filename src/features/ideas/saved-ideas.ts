@@ -1,6 +1,6 @@
-import { type Api, ApiError } from '../../core/api/api'
+import type { Api } from '../../core/api/api'
 import type { AppEventBus } from '../../core/events'
-import { Marks } from '../../core/marks'
+import { Marks, toggleOf } from '../../core/marks'
 import { TogglePomFavorite } from './operations.generated'
 
 declare module '../../core/services' {
@@ -17,15 +17,16 @@ declare module '../../core/events' {
   }
 }
 
-export const savedIdeasOf = (api: Api, events: AppEventBus) =>
-  new Marks(async (id) => {
-    const { toggle_pom_favorite: answer } = await api.request(
-      TogglePomFavorite,
-      { id },
-      { changed: (now) => ({ id, in_favorite: now.toggle_pom_favorite?.in_favorite }) },
-    )
-    if (typeof answer?.in_favorite !== 'boolean')
-      throw new ApiError('The server did not say whether it is saved', 'refused')
+export function savedIdeasOf(api: Api, events: AppEventBus): Marks {
+  const toggle = toggleOf(
+    api,
+    TogglePomFavorite,
+    (id) => ({ id }),
+    ({ toggle_pom_favorite: answer }) => answer?.in_favorite,
+  )
+  return new Marks('in_favorite', async (id, changeOf) => {
+    const isSaved = await toggle(id, changeOf)
     events.send('IdeaFavoriteChanged', { ideaId: id })
-    return answer.in_favorite
+    return isSaved
   })
+}

@@ -5,7 +5,7 @@ import type { Use } from '../../../core/services'
 import { StateHolder } from '../../../core/state-holder'
 import { wait } from '../../../core/wait'
 import { GetUserUnviewedNotificationsCount } from '../news/operations.generated'
-import { fetchNews } from '../news/news-bloc'
+import { fetchNews, likedIn } from '../news/news-bloc'
 import type { IsHidden } from '../post/hidden-posts'
 import type { PostServices } from '../post/post-actions'
 import { listPosts } from '../post/post-list'
@@ -83,16 +83,17 @@ export class FeedBloc extends StateHolder<FeedState> {
 
   /** When the server can't say, the last number stays. */
   async countUnviewed(): Promise<void> {
+    const { api, events } = this.services
     const isNewest = this.#newestCount()
-    const answer = await this.services.api
-      .request(GetUserUnviewedNotificationsCount, {})
-      .catch(throwUnlessApiError)
+    const answer = await api.request(GetUserUnviewedNotificationsCount, {}).catch(throwUnlessApiError)
     const unviewedCount = answer?.get_or_create_user?.user?.unviewed_notifications_count
     if (!isNewest() || typeof unviewedCount !== 'number') return
     const hasNews = unviewedCount > this.state.unviewedCount
     this.emit({ unviewedCount })
-    // Mostly likes, which the user's photos in the feed show then.
-    if (hasNews && this.posts.state.items.length) await fetchNews(this.services).catch(throwUnlessApiError)
+    if (!hasNews || !this.posts.state.items.length) return
+    // Mostly likes: the photos show them, wherever they are.
+    const news = await fetchNews(api).catch(throwUnlessApiError)
+    if (news) events.send('CraftsTold', { posts: likedIn(news.items) })
   }
 
   /** An answer that is still on its way knows less. */

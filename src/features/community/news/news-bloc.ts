@@ -1,6 +1,6 @@
 import { userCounters } from '../../../core/analytics/user-counters'
 import type { GetActivityFeedQuery } from '../../../core/api/types.generated'
-import { throwUnlessApiError } from '../../../core/api/api'
+import { type Api, throwUnlessApiError } from '../../../core/api/api'
 import { cardWidth } from '../../../core/models/image'
 import { toUserCraft, type UserCraft } from '../../../core/models/user-craft'
 import { toUserProfile, type UserProfile } from '../../../core/models/user-profile'
@@ -36,7 +36,8 @@ export class NewsBloc extends PagedListBloc<NewsItem> {
       idOf: ({ id }) => id,
       events,
       load: async (cursor) => {
-        const page = await fetchNews(services, cursor)
+        const page = await fetchNews(services.api, cursor)
+        events.send('CraftsTold', { posts: likedIn(page.items) })
         if (cursor === firstKey && page.totalCount)
           preferences.set(userCounters.user_likes_count, page.totalCount)
         return page
@@ -71,17 +72,17 @@ export class NewsBloc extends PagedListBloc<NewsItem> {
   }
 }
 
-/** The newest without a `cursor`. The photos that are liked show it everywhere. */
-export async function fetchNews(
-  { api, events }: Use<'api' | 'events'>,
-  cursor = firstKey,
-): Promise<ListPage<NewsItem>> {
+/** The newest without a `cursor`. */
+export async function fetchNews(api: Api, cursor = firstKey): Promise<ListPage<NewsItem>> {
   const variables = { cursor, limit: 16, recreateAvatar: false, width: cardWidth }
   const { rbr_activity_feed: feed } = await api.request(GetActivityFeed, variables)
   const page = toListPage(feed, toNewsItem)
-  const items = page.items.flatMap((item) => item ?? [])
-  events.send('CraftsTold', { posts: items.flatMap(({ post }) => post ?? []) })
-  return { ...page, items }
+  return { ...page, items: page.items.flatMap((item) => item ?? []) }
+}
+
+/** The user's photos that others have liked. */
+export function likedIn(news: readonly NewsItem[]): readonly UserCraft[] {
+  return news.flatMap(({ post }) => post ?? [])
 }
 
 /** null: a kind that this version doesn't know. */
