@@ -155,19 +155,13 @@ test('albums hold what was solved, new cards until they were looked at', async (
   await client.ask(ViewPuzzleSolutions, {})
   expect((await albums(client)).has_unviewed_cards).toBe(false)
 
-  // Others see what is solved, and no photo of somebody who may not show any.
+  // Others see what is solved, but not the photo of it.
   await client.ask(SavePuzzleSolution, { puzzleId: second[1]!.id, progress: 'SOLVING', image, width })
   const seen = async () => {
     const { collections, ...counts } = await albums(reader)
     expect(counts).toMatchObject({ total_solved_puzzles: 1, has_unviewed_cards: false })
     return collections![0]!.puzzles!.slice(0, 2).map((puzzle) => puzzle!.solution!)
   }
-  const url = expect.any(String) as string
-  expect(await seen()).toMatchObject([
-    { progress: 'solved', media: { main_image: { url } } },
-    { progress: 'not_started' },
-  ])
-  server.services.db.run('update users set is_barred = 1 where id = ?', userId)
   expect(await seen()).toMatchObject([{ progress: 'solved', media: null }, { progress: 'not_started' }])
   expect((await albums(client)).collections![0]!.puzzles![0]!.solution!.media).not.toBeNull()
 })

@@ -3,7 +3,6 @@ import { badInput } from '../../graphql/errors'
 import { sentPhoto } from '../../media/pictures'
 import type { MutationUpdate_Puzzle_SolutionArgs } from '../../schema.generated'
 import type { Database } from '../../store/database'
-import { profile } from '../people/profile'
 
 export interface Solution {
   readonly puzzle_id: string
@@ -24,11 +23,10 @@ export function solutionsOf(db: Database, user: string): Map<string, Solution> {
   return new Map(rows.map((row) => [row.puzzle_id, row]))
 }
 
-/** What others see: what is solved, and no photo of somebody who may not show any. */
+/** What others see: what is solved. The photo of it is its owner's alone: nobody reviews it. */
 export function shownSolutions(db: Database, user: string): Map<string, Solution> {
-  const isBarred = profile(db, user).is_barred
   const solved = [...solutionsOf(db, user).values()].filter(({ progress }) => progress === 'solved')
-  return new Map(solved.map((one) => [one.puzzle_id, isBarred ? { ...one, photo: null } : one]))
+  return new Map(solved.map((one) => [one.puzzle_id, { ...one, photo: null }]))
 }
 
 /** Changes only what is given; the puzzle's id alone takes the photo away. */

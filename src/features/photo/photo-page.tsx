@@ -35,6 +35,8 @@ interface PhotoPageProps<Saved> {
    */
   words: Record<'aim' | 'taken' | 'posting' | 'gone', Text>
   submitLabel: Text
+  /** Who will see it. */
+  audience: Text
   /** Also photos that were taken before. */
   canChoose?: boolean
   onClose: () => void
@@ -46,6 +48,7 @@ export function PhotoPage<Saved>({
   target,
   words,
   submitLabel,
+  audience,
   canChoose,
   onClose,
 }: PhotoPageProps<Saved>) {
@@ -118,7 +121,7 @@ export function PhotoPage<Saved>({
 
       <footer className={styles.bottom}>
         <p className={styles.warning} data-shown={isTaken || undefined}>
-          {t('Everyone can see it. No faces, no names')}
+          {t(audience)}
         </p>
         {isTaken ? (
           <>

@@ -19,8 +19,10 @@ import { type PuzzleDetails, toPuzzleDetails } from './play/puzzle-details'
 
 declare module '../../core/events' {
   interface AppEvents {
-    /** The server has taken what the user did with a puzzle, or tells that it is solved. */
+    /** The server has taken what the user did with a puzzle. */
     PuzzleProgressChanged: { readonly puzzle: PuzzleItem }
+    /** It has said that a puzzle is solved, which may be no news. */
+    SolvedPuzzleTold: { readonly puzzle: PuzzleItem }
   }
 }
 

@@ -1,6 +1,6 @@
 import { type PointerEvent, useRef, useState } from 'react'
 import type { PuzzleItem } from '../../../core/models/puzzle'
-import { AppImage, Flip, Thumbnail } from '../../../design-system'
+import { AppImage, Flip, PinchZoom, Thumbnail } from '../../../design-system'
 import { useText } from '../../../l10n'
 import { PuzzleFace } from '../card/puzzle-face'
 import styles from './albums.module.css'
@@ -20,6 +20,8 @@ export function PuzzleCardSheet({ puzzle }: { puzzle: PuzzleItem }) {
       const way = clientX - start.current
       if (hasBack && Math.abs(way) > leastSwipe) setTurned(way < 0)
     },
+    // A second finger has come, to look closer.
+    onPointerCancel: () => void (start.current = NaN),
   }
   return (
     <div className={styles.sheet} {...swipe}>
@@ -27,9 +29,14 @@ export function PuzzleCardSheet({ puzzle }: { puzzle: PuzzleItem }) {
         turned={isTurned}
         front={<PuzzleFace puzzle={puzzle} />}
         back={
-          <span className={styles.build}>
-            <AppImage src={puzzle.solutionImageUrl} alt={t('Your build')} fit="cover" />
-          </span>
+          <PinchZoom>
+            <AppImage
+              src={puzzle.solutionImageUrl}
+              alt={t('Your build')}
+              fit="cover"
+              className={styles.build}
+            />
+          </PinchZoom>
         }
       />
       {hasBack && (

@@ -93,6 +93,20 @@ it('learns what another phone has solved when the user is back, and says nothing
   await vi.waitFor(() => expect(feed.state.feed!.deck[0]!.progress).toBe('solved'))
 })
 
+it('leaves a deck that is just solved to be looked at, until the page asks for the next one', async () => {
+  const feed = await open()
+  services.answer(GetPuzzlesFeed, () => ({ rbr_stavlin_puzzles_feed: { puzzles: [card('bus')] } }))
+  for (const { id } of feed.state.feed!.deck)
+    services.events.send('PuzzleProgressChanged', { puzzle: { id, progress: 'solved' } as PuzzleItem })
+  // The phone was locked for a moment.
+  feed.changesElsewhereExpected()
+  await vi.waitFor(() => expect(services.asked(GetPuzzlesFeed)).toHaveLength(2))
+  await new Promise((resolve) => setTimeout(resolve))
+  expect(feed.state.feed!.deck).toMatchObject([{ id: 'duck' }, { id: 'sheep' }])
+  feed.nextDeckRequested()
+  await vi.waitFor(() => expect(feed.state.feed!.deck).toMatchObject([{ id: 'bus' }]))
+})
+
 it('shows nobody the deck of the user before', async () => {
   let deal = (_feed: object) => {}
   services.answer(GetPuzzlesFeed, () => new Promise((resolve) => (deal = resolve)))

@@ -46,7 +46,8 @@ export class PuzzlesFeedBloc extends StateHolder<PuzzlesFeedState> {
         (status) => this.#userPartsChanged(status),
       ),
     )
-    this.onClose(events.on('PuzzleProgressChanged', ({ puzzle }) => this.#puzzleChanged(puzzle)))
+    for (const told of ['PuzzleProgressChanged', 'SolvedPuzzleTold'] as const)
+      this.onClose(events.on(told, ({ puzzle }) => this.#puzzleChanged(puzzle)))
     this.onClose(events.on('ConnectionRestored', () => this.state.status === 'error' && this.retry()))
     this.onClose(events.on('LanguageChanged', () => this.state.feed && void this.#load()))
   }
@@ -97,6 +98,8 @@ export class PuzzlesFeedBloc extends StateHolder<PuzzlesFeedState> {
     try {
       const feed = await fetchPuzzlesFeed(api)
       if (!isNewest()) return
+      // Its last card is yet to turn, and to be looked at; then the page asks for the next one.
+      if (!isAsked && isSolved(this.state.feed)) return
       if (feed.isOnboardingCompleted) preferences.set(didSolveFirstPuzzlePreference, true)
       const didSolveFirstPuzzle = preferences.get(didSolveFirstPuzzlePreference)
       if (!didSolveFirstPuzzle && feed.deck[0]) void this.lessons.prepare(feed.deck)
@@ -118,6 +121,10 @@ export class PuzzlesFeedBloc extends StateHolder<PuzzlesFeedState> {
     this.#services.preferences.set(didSolveFirstPuzzlePreference, true)
     this.emit({ didSolveFirstPuzzle: true })
   }
+}
+
+function isSolved(feed: PuzzlesFeed | null): boolean {
+  return !!feed?.deck.length && feed.deck.every(({ progress }) => progress === 'solved')
 }
 
 /** The card keeps its back, which only the deck knows. */

@@ -33,7 +33,14 @@ beforeEach(() => {
   services.answer(UserPartsData, () => ({ user_parts_data: null }))
   const box = { left: 0.1, top: 0.2, right: 0.3, bottom: 0.4 }
   services.answer(GetUserPartsForIdea, () => ({
-    user_buildable_parts: { parts: [{ part_num: '3001', bbox: box }, { part_num: '3020' }] },
+    user_buildable_parts: {
+      parts: [
+        { part_num: '3001', bbox: box },
+        // Taken out of the pile.
+        { part_num: '3001', bbox: { ...box, left: 0 }, is_available: false },
+        { part_num: '3020' },
+      ],
+    },
   }))
   services.answer(SavePuzzleSolution, ({ progress, clientHints }) => {
     if (progress) solution = { ...solution, progress: progress.toLowerCase() }
@@ -128,12 +135,15 @@ it('takes hints that cannot be read for unopened ones', async () => {
   expect([hints.SILHOUETTE.isUsed, hints.BITS.bitsTotalCount]).toEqual([false, 2])
 })
 
-it('tells the deck what another phone has solved', async () => {
+it('tells the deck what another phone has solved, and nobody that it was solved just now', async () => {
   const told = vi.fn()
-  services.events.on('PuzzleProgressChanged', ({ puzzle }) => told(puzzle.progress))
+  const saved = vi.fn()
+  services.events.on('SolvedPuzzleTold', ({ puzzle }) => told(puzzle.progress))
+  services.events.on('PuzzleProgressChanged', saved)
   await open()
   expect(told).not.toHaveBeenCalled()
   solution = { ...solution, progress: 'solved' }
   await open()
   expect(told).toHaveBeenCalledWith('solved')
+  expect(saved).not.toHaveBeenCalled()
 })

@@ -54,7 +54,7 @@ export class PuzzleScreenBloc extends LoadedBloc<PlayedPuzzle> {
     super(events, async () => {
       const game = await loadGame(api, puzzleId)
       // It may have been solved on another phone, which the deck that led here doesn't know then.
-      if (game.item.progress === 'solved') events.send('PuzzleProgressChanged', { puzzle: game.item })
+      if (game.item.progress === 'solved') events.send('SolvedPuzzleTold', { puzzle: game.item })
       return game
     })
     this.#services = services
@@ -154,5 +154,7 @@ async function loadGame(api: Use<'api'>['api'], puzzleId: string): Promise<Playe
 
 /** Where pieces of a part lie in the photo. */
 export function placesOf({ userParts }: PlayedPuzzle, partNumber: string): readonly Box[] {
-  return userParts.filter(({ partNum }) => partNum === partNumber).map(({ boundingBox }) => boundingBox)
+  return userParts
+    .filter(({ partNum, isAvailable }) => partNum === partNumber && isAvailable)
+    .map(({ boundingBox }) => boundingBox)
 }

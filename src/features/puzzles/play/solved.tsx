@@ -1,6 +1,14 @@
 import { useState } from 'react'
 import { useNavigator } from '../../../core/navigation/navigator'
-import { AppImage, Cell, IconButton, openActionMenu, PrimaryButton, worked } from '../../../design-system'
+import {
+  AppImage,
+  Cell,
+  IconButton,
+  openActionMenu,
+  PinchZoom,
+  PrimaryButton,
+  worked,
+} from '../../../design-system'
 import { type Text, useText } from '../../../l10n'
 import { PuzzleFace } from '../card/puzzle-face'
 import type { PlayedPuzzle, PuzzleScreenBloc } from './puzzle-bloc'
@@ -57,17 +65,21 @@ export function Solved({ game, puzzle: { item } }: { game: PuzzleScreenBloc; puz
             )
           }
         >
-          {item.solutionImageUrl ? (
-            <AppImage
-              src={item.solutionImageUrl}
-              alt={t('Your build')}
-              fit="cover"
-              placeholder
-              className={styles.build}
-            />
-          ) : (
-            <p className={styles.deleted}>{t('The photo was deleted')}</p>
-          )}
+          <div className={styles.result}>
+            {item.solutionImageUrl ? (
+              <PinchZoom>
+                <AppImage
+                  src={item.solutionImageUrl}
+                  alt={t('Your build')}
+                  fit="cover"
+                  placeholder
+                  className={styles.build}
+                />
+              </PinchZoom>
+            ) : (
+              <p className={styles.deleted}>{t('The photo was deleted')}</p>
+            )}
+          </div>
         </Section>
       </div>
       <div className={styles.foot}>
