@@ -81,6 +81,22 @@ export const people: Topic = {
       update monthly_parts set parts = parts - old.total_parts
         where month = substr(old.kept_at, 1, 7) and user_id = old.user_id;
     end;`,
+    {
+      day: '2027-01-01',
+      sql: `-- Links to a profile carry its name: an old one leads on until somebody else takes it.
+        create table old_names (
+          name text primary key collate nocase,
+          user_id text not null references users on delete cascade
+        ) strict, without rowid;
+        create index old_names_of_user on old_names (user_id);
+        create trigger name_came after insert on users begin
+          delete from old_names where name = new.username;
+        end;
+        create trigger name_changed after update of username on users when old.username <> new.username begin
+          delete from old_names where name = new.username;
+          insert into old_names (name, user_id) values (old.username, old.id);
+        end;`,
+    },
   ],
 
   photos: 'select picture photo, id user_id from users where picture is not null',

@@ -38,8 +38,9 @@ export function mergeUsers(db: Database, from: string, to: string, language: Lan
     separate(db, to)
 
     const old = profile(db, from)
-    // With all that could not move. Their name is free from here on.
+    // With all that could not move. Their name is free from here on, and leads to `to` until it is taken.
     db.run('delete from users where id = ?', from)
+    db.run('insert into old_names (name, user_id) values (?, ?)', old.username, to)
     completeProfile(db, to, old)
     return keepOnePile(db, to, language)
   })

@@ -42,16 +42,20 @@ export function profile(db: Database, id: string): Profile {
   return found
 }
 
-/** By either one; an empty text counts as not given. */
+/** By either one; an empty text counts as not given. Who has another name by now is found by the old one too. */
 export function findUser(
   db: Database,
   id: string | null | undefined,
   username: string | null | undefined,
 ): string | null {
-  const found = id
-    ? db.get<{ id: string }>('select id from users where id = ?', id)
-    : db.get<{ id: string }>('select id from users where username = ?', username ?? '')
-  return found?.id ?? null
+  if (id) return db.get<{ id: string }>('select id from users where id = ?', id)?.id ?? null
+  const name = username ?? ''
+  const before = () => db.get<{ id: string }>('select user_id id from old_names where name = ?', name)?.id
+  return ownerOf(db, name) ?? before() ?? null
+}
+
+function ownerOf(db: Database, name: string): string | undefined {
+  return db.get<{ id: string }>('select id from users where username = ?', name)?.id
 }
 
 /** People of the brick world have no account; everybody else is somebody once they have signed in with a provider. */
@@ -126,7 +130,7 @@ export async function updateProfile(
 function checkName({ db, userId }: Context, name: string): void {
   if (!namePattern.test(name) || !/[a-z_.]/i.test(name))
     throw badInput('A user name has up to 30 letters, digits, dots and underscores, and not only digits')
-  const owner = findUser(db, null, name)
+  const owner = ownerOf(db, name)
   if (takenAddresses.includes(name.toLowerCase()) || (owner && owner !== userId))
     throw badInput(`The name ${name} already exists`)
 }

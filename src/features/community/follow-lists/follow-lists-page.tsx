@@ -4,7 +4,7 @@ import { openScanner } from '../../../core/navigation/open-scanner'
 import type { PageArguments } from '../../../core/navigation/route'
 import { useNavigator } from '../../../core/navigation/navigator'
 import { useStateOf } from '../../../core/use-state-of'
-import { EmptyState, PagedList, PrimaryButton, Tabs, TopBar, UserRow } from '../../../design-system'
+import { EmptyState, PagedList, PrimaryButton, Tabs, TabViews, TopBar, UserRow } from '../../../design-system'
 import { useLanguage, useText } from '../../../l10n'
 import type { Follows } from '../follows'
 import { useFollow } from '../use-marks'
@@ -24,11 +24,6 @@ export function FollowListsPage({ page, follows, args: { username } }: FollowLis
   const navigator = useNavigator()
   const chosen = useStateOf(page, (state) => state.chosen)
   const counts = useStateOf(page.counts, ({ data }) => data)
-  const source = chosen === 'followers' ? 'followers_list' : 'followings_list'
-  const drawUser = useCallback(
-    (user: UserProfile) => <ListedUser user={user} follows={follows} source={source} />,
-    [follows, source],
-  )
   const titleOf = (kind: FollowListKind) => {
     const caption = t(`${kind}Caption`, { count: counts?.[kind] ?? 0 })
     return counts ? `${counts[kind].toLocaleString(language)} ${caption}` : caption
@@ -60,18 +55,29 @@ export function FollowListsPage({ page, follows, args: { username } }: FollowLis
           ]}
         />
       </div>
-      <div className={styles.people}>
-        <PagedList
-          key={chosen}
-          list={page[chosen]}
-          itemHeight={44}
-          gap={20}
-          empty={<Nobody isOwn={page.isOwn} kind={chosen} />}
-        >
-          {drawUser}
-        </PagedList>
-      </div>
+      <TabViews chosen={chosen} className={styles.people}>
+        {(kind) => <People page={page} kind={kind} follows={follows} />}
+      </TabViews>
     </div>
+  )
+}
+
+interface PeopleProps {
+  page: FollowListsBloc
+  kind: FollowListKind
+  follows: Follows
+}
+
+function People({ page, kind, follows }: PeopleProps) {
+  const source = kind === 'followers' ? 'followers_list' : 'followings_list'
+  const drawUser = useCallback(
+    (user: UserProfile) => <ListedUser user={user} follows={follows} source={source} />,
+    [follows, source],
+  )
+  return (
+    <PagedList list={page[kind]} itemHeight={44} gap={20} empty={<Nobody isOwn={page.isOwn} kind={kind} />}>
+      {drawUser}
+    </PagedList>
   )
 }
 

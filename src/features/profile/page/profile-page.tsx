@@ -1,4 +1,4 @@
-import { useRef, useState, type RefObject } from 'react'
+import { type ReactNode, type RefObject, useRef, useState } from 'react'
 import { useNavigator } from '../../../core/navigation/navigator'
 import type { SettingsBloc } from '../../../core/settings/settings-bloc'
 import { useStateOf } from '../../../core/use-state-of'
@@ -11,6 +11,7 @@ import {
   PageAhead,
   Portrait,
   Tabs,
+  TabViews,
   TopBar,
   useScrolledUnder,
 } from '../../../design-system'
@@ -144,21 +145,28 @@ function Content({ page, content }: ContentProps) {
         const counters = countersOf(counts, content.isOwn)
         const shown = counters.find(({ kind }) => kind === chosen) ?? counters[0]
         if (!shown) return <NothingYet />
+        const views: Record<ContentKind, ReactNode> = {
+          photo: <PhotoGrid content={content} />,
+          puzzle: <PuzzleAlbums content={content} />,
+          moc: (
+            <>
+              <IdeaGrid
+                content={content}
+                count={counts.ideas}
+                onSubmit={() => void submitIdea(page.services, content)}
+              />
+              {content.isOwn && <PageAhead {...submitForm(page.services)} />}
+            </>
+          ),
+        }
         return (
           <>
             {counters.length > 1 && (
               <ContentTabs counters={counters} chosen={shown.kind} onChoose={setChosen} />
             )}
-            {shown.kind === 'photo' && <PhotoGrid content={content} />}
-            {shown.kind === 'puzzle' && <PuzzleAlbums content={content} />}
-            {shown.kind === 'moc' && (
-              <IdeaGrid
-                content={content}
-                count={shown.count}
-                onSubmit={() => void submitIdea(page.services, content)}
-              />
-            )}
-            {shown.kind === 'moc' && content.isOwn && <PageAhead {...submitForm(page.services)} />}
+            <TabViews chosen={shown.kind} className={styles.views}>
+              {(kind) => views[kind]}
+            </TabViews>
           </>
         )
       }}

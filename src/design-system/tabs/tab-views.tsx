@@ -1,0 +1,43 @@
+import { Activity, type ReactNode, useLayoutEffect, useRef, useState } from 'react'
+import { scrollerOf } from '../scroll/scroller'
+
+interface TabViewsProps<Name extends string> {
+  chosen: Name
+  className?: string
+  children: (name: Name) => ReactNode
+}
+
+/**
+ * What lies behind tabs, right below the bar that holds them. Each view stays as it was left, also in its place; one that
+ * is new begins at its top.
+ */
+export function TabViews<Name extends string>({ chosen, className, children }: TabViewsProps<Name>) {
+  const place = useRef<HTMLDivElement>(null)
+  const [opened, setOpened] = useState<readonly Name[]>([chosen])
+  if (!opened.includes(chosen)) setOpened([...opened, chosen])
+
+  /** In pixels, how far each has been scrolled under the bar. */
+  const depths = useRef(new Map<Name, number>())
+  useLayoutEffect(() => {
+    const views = place.current!
+    const bar = views.previousElementSibling!
+    const scroller = scrollerOf(views)!
+    const depth = () => bar.getBoundingClientRect().bottom - views.getBoundingClientRect().top
+    const wanted = Math.max(0, depths.current.get(chosen) ?? 0)
+    // What stands above the bar stays as it is until a view needs its room.
+    if (wanted || depth() > 0) scroller.scrollBy({ top: wanted - depth(), behavior: 'instant' })
+    const look = () => void depths.current.set(chosen, depth())
+    scroller.addEventListener('scroll', look, { passive: true })
+    return () => scroller.removeEventListener('scroll', look)
+  }, [chosen])
+
+  return (
+    <div ref={place} className={className}>
+      {opened.map((name) => (
+        <Activity key={name} mode={name === chosen ? 'visible' : 'hidden'}>
+          {children(name)}
+        </Activity>
+      ))}
+    </div>
+  )
+}
