@@ -50,6 +50,29 @@ it('a failed profile is never another user: the known one stays until the server
   expect(profile.state).toMatchObject({ status: 'success', user: { id: '8' } })
 })
 
+it('learns what another phone has changed, but not from before a change made here', async () => {
+  const { server, profile } = await open()
+  const told: string[] = []
+  server.events.on('ProfileChanged', ({ user }) => told.push(user.username))
+  server.answer(GetOrCreateUserProfile, offline)
+  await profile.changesElsewhereExpected()
+  expect(profile.state).toMatchObject({ status: 'success', user: { username: 'builder7' } })
+  const named = (username: string) => ({ get_or_create_user: { user: { ...frida, username } } })
+  server.answer(GetOrCreateUserProfile, () => named('owl'))
+  await profile.changesElsewhereExpected()
+  await profile.changesElsewhereExpected()
+  expect([profile.state.user?.username, told]).toEqual(['owl', ['owl']])
+
+  let answer = (_old: ReturnType<typeof named>) => {}
+  server.answer(GetOrCreateUserProfile, () => new Promise((resolve) => (answer = resolve)))
+  const late = profile.changesElsewhereExpected()
+  void profile.usernameTyped('elk')
+  await vi.advanceTimersByTimeAsync(1000)
+  answer(named('owl'))
+  await late
+  expect(profile.state.user?.username).toBe('elk')
+})
+
 it('asks for a name once the user pauses, and says what is wrong with it', async () => {
   const { server, profile } = await open()
   for (const name of ['b', 'bo', 'bob']) void profile.usernameTyped(name)

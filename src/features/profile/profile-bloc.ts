@@ -1,6 +1,7 @@
 import { ApiError, photoBeside, type RequestOptions, throwUnlessApiError } from '../../core/api/api'
 import type { UpdateUserProfileMutationVariables } from '../../core/api/types.generated'
 import { inOrder } from '../../core/in-order'
+import { isEqual } from '../../core/is-equal'
 import type { LoadStatus } from '../../core/models/load-status'
 import { toUserProfile, type UserProfile } from '../../core/models/user-profile'
 import type { Use } from '../../core/services'
@@ -75,15 +76,32 @@ export class UserProfileBloc extends StateHolder<UserProfileState> {
   }
 
   async load(): Promise<void> {
-    const { api, events } = this.#services
     this.emit({ status: 'loading' })
-    const variables = { countryCode: deviceCountryCode(), recreateAvatar: false }
-    await this.#newestLoad(api.request(GetOrCreateUserProfile, variables), ({ get_or_create_user }) => {
-      const user = get_or_create_user?.user
-      if (!user) throw new ApiError('The server named no user', 'refused')
+    await this.#newestLoad(this.#fetchUser(), (user) => {
       this.emit({ status: 'success', user: toUserProfile(user) })
-      events.send('NotificationsChanged', { count: user.unviewed_notifications_count ?? undefined })
+      const count = user.unviewed_notifications_count ?? undefined
+      this.#services.events.send('NotificationsChanged', { count })
     })
+  }
+
+  /** The user may have another name on another phone. Nobody has asked: should it fail, the next time will do. */
+  async changesElsewhereExpected(): Promise<void> {
+    const before = this.state.user
+    if (!before) return
+    const answer = await this.#fetchUser().catch(throwUnlessApiError)
+    // What was changed here meanwhile is newer.
+    if (!answer || this.state.user !== before) return
+    const user = toUserProfile(answer)
+    if (isEqual(user, before)) return
+    this.emit({ user })
+    this.#services.events.send('ProfileChanged', { user })
+  }
+
+  async #fetchUser() {
+    const variables = { countryCode: deviceCountryCode(), recreateAvatar: false }
+    const { get_or_create_user } = await this.#services.api.request(GetOrCreateUserProfile, variables)
+    if (!get_or_create_user?.user) throw new ApiError('The server named no user', 'refused')
+    return get_or_create_user.user
   }
 
   async retry(): Promise<void> {

@@ -50,7 +50,12 @@ export class ProfilePageBloc extends StateHolder<ProfilePageState> {
           this.#content?.shownAgain()
         }),
       )
-      this.onClose(onFirstPageShown(navigator, 'profile', () => this.#countFollows()))
+      this.onClose(
+        onFirstPageShown(navigator, 'profile', () => {
+          this.#countFollows()
+          void profile.changesElsewhereExpected()
+        }),
+      )
       this.onClose(
         events.on('NotificationsChanged', ({ count }) => count === undefined && this.#countFollows()),
       )
