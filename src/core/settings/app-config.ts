@@ -1,4 +1,5 @@
 import { version } from '../../../package.json'
+import { shownLanguage } from '../../l10n'
 import { deviceTimeZone } from '../../platform/device'
 import { choicePreference, flagPreference, textPreference, type Preferences } from '../storage/preferences'
 
@@ -42,4 +43,9 @@ export function keepTimeZone(preferences: Preferences): void {
 /** The address of a page for sharing: `webAddress(config, 'ideas', id)`. */
 export function webAddress({ server }: Pick<AppConfig, 'server'>, ...steps: string[]): string {
   return new URL(`/${steps.map(encodeURIComponent).join('/')}`, server || location.origin).href
+}
+
+/** The address of a page of our site that the app shows itself: in its own language, not in the browser's. */
+export function sitePageAddress(config: Pick<AppConfig, 'server'>, page: string): string {
+  return `${webAddress(config, page)}?lang=${shownLanguage()}`
 }

@@ -1,4 +1,4 @@
-import { webAddress } from './app-config'
+import { sitePageAddress } from './app-config'
 
 /** Settings of the build. */
 const {
@@ -19,8 +19,8 @@ export type Place = keyof typeof places
 
 export function addressOf(
   place: Place,
-  config: Parameters<typeof webAddress>[0] = { server },
+  config: Parameters<typeof sitePageAddress>[0] = { server },
 ): { readonly url: string; readonly isOurs: boolean } {
   const { address, ownPage } = places[place]
-  return { url: address || webAddress(config, ownPage), isOurs: !address }
+  return { url: address || sitePageAddress(config, ownPage), isOurs: !address }
 }

@@ -1,7 +1,7 @@
 import { useNavigator } from '../../core/navigation/navigator'
 import { route } from '../../core/navigation/route'
 import type { AppConfig } from '../../core/settings/app-config'
-import { webAddress } from '../../core/settings/app-config'
+import { sitePageAddress } from '../../core/settings/app-config'
 import { Cell, HiddenTapArea, Mascot, TopBar } from '../../design-system'
 import { type Text, useText } from '../../l10n'
 import { enterAccessCode } from '../developer'
@@ -19,7 +19,7 @@ function AboutPage({ account }: { account: AccountBloc }) {
   const navigator = useNavigator()
   const { config } = account.services
   const openPage = (title: Text, page: string) => () =>
-    void navigator.push('/webViewScreen', { title: t(title), url: webAddress(config, page) })
+    void navigator.push('/webViewScreen', { title: t(title), url: sitePageAddress(config, page) })
   const enterCode = async () => {
     const isRight = await enterAccessCode()
     if (isRight === undefined) return

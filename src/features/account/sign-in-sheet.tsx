@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import type { Use } from '../../core/services'
 import type { SignInProvider } from '../../core/session/session'
-import { webAddress } from '../../core/settings/app-config'
+import { sitePageAddress } from '../../core/settings/app-config'
 import { onChange } from '../../core/state-holder'
 import { useStateOf } from '../../core/use-state-of'
 import {
@@ -129,7 +129,8 @@ const urlOf = (post: Post) => post?.media.image_preview?.url ?? []
 
 function LegalLine({ services: { config } }: { services: SignInServices }) {
   const t = useText()
-  const open = (title: string, page: string) => void openWebSheet({ title, url: webAddress(config, page) })
+  const open = (title: string, page: string) =>
+    void openWebSheet({ title, url: sitePageAddress(config, page) })
   return (
     <p className={styles.legal}>
       {t(

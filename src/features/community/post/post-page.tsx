@@ -3,7 +3,7 @@ import type { UserCraft } from '../../../core/models/user-craft'
 import type { PageArguments } from '../../../core/navigation/route'
 import { useNavigator } from '../../../core/navigation/navigator'
 import type { Use } from '../../../core/services'
-import { webAddress } from '../../../core/settings/app-config'
+import { sitePageAddress } from '../../../core/settings/app-config'
 import { useStateOf } from '../../../core/use-state-of'
 import { AppImage, Icon, IconButton, Loaded, Pressable, TopBar, UserRow } from '../../../design-system'
 import { useLanguage, useText } from '../../../l10n'
@@ -131,7 +131,7 @@ function ReviewNotice({ status, config }: { status: UserCraft['reviewStatus'] } 
   if (status === 'APPROVED') return null
   if (status !== 'BLOCKED') return <p className={styles.notice}>{t('Soon others can see it too')}</p>
   const title = t('Terms of publishing')
-  const url = webAddress(config, 'community-guidelines')
+  const url = sitePageAddress(config, 'community-guidelines')
   return (
     <div className={styles.notice}>
       <p>

@@ -1,11 +1,11 @@
 import type { Use } from '../../../core/services'
-import { webAddress } from '../../../core/settings/app-config'
+import { sitePageAddress } from '../../../core/settings/app-config'
 import { openWebSheet, type WebPage } from '../../../design-system'
-import { shownLanguage, text } from '../../../l10n'
+import { text } from '../../../l10n'
 import type { ProfileContentBloc } from './content-bloc'
 
 export function submitForm({ config }: Use<'config'>): WebPage {
-  const url = `${webAddress(config, 'submit')}?hideHeaderAndFooter=true&lang=${shownLanguage()}`
+  const url = `${sitePageAddress(config, 'submit')}&hideHeaderAndFooter=true`
   return { title: text()('Submit an idea'), url }
 }
 
