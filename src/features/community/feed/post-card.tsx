@@ -4,14 +4,14 @@ import type { UserProfile } from '../../../core/models/user-profile'
 import { useNavigator } from '../../../core/navigation/navigator'
 import { useStateOf } from '../../../core/use-state-of'
 import {
+  type BusyWith,
   FollowButton,
-  IconButton,
+  MenuButton,
   MotionToken,
   Portrait,
   prefersReducedMotion,
   Pressable,
 } from '../../../design-system'
-import { useText } from '../../../l10n'
 import type { Follows } from '../follows'
 import type { Likes } from '../likes'
 import { LikedPhoto } from '../post/liked-photo'
@@ -31,7 +31,6 @@ interface PostCardProps {
 
 /** A build in the feed: who built it, the photo, what it is. */
 export function PostCard({ post, feed, likes, follows }: PostCardProps) {
-  const t = useText()
   const navigator = useNavigator()
   const card = useRef<HTMLElement>(null)
   useLeaving(
@@ -46,12 +45,12 @@ export function PostCard({ post, feed, likes, follows }: PostCardProps) {
       void navigator.push('/userProfileScreen', { source: 'media_feed', userId: author.id, user: author })
   }
   const openIdea = () => void navigator.push('/ideaDetail', { id: idea.id, source: 'media_feed', idea })
-  const openMenu = async () => {
+  const openMenu = async (busyWith: BusyWith) => {
     const action = await openPostMenu(post)
     if (action === 'author') openAuthor()
     if (action === 'idea') openIdea()
     if (action === 'share') sharePost(services, post)
-    if (action === 'report') await reportPost(services, post)
+    if (action === 'report') await reportPost(services, post, busyWith)
   }
 
   return (
@@ -66,13 +65,11 @@ export function PostCard({ post, feed, likes, follows }: PostCardProps) {
           </Pressable>
         )}
         {author && <FollowAuthor author={author} follows={follows} />}
-        <IconButton
-          icon="menu-m"
-          label={t('More...')}
+        <MenuButton
           className={styles.menu}
           data-testid="mediafeedContextMenuButton"
           onPointerDown={() => services.abuseReports.reportExpected()}
-          onClick={() => void openMenu()}
+          onOpen={openMenu}
         />
       </header>
       <LikedPhoto

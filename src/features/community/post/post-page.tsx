@@ -5,7 +5,17 @@ import { useNavigator } from '../../../core/navigation/navigator'
 import type { Use } from '../../../core/services'
 import { sitePageAddress } from '../../../core/settings/app-config'
 import { useStateOf } from '../../../core/use-state-of'
-import { AppImage, Icon, IconButton, Loaded, Pressable, TopBar, UserRow } from '../../../design-system'
+import {
+  AppImage,
+  type BusyWith,
+  Icon,
+  IconButton,
+  Loaded,
+  MenuButton,
+  Pressable,
+  TopBar,
+  UserRow,
+} from '../../../design-system'
 import { useLanguage, useText } from '../../../l10n'
 import type { Follows } from '../follows'
 import type { Likes } from '../likes'
@@ -28,11 +38,11 @@ export function PostPage({ page, likes, follows, args }: PostPageProps) {
   const navigator = useNavigator()
   const post = useStateOf(page, ({ data }) => data?.post)
 
-  const openMenu = async (post: UserCraft) => {
+  const openMenu = async (post: UserCraft, busyWith: BusyWith) => {
     const action = await openPostActions(post)
-    if (action === 'delete' && (await deletePost(page.services, post))) navigator.pop()
+    if (action === 'delete' && (await busyWith(deletePost(page.services, post)))) navigator.pop()
     // Whatever led here may show more of what was reported.
-    if (action === 'report' && (await reportPost(page.services, post))) navigator.popToFirst()
+    if (action === 'report' && (await reportPost(page.services, post, busyWith))) navigator.popToFirst()
   }
 
   return (
@@ -42,12 +52,10 @@ export function PostPage({ page, likes, follows, args }: PostPageProps) {
           <IconButton icon="share-m" label={t('Share')} onClick={() => sharePost(page.services, post)} />
         )}
         {post && (
-          <IconButton
-            icon="menu-m"
-            label={t('More...')}
+          <MenuButton
             data-testid="photoScreenContextMenuButton"
             onPointerDown={() => page.services.abuseReports.reportExpected()}
-            onClick={() => void openMenu(post)}
+            onOpen={(busyWith) => openMenu(post, busyWith)}
           />
         )}
       </TopBar>

@@ -1,7 +1,15 @@
 import { failedStatus, throwUnlessApiError } from '../../../core/api/api'
 import type { UserCraft } from '../../../core/models/user-craft'
 import type { Use } from '../../../core/services'
-import { AppImage, Cell, Icon, MessageBlock, openActionMenu, showToast } from '../../../design-system'
+import {
+  AppImage,
+  type BusyWith,
+  Cell,
+  Icon,
+  MessageBlock,
+  openActionMenu,
+  showToast,
+} from '../../../design-system'
 import { shownLanguage, text } from '../../../l10n'
 import { blockReason, type ReportReason } from './abuse-reports'
 import parrot from './parrot.webp'
@@ -11,12 +19,13 @@ import styles from './report-post.module.css'
 export async function reportPost(
   { abuseReports, events }: Use<'abuseReports' | 'events'>,
   post: UserCraft,
+  busyWith: BusyWith,
 ): Promise<boolean> {
   let reason: ReportReason | undefined
   try {
-    reason = await openReasons(post, await abuseReports.loadReasons())
+    reason = await openReasons(post, await busyWith(abuseReports.loadReasons()))
     if (!reason) return false
-    await abuseReports.reportPost(post.id, reason.name)
+    await busyWith(abuseReports.reportPost(post.id, reason.name))
   } catch (error) {
     throwUnlessApiError(error)
     const isGone = failedStatus(error) === 'gone'

@@ -1,6 +1,6 @@
 import type { UserProfile } from '../../../core/models/user-profile'
 import type { Use } from '../../../core/services'
-import { Cell, openActionMenu, portraitOf, worked } from '../../../design-system'
+import { type BusyWith, Cell, openActionMenu, portraitOf, worked } from '../../../design-system'
 import { text } from '../../../l10n'
 import { openReportThanks } from '../../community'
 import { openLinkShareSheet } from '../../share'
@@ -20,6 +20,7 @@ export function shareProfile(page: ProfilePageBloc, user: UserProfile): void {
 export async function openUserActions(
   { abuseReports, events }: Use<'abuseReports' | 'events'>,
   { id, username }: UserProfile,
+  busyWith: BusyWith,
 ): Promise<boolean> {
   const t = text()
   const action = await openActionMenu<'block'>(
@@ -31,7 +32,7 @@ export async function openUserActions(
     { label: `@${username}` },
   )
   if (!action) return false
-  if (!(await worked(abuseReports.blockUser(id)))) return false
+  if (!(await busyWith(worked(abuseReports.blockUser(id))))) return false
   await openReportThanks(username)
   events.send('UserHidden', { userId: id })
   return true

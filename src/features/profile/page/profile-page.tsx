@@ -8,6 +8,7 @@ import {
   IconButton,
   Loaded,
   Loader,
+  MenuButton,
   PageAhead,
   Portrait,
   Tabs,
@@ -108,12 +109,10 @@ function Bar({ page, settings, name }: BarProps) {
           </span>
         )}
         {user && !user.isCurrentUser && (
-          <IconButton
-            icon="menu-m"
-            label={t('More...')}
+          <MenuButton
             data-testid="publicUserProfileContextMenu"
-            onClick={async () => {
-              if (await openUserActions(page.services, user)) navigator.popToFirst()
+            onOpen={async (busyWith) => {
+              if (await openUserActions(page.services, user, busyWith)) navigator.popToFirst()
             }}
           />
         )}

@@ -2,8 +2,9 @@ import { useState } from 'react'
 import { useNavigator } from '../../../core/navigation/navigator'
 import {
   AppImage,
+  type BusyWith,
   Cell,
-  IconButton,
+  MenuButton,
   openActionMenu,
   PinchZoom,
   PrimaryButton,
@@ -33,7 +34,7 @@ export function Solved({ game, puzzle: { item } }: { game: PuzzleScreenBloc; puz
   const t = useText()
   const navigator = useNavigator()
   const [[found, built]] = useState(() => titles[Math.floor(Math.random() * titles.length)]!)
-  const removePhoto = async () => {
+  const removePhoto = async (busyWith: BusyWith) => {
     const isWanted = await openActionMenu<boolean>(
       (close) => (
         <Cell icon="delete-m" onClick={() => close(true)}>
@@ -42,7 +43,7 @@ export function Solved({ game, puzzle: { item } }: { game: PuzzleScreenBloc; puz
       ),
       { label: t('Your build') },
     )
-    if (isWanted) await worked(game.photoRemoved())
+    if (isWanted) await busyWith(worked(game.photoRemoved()))
   }
   return (
     <>
@@ -54,16 +55,7 @@ export function Solved({ game, puzzle: { item } }: { game: PuzzleScreenBloc; puz
         </Section>
         <Section
           title={t(built)}
-          end={
-            item.solutionImageUrl && (
-              <IconButton
-                icon="menu-m"
-                label={t('More...')}
-                className={styles.menu}
-                onClick={() => void removePhoto()}
-              />
-            )
-          }
+          end={item.solutionImageUrl && <MenuButton className={styles.menu} onOpen={removePhoto} />}
         >
           <div className={styles.result}>
             {item.solutionImageUrl ? (

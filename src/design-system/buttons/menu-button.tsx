@@ -1,0 +1,34 @@
+import { type ComponentProps, useState } from 'react'
+import { useText } from '../../l10n'
+import { IconButton } from './icon-button'
+
+/** Shows that the server is at work, until it has answered. */
+export type BusyWith = <Answer>(work: Promise<Answer>) => Promise<Answer>
+
+interface MenuButtonProps extends Omit<ComponentProps<'button'>, 'onClick'> {
+  /** Opens the menu, and does what is chosen in it. */
+  onOpen: (busyWith: BusyWith) => Promise<unknown>
+}
+
+/** Three dots that lead to more. What is chosen there goes on in them, as its sheet has closed already. */
+export function MenuButton({ onOpen, ...props }: MenuButtonProps) {
+  const t = useText()
+  const [isBusy, setBusy] = useState(false)
+  const busyWith: BusyWith = async (work) => {
+    setBusy(true)
+    try {
+      return await work
+    } finally {
+      setBusy(false)
+    }
+  }
+  return (
+    <IconButton
+      {...props}
+      icon="menu-m"
+      label={t('More...')}
+      isLoading={isBusy}
+      onClick={() => void onOpen(busyWith)}
+    />
+  )
+}
