@@ -1,3 +1,6 @@
+/** What stands between the numbers of a size: "2x4", "2 by 4", "2 на 4". The second "х" is Russian. */
+const times = /(?<=\d)\s*(?:[x×х*]|by|mal|por|par|на|乘以?)\s*(?=\d|$)/g
+
 /** Small letters without accents; sizes such as "2 x 4" become one word, "2×4". */
 export function toWords(text: string): string[] {
   const words = text
@@ -5,7 +8,9 @@ export function toWords(text: string): string[] {
     .normalize('NFD')
     .replace(/\p{M}/gu, '')
     .toLowerCase()
-    .replace(/(?<=\d)\s*[x×]\s*(?=\d|$)/g, '×')
+    .replace(times, '×')
+    // Chinese sets no blanks.
+    .replace(/(?<=\p{Script=Han})(?=\d)|(?<=\d)(?=\p{Script=Han})/gu, ' ')
     .split(/[^\p{L}\p{N}×]+/u)
     .filter(Boolean)
   // "?" asks for something that nothing is called, not for everything.

@@ -1,13 +1,19 @@
 import { world, type Part } from '../../bricks/world'
 import { supportedLanguageCodes, translateName } from '../../language'
 import { matches, toWords } from '../search'
+import { withoutColours } from './colour-words'
 import type { PartAmount } from './part'
 import type { Stock } from './stock'
 
-/** Every word must begin a word of the part's number or size, or of its name, category or group in any language. */
+/**
+ * Every word must begin a word of the part's number or size, or of its name, category or group in any language. Colours
+ * don't matter.
+ */
 export function searchParts(text: string | null | undefined, stock: Stock): PartAmount[] {
-  const wanted = toWords(text ?? '')
-  const found = [...world().parts.values()].filter((part) => matches(wanted, wordsOf(part)))
+  const wanted = withoutColours(toWords(text ?? ''))
+  const found = [...world().parts.values()].filter((part) =>
+    wanted.every((word) => matches([word], wordsOf(part)) || matches([turned(word)], wordsOf(part))),
+  )
   return found.map((part) => {
     const owned = stock.get(part.number) ?? 0
     return { part, quantity: owned, userQuantity: owned }
@@ -16,9 +22,12 @@ export function searchParts(text: string | null | undefined, stock: Stock): Part
 
 /** What people also look for, by a word of the parts' English names. */
 const otherWords: Readonly<Record<string, string>> = {
+  Brick: 'block Klotz bloque кубик',
   Flower: 'цветок',
   Gear: 'cog',
+  Plate: 'flat flach plano plana plat плоский 扁 薄',
   Slope: 'roof Dachstein tejado toit крыша 屋顶',
+  Tile: 'flat smooth flach glatt plano plana liso lisa plat lisse плоский гладкий 扁 薄 光滑',
   Tree: 'Baum árbol arbre дерево 树',
   Tyre: 'tire шина 轮胎',
 }
@@ -37,4 +46,9 @@ function wordsOf(part: Part): string[] {
     known.set(part, words)
   }
   return words
+}
+
+/** A size read from its other side: "4×2" for "2×4". */
+function turned(word: string): string {
+  return word.replace(/^(\d+)×(\d+)/, '$2×$1')
 }

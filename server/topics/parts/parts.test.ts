@@ -1,5 +1,9 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { GetPomPartCatalog, PomPartsSummary } from '../../../src/features/catalogue/operations.generated'
+import {
+  GetPomPartCatalog,
+  PomPartsSummary,
+  PomSearchParts,
+} from '../../../src/features/catalogue/operations.generated'
 import { PomBBoxByScan, PomUpdateParts } from '../../../src/features/pile/operations.generated'
 import { SaveScanDraft, UseScanDraft } from '../../../src/features/scanner/operations.generated'
 import { MergeProfiles } from '../../../src/core/session/operations.generated'
@@ -32,6 +36,32 @@ test.each([
   expect(pom_part_catalog!.categorized_results.map((one) => one!.name)).toContain(category)
   expect(pom_part_catalog!.categorized_results.length).toBeLessThan(5)
 })
+
+const twoByFour = ['3001', '3020', '87079']
+
+test.each([
+  ['red 2x4', twoByFour],
+  ['4x2', twoByFour],
+  ['2 by 4', twoByFour],
+  ['flat 2x4', ['3020', '87079']],
+  ['dark grey brick 2*4', ['3001']],
+  ['roter Stein 4x2', ['3001']],
+  ['hellgrüne Platte 2 mal 4', ['3020']],
+  ['ladrillo rojo 2 por 4', ['3001']],
+  ['brique bleue foncée 4 par 2', ['3001']],
+  ['синяя пластина 2х4', ['3020']],
+  ['кирпичик тёмно-серый 4 на 2', ['3001']],
+  ['红色2x4的砖块', ['3001']],
+  ['深蓝板2乘4', ['3020']],
+])(
+  'whoever looks for "%s" finds it, whatever its colour and whichever side comes first',
+  async (words, expected) => {
+    const { part_search } = await client.ask(PomSearchParts, { searchQuery: words, first: 200, width })
+    const found = part_search!.edges!.map((part) => part!.part_num)
+    expect(found).toEqual(expect.arrayContaining(expected))
+    expect(found.length).toBeLessThan(15)
+  },
+)
 
 test('a search for a mere mark finds nothing, an empty one everything', async () => {
   const sizes = await Promise.all(
