@@ -1,6 +1,14 @@
-import { type CSSProperties, type ReactNode, useEffect, useRef, useState } from 'react'
+import {
+  type CSSProperties,
+  type ReactNode,
+  type RefObject,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react'
 import { useStateOf } from '../../core/use-state-of'
-import { Appear, PrimaryButton, Spotlight } from '../../design-system'
+import { Appear, PrimaryButton, scrollerOf, Spotlight } from '../../design-system'
 import { type Text, useText } from '../../l10n'
 import styles from './part-edit-tip.module.css'
 import type { PartEditTipsBloc, TipType } from './part-edit-tips-bloc'
@@ -50,61 +58,118 @@ interface PartEditTipProps {
   children: ReactNode
 }
 
-/** Once each, a tip explains a gesture: all but one thing fades, and the words stand beside it. */
+interface Spot {
+  readonly left: number
+  readonly top: number
+  readonly width: number
+  readonly height: number
+}
+
+/** Where a tip is, within its page. */
+interface Place {
+  /** What it is about. */
+  readonly target: Spot
+  /** How far the page is scrolled, and how much of it is seen. */
+  readonly scrolled: number
+  readonly seen: number
+}
+
+/** Once each, a tip explains a gesture: all but one thing fades and rests, and the words stand beside it. */
 export function PartEditTip({ tips, type: first, isDue, target, children }: PartEditTipProps) {
-  const t = useText()
-  const place = useRef<HTMLDivElement>(null)
+  const page = useRef<HTMLDivElement>(null)
   const seen = useStateOf(tips)
-  const [spot, setSpot] = useState<{ left: number; top: number; width: number; height: number }>()
   // Whoever knows how to take a brick out learns at once how to change it.
   const type = first === 'partRemove' && seen.partRemove ? 'partEdit' : first
   const isShown = isDue && !seen[type]
-  const isCovering = isShown && spot !== undefined
+  const place = usePlace(page, target, isShown)
+  const isCovering = place !== undefined
   useEffect(() => (isCovering ? tips.pageCovered() : undefined), [isCovering, tips])
 
-  useEffect(() => {
-    if (!isShown) return
-    const timer = setTimeout(() => {
-      const element = place.current?.querySelector(target)
-      if (!element) return
-      const page = place.current!.getBoundingClientRect()
-      const { left, top, width, height } = element.getBoundingClientRect()
-      setSpot({ left: left - page.left, top: top - page.top, width, height })
-    }, settling)
-    return () => clearTimeout(timer)
-  }, [isShown, target])
-
   return (
-    <div ref={place} className={styles.place}>
-      {children}
-      {isCovering && (
-        <div
-          className={styles.cover}
-          style={{ '--top': `${spot.top}px`, '--bottom': `${spot.top + spot.height}px` } as CSSProperties}
-        >
-          <Spotlight target={spot} veil="white" />
-          <div key={type} ref={(card) => keepInSight(card, spot.top)} className={styles.card}>
-            <Appear after={150} className={styles.words}>
-              <h2 className={styles.title}>{t(texts[type].title)}</h2>
-              <p className={styles.text}>{t(texts[type].text)}</p>
-              <PrimaryButton
-                size="s"
-                data-testid={texts[type].testId}
-                onClick={() => tips.partEditTipShown(type)}
-              >
-                {t('Got it')}
-              </PrimaryButton>
-            </Appear>
-          </div>
+    <div ref={page} className={styles.place}>
+      <div className={styles.page} inert={isCovering}>
+        {children}
+      </div>
+      {place && (
+        <div className={styles.cover} style={{ top: place.scrolled, height: place.seen }}>
+          <Spotlight target={place.target} veil="white" />
+          <TipCard key={type} type={type} place={place} onDone={() => tips.partEditTipShown(type)} />
         </div>
       )}
     </div>
   )
 }
 
-/** On a small screen the words may have no room below what they are about. */
-function keepInSight(card: HTMLElement | null, roomAbove: number): void {
-  if (!card) return
-  const { bottom, height } = card.getBoundingClientRect()
-  if (bottom > innerHeight && roomAbove > height) card.dataset.above = ''
+/** Known once the page has settled. From then on the page stays as it is scrolled. */
+function usePlace(page: RefObject<HTMLElement | null>, target: string, isShown: boolean): Place | undefined {
+  const [place, setPlace] = useState<Place>()
+  useEffect(() => {
+    if (!isShown) return
+    const scroller = scrollerOf(page.current)!
+    const measure = () => {
+      const element = page.current?.querySelector(target)
+      if (!element) return
+      const frame = scroller.getBoundingClientRect()
+      const isSeen = ({ top, bottom }: DOMRect) => top >= frame.top && bottom <= frame.bottom
+      if (!isSeen(element.getBoundingClientRect())) element.scrollIntoView({ block: 'center' })
+      scroller.style.overflow = 'hidden'
+      const { left, top, width, height } = element.getBoundingClientRect()
+      setPlace({
+        target: { left: left - frame.left, top: top - frame.top, width, height },
+        scrolled: scroller.scrollTop,
+        seen: scroller.clientHeight,
+      })
+    }
+    // Also when the phone is turned.
+    const sizes = new ResizeObserver(measure)
+    const timer = setTimeout(() => sizes.observe(scroller), settling)
+    return () => {
+      clearTimeout(timer)
+      sizes.disconnect()
+      scroller.style.overflow = ''
+      setPlace(undefined)
+    }
+  }, [page, target, isShown])
+  return place
+}
+
+interface TipCardProps {
+  type: TipType
+  place: Place
+  onDone: () => void
+}
+
+/** What the card keeps free around it, in pixels. */
+const margins = 40
+
+/** Stands below what it is about, or above where there is more room. Should that not do, its words scroll above the button. */
+function TipCard({ type, place: { target, seen }, onDone }: TipCardProps) {
+  const t = useText()
+  const words = useRef<HTMLDivElement>(null)
+  const [isAbove, setAbove] = useState(false)
+  const above = target.top - margins
+  const below = seen - target.top - target.height - margins
+  useLayoutEffect(() => {
+    const { scrollHeight, clientHeight, parentElement } = words.current!
+    const needed = parentElement!.offsetHeight + scrollHeight - clientHeight
+    setAbove(needed > below && above > below)
+  }, [above, below])
+
+  return (
+    <div
+      className={styles.card}
+      data-above={isAbove || undefined}
+      style={{ '--above': `${above}px`, '--below': `${below}px` } as CSSProperties}
+    >
+      <Appear after={150} className={styles.content}>
+        <div ref={words} className={styles.words}>
+          <h2 className={styles.title}>{t(texts[type].title)}</h2>
+          <p className={styles.text}>{t(texts[type].text)}</p>
+        </div>
+        <PrimaryButton size="s" data-testid={texts[type].testId} onClick={onDone}>
+          {t('Got it')}
+        </PrimaryButton>
+      </Appear>
+    </div>
+  )
 }
