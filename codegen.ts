@@ -26,6 +26,7 @@ const config: CodegenConfig = {
         mappers: {
           POMMedia: './media/pictures#PicturePath',
           POMPart: './topics/parts/part#PartAmount',
+          ColoredPart: './topics/parts/part#ColouredPart',
           POMBuildable: './topics/ideas/buildable#Buildable',
           POMSet: './topics/ideas/buildable#Buildable',
           POMMoc: './topics/ideas/buildable#Buildable',

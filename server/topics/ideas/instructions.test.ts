@@ -8,6 +8,11 @@ import { world } from '../../bricks/world'
 import { startTestServer, type TestServer } from '../../testing/test-server'
 
 const idea = [...world().ideas.values()].find(({ pages }) => pages.length > 9)!
+const inTwoColours = [...world().ideas.values()].find(({ pages }) =>
+  pages.some(({ parts }) =>
+    parts.some(({ part, colour }) => parts.some((other) => other.part === part && other.colour !== colour)),
+  ),
+)!
 
 let server: TestServer
 let clock = 0
@@ -15,6 +20,16 @@ beforeAll(async () => {
   server = await startTestServer({ now: () => new Date(Date.now() + clock) })
 })
 afterAll(() => server.close())
+
+test('a page tells all colours in which it needs a part', async () => {
+  const user = await server.signIn()
+  const answer = await user.ask(GetPocketInstructionPage, { itemId: inTwoColours.id, first: 99, width: 327 })
+  const parts = answer.pom_buildable_instruction!.pages!.edges.flatMap((edge) => edge!.node!.parts!)
+  const { media, other_colors } = parts.find((each) => each!.other_colors?.length)!
+  const { url } = other_colors![0]!.media!.main_image!
+  expect(url).not.toBe(media!.main_image!.url)
+  expect((await fetch(url!)).status).toBe(200)
+})
 
 test('of pages that were left while the server was away the newest is kept, whichever comes last', async () => {
   const user = await server.signIn()

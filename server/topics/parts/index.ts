@@ -77,6 +77,11 @@ export const parts: Topic = {
       pin_size: ({ part }) => part.size,
       color_name: ({ colourFamily }) => colourFamily ?? null,
       media: ({ part, picture }) => picture ?? part.picture,
+      other_colors: ({ otherColours = [] }) => [...otherColours],
+    },
+    ColoredPart: {
+      color_name: ({ colourFamily }) => colourFamily ?? null,
+      media: ({ picture }) => picture ?? null,
     },
     PartGroup: {
       image: ({ picture }, _args, { pictures, origin }) => pictures.sized(origin, picture),

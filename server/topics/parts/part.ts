@@ -2,32 +2,39 @@ import type { Part, PartCount } from '../../bricks/world'
 import { world } from '../../bricks/world'
 import { colouredPicture } from './pictures'
 
-/** A part as an answer shows it. */
-export interface PartAmount {
+/** A part in one of its colours. */
+export interface ColouredPart {
+  readonly picture?: string
+  readonly colourFamily?: string
+}
+
+/** A part as an answer shows it: in a colour, when it is to be shown in one. */
+export interface PartAmount extends ColouredPart {
   readonly part: Part
   /** How many the idea, page or set around it needs. */
   readonly quantity?: number
   /** How many the user has. */
   readonly userQuantity?: number
-  /** Its picture and the family of its colour, when it is to be shown in one. */
-  readonly picture?: string
-  readonly colourFamily?: string
+  /** Those that are needed in another colour than the first, the commonest one. */
+  readonly otherColours?: readonly ColouredPart[]
 }
 
 /** Adds up what differs in colour only: people build with the colours that they have. */
 export function byNumber(parts: readonly PartCount[]): PartAmount[] {
-  const amounts = new Map<string, { quantity: number; colour: string; most: number }>()
+  const amounts = new Map<string, Map<string, number>>()
   for (const { part, colour, quantity } of parts) {
-    const known = amounts.get(part)
-    if (!known) amounts.set(part, { quantity, colour, most: quantity })
-    else {
-      known.quantity += quantity
-      if (quantity > known.most) Object.assign(known, { colour, most: quantity })
-    }
+    const colours = amounts.get(part) ?? new Map<string, number>()
+    amounts.set(part, colours.set(colour, (colours.get(colour) ?? 0) + quantity))
   }
-  return [...amounts].flatMap(([number, { quantity, colour }]) => {
+  return [...amounts].flatMap(([number, colours]) => {
     const part = world().parts.get(number)
-    const colourFamily = world().colours.get(colour)?.family
-    return part ? [{ part, quantity, picture: colouredPicture(part, colour), colourFamily }] : []
+    if (!part) return []
+    const commonestFirst = [...colours].toSorted(([, one], [, other]) => other - one)
+    const [first, ...otherColours] = commonestFirst.map(([colour]) => ({
+      picture: colouredPicture(part, colour),
+      colourFamily: world().colours.get(colour)?.family,
+    }))
+    const quantity = commonestFirst.reduce((sum, [, count]) => sum + count, 0)
+    return [{ part, quantity, ...first, otherColours }]
   })
 }

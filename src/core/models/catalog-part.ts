@@ -1,6 +1,12 @@
 import type { PomFinderPartBodyFragment } from '../api/types.generated'
 import { imageOf } from './image'
 
+/** A part in another colour than the one that its own picture shows. */
+interface OtherColour {
+  readonly colorName: string
+  readonly imageUrl: string
+}
+
 /** A kind of part, with how many of it are asked for and how many the user has. */
 export interface CatalogPart {
   readonly partNumber: string
@@ -10,6 +16,8 @@ export interface CatalogPart {
   readonly size: string
   /** The family of the colour that an idea shows it in, such as "Reds"; any colour will do. */
   readonly colorName?: string
+  /** A page may need it in more than one colour. */
+  readonly otherColours?: readonly OtherColour[]
   readonly categoryName: string
   readonly categoryGroup: string
   readonly quantity: number
@@ -20,16 +28,24 @@ export interface CatalogPart {
 type Part = Pick<PomFinderPartBodyFragment, 'part_num' | 'quantity' | 'pin_size'> &
   Partial<Pick<PomFinderPartBodyFragment, 'name' | 'category' | 'user_quantity'>> & {
     readonly color_name?: string | null
+    readonly other_colors?: readonly Pick<Part, 'color_name' | 'media'>[] | null
     readonly media: Parameters<typeof imageOf>[0]
   }
 
 export function toCatalogPart(part: Part): CatalogPart {
+  const others = part.other_colors ?? []
   return {
     partNumber: part.part_num,
     name: part.name ?? '',
     imageUrl: imageOf(part.media),
     size: part.pin_size ?? '',
     ...(part.color_name && { colorName: part.color_name }),
+    ...(others.length > 0 && {
+      otherColours: others.map(({ color_name, media }) => ({
+        colorName: color_name ?? '',
+        imageUrl: imageOf(media),
+      })),
+    }),
     categoryName: part.category?.name ?? '',
     categoryGroup: part.category?.group ?? '',
     quantity: part.quantity ?? 0,

@@ -10,7 +10,10 @@ export interface FoundParts {
  * Parts the needed parts into what the user has and what not. Of a part that is there in part, both lists tell their
  * share. Two lines of the same part each see all the pieces.
  */
-export function findParts(needed: readonly CatalogPart[], pieces: readonly PilePart[]): FoundParts {
+export function findParts(
+  needed: readonly CatalogPart[],
+  pieces: readonly Pick<PilePart, 'partNum'>[],
+): FoundParts {
   const counts = new Map<string, number>()
   for (const { partNum } of pieces) counts.set(partNum, (counts.get(partNum) ?? 0) + 1)
   const found: CatalogPart[] = []

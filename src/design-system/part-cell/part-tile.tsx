@@ -7,6 +7,8 @@ interface PartTileProps {
   /** The part's name, for a screen reader. */
   name: string
   picture: string | null | undefined
+  /** Of the other colours in which it is needed. */
+  otherPictures?: readonly string[]
   /** "×10", or "3/6" while the parts are being collected. */
   caption: string
   chosen?: boolean
@@ -18,7 +20,17 @@ interface PartTileProps {
 }
 
 /** A part to find, as small as a thumb. */
-export function PartTile({ name, picture, caption, chosen, missing, done, picking, onTap }: PartTileProps) {
+export function PartTile({
+  name,
+  picture,
+  otherPictures = [],
+  caption,
+  chosen,
+  missing,
+  done,
+  picking,
+  onTap,
+}: PartTileProps) {
   const classes = { chosen, missing, done, picking }
   return (
     <Pressable
@@ -31,7 +43,15 @@ export function PartTile({ name, picture, caption, chosen, missing, done, pickin
       onClick={onTap}
     >
       <span className={styles.square}>
-        <AppImage src={picture} alt="" placeholder className={styles.picture} />
+        {otherPictures.length ? (
+          <span className={`${styles.picture} ${styles.colours}`}>
+            {[picture, ...otherPictures].slice(0, 4).map((colour) => (
+              <AppImage key={colour} src={colour} alt="" placeholder />
+            ))}
+          </span>
+        ) : (
+          <AppImage src={picture} alt="" placeholder className={styles.picture} />
+        )}
         <Icon name="badge-alert-L" size={16} className={`${styles.mark} ${styles.alert}`} />
         <Icon name="checkmark-xs" size={16} className={`${styles.mark} ${styles.check}`} />
       </span>

@@ -8,5 +8,6 @@ export function partName(t: Translate, part: CatalogPart): string {
 
 /** What a part is, for those who don't see its picture. */
 export function partLabel(t: Translate, part: CatalogPart): string {
-  return [partName(t, part), brickName(t, part.colorName ?? '')].filter(Boolean).join(', ')
+  const colours = [part, ...(part.otherColours ?? [])].map(({ colorName = '' }) => brickName(t, colorName))
+  return [...new Set([partName(t, part), ...colours])].filter(Boolean).join(', ')
 }

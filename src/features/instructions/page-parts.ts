@@ -26,25 +26,32 @@ export function placesOfPage(state: InstructionsState, partNumber?: string): Pie
   const { scanPhoto, userParts } = state
   if (!scanPhoto || !userParts) return { boxes: [], alike: [] }
   const parts = partsOfPage(state).found.filter((part) => !partNumber || part.partNumber === partNumber)
-  const colours = new Map(parts.map((part) => [part.partNumber, part.colorName]))
+  const colours = new Map(
+    parts.map((part) => [
+      part.partNumber,
+      [part, ...(part.otherColours ?? [])].map(({ colorName }) => colorName),
+    ]),
+  )
   const pieces = userParts.filter(({ partNum }) => colours.has(partNum))
   const boxesOf = (chosen: readonly PilePart[]) => chosen.map(({ boundingBox }) => boundingBox)
   return {
     boxes: boxesOf(pieces),
-    alike: boxesOf(pieces.filter(({ partNum, colorName }) => colorName === colours.get(partNum))),
+    alike: boxesOf(pieces.filter(({ partNum, colorName }) => colours.get(partNum)!.includes(colorName))),
   }
 }
 
-/** All parts of the idea; pieces that were taken out of their pile for something else are not there for it. */
-export function partsOfIdea({ idea, userParts, progress }: InstructionsState): FoundParts {
+/** All parts of the idea. Of the pieces that were taken out of the pockets, those are there that were taken for it. */
+export function partsOfIdea({ idea, userParts, progress, partsSource }: InstructionsState): FoundParts {
   if (!idea) return noParts
   if (!userParts) return { found: idea.parts, missing: [] }
-  const taken = progress?.pages.flatMap(({ parts }) => Object.values(parts).flatMap(({ picked }) => picked))
-  const own = new Set(taken)
-  return findParts(
-    idea.parts,
-    userParts.filter((piece) => piece.isAvailable || own.has(piece.partId)),
+  const pages = partsSource === 'multiscan' ? (progress?.pages ?? []) : []
+  // The server tells of few that were taken, whatever for.
+  const taken = pages.flatMap(({ parts }) =>
+    Object.entries(parts).flatMap(([partNum, { picked }]) => picked.map((partId) => ({ partId, partNum }))),
   )
+  const ids = new Set(taken.map(({ partId }) => partId))
+  const others = userParts.filter(({ partId, isAvailable }) => isAvailable && !ids.has(partId))
+  return findParts(idea.parts, [...taken, ...others])
 }
 
 const nothing: Readonly<Record<string, PagePartProgress>> = {}

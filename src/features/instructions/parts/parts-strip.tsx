@@ -35,6 +35,7 @@ export function InstructionPartsStrip({ instructions, picks }: InstructionPartsP
             key={part.partNumber}
             name={partLabel(t, part)}
             picture={part.imageUrl}
+            otherPictures={part.otherColours?.map(({ imageUrl }) => imageUrl)}
             caption={isFromPockets ? `${count}/${part.quantity}` : `×${part.quantity}`}
             chosen={part.partNumber === selected}
             done={isFromPockets && count >= part.quantity}
@@ -51,6 +52,7 @@ export function InstructionPartsStrip({ instructions, picks }: InstructionPartsP
           key={`missing ${part.partNumber}`}
           name={`${partLabel(t, part)}, ${t('Missing')}`}
           picture={part.imageUrl}
+          otherPictures={part.otherColours?.map(({ imageUrl }) => imageUrl)}
           caption={`×${part.quantity}`}
           missing
           onTap={() => {
