@@ -19,6 +19,7 @@ test('an idea is built page by page, with the pile at hand and without the netwo
   await app.open(van)
   await startBuilding(app)
   await expect(app.heading('Page 1/9')).toBeVisible()
+  const next = await app.row('Next page').boundingBox()
 
   // By finger, by button and by key.
   await app.swipe('left')
@@ -71,6 +72,8 @@ test('an idea is built page by page, with the pile at hand and without the netwo
   await app.row('Next page').tap()
   await expect(app.shownPage.getByText('Ta-da!')).toBeVisible()
   await expect(app.row('Next page')).toBeDisabled()
+  // Whoever taps once too often still taps the arrow, though this page needs no parts.
+  expect(await app.row('Next page').boundingBox()).toEqual(next)
 
   // Bricks fly once, not again after the photo.
   const flying = app.shownPage.locator('img[src*="/pictures/parts/"]')

@@ -104,8 +104,9 @@ export function InstructionsPage({ instructions, ownPhoto, userParts, picks }: I
   )
 }
 
+/** On all pages or on none, so that the arrows stay where they are while pages are turned. */
 function hasStrip(state: InstructionsState): boolean {
-  return !!state.pages[state.currentPageIndex]?.parts.length || isPickedByUser(state)
+  return state.pages.some(({ parts }) => parts.length > 0) || isPickedByUser(state)
 }
 
 /** Turns pages on a keyboard, while no more lies over them than the page's own views. */
