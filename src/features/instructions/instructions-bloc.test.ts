@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import type { IdeaSummary } from '../../core/models/idea'
 import { type InstructionsArguments, InstructionsBloc } from './instructions-bloc'
-import { partsOfPage, placesOfPage } from './page-parts'
+import { partsOfIdea, partsOfPage, placesOfPage } from './page-parts'
 import { startPhone, type StoreInMemory } from './progress/testing'
 
 const network = { effectiveType: '4g' }
@@ -15,7 +15,8 @@ afterAll(() => vi.unstubAllGlobals())
 
 const idea = { id: 'duck', parts: [] as unknown, partCount: 9 } as IdeaSummary
 const part = (part_num: string, quantity: number) => ({ part_num, quantity, color_name: 'Reds' })
-const pages = [[part('3001', 5), part('3002', 1)], [part('3003', 1)], [part('3001', 2)]]
+const inBlueToo = { other_colors: [{ color_name: 'Blues' }] }
+const pages = [[part('3001', 5), part('3002', 1)], [part('3003', 1)], [{ ...part('3001', 2), ...inBlueToo }]]
 const piece = (part_num: string, left: number) => ({
   part_id: `${part_num}/${left}`,
   part_num,
@@ -100,6 +101,16 @@ it('opens at the page where the user left, with what the page takes', async () =
   expect(boxes.map(({ left }) => left)).toEqual([0.1, 0.2, 0.3])
   // Any colour will do, but the page shows a red one.
   expect(alike.map(({ left }) => left)).toEqual([0.2])
+  instructions.instructionPageSelected(2)
+  expect(placesOfPage(instructions.state).alike).toHaveLength(3)
+})
+
+it('calls nothing missing where the bricks come from nowhere, as from the page of a set', async () => {
+  const { start } = open({ partsSource: undefined, userParts: [] })
+  const instructions = start()
+  await settled(instructions)
+  expect(partsOfPage(instructions.state)).toMatchObject({ found: [{ partNumber: '3003' }], missing: [] })
+  expect(partsOfIdea(instructions.state).missing).toEqual([])
 })
 
 it('never leaves the pages that there are', async () => {
@@ -122,6 +133,27 @@ it('shows where a part lies, and leads back to the page', async () => {
   expect(instructions.state.selectedPartNumber).toBe('3001')
   instructions.instructionPartSelected('3001')
   expect(instructions.state).toMatchObject({ viewMode: 'instructionList', selectedPartNumber: '' })
+
+  // On a page for which there is nothing to look for, the photo would hide the build.
+  instructions.instructionsViewModeSet('singleScanMap')
+  instructions.instructionPageSelected(1)
+  expect(instructions.state.viewMode).toBe('instructionList')
+})
+
+it('credits a brick to the page for which it was taken, also when that is taken back on another', async () => {
+  const parts: unknown = [{ partNumber: '3003', quantity: 1 }]
+  const { start, world } = open({ partsSource: 'multiscan', idea: { ...idea, parts } as IdeaSummary })
+  // The server tells of no more bricks that were taken out of their pocket.
+  world.givePieces = async () => []
+  const instructions = start()
+  await settled(instructions)
+  const brick = { partId: 'a', partNum: '3003' }
+  await instructions.instructionPartToggled('3003', brick, true)
+  expect(partsOfIdea(instructions.state)).toMatchObject({ found: [{ partNumber: '3003' }], missing: [] })
+  instructions.instructionPageSelected(2)
+  await instructions.instructionPartToggled('3003', brick, false, 1)
+  expect(partsOfIdea(instructions.state).found).toEqual([])
+  expect(instructions.state.progress?.pages[2]).toEqual({ parts: {} })
 })
 
 it('tells the server and all lists where the user left, but not before that is known', async () => {

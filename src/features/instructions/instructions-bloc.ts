@@ -13,7 +13,7 @@ import type { InstructionPage } from './api'
 import { BuildSource } from './build-source'
 import type { InstructionsAnalytics } from './instructions-analytics'
 import { partsOfPage } from './page-parts'
-import type { IdeaProgressService, PartPlace } from './progress/idea-progress-service'
+import type { IdeaProgressService } from './progress/idea-progress-service'
 import type { IdeaProgress } from './progress/records'
 
 declare module '../../core/events' {
@@ -90,7 +90,7 @@ export class InstructionsBloc extends StateHolder<InstructionsState> {
       currentPageIndex: 0,
       partsSource: args.partsSource ?? null,
       partsStatus: 'initial',
-      userParts: args.userParts ?? null,
+      userParts: (args.partsSource && args.userParts) ?? null,
       scanPhoto: null,
       selectedPartNumber: '',
       viewMode: 'instructionList',
@@ -144,10 +144,13 @@ export class InstructionsBloc extends StateHolder<InstructionsState> {
     if (!pages[page] || page === currentPageIndex) return
     const turned = { ...this.state, currentPageIndex: page }
     const next = partsOfPage(turned).found[0]
+    const isMap = viewMode === 'singleScanMap'
     this.emit({
       currentPageIndex: page,
       isFinished: this.state.isFinished || isAtEnd(turned),
-      selectedPartNumber: viewMode === 'singleScanMap' && next ? next.partNumber : '',
+      selectedPartNumber: isMap && next ? next.partNumber : '',
+      // Where nothing is to be looked for, the photo would hide the build.
+      ...(isMap && !next && { viewMode: 'instructionList' }),
     })
     void this.#services.ideaProgress.pageTurned(this.#ideaId, page)
     this.report.pageTurned(this.state)
@@ -172,13 +175,14 @@ export class InstructionsBloc extends StateHolder<InstructionsState> {
     this.emit({ isChromeHidden: !this.state.isChromeHidden })
   }
 
-  /** Takes a piece for a part of this page, or puts it back. One with another number takes the part's place. */
+  /** Takes a piece for a part of a page, or puts it back. One with another number takes the part's place. */
   async instructionPartToggled(
     partKey: string,
     piece: Pick<PilePart, 'partId' | 'partNum'>,
     add: boolean,
+    pageIndex = this.state.currentPageIndex,
   ): Promise<void> {
-    const place = this.#placeOf(partKey)
+    const place = { ideaId: this.#ideaId, pageIndex, partKey }
     await this.#changeProgress((progress) =>
       piece.partNum === partKey
         ? progress.togglePickedPart(place, piece.partId, add)
@@ -187,7 +191,8 @@ export class InstructionsBloc extends StateHolder<InstructionsState> {
   }
 
   async instructionPartCleared(partKey: string): Promise<void> {
-    await this.#changeProgress((progress) => progress.clearPartOnPage(this.#placeOf(partKey)))
+    const place = { ideaId: this.#ideaId, pageIndex: this.state.currentPageIndex, partKey }
+    await this.#changeProgress((progress) => progress.clearPartOnPage(place))
   }
 
   /** To be called when the user leaves, even if only for a while: the app may be closed for good then. */
@@ -229,6 +234,7 @@ export class InstructionsBloc extends StateHolder<InstructionsState> {
       ...pages.slice(next),
       ...pages.slice(0, next),
       ...parts,
+      ...parts.flatMap(({ otherColours = [] }) => otherColours),
       ...(scanPhoto ? [scanPhoto] : []),
     ]
     for (const { imageUrl } of pictures) {
@@ -259,10 +265,6 @@ export class InstructionsBloc extends StateHolder<InstructionsState> {
     } catch (error) {
       console.warn('The progress could not be kept:', error)
     }
-  }
-
-  #placeOf(partKey: string): PartPlace {
-    return { ideaId: this.#ideaId, pageIndex: this.state.currentPageIndex, partKey }
   }
 
   #loadPicturesAhead(): void {

@@ -31,7 +31,10 @@ export class PocketPicks extends StateHolder<object> {
     })
   }
 
+  /** To the page that is open now: what could not be saved is taken back later, from whatever page. */
   #creditTo({ partNumber }: CatalogPart): OnTaken {
-    return (piece, isTaken) => void this.instructions.instructionPartToggled(partNumber, piece, isTaken)
+    const { currentPageIndex } = this.instructions.state
+    return (piece, isTaken) =>
+      void this.instructions.instructionPartToggled(partNumber, piece, isTaken, currentPageIndex)
   }
 }

@@ -72,8 +72,8 @@ it('keeps a page that is turned while the one before is on its way', async () =>
   expect(await phone.ideaProgress.leftPage('duck')).toMatchObject({ page: 7, isSent: false })
 })
 
-it('lets no idea that is gone keep the others back', async () => {
-  const { ideaProgress } = startPhone({
+it('lets no idea that is gone keep the others back, and tells of it once', async () => {
+  const { ideaProgress, askedFor } = startPhone({
     CatchUpInstructionProgress: ({ id }) => {
       if (id === 'gone') throw new ApiError('This idea does not exist', 'refused', 'NOT_FOUND')
       return caughtUp.CatchUpInstructionProgress()
@@ -82,5 +82,7 @@ it('lets no idea that is gone keep the others back', async () => {
   await ideaProgress.pageTurned('gone', 1)
   await ideaProgress.pageTurned('duck', 2)
   await ideaProgress.sendLeftPages()
+  await ideaProgress.sendLeftPages()
   expect(await ideaProgress.leftPage('duck')).toMatchObject({ isSent: true })
+  expect(askedFor('CatchUpInstructionProgress')).toHaveLength(2)
 })

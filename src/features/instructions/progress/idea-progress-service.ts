@@ -32,6 +32,9 @@ export interface PartPlace {
   readonly partKey: string
 }
 
+/** The codes of refusals that would come again. */
+const pointless: ReadonlySet<string | undefined> = new Set(['NOT_FOUND', 'BAD_USER_INPUT'])
+
 /** Nobody waits longer than this for what the server has to learn. */
 const timeout = 5_000
 
@@ -115,13 +118,14 @@ export class IdeaProgressService {
       const variables = { id: ideaId, pageNumber: left.page, leftAt: left.at }
       try {
         await this.#services.api.request(CatchUpInstructionProgress, variables, { timeout })
-        await this.#changeLeft(userId, ideaId, (newest) =>
-          newest?.at === left.at ? { ...left, isSent: true } : newest,
-        )
       } catch (error) {
-        // An idea that is no more must not keep the others back.
         if (!(error instanceof ApiError) || error.kind !== 'refused') return
+        // Of an idea or a page that is no more there is nothing to be learnt later either.
+        if (!pointless.has(error.code)) continue
       }
+      await this.#changeLeft(userId, ideaId, (newest) =>
+        newest?.at === left.at ? { ...left, isSent: true } : newest,
+      )
     }
   }
 
