@@ -30,6 +30,11 @@ export async function startServices(services: Services): Promise<void> {
     showToast(text()('pileInPocketNotice', { count: pocket }), { milliseconds: 5000 }),
   )
   events.on('ConnectionRestored', () => void settings.loadLocale())
+  onChange(
+    navigator,
+    (stacks) => shownPage(stacks).place.id,
+    () => status.pageShown(),
+  )
   events.on('ProfilesMerged', ({ from, to }) => {
     void import('../features/photo/waiting-photos').then(({ waitingPhotos }) =>
       waitingPhotos.handOver(from, to),

@@ -8,6 +8,11 @@ export function onNetworkChange(listener: () => void): () => void {
   }
 }
 
+/** Without one there is no use in asking; with one the server may still be away. */
+export function hasNetwork(): boolean {
+  return globalThis.navigator?.onLine !== false
+}
+
 /** Or costly: then only what the user waits for is loaded. Browsers that can't tell are taken to have a good one. */
 export function isNetworkSlow(): boolean {
   const { connection } = navigator as { connection?: { saveData?: boolean; effectiveType?: string } }

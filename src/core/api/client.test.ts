@@ -402,6 +402,51 @@ it.each<[string, () => Response, Partial<ApiError>]>([
   await expect(api.request(GetThing, {})).rejects.toMatchObject(error)
 })
 
+describe('a question that gets lost on the way', () => {
+  const Change = { ...GetThing, text: 'mutation Change { thing }' }
+  const lost = () => Promise.reject(new TypeError('Failed to fetch'))
+  const withoutServer = () => Promise.resolve(new Response('', { status: 503 }))
+  const forEver = (_address: unknown, { signal }: RequestInit = {}) =>
+    new Promise<Response>((_resolve, reject) => {
+      signal?.addEventListener('abort', () => reject(signal.reason as Error))
+    })
+
+  it.each([
+    ['without a network', GetThing, [lost], 'brick', 2],
+    ['at a gateway', GetThing, [withoutServer], 'brick', 2],
+    ['for ever', GetThing, [forEver], 'brick', 2],
+    ['twice', GetThing, [lost, lost], 'offline', 2],
+    ['as a change', Change, [lost], 'offline', 1],
+  ])('%s', async (_name, operation, losses, outcome, requests) => {
+    const { server, api } = start()
+    await api.request(GetThing, {})
+    server.calls.length = 0
+    server.fetch.mockClear()
+    for (const loss of losses) server.fetch.mockImplementationOnce(loss)
+    const ended = vi.fn()
+    api.onEnded = ended
+    const answer = api.request(operation, {}, { timeout: 1500 }).then(
+      ({ thing }) => thing,
+      ({ kind }: ApiError) => kind,
+    )
+    expect(await answer).toBe(outcome)
+    expect(server.fetch).toHaveBeenCalledTimes(requests)
+    // Whoever hears of failures is spared what was made good.
+    expect(ended).toHaveBeenCalledOnce()
+    expect(ended.mock.calls[0]![0]?.kind).toBe(outcome === 'brick' ? undefined : outcome)
+  })
+
+  it('is not asked again while the server is away', async () => {
+    const { server, api } = start()
+    await api.request(GetThing, {})
+    server.isAway = true
+    await api.request(GetThing, {}).catch(() => {})
+    server.fetch.mockClear()
+    await Promise.allSettled([api.request(GetThing, {}), api.request(GetThing, {})])
+    expect(server.fetch).toHaveBeenCalledTimes(2)
+  })
+})
+
 it('gives up after its time, and when its caller does', async () => {
   const { server, api } = start()
   await api.request(GetThing, {})

@@ -1,7 +1,9 @@
 import { shownLanguage } from '../../l10n'
+import { hasNetwork } from '../../platform/connection'
 import { uploading } from '../../platform/upload'
 import type { AppConfig } from '../settings/app-config'
 import { type Session, tokenRefusals } from '../session/session'
+import { wait } from '../wait'
 import { type Api, ApiError, type RequestOptions } from './api'
 import { failureOf, refusalOf } from './failure'
 import type { KeptAnswers, PartsChanges } from './kept-answers'
@@ -15,13 +17,17 @@ interface Answer<Data> {
   readonly extensions?: { readonly parts?: PartsChanges }
 }
 
+/** In milliseconds, until a question that got lost is asked once more. */
+const breath = 400
+
 /** The GraphQL client. Every request carries the user's token, the language, and what the app says about itself. */
 export class ApiClient implements Api {
-  /** Called after each request: was the server reached? */
-  onReached: (reached: boolean) => void = () => {}
+  /** Called after each request, with what it failed with. */
+  onEnded: (failure?: ApiError) => void = () => {}
   /** Called with each question. What it gives hears the server's answer, never one that was kept. */
   onAsked: () => (answer: unknown) => void = () => () => {}
   readonly #patience: Patience
+  #isAway = false
 
   constructor(
     private readonly config: Pick<AppConfig, 'server' | 'version' | 'clientBundle' | 'timeZone'>,
@@ -56,26 +62,28 @@ export class ApiClient implements Api {
     variables: Variables,
     options: RequestOptions<Data>,
   ): Promise<Told<Data>> {
-    const timeout = AbortSignal.timeout(options.timeout ?? (options.photo ? 120_000 : 60_000))
-    const signal = options.signal ? AbortSignal.any([options.signal, timeout]) : timeout
     const text = JSON.stringify({ operationName: operation.name, query: operation.text, variables })
     // "GetOrCreateUserProfile" is asked at every start, and changes nothing but once.
     const isChange = /^mutation (?!Get)/.test(operation.text)
     const message = {
       headers: { 'Accept-Language': shownLanguage() },
       body: options.photo ? toForm(text, options.photo) : text,
-      signal,
       // What the user has just changed arrives even when the page is closed now. Browsers do so for small things only.
       keepalive: isChange && !options.photo && text.length < 8000,
     }
+    const send = (signal: AbortSignal) =>
+      this.session.authorized(
+        (token) => this.#send<Data>({ ...message, signal }, token, options.onSent),
+        ({ errors = [] }) => errors.some(({ extensions }) => tokenRefusals.includes(extensions?.code ?? '')),
+      )
+    const { timeout = options.photo ? 120_000 : 60_000 } = options
+    const end = anyOf(AbortSignal.timeout(timeout), options.signal)
     const hear = this.onAsked()
     const { uid } = this.session
     if (isChange) this.#patience.changing()
     try {
-      const answer = await this.session.authorized(
-        (token) => this.#send<Data>(message, token, options.onSent),
-        ({ errors = [] }) => errors.some(({ extensions }) => tokenRefusals.includes(extensions?.code ?? '')),
-      )
+      const isSentOnce = isChange || this.#isAway
+      const answer = await (isSentOnce ? send(end) : sendTwice(send, end, Math.trunc(timeout / 3)))
       const parts = answer.extensions?.parts ?? {}
       if (this.#isStill(uid)) this.answers.heardOfParts(uid, parts)
       this.#reached(true)
@@ -83,10 +91,12 @@ export class ApiClient implements Api {
       const data = dataOf(answer)
       const changed = options.changed?.(data)
       if (changed && this.#isStill(uid)) this.answers.changed(uid, changed)
+      this.onEnded()
       return { data, parts }
     } catch (error) {
       const failure = failureOf(error)
       if (!isAnswered(failure)) this.#reached(false)
+      this.onEnded(failure)
       throw failure
     } finally {
       if (isChange) this.#patience.changing()
@@ -94,8 +104,8 @@ export class ApiClient implements Api {
   }
 
   #reached(isIt: boolean): void {
+    this.#isAway = !isIt
     this.#patience.reached(isIt)
-    this.onReached(isIt)
   }
 
   async #send<Data>(
@@ -125,6 +135,26 @@ export class ApiClient implements Api {
     }
     throw await refusalOf(response)
   }
+}
+
+/** A question that gets lost on the way is asked once more. */
+async function sendTwice<Answer>(
+  send: (signal: AbortSignal) => Promise<Answer>,
+  end: AbortSignal,
+  patience: number,
+): Promise<Answer> {
+  try {
+    return await send(anyOf(end, AbortSignal.timeout(patience)))
+  } catch (error) {
+    if (isAnswered(failureOf(error)) || !hasNetwork()) throw error
+    await wait(breath)
+    end.throwIfAborted()
+    return send(end)
+  }
+}
+
+function anyOf(one: AbortSignal, other: AbortSignal | undefined): AbortSignal {
+  return other ? AbortSignal.any([one, other]) : one
 }
 
 function toForm(operation: string, photo: Blob): FormData {

@@ -1,12 +1,14 @@
 import { onNetworkChange } from '../../platform/connection'
+import type { ApiError } from '../api/api'
 import type { ApiClient } from '../api/client'
+import { isAnswered } from '../api/patience'
 import type { Use } from '../services'
 import { onChange, StateHolder } from '../state-holder'
 import { GetStavlinBlockStatus } from './operations.generated'
 
 declare module '../events' {
   interface AppEvents {
-    /** The server was away and is back: try again what failed meanwhile. */
+    /** Try again what has failed: the server is back, or the user looks at another page, or at the same one anew. */
     ConnectionRestored: object
   }
 }
@@ -28,25 +30,36 @@ export interface AppStatusState {
 }
 
 export interface AppStatusServices extends Use<'config' | 'events'> {
-  readonly api: Pick<ApiClient, 'request' | 'onReached'>
+  readonly api: Pick<ApiClient, 'request' | 'onEnded'>
 }
 
 const usualPause = 180_000
 /** A request may fail by chance; only a second failure, found soon after, says that the server is away. */
 const pauseAfterFirstFailure = 500
 const pauseWhileAway = 5_000
+/**
+ * In milliseconds, from the server's answer to the event that has everything tried again: what failed last may not know
+ * of it yet. Where trying doesn't help the pause grows.
+ */
+const pauseBeforeRetry = { first: 500, longest: 60_000 }
 
 /** Whether the server is there, and whether it still wants to hear from this version of the app. */
 export class AppStatusBloc extends StateHolder<AppStatusState> {
   readonly #services: AppStatusServices
   #failures = 0
   #retry: ReturnType<typeof setTimeout> | undefined
+  /** Since everything was last tried again, something got lost on the way, or was refused. */
+  #missed: 'lost' | 'refused' | null = null
+  #tryingAgain: ReturnType<typeof setTimeout> | undefined
+  #triedAt = 0
+  #pause = pauseBeforeRetry.first
 
   constructor(services: AppStatusServices) {
     super({ connection: 'success', visibility: 'foreground', blockInfo: null })
     this.#services = services
-    services.api.onReached = (reached) => this.#serverReached(reached)
+    services.api.onEnded = (failure) => this.#requestEnded(failure)
     this.onClose(() => clearTimeout(this.#retry))
+    this.onClose(() => clearTimeout(this.#tryingAgain))
   }
 
   /** Checks now, then every few minutes, and more often while the server is away. */
@@ -62,8 +75,15 @@ export class AppStatusBloc extends StateHolder<AppStatusState> {
   appVisibilityChanged(visibility: AppStatusState['visibility']): void {
     const returned = visibility === 'foreground' && this.state.visibility === 'background'
     this.emit({ visibility })
-    if (returned) void this.checkClientVersion()
-    else if (visibility === 'background') clearTimeout(this.#retry)
+    if (returned) {
+      if (this.#missed) this.#missed = 'lost'
+      void this.checkClientVersion()
+    } else if (visibility === 'background') clearTimeout(this.#retry)
+  }
+
+  /** The user comes to another page: whatever has failed there may work by now. */
+  pageShown(): void {
+    if (this.#missed && this.state.connection === 'success') this.#tryAgain()
   }
 
   /** Reacts when the user leaves the app, even if only for a while. Gives the function that ends it. */
@@ -102,17 +122,41 @@ export class AppStatusBloc extends StateHolder<AppStatusState> {
     })
   }
 
-  #serverReached(reached: boolean): void {
+  #requestEnded(failure?: ApiError): void {
+    if (failure?.kind === 'aborted') return
+    const isReached = isAnswered(failure)
+    if (!isReached) this.#missed = 'lost'
+    else if (failure) this.#missed ??= 'refused'
     if (this.isClosed || this.state.visibility === 'background') return
-    this.#failures = reached ? 0 : this.#failures + 1
-    const wasAway = this.state.connection === 'error'
-    if (reached) this.emit({ connection: 'success' })
+    this.#failures = isReached ? 0 : this.#failures + 1
+    if (isReached) this.emit({ connection: 'success' })
     else if (this.#failures > 1) this.emit({ connection: 'error' })
-    if (reached && wasAway) this.#services.events.send('ConnectionRestored', {})
 
     clearTimeout(this.#retry)
-    if (reached) return
+    if (isReached) {
+      if (this.#missed === 'lost') this.#tryAgainSoon()
+      return
+    }
     const pause = this.#failures > 1 ? pauseWhileAway : pauseAfterFirstFailure
     this.#retry = setTimeout(() => void this.checkClientVersion(), pause)
+  }
+
+  #tryAgainSoon(): void {
+    if (this.#tryingAgain) return
+    const { first, longest } = pauseBeforeRetry
+    this.#pause = Date.now() - this.#triedAt > longest ? first : Math.min(2 * this.#pause, longest)
+    this.#tryingAgain = setTimeout(() => {
+      this.#tryingAgain = undefined
+      // Else the next answer will say so.
+      if (!this.#failures && this.state.visibility === 'foreground') this.#tryAgain()
+    }, this.#pause)
+  }
+
+  #tryAgain(): void {
+    clearTimeout(this.#tryingAgain)
+    this.#tryingAgain = undefined
+    this.#triedAt = Date.now()
+    this.#missed = null
+    this.#services.events.send('ConnectionRestored', {})
   }
 }

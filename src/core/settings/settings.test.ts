@@ -9,13 +9,15 @@ import { devConfigPreference, overridePreference, RemoteConfigService } from './
 import { SettingsBloc } from './settings-bloc'
 import { pickLocalizedText } from './survey-banner'
 
+const lost = new ApiError('Away', 'offline')
+
 function openStatus() {
   const server = { isAway: false, block: null as object | null }
   const api = {
-    onReached: (_reached: boolean) => {},
+    onEnded: (_failure?: ApiError) => {},
     request: vi.fn(async () => {
-      api.onReached(!server.isAway)
-      if (server.isAway) throw new ApiError('Away', 'offline')
+      api.onEnded(server.isAway ? lost : undefined)
+      if (server.isAway) throw lost
       return { check_client_version: server.block }
     }),
   }
@@ -43,14 +45,47 @@ describe('the connection', () => {
     status.watchConnectivity()
     await vi.advanceTimersByTimeAsync(0)
     server.isAway = true
-    api.onReached(false)
+    api.onEnded(lost)
     expect(status.state.connection).toBe('success')
     await vi.advanceTimersByTimeAsync(500)
     expect(status.state.connection).toBe('error')
     server.isAway = false
     await vi.advanceTimersByTimeAsync(5_000)
     expect(status.state.connection).toBe('success')
+    await vi.advanceTimersByTimeAsync(500)
     expect(restored).toHaveBeenCalledOnce()
+  })
+
+  it('has everything tried again after one lost request too, but ever more seldom where that never helps', async () => {
+    const { api, restored } = openStatus()
+    api.onEnded(lost)
+    await vi.advanceTimersByTimeAsync(1_000)
+    expect(restored).toHaveBeenCalledOnce()
+
+    restored.mockImplementation(() => api.onEnded(lost))
+    api.onEnded(lost)
+    await vi.advanceTimersByTimeAsync(600_000)
+    expect(restored.mock.calls.length).toBeLessThan(20)
+  })
+
+  it('has it tried again once when another page is shown, and when the user returns', async () => {
+    const { api, status, restored } = openStatus()
+    status.pageShown()
+    expect(restored).not.toHaveBeenCalled()
+    api.onEnded(new ApiError('Broken', 'refused'))
+    await vi.advanceTimersByTimeAsync(60_000)
+    expect(restored).not.toHaveBeenCalled()
+    status.pageShown()
+    status.pageShown()
+    expect(restored).toHaveBeenCalledOnce()
+
+    status.appVisibilityChanged('background')
+    api.onEnded(lost)
+    await vi.advanceTimersByTimeAsync(60_000)
+    expect(restored).toHaveBeenCalledOnce()
+    status.appVisibilityChanged('foreground')
+    await vi.advanceTimersByTimeAsync(1_000)
+    expect(restored).toHaveBeenCalledTimes(2)
   })
 
   it('is not watched in the background, but looked at on return', async () => {
