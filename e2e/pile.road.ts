@@ -10,6 +10,7 @@ const seen = [
   'didShowColorEditTipKey',
   'didShowPartRemoveTipKey',
   'didShowPartEditTipKey',
+  'didShowPartLocatorTipKey',
 ]
 const hints = ['pomScanEditStepHintAutoShownKey', 'pomScanEditClassificationStepHintAutoShownKey']
 
@@ -150,11 +151,14 @@ test('while building, pieces are taken out of the pockets; others stand in for w
 
 test('Back leads from a category of own parts or a search to the group, and only then out', async ({
   app,
+  page,
 }) => {
   test.slow()
   await app.open()
-  await app.havePocket()
-  await app.openPage('/workshopParts', {})
+  await app.havePockets('demo')
+  await app.selectTab('Workshop')
+  await page.getByRole('tab', { name: 'Pockets' }).tap()
+  await app.shownPage.getByRole('button', { name: /in pockets/ }).tap()
   await app.tapRow('Bricks')
   const drawer = app.shownPage.getByRole('button', { name: /^[A-Z].*\d+$/ })
   await drawer.nth(1).tap()
@@ -167,11 +171,16 @@ test('Back leads from a category of own parts or a search to the group, and only
   await search.tap()
   await search.fill('2×4')
   await expect(app.shownPage.getByText(/results?$/)).toBeVisible()
+  // The search waits below the page of a part that it has found.
+  await app.shownPage.getByRole('button', { name: /2×4/ }).first().tap()
+  await expect(search).toHaveCount(0)
+  await app.pressBack()
+  await expect(search).toHaveValue('2×4')
   await app.pressBack()
   await expect(search).toHaveValue('')
   await expect(drawer.first()).toBeVisible()
   await app.pressBack()
-  await expect(drawer).toHaveCount(0)
+  await expect(app.heading('Workshop')).toBeVisible()
 })
 
 /** To the page of the instructions that has the tile. */

@@ -2,6 +2,7 @@ import { type FunctionComponent, memo, useEffect, useMemo } from 'react'
 import { NavigatorContext } from '../../core/navigation/navigator'
 import type { OpenPage, OpenPageState } from '../../core/navigation/open-page'
 import type { PageNavigator } from '../../core/navigation/page-navigator'
+import { PageContext } from '../../core/navigation/use-back'
 import { onNetworkChange } from '../../platform/connection'
 import { PageBarrier } from './page-barrier'
 import { PageFailed, PageLoading } from './page-pending'
@@ -26,9 +27,11 @@ export const PageView = memo(function PageView({ page, opened, navigator }: Page
   const Page = view as FunctionComponent<{ args: object }>
   return (
     <NavigatorContext value={bound}>
-      <PageBarrier onBack={close}>
-        <Page {...holders} args={page.place.args} />
-      </PageBarrier>
+      <PageContext value={page}>
+        <PageBarrier onBack={close}>
+          <Page {...holders} args={page.place.args} />
+        </PageBarrier>
+      </PageContext>
     </NavigatorContext>
   )
 })

@@ -62,7 +62,7 @@ class FakeApp {
   }
 
   get backsLeft() {
-    return backsLeft(this.stacks)
+    return backsLeft(this.stacks, () => 0)
   }
   back() {
     this.stacks = afterBack(this.stacks)

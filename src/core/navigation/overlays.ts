@@ -1,38 +1,54 @@
+interface Step {
+  readonly back: () => void
+  /** Whose step it is; undefined for what lies over all pages. */
+  readonly page: object | undefined
+}
+
 /**
- * Sheets, dialogs and menus that lie over the pages. Back closes the newest one before it moves between pages,
- * so the shell keeps one more step of history while any is open.
+ * What Back does before it moves between pages. It closes the newest of the sheets, dialogs and menus that lie over
+ * them, then leads out of the shown page's own steps, such as a search. A page keeps those while others cover it. The
+ * shell has an entry of history for each.
  */
 export class Overlays {
-  readonly #open: (() => void)[] = []
+  readonly #steps: Step[] = []
   readonly #listeners = new Set<() => void>()
 
+  /** Of what lies over the pages. */
   get count(): number {
-    return this.#open.length
+    return this.countOf(undefined)
   }
 
-  /** Gives the function to call when the overlay has closed, for whatever reason. */
-  opened(close: () => void): () => void {
-    this.#open.push(close)
+  /** Of a page's own steps. */
+  countOf(page: object | undefined): number {
+    return this.#steps.filter((step) => step.page === page).length
+  }
+
+  /** Gives the function to call when the overlay has closed, or the step was left, for whatever reason. */
+  opened(back: () => void, page?: object): () => void {
+    const step = { back, page }
+    this.#steps.push(step)
     this.#changed()
-    return () => {
-      const at = this.#open.indexOf(close)
-      if (at < 0) return
-      this.#open.splice(at, 1)
-      this.#changed()
-    }
+    return () => this.#remove(step)
   }
 
   /** It no longer counts from now on, however long it takes to leave the screen. */
-  closeNewest(): void {
-    const close = this.#open.pop()
-    if (!close) return
-    this.#changed()
-    close()
+  closeNewest(page?: object): void {
+    const newest = this.#steps.findLast((step) => step.page === page)
+    if (!newest) return
+    this.#remove(newest)
+    newest.back()
   }
 
   readonly subscribe = (listener: () => void): (() => void) => {
     this.#listeners.add(listener)
     return () => void this.#listeners.delete(listener)
+  }
+
+  #remove(step: Step): void {
+    const at = this.#steps.indexOf(step)
+    if (at < 0) return
+    this.#steps.splice(at, 1)
+    this.#changed()
   }
 
   #changed(): void {

@@ -11,6 +11,7 @@ const names = ['/workshop', '/ideas_feed', '/ideaDetail', '/scanner', '/userProf
 
 /** The shown tab's pages as their names; `open` stands for those whose holders live. */
 function start() {
+  const overlays = new Overlays()
   const open: string[] = []
   const entry = (name: string): AnyRouteEntry => ({
     tab: name === '/likeScreen' ? 'network' : undefined,
@@ -39,12 +40,12 @@ function start() {
         profile: root('/userProfileScreen'),
       },
       services: () => undefined,
-      overlays: new Overlays(),
+      overlays,
     },
     'workshop',
   )
   const shown = () => navigator.state.pages[navigator.state.tab].map((page) => page.place.name)
-  return { navigator, open, shown }
+  return { navigator, overlays, open, shown }
 }
 
 const idea = { id: '7', source: 'idea' } as const
@@ -92,6 +93,31 @@ test('Back closes what lies over the page first; the notification centre opens o
   navigator.back()
   navigator.back()
   expect([shown(), navigator.backsLeft]).toEqual([['/workshop'], 0])
+})
+
+test('Back leads out of the steps of a page once the pages above it are closed', () => {
+  const { navigator, overlays, shown } = start()
+  const done: string[] = []
+  const opened = (name: string, page?: object) => overlays.opened(() => done.push(name), page)
+  void navigator.push('/ideaDetail', idea)
+  const covered = shownPage(navigator.state)
+  opened('category', covered)
+  opened('search', covered)
+  void navigator.push('/ideaDetail', { ...idea, id: '8' })
+  opened('view', shownPage(navigator.state))
+  const closed = opened('closed again', covered)
+  closed()
+  opened('sheet')
+
+  expect(navigator.backsLeft).toBe(6)
+  const pagesAfter = [0, 1, 2, 3, 4, 5, 6].map((backs) => navigator.placeAfter(backs).pages.workshop.length)
+  expect(pagesAfter).toEqual([3, 3, 3, 2, 2, 2, 1])
+  const steps: unknown[] = []
+  while (navigator.backsLeft) {
+    navigator.back()
+    steps.push(done.pop() ?? shown().length)
+  }
+  expect(steps).toEqual(['sheet', 'view', 2, 'search', 'category', 1])
 })
 
 test('a page that history may not keep gives way to the one below', async () => {

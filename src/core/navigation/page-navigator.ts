@@ -111,7 +111,14 @@ export class PageNavigator extends StateHolder<PageStacks> implements Navigator,
 
   /** Nothing is open that a reload would lose. */
   get isAtStart(): boolean {
-    return !this.#parts.overlays.count && tabs.every((tab) => this.state.pages[tab].length === 1)
+    const { overlays } = this.#parts
+    return (
+      !overlays.count &&
+      tabs.every((tab) => {
+        const [first, ...above] = this.state.pages[tab]
+        return !above.length && !overlays.countOf(first)
+      })
+    )
   }
 
   isFirst(page: OpenPage): boolean {
@@ -133,17 +140,26 @@ export class PageNavigator extends StateHolder<PageStacks> implements Navigator,
   }
 
   get backsLeft(): number {
-    return this.#parts.overlays.count + backsLeft(this.state)
+    const { overlays } = this.#parts
+    return overlays.count + backsLeft(this.state, (page) => overlays.countOf(page))
   }
 
   back(): void {
-    if (this.#parts.overlays.count) this.#parts.overlays.closeNewest()
+    const { overlays } = this.#parts
+    const page = shownPage(this.state)
+    if (overlays.count) overlays.closeNewest()
+    else if (overlays.countOf(page)) overlays.closeNewest(page)
     else this.#show(afterBack(this.state))
   }
 
   placeAfter(backs: number): Stacks<PagePlace> {
+    const { overlays } = this.#parts
     let stacks = this.state
-    for (let left = backs - this.#parts.overlays.count; left > 0; left--) stacks = afterBack(stacks)
+    let left = backs - overlays.count
+    while ((left -= overlays.countOf(shownPage(stacks))) > 0) {
+      stacks = afterBack(stacks)
+      left--
+    }
     const kept = (tab: Tab) => {
       const places = stacks.pages[tab].map((page) => page.kept)
       const lost = places.indexOf(undefined)

@@ -13,9 +13,10 @@ export function shownPage<Page>({ tab, pages }: Stacks<Page>): Page {
   return pages[tab].at(-1)!
 }
 
-/** How often Back can be pressed until the app is left. */
-export function backsLeft<Page>({ tab, pages }: Stacks<Page>): number {
-  return pages[tab].length - 1 + (tab === tabs[0] ? 0 : pages[tabs[0]].length)
+/** How often Back can be pressed until the app is left, when so many lead out of the steps of a page itself. */
+export function backsLeft<Page>({ tab, pages }: Stacks<Page>, stepsOf: (page: Page) => number): number {
+  const below = tab === tabs[0] ? pages[tab] : [...pages[tab], ...pages[tabs[0]]]
+  return below.reduce((sum, page) => sum + 1 + stepsOf(page), -1)
 }
 
 /** One Back: to the page below, from a tab's first page to the first tab. */

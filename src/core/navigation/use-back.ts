@@ -1,11 +1,19 @@
-import { useEffect, useEffectEvent } from 'react'
+import { createContext, use, useEffectEvent, useInsertionEffect } from 'react'
 import { overlays } from './overlays'
+
+/** The page that a component stands on; undefined in what lies over the pages. */
+export const PageContext = createContext<object | undefined>(undefined)
 
 /**
  * Gives the phone's Back something to do before it moves between pages: once for each `place` that it leads out of.
  * `false`: the user is nowhere that it could.
  */
 export function useBack(place: string | number | boolean, back: () => void): void {
+  const page = use(PageContext)
   const goBack = useEffectEvent(back)
-  useEffect(() => (place === false ? undefined : overlays.opened(() => goBack())), [place])
+  // The only kind of effect that lasts while the page is hidden below another one: Back comes to it later.
+  useInsertionEffect(
+    () => (place === false ? undefined : overlays.opened(() => goBack(), page)),
+    [place, page],
+  )
 }

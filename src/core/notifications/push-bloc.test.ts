@@ -14,7 +14,7 @@ afterEach(() => vi.unstubAllGlobals())
 function openPush(client: Partial<PushClient>, stored: Readonly<Record<string, string>> = {}) {
   const services = testServices(stored)
   services.answer(UpdateRegistrationToken, () => ({}))
-  const status = new AppStatusBloc({ ...services, api: { ...services.api, onReached() {} } })
+  const status = new AppStatusBloc({ ...services, api: { ...services.api, onEnded() {} } })
   const push = new PushNotificationBloc({
     ...services,
     status,

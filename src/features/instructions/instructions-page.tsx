@@ -65,9 +65,7 @@ export function InstructionsPage({ instructions, ownPhoto, userParts, picks }: I
   useBack(viewMode !== 'instructionList' && viewMode, () =>
     instructions.instructionsViewModeSet('instructionList'),
   )
-  useArrowKeys(viewMode === 'instructionList' ? 0 : 1, (step) =>
-    instructions.instructionPageSelected(instructions.state.currentPageIndex + step),
-  )
+  useArrowKeys((step) => instructions.instructionPageSelected(instructions.state.currentPageIndex + step))
 
   return (
     <div
@@ -109,16 +107,16 @@ function hasStrip(state: InstructionsState): boolean {
   return state.pages.some(({ parts }) => parts.length > 0) || isPickedByUser(state)
 }
 
-/** Turns pages on a keyboard, while no more lies over them than the page's own views. */
-function useArrowKeys(ownViews: number, turn: (step: number) => void): void {
+/** Turns pages on a keyboard, while nothing lies over them. */
+function useArrowKeys(turn: (step: number) => void): void {
   const turnNow = useEffectEvent(turn)
   useEffect(() => {
     const press = ({ key }: KeyboardEvent) => {
-      if (overlays.count > ownViews) return
+      if (overlays.count) return
       if (key === 'ArrowRight') turnNow(1)
       if (key === 'ArrowLeft') turnNow(-1)
     }
     addEventListener('keydown', press)
     return () => removeEventListener('keydown', press)
-  }, [ownViews])
+  }, [])
 }
