@@ -1,13 +1,14 @@
 import { spawn, spawnSync, type ChildProcess } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import {
+  copyFileSync,
   existsSync,
   mkdirSync,
   mkdtempSync,
   readdirSync,
+  renameSync,
   rmSync,
   statSync,
-  utimesSync,
   writeFileSync,
 } from 'node:fs'
 import { createConnection } from 'node:net'
@@ -19,11 +20,13 @@ import { TogglePomFavorite } from '../src/features/ideas/operations.generated'
 import { UpdatePoMUserSetCount } from '../src/features/ideas/idea-page/operations.generated'
 import { SaveUserCraft } from '../src/features/photo/operations.generated'
 import { world } from './bricks/world'
-import { removeData } from './store/reset'
+import { Database } from './store/database'
+import { removeData } from './store/data-folder'
 import { Client, photo, signIn, startTestServer, type TestServer } from './testing/test-server'
 
 const long = Array.from({ length: 4000 }, () => 0)
 const idea = [...world().ideas.values()].find(({ type }) => type === 'pom_set')!
+const look = { buildable_id: idea.id, width: 327, recreateAvatar: false }
 
 const nested = (depth: number) =>
   `{ user { rbr_sets(first: 1) { edges { ${'child_buildables { ... on POMSet { '.repeat(depth)}id${' } }'.repeat(depth)} } } } }`
@@ -250,13 +253,7 @@ test('lets nobody fill the disk, and says so', async () => {
   mkdirSync(join(server.dataFolder, 'config'))
   const limit = (limits: object) =>
     writeFileSync(join(server.dataFolder, 'config/limits.json'), JSON.stringify(limits))
-  const post = async () =>
-    client.ask(SaveUserCraft, {
-      buildable_id: idea.id,
-      image: await photo(),
-      width: 327,
-      recreateAvatar: false,
-    })
+  const post = async () => client.ask(SaveUserCraft, { ...look, image: await photo() })
   await post()
   limit({ posts: 2 })
   await post()
@@ -269,26 +266,74 @@ test('lets nobody fill the disk, and says so', async () => {
   await server.close()
 })
 
-test('clears away the photos that a crash left, and no other', async () => {
-  const folder = mkdtempSync(join(tmpdir(), 'server-photos-'))
-  const before = await startTestServer({}, folder)
-  const client = await before.signIn()
-  const image = await photo()
-  const look = { width: 327, recreateAvatar: false }
-  const { save_pom_user_craft } = await client.ask(SaveUserCraft, { buildable_id: idea.id, image, ...look })
-  await fetch(save_pom_user_craft!.craft!.media.main_image!.url!)
-  await before.close()
+test('a start without its tables is refused, and one with nothing else than settings is a first one', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'server-whole-'))
+  mkdirSync(join(folder, 'config'))
+  writeFileSync(join(folder, 'certificate.pem'), 'of --phone')
+  const start = () => startTestServer({}, folder)
+  const first = await start()
+  await (await first.signIn()).ask(SaveUserCraft, { ...look, image: await photo() })
+  await first.close()
+  const table = join(folder, 'server.db')
+  renameSync(table, `${table}.aside`)
+  for (const part of ['token.key', 'push-keys.json', 'pictures/photos']) {
+    // An empty file is what a full disk leaves of a copy.
+    if (part === 'push-keys.json') writeFileSync(table, '')
+    await expect(start()).rejects.toThrow(`${part} is there. Put server.db back`)
+    rmSync(join(folder, part), { recursive: true })
+  }
+  await (await start()).close()
+  rmSync(folder, { recursive: true, force: true })
+})
 
-  const list = () => ['pictures/photos', 'resized'].flatMap((name) => readdirSync(join(folder, name)))
-  const kept = list()
-  expect(kept).toHaveLength(2)
-  writeFileSync(join(folder, 'pictures/photos/abc.jpg'), 'left')
-  writeFileSync(join(folder, 'resized/photos_abc.jpg-64.webp'), 'left')
-  for (const name of readdirSync(join(folder, 'pictures/photos')))
-    utimesSync(join(folder, 'pictures/photos', name), 1, 1)
-  const after = await startTestServer({}, folder)
-  await expect.poll(list).toEqual(kept)
-  await after.close()
+test('photos wait for the tables that name them, and what was deleted is gone', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'server-photos-'))
+  const table = join(folder, 'server.db')
+  let clock = 0
+  const start = () => startTestServer({ now: () => new Date(Date.now() + clock) }, folder)
+  let server = await start()
+  const { token } = await server.signIn()
+  const post = async () => {
+    const image = await photo()
+    const answer = await new Client(server.url, token).ask(SaveUserCraft, { ...look, image })
+    const { id, media } = answer.save_pom_user_craft!.craft!
+    return { id, path: new URL(media.main_image!.url!).pathname.replace('/pictures/', '') }
+  }
+  const old = await post()
+  await server.close()
+  copyFileSync(table, `${table}.older`)
+  server = await start()
+  const [newer, deleted] = [await post(), await post()]
+  await server.close()
+  renameSync(table, `${table}.newest`)
+  const shown = () =>
+    Promise.all(
+      [old, newer, deleted].map(async ({ path }) => (await fetch(`${server.url}/pictures/${path}`)).status),
+    )
+
+  copyFileSync(`${table}.older`, table)
+  server = await start()
+  expect(await shown()).toEqual([200, 404, 404])
+  await server.close()
+
+  renameSync(`${table}.newest`, table)
+  const tables = new Database(folder)
+  tables.run('delete from posts where id = ?', deleted.id!)
+  tables.close()
+  server = await start()
+  expect(await shown()).toEqual([200, 200, 404])
+  await server.close()
+  const files = () =>
+    readdirSync(folder, { recursive: true, encoding: 'utf8' }).filter((name) => name.endsWith('.jpg'))
+  expect(files()).toHaveLength(2)
+
+  // What nobody has missed for a month goes.
+  copyFileSync(`${table}.older`, table)
+  for (const days of [0, 29, 31]) {
+    clock = days * 86_400_000
+    await (await start()).close()
+    expect(files()).toHaveLength(days > 30 ? 1 : 2)
+  }
   rmSync(folder, { recursive: true, force: true })
 })
 

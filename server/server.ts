@@ -3,6 +3,7 @@ import { createHash } from 'node:crypto'
 import { Accounts } from './auth/accounts'
 import { authRoutes } from './auth/routes'
 import { Database } from './store/database'
+import { mustBeWhole } from './store/data-folder'
 import { migrate, seed } from './store/migrate'
 import { graphqlRoute } from './graphql/endpoint'
 import { AppFiles } from './http/app-files'
@@ -39,6 +40,7 @@ export async function startServer(
   replacements: Replacements = {},
 ): Promise<RunningServer> {
   const now = replacements.now ?? (() => new Date())
+  mustBeWhole(settings.dataFolder)
   const db = new Database(settings.dataFolder)
   migrate(db, topics)
   seed(db, topics, worldVersion(), now())
@@ -61,6 +63,11 @@ export async function startServer(
     limits: new Limits(settings, now),
     now,
   }
+  const tidy = (longestWork: number) =>
+    services.photos.tidy(now(), longestWork).catch((error: unknown) => console.error(error))
+  await tidy(0)
+  const tidying = setInterval(() => void tidy(3_600_000), 86_400_000).unref()
+
   const switches = settings.testSwitches ? new TestSwitches(settings.testDelay) : undefined
   const find = createRouter([
     graphqlRoute(services, topics, switches),
@@ -100,15 +107,11 @@ export async function startServer(
     },
   })
 
-  const clean = () => void services.photos.removeUnused(now()).catch((error: unknown) => console.error(error))
-  const cleaning = setInterval(clean, 86_400_000).unref()
-  clean()
-
   return {
     port: listener.port,
     services,
     close: async () => {
-      clearInterval(cleaning)
+      clearInterval(tidying)
       services.push.close()
       await listener.close()
       await services.recogniser.close()

@@ -5,7 +5,7 @@ import { install, root } from './prepare.js'
 install()
 const { register } = await import('tsx/esm/api')
 register()
-const { removeData } = await import('../server/store/reset')
+const { removeData } = await import('../server/store/data-folder')
 const { reasonOf } = await import('../server/start-error')
 const folder = resolve(root, process.env.DATA_DIR || 'data')
 try {

@@ -34,7 +34,8 @@ export const authRoutes: Route[] = [
     path: '/auth/account',
     answer: async (request, { accounts, photos, push }) => {
       const account = accounts.check(request.headers.get('authorization'))
-      await photos.removeWith(accounts.userOf(account), () => accounts.delete(account))
+      accounts.delete(account)
+      await photos.removeLost()
       push.closeFor(account)
       return new Response(null, { status: 204 })
     },

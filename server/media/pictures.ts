@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import { existsSync, mkdirSync } from 'node:fs'
-import { readFile, readdir, rename, rm, stat, writeFile } from 'node:fs/promises'
+import { readFile, readdir, rename, rm, stat, utimes, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import sharp, { type Sharp } from 'sharp'
@@ -37,16 +37,21 @@ const longestSide = 3200
 const mostPixels = 50_000_000
 /** All that came with the app, and the photos that were looked at lately. */
 const mostKnown = 100_000
+/** In milliseconds. */
+const month = 30 * 86_400_000
 
 // It would keep fifty megabytes of pictures that nobody asks for again: what is made once lies on the disk.
 sharp.cache(false)
 
+const photoFolders = ['photos', 'scans']
 const photoPath = /^(photos|scans)\//
 const worldFolder = fileURLToPath(new URL('../pictures/', import.meta.url))
 
 /** Gives out pictures in the width that was asked for, and keeps the photos of users. */
 export class Pictures {
   readonly #photoFolder: string
+  /** Photos that no row names, and that nobody is shown. */
+  readonly #asideFolder: string
   readonly #cacheFolder: string
   readonly #known = new Map<PicturePath, PictureFile>()
   readonly #inWork = new Map<string, Promise<Buffer>>()
@@ -54,7 +59,10 @@ export class Pictures {
   constructor(dataFolder: string) {
     this.#photoFolder = join(dataFolder, 'pictures')
     this.#cacheFolder = join(dataFolder, 'resized')
-    for (const folder of ['photos', 'scans']) mkdirSync(join(this.#photoFolder, folder), { recursive: true })
+    this.#asideFolder = join(dataFolder, 'aside')
+    for (const folder of photoFolders)
+      for (const place of [this.#photoFolder, this.#asideFolder])
+        mkdirSync(join(place, folder), { recursive: true })
     mkdirSync(this.#cacheFolder, { recursive: true })
   }
 
@@ -106,21 +114,28 @@ export class Pictures {
   async removePhoto(path: PicturePath): Promise<void> {
     if (!photoPath.test(path)) return
     this.#known.delete(path)
-    await rm(this.#fileOf(path), { force: true })
+    for (const folder of [this.#photoFolder, this.#asideFolder]) await rm(join(folder, path), { force: true })
     const name = cacheName(path)
     const made = widths.map((width) => rm(join(this.#cacheFolder, `${name}-${width}.webp`), { force: true }))
     await Promise.all(made)
   }
 
-  /** Removes photos that nothing refers to any more. Those of the last hour may belong to work in progress. */
-  async removeUnused(used: ReadonlySet<PicturePath>, now: Date): Promise<void> {
+  /** See `UserPhotos.tidy`. What was put aside a month ago is removed. */
+  async sortOut(named: ReadonlySet<PicturePath>, now: Date, longestWork: number): Promise<void> {
     const kept = new Set<string>()
-    for (const folder of ['photos', 'scans'])
+    for (const folder of photoFolders) {
+      for (const name of await readdir(join(this.#asideFolder, folder))) {
+        const path = `${folder}/${name}`
+        if (named.has(path)) await rename(join(this.#asideFolder, path), this.#fileOf(path))
+        else if (await isOlder(join(this.#asideFolder, path), now, month)) await this.removePhoto(path)
+      }
       for (const name of await readdir(join(this.#photoFolder, folder))) {
         const path = `${folder}/${name}`
-        if (used.has(path) || (await this.#isNew(path, now))) kept.add(cacheName(path))
-        else await this.removePhoto(path)
+        if (named.has(path) || !(await isOlder(this.#fileOf(path), now, longestWork)))
+          kept.add(cacheName(path))
+        else await this.#putAside(path, now)
       }
+    }
     // Somebody may have looked at a photo just while it was removed.
     for (const name of await readdir(this.#cacheFolder)) {
       const [photo] = /^(?:photos|scans)_\w+\.jpg/.exec(name) ?? []
@@ -128,9 +143,11 @@ export class Pictures {
     }
   }
 
-  async #isNew(path: PicturePath, now: Date): Promise<boolean> {
-    const found = await stat(this.#fileOf(path)).catch(() => undefined)
-    return !!found && now.getTime() - found.mtimeMs < 3_600_000
+  async #putAside(path: PicturePath, now: Date): Promise<void> {
+    // Its month begins now.
+    await utimes(this.#fileOf(path), now, now)
+    await rename(this.#fileOf(path), join(this.#asideFolder, path))
+    this.#known.delete(path)
   }
 
   /** Upright and without what the camera wrote into it, under a name that can't be guessed. */
@@ -210,6 +227,11 @@ async function decode(photo: Uint8Array): Promise<Sharp> {
   if (!photoFormats.includes(format)) throw badInput('A photo must be a JPEG, PNG or WebP file')
   if (width * height > mostPixels) throw badInput('The photo has too many pixels')
   return image
+}
+
+async function isOlder(file: string, now: Date, age: number): Promise<boolean> {
+  const found = await stat(file).catch(() => undefined)
+  return !!found && now.getTime() - found.mtimeMs >= age
 }
 
 /** A file with this name is never half written. */

@@ -1,9 +1,9 @@
 import type { Database } from '../store/database'
 import type { PicturePath, Pictures } from './pictures'
 
-/** Which photos the data still refer to. Each belongs to one user, or to nobody. */
+/** Keeps the photos on the disk in step with the rows that name them. */
 export class UserPhotos {
-  readonly #listed: string
+  readonly #named: string
 
   /** Takes the lists of all topics, see `Topic.photos`. */
   constructor(
@@ -11,28 +11,26 @@ export class UserPhotos {
     private readonly pictures: Pictures,
     lists: readonly string[],
   ) {
-    this.#listed = `(${lists.join(' union all ')})`
+    this.#named = lists.join(' union all ')
   }
 
-  /** Does what deletes a user, and removes the photos that only this user had. */
-  async removeWith(user: string, deletion: () => void): Promise<void> {
-    const readOwn = () => this.#read('where user_id = ?', user)
-    const before = readOwn()
-    deletion()
-    // The user may have another way to sign in, and what is nobody's own others still see.
-    const kept = new Set([...readOwn(), ...this.#read('where user_id is null')])
-    await Promise.all(
-      before.filter((photo) => !kept.has(photo)).map((photo) => this.pictures.removePhoto(photo)),
-    )
+  /** Removes the photos that rows have named and none names any more. */
+  async removeLost(): Promise<void> {
+    const lost = this.#read(`select photo from lost_photos except select photo from (${this.#named})`)
+    await Promise.all(lost.map((photo) => this.pictures.removePhoto(photo)))
+    for (const photo of lost) this.db.run('delete from lost_photos where photo = ?', photo)
   }
 
-  /** Their scan or post is gone, or a crash came between the photo and its place in the data. */
-  async removeUnused(now: Date): Promise<void> {
-    await this.pictures.removeUnused(new Set(this.#read()), now)
+  /**
+   * The tables may be older than the photos, or a crash came between a photo and its row: what no row has ever named is
+   * put aside, unless it is younger than the longest work, in milliseconds. A row that names it brings it back.
+   */
+  async tidy(now: Date, longestWork: number): Promise<void> {
+    await this.removeLost()
+    await this.pictures.sortOut(new Set(this.#read(this.#named)), now, longestWork)
   }
 
-  #read(condition = '', ...values: string[]): PicturePath[] {
-    const rows = this.db.all<{ photo: string }>(`select photo from ${this.#listed} ${condition}`, ...values)
-    return rows.map(({ photo }) => photo)
+  #read(sql: string): PicturePath[] {
+    return this.db.all<{ photo: string }>(sql).map(({ photo }) => photo)
   }
 }

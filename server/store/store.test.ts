@@ -58,14 +58,19 @@ test('a later change may alter a table that another topic reads in an older one,
   expect(db.all('select words from notes')).toEqual([])
 })
 
-test('an update of the server keeps all that its users have', () => {
-  const rowsOf = (table: string) => db.all<object>(`select * from ${table}`)
+/** What people have kept with the first version of the server. */
+function fillAsFirstVersion(): void {
   const first = topics.map(({ name, migrations = [] }) => ({
     name,
     migrations: migrations.filter((step) => typeof step === 'string'),
   }))
   migrate(db, first)
   db.exec(readFileSync(new URL('older-data.sql', import.meta.url), 'utf8'))
+}
+
+test('an update of the server keeps all that its users have', () => {
+  const rowsOf = (table: string) => db.all<object>(`select * from ${table}`)
+  fillAsFirstVersion()
   const tables = db.all<{ name: string }>("select name from sqlite_schema where type = 'table'")
   const older = tables
     .filter(({ name }) => !/^(sqlite_|migrations$)/.test(name))
@@ -79,6 +84,16 @@ test('an update of the server keeps all that its users have', () => {
       expect.arrayContaining(rows.map((row) => expect.objectContaining(row) as object)),
     )
   expect(db.all('pragma foreign_key_check')).toEqual([])
+})
+
+test('every photo is noted when its row goes, whatever program deletes it', () => {
+  fillAsFirstVersion()
+  migrate(db, topics)
+  const named = topics.flatMap(({ photos }) => (photos ? db.all<{ photo: string }>(photos) : []))
+  const ofUsers = named.map(({ photo }) => photo).filter((photo) => /^(photos|scans)/.test(photo))
+  expect(ofUsers).toHaveLength(6)
+  db.exec('delete from users')
+  expect(db.all('select photo from lost_photos')).toEqual(ofUsers.toSorted().map((photo) => ({ photo })))
 })
 
 test('the days of each topic rise, so that its changes keep their order', () => {

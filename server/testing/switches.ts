@@ -73,7 +73,8 @@ export class TestSwitches {
       path: '/test/reset-user',
       answer: async (request, { accounts, db, photos }) => {
         const user = accounts.userOf(accounts.check(request.headers.get('authorization')))
-        await photos.removeWith(user, () => db.run('delete from users where id = ?', user))
+        db.run('delete from users where id = ?', user)
+        await photos.removeLost()
         return done()
       },
     },

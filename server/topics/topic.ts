@@ -16,7 +16,7 @@ export interface Topic {
   readonly migrations?: readonly Migration[]
   /** Adds what the brick world brings and is not there yet. */
   readonly seed?: (db: Database, now: Date) => void
-  /** SQL that lists each `photo` that the topic still needs and whose it is, `user_id` or null; others are removed. */
+  /** SQL that lists each `photo` that the topic still needs. Where a row of it may go, a trigger notes the photo. */
   readonly photos?: string
   /** What is asked without GraphQL. */
   readonly routes?: readonly Route[]

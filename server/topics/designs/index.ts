@@ -27,7 +27,7 @@ export const designs: Topic = {
       delete from favourites where idea_id = old.id;
     end;`,
   ],
-  photos: 'select picture photo, author_id user_id from designs',
+  photos: 'select picture photo from designs',
   resolvers: {
     User: {
       rbr_mocs: (id, args, { db }) => {

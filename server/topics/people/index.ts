@@ -99,7 +99,7 @@ export const people: Topic = {
     },
   ],
 
-  photos: 'select picture photo, id user_id from users where picture is not null',
+  photos: 'select picture photo from users where picture is not null',
 
   seed(db, now) {
     const { people } = world()
@@ -163,7 +163,8 @@ export const people: Topic = {
         return { target_user: { id: to, merged: pocket === null ? null : String(pocket) } }
       },
       delete_account: async (_root, _args, { db, userId, photos }) => {
-        await photos.removeWith(userId, () => db.run('delete from users where id = ?', userId))
+        db.run('delete from users where id = ?', userId)
+        await photos.removeLost()
         return { success: true }
       },
       save_poll_result: (_root, { poll_result, poll_source }, { db, userId, now }) => {

@@ -72,8 +72,8 @@ export const posts: Topic = {
       where id in (select idea_id from posts);`,
   ],
 
-  photos: `select picture photo, author_id user_id from posts
-    union all select picture, null from posted_ideas where exists (select 1 from posts where idea_id = posted_ideas.id)`,
+  photos: `select picture photo from posts
+    union all select picture from posted_ideas where exists (select 1 from posts where idea_id = posted_ideas.id)`,
 
   seed(db, now) {
     for (const post of world().posts) {

@@ -22,7 +22,7 @@ export const puzzles: Topic = {
     ) strict, without rowid;`,
     'alter table solutions add column solved_at text;',
   ],
-  photos: 'select photo, user_id from solutions where photo is not null',
+  photos: 'select photo from solutions where photo is not null',
 
   resolvers: {
     Query: {

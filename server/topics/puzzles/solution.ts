@@ -47,8 +47,10 @@ export async function saveSolution(
   const next =
     old?.progress === 'solved' ? old.progress : (progress?.toLowerCase() ?? old?.progress ?? 'not_started')
   db.run(
-    `insert or replace into solutions (user_id, puzzle_id, progress, hints, photo, is_viewed, solved_at)
-     values (?, ?, ?, ?, ?, ?, ?)`,
+    `insert into solutions (user_id, puzzle_id, progress, hints, photo, is_viewed, solved_at)
+     values (?, ?, ?, ?, ?, ?, ?)
+     on conflict do update set progress = excluded.progress, hints = excluded.hints, photo = excluded.photo,
+       is_viewed = excluded.is_viewed, solved_at = excluded.solved_at`,
     userId,
     id,
     next,

@@ -9,7 +9,7 @@ import { migrations } from './tables'
 export const scans: Topic = {
   name: 'scans',
   migrations,
-  photos: 'select photo, user_id from scans',
+  photos: 'select photo from scans',
   resolvers: {
     Query: {
       user_scans_summary: (_root, _args, context) => scansOf(context, 'pocket').map(toScan),

@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, rmSync, rmdirSync } from 'node:fs'
+import { existsSync, readdirSync, rmSync, rmdirSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { StartError } from '../start-error'
 import { Database } from './database'
@@ -7,8 +7,29 @@ import { Database } from './database'
 const made = [
   ...['', '-wal', '-shm', '-journal', '.lock'].map((end) => `server.db${end}`),
   ...['token.key', 'push-keys.json', 'certificate.pem'].flatMap((name) => [name, `${name}.new`]),
-  ...['server.pid', 'pictures', 'resized', 'logs'],
+  ...['server.pid', 'pictures', 'aside', 'resized', 'logs'],
 ]
+
+/** What only makes sense together with the tables. */
+const belongings = [
+  'token.key',
+  'push-keys.json',
+  ...['photos', 'scans'].map((name) => join('pictures', name)),
+]
+
+/** Without its tables a folder would be taken for a new one, and all that is in it for nobody's. */
+export function mustBeWhole(folder: string): void {
+  const file = join(folder, 'server.db')
+  if (statSync(file, { throwIfNoEntry: false })?.size) return
+  const found = belongings.find((name) => {
+    const path = join(folder, name)
+    return existsSync(path) && (!statSync(path).isDirectory() || readdirSync(path).length)
+  })
+  if (found)
+    throw new StartError(
+      `${file} is missing, though ${found} is there. Put server.db back. To begin anew without losing anything, rename the folder ${folder}.`,
+    )
+}
 
 /** Removes all that the server keeps, unless it is running. Gives the names of what stays. */
 export function removeData(folder: string): string[] {
