@@ -6,7 +6,7 @@ import {
 } from '../../../src/features/ideas/operations.generated'
 import { UpdatePomInstructionProgress } from '../../../src/features/instructions/operations.generated'
 import { SaveScanDraft, UseScanDraft } from '../../../src/features/scanner/operations.generated'
-import { world } from '../../bricks/world'
+import { world, type Idea } from '../../bricks/world'
 import { photo, seeing, startTestServer, type Client, type TestServer } from '../../testing/test-server'
 
 const width = 327
@@ -103,4 +103,23 @@ test('a handful leads to what it suffices for, each genre in turn; a large pile 
   const large = await read([...handful, ...Array<string>(100).fill('4477')])
   const sizes = large.slice(0, large.indexOf(turtle)).map(({ partCount }) => partCount)
   expect(Math.min(...sizes)).toBeGreaterThan(6)
+})
+
+test('plain ideas come first only for those who have little else', async () => {
+  const client = await server.signIn()
+  const find = (name: string) => ideas.find(({ slug }) => slug === name)!
+  const bricksOf = (idea: Idea) =>
+    idea.parts.flatMap(({ part, quantity }) => Array<string>(quantity).fill(part))
+  const [bunk, heart] = [find('top-bunk-is-mine'), find('heart-on-a-plate')]
+  const read = async (bricks: string[]) => {
+    await scan(client, ...bricks, ...Array<string>(100).fill('4477'))
+    return (await feed(client, '', 0.8)).ids
+  }
+  expect((await read(bricksOf(bunk)))[0]).toBe(bunk.id)
+
+  // The heart has fewer bricks, but of more kinds.
+  expect(bunk.partCount).toBeGreaterThan(heart.partCount)
+  const mixed = await read([...bricksOf(bunk), ...bricksOf(heart)])
+  expect(mixed).toContain(bunk.id)
+  expect(mixed.indexOf(heart.id)).toBeLessThan(mixed.indexOf(bunk.id))
 })

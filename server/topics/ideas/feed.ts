@@ -8,7 +8,7 @@ import { favourites } from './favourites'
 import { seekIdea } from './find'
 import { recentlyBuilt } from './instructions'
 import { isFeatured, likes } from './likes'
-import { match, type Match } from './match'
+import { match, partsOf, type Match } from './match'
 
 /** What the feed shows. */
 export interface FeedChoice {
@@ -29,6 +29,9 @@ export interface FeedGroup {
 
 /** With this share of its parts an idea can be built with little missing. */
 const buildable = 0.8
+
+/** An idea of fewer kinds of bricks than this is plain. */
+const plain = 4
 
 /** Fewer bricks than this make small ideas only. */
 const largePile = 100
@@ -100,9 +103,13 @@ function finishableFirst(matches: readonly Match[]): Match[] {
   return matches.toSorted((a, b) => (turnOf.get(a) ?? last) - (turnOf.get(b) ?? last))
 }
 
-/** An idea is worth the user's parts that it uses, and half as much for each tenth that is missing. */
+/**
+ * An idea is worth the user's parts that it uses, and half as much for each tenth that is missing. A plain one counts half:
+ * it comes first for those who have little else.
+ */
 function worth(match: Match): number {
-  return match.count / 2 ** (10 * (1 - share(match)))
+  const count = partsOf(match.idea).length < plain ? match.count / 2 : match.count
+  return count / 2 ** (10 * (1 - share(match)))
 }
 
 function share({ count, idea }: Match): number {
