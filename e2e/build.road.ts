@@ -152,7 +152,7 @@ test('opened anew without a network, the app shows what it knew, and a build goe
   await expect(match).toBeHidden()
 })
 
-test('instructions that cannot be had say so, and come with the network', async ({ app, page }) => {
+test('instructions that cannot be had say so, and come by themselves with the network', async ({ app, page }) => {
   const isAsked = (url: URL) => url.pathname === '/graphql'
   await app.open(van)
   await page.route(isAsked, (route) =>
@@ -161,6 +161,5 @@ test('instructions that cannot be had say so, and come with the network', async 
   await startBuilding(app)
   await expect(app.shownPage.getByRole('alert')).toContainText('Something went wrong')
   await page.unroute(isAsked)
-  await app.row('Try again').tap()
   await expect(app.heading('Page 1/9')).toBeVisible()
 })

@@ -11,6 +11,9 @@ export type UserPartsInfo = Readonly<Record<ScanMode, PartsSource>> & {
   readonly verifiedBrickCount: number
 }
 
+/** What is known of a quick-play pile. */
+export type PileInfo = Pick<UserPartsInfo, 'single' | 'scanDate' | 'isDemo'>
+
 interface PartsSource {
   readonly brickCount: number
   /** Sets or pockets. */
@@ -35,16 +38,23 @@ export const noUserParts: UserPartsInfo = {
   verifiedBrickCount: 0,
 }
 
+export function toPileInfo(
+  brickCount: number,
+  photo: string,
+  { scanDate, isDemo }: Pick<UserPartsInfo, 'scanDate' | 'isDemo'>,
+): PileInfo {
+  const items = photo ? [{ imageUrl: photo, number: 0 }] : []
+  return { single: { brickCount, itemCount: brickCount ? 1 : 0, items }, scanDate, isDemo }
+}
+
 export function toUserPartsInfo(data: UserPartsDataQuery['user_parts_data']): UserPartsInfo {
   const { current_scan: scan, user_sets: sets, multiscan: pockets } = data ?? {}
-  const scanImage = previewOf(scan?.media)
   const pocketBricks = pockets?.total_brick_count ?? 0
   return {
-    single: {
-      brickCount: scan?.brick_count ?? 0,
-      itemCount: scan?.brick_count ? 1 : 0,
-      items: scanImage ? [{ imageUrl: scanImage, number: 0 }] : [],
-    },
+    ...toPileInfo(scan?.brick_count ?? 0, previewOf(scan?.media), {
+      scanDate: scan?.scan_date ? new Date(scan.scan_date) : null,
+      isDemo: scan?.is_demo ?? false,
+    }),
     collection: {
       brickCount: sets?.total_brick_count ?? 0,
       itemCount: sets?.total_set_count ?? 0,
@@ -59,8 +69,6 @@ export function toUserPartsInfo(data: UserPartsDataQuery['user_parts_data']): Us
         item ? { imageUrl: previewOf(item.media), number: item.scan_number ?? 0 } : [],
       ),
     },
-    scanDate: scan?.scan_date ? new Date(scan.scan_date) : null,
-    isDemo: scan?.is_demo ?? false,
     verifiedBrickCount: Math.min(pocketBricks, pockets?.verified_part_count ?? 0),
   }
 }

@@ -103,7 +103,12 @@ export class InstructionsBloc extends StateHolder<InstructionsState> {
     this.#build = new BuildSource(services, args.ideaId)
     const { events } = services
     this.onClose(events.on('ConnectionRestored', () => this.#loadWhatFailed()))
-    this.onClose(events.on('PartsChanged', () => void this.userPartsRequested()))
+    this.onClose(
+      events.on('PartsChanged', ({ pile }) => {
+        if (pile && this.state.partsSource === 'single') this.#forgetParts()
+        void this.userPartsRequested()
+      }),
+    )
     this.onClose(events.on('UserChanged', () => this.#userChanged()))
     this.onClose(() => void this.#leave())
   }
@@ -210,9 +215,15 @@ export class InstructionsBloc extends StateHolder<InstructionsState> {
   }
 
   /** Whoever it is goes on at the page that is open, with parts and notes of their own. */
-  #userChanged(): void {
-    this.emit({ userParts: null, scanPhoto: null, progress: null })
+  /** They are another pile's, or another user's. */
+  #forgetParts(): void {
+    this.emit({ userParts: null, scanPhoto: null })
     if (this.state.viewMode === 'singleScanMap') this.instructionsViewModeSet('instructionList')
+  }
+
+  #userChanged(): void {
+    this.emit({ progress: null })
+    this.#forgetParts()
     void this.userPartsRequested()
     if (this.state.status === 'success') void this.#loadProgress()
     else void this.instructionPagesRequested()

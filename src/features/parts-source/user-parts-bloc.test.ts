@@ -1,6 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { ApiError } from '../../core/api/api'
 import { AppEventBus } from '../../core/events'
+import { toPileInfo } from '../../core/models/user-parts-info'
 import { memoryStorage, Preferences } from '../../core/storage/preferences'
 import { workshopSourceName } from './source-name'
 import { UserPartsDataBloc } from './user-parts-bloc'
@@ -118,7 +119,10 @@ it('says in which pocket the pile is that another phone has replaced', async () 
 
   // Both phones have kept one at the same moment: this one never saw its own in the answer.
   api.request.mockResolvedValueOnce(withPhotos('e', 'x', 'b', 'd') as never)
-  events.send('PartsChanged', { source: 'single', pilePhoto: 'd' })
+  events.send('PartsChanged', {
+    source: 'single',
+    pile: toPileInfo(5, 'd', { scanDate: null, isDemo: false }),
+  })
   await vi.waitFor(() => expect(told).toHaveBeenLastCalledWith({ pocket: 3 }))
 })
 

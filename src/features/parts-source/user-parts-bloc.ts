@@ -3,7 +3,7 @@ import { throwUnlessApiError, type WhenOld } from '../../core/api/api'
 import { isEqual } from '../../core/is-equal'
 import type { LoadStatus } from '../../core/models/load-status'
 import { type ScanMode, scanModes } from '../../core/models/scan-mode'
-import { noUserParts, type UserPartsInfo } from '../../core/models/user-parts-info'
+import { noUserParts, type PileInfo, type UserPartsInfo } from '../../core/models/user-parts-info'
 import type { Use } from '../../core/services'
 import { StateHolder } from '../../core/state-holder'
 import { flagPreference, type Preference } from '../../core/storage/preferences'
@@ -19,10 +19,10 @@ declare module '../../core/services' {
 declare module '../../core/events' {
   interface AppEvents {
     /**
-     * The user has other bricks than before. Ideas turn to `source` when one is given; `pilePhoto` is the preview of a
-     * quick-play pile that was kept just now.
+     * The user has other bricks than before. Ideas turn to `source` when one is given; `pile` is a quick-play pile that
+     * was kept just now: nothing that belongs to the one before may stay. `followParts` tells them apart.
      */
-    PartsChanged: { readonly source?: ScanMode; readonly pilePhoto?: string }
+    PartsChanged: { readonly source?: ScanMode; readonly pile?: PileInfo }
   }
 }
 
@@ -96,8 +96,8 @@ export class UserPartsDataBloc extends StateHolder<UserPartsDataState> {
     this.#pilePhoto = pilePhotoOf(data)
     const { events } = services
     this.onClose(
-      events.on('PartsChanged', ({ source, pilePhoto = this.#pilePhoto }) => {
-        this.#pilePhoto = pilePhoto
+      events.on('PartsChanged', ({ source, pile }) => {
+        if (pile) this.#pileKept(pile)
         void this.load(source)
       }),
     )
@@ -174,6 +174,14 @@ export class UserPartsDataBloc extends StateHolder<UserPartsDataState> {
       ...scanModes,
     ]
     return order.find((mode) => mode && hasParts(data, mode)) ?? null
+  }
+
+  /** It is there from now on, however long the server takes to say so. */
+  #pileKept(pile: PileInfo): void {
+    const data = { ...this.state.data, ...pile }
+    this.#pilePhoto = pilePhotoOf(data)
+    this.#services.preferences.set(lastParts, data)
+    this.emit({ data, selectedSource: 'single' })
   }
 
   #startAnew(): Promise<void> {

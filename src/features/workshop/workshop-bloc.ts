@@ -37,7 +37,12 @@ export class WorkshopBloc extends StateHolder<WorkshopState> {
     const { events, userParts } = services
     super({ ...shown(userParts), rank: null, canFinish: null })
     this.#services = services
-    this.onClose(events.on('PartsChanged', () => void this.#countFinishable()))
+    this.onClose(
+      events.on('PartsChanged', ({ pile }) => {
+        if (pile) this.emit({ canFinish: null })
+        void this.#countFinishable()
+      }),
+    )
     this.onClose(
       events.on('UserChanged', () => {
         this.emit({ rank: null, canFinish: null })

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { AnalyticsService } from '../../../core/analytics/analytics'
 import { ApiError, type RequestOptions } from '../../../core/api/api'
 import { AppEventBus } from '../../../core/events'
+import { toPileInfo } from '../../../core/models/user-parts-info'
 import { memoryStorage, Preferences } from '../../../core/storage/preferences'
 import { UserPartsDataBloc } from '../../parts-source'
 import { IdeasFeedBloc } from './feed-bloc'
@@ -211,6 +212,21 @@ it('moves with what the user does elsewhere', async () => {
   events.send('PartsChanged', {})
   await settle()
   expect([shown(), feed.state.groupId]).toEqual(['n', null])
+})
+
+it('shows the ideas of a new scan at once, and before that none, whatever else the server is slow with', async () => {
+  const { feed, userParts, events, server, shown } = await openFeed()
+  server.parts = offline
+  server.ideas = () => new Promise((resolve) => setTimeout(() => resolve(['n']), 500))
+  const pile = toPileInfo(21, 'new.jpg', { scanDate: new Date(), isDemo: false })
+  events.send('PartsChanged', { source: 'single', pile })
+  expect([userParts.state.data.single.brickCount, shown(), feed.ideas.state.status]).toEqual([
+    21,
+    '',
+    'loading',
+  ])
+  await settle()
+  expect(shown()).toBe('n')
 })
 
 it('reports each visit once, with ideas that are there', async () => {

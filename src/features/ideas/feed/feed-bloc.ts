@@ -6,9 +6,9 @@ import type { Use } from '../../../core/services'
 import { onChange, StateHolder } from '../../../core/state-holder'
 import { fetchIdeasGroups, type IdeasChoice, type IdeasFeedPage, type IdeasGroup } from './api'
 import { ideasFiltersFor, type IdeaSize, keepIdeasFilters, type PartsMatchFilter } from '../filters/filters'
+import { followParts } from '../../parts-source'
 import { FeedAnalytics } from './feed-analytics'
 import { FeedPages } from './feed-pages'
-import { followParts } from './follow-parts'
 
 export interface IdeasFeedState extends IdeasChoice {
   /** Whose parts count is known; until then there is nothing to ask for. */

@@ -1,5 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { PuzzleItem } from '../../../core/models/puzzle'
+import { toPileInfo } from '../../../core/models/user-parts-info'
 import { didSolveFirstPuzzlePreference } from '../../../core/settings/first-puzzle'
 import { offline, testServices } from '../../../core/testing'
 import { UserPartsDataBloc } from '../../parts-source'
@@ -105,6 +106,26 @@ it('leaves a deck that is just solved to be looked at, until the page asks for t
   expect(feed.state.feed!.deck).toMatchObject([{ id: 'duck' }, { id: 'sheep' }])
   feed.nextDeckRequested()
   await vi.waitFor(() => expect(feed.state.feed!.deck).toMatchObject([{ id: 'bus' }]))
+})
+
+it('has nothing on the table after a new scan until its own deck comes, also when the server is slow', async () => {
+  const feed = await open()
+  const decks: ((deck: object) => void)[] = []
+  services.answer(GetPuzzlesFeed, () => new Promise((resolve) => decks.push(resolve)))
+  services.answer(UserPartsData, offline)
+  const scanDate = new Date()
+  const pile = toPileInfo(21, 'new.jpg', { scanDate, isDemo: false })
+  services.events.send('PartsChanged', { source: 'single', pile })
+  expect(feed.state).toMatchObject({ status: 'loading', feed: null })
+  decks[0]!({ rbr_stavlin_puzzles_feed: { puzzles: [card('bus')] } })
+  await vi.waitFor(() => expect(feed.state.feed!.deck).toMatchObject([{ id: 'bus' }]))
+
+  // Bricks that are put right leave the cards on the table.
+  const current_scan = { brick_count: 20, scan_date: scanDate.toISOString() }
+  services.answer(UserPartsData, () => ({ user_parts_data: { current_scan } }))
+  services.events.send('PartsChanged', {})
+  await vi.waitFor(() => expect(decks).toHaveLength(2))
+  expect(feed.state).toMatchObject({ status: 'loading', feed: { deck: [{ id: 'bus' }] } })
 })
 
 it('shows nobody the deck of the user before', async () => {

@@ -3,8 +3,9 @@ import type { LoadStatus } from '../../../core/models/load-status'
 import type { PuzzleItem } from '../../../core/models/puzzle'
 import type { Use } from '../../../core/services'
 import { didSolveFirstPuzzlePreference } from '../../../core/settings/first-puzzle'
-import { onChange, StateHolder } from '../../../core/state-holder'
+import { StateHolder } from '../../../core/state-holder'
 import { fetchPuzzlesFeed, type PuzzlesFeed } from '../api'
+import { followParts, type UserPartsDataState } from '../../parts-source'
 import { PuzzleLessons } from '../lessons/puzzle-lessons'
 
 interface PuzzlesFeedState {
@@ -38,14 +39,23 @@ export class PuzzlesFeedBloc extends StateHolder<PuzzlesFeedState> {
     this.#services = services
     this.lessons = new PuzzleLessons(services)
     const { events, userParts } = services
-    this.#userPartsChanged(userParts.state.status)
     this.onClose(
-      onChange(
-        userParts,
-        ({ status }) => status,
-        (status) => this.#userPartsChanged(status),
+      followParts(
+        services,
+        {
+          forget: () => this.#forget('initial'),
+          begin: () => {
+            this.#forget('loading')
+            void this.#load()
+          },
+          refresh: () => void this.#load(),
+        },
+        () => 'single',
       ),
     )
+    const follow = () => this.#partsAwaited(userParts.state)
+    follow()
+    this.onClose(userParts.subscribe(follow))
     for (const told of ['PuzzleProgressChanged', 'SolvedPuzzleTold'] as const)
       this.onClose(events.on(told, ({ puzzle }) => this.#puzzleChanged(puzzle)))
     this.onClose(events.on('ConnectionRestored', () => this.state.status === 'error' && this.retry()))
@@ -75,14 +85,15 @@ export class PuzzlesFeedBloc extends StateHolder<PuzzlesFeedState> {
     if (this.state.status === 'success') void this.#load({ isAsked: false })
   }
 
-  #userPartsChanged(status: LoadStatus): void {
-    if (status === 'success') void this.#load()
-    else if (status === 'initial') {
-      // Nothing of the user before may stay, or still come.
-      this.#newestLoad()
-      this.emit({ status, feed: null })
-    } else if (status === 'error' && !this.state.feed) this.emit({ status })
-    else if (!this.state.feed) this.emit({ status: 'loading' })
+  /** Nothing of another pile, or of the user before, may stay or still come. */
+  #forget(status: LoadStatus): void {
+    this.#newestLoad()
+    this.emit({ status, feed: null })
+  }
+
+  /** Until it is known what the user has there is no feed to ask for. */
+  #partsAwaited({ isKnown, status }: UserPartsDataState): void {
+    if (!isKnown && status !== 'initial') this.emit({ status })
   }
 
   async #load({ isAsked = true } = {}): Promise<void> {

@@ -2,13 +2,14 @@ import { cardWidth, imageOf, previewOf } from '../../../core/models/image'
 import { type Api, ApiError, photoBeside, type RequestOptions } from '../../../core/api/api'
 import { type PilePart, toPileParts } from '../../../core/models/pile-part'
 import { dataSources } from '../../../core/models/scan-mode'
+import { toPileInfo } from '../../../core/models/user-parts-info'
 // Documents only: the features that they belong to open the scanner themselves.
 import { RbrStavlinSnB } from '../../ideas/operations.generated'
 import { GetPuzzlesFeed } from '../../puzzles/operations.generated'
 import { SaveScanDraft, UseScanDraft } from '../operations.generated'
 import type { ScannerState } from './scanner-state'
 
-interface Draft extends Pick<ScannerState, 'scanId' | 'imageUrl' | 'previewUrl'> {
+interface Draft extends Pick<ScannerState, 'scanId' | 'imageUrl' | 'pile'> {
   readonly items: readonly PilePart[]
 }
 
@@ -42,8 +43,12 @@ export async function saveScanDraft(
   // Going on from here would keep whatever was scanned before.
   if (!scanId) throw new ApiError('The photo was not kept', 'refused')
   const items = toPileParts(draft.parts).filter(({ partNum }) => !notParts.includes(partNum))
-  const { media } = draft.scan ?? {}
-  return { scanId, imageUrl: imageOf(media), previewUrl: previewOf(media), items }
+  const { media, scan_date, total_parts } = draft.scan ?? {}
+  const pile = toPileInfo(total_parts ?? items.length, previewOf(media), {
+    scanDate: scan_date ? new Date(scan_date) : null,
+    isDemo: upload.isDemo,
+  })
+  return { scanId, imageUrl: imageOf(media), pile, items }
 }
 
 /** Each is a tenth of the photo high. */

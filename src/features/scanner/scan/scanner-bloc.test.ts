@@ -2,13 +2,13 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { GetJsonConfig } from '../../../core/api/operations.generated'
 import { ApiError } from '../../../core/api/api'
 import type { LoadStatus } from '../../../core/models/load-status'
+import { toPileInfo } from '../../../core/models/user-parts-info'
 import { StateHolder } from '../../../core/state-holder'
 import { RemoteConfigService } from '../../../core/settings/remote-config'
 import type { AuthBloc } from '../../../core/session/auth-bloc'
 import { offline, testServices } from '../../../core/testing'
 import { wait } from '../../../core/wait'
 import { RbrStavlinSnB } from '../../ideas/operations.generated'
-import type { UserPartsDataBloc } from '../../parts-source'
 import type { ScansSummaryBloc } from '../../pockets/scans-bloc'
 import { GetPuzzlesFeed } from '../../puzzles/operations.generated'
 import { SaveScanDraft, UseScanDraft } from '../operations.generated'
@@ -51,14 +51,6 @@ const draft = (count: number, scan_id = 'a') => ({
 /** Longer than any scan takes. */
 const toEnd = () => vi.advanceTimersByTimeAsync(30_000)
 
-class UserParts extends StateHolder<{ readonly status: LoadStatus }> {
-  async load(): Promise<void> {
-    this.emit({ status: 'loading' })
-    await Promise.resolve()
-    this.emit({ status: 'success' })
-  }
-}
-
 class Scans extends StateHolder<{
   readonly status: LoadStatus
   readonly nextScanNumber: number
@@ -100,16 +92,12 @@ function openScanner({
   answer(GetPuzzlesFeed, () => ({ rbr_stavlin_puzzles_feed: { unsolved_count: 3 } }))
   answer(UseScanDraft, () => ({ use_scan_draft: { scan_id: 'a' } }))
   const changed = vi.fn()
-  events.on('PartsChanged', (change) => {
-    changed(change)
-    void services.userParts.load()
-  })
+  events.on('PartsChanged', changed)
   const services = {
     api,
     events,
     preferences,
     remoteConfig: new RemoteConfigService({} as never, preferences),
-    userParts: new UserParts({ status: 'success' }) as never as UserPartsDataBloc,
     scans: scans as never as ScansSummaryBloc,
     auth: { state: { userId: 'ann' } } as AuthBloc,
   }
@@ -143,7 +131,8 @@ describe('a scan', () => {
     const twice = Promise.all([scanner.scanFinishRequested(), scanner.scanFinishRequested()])
     expect(await twice).toEqual([true, false])
     expect(asked(UseScanDraft)).toEqual([{ scan_type: 'CURRENT' }])
-    expect(changed.mock.calls).toEqual([[{ source: 'single', pilePhoto: 'pile' }]])
+    const pile = toPileInfo(12, 'pile', { scanDate: null, isDemo: false })
+    expect(changed.mock.calls).toEqual([[{ source: 'single', pile }]])
     expect(kept.get('scannerSentPartsCountKey')).toBe('12')
   })
 

@@ -17,7 +17,7 @@ import { browserDrafts, type DraftStore, type ScanDraft } from './scan-draft'
 import { checkScanQuality, defaultLimits, readScanQualityLimits } from './scan-quality'
 import { hasResults, nothingScanned, type ScannerMode, type ScannerState } from './scanner-state'
 
-type ScannerServices = Use<'api' | 'events' | 'preferences' | 'remoteConfig' | 'userParts' | 'scans' | 'auth'>
+type ScannerServices = Use<'api' | 'events' | 'preferences' | 'remoteConfig' | 'scans' | 'auth'>
 
 type SubmittedPhoto = Pick<ScanPhoto, 'blob' | 'isDemo' | 'isFromFile' | 'tilt'>
 
@@ -186,14 +186,12 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     this.#forgetDraft()
     events.send('PartsChanged', {
       source: kept.mode,
-      ...(kept.mode === 'single' && { pilePhoto: kept.previewUrl }),
+      ...(kept.mode === 'single' && kept.pile && { pile: kept.pile }),
     })
     if (kept.mode === 'single') {
       countUp(preferences, 'scanner_sent_captures_count')
       countUp(preferences, 'scanner_sent_parts_count', kept.partsCount)
     }
-    // The ideas that come next would else begin with those for other parts.
-    if (isCurrent() && kept.mode === 'single') await this.#loaded(this.#services.userParts)
     if (!isCurrent()) return false
     this.emit({ finishStatus: 'success' })
     return true

@@ -1,6 +1,7 @@
 import type { LoadStatus } from '../../../core/models/load-status'
 import type { Box, PilePart } from '../../../core/models/pile-part'
 import type { ScanMode } from '../../../core/models/scan-mode'
+import type { PileInfo } from '../../../core/models/user-parts-info'
 import { noQuality, type ScanQuality } from './scan-quality'
 
 /** Quick play, or a scan that is kept in a pocket. */
@@ -41,7 +42,8 @@ export interface ScannerState {
   readonly scanId: string
   /** The photo, as the server keeps it. */
   readonly imageUrl: string
-  readonly previewUrl: string
+  /** What the user has to build with once it is kept. */
+  readonly pile: PileInfo | null
   readonly pocketNumber: number
   readonly pocketName: string
   /** The user must choose the pocket before the first shot. */
@@ -66,7 +68,7 @@ export const nothingScanned = {
   quality: noQuality,
   scanId: '',
   imageUrl: '',
-  previewUrl: '',
+  pile: null,
   needsWarning: false,
 } satisfies Partial<ScannerState>
 

@@ -48,7 +48,13 @@ export class IdeaPartsBloc extends StateHolder<IdeaPartsState> {
         () => this.#followUserParts(),
       ),
     )
-    this.onClose(events.on('PartsChanged', () => this.state.source && void this.#check()))
+    this.onClose(
+      events.on('PartsChanged', ({ pile }) => {
+        const { source } = this.state
+        if (pile && source === 'single') this.sourceSelected(source)
+        else if (source) void this.#check()
+      }),
+    )
     this.onClose(events.on('ConnectionRestored', () => this.retry()))
   }
 

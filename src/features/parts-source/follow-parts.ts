@@ -1,44 +1,55 @@
-import { isEqual } from '../../../core/is-equal'
-import type { ScanMode } from '../../../core/models/scan-mode'
-import type { UserPartsInfo } from '../../../core/models/user-parts-info'
-import type { Use } from '../../../core/services'
+import { isEqual } from '../../core/is-equal'
+import type { ScanMode } from '../../core/models/scan-mode'
+import type { UserPartsInfo } from '../../core/models/user-parts-info'
+import type { Use } from '../../core/services'
+import type { UserPartsDataState } from './user-parts-bloc'
 
 interface Follower {
   /** Another user comes, and nothing of the one before may stay. */
   forget(): void
-  /** These are other parts: another source, or another scan. */
+  /** These are other parts: another source, or another scan. What is shown makes way at once. */
   begin(source: ScanMode | null): void
   /** The same scan, sets or pockets hold other bricks than before. */
   refresh(): void
 }
 
-/** Tells a feed what becomes of the parts that its ideas are matched against; gives the function that ends it. */
+/**
+ * Tells whoever shows what can be built what becomes of the parts that it was asked for; gives the function that ends
+ * it. `of`: where those lie, when it isn't where the ideas have theirs from.
+ */
 export function followParts(
   { events, userParts }: Use<'events' | 'userParts'>,
   { forget, begin, refresh }: Follower,
+  of: (state: UserPartsDataState) => ScanMode | null = ({ selectedSource }) => selectedSource,
 ): () => void {
-  /** The scan, sets or pockets that the feed has begun with. */
+  /** The scan, sets or pockets that are followed. */
   let begunWith: string | undefined
   /** What the user had before it changed, until it is known what has become of it. */
   let before: UserPartsInfo | undefined
 
   const follow = () => {
-    const { status, selectedSource: source, data } = userParts.state
+    const { status, isKnown, data } = userParts.state
+    const source = of(userParts.state)
     if (status === 'initial') {
       begunWith = undefined
       forget()
     }
-    if (status !== 'success') return
+    if (!isKnown) return
     const parts = `${source} ${source === 'single' ? data.scanDate?.getTime() : ''}`
-    if (parts !== begunWith) begin(source)
-    else if (before && isOther(data, before, source)) refresh()
+    const isNew = parts !== begunWith
+    if (!isNew && status !== 'success') return
+    const isChanged = before && isOther(data, before, source)
     begunWith = parts
     before = undefined
+    if (isNew) begin(source)
+    else if (isChanged) refresh()
   }
   follow()
   const ends = [
     userParts.subscribe(follow),
-    events.on('PartsChanged', () => (before ??= userParts.state.data)),
+    events.on('PartsChanged', ({ pile }) => {
+      if (!pile) before ??= userParts.state.data
+    }),
   ]
   return () => ends.forEach((end) => end())
 }
