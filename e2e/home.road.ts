@@ -40,6 +40,5 @@ test('a server that is away is no empty workshop', async ({ app, page }) => {
   await expect(app.row('Scan for a quick play')).toBeHidden()
 
   await page.unroute('/graphql')
-  await app.row('Try again').tap()
   await expect(app.row('Start over')).toBeVisible()
 })

@@ -71,6 +71,5 @@ test('an idea that cannot be had says so and comes with the network', async ({ a
   await app.open('/ideas/fb682e79-4f54-5eb6-9393-20a3a760995f')
   await expect(app.shownPage.getByRole('alert')).toContainText('Something went wrong')
   await page.unroute('**/graphql')
-  await app.row('Try again').tap()
   await expect(app.heading('Toasty')).toBeVisible()
 })

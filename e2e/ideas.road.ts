@@ -121,7 +121,6 @@ test.describe('without the service worker', () => {
     await app.selectTab('Ideas')
     await expect(app.shownPage.getByRole('alert')).toContainText('Something went wrong')
     await page.unroute('**/graphql')
-    await app.row('Try again').tap()
     await expect(cards(app).first()).toBeVisible()
   })
 })
