@@ -132,7 +132,7 @@ export class App {
     return this.page.locator('main > section:not([inert])').filter({ visible: true })
   }
 
-  heading(name: string): Locator {
+  heading(name: string | RegExp): Locator {
     return this.shownPage.getByRole('heading', { name })
   }
 

@@ -174,6 +174,12 @@ test('the second of two quick taps is not meant for what the first one brought',
   await page.touchscreen.tap(30, 800)
   await expect(page.getByTestId('instructionsScreen')).toBeVisible()
 
+  // Elsewhere, a tap or a swipe is meant, also while the page still moves.
+  await app.row('Back').tap()
+  await page.touchscreen.tap(30, 800)
+  await app.swipe('left')
+  await expect(app.heading(/^Page 2/)).toBeVisible()
+
   // From one step of a page to the next, which stands at once.
   const scanId = await app.havePocket('01')
   await app.openPage('/scanEdit', { scanId })

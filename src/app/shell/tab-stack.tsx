@@ -84,7 +84,7 @@ export function TabStack({ tab, navigator, hasBar }: TabStackProps) {
           tabIndex={-1}
         >
           <PageView page={page} opened={opened} navigator={navigator} />
-          {page === top && <TapGuard isMoving={Boolean(move)} />}
+          {page === top && <TapGuard />}
         </section>
       )}
     </Kept>

@@ -114,7 +114,7 @@ function Layer({ overlay, isTop }: { overlay: Overlay; isTop: boolean }) {
         onClick={overlay.close}
       />
       {overlay.draw()}
-      <TapGuard isMoving />
+      <TapGuard />
     </div>
   )
 }

@@ -1,51 +1,51 @@
 import { useEffectEvent, useLayoutEffect, useRef } from 'react'
 import { MotionToken } from '../tokens/motion-token'
-import styles from './tap-guard.module.css'
-
-interface TapGuardProps {
-  /** What has come still moves: all of it is guarded, not only what lies under the finger. */
-  isMoving?: boolean
-}
 
 /**
- * The second tap of a double one is not meant for what has just come under the finger. Stands last in a page or a
- * sheet; where a page changes what it shows, give it a new `key` with each step.
+ * The second tap of a double one is not meant for what has just come under the finger; one elsewhere is, also while a
+ * page still moves. Stands last in a page or a sheet; where a page changes what it shows, give it a new `key` with
+ * each step.
  */
-export function TapGuard({ isMoving = false }: TapGuardProps) {
+export function TapGuard() {
   const guard = useRef<HTMLDivElement>(null)
-  const close = useEffectEvent(() => guardFromTaps(guard.current!, isMoving))
+  const close = useEffectEvent(() => guardFromTaps(guard.current!))
   // Also each time a hidden page is shown again.
   useLayoutEffect(() => close(), [])
-  return <div ref={guard} className={styles.guard} />
+  return <div ref={guard} hidden />
+}
+
+interface Finger {
+  readonly x: number
+  readonly y: number
 }
 
 interface Guarded {
   readonly place: Element
-  readonly guard: Element
-  readonly isMoving: boolean
+  /** Where the tap was that has brought it. */
+  readonly tap: Finger
   /** In the time of events. */
   until: () => number
 }
 
+/** In pixels, between the two taps of a double one. */
+const reach = 60
+
 const guarded = new Set<Guarded>()
-/** Where the last finger came down, and what it came too early for. */
-let finger = { x: 0, y: 0 }
+let finger: Finger = { x: 0, y: 0 }
+/** What the finger has come too early for. */
 let tooEarlyFor: readonly Element[] = []
 
-function guardFromTaps(guard: HTMLElement, isMoving: boolean): () => void {
+function guardFromTaps(guard: HTMLElement): () => void {
   // The same listeners each time, so they are there once.
   window.addEventListener('pointerdown', fingerCame, true)
+  window.addEventListener('pointerup', keepAway, true)
   window.addEventListener('click', clicked, true)
 
-  guard.style.top = `${guard.offsetParent?.scrollTop ?? 0}px`
-  const { left, top } = guard.getBoundingClientRect()
-  const clipPath = isMoving ? 'none' : `circle(60px at ${finger.x - left}px ${finger.y - top}px)`
-  const frames = { visibility: ['visible', 'visible'], clipPath: [clipPath, clipPath] }
-  const wait = guard.animate(frames, MotionToken.medium)
-  // Not once it has told that it is over: on a busy phone that comes late, and would swallow a tap that was meant.
+  // Changes nothing: it only tells when this is first seen, which may be late on a busy phone.
+  const wait = guard.animate({}, MotionToken.medium)
   const end = () =>
     wait.startTime === null ? Infinity : Number(wait.startTime) + MotionToken.medium.duration
-  const entry: Guarded = { place: guard.parentElement!, guard, isMoving, until: end }
+  const entry: Guarded = { place: guard.parentElement!, tap: finger, until: end }
   guarded.add(entry)
   return () => {
     const until = Math.min(end(), performance.now())
@@ -54,18 +54,24 @@ function guardFromTaps(guard: HTMLElement, isMoving: boolean): () => void {
   }
 }
 
-function fingerCame({ clientX: x, clientY: y, target, timeStamp }: PointerEvent): void {
+function fingerCame(event: PointerEvent): void {
+  const { clientX: x, clientY: y, timeStamp } = event
   finger = { x, y }
   for (const entry of guarded) if (entry.until() < timeStamp) guarded.delete(entry)
   tooEarlyFor = [...guarded]
-    .filter(({ isMoving, guard }) => isMoving || guard === target)
+    .filter(({ tap }) => Math.hypot(x - tap.x, y - tap.y) < reach)
     .map(({ place }) => place)
+  keepAway(event)
 }
 
 /** What is clicked is only looked for when the finger leaves, and may have come by then. */
 function clicked(event: MouseEvent): void {
   // A key is no finger.
-  if (!event.detail || !tooEarlyFor.some((place) => place.contains(event.target as Node))) return
+  if (event.detail) keepAway(event)
+}
+
+function keepAway(event: MouseEvent): void {
+  if (!tooEarlyFor.some((place) => place.contains(event.target as Node))) return
   event.stopPropagation()
   event.preventDefault()
 }
