@@ -5,6 +5,7 @@ import { authRoutes } from './auth/routes'
 import { Database } from './store/database'
 import { mustBeWhole } from './store/data-folder'
 import { migrate, seed } from './store/migrate'
+import { removeOrphans } from './store/orphans'
 import { graphqlRoute } from './graphql/endpoint'
 import { AppFiles } from './http/app-files'
 import { smallBody } from './http/body'
@@ -42,6 +43,7 @@ export async function startServer(
   const now = replacements.now ?? (() => new Date())
   mustBeWhole(settings.dataFolder)
   const db = new Database(settings.dataFolder)
+  removeOrphans(db)
   migrate(db, topics)
   seed(db, topics, worldVersion(), now())
 

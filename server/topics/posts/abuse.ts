@@ -1,5 +1,6 @@
 import type { Context } from '../../context'
 import { badInput, notFound } from '../../graphql/errors'
+import { writeLog } from '../app/log'
 import { blockUser } from '../people/blocks'
 import { findPost } from './post'
 
@@ -66,12 +67,18 @@ export function reportPost(context: Context, postId: string, reason: string): vo
   )
   const post = reported ?? findPost(context, postId)
   if (!post || post.author === userId) throw notFound('This post')
-  db.run(
+  const time = now().toISOString()
+  const isNew = db.run(
     'insert or ignore into reports (user_id, post_id, reason, reported_at) values (?, ?, ?, ?)',
     userId,
     postId,
     reason,
-    now().toISOString(),
+    time,
   )
+  // For whoever runs the server: nobody else can look at the photo and take it away.
+  if (isNew)
+    writeLog(context, 'reports', [
+      { received: time, post: `${context.origin}/posts/${postId}`, reason, userId },
+    ])
   if (reason === 'block_user') blockUser(context, post.author)
 }

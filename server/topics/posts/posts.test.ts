@@ -1,3 +1,5 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import sharp from 'sharp'
 import {
@@ -227,6 +229,11 @@ test('who reports a photo never sees it again, who blocks somebody none of their
   ])
   await report(first.id, 'advertising')
   await report(second.id, 'block_user')
+  const told = readFileSync(join(server.dataFolder, 'logs/reports.jsonl'), 'utf8').trim().split('\n')
+  expect(told.map((line) => JSON.parse(line) as object)).toMatchObject([
+    { post: `${server.url}/posts/${first.id}`, reason: 'advertising' },
+    { post: `${server.url}/posts/${second.id}`, reason: 'block_user' },
+  ])
   expect(await visible(reader)).toEqual([false, false, false])
   expect(await countOf(reader, first.author!.id!)).toBe(0)
 

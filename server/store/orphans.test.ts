@@ -1,0 +1,48 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import Sqlite from 'libsql'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { GetMediaFeed } from '../../src/features/community/post/operations.generated'
+import { SaveUserCraft } from '../../src/features/photo/operations.generated'
+import { world } from '../bricks/world'
+import { Client, photo, startTestServer } from '../testing/test-server'
+
+let folder: string
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'orphans-test-'))
+})
+afterEach(() => rmSync(folder, { recursive: true, force: true }))
+
+const look = { width: 327, recreateAvatar: false }
+
+test.each(['delete from users where id = ?', 'delete from posts where author_id = ?'])(
+  'whoever is asked to remove somebody or something can do so by hand: %s',
+  async (sql) => {
+    const server = await startTestServer({}, folder)
+    const [author, reader] = [await server.signIn(), await server.signIn()]
+    const buildable_id = [...world().ideas.keys()][0]!
+    const answer = await author.ask(SaveUserCraft, { buildable_id, image: await photo(), ...look })
+    const { id, media } = answer.save_pom_user_craft!.craft!
+    const picture = new URL(media!.main_image!.url!).pathname
+    const { user } = (await author.send('{ user { id } }')).data as { user: { id: string } }
+    expect((await fetch(server.url + picture)).status).toBe(200)
+    await server.close()
+
+    const file = new Sqlite(join(folder, 'server.db'))
+    file.exec('pragma foreign_keys = off')
+    expect(file.prepare(sql).run([user.id]).changes).toBe(1)
+    file.close()
+
+    const later = new Date(Date.now() + 120_000)
+    const after = await startTestServer({ now: () => later }, folder)
+    const { media_feed } = await new Client(after.url, reader.token).ask(GetMediaFeed, {
+      limit: 100,
+      config_name: 'pom_mediafeed_ordered',
+      ...look,
+    })
+    expect(media_feed!.edges.length).toBeGreaterThan(0)
+    expect(JSON.stringify(media_feed)).not.toContain(id)
+    await after.close()
+  },
+)

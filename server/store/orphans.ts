@@ -1,0 +1,26 @@
+import type { Database } from './database'
+
+interface Orphans {
+  readonly child: string
+  readonly column: string
+  readonly parent: string
+  readonly key: string
+  readonly action: string
+}
+
+/**
+ * Whoever deletes a user or a post with another program easily forgets `pragma foreign_keys = on`. What belonged to them
+ * would stay as nobody's, and no list that holds a piece of it could be shown any more.
+ */
+export function removeOrphans(db: Database): void {
+  const found = db.all<Orphans>(
+    `select distinct broken."table" child, link."from" "column", broken.parent, link.on_delete action,
+       coalesce(link."to", (select name from pragma_table_info(broken.parent) where pk = 1)) key
+     from pragma_foreign_key_check broken join pragma_foreign_key_list(broken."table") link on link.id = broken.fkid`,
+  )
+  for (const { child, column, parent, key, action } of found) {
+    const change =
+      action === 'SET NULL' ? `update "${child}" set "${column}" = null` : `delete from "${child}"`
+    db.run(`${change} where "${column}" not in (select "${key}" from "${parent}")`)
+  }
+}
