@@ -209,6 +209,13 @@ describe('a running server', () => {
       expect(await rawRequest(server.port, path)).toMatch(/^HTTP\/1.1 404/)
   })
 
+  test('keeps resized pictures again once somebody has removed their folder to make room', async () => {
+    const folder = join(server.dataFolder, 'resized')
+    rmSync(folder, { recursive: true, force: true })
+    expect((await fetch(`${server.url}/pictures/${idea.picture}?width=300`)).status).toBe(200)
+    expect(readdirSync(folder)).toHaveLength(1)
+  })
+
   test('refuses what is too large and goes on', async () => {
     const answer = await post('/auth/refresh', { refresh_token: 'x'.repeat(100_000) })
     expect(answer.status).toBe(413)

@@ -22,6 +22,7 @@ import type { Services } from './services'
 import type { Settings } from './settings'
 import { TestSwitches } from './testing/switches'
 import { topics } from './topics'
+import { forgetOldNotes } from './topics/app/log'
 import { WebPush } from './web-push'
 
 export interface RunningServer {
@@ -65,8 +66,10 @@ export async function startServer(
     limits: new Limits(settings, now),
     now,
   }
-  const tidy = (longestWork: number) =>
-    services.photos.tidy(now(), longestWork).catch((error: unknown) => console.error(error))
+  const tidy = (longestWork: number) => {
+    forgetOldNotes(services)
+    return services.photos.tidy(now(), longestWork).catch((error: unknown) => console.error(error))
+  }
   await tidy(0)
   const tidying = setInterval(() => void tidy(3_600_000), 86_400_000).unref()
 

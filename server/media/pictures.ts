@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import { existsSync, mkdirSync } from 'node:fs'
-import { readFile, readdir, rename, rm, stat, utimes, writeFile } from 'node:fs/promises'
+import { mkdir, readFile, readdir, rename, rm, stat, utimes, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import sharp, { type Sharp } from 'sharp'
@@ -190,8 +190,10 @@ export class Pictures {
   async #resize(file: string, width: number, target: string): Promise<Buffer> {
     if (existsSync(target)) return readFile(target)
     const content = await sharp(file).resize({ width }).webp({ quality: 82 }).toBuffer()
-    // On a full disk it is made anew each time.
-    await writeWhole(target, content).catch((error: unknown) => console.error(error))
+    // Somebody may have removed the folder to make room. On a full disk the picture is made anew each time.
+    await mkdir(this.#cacheFolder, { recursive: true })
+      .then(() => writeWhole(target, content))
+      .catch((error: unknown) => console.error(error))
     return content
   }
 }

@@ -43,6 +43,7 @@ test.each(['delete from users where id = ?', 'delete from posts where author_id 
     })
     expect(media_feed!.edges.length).toBeGreaterThan(0)
     expect(JSON.stringify(media_feed)).not.toContain(id)
+    expect((await fetch(after.url + picture)).status).toBe(404)
     await after.close()
   },
 )

@@ -8,7 +8,7 @@ import { GetStavlinBlockStatus } from '../../../src/core/settings/operations.gen
 import { ToggleFollowUser } from '../../../src/features/community/operations.generated'
 import { colourFamilies, partGroups, world } from '../../bricks/world'
 import { startTestServer, type Client, type TestServer } from '../../testing/test-server'
-import { writeLog } from './log'
+import { forgetOldNotes, writeLog } from './log'
 
 let server: TestServer
 let client: Client
@@ -121,10 +121,22 @@ test('events name an idea alike, whatever language it was seen in', async () => 
 })
 
 test('full logs make room for new ones', () => {
-  const entry = { text: 'x'.repeat(1024 * 1024) }
+  const entry = { received: '2027', text: 'x'.repeat(1024 * 1024) }
   for (let number = 0; number < 60; number++) writeLog(server.services, 'full', [entry])
   const files = readdirSync(join(server.dataFolder, 'logs')).filter((name) => name.startsWith('full'))
   expect(files.toSorted()).toEqual(['full.1.jsonl', 'full.2.jsonl', 'full.3.jsonl', 'full.jsonl'])
+})
+
+test('notes of who did what go when they are three months old, what a survey brought stays', () => {
+  const days = (count: number) => new Date(Date.now() + count * 86_400_000)
+  const write = (name: string, day: number) =>
+    writeLog(server.services, name, [{ received: days(day).toISOString(), day }])
+  for (const day of [0, 5, 10]) for (const name of ['kept', 'survey']) write(name, day)
+  write('gone', 0)
+  forgetOldNotes({ ...server.services, now: () => days(94) })
+  expect(linesOf('kept').map(({ day }) => day)).toEqual([5, 10])
+  expect(linesOf('survey')).toHaveLength(3)
+  expect(readdirSync(join(server.dataFolder, 'logs'))).not.toContain('gone.jsonl')
 })
 
 test('an open page hears at once what others did, in its language', async () => {

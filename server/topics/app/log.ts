@@ -1,12 +1,30 @@
-import { appendFileSync, mkdirSync, renameSync, statSync } from 'node:fs'
+import {
+  appendFileSync,
+  existsSync,
+  mkdirSync,
+  readFileSync,
+  readdirSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs'
 import { join } from 'node:path'
 import type { Services } from '../../services'
 
 const largestFile = 10 * 1024 * 1024
 const oldFiles = 3
+/** In milliseconds. */
+const longestKept = 90 * 86_400_000
+
+interface Entry {
+  /** When it was written; each line begins with it. */
+  readonly received: string
+  readonly [name: string]: unknown
+}
 
 /** Adds lines of JSON to `logs/NAME.jsonl` in the data folder. Full files get a number, the oldest goes. */
-export function writeLog({ settings }: Services, name: string, entries: readonly object[]): void {
+export function writeLog({ settings }: Services, name: string, entries: readonly Entry[]): void {
   const folder = join(settings.dataFolder, 'logs')
   mkdirSync(folder, { recursive: true })
   const fileOf = (age: number) => join(folder, age ? `${name}.${age}.jsonl` : `${name}.jsonl`)
@@ -14,4 +32,19 @@ export function writeLog({ settings }: Services, name: string, entries: readonly
     for (let age = oldFiles; age > 0; age--)
       if (statSync(fileOf(age - 1), { throwIfNoEntry: false })) renameSync(fileOf(age - 1), fileOf(age))
   appendFileSync(fileOf(0), entries.map((entry) => `${JSON.stringify(entry)}\n`).join(''))
+}
+
+/** They tell who did what, so our privacy policy promises that they go. Answers to a survey name nobody. */
+export function forgetOldNotes({ settings, now }: Pick<Services, 'settings' | 'now'>): void {
+  const folder = join(settings.dataFolder, 'logs')
+  const since = `{"received":"${new Date(now().getTime() - longestKept).toISOString()}`
+  if (!existsSync(folder)) return
+  for (const name of readdirSync(folder)) {
+    if (!/^(?!survey).+\.jsonl$/.test(name)) continue
+    const file = join(folder, name)
+    const lines = readFileSync(file, 'utf8').trimEnd().split('\n')
+    const kept = lines.filter((line) => line >= since)
+    if (!kept.length) rmSync(file)
+    else if (kept.length < lines.length) writeFileSync(file, `${kept.join('\n')}\n`)
+  }
 }
