@@ -3,6 +3,7 @@ import { chmodSync, chownSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } f
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { startTestServer } from './testing/test-server'
 
 let folder: string
 beforeEach(() => {
@@ -15,9 +16,9 @@ const isRoot = process.getuid?.() === 0
 const uid = isRoot ? 65_534 : undefined
 const mayRun = !spawnSync(process.execPath, ['--import', 'tsx', '--eval', ''], { uid }).status
 
-function start(environment: NodeJS.ProcessEnv = {}): string {
+function start(): string {
   const { stderr, status } = spawnSync(process.execPath, ['--import', 'tsx', 'server/main.ts'], {
-    env: { ...process.env, PORT: '0', DATA_DIR: folder, ...environment },
+    env: { ...process.env, PORT: '0', DATA_DIR: folder },
     encoding: 'utf8',
     uid,
   })
@@ -28,7 +29,6 @@ function start(environment: NodeJS.ProcessEnv = {}): string {
 test.skipIf(!mayRun).each([
   ['a file that only others may write', 'server.db', 0o444],
   ['a folder that only others may write', 'pictures/photos', 0o555],
-  ['an empty key', 'token.key', 0o600],
 ])('%s is named, and nobody is told to begin anew', (_what, name, mode) => {
   const path = join(folder, name)
   if (name === 'pictures/photos') mkdirSync(path, { recursive: true })
@@ -39,4 +39,10 @@ test.skipIf(!mayRun).each([
   expect(said).toContain(path)
   expect(said.trim().split('\n')).toHaveLength(1)
   expect(said).not.toMatch(/reset|DATA_DIR/)
+})
+
+test.each(['token.key', 'push-keys.json'])('an empty %s is named and not used', async (name) => {
+  await (await startTestServer({}, folder)).close()
+  writeFileSync(join(folder, name), '')
+  await expect(startTestServer({}, folder)).rejects.toThrow(`${join(folder, name)} is empty`)
 })

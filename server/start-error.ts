@@ -38,6 +38,7 @@ const kept = [
   'token.key',
   'push-keys.json',
   'logs',
+  'aside',
   'resized',
   'pictures/photos',
   'pictures/scans',
