@@ -102,9 +102,15 @@ export function runStartUpAfterFirstPage(services: Services): void {
     await window.navigator.serviceWorker?.ready
     await navigator.prefetchAll()
   })
-  if (settings.state.onboardingFinished && isFree())
-    void import('../features/onboarding/notifications/notification-prompt').then(({ offerNotifications }) => {
-      // Without the server nothing could be turned on: it is asked at another start.
-      if (isFree() && status.state.connection === 'success') void offerNotifications(services)
-    })
+  if (settings.state.onboardingFinished) void offerSomething(services, isFree)
+}
+
+/** One thing a start. */
+async function offerSomething(services: Services, isFree: () => boolean): Promise<void> {
+  if (!isFree()) return
+  const { offerWaitingPhoto } = await import('../features/photo/offer-waiting-photo')
+  if (!isFree() || (await offerWaitingPhoto(services))) return
+  const { offerNotifications } = await import('../features/onboarding/notifications/notification-prompt')
+  // Without the server nothing could be turned on: it is asked at another start.
+  if (isFree() && services.status.state.connection === 'success') void offerNotifications(services)
 }

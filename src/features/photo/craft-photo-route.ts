@@ -26,12 +26,14 @@ declare module '../../core/navigation/route' {
 }
 
 export const craftPhotoRoute = route('/takeCraftPhotoScreen', {
-  open: (services, { ideaId, report }) => {
+  open: (services, args) => {
+    const { ideaId, report } = args
     const { api, events, analytics, auth, config } = services
     const photo = new CraftPhotoBloc<PostedCraft>(services, {
       get key() {
         return `${auth.state.userId} idea ${ideaId}`
       },
+      page: { name: '/takeCraftPhotoScreen', args },
       savedSound: 'posted',
       save: async (blob, onSent) => {
         const craft = await saveUserCraft(api, ideaId, blob, onSent)

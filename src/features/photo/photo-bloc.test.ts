@@ -51,6 +51,7 @@ function openPhone() {
         get key() {
           return `${user.id} fox`
         },
+        page: { name: '/feed', args: {} },
         savedSound: 'posted',
         save,
         findSaved: async () => server.got.length,

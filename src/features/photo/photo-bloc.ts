@@ -6,7 +6,7 @@ import type { Use } from '../../core/services'
 import { onChange } from '../../core/state-holder'
 import type { PhotoOptions, PreparedPhoto } from '../../platform/photo'
 import type { SoundEffect } from '../../platform/sound-feedback'
-import { postedPhotos, waitingPhotos } from './waiting-photos'
+import { type PhotoPlace, postedPhotos, waitingPhotos } from './waiting-photos'
 
 /** What is photographed, and what becomes of the photo. */
 interface PhotoPurpose<Saved> {
@@ -15,6 +15,8 @@ interface PhotoPurpose<Saved> {
    * ends meanwhile hands it to another user.
    */
   readonly key: string
+  /** Where it goes on after a restart. */
+  readonly page: PhotoPlace
   readonly savedSound: SoundEffect
   /** Tells the server, and everybody who must know. Throws when it could not be saved. */
   readonly save: (photo: Blob, onSent: RequestOptions['onSent']) => Promise<Saved>
@@ -123,7 +125,7 @@ export class CraftPhotoBloc<Saved> extends PhotoCameraBloc<CraftPhotoState<Saved
     try {
       const turns = quarterTurns % 4
       const { blob } = turns ? await this.parts.preparePhoto(photo.blob, { quarterTurns: -turns }) : photo
-      await this.parts.waitingPhotos.keep(purpose.key, blob)
+      await this.parts.waitingPhotos.keep(purpose.key, blob, purpose.page)
       const saved = await purpose.save(blob, (sentPercent) => this.emit({ sentPercent }))
       await this.parts.waitingPhotos.forget(purpose.key)
       this.emit({ postStatus: 'success', posted: { saved, photo: blob } })

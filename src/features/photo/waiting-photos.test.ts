@@ -17,5 +17,14 @@ it('hands photos over with everything else when somebody signs in', async () => 
   expect(await (await waitingPhotos.read('frida idea fox'))?.text()).toBe('fox')
   expect(await waitingPhotos.read('nobody idea fox')).toBe(undefined)
   expect(await (await waitingPhotos.read('other idea owl'))?.text()).toBe('owl')
+
+  // The next start leads to where one waits.
+  const page = { name: '/feed', args: { ideaName: 'Füchslein' } } as const
+  expect(await waitingPhotos.findOf('frida')).toBe(undefined)
+  await waitingPhotos.keep('nobody idea elk', new Blob(['elk']), page)
+  await waitingPhotos.handOver('nobody', 'frida')
+  const waiting = await waitingPhotos.findOf('frida')
+  expect([await waiting!.photo.text(), waiting!.page]).toEqual(['elk', page])
+  expect(await waitingPhotos.findOf('nobody')).toBe(undefined)
   vi.unstubAllGlobals()
 })

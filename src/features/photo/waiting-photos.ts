@@ -1,6 +1,14 @@
+import type { PageArguments, PageName } from '../../core/navigation/route'
 import { openStorage } from '../../core/storage/preferences'
 
 const place = 'photos-to-post'
+const pageHeader = 'X-Page'
+
+/** Where a photo is posted. */
+export interface PhotoPlace {
+  readonly name: PageName
+  readonly args: PageArguments[PageName]
+}
 
 /**
  * Photos that the server doesn't have yet. They outlive a reload, so that nobody has to build their model again. A
@@ -16,9 +24,11 @@ export const waitingPhotos = {
     }
   },
 
-  async keep(key: string, photo: Blob): Promise<void> {
+  async keep(key: string, photo: Blob, page?: PhotoPlace): Promise<void> {
+    // A header takes plain letters only.
+    const headers = page && { [pageHeader]: encodeURIComponent(JSON.stringify(page)) }
     try {
-      await (await caches.open(place)).put(address(key), new Response(photo))
+      await (await caches.open(place)).put(address(key), new Response(photo, { headers }))
     } catch (error) {
       console.warn('The photo could not be kept:', error)
     }
@@ -32,12 +42,24 @@ export const waitingPhotos = {
     }
   },
 
+  /** The user's last one, with the page that it waits for. */
+  async findOf(user: string): Promise<{ photo: Blob; page: PhotoPlace } | undefined> {
+    if (!('caches' in globalThis)) return undefined
+    const photos = await caches.open(place)
+    for (const { url } of (await photos.keys()).toReversed()) {
+      const found = keyOf(url).startsWith(`${user} `) && (await photos.match(url))
+      const page = found && found.headers.get(pageHeader)
+      if (page) return { photo: await found.blob(), page: JSON.parse(decodeURIComponent(page)) as PhotoPlace }
+    }
+    return undefined
+  },
+
   /** All that waits of one user is another's from now on. */
   async handOver(from: string, to: string): Promise<void> {
     if (!('caches' in globalThis)) return
     const photos = await caches.open(place)
     for (const { url } of await photos.keys()) {
-      const key = decodeURIComponent(url.split('/').at(-1)!)
+      const key = keyOf(url)
       const photo = key.startsWith(`${from} `) && (await photos.match(url))
       if (!photo) continue
       await photos.put(address(to + key.slice(from.length)), photo)
@@ -71,3 +93,4 @@ export const postedPhotos = {
 }
 
 const address = (key: string) => `/${place}/${encodeURIComponent(key)}`
+const keyOf = (url: string) => decodeURIComponent(url.split('/').at(-1)!)

@@ -9,6 +9,7 @@ import {
   PagedList,
   Portrait,
   Pressable,
+  PrimaryButton,
   TopBar,
   UserRow,
 } from '../../../design-system'
@@ -38,6 +39,10 @@ export function NewsPage({ news, follows }: NewsPageProps) {
     ),
     [news, follows],
   )
+  const build = () => {
+    navigator.popToFirst('ideas')
+    navigator.selectTab('ideas')
+  }
   return (
     <div className={styles.page} data-testid="notificationCenterScreen">
       <TopBar
@@ -49,7 +54,18 @@ export function NewsPage({ news, follows }: NewsPageProps) {
       <PagedList
         list={news}
         itemHeight={60}
-        empty={<EmptyState icon="like-l" text={t('Nothing here yet')} className={styles.empty} />}
+        empty={
+          <EmptyState
+            icon="like-l"
+            text={t('Nothing here yet')}
+            action={
+              <PrimaryButton size="s" onClick={build}>
+                {t('Show friends what you’ve built!')}
+              </PrimaryButton>
+            }
+            className={styles.empty}
+          />
+        }
       >
         {drawItem}
       </PagedList>

@@ -54,7 +54,7 @@ function Fields({ profile, user }: { profile: UserProfileBloc; user: UserProfile
   return (
     <>
       <div className={styles.portrait}>
-        <PicturePicker profile={profile} pictureUrl={pictureUrl} />
+        <PicturePicker profile={profile} pictureUrl={pictureUrl} drawnUrl={user.avatarUrl} />
         <TextButton onClick={() => void changePicture(profile)}>
           {pictureUrl ? t('Change photo') : t('Add photo')}
         </TextButton>

@@ -19,10 +19,12 @@ interface PicturePickerProps {
   profile: UserProfileBloc
   /** Empty without one. */
   pictureUrl: string
+  /** Others see this until there is one. */
+  drawnUrl?: string
   className?: string
 }
 
-export function PicturePicker({ profile, pictureUrl, className }: PicturePickerProps) {
+export function PicturePicker({ profile, pictureUrl, drawnUrl, className }: PicturePickerProps) {
   const t = useText()
   const isUpdating = useStateOf(profile, ({ isPictureUpdating }) => isPictureUpdating)
   const sentPercent = useStateOf(profile, (state) => state.sentPercent)
@@ -40,7 +42,10 @@ export function PicturePicker({ profile, pictureUrl, className }: PicturePickerP
       ) : pictureUrl ? (
         <AppImage src={pictureUrl} alt="" fit="cover" width="100%" height="100%" />
       ) : (
-        <Icon name="plus-l" />
+        <>
+          {drawnUrl && <AppImage src={drawnUrl} alt="" fit="cover" className={styles.drawn} />}
+          <Icon name="plus-l" />
+        </>
       )}
     </Pressable>
   )

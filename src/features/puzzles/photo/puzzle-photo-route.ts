@@ -23,6 +23,7 @@ export const puzzlePhotoRoute = route('/takePuzzlePhotoScreen', {
       get key() {
         return `${auth.state.userId} puzzle ${puzzleId}`
       },
+      page: { name: '/takePuzzlePhotoScreen', args: { puzzleId } },
       savedSound: 'puzzle-answer-revealed',
       save: async (blob, onSent) => {
         const puzzle = await savePuzzleSolution(
