@@ -9,6 +9,8 @@ type Problem = CameraProblem | 'photo'
 interface CameraTroubleProps {
   /** `photo`: the one that was chosen can't be read. */
   problem: Problem
+  /** What the photo is to show. */
+  subject?: 'bricks' | 'build'
   /** Opens the camera. */
   onRetry: () => void
   onPickFromGallery: () => void
@@ -25,9 +27,16 @@ export const cameraTroubles: Record<Problem, readonly [title: Text, advice: Text
 }
 
 /** Over a viewfinder: says why there is no picture, and how to go on without it. */
-export function CameraTrouble({ problem, onRetry, onPickFromGallery }: CameraTroubleProps) {
+export function CameraTrouble({
+  problem,
+  subject = 'bricks',
+  onRetry,
+  onPickFromGallery,
+}: CameraTroubleProps) {
   const t = useText()
-  const [title, advice] = cameraTroubles[problem]
+  const [title, usualAdvice] = cameraTroubles[problem]
+  const advice =
+    problem === 'missing' && subject === 'build' ? 'Choose a photo of your build instead' : usualAdvice
   const retry = t(problem === 'photo' ? 'Take photo' : 'Try again')
   const pick = t('Choose from library')
   const isPhotoFirst = problem === 'missing' || problem === 'photo'

@@ -108,6 +108,7 @@ export function PhotoPage<Saved>({
           {problem && (
             <CameraTrouble
               problem={problem}
+              subject="build"
               onRetry={() => void photo.cameraStartRequested()}
               onPickFromGallery={() => void choose()}
             />
