@@ -51,7 +51,7 @@ function Content({ hasRank, rivals = [], top = [] }: Partial<Leaderboard> & { ha
       </p>
       <Podium entries={top} />
       {rivals.length > 0 && <Ranking title={t('Your rivals')} entries={rivals} />}
-      {top.length > 0 ? <Ranking title={t('Top collectors')} entries={top} /> : <Ghosts height={80} />}
+      {top.length > 0 ? <Ranking title={t('Top collectors')} entries={top} /> : <Ghosts height={76} />}
       <p className={styles.footnote}>
         {t('Rankings are based on the bricks added to Pockets this month. Updated every 10 minutes.')}
       </p>
