@@ -153,6 +153,30 @@ test('what is taken back on the same user’s other phone is taken back here wit
   await expect(follow).toHaveAccessibleName(/^Follow:/)
 })
 
+test('what lies behind each tab stays where it was left, and begins at its top', async ({ app, page }) => {
+  await page.setViewportSize({ width: 390, height: 420 })
+  const scrolled = (top?: number) =>
+    app.shownPage.evaluate((element, top) => {
+      if (top !== undefined) element.scrollTop = top
+      return Math.round(element.scrollTop)
+    }, top)
+  const walk = async (one: string, other: string, top: number) => {
+    await app.shownPage.getByTestId(one).waitFor()
+    // The page comes in, and its lists too.
+    await expect.poll(() => scrolled(top + 80)).toBe(top + 80)
+    await app.shownPage.getByTestId(other).tap()
+    await expect.poll(() => scrolled()).toBe(top)
+    await expect.poll(() => scrolled(top + 30)).toBe(top + 30)
+    await app.shownPage.getByTestId(one).tap()
+    await expect.poll(() => scrolled()).toBe(top + 80)
+    await app.shownPage.getByTestId(other).tap()
+    await expect.poll(() => scrolled()).toBe(top + 30)
+  }
+  const user = { userId: '200582', username: 'umzug.uwe' }
+  await app.openPage('/followingScreen', { ...user, kind: 'followers' }, 'network')
+  await walk('followingScreenFollowersTab', 'followingScreenFollowingsTab', 0)
+})
+
 test('who is blocked on their profile is gone for good', async ({ app, page }) => {
   await app.open()
   await app.selectTab('Feed')
