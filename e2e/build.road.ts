@@ -152,7 +152,10 @@ test('opened anew without a network, the app shows what it knew, and a build goe
   await expect(match).toBeHidden()
 })
 
-test('instructions that cannot be had say so, and come by themselves with the network', async ({ app, page }) => {
+test('instructions that cannot be had say so, and come by themselves with the network', async ({
+  app,
+  page,
+}) => {
   const isAsked = (url: URL) => url.pathname === '/graphql'
   await app.open(van)
   await page.route(isAsked, (route) =>
