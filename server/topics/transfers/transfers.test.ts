@@ -53,7 +53,7 @@ test('offered scans move to who accepts them, once', async () => {
   const { export_id } = await offer()
   expect((await pocketsOf(sender)).map((scan) => scan.export)).toEqual([export_id, export_id])
   const preview = await receiver.ask(PreviewImportScans, { export_id, width })
-  expect(preview.scans_export_preview!.map((scan) => scan!.total_parts_all)).toEqual([3, 3])
+  expect(preview.scans_export_preview!.map((scan) => scan!.total_parts)).toEqual([3, 3])
   await expect(sender.ask(AcceptImport, { export_id })).rejects.toThrow('yours already')
 
   // The second request stands for one whose answer got lost.

@@ -45,7 +45,7 @@ export async function previewImportScans(api: Api, exportId: string): Promise<Of
   if (!scans.length) throw new ApiError('Nothing is offered', 'refused')
   return {
     scanCount: scans.length,
-    partCount: scans.reduce((sum, scan) => sum + (scan.total_parts_all ?? 0), 0),
+    partCount: scans.reduce((sum, scan) => sum + (scan.total_parts ?? 0), 0),
     imageUrls: scans.map(({ media }) => previewOf(media)),
   }
 }

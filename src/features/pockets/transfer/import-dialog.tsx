@@ -74,8 +74,18 @@ function ImportDialog({ offered, onClose }: { offered: OfferedScansBloc; onClose
 
   return (
     <Dialog
-      title={t('scansCount', { count: data.scanCount })}
-      text={taking === 'failed' ? t('Something went wrong') : t('bricksCount', { count: data.partCount })}
+      title={t('Somebody gives you their bricks')}
+      text={
+        taking === 'failed' ? (
+          t('Something went wrong')
+        ) : (
+          <>
+            {t('scansCount', { count: data.scanCount })}
+            <br />
+            {t('bricksCount', { count: data.partCount })}
+          </>
+        )
+      }
       picture={<PhotoFan photos={data.imageUrls} />}
     >
       <Cell isCentred tone="orange" isLoading={taking === 'now'} onClick={() => void accept()}>

@@ -4,7 +4,15 @@ import { countParts, type ScanSummary } from '../../../core/models/scan-summary'
 import type { Use } from '../../../core/services'
 import { onChange } from '../../../core/state-holder'
 import { webAddress } from '../../../core/settings/app-config'
-import { AppImage, Icon, type IconName, openSheet, PrimaryButton, showFailure } from '../../../design-system'
+import {
+  AppImage,
+  Icon,
+  type IconName,
+  openSheet,
+  PrimaryButton,
+  showFailure,
+  worked,
+} from '../../../design-system'
 import { text, useText } from '../../../l10n'
 import { shareLink } from '../../../platform/share-out'
 import { sayLinkCopied } from '../../share'
@@ -57,12 +65,10 @@ function TransferSheet({ services, exportId, pockets }: Transfer & { services: S
   )
   const bricks = countParts(pockets)
 
-  const share = async (address: () => Promise<string> | string) => {
-    try {
-      if ((await shareLink(await address())) === 'copied') sayLinkCopied()
-    } catch {
-      showFailure()
-    }
+  const share = async (address: Promise<string>) => {
+    if (!(await worked(address))) return
+    const outcome = await shareLink(await address).catch(showFailure)
+    if (outcome === 'copied') sayLinkCopied()
   }
   const preview = async () => webAddress(config, 'offer', await fetchExportPreviewId(api, exportId))
 
@@ -92,10 +98,10 @@ function TransferSheet({ services, exportId, pockets }: Transfer & { services: S
         )}
       </Line>
       <div className={styles.actions}>
-        <PrimaryButton icon="transfer_icon_m" onClick={() => void share(() => link)}>
+        <PrimaryButton icon="transfer_icon_m" onClick={() => void share(Promise.resolve(link))}>
           {t('Transfer')}
         </PrimaryButton>
-        <PrimaryButton tone="white" icon="link-m" onClick={() => void share(preview)}>
+        <PrimaryButton tone="white" icon="link-m" onClick={() => void share(preview())}>
           {t('Preview')}
         </PrimaryButton>
       </div>

@@ -14,8 +14,8 @@ function offerScans() {
   const services = testServices()
   services.answer(PreviewImportScans, () => ({
     scans_export_preview: [
-      { total_parts_all: 12, media: { image_preview: { url: 'one.webp' } } },
-      { total_parts_all: 30, media: null },
+      { total_parts: 12, media: { image_preview: { url: 'one.webp' } } },
+      { total_parts: 30, media: null },
     ],
   }))
   const workshopModeChanged = vi.fn()
