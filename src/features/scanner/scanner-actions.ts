@@ -49,7 +49,8 @@ export class ScannerActions {
     void this.camera.cameraStartRequested()
   }
 
-  async goOn(tab: Tab = 'ideas'): Promise<void> {
+  /** To what can be built from the scan, unless a tab is chosen. */
+  async goOn(tab?: Tab): Promise<void> {
     const isKept = await this.scanner.scanFinishRequested()
     if (!isKept) return
     if (!this.#isSingle) {
@@ -58,7 +59,8 @@ export class ScannerActions {
       void this.navigator.replace('/scanEdit', { scanId, isNew: true, pile: { scan, parts } })
       return
     }
-    this.navigator.selectTab(tab)
+    const { ideasCount, puzzlesCount } = this.scanner.state
+    this.navigator.selectTab(tab ?? (!ideasCount && puzzlesCount ? 'puzzles' : 'ideas'))
     this.navigator.pop()
   }
 

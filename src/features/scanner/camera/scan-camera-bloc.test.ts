@@ -56,7 +56,10 @@ describe('whoever scans for the first time', () => {
     await settle()
     expect(holder.state).toMatchObject({ needsHowTo: true, status: 'initial' })
     expect(cameras).toHaveLength(0)
+    // Who turns back before that is told the next time.
+    expect(kept.has(key)).toBe(false)
 
+    holder.howToShown()
     const again = openPhone({ mode, stored: { [key]: kept.get(key)! } })
     void again.holder.scannerOpened()
     await settle()

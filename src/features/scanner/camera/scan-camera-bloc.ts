@@ -62,9 +62,7 @@ export class ScanCameraBloc extends PhotoCameraBloc<ScanCameraState> {
   async scannerOpened(forceHowTo = false, source?: ScanImageSource): Promise<void> {
     const { preferences } = this.#services
     if (source) return this.scanImageChosen(source)
-    const seen = howToSeen[this.mode]
-    if (preferences.get(seen) && !forceHowTo) return this.cameraStartRequested()
-    preferences.set(seen, true)
+    if (preferences.get(howToSeen[this.mode]) && !forceHowTo) return this.cameraStartRequested()
     // The page is still on its way up.
     await wait(MotionToken.medium.duration)
     this.emit({ needsHowTo: true })
@@ -87,6 +85,7 @@ export class ScanCameraBloc extends PhotoCameraBloc<ScanCameraState> {
   }
 
   howToShown(): void {
+    this.#services.preferences.set(howToSeen[this.mode], true)
     this.emit({ needsHowTo: false })
   }
 

@@ -70,8 +70,12 @@ function Alert({ title, link, onTap }: { title: ReactNode; link: string; onTap: 
 }
 
 function troubleOf(state: ScannerState) {
-  if (state.status === 'error') return 'Unable to read the scan'
-  if (hasFailed(state) || state.finishStatus === 'error') return 'Something went wrong'
+  if (state.status === 'error')
+    return state.waitsForNetwork
+      ? 'No Internet. Your photo is kept and goes on by itself'
+      : 'Unable to read the scan'
+  if (hasFailed(state)) return 'Ideas didn’t load'
+  if (state.finishStatus === 'error') return 'Not saved yet'
   return state.status === 'finish' && !state.quality.isGood ? 'warning' : null
 }
 
@@ -81,7 +85,7 @@ function statusOf(state: ScannerState, camera: CameraStatus, t: Translate): stri
   if (camera === 'failure') return ''
   const { sentPercent, mode, status, partsCount, ideasCount, puzzlesCount } = state
   if (status === 'finish' && mode === 'multiscan') return t('Done!')
-  if (status === 'finish' && !ideasCount) return t('More bricks bring more ideas')
+  if (status === 'finish' && !ideasCount && !puzzlesCount) return t('More bricks bring more ideas')
   if (status === 'finish') {
     const puzzles = puzzlesCount > 0 ? t('puzzlesCountLead', { count: puzzlesCount }) : ''
     return puzzles + t('ideasCountTail', { count: ideasCount })

@@ -82,7 +82,7 @@ export async function countPuzzles(api: Api): Promise<number> {
 }
 
 /** Keeps the draft: as the pile for quick play, or in a pocket. */
-export async function useScanDraft(
+export async function keepScanDraft(
   api: Api,
   { mode, pocketNumber, pocketName }: Pick<ScannerState, 'mode' | 'pocketNumber' | 'pocketName'>,
 ): Promise<void> {

@@ -195,16 +195,18 @@ describe('a scan', () => {
   })
 })
 
-it('of a few bricks can be kept when it is good, also when nothing can be built of them alone', async () => {
+it.each<[string, bricks: number, puzzles: number, isGood: boolean, canBeKept: boolean]>([
+  ['when it is good, also when nothing can be built of them alone', 12, 0, true, true],
+  ['when they hold a puzzle', 9, 1, false, true],
+  ['not otherwise', 9, 0, false, false],
+])('a scan of a few bricks can be kept: %s', async (_, bricks, puzzles, isGood, canBeKept) => {
   const { scanner, answer } = openScanner()
   answer(RbrStavlinSnB, () => ({ rbr_stavlin_snb: { totalCount: 0 } }))
+  answer(GetPuzzlesFeed, () => ({ rbr_stavlin_puzzles_feed: { unsolved_count: puzzles } }))
+  answer(SaveScanDraft, () => draft(bricks))
   void scanner.scanPhotoSubmitted(photo)
   await toEnd()
-  expect([scanner.state.quality.isGood, hasResults(scanner.state)]).toEqual([true, true])
-  answer(SaveScanDraft, () => draft(9))
-  void scanner.scanPhotoSubmitted(photo)
-  await toEnd()
-  expect([scanner.state.quality.isGood, hasResults(scanner.state)]).toEqual([false, false])
+  expect([scanner.state.quality.isGood, hasResults(scanner.state)]).toEqual([isGood, canBeKept])
 })
 
 it.each([

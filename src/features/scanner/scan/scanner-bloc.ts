@@ -11,7 +11,7 @@ import { wait } from '../../../core/wait'
 import { prefersReducedMotion } from '../../../design-system/tokens/motion-token'
 import type { AccelerometerReading } from '../../../platform/motion-sensor'
 import type { ScanPhoto } from '../camera/scan-camera-bloc'
-import { countIdeas, countPuzzles, saveScanDraft, sortInReadingOrder, useScanDraft } from './api'
+import { countIdeas, countPuzzles, saveScanDraft, sortInReadingOrder, keepScanDraft } from './api'
 import type { ScanAnalytics } from './scan-analytics'
 import { browserDrafts, type DraftStore, type ScanDraft } from './scan-draft'
 import { checkScanQuality, defaultLimits, readScanQualityLimits } from './scan-quality'
@@ -42,7 +42,6 @@ export class ScannerBloc extends StateHolder<ScannerState> {
   #isCurrent = () => false
   #upload = new AbortController()
   #photo: SubmittedPhoto | undefined
-  #failedOffline = false
 
   constructor(
     services: ScannerServices,
@@ -63,7 +62,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     this.onClose(() => this.#upload.abort())
     this.onClose(() => this.#forgetDraft())
     this.onClose(
-      services.events.on('ConnectionRestored', () => this.#failedOffline && void this.scanRetried()),
+      services.events.on('ConnectionRestored', () => this.state.waitsForNetwork && void this.scanRetried()),
     )
     report.scannerShown(this.state)
   }
@@ -175,7 +174,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
       return false
     this.emit({ finishStatus: 'loading' })
     try {
-      await useScanDraft(api, kept)
+      await keepScanDraft(api, kept)
     } catch (error) {
       this.report.keepingFailed(error, kept)
       if (isCurrent()) this.emit({ finishStatus: 'error' })
@@ -199,7 +198,6 @@ export class ScannerBloc extends StateHolder<ScannerState> {
 
   /** Sends the same photo again, or asks again for what can be built from it: whatever failed. */
   async scanRetried(): Promise<void> {
-    this.#failedOffline = false
     if (this.state.status === 'error' && this.#photo) await this.scanPhotoSubmitted(this.#photo)
     else if (this.state.resultsStatus === 'error') await this.#countResults()
   }
@@ -235,7 +233,6 @@ export class ScannerBloc extends StateHolder<ScannerState> {
   #startAnew(): () => boolean {
     this.#upload.abort()
     this.#upload = new AbortController()
-    this.#failedOffline = false
     this.#isCurrent = this.#newestPhoto()
     return this.#isCurrent
   }
@@ -243,7 +240,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
   async #countResults(): Promise<void> {
     const { api, preferences } = this.#services
     const isCurrent = this.#isCurrent
-    this.emit({ resultsStatus: 'loading' })
+    this.emit({ resultsStatus: 'loading', waitsForNetwork: false })
     try {
       const [ideasCount, puzzlesCount] = await Promise.all([
         countIdeas(api),
@@ -294,8 +291,8 @@ export class ScannerBloc extends StateHolder<ScannerState> {
   }
 
   #failed(error: unknown, change: Partial<ScannerState>): void {
-    this.#failedOffline = error instanceof ApiError && ['offline', 'timeout'].includes(error.kind)
-    this.emit(change)
+    const waitsForNetwork = error instanceof ApiError && ['offline', 'timeout'].includes(error.kind)
+    this.emit({ ...change, waitsForNetwork })
   }
 }
 

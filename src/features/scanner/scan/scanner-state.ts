@@ -23,6 +23,8 @@ export interface ScannerState {
   readonly finishStatus: LoadStatus
   /** Of counting ideas and puzzles; quick play only. */
   readonly resultsStatus: LoadStatus
+  /** The server was not reached. The scan goes on by itself once it is. */
+  readonly waitsForNetwork: boolean
   readonly isDemo: boolean
   /** How much of the photo has left, when that takes its time; null when there is nothing to wait for. */
   readonly sentPercent: number | null
@@ -55,6 +57,7 @@ export interface ScannerState {
 export const nothingScanned = {
   finishStatus: 'initial',
   resultsStatus: 'initial',
+  waitsForNetwork: false,
   isDemo: false,
   sentPercent: null,
   recognitionItems: [],
@@ -78,8 +81,8 @@ export function isScanStatusReady(status: ScanStatus): boolean {
 }
 
 /** Something was found that the user can go on with. */
-export function hasResults({ mode, partsCount, ideasCount, quality }: ScannerState): boolean {
-  return partsCount > 0 && (mode === 'multiscan' || ideasCount > 0 || quality.isGood)
+export function hasResults({ mode, partsCount, ideasCount, puzzlesCount, quality }: ScannerState): boolean {
+  return partsCount > 0 && (mode === 'multiscan' || ideasCount + puzzlesCount > 0 || quality.isGood)
 }
 
 /** The server has answered, and what it found is yet to be seen. */
