@@ -54,13 +54,15 @@ export class MyPartsBloc extends LoadedBloc<OwnParts> {
     )
   }
 
-  /** Of the group that was asked for the user may have nothing. */
+  /** Of the group that was asked for the user may have nothing. A brick that was just taken out can still come back. */
   #turnToWhatThereIs(): void {
     const { group } = this.browser.state
     const { categories = [], unknown = [] } = this.state.data ?? {}
     const isThere =
       group === 'All' ||
-      (group === 'Unknown' ? unknown.length > 0 : categories.some((category) => category.group === group))
+      (group === 'Unknown'
+        ? unknown.length + this.unknown.pile.state.parts.length > 0
+        : categories.some((category) => category.group === group))
     if (!isThere) this.browser.groupSelected('All')
   }
 }

@@ -23,7 +23,7 @@ export function PartsCabinet({ parts, onPart, onPocket, children }: PartsCabinet
   const header = useRef<HTMLElement>(null)
   const { group, category, query } = useStateOf(browser)
   const categories = useStateOf(parts, ({ data }) => data?.categories ?? [])
-  const hasUnknown = useStateOf(parts, ({ data }) => (data?.unknown.length ?? 0) > 0)
+  const hasUnknown = useStateOf(parts, ({ data }) => (data?.unknown.length ?? 0) > 0) || group === 'Unknown'
   const isScrolled = useIsScrolled(header, `${group} ${category}`)
 
   return (

@@ -1,7 +1,7 @@
 import type { Use } from '../../../core/services'
 import { onChange, StateHolder } from '../../../core/state-holder'
 import { flagPreference } from '../../../core/storage/preferences'
-import type { PileBloc, PileState } from './pile-bloc'
+import type { PileBloc, PileState, ScanEditStep } from './pile-bloc'
 
 const seen = {
   detection: flagPreference('pomScanEditStepHintAutoShownKey'),
@@ -16,12 +16,13 @@ export class ReviewHintsBloc extends StateHolder<{ readonly isOpen: boolean }> {
     super({ isOpen: false })
     this.#preferences = preferences
     const stepOf = ({ status, step }: PileState) => (status === 'success' ? step : undefined)
-    this.onClose(
-      onChange(review, stepOf, (step) => {
-        this.emit({ isOpen: false })
-        if (step && step !== 'colorize') this.#shownOnce(seen[step])
-      }),
-    )
+    const shown = (step?: ScanEditStep) => {
+      this.emit({ isOpen: false })
+      if (step && step !== 'colorize') this.#shownOnce(seen[step])
+    }
+    // A pocket that was just scanned is known from the start.
+    shown(stepOf(review.state))
+    this.onClose(onChange(review, stepOf, shown))
   }
 
   hintRequested(): void {
