@@ -32,15 +32,18 @@ export function showFailure(): void {
 }
 
 /**
- * For a tap that asks the server for something. Gives whether it worked; if not, the user is told. A fault of our own is
+ * For a tap that asks the server for something. Gives whether it worked; if not, `tell` says so. A fault of our own is
  * thrown on, so that it is seen.
  */
-export async function worked(work: Promise<unknown>): Promise<boolean> {
+export async function worked(
+  work: Promise<unknown>,
+  tell: (error: unknown) => void = showFailure,
+): Promise<boolean> {
   try {
     await work
     return true
   } catch (error) {
-    showFailure()
+    tell(error)
     throwUnlessApiError(error)
     return false
   }

@@ -1,15 +1,9 @@
 import type { PilePart } from '../../../core/models/pile-part'
-import { showToast } from '../../../design-system'
-import { text } from '../../../l10n'
 import { openPartFinder } from '../../catalogue'
 import { openColourMenu } from '../colours/colour-menu'
 import { openPartMenu } from './part-menu'
 import type { PartsPageBloc } from '../parts/parts-page-bloc'
-
-/** Says so when a change was taken back. */
-export async function tellIfLost(saving: Promise<boolean>): Promise<void> {
-  if (!(await saving)) showToast(text()('That could not be saved. All is as it was'), { milliseconds: 4000 })
-}
+import { saved } from '../saved'
 
 /** Lets the user put one brick right: its shape, its colour, whether it is there. */
 export async function changePart(
@@ -29,10 +23,10 @@ export async function changePart(
       tips,
       photo,
       parts: [part],
-      onPick: (shape) => void tellIfLost(page.partReplaced(part, shape)),
+      onPick: (shape) => void saved(page.partReplaced(part, shape)),
     })
   if (action === 'colour') {
     const choice = await openColourMenu(photo, [part], colorScheme)
-    if (choice) await tellIfLost(page.partColorChanged(part, choice))
+    if (choice) await saved(page.partColorChanged(part, choice))
   }
 }

@@ -32,7 +32,7 @@ export function openPartMenu(
           >
             {t('Change color')}
           </Cell>
-          <Cell icon="delete-m" onClick={() => close('remove')}>
+          <Cell icon={part.isAvailable ? 'delete-m' : 'return-m'} onClick={() => close('remove')}>
             {part.isAvailable ? t('Mark as removed') : t('Keep')}
           </Cell>
         </div>

@@ -97,24 +97,27 @@ export class PartsPageBloc extends StateHolder<PartsPageState> {
     this.#sort({ ...this.state.filter, transparency })
   }
 
-  /** Takes a brick out of the pile, or puts it back. Like the others below, it gives whether that was saved. */
-  partAvailabilityToggled(part: PilePart): Promise<boolean> {
+  /** Takes a brick out of the pile, or puts it back. Like the others below, it throws when that could not be saved. */
+  partAvailabilityToggled(part: PilePart): Promise<void> {
     return this.pile.partsChanged([part], { isAvailable: !part.isAvailable })
   }
 
-  partReplaced(part: PilePart, shape: PartShape): Promise<boolean> {
+  partReplaced(part: PilePart, shape: PartShape): Promise<void> {
     return this.#changed(this.pile.partsChanged([part], shape))
   }
 
-  partColorChanged(part: PilePart, { name, isTransparent }: ColourChoice): Promise<boolean> {
+  partColorChanged(part: PilePart, { name, isTransparent }: ColourChoice): Promise<void> {
     return this.#changed(this.pile.partsChanged([part], { colorName: name, isTransparent }))
   }
 
-  async #changed(saving: Promise<boolean>): Promise<boolean> {
+  async #changed(saving: Promise<void>): Promise<void> {
     this.partsSorted()
-    const isSaved = await saving
-    if (!isSaved) this.partsSorted()
-    return isSaved
+    try {
+      await saving
+    } catch (error) {
+      this.partsSorted()
+      throw error
+    }
   }
 
   #sort(wanted: PartFilter): void {

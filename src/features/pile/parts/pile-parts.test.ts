@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { ApiError } from '../../../core/api/api'
 import { offline, testServices } from '../../../core/testing'
 import { PomAddPart, PomDeletePart, PomUpdateParts } from '../operations.generated'
 import { PileParts } from './pile-parts'
@@ -30,7 +31,11 @@ test('quick taps all show at once and are saved in their order, also when one of
   })
   const saved = ['a', 'b', 'c'].map((id) => pile.partsChanged([part(id)], { isAvailable: false }))
   expect(shown()).toEqual(['-a', '-b', '-c'])
-  expect(await Promise.all(saved)).toEqual([true, false, true])
+  expect((await Promise.allSettled(saved)).map(({ status }) => status)).toEqual([
+    'fulfilled',
+    'rejected',
+    'fulfilled',
+  ])
   expect(order).toEqual(['a', 'b', 'c'])
   expect(shown()).toEqual(['-a', 'b', '-c'])
 })
@@ -70,7 +75,7 @@ test('a box that can not be saved leaves the pile as it was, and can be drawn ag
   const savings = [pile.boxDrawn(moved), pile.boxDrawn(brick('new'))]
   expect(shown()).toEqual(['a', 'b', 'c', 'new'])
   expect(pile.state.recognising).toEqual(new Set(['a', 'new']))
-  expect(await Promise.all(savings)).toEqual([false, false])
+  for (const saving of savings) await expect(saving).rejects.toThrow(ApiError)
   expect([shown(), part('a').boundingBox.left, pile.state.recognising.size]).toEqual([
     ['a', 'b', 'c'],
     0.1,
@@ -80,7 +85,7 @@ test('a box that can not be saved leaves the pile as it was, and can be drawn ag
   services.answer(PomAddPart, ({ bbox_id }) => ({
     add_scan_part: { part: foundBrick(bbox_id!, { part_num: '3622' }) },
   }))
-  expect(await pile.boxDrawn(moved)).toBe(true)
+  await pile.boxDrawn(moved)
   expect(part('a').partNum).toBe('3622')
 })
 

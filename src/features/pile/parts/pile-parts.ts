@@ -2,7 +2,6 @@ import { inOrder } from '../../../core/in-order'
 import type { PilePart } from '../../../core/models/pile-part'
 import type { Use } from '../../../core/services'
 import { StateHolder } from '../../../core/state-holder'
-import { ApiError } from '../../../core/api/api'
 import { addPilePartBox, deletePilePart, type PartChange, updatePileParts } from '../api'
 
 interface PilePartsState {
@@ -70,8 +69,8 @@ export class PileParts extends StateHolder<PilePartsState> {
     this.#show()
   }
 
-  /** Changes some bricks of one scan. Like the others below, it gives whether that was saved. */
-  partsChanged(parts: readonly PilePart[], change: PartChange): Promise<boolean> {
+  /** Changes some bricks of one scan. Like the others below, it throws when that could not be saved. */
+  partsChanged(parts: readonly PilePart[], change: PartChange): Promise<void> {
     const ids = new Set(parts.map(({ partId }) => partId))
     return this.#edit(
       (all) => all.map((part) => (ids.has(part.partId) ? { ...part, ...change } : part)),
@@ -79,7 +78,7 @@ export class PileParts extends StateHolder<PilePartsState> {
     )
   }
 
-  partDeleted(part: PilePart): Promise<boolean> {
+  partDeleted(part: PilePart): Promise<void> {
     const without: Change = (all) => all.filter(({ partId }) => partId !== part.partId)
     return this.#edit(without, async () => {
       await deletePilePart(this.#services.api, part)
@@ -88,14 +87,16 @@ export class PileParts extends StateHolder<PilePartsState> {
   }
 
   /** A new box, or a brick whose box was moved: the server looks at what is in it. */
-  async boxDrawn(part: PilePart): Promise<boolean> {
+  async boxDrawn(part: PilePart): Promise<void> {
     const { partId } = part
     this.emit({ recognising: new Set([...this.state.recognising, partId]) })
-    const isSaved = await this.#edit(withParts([part]), async () =>
-      withParts([await addPilePartBox(this.#services.api, part)]),
-    )
-    this.emit({ recognising: new Set([...this.state.recognising].filter((id) => id !== partId)) })
-    return isSaved
+    try {
+      await this.#edit(withParts([part]), async () =>
+        withParts([await addPilePartBox(this.#services.api, part)]),
+      )
+    } finally {
+      this.emit({ recognising: new Set([...this.state.recognising].filter((id) => id !== partId)) })
+    }
   }
 
   /** To be called when the user leaves, even if only for a while: the app may be closed for good then. */
@@ -110,23 +111,18 @@ export class PileParts extends StateHolder<PilePartsState> {
     return this.#saved
   }
 
-  async #edit(change: Change, save: () => Promise<Change>): Promise<boolean> {
+  async #edit(change: Change, save: () => Promise<Change>): Promise<void> {
     this.#unsaved = [...this.#unsaved, change]
     this.#show()
-    const end = (saved?: Change) => {
-      if (saved) {
-        this.#saved = saved(this.#saved)
-        this.#services.events.send('PilePartsSaved', { by: this, change: saved })
-      }
+    try {
+      const saved = await this.#inOrder(save, this.#left)
+      this.#saved = saved(this.#saved)
+      this.#services.events.send('PilePartsSaved', { by: this, change: saved })
+    } finally {
       this.#unsaved = this.#unsaved.filter((other) => other !== change)
       this.#show()
       this.#announceSoon()
-      return saved !== undefined
     }
-    return this.#inOrder(save, this.#left).then(end, (error: unknown) => {
-      if (!(error instanceof ApiError)) reportError(error)
-      return end()
-    })
   }
 
   #untilLeft(): Promise<void> {

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { ApiError } from '../../../core/api/api'
 import { offline, testServices } from '../../../core/testing'
 import { PomScansSummary } from '../../pockets/operations.generated'
 import { PomBBoxByScan, PomUpdateScan, QuickPlayScan } from '../operations.generated'
@@ -61,7 +62,7 @@ test('a pocket that can not be renamed is called as before', async () => {
   services.answer(PomUpdateScan, offline)
   const saving = page.scanNameChanged({ number: 4, name: 'Grays' })
   expect(named()).toEqual(['4 Grays'])
-  expect(await saving).toBe(false)
+  await expect(saving).rejects.toThrow(ApiError)
   expect(named()).toEqual(['3 Rainy Sunday'])
 })
 
@@ -73,6 +74,14 @@ test('the pile for quick play knows how much of it was reviewed', async () => {
   const page = new PilePageBloc(partServices(services), undefined)
   await page.load()
   expect(page.state.scans).toMatchObject([{ id: 'pocket', verifiedParts: 3 }])
+})
+
+test('a pocket that another phone has deleted is gone here too, once the phone hears of it', async () => {
+  const { services, page } = await open()
+  await page.services.scans.load()
+  services.answer(PomScansSummary, () => ({ user_scans_summary: [] }))
+  services.events.send('PartsChanged', {})
+  await vi.waitFor(() => expect(page.state).toMatchObject({ status: 'gone', shown: [], scans: [] }))
 })
 
 test('another user finds nothing of the pile', async () => {

@@ -1,5 +1,5 @@
-import { throwUnlessApiError } from '../../../core/api/api'
 import type { ScanSummary } from '../../../core/models/scan-summary'
+import { onChange } from '../../../core/state-holder'
 import type { PocketLabel } from '../../pockets'
 import { fetchPile, updatePomScan } from '../api'
 import { type PartServices, PartsPageBloc } from '../parts/parts-page-bloc'
@@ -19,6 +19,14 @@ export class PilePageBloc extends PartsPageBloc {
       (part) => part.scanId === this.state.scans[0]?.id,
     )
     this.onClose(
+      onChange(
+        services.scans,
+        ({ ownScans }) => ownScans.some(({ id }) => id === scanId),
+        // Another phone may have deleted it, or offered it to somebody.
+        (isThere) => isThere || void this.load(),
+      ),
+    )
+    this.onClose(
       services.events.on('PilePartsChanged', ({ scanId, verifiedParts }) => {
         if (scanId !== this.state.scans[0]?.id) return
         this.#changeScan({ verifiedParts })
@@ -27,20 +35,18 @@ export class PilePageBloc extends PartsPageBloc {
     )
   }
 
-  /** Gives whether it was saved; if not, the pocket is called as before. */
-  async scanNameChanged({ number, name }: PocketLabel): Promise<boolean> {
+  /** When it throws, the pocket is called as before. */
+  async scanNameChanged({ number, name }: PocketLabel): Promise<void> {
     const [before] = this.state.scans
-    if (!before) return false
+    if (!before) return
     this.#changeScan({ scanNumber: number, scanName: name })
     try {
       await updatePomScan(this.services.api, before.id, { scanNumber: number, scanName: name })
     } catch (error) {
       this.#changeScan({ scanNumber: before.scanNumber, scanName: before.scanName })
-      throwUnlessApiError(error)
-      return false
+      throw error
     }
     this.services.events.send('PartsChanged', {})
-    return true
   }
 
   #changeScan(change: Partial<ScanSummary>): void {

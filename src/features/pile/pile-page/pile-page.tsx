@@ -18,7 +18,8 @@ import { PartEditTip } from '../../part-tips'
 import { openPocketEditor, PocketNumberLabel, PocketVerificationBar } from '../../pockets'
 import { ColourBar } from '../colours/colour-bar'
 import { deleteScan } from '../delete-scan'
-import { changePart, tellIfLost } from '../part-menu/change-part'
+import { changePart } from '../part-menu/change-part'
+import { saved } from '../saved'
 import { PileTile } from '../tiles/pile-tile'
 import { PartSections } from '../tiles/part-sections'
 import { groupParts } from './pile-groups'
@@ -38,7 +39,7 @@ export function PilePage({ page }: { page: PilePageBloc }) {
   const edit = async () => {
     if (!scan) return
     const label = await openPocketEditor({ number: scan.scanNumber, name: scan.scanName })
-    if (label) await tellIfLost(page.scanNameChanged(label))
+    if (label) await saved(page.scanNameChanged(label))
   }
   const remove = async () => {
     if (!scan) return
@@ -160,7 +161,7 @@ function Groups({ page, photo }: { page: PilePageBloc; photo: string }) {
       })),
     [shown, t],
   )
-  const toggle = useCallback((part: PilePart) => void tellIfLost(page.partAvailabilityToggled(part)), [page])
+  const toggle = useCallback((part: PilePart) => void saved(page.partAvailabilityToggled(part)), [page])
   const change = useCallback(
     (part: PilePart) => void changePart(page, part, photo, toggle),
     [page, photo, toggle],

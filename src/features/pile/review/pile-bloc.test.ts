@@ -4,10 +4,11 @@ import { unknownShape } from '../../../core/models/part-shape'
 import { type PilePart, toPileParts } from '../../../core/models/pile-part'
 import { offline, testServices } from '../../../core/testing'
 import { PomScansSummary } from '../../pockets/operations.generated'
-import { PomBBoxByScan, PomUpdateScan } from '../operations.generated'
+import { PomBBoxByScan, PomUpdateScan, QuickPlayScan } from '../operations.generated'
 import { foundBrick, keepBricks, partServices } from '../parts/testing'
 import { PileBloc } from './pile-bloc'
 import { ReviewAnalytics } from './review-analytics'
+import { ReviewHintsBloc } from './review-hints-bloc'
 
 const tenBricks = Array.from({ length: 10 }, (_, index) =>
   foundBrick(String(index), { color_name: index < 6 ? 'Reds' : 'Blues' }),
@@ -65,7 +66,7 @@ test('whoever leaves in the middle finds all of it saved, and others hear of it 
   review.pileViewedPercentReported(50)
   const change = review.pilePartsReplaced([part(0)], unknownShape)
   review.close()
-  expect(await change).toBe(true)
+  await change
   await vi.waitFor(() => expect(heard).toContain('saved 5'))
   expect(heard[0]).toBe('reviewed 5')
 })
@@ -98,6 +99,22 @@ test('a review that the phone has cut off goes on at its step; one that was left
   await vi.waitFor(() => expect(again.state).toMatchObject({ step: 'colorize', selectedColor: 'Reds' }))
   again.close()
   expect(openReview(services).state.step).toBe('detection')
+})
+
+test('the review of a quick-play pile does not begin where that of another pile was cut off', async () => {
+  const { services, review } = await open()
+  services.answer(QuickPlayScan, () => ({ user_parts_data: { current_scan: { brick_count: 10 } } }))
+  const openPile = async (scan_id: string) => {
+    services.answer(PomBBoxByScan, () => ({ scan_bboxes: [foundBrick('0', { scan_id })] }))
+    const pile = openReview(services, '')
+    await vi.waitFor(() => expect(pile.state.status).toBe('success'))
+    return pile
+  }
+  review.close()
+  const before = await openPile('before')
+  before.pileStepChanged('colorize')
+  expect((await openPile('now')).state.step).toBe('detection')
+  expect((await openPile('before')).state.step).toBe('colorize')
 })
 
 test('what is reported of a finished pocket is what the user has just done', async () => {
@@ -135,6 +152,10 @@ test('a pocket that was just scanned is there without asking the server for it',
   const review = new PileBloc({ ...services, ...partServices(services) }, report, 'pocket', known)
   expect(review.state).toMatchObject({ status: 'success', scan, selectedColor: 'Reds' })
   expect(review.pile.state.parts).toHaveLength(10)
+
+  // The first time, each of two steps says what it is for.
+  const isOpen = () => [new ReviewHintsBloc(services, review).state.isOpen]
+  expect([isOpen(), isOpen()]).toEqual([[true], [false]])
 })
 
 test('a pile that can not be loaded is no empty one, and comes when the server is back', async () => {

@@ -68,6 +68,7 @@ export class PileBloc extends StateHolder<PileState> {
   readonly #newestLoad = this.newestLoad((status) => this.emit({ status }))
   /** Bricks that the user has put right, by id: they count, however far down the list they are. */
   readonly #corrected = new Set<string>()
+  readonly #left: LeftPlace | null
   #savedVerifiedParts = 0
   #saving: ReturnType<typeof setTimeout> | undefined
 
@@ -77,11 +78,10 @@ export class PileBloc extends StateHolder<PileState> {
     private readonly scanId = '',
     known?: ReviewedPile,
   ) {
-    const left = services.preferences.get(leftPlace)
     super({
       status: 'initial',
       scan: null,
-      step: left?.scanId === scanId ? left.step : 'detection',
+      step: 'detection',
       viewedParts: 0,
       viewedPercent: 0,
       colours: [],
@@ -89,6 +89,7 @@ export class PileBloc extends StateHolder<PileState> {
       picked: null,
     })
     // No other screen can be seen meanwhile, and each would ask the server after every brick.
+    this.#left = services.preferences.get(leftPlace)
     this.pile = new PileParts(services, (part) => part.scanId === this.state.scan?.id, 60_000)
     this.onClose(() => void this.#leave())
     this.onClose(
@@ -107,7 +108,8 @@ export class PileBloc extends StateHolder<PileState> {
     this.#savedVerifiedParts = scan.verifiedParts
     this.emit({ scan, viewedParts: scan.verifiedParts, viewedPercent: 0 })
     this.pile.partsLoaded(parts)
-    this.emit({ status: 'success', ...this.#coloursNow() })
+    const step = this.#left?.scanId === scan.id ? this.#left.step : this.state.step
+    this.emit({ status: 'success', step, ...this.#coloursNow() })
     this.report.stepShown(this)
     // So that it is there at the first tap on a brick.
     this.services.catalogue.wanted()
@@ -128,7 +130,8 @@ export class PileBloc extends StateHolder<PileState> {
   pileStepChanged(step: ScanEditStep): void {
     if (step === this.state.step) return
     this.emit({ step, picked: null, ...this.#coloursNow() })
-    this.services.preferences.set(leftPlace, { scanId: this.scanId, step })
+    const { scan } = this.state
+    if (scan) this.services.preferences.set(leftPlace, { scanId: scan.id, step })
     this.report.stepShown(this)
     void this.#saveVerifiedParts()
   }
@@ -180,8 +183,7 @@ export class PileBloc extends StateHolder<PileState> {
     return picked ? this.pile.state.parts.filter(({ partId }) => picked.has(partId)) : []
   }
 
-  /** Gives whether it was saved; so does the colouring. */
-  pilePartsReplaced(parts: readonly PilePart[], shape: PartShape): Promise<boolean> {
+  pilePartsReplaced(parts: readonly PilePart[], shape: PartShape): Promise<void> {
     this.emit({ picked: null })
     for (const { partId } of parts) this.#corrected.add(partId)
     return this.pile.partsChanged(parts, shape)
@@ -202,7 +204,7 @@ export class PileBloc extends StateHolder<PileState> {
     return next ? [next] : []
   }
 
-  pilePartsColored(parts: readonly PilePart[], { name, isTransparent }: ColourChoice): Promise<boolean> {
+  pilePartsColored(parts: readonly PilePart[], { name, isTransparent }: ColourChoice): Promise<void> {
     this.emit({ picked: null })
     return this.pile.partsChanged(parts, { colorName: name, isTransparent })
   }

@@ -4,7 +4,8 @@ import type { ScanSummary } from '../../../core/models/scan-summary'
 import { useStateOf } from '../../../core/use-state-of'
 import { EmptyState, ErrorState, Icon, Loader, Pressable } from '../../../design-system'
 import { useText } from '../../../l10n'
-import { changePart, tellIfLost } from '../part-menu/change-part'
+import { changePart } from '../part-menu/change-part'
+import { saved } from '../saved'
 import { type PartSection, PartSections } from './part-sections'
 import type { PartsPageBloc } from '../parts/parts-page-bloc'
 import { PileTile } from './pile-tile'
@@ -46,9 +47,8 @@ export function PocketSections({ page, onPocket, onTaken }: PocketSectionsProps)
   )
   const toggle = useCallback(
     async (part: PilePart) => {
-      const saving = page.partAvailabilityToggled(part)
+      const saving = saved(page.partAvailabilityToggled(part))
       onTaken?.(part, part.isAvailable)
-      await tellIfLost(saving)
       if (!(await saving)) onTaken?.(part, !part.isAvailable)
     },
     [page, onTaken],

@@ -3,7 +3,7 @@ import type { Box } from '../../../../core/models/pile-part'
 import { useStateOf } from '../../../../core/use-state-of'
 import { AppImage, PartHighlight, type PhotoSize, Zoomable } from '../../../../design-system'
 import { brickName, useText } from '../../../../l10n'
-import { tellIfLost } from '../../part-menu/change-part'
+import { saved } from '../../saved'
 import type { ReviewStepProps } from '../review-page'
 import type { Corner } from './box-step-bloc'
 import styles from './box-step.module.css'
@@ -35,10 +35,7 @@ export function BoxPhoto({ photo, review, boxes, size, onAdd }: BoxPhotoProps) {
     [parts, drawnId],
   )
   const gestures = useBoxGestures(photo, {
-    onTap: ({ x, y }) => {
-      const saving = boxes.photoTapped(x, y, size)
-      if (saving) void tellIfLost(saving)
-    },
+    onTap: ({ x, y }) => void saved(boxes.photoTapped(x, y, size)),
     onLongPress: onAdd,
     onMove: (dx, dy) => boxes.boxMoved(dx, dy),
     onCorner: (corner, dx, dy) => boxes.boxCornerMoved(corner, dx, dy),

@@ -34,7 +34,7 @@ test('a tap takes the smallest box below it; one beside it confirms and takes no
   void boxes.photoTapped(0.35, 0.35, photo)
   expect(drawn()?.partId, 'inside').toBe('small')
   // Nothing was drawn anew, so what is known of the brick stays.
-  expect(await boxes.photoTapped(0.7, 0.7, photo)).toBe(true)
+  await boxes.photoTapped(0.7, 0.7, photo)
   expect([drawn(), services.asked(PomAddPart)]).toEqual([null, []])
 })
 
@@ -48,7 +48,8 @@ test('a cancelled box leaves the photo as it was, be it new or moved', async () 
   boxes.boxMoved(0.1, 0.1)
   boxes.boxCancelled()
   boxes.boxAdded(0.5, 0.5, 'pocket', photo)
-  expect(await boxes.boxDeleted(), 'never saved, so there is nothing to delete').toBe(true)
+  // Never saved, so there is nothing to delete.
+  await boxes.boxDeleted()
   expect(pile.state.parts).toBe(before)
   expect([...services.asked(PomAddPart), ...services.asked(PomDeletePart)]).toEqual([])
 })
@@ -68,7 +69,7 @@ test('a new box lies within the photo, wherever it was drawn to, and has its bri
   boxes.boxMoved(2, -2)
   expect(place()).toEqual([0.8, 0, 1, 0.6])
   const id = drawn()!.partId
-  expect(await boxes.boxConfirmed(photo)).toBe(true)
+  await boxes.boxConfirmed(photo)
   expect(services.asked(PomAddPart)).toMatchObject([{ bbox_id: id, scan_id: 'pocket' }])
   expect(pile.state.parts.map(({ partId }) => partId)).toEqual(['large', 'small', id])
 })

@@ -26,10 +26,10 @@ export class BoxStepBloc extends StateHolder<BoxStepState> {
   }
 
   /**
-   * A tap outside the chosen box confirms it and gives whether that was saved. Else the smallest box below the finger
-   * is chosen. In fractions of the photo.
+   * A tap outside the chosen box confirms it. Else the smallest box below the finger is chosen. In fractions of the
+   * photo.
    */
-  photoTapped(x: number, y: number, photo: PhotoSize): Promise<boolean> | undefined {
+  async photoTapped(x: number, y: number, photo: PhotoSize): Promise<void> {
     const { drawn } = this.state
     if (drawn) return holds(drawn.boundingBox, x, y) ? undefined : this.boxConfirmed(photo)
     const [smallest] = this.pile.state.parts
@@ -38,7 +38,6 @@ export class BoxStepBloc extends StateHolder<BoxStepState> {
       )
       .toSorted((one, other) => areaOf(one.boundingBox) - areaOf(other.boundingBox))
     this.emit({ drawn: smallest ?? null })
-    return undefined
   }
 
   /** For those who move from box to box with keys. */
@@ -97,20 +96,20 @@ export class BoxStepBloc extends StateHolder<BoxStepState> {
     this.emit({ drawn: null })
   }
 
-  /** Has the server look at the box, if it is another than before. Gives whether that worked. */
-  async boxConfirmed({ width, height }: PhotoSize): Promise<boolean> {
+  /** Has the server look at the box, if it is another than before. */
+  async boxConfirmed({ width, height }: PhotoSize): Promise<void> {
     const { drawn } = this.state
     this.emit({ drawn: null })
-    if (!drawn || this.#before(drawn)?.boundingBox === drawn.boundingBox) return true
+    if (!drawn || this.#before(drawn)?.boundingBox === drawn.boundingBox) return
     const boundingBox = inside(drawn.boundingBox)
-    return this.pile.boxDrawn({ ...drawn, boundingBox, crop: squareCrop(boundingBox, width, height) })
+    await this.pile.boxDrawn({ ...drawn, boundingBox, crop: squareCrop(boundingBox, width, height) })
   }
 
-  async boxDeleted(): Promise<boolean> {
+  async boxDeleted(): Promise<void> {
     const { drawn } = this.state
     const before = drawn && this.#before(drawn)
     this.emit({ drawn: null })
-    return before ? this.pile.partDeleted(before) : true
+    if (before) await this.pile.partDeleted(before)
   }
 
   #before({ partId }: PilePart): PilePart | undefined {

@@ -3,7 +3,7 @@ import { useStateOf } from '../../../../core/use-state-of'
 import { Foot, FrostedButton, PrimaryButton, usePhotoSize } from '../../../../design-system'
 import { useText } from '../../../../l10n'
 import { soundFeedback } from '../../../../platform/sound-feedback'
-import { tellIfLost } from '../../part-menu/change-part'
+import { saved } from '../../saved'
 import { BoxPhoto } from './box-photo'
 import styles from './box-step.module.css'
 import { HintPanel } from '../hint-panel'
@@ -62,7 +62,7 @@ export function BoxStepPage({ review, boxes, hints, onBack, onClose }: ReviewSte
         label={drawn ? t('Remove') : t('Add')}
         data-testid={drawn ? 'pmScanEditBBoxDelete' : 'pmScanEditBBoxAdd'}
         className={drawn ? `${styles.tool} ${styles.delete}` : styles.tool}
-        onClick={() => (drawn ? void tellIfLost(boxes.boxDeleted()) : addInMiddle())}
+        onClick={() => (drawn ? void saved(boxes.boxDeleted()) : addInMiddle())}
       />
       <Foot ground="transparent">
         {drawn ? (
@@ -70,10 +70,7 @@ export function BoxStepPage({ review, boxes, hints, onBack, onClose }: ReviewSte
             <PrimaryButton tone="grey" onClick={() => boxes.boxCancelled()}>
               {t('Cancel')}
             </PrimaryButton>
-            <PrimaryButton
-              className={styles.confirm}
-              onClick={() => void tellIfLost(boxes.boxConfirmed(size))}
-            >
+            <PrimaryButton className={styles.confirm} onClick={() => void saved(boxes.boxConfirmed(size))}>
               {t('Confirm')}
             </PrimaryButton>
           </>

@@ -4,8 +4,8 @@ import { useStateOf } from '../../../../core/use-state-of'
 import { useText } from '../../../../l10n'
 import { openColourMenu } from '../../colours/colour-menu'
 import { TransparencyIcon } from '../../colours/transparency'
-import { tellIfLost } from '../../part-menu/change-part'
 import { colourOf } from '../../parts/part-filter'
+import { saved } from '../../saved'
 import { PartCropTile } from '../../tiles/crop-tile'
 import { type PartSection, PartSections } from '../../tiles/part-sections'
 import type { PileBloc } from '../pile-bloc'
@@ -18,7 +18,7 @@ export async function colourParts(review: PileBloc, some: readonly PilePart[]): 
     some,
     review.services.scans.state.colorScheme,
   )
-  if (choice) await tellIfLost(review.pilePartsColored(some, choice))
+  if (choice) await saved(review.pilePartsColored(some, choice))
 }
 
 /** The bricks of the chosen colour, clear ones apart. */

@@ -6,7 +6,7 @@ import { useText } from '../../../../l10n'
 import { openPartFinder } from '../../../catalogue'
 import { PartEditTip } from '../../../part-tips'
 import { PocketVerificationBar } from '../../../pockets'
-import { tellIfLost } from '../../part-menu/change-part'
+import { saved } from '../../saved'
 import { ClassStepRow } from './class-step-row'
 import styles from './class-step.module.css'
 import { HintPanel } from '../hint-panel'
@@ -33,7 +33,7 @@ export function ClassStepPage({ review, hints, onBack, onClose }: ReviewStepProp
         parts: some,
         isWholeScan: some.length === pile.state.parts.length,
         onPick: (shape, named) => {
-          void tellIfLost(review.pilePartsReplaced(named, shape))
+          void saved(review.pilePartsReplaced(named, shape))
           return review.nextDoubtful(named)
         },
       }),
@@ -44,7 +44,7 @@ export function ClassStepPage({ review, hints, onBack, onClose }: ReviewStepProp
     [review, ask],
   )
   const pick = useCallback((part: PilePart) => review.pileSelectionToggled(part), [review])
-  const remove = useCallback((part: PilePart) => void tellIfLost(pile.partDeleted(part)), [pile])
+  const remove = useCallback((part: PilePart) => void saved(pile.partDeleted(part)), [pile])
 
   const rows = useMemo(
     () =>
