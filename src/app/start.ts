@@ -29,6 +29,11 @@ export async function startServices(services: Services): Promise<void> {
   events.on('PileInPocket', ({ pocket }) =>
     showToast(text()('pileInPocketNotice', { count: pocket }), { milliseconds: 5000 }),
   )
+  events.on('UserIsBack', () =>
+    showToast(text()('Your things are back. What you did in the meantime has stayed behind'), {
+      milliseconds: 8000,
+    }),
+  )
   events.on('ConnectionRestored', () => void settings.loadLocale())
   onChange(
     navigator,

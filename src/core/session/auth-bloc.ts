@@ -19,6 +19,8 @@ declare module '../events' {
     ProfilesMerged: { from: string; to: string }
     /** Two phones of the user had a pile for quick play each: one of them is in this pocket now. */
     PileInPocket: { pocket: number }
+    /** An earlier user of this phone, whom the server hadn't known for a while. */
+    UserIsBack: object
     AccountChanged: { signedOut: boolean }
     AuthFlowReset: object
     SignInFlowFinished: object
@@ -75,7 +77,7 @@ export class AuthBloc extends StateHolder<AuthState> {
       leaveStatus: 'initial',
     })
     this.#services = services
-    services.session.onReplaced = () => void this.#tryToLoadUser()
+    services.session.onReplaced = (isBack) => void this.#replaced(isBack)
     this.onClose(services.events.on('ConnectionRestored', () => void this.#connected()))
     this.onClose(services.signInWindow.onStored(answerPreference.key, () => void this.#finishSignIn()))
   }
@@ -133,7 +135,13 @@ export class AuthBloc extends StateHolder<AuthState> {
   /** Also what was begun before the app was closed, or the network went. */
   async #connected(): Promise<void> {
     await this.#tryToLoadUser()
+    await this.#services.session.lookForEarlier().catch(throwUnlessApiError)
     await this.#finishSignIn()
+  }
+
+  async #replaced(isBack: boolean): Promise<void> {
+    await this.#tryToLoadUser()
+    if (isBack) this.#services.events.send('UserIsBack', {})
   }
 
   #finishSignIn(): Promise<void> {

@@ -27,6 +27,22 @@ export const sessionPreference: Preference<StoredSession | null> = {
 /** Somebody has signed in, and waits until all that the user had until now has come along. */
 const nextSessionPreference: Preference<StoredSession | null> = { ...sessionPreference, key: 'nextSession' }
 
+type KeptSessions = readonly { readonly session: StoredSession; readonly since: number }[]
+
+/**
+ * Those that the server didn't know, the oldest first: it may have been started on another folder for some minutes, and
+ * who never signed in has nothing else to come back with.
+ */
+const keptSessionsPreference: Preference<KeptSessions> = {
+  key: 'keptSessions',
+  fallback: [],
+  accepts: (stored): stored is KeptSessions =>
+    v.is(v.array(v.object({ session: sessionShape, since: v.number() })), stored),
+}
+/** In milliseconds. */
+const month = 30 * 86_400_000
+const mostKept = 20
+
 const answerShape = v.object({
   uid: v.string(),
   token: v.string(),
@@ -47,8 +63,8 @@ export const tokenRefusals = ['FIREBASE_TOKEN_EXPIRED', 'UNRECOGNIZED_USER_IDENT
  * only a server that no longer knows it brings a new one. A token never leaves this class but in a request.
  */
 export class Session {
-  /** Called when the server knows the old user no more and a new one has taken its place. */
-  onReplaced: () => void = () => {}
+  /** Called when the server doesn't know the user and another one has taken its place, who may have been here before. */
+  onReplaced: (isBack: boolean) => void = () => {}
 
   /** Called when the user goes on as another one, who gets all that they had. */
   onMovedOn: (from: string, to: string) => void = () => {}
@@ -101,6 +117,8 @@ export class Session {
     const old = this.#stored
     const next = await this.#ask('anonymous')
     this.preferences.remove(nextSessionPreference)
+    // Who has signed in once can do so again, and may be leaving this phone to somebody else.
+    this.#setKept(this.#kept.filter(({ session }) => !session.provider))
     await this.#replace(next)
     // Its token is good for nothing from now on. The user stays: a provider knows them.
     if (old?.provider) void this.#end(old.token).catch(() => {})
@@ -129,10 +147,19 @@ export class Session {
       (present) => merge(present, token),
       () => false,
     )
-    const from = this.uid
-    await this.#replace(next)
+    const { uid: from, provider, email } = this
+    // Whoever vouches for one of the two now does so for both.
+    await this.#replace(next.provider ? next : { ...next, provider, email })
     this.preferences.remove(nextSessionPreference)
     if (from) this.onMovedOn(from, next.uid)
+  }
+
+  /** When the server knows an earlier user of this phone again, `moveOn` makes one of both. */
+  async lookForEarlier(): Promise<void> {
+    if (this.hasNext) return
+    // Of two who have signed in each can do so again.
+    const found = await this.#findKept(({ provider }) => !provider || !this.provider)
+    if (found) this.preferences.set(nextSessionPreference, found)
   }
 
   get #stored(): StoredSession | null {
@@ -166,15 +193,45 @@ export class Session {
   }
 
   async #renew(stored: StoredSession | null): Promise<StoredSession> {
-    if (!stored) return this.#keep(await this.#ask('anonymous'))
+    const next = await this.#nextAfter(stored)
+    // Another window may have been quicker, also with somebody who has signed in.
+    const present = this.#stored
+    if (present && present.uid !== stored?.uid) return present
+    if (!stored || stored.uid === next.uid) return this.#keep(next)
+    const isBack = this.#kept.some(({ session }) => session.uid === next.uid)
+    this.#setKept([...this.#kept.slice(0, mostKept - 1), { session: stored, since: Date.now() }])
+    this.#keep(next)
+    this.onReplaced(isBack)
+    return next
+  }
+
+  /** The same user; where the server doesn't know them, an earlier one, and a new one only when it knows nobody. */
+  async #nextAfter(stored: StoredSession | null): Promise<StoredSession> {
     try {
-      return this.#keep(await this.#refresh(stored))
+      if (stored) return await this.#refresh(stored)
     } catch (error) {
-      if (!(error instanceof ApiError) || error.code !== 'UNRECOGNIZED_USER_IDENTIFIER') throw error
-      const session = this.#keep(await this.#ask('anonymous'))
-      this.onReplaced()
-      return session
+      if (!isUnknown(error)) throw error
     }
+    return (await this.#findKept()) ?? this.#ask('anonymous')
+  }
+
+  get #kept(): KeptSessions {
+    return this.preferences.get(keptSessionsPreference).filter(({ since }) => since > Date.now() - month)
+  }
+
+  #setKept(kept: KeptSessions): void {
+    this.preferences.set(keptSessionsPreference, kept)
+  }
+
+  /** The first of the kept ones that the server knows. */
+  async #findKept(isMeant: (session: StoredSession) => boolean = () => true) {
+    for (const { session } of this.#kept.filter((kept) => isMeant(kept.session)))
+      try {
+        return await this.#refresh(session)
+      } catch (error) {
+        if (!isUnknown(error)) throw error
+      }
+    return undefined
   }
 
   async #refresh({ refreshToken, provider, email }: StoredSession): Promise<StoredSession> {
@@ -190,6 +247,8 @@ export class Session {
   #keep(session: StoredSession): StoredSession {
     this.#latest = session
     this.preferences.set(sessionPreference, session)
+    const others = this.#kept.filter((kept) => kept.session.uid !== session.uid)
+    if (others.length < this.#kept.length) this.#setKept(others)
     return session
   }
 
@@ -224,4 +283,8 @@ export class Session {
       throw failureOf(error)
     }
   }
+}
+
+function isUnknown(error: unknown): boolean {
+  return error instanceof ApiError && error.code === 'UNRECOGNIZED_USER_IDENTIFIER'
 }
