@@ -3,8 +3,8 @@ import { isUnknown } from '../../../core/models/part-shape'
 import { onChange } from '../../../core/state-holder'
 import { fetchOwnParts, type OwnParts, PartBrowserBloc, searchCatalogParts } from '../../catalogue'
 import type { ExportServices } from '../../pockets'
-import { type PartServices, PartsPageBloc } from '../parts/parts-page-bloc'
-import { pocketsWith } from '../parts/pockets-with'
+import type { PartServices, PartsPageBloc } from '../parts/parts-page-bloc'
+import { PocketPartsBloc } from '../parts/pocket-parts-bloc'
 
 interface Place {
   readonly group: string
@@ -21,14 +21,10 @@ export class MyPartsBloc extends LoadedBloc<OwnParts> {
     readonly services: PartServices & ExportServices,
     place: Place = { group: 'All' },
   ) {
-    const { api, events, scans } = services
+    const { api, events } = services
     super(events, () => fetchOwnParts(api))
     this.browser = new PartBrowserBloc((query) => searchCatalogParts(api, query), place)
-    this.unknown = new PartsPageBloc(
-      services,
-      async () => pocketsWith(scans, (await fetchOwnParts(api)).unknown),
-      isUnknown,
-    )
+    this.unknown = new PocketPartsBloc(services, async () => (await fetchOwnParts(api)).unknown, isUnknown)
     this.onClose(() => this.browser.close())
     this.onClose(() => this.unknown.close())
     this.onClose(

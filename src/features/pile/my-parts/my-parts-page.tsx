@@ -23,7 +23,10 @@ export function MyPartsPage({ parts }: { parts: MyPartsBloc }) {
       <div className={styles.page}>
         <PartsCabinet
           parts={parts}
-          onPart={(part) => void navigator.push('/partScreen', { partNumber: part.partNumber, part })}
+          onPart={(part) => {
+            const { partNumber, userQuantity: count } = part
+            void navigator.push('/partScreen', { partNumber, part, count })
+          }}
           onPocket={(scanId) => void navigator.push('/scan', { scanId })}
         >
           <TopBar

@@ -25,6 +25,8 @@ export function PartHeader({ page, gathering, onBack, children }: PartHeaderProp
   // Whoever comes by an address knows the number only; the bricks tell the rest.
   const brick = useStateOf(page.pile, ({ parts }) => parts[0])
   const available = useStateOf(page.pile, ({ parts }) => parts.filter((one) => one.isAvailable).length)
+  const isLoaded = useStateOf(page, ({ status, scans }) => status === 'success' || scans.length > 0)
+  const count = isLoaded ? available : page.knownCount
   const kind = {
     partGroup: part.categoryGroup ?? brick?.partGroup ?? '',
     partCategory: part.categoryName ?? brick?.partCategory ?? '',
@@ -57,7 +59,9 @@ export function PartHeader({ page, gathering, onBack, children }: PartHeaderProp
         <div ref={words}>
           <p className={styles.number}>{part.partNumber}</p>
           <h1 className={styles.name}>{name}</h1>
-          <p className={styles.count}>{progress ?? t('totalCount', { count: available })}</p>
+          <p className={styles.count}>
+            {progress ?? (count === undefined ? '\u00a0' : t('totalCount', { count }))}
+          </p>
         </div>
       </header>
     </>

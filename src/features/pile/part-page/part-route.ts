@@ -6,6 +6,8 @@ interface PartArguments {
   partNumber: string
   /** What is known of it shows at once. */
   part?: KnownPart
+  /** How many of it the user has, in all pockets. */
+  count?: number
 }
 
 declare module '../../../core/navigation/route' {
@@ -16,8 +18,8 @@ declare module '../../../core/navigation/route' {
 }
 
 export const partRoute = route('/partScreen', {
-  open: (services, { partNumber, part = { partNumber } }) => {
-    const page = new PartPageBloc(services, part)
+  open: (services, { partNumber, part = { partNumber }, count }) => {
+    const page = new PartPageBloc(services, part, count)
     page.onClose(services.status.onPutAway(() => page.pile.changesDue()))
     void page.load()
     return { page }

@@ -69,6 +69,11 @@ export class PileParts extends StateHolder<PilePartsState> {
     this.#show()
   }
 
+  /** Others are gone, with the pocket that they lay in. */
+  partsKept(isThere: (part: PilePart) => boolean): void {
+    this.partsLoaded(this.#saved.filter(isThere))
+  }
+
   /** Changes some bricks of one scan. Like the others below, it throws when that could not be saved. */
   partsChanged(parts: readonly PilePart[], change: PartChange): Promise<void> {
     const ids = new Set(parts.map(({ partId }) => partId))

@@ -1,0 +1,34 @@
+import { expect, it, vi } from 'vitest'
+import { testServices } from '../../../core/testing'
+import { PomScansSummary } from '../../pockets/operations.generated'
+import { PocketPartsBloc } from './pocket-parts-bloc'
+import { brick, partServices } from './testing'
+
+it('follows its pockets: one that was deleted takes its bricks along, another goes by its new number', async () => {
+  const services = testServices()
+  const pocket = (scan_id: string, scan_number: number) => ({ scan_id, scan_number, total_parts: 1 })
+  let pockets = [pocket('red', 1), pocket('blue', 2), pocket('other', 3)]
+  services.answer(PomScansSummary, () => ({ user_scans_summary: pockets }))
+  const bricks = ['red', 'blue', 'quick play'].map((scanId) => brick(`of ${scanId}`, { scanId }))
+  const page = new PocketPartsBloc(
+    partServices(services),
+    async () => bricks,
+    () => true,
+  )
+  await page.load()
+  const shown = () => [
+    page.state.scans.map(({ id, scanNumber }) => `${id} ${scanNumber}`),
+    page.state.shown.map(({ partId }) => partId),
+  ]
+  expect(shown()).toEqual([
+    ['red 1', 'blue 2'],
+    ['of red', 'of blue'],
+  ])
+
+  pockets = [pocket('red', 5), pocket('blue', 2)]
+  services.events.send('PartsChanged', {})
+  await vi.waitFor(() => expect(shown()[0]).toEqual(['blue 2', 'red 5']))
+  pockets = [pocket('blue', 2)]
+  services.events.send('PartsChanged', {})
+  await vi.waitFor(() => expect(shown()).toEqual([['blue 2'], ['of blue']]))
+})
