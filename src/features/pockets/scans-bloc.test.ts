@@ -53,8 +53,8 @@ it('lists own scans by number and sums them up, apart from those that are being 
     ownVerifiedPartCount: 15,
     nextScanNumber: 8,
     exportGroups: { gift: [{ id: 'x' }, { id: 'y' }] },
-    colorScheme: [{ name: '5', color: 'rgb(255 0 0)' }],
   })
+  expect(holder.colours.state.data).toEqual([{ name: '5', color: 'rgb(255 0 0)' }])
   expect(setUserProperties).toHaveBeenCalledWith(
     expect.objectContaining({ parts_count: '60', scans_count: '5' }),
   )
@@ -76,15 +76,23 @@ it('keeps the list when the server is away, and loads it again by itself', async
 })
 
 it('does without colours that can’t be read, until they can', async () => {
-  const { server, holder } = open({ id: 'a', number: 1 })
+  const { holder, ...services } = open({ id: 'a', number: 1 })
+  const { answer, server } = services
   const readable = server.colours
   server.colours =
     '[{"rgb_code":[255,0],"stavlin_color":"Reds"},{"rgb_code":[1,2,3],"stavlin_color":"Blues"}]'
   await holder.load()
-  expect(holder.state).toMatchObject({ status: 'success', colorScheme: [] })
+  expect(holder.state.status).toBe('success')
+  await vi.waitFor(() => expect(holder.colours.state).toEqual({ status: 'error', data: null }))
   server.colours = readable
   await holder.load()
-  expect(holder.state.colorScheme).toHaveLength(1)
+  await vi.waitFor(() => expect(holder.colours.state.data).toHaveLength(1))
+
+  // Nor does it wait for them.
+  answer(GetJsonConfig, () => new Promise(() => {}))
+  const next = new ScansSummaryBloc(services)
+  await next.load()
+  expect(idsOf(next)).toEqual(['a'])
 })
 
 it('leaves a picture that is shown, and takes one that was missing', async () => {

@@ -1,4 +1,5 @@
 import { failedStatus, type WhenOld } from '../../core/api/api'
+import { LoadedBloc } from '../../core/loaded'
 import type { LoadStatus } from '../../core/models/load-status'
 import { countParts, type ScanSummary } from '../../core/models/scan-summary'
 import type { Use } from '../../core/services'
@@ -26,7 +27,6 @@ export interface ScansSummaryState {
   readonly ownVerifiedPartCount: number
   /** What the next pocket is called unless the user says otherwise. */
   readonly nextScanNumber: number
-  readonly colorScheme: readonly ColorSchemeEntry[]
 }
 
 type Services = Use<'api' | 'events' | 'analytics'>
@@ -45,9 +45,10 @@ const noScans = {
 export class ScansSummaryBloc extends StateHolder<ScansSummaryState> {
   readonly #services: Services
   readonly #newestLoad = this.newestLoad((status) => this.emit({ status }))
+  #colours: LoadedBloc<readonly ColorSchemeEntry[]> | undefined
 
   constructor(services: Services) {
-    super({ ...noScans, colorScheme: [] })
+    super(noScans)
     this.#services = services
     const { events } = services
     this.onClose(events.on('PartsChanged', () => void this.load()))
@@ -69,18 +70,21 @@ export class ScansSummaryBloc extends StateHolder<ScansSummaryState> {
     )
   }
 
+  /** What their bricks can be sorted by. It is asked for when it is first wanted. */
+  get colours(): LoadedBloc<readonly ColorSchemeEntry[]> {
+    const { api, events } = this.#services
+    this.#colours ??= new LoadedBloc(events, () => fetchColorScheme(api))
+    return this.#colours
+  }
+
   /** To be called at the start, and whenever scans have changed. */
   async load(): Promise<void> {
     const { api } = this.#services
-    const { status, colorScheme: known } = this.state
     const whenOld: WhenOld = (isBack) => void isBack.then(() => this.load())
-    const coming = Promise.all([
-      fetchScansSummary(api, status === 'initial' ? whenOld : null),
-      // The list does without colours; the next load asks for them again.
-      known.length > 0 ? known : fetchColorScheme(api).catch(() => []),
-    ])
-    await this.#newestLoad(coming, ([scans, colorScheme]) => {
-      this.emit({ ...this.#summed(scans), colorScheme, status: 'success' })
+    void this.colours.retry()
+    const coming = fetchScansSummary(api, this.state.status === 'initial' ? whenOld : null)
+    await this.#newestLoad(coming, (scans) => {
+      this.emit({ ...this.#summed(scans), status: 'success' })
       this.#report()
     })
   }

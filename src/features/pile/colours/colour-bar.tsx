@@ -16,7 +16,7 @@ interface ColourBarProps {
 export function ColourBar({ page, className }: ColourBarProps) {
   const t = useText()
   const row = useRef<HTMLDivElement>(null)
-  const scheme = useStateOf(page.services.scans, ({ colorScheme }) => colorScheme)
+  const scheme = useStateOf(page.services.scans.colours, ({ data }) => data ?? [])
   const parts = useStateOf(page.pile, (state) => state.parts)
   const { colour: chosen, transparency } = useStateOf(page, (state) => state.filter)
   const colours = useMemo(

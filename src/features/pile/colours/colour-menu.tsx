@@ -1,7 +1,8 @@
 import { useState } from 'react'
+import type { LoadedBloc } from '../../../core/loaded'
 import { isUnknown } from '../../../core/models/part-shape'
 import type { PilePart } from '../../../core/models/pile-part'
-import { Chip, CropFan, openSheet, Tabs } from '../../../design-system'
+import { Chip, CropFan, Loaded, Loader, openSheet, Tabs } from '../../../design-system'
 import { brickName, text, useText } from '../../../l10n'
 import { titleOf } from '../../catalogue'
 import type { ColorSchemeEntry } from '../../pockets'
@@ -12,7 +13,7 @@ interface ColourMenuProps {
   photo: string
   /** One brick, or all that were picked. */
   parts: readonly PilePart[]
-  colours: readonly ColorSchemeEntry[]
+  colours: LoadedBloc<readonly ColorSchemeEntry[]>
   onChoose: (choice: ColourChoice) => void
 }
 
@@ -21,6 +22,7 @@ export function openColourMenu(
   parts: readonly PilePart[],
   colours: ColourMenuProps['colours'],
 ): Promise<ColourChoice | undefined> {
+  void colours.retry()
   return openSheet<ColourChoice>(
     (close) => <ColourMenu photo={photo} parts={parts} colours={colours} onChoose={close} />,
     { label: text()('Choose color'), ground: 'grey' },
@@ -59,17 +61,21 @@ function ColourMenu({ photo, parts, colours, onChoose }: ColourMenuProps) {
         onChoose={setKind}
       />
       <div className={styles.colours}>
-        {colours.map(({ name, color }, index) => (
-          <Chip
-            key={name}
-            colour={color}
-            className={kind === 'transparent' ? `${styles.colour} ${styles.clear}` : styles.colour}
-            data-testid={`pmColorMenuItem_${index}`}
-            onClick={() => onChoose({ name, isTransparent: kind === 'transparent' })}
-          >
-            {brickName(t, name)}
-          </Chip>
-        ))}
+        <Loaded of={colours} placeholder={<Loader />}>
+          {(known) =>
+            known.map(({ name, color }, index) => (
+              <Chip
+                key={name}
+                colour={color}
+                className={kind === 'transparent' ? `${styles.colour} ${styles.clear}` : styles.colour}
+                data-testid={`pmColorMenuItem_${index}`}
+                onClick={() => onChoose({ name, isTransparent: kind === 'transparent' })}
+              >
+                {brickName(t, name)}
+              </Chip>
+            ))
+          }
+        </Loaded>
       </div>
     </div>
   )

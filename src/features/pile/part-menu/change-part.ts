@@ -13,9 +13,8 @@ export async function changePart(
   onToggle: (part: PilePart) => void,
 ): Promise<void> {
   const { scans, catalogue, tips } = page.services
-  const { colorScheme } = scans.state
   catalogue.wanted()
-  const action = await openPartMenu(photo, part, colorScheme)
+  const action = await openPartMenu(photo, part, scans.colours.state.data ?? [])
   if (action === 'remove') onToggle(part)
   if (action === 'shape')
     await openPartFinder({
@@ -26,7 +25,7 @@ export async function changePart(
       onPick: (shape) => void saved(page.partReplaced(part, shape)),
     })
   if (action === 'colour') {
-    const choice = await openColourMenu(photo, [part], colorScheme)
+    const choice = await openColourMenu(photo, [part], scans.colours)
     if (choice) await saved(page.partColorChanged(part, choice))
   }
 }

@@ -1,3 +1,4 @@
+import { GetJsonConfig } from '../../../core/api/operations.generated'
 import type { PomPartFragment } from '../../../core/api/types.generated'
 import { type PilePart, toPilePart } from '../../../core/models/pile-part'
 import { PomUpdateParts } from '../operations.generated'
@@ -44,6 +45,7 @@ export function keepBricks(services: ReturnType<typeof testServices>, bricks: re
 /** All that pages with bricks get, on the same server. */
 export function partServices(services: ReturnType<typeof testServices>): PartServices {
   services.answer(GetPomPartCatalog, () => ({ pom_part_catalog: null }))
+  services.answer(GetJsonConfig, () => ({ json_config: null }))
   return {
     ...services,
     scans: new ScansSummaryBloc(services),

@@ -1,5 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { ApiError } from '../../../core/api/api'
+import { GetJsonConfig } from '../../../core/api/operations.generated'
 import { offline, testServices } from '../../../core/testing'
 import { CancelScansExport, DeclareScansExport, PomScansSummary } from '../operations.generated'
 import { ScansSummaryBloc } from '../scans-bloc'
@@ -7,6 +8,7 @@ import { PocketsBloc } from './pockets-bloc'
 
 async function openPockets() {
   const services = testServices()
+  services.answer(GetJsonConfig, () => ({ json_config: null }))
   const exported = new Map<string, string>()
   services.answer(PomScansSummary, () => ({
     user_scans_summary: ['a', 'b', 'c'].map((scan_id, at) => ({

@@ -13,11 +13,7 @@ import styles from './colour-step.module.css'
 
 /** Asks which colour some bricks have. */
 export async function colourParts(review: PileBloc, some: readonly PilePart[]): Promise<void> {
-  const choice = await openColourMenu(
-    review.state.scan!.imageUrl,
-    some,
-    review.services.scans.state.colorScheme,
-  )
+  const choice = await openColourMenu(review.state.scan!.imageUrl, some, review.services.scans.colours)
   if (choice) await saved(review.pilePartsColored(some, choice))
 }
 

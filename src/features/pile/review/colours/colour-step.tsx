@@ -17,7 +17,7 @@ export function ColourStepPage({ review, onBack, onDone }: ReviewStepProps) {
   const parts = useStateOf(review.pile, (state) => state.parts)
   const chosen = useStateOf(review, ({ selectedColor }) => selectedColor)
   const picked = useStateOf(review, (state) => state.picked)
-  const scheme = useStateOf(scans, ({ colorScheme }) => colorScheme)
+  const scheme = useStateOf(scans.colours, ({ data }) => data ?? [])
   const tabs = useRef<HTMLDivElement>(null)
   const page = useRef<HTMLDivElement>(null)
   useChosenInMiddle(tabs, chosen)
