@@ -33,6 +33,22 @@ it('keeps what it has through a failure, tries again, and shows nothing of the u
   expect(thing.state.data).toBe('second')
 })
 
+it('is renewed without a word, and what was lost before comes then', async () => {
+  const fetch = vi.fn(offline as () => Promise<string>)
+  const thing = new LoadedBloc(new AppEventBus(), fetch)
+  await vi.waitFor(() => expect(thing.state.status).toBe('error'))
+  fetch.mockResolvedValueOnce('first')
+  await thing.renew()
+  expect(thing.state).toEqual({ status: 'success', data: 'first' })
+
+  const seen: string[] = []
+  thing.subscribe(() => seen.push(`${thing.state.status} ${thing.state.data}`))
+  await thing.renew()
+  fetch.mockResolvedValueOnce('second')
+  await thing.renew()
+  expect(seen).toEqual(['success second'])
+})
+
 it('lets go of what was deleted elsewhere, and asks for it no more', async () => {
   const events = new AppEventBus()
   const fetch = vi.fn(async () => 'text')

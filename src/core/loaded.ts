@@ -13,9 +13,11 @@ interface LoadedState<Data> {
  * failed load is tried again when the server is back. For lists that grow there is `PagedListBloc`.
  */
 export class LoadedBloc<Data> extends StateHolder<LoadedState<Data>> {
-  readonly #newestLoad = this.newestLoad((status) =>
-    this.emit(status === 'gone' ? { status, data: null } : { status }),
-  )
+  readonly #newestLoad = this.newestLoad((status) => {
+    if (status === 'gone') this.emit({ status, data: null })
+    // Else it was renewed, and what is there does.
+    else if (this.state.status === 'loading') this.emit({ status })
+  })
 
   /** `known`: what the page before knew already, shown until the rest is there. */
   constructor(
@@ -38,11 +40,25 @@ export class LoadedBloc<Data> extends StateHolder<LoadedState<Data>> {
 
   async load(): Promise<void> {
     this.emit({ status: 'loading' })
-    await this.#newestLoad(this.fetch(), (data) => this.emit({ status: 'success', data }))
+    await this.#fetch()
+  }
+
+  /**
+   * For whoever comes back to it: somebody may have changed it elsewhere. Nobody has asked for that, so it neither shows
+   * nor says that it failed; the next time will do.
+   */
+  async renew(): Promise<void> {
+    const { status } = this.state
+    if (status === 'success') await this.#fetch()
+    else await this.retry()
   }
 
   async retry(): Promise<void> {
     if (this.state.status === 'error') await this.load()
+  }
+
+  #fetch(): Promise<void> {
+    return this.#newestLoad(this.fetch(), (data) => this.emit({ status: 'success', data }))
   }
 
   /** Shows a change of the user's at once, ahead of the server. */

@@ -46,6 +46,19 @@ test('grows page by page to its end, one request at a time, and drops what comes
   })
 })
 
+test('is renewed in its place and without a word, also when that fails', async () => {
+  const { list, last } = slowServer()
+  void list.loadMore()
+  await last().answer({ items: ['a', 'b'], nextPageKey: 'k' })
+  const seen: string[] = []
+  list.subscribe(() => seen.push(`${list.state.status} ${list.state.items.join('')}`))
+  void list.renew()
+  await last().fail()
+  void list.renew()
+  await last().answer({ items: ['n', 'a'] })
+  expect(seen).toEqual(['success na'])
+})
+
 test('ends when the next key leads back to the same page', async () => {
   const { list, last } = slowServer()
   void list.loadMore()

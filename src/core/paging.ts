@@ -103,6 +103,13 @@ export class PagedListBloc<Item> extends StateHolder<PagedListState<Item>> {
     await this.#loadPage('first', { least: this.state.items.length })
   }
 
+  /** The same for whoever comes back to it. Nobody has asked for it, so it neither shows nor says that it failed. */
+  async renew(): Promise<void> {
+    const { status, items } = this.state
+    if (status === 'success') await this.#loadPage('first', { least: items.length, isShown: false })
+    else await this.retry()
+  }
+
   /**
    * Empties the list at once and loads another: for a new search or filter. While restarts follow each other faster
    * than `quiet` milliseconds, only the last one asks the server.
@@ -126,9 +133,9 @@ export class PagedListBloc<Item> extends StateHolder<PagedListState<Item>> {
     this.emit({ items: changed, totalCount: Math.max(0, totalCount + changed.length - items.length) })
   }
 
-  async #loadPage(page: 'first' | 'next', { quiet = 0, least = 0 } = {}): Promise<void> {
+  async #loadPage(page: 'first' | 'next', { quiet = 0, least = 0, isShown = true } = {}): Promise<void> {
     const isNewest = this.#request()
-    this.emit({ status: 'loading', page })
+    if (isShown) this.emit({ status: 'loading', page })
     if (quiet > 0) await wait(quiet)
     if (!isNewest()) return
 
@@ -154,9 +161,10 @@ export class PagedListBloc<Item> extends StateHolder<PagedListState<Item>> {
         totalCount: totalCount + more.length - found.length,
         hasNextPage,
         status: 'success',
+        page,
       })
     } catch (error) {
-      if (isNewest()) this.emit({ status: 'error' })
+      if (isNewest() && isShown) this.emit({ status: 'error' })
       throwUnlessApiError(error)
     }
   }

@@ -87,9 +87,7 @@ export class ProfileContentBloc extends LoadedBloc<ProfileCounts> {
 
   /** Another device of the user may have brought something, or taken it away. */
   shownAgain(): void {
-    if (this.state.status === 'success') void this.load()
-    for (const list of [this.photos, this.albums, this.ideas])
-      if (list.state.status === 'success') void list.refreshInPlace()
+    for (const part of [this, this.photos, this.albums, this.ideas]) void part.renew()
   }
 
   /** Something of this kind came or went. Whoever is far down among the others stays there. */

@@ -101,8 +101,7 @@ export class ProfilePageBloc extends StateHolder<ProfilePageState> {
 
   /** Others may have followed the user meanwhile. */
   #countFollows(): void {
-    const follows = this.#content?.follows
-    if (follows?.state.status === 'success') void follows.load()
+    void this.#content?.follows.renew()
   }
 
   #show({ status, user }: ProfilePageState): void {

@@ -17,8 +17,7 @@ export class RankBloc extends LoadedBloc<{ readonly rank: number }> {
     this.promo = new LeaderboardPromoBloc(services)
     this.onClose(() => this.promo.close())
     // Others have scanned meanwhile.
-    const renew = () => this.state.status === 'success' && void this.load()
-    this.onClose(onFirstPageShown(services.navigator, 'profile', renew))
+    this.onClose(onFirstPageShown(services.navigator, 'profile', () => void this.renew()))
     this.onClose(
       onTabShown(services.navigator, 'profile', () => {
         const properties = { parts_count: this.#partsCount }
