@@ -31,6 +31,42 @@ if (isInApp)
       location.replace(link.href)
     })
 
+// Whoever closes a half-written form finds it again as it was, as long as the tab is open and until it is sent.
+const drafts = 'draft'
+const longForm = document.querySelector('form[data-owner]')
+if (longForm) void keepDraft(longForm)
+if (new URLSearchParams(location.search).has('sent')) forgetDraft()
+
+async function keepDraft(form) {
+  const { owner } = form.dataset
+  form.addEventListener('input', ({ target }) => {
+    const texts = [...new FormData(form)].filter(([, value]) => typeof value === 'string')
+    sessionStorage.setItem(drafts, JSON.stringify({ owner, texts }))
+    if (target.files) void keepPhoto(target.files[0])
+  })
+  const draft = JSON.parse(sessionStorage.getItem(drafts))
+  if (draft?.owner !== owner) return forgetDraft()
+  for (const [name, value] of draft.texts) if (form.elements[name]) form.elements[name].value = value
+  const photo = await (await globalThis.caches?.match('/photo', { cacheName: drafts }))?.blob()
+  const field = form.querySelector('input[type=file]')
+  if (!photo || field.files.length) return
+  const chosen = new DataTransfer()
+  chosen.items.add(new File([photo], 'photo', { type: photo.type }))
+  field.files = chosen.files
+  field.dispatchEvent(new Event('change'))
+}
+
+/** Only where the page came safely; elsewhere it has to be chosen again. */
+async function keepPhoto(photo) {
+  const kept = await globalThis.caches?.open(drafts)
+  await (photo ? kept?.put('/photo', new Response(photo)) : kept?.delete('/photo'))
+}
+
+function forgetDraft() {
+  sessionStorage.removeItem(drafts)
+  void globalThis.caches?.delete(drafts)
+}
+
 /** Goes on to the page that follows, or says why there is none; then all that was filled in stays. */
 async function send(form) {
   const fields = new FormData(form)

@@ -41,6 +41,7 @@ export const submitRoutes: Route[] = [
         const form = await showForm(request, services, language)
         // The app loads it ahead.
         form.headers.set('Cache-Control', 'private, max-age=600')
+        form.headers.append('Vary', 'Cookie')
         return form
       }
       return answerPage(request, services, language, {
@@ -114,7 +115,12 @@ function showForm(
 ): Promise<Response> {
   const texts = siteTexts[language].submit
   const valueOf = (name: string) => (typeof given[name] === 'string' ? given[name] : '')
-  const content = html`<form method="post" enctype="multipart/form-data">
+  const account = accountOfBrowser(request, services.accounts)
+  const content = html`<form
+    method="post"
+    enctype="multipart/form-data"
+    data-owner="${account && services.accounts.userOf(account)}"
+  >
     ${message && html`<p class="note" role="alert">${message}</p>`}
     <label>
       <span>${texts.photo}</span>
