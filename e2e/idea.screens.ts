@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs'
 import type { Route } from '@playwright/test'
 import type { CraftsByBuildableQuery } from '../src/core/api/types.generated'
 import { UpdatePoMUserSetCount } from '../src/features/ideas/idea-page/operations.generated'
@@ -61,6 +62,25 @@ screens('idea that is not there', async ({ app, page, show }) => {
   await forgetAnswers(page)
   await app.open(toasty)
   await show('idea/loading')
+})
+
+screens('idea that a user has sent in', async ({ app, page, show }) => {
+  await app.open()
+  const photo = {
+    name: 'boat.jpg',
+    mimeType: 'image/jpeg',
+    buffer: readFileSync('server/bricks/samples/01.jpg'),
+  }
+  const notes = 'The sail is a napkin.\nIt swims for ten minutes.'
+  const multipart = { title: 'The Sponge That Wanted to Sea', genre: 'Ships', partCount: '42', notes, photo }
+  await page.request.post('/submit', { multipart })
+  await app.tabBar.getByRole('button').last().tap()
+  await page.getByTestId('userProfileSwitcherIdeasKey').tap()
+  await page.getByTestId('ideaCell').tap()
+  await app.shownPage.getByText('napkin').waitFor()
+  await show('idea/sent-in')
+  await app.shownPage.locator('header button').last().tap()
+  await show('idea/sent-in-menu')
 })
 
 const tabs = (app: App) => app.shownPage.getByRole('tab')

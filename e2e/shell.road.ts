@@ -52,11 +52,27 @@ test('what was done in a page of our site within the app is no step for Back', a
   await form.getByLabel('What is it called?').fill('Boat')
   await form.getByRole('radio', { name: 'Ships' }).check()
   await form.getByLabel('How many parts').fill('42')
+
+  // Closed half-written, it is there again.
+  await app.pressBack()
+  await expect(page.getByRole('dialog')).toBeHidden()
+  await app.tapRow('Submit an idea')
+  await expect(form.getByLabel('What is it called?')).toHaveValue('Boat')
+  await expect(form.getByRole('radio', { name: 'Ships' })).toBeChecked()
+  await expect(form.locator('.photo img')).toBeVisible()
   const submit = form.getByRole('button', { name: 'Submit' })
   await submit.tap()
   await form.getByRole('link', { name: 'Submit another one' }).tap()
   await expect(submit).toBeVisible()
+  await expect(form.getByLabel('What is it called?')).toHaveValue('')
   await page.getByRole('dialog').getByRole('button', { name: 'Close' }).tap()
+
+  // It stands in the profile, and can be taken back.
+  await page.getByTestId('ideaCell').filter({ hasText: 'Boat' }).tap()
+  await app.tapRow('More...')
+  await page.getByRole('button', { name: 'Delete idea' }).tap()
+  await expect(page.getByTestId('userProfileScreen')).toBeVisible()
+  await expect(page.getByTestId('ideaCell')).toHaveCount(0)
 
   await page.getByTestId('myProfileSettingsButton').tap()
   await app.tapRow('About the app')

@@ -30,6 +30,7 @@ import * as scanner from '../src/features/scanner/operations.generated'
 import * as workshop from '../src/features/workshop/operations.generated'
 import * as sharedPicture from '../src/features/share/picture/operations.generated'
 import { world } from './bricks/world'
+import { addDesign } from './topics/designs/design'
 import { photo, seeing, startTestServer, type Client, type TestServer } from './testing/test-server'
 
 const width = 327
@@ -164,6 +165,19 @@ test('photos are shown, liked and reported', async () => {
   const stranger = (await (await server.signIn()).send('{ user { id } }')).data as { user: { id: string } }
   await ask(community.BlockUser, { user_id: stranger.user.id })
   await ask(photos.DeleteUserCraft, { craft_id })
+
+  const { db, now } = server.services
+  const design = {
+    title: 'Raft',
+    genre: 'Ships',
+    notes: '',
+    partCount: 9,
+    picture: 'ideas/toasty.webp',
+  } as const
+  const submittedBy = (author: string) => ({ buildable_id: addDesign(db, { ...design, author }, now()) })
+  await ask(ideaPage.DeleteIdea, submittedBy(author!.id!))
+  const somebody = (await (await server.signIn()).send('{ user { id } }')).data as { user: { id: string } }
+  await ask(ideaPage.ReportIdea, { ...submittedBy(somebody.user.id), report_reason: 'advertising' })
 })
 
 test('people have a profile and follow each other', async () => {

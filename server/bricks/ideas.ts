@@ -53,6 +53,8 @@ export interface Idea {
   readonly morePictures: readonly string[]
   /** true: the answer of a puzzle. It stays out of the ideas feed and the search. */
   readonly secret: boolean
+  /** What builders should know; only of an idea that a user has sent in. */
+  readonly notes?: string
 }
 
 /** A model as the studio builds and renders it: each step lists the bricks that it adds. */

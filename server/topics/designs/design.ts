@@ -1,8 +1,12 @@
 import { randomUUID } from 'node:crypto'
 import { world, type Genre, type Idea } from '../../bricks/world'
+import type { Context } from '../../context'
+import { notFound } from '../../graphql/errors'
 import type { Database } from '../../store/database'
+import { blockUser, hiddenUsers } from '../people/blocks'
+import { mustBeReason, tellOfReport } from '../posts/reports'
 
-type Design = Pick<Idea, 'id' | 'title' | 'genre' | 'author' | 'partCount' | 'picture'>
+type Design = Pick<Idea, 'id' | 'title' | 'genre' | 'author' | 'partCount' | 'picture' | 'notes'>
 
 export interface NewDesign {
   readonly author: string
@@ -13,17 +17,27 @@ export interface NewDesign {
   readonly picture: string
 }
 
-const rows = `select designs.id, title, genre, username author, part_count partCount, designs.picture
-  from designs join users on users.id = author_id`
+/** Who looks; nobody when it is somebody who has not signed in. */
+export type Viewer = Pick<Context, 'db'> & { readonly userId?: string }
 
-export function findDesign(db: Database, id: string): Idea | undefined {
-  const row = db.get<Design>(`${rows} where designs.id = ?`, id)
+/** `?1` is the one who looks: they don't see what they have reported, nor anything of who is hidden from them. */
+const rows = `select designs.id, title, genre, username author, notes, part_count partCount, designs.picture
+  from designs join users on users.id = author_id
+  where designs.id not in (select design_id from design_reports where user_id = ?1)
+    and author_id not in (${hiddenUsers})`
+
+export function findDesign({ db, userId = '' }: Viewer, id: string): Idea | undefined {
+  const row = db.get<Design>(`${rows} and designs.id = ?2`, userId, id)
   return row && ideaWithoutPages(row)
 }
 
 /** What a user designed, the newest first. */
-export function designsOf(db: Database, user: string): Idea[] {
-  const submitted = db.all<Design>(`${rows} where author_id = ? order by submitted_at desc, designs.id`, user)
+export function designsOf({ db, userId = '' }: Viewer, user: string): Idea[] {
+  const submitted = db.all<Design>(
+    `${rows} and author_id = ?2 order by submitted_at desc, designs.id`,
+    userId,
+    user,
+  )
   const name = db.get<{ username: string }>('select username from users where id = ?', user)?.username
   const built = [...world().ideas.values()].filter(({ author, secret }) => author === name && !secret)
   return [...submitted.map(ideaWithoutPages), ...built]
@@ -44,6 +58,37 @@ export function addDesign(db: Database, design: NewDesign, now: Date): string {
     now.toISOString(),
   )
   return id
+}
+
+/** Only one's own. Its photo goes along. */
+export async function deleteDesign({ db, userId, pictures }: Context, id: string): Promise<void> {
+  const design = db.get<{ picture: string }>(
+    'select picture from designs where id = ? and author_id = ?',
+    id,
+    userId,
+  )
+  if (!design) throw notFound('This idea')
+  db.run('delete from designs where id = ?', id)
+  await pictures.removePhoto(design.picture)
+}
+
+/** Asked again, because an answer was lost on its way, it changes nothing; who is blocked only then is blocked. */
+export function reportDesign(context: Context, id: string, reason: string): void {
+  const { db, userId, now } = context
+  mustBeReason(reason)
+  const design = db.get<{ author: string }>('select author_id author from designs where id = ?', id)
+  const isReported = db.get('select 1 from design_reports where user_id = ? and design_id = ?', userId, id)
+  if (!design || design.author === userId || !(isReported || findDesign(context, id)))
+    throw notFound('This idea')
+  const isNew = db.run(
+    'insert or ignore into design_reports (user_id, design_id, reason, reported_at) values (?, ?, ?, ?)',
+    userId,
+    id,
+    reason,
+    now().toISOString(),
+  )
+  if (isNew) tellOfReport(context, 'idea', id, reason)
+  if (reason === 'block_user') blockUser(context, design.author)
 }
 
 /** Submitted with a photo alone, so there are no parts to match and no pages to follow. */

@@ -1,6 +1,6 @@
 import { pageOf } from '../../graphql/paging'
 import type { Topic } from '../topic'
-import { designsOf } from './design'
+import { deleteDesign, designsOf, reportDesign } from './design'
 
 /** What users designed themselves and submitted. */
 export const designs: Topic = {
@@ -26,12 +26,33 @@ export const designs: Topic = {
     create trigger forget_design after delete on designs begin
       delete from favourites where idea_id = old.id;
     end;`,
+    {
+      day: '2027-01-01',
+      sql: `create table design_reports (
+          user_id text not null references users on delete cascade,
+          design_id text not null references designs on delete cascade,
+          reason text not null,
+          reported_at text not null,
+          primary key (user_id, design_id)
+        ) strict, without rowid;
+        create index design_reports_by_design on design_reports (design_id);`,
+    },
   ],
   photos: 'select picture photo from designs',
   resolvers: {
+    Mutation: {
+      delete_idea: async (_root, { buildable_id }, context) => {
+        await deleteDesign(context, buildable_id)
+        return { success: true }
+      },
+      report_idea: (_root, { buildable_id, report_reason }, context) => {
+        reportDesign(context, buildable_id, report_reason)
+        return { success: true }
+      },
+    },
     User: {
-      rbr_mocs: (id, args, { db }) => {
-        const page = pageOf(args, `designs/${id}`, designsOf(db, id))
+      rbr_mocs: (id, args, context) => {
+        const page = pageOf(args, `designs/${id}`, designsOf(context, id))
         return { ...page, edges: page.edges.map((idea) => ({ idea })) }
       },
     },

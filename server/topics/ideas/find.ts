@@ -1,11 +1,11 @@
 import { world, type Idea } from '../../bricks/world'
 import type { Context } from '../../context'
 import { notFound } from '../../graphql/errors'
-import { findDesign } from '../designs/design'
+import { findDesign, type Viewer } from '../designs/design'
 
 /** An idea of the brick world or one that a user submitted. undefined: it is gone, or never was. */
-export function seekIdea({ db }: Pick<Context, 'db'>, id: string): Idea | undefined {
-  return world().ideas.get(id) ?? findDesign(db, id)
+export function seekIdea(viewer: Viewer, id: string): Idea | undefined {
+  return world().ideas.get(id) ?? findDesign(viewer, id)
 }
 
 export function findIdea(context: Context, id: string): Idea {

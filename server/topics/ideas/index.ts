@@ -123,6 +123,7 @@ export const ideas: Topic = {
     POMMoc: {
       ...common,
       user: ({ idea }, _args, context) => findVisibleUser(context, null, idea.author),
+      notes: ({ idea }) => idea.notes ?? null,
     },
     POMItem: {
       ...common,

@@ -23,6 +23,7 @@ const towardsThemselves = [
   'delete from activities where user_id = ?1 and actor_id = ?1',
   'delete from blocks where user_id = ?1 and blocked_id = ?1',
   'delete from reports where user_id = ?1 and post_id in (select id from posts where author_id = ?1)',
+  'delete from design_reports where user_id = ?1 and design_id in (select id from designs where author_id = ?1)',
 ]
 
 /**

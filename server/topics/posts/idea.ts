@@ -1,12 +1,14 @@
 import type { Genre, Idea } from '../../bricks/world'
-import type { Context } from '../../context'
 import type { Database } from '../../store/database'
-import { ideaWithoutPages } from '../designs/design'
+import { ideaWithoutPages, type Viewer } from '../designs/design'
 import { seekIdea } from '../ideas/find'
 import type { Post } from './post'
 
-/** What a post shows. When the idea is gone, the post keeps its title and picture, and the idea has no id. */
-export function ideaOfPost(context: Pick<Context, 'db'>, { ideaId, picture }: Post): Idea {
+/**
+ * What a post shows. When the idea is gone, the post keeps its title and picture, and the idea has no id. For the photo of
+ * an idea that a user had sent in stands the post itself.
+ */
+export function ideaOfPost(context: Viewer, { ideaId, picture }: Post): Idea {
   const idea = seekIdea(context, ideaId)
   if (idea) return idea
   const kept = context.db.get<{ title: string; genre: Genre; partCount: number; picture: string }>(
@@ -17,20 +19,20 @@ export function ideaOfPost(context: Pick<Context, 'db'>, { ideaId, picture }: Po
     title: '',
     genre: 'Characters',
     partCount: 0,
-    picture,
     ...kept,
+    picture: kept?.picture || picture,
     id: '',
     author: null,
   })
 }
 
-export function rememberIdea(db: Database, { id, title, genre, partCount, picture }: Idea): void {
+export function rememberIdea(db: Database, { id, title, genre, partCount, picture, notes }: Idea): void {
   db.run(
     'insert or replace into posted_ideas (id, title, genre, part_count, picture) values (?, ?, ?, ?, ?)',
     id,
     title,
     genre,
     partCount,
-    picture,
+    notes === undefined ? picture : '',
   )
 }

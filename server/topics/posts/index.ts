@@ -2,7 +2,7 @@ import { personId, world } from '../../bricks/world'
 import { sentPhoto } from '../../media/pictures'
 import type { Topic } from '../topic'
 import { blockUser } from '../people/blocks'
-import { reasons, reportPost } from './abuse'
+import { reportPost } from './abuse'
 import { ideaOfPost, rememberIdea } from './idea'
 import {
   addPost,
@@ -14,6 +14,7 @@ import {
   postsOfUser,
   toggleLike,
 } from './post'
+import { reasons } from './reports'
 
 export const posts: Topic = {
   name: 'posts',
@@ -70,10 +71,11 @@ export const posts: Topic = {
     ) strict;
     insert into posted_ideas select id, title, genre, part_count, picture from designs
       where id in (select idea_id from posts);`,
+    // The photo of an idea that a user has sent in goes with it.
+    { day: '2027-01-01', sql: "update posted_ideas set picture = '' where picture like 'photos/%';" },
   ],
 
-  photos: `select picture photo from posts
-    union all select picture from posted_ideas where exists (select 1 from posts where idea_id = posted_ideas.id)`,
+  photos: 'select picture photo from posts',
 
   seed(db, now) {
     for (const post of world().posts) {

@@ -40,6 +40,8 @@ export interface IdeaSummary extends IdeaItem {
   readonly children: readonly IdeaItem[]
   /** Only of sets. */
   readonly set: IdeaSet | null
+  /** What builders should know, of an idea that a user has sent in; else null. Older versions have kept ideas without. */
+  readonly notes?: string | null
 }
 
 export interface IdeaSet {
@@ -72,7 +74,8 @@ export function toIdeaSummary(
   userPartCount: number | null = 0,
 ): IdeaSummary {
   const isSet = buildable.__typename === 'POMSet'
-  const author = buildable.__typename === 'POMMoc' && buildable.user ? toUserProfile(buildable.user) : null
+  const design = buildable.__typename === 'POMMoc' ? buildable : null
+  const author = design?.user ? toUserProfile(design.user) : null
   const parent = buildable.__typename === 'POMItem' ? buildable.parent_buildable : null
   const children = isSet ? (buildable.child_buildables ?? []) : []
   const images = [buildable.media, ...(buildable.additional_images ?? [])].map(imageOf)
@@ -91,5 +94,6 @@ export function toIdeaSummary(
           userCount: buildable.user_inventory_count ?? 0,
         }
       : null,
+    notes: design?.notes ?? null,
   }
 }

@@ -6,6 +6,7 @@ import { IconButton } from './icon-button'
 export type BusyWith = <Answer>(work: Promise<Answer>) => Promise<Answer>
 
 interface MenuButtonProps extends Omit<ComponentProps<'button'>, 'onClick'> {
+  size?: number
   /** Opens the menu, and does what is chosen in it. */
   onOpen: (busyWith: BusyWith) => Promise<unknown>
 }

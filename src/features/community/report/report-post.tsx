@@ -10,38 +10,67 @@ import {
   openActionMenu,
   showToast,
 } from '../../../design-system'
-import { shownLanguage, text } from '../../../l10n'
+import { shownLanguage, text, type Text } from '../../../l10n'
 import { blockReason, type ReportReason } from './abuse-reports'
 import parrot from './parrot.webp'
 import styles from './report-post.module.css'
 
-/** Asks what is wrong with a post and sends it; once the server has it, thanks the user. Gives whether it came so far. */
-export async function reportPost(
-  { abuseReports, events }: Use<'abuseReports' | 'events'>,
-  post: UserCraft,
+type Services = Use<'abuseReports' | 'events'>
+
+/** What somebody else shows. */
+interface Reported extends Pick<UserCraft, 'imageUrl' | 'author'> {
+  readonly send: (reason: string) => Promise<void>
+  /** It is to go from the user's sight. */
+  readonly hide: () => void
+  readonly question: Text
+  readonly promise: Text
+  readonly thanks: Text
+  readonly gone: Text
+}
+
+export function reportPost(services: Services, post: UserCraft, busyWith: BusyWith): Promise<boolean> {
+  const { abuseReports, events } = services
+  const { id, imageUrl, author } = post
+  const reported: Reported = {
+    imageUrl,
+    author,
+    send: (reason) => abuseReports.reportPost(id, reason),
+    hide: () => events.send('CraftHidden', { id }),
+    question: "What's wrong with this photo?",
+    promise: "We'll remove this photo from your feed\nand send it for review",
+    thanks: "We'll take a look at this photo and pay attention to its author",
+    gone: 'This photo is no longer here',
+  }
+  return report(services, reported, busyWith)
+}
+
+/** Asks what is wrong and sends it; once the server has it, thanks the user. Gives whether it came so far. */
+export async function report(
+  { abuseReports, events }: Services,
+  reported: Reported,
   busyWith: BusyWith,
 ): Promise<boolean> {
   let reason: ReportReason | undefined
   try {
-    reason = await openReasons(post, await busyWith(abuseReports.loadReasons()))
+    reason = await openReasons(reported, await busyWith(abuseReports.loadReasons()))
     if (!reason) return false
-    await busyWith(abuseReports.reportPost(post.id, reason.name))
+    await busyWith(reported.send(reason.name))
   } catch (error) {
     throwUnlessApiError(error)
     const isGone = failedStatus(error) === 'gone'
-    showToast(text()(isGone ? 'This photo is no longer here' : 'Something went wrong. Try again'))
-    if (isGone) events.send('CraftHidden', { id: post.id })
+    showToast(text()(isGone ? reported.gone : 'Something went wrong. Try again'))
+    if (isGone) reported.hide()
     return false
   }
-  const blocked = reason.name === blockReason ? post.author : null
-  await openReportThanks(blocked?.username)
+  const blocked = reason.name === blockReason ? reported.author : null
+  await openReportThanks(blocked?.username, reported.thanks)
   if (blocked) events.send('UserHidden', { userId: blocked.id })
-  else events.send('CraftHidden', { id: post.id })
+  else reported.hide()
   return true
 }
 
 function openReasons(
-  { imageUrl, author }: UserCraft,
+  { imageUrl, author, question, promise }: Reported,
   reasons: readonly ReportReason[],
 ): Promise<ReportReason | undefined> {
   const t = text()
@@ -67,8 +96,8 @@ function openReasons(
               </span>
             </span>
           }
-          title={t("What's wrong with this photo?")}
-          text={t("We'll remove this photo from your feed\nand send it for review")}
+          title={t(question)}
+          text={t(promise)}
         />
       ),
     },
@@ -76,7 +105,10 @@ function openReasons(
 }
 
 /** Closes a report: thanks, or whom the user won't meet again. */
-export async function openReportThanks(blockedName?: string): Promise<void> {
+export async function openReportThanks(
+  blockedName?: string,
+  thanks: Text = "We'll take a look at this photo and pay attention to its author",
+): Promise<void> {
   const t = text()
   await openActionMenu(() => null, {
     label: t('Report'),
@@ -90,7 +122,7 @@ export async function openReportThanks(blockedName?: string): Promise<void> {
         text={
           blockedName
             ? t("You will no longer see this user's profile, their posted photos, or any other content")
-            : t("We'll take a look at this photo and pay attention to its author")
+            : t(thanks)
         }
       />
     ),

@@ -73,6 +73,12 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
       }),
     )
     this.onClose(events.on('IdeaFavoriteChanged', ({ ideaId }) => this.#ownGroupChanged('saved', ideaId)))
+    this.onClose(
+      events.on('IdeaHidden', (hidden) => {
+        this.ideas.changeItems((ideas) => ideas.filter(({ id }) => id !== hidden.id))
+        this.#ownGroupChanged('saved', hidden.id)
+      }),
+    )
     this.onClose(events.on('InstructionPageChanged', ({ ideaId }) => this.#ownGroupChanged('recent', ideaId)))
   }
 

@@ -1,17 +1,27 @@
-import { type Api, ApiError, type WhenOld } from '../../../core/api/api'
+import { type Api, ApiError, failedStatus, type WhenOld } from '../../../core/api/api'
 import { type IdeaSet, type IdeaSummary, toIdeaSummary } from '../../../core/models/idea'
 import { cardWidth } from '../../../core/models/image'
 import { type PilePart, toPileParts } from '../../../core/models/pile-part'
 import { dataSources, type ScanMode } from '../../../core/models/scan-mode'
 import { toUserCraft, type UserCraft } from '../../../core/models/user-craft'
 import { type ListPage, toListPage } from '../../../core/paging'
+import type { Use } from '../../../core/services'
 import {
   CraftsByBuildable,
+  DeleteIdea,
   GetPocketIdea,
   GetPocketInstructionPage,
   GetUserPartsForIdea,
+  ReportIdea,
   UpdatePoMUserSetCount,
 } from './operations.generated'
+
+declare module '../../../core/events' {
+  interface AppEvents {
+    /** The user has taken back an idea that they had sent in, or reported another's. */
+    IdeaHidden: { id: string }
+  }
+}
 
 /** Pixels, of pictures that fill the screen. */
 const fullWidth = 1200
@@ -92,4 +102,17 @@ export async function saveSetCount(
     },
   )
   if (!answer?.success) throw new ApiError('The server did not take the number of sets', 'refused')
+}
+
+/** Of those that the user has sent in. One that was deleted already, on another device, is as good as deleted now. */
+export async function deleteIdea({ api, events }: Use<'api' | 'events'>, id: string): Promise<void> {
+  await api.request(DeleteIdea, { buildable_id: id }).catch((error: unknown) => {
+    if (failedStatus(error) !== 'gone') throw error
+  })
+  events.send('IdeaHidden', { id })
+}
+
+export async function reportIdea({ api }: Use<'api'>, id: string, reason: string): Promise<void> {
+  const { report_idea: answer } = await api.request(ReportIdea, { buildable_id: id, report_reason: reason })
+  if (!answer?.success) throw new ApiError('The server did not take the report', 'refused')
 }

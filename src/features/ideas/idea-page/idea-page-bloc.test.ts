@@ -71,7 +71,10 @@ async function openPage(changed: Answers = {}) {
   const userParts = new UserPartsDataBloc(services)
   const savedIdeas = savedIdeasOf(services.api, events)
   const open = () =>
-    new IdeaPageBloc({ ...services, userParts, savedIdeas }, { id: 'i1', source: 'ideas_feed' })
+    new IdeaPageBloc(
+      { ...services, userParts, savedIdeas, abuseReports: null as never },
+      { id: 'i1', source: 'ideas_feed' },
+    )
   const page = open()
   await Promise.all([page.load(), userParts.load()])
   await vi.advanceTimersByTimeAsync(0)

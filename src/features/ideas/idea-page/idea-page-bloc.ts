@@ -32,7 +32,7 @@ interface FoundIdea {
 }
 
 export type IdeaPageServices = Use<
-  'api' | 'events' | 'analytics' | 'config' | 'sounds' | 'userParts' | 'savedIdeas'
+  'api' | 'events' | 'analytics' | 'config' | 'sounds' | 'userParts' | 'savedIdeas' | 'abuseReports'
 >
 
 /** What the page loads of the photos; the rest is on a page of its own. */
@@ -46,7 +46,6 @@ export class IdeaPageBloc extends StateHolder<IdeaPageState> {
   readonly parts: IdeaPartsBloc
   readonly photos: PagedListBloc<UserCraft>
   readonly report: IdeaAnalytics
-  readonly #services: IdeaPageServices
   readonly #id: string
   readonly #showsPhotos: boolean
   readonly #newestLoad = this.newest()
@@ -57,12 +56,11 @@ export class IdeaPageBloc extends StateHolder<IdeaPageState> {
   #leave = () => {}
 
   constructor(
-    services: IdeaPageServices,
+    readonly services: IdeaPageServices,
     { id, source, idea, fromCollectionSets }: PageArguments['/ideaDetail'],
   ) {
     super({ status: 'initial', idea: idea ? withoutDetails(idea) : null, isOld: false, instructionPages: 0 })
     const { api, events } = services
-    this.#services = services
     this.#id = id
     this.#showsPhotos = !fromCollectionSets
     this.parts = new IdeaPartsBloc(services, id, !fromCollectionSets)
@@ -94,7 +92,7 @@ export class IdeaPageBloc extends StateHolder<IdeaPageState> {
     try {
       const [found, instructionPages] = await Promise.all([
         this.#fetchIdea(isNewest),
-        countInstructionPages(this.#services.api, this.#id, () => {}),
+        countInstructionPages(this.services.api, this.#id, () => {}),
       ])
       if (!isNewest()) return
       this.#ideaCame(found)
@@ -116,7 +114,7 @@ export class IdeaPageBloc extends StateHolder<IdeaPageState> {
       void isBack.then(() => this.#renew(isNewest))
     }
     // Until the parts are compared, what the list knew of them holds.
-    const idea = await fetchIdea(this.#services.api, this.#id, this.state.idea?.userPartCount, whenOld)
+    const idea = await fetchIdea(this.services.api, this.#id, this.state.idea?.userPartCount, whenOld)
     return { idea, isOld }
   }
 
@@ -140,19 +138,19 @@ export class IdeaPageBloc extends StateHolder<IdeaPageState> {
 
   startTapped(): void {
     this.report.startTapped()
-    this.#services.sounds.playHapticFeedback('mediumImpact')
+    this.services.sounds.playHapticFeedback('mediumImpact')
   }
 
   sharedLink(by: string): SharedLink | null {
     const { idea } = this.state
-    return idea && sharedIdea(idea, by, webAddress(this.#services.config, 'ideas', idea.id))
+    return idea && sharedIdea(idea, by, webAddress(this.services.config, 'ideas', idea.id))
   }
 
   /** Gives whether the tap on "Save" was saved itself. */
   async saveTapped(): Promise<boolean> {
     const { status, idea } = this.state
     if (status !== 'success' || !idea) return true
-    const { savedIdeas, sounds } = this.#services
+    const { savedIdeas, sounds } = this.services
     const isSaved = savedIdeas.isMarked(idea.id, idea.isFavorite)
     if (isSaved) sounds.playHapticFeedback('lightImpact')
     else sounds.playSoundEffect('bookmark', 'lightImpact')
@@ -166,7 +164,7 @@ export class IdeaPageBloc extends StateHolder<IdeaPageState> {
     const { idea, isOld } = this.state
     const set = idea?.set
     if (!set || isOld) return
-    const { api, events } = this.#services
+    const { api, events } = this.services
     const tap = ++this.#lastSetCountTap
     const isLast = () => tap === this.#lastSetCountTap
     this.#changeSetCount(count)

@@ -84,6 +84,7 @@ export function IdeaPage({ page, userParts, saved, follows, args }: IdeaPageProp
       )}
       {isLoaded && idea ? (
         <>
+          {idea.notes && <p className={styles.notes}>{idea.notes}</p>}
           {!args.fromCollectionSets && <PhotosRow page={page} idea={idea} />}
           <BuildsOfSet builds={idea.children} onTap={openBuild} />
           <IdeaParts idea={idea} parts={page.parts} />

@@ -67,6 +67,7 @@ export class ProfileContentBloc extends LoadedBloc<ProfileCounts> {
         (photos) => photos !== null && this.change({ photos }),
       ),
     )
+    this.onClose(events.on('IdeaHidden', (hidden) => this.#ideaHidden(hidden.id)))
     if (!isOwn) return
     this.onClose(events.on('UserCraftsChanged', () => void this.refresh('photo')))
     this.onClose(
@@ -88,6 +89,12 @@ export class ProfileContentBloc extends LoadedBloc<ProfileCounts> {
   /** Another device of the user may have brought something, or taken it away. */
   shownAgain(): void {
     for (const part of [this, this.photos, this.albums, this.ideas]) void part.renew()
+  }
+
+  #ideaHidden(hidden: string): void {
+    if (!this.ideas.state.items.some(({ id }) => id === hidden)) return
+    this.ideas.changeItems((ideas) => ideas.filter(({ id }) => id !== hidden))
+    void this.load()
   }
 
   /** Something of this kind came or went. Whoever is far down among the others stays there. */

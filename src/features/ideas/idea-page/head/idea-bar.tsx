@@ -7,6 +7,7 @@ import { useText } from '../../../../l10n'
 import { openLinkShareSheet } from '../../../share'
 import styles from './idea-bar.module.css'
 import type { IdeaPageBloc } from '../idea-page-bloc'
+import { IdeaMenu } from './idea-menu'
 
 interface IdeaBarProps {
   page: IdeaPageBloc
@@ -57,6 +58,7 @@ export function IdeaBar({ page, saved, title }: IdeaBarProps) {
           className={isSaved ? styles.saved : undefined}
           onClick={() => void save()}
         />
+        {idea && typeof idea.notes === 'string' && <IdeaMenu services={page.services} idea={idea} />}
       </div>
     </header>
   )

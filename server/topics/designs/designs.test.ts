@@ -1,0 +1,90 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { GetPublicUserCraft } from '../../../src/features/community/post/operations.generated'
+import {
+  DeleteIdea,
+  GetPocketIdea,
+  ReportIdea,
+} from '../../../src/features/ideas/idea-page/operations.generated'
+import { SaveUserCraft } from '../../../src/features/photo/operations.generated'
+import { PublicUserMocs } from '../../../src/features/profile/page/operations.generated'
+import { type Client, photo, startTestServer, type TestServer } from '../../testing/test-server'
+import { addDesign } from './design'
+
+const width = 327
+
+let server: TestServer
+let author: Client
+let reader: Client
+let friend: Client
+beforeAll(async () => {
+  server = await startTestServer()
+  ;[author, reader, friend] = await Promise.all([server.signIn(), server.signIn(), server.signIn()])
+})
+afterAll(() => server.close())
+
+const userOf = ({ token }: Client) =>
+  server.services.accounts.userOf(server.services.accounts.checkToken(token))
+
+async function submit(title: string): Promise<string> {
+  const { db, pictures, now } = server.services
+  const picture = await pictures.keepPhoto(Buffer.from(await photo(), 'base64'))
+  const design = {
+    author: userOf(author),
+    title,
+    genre: 'Ships',
+    notes: 'Glue helps',
+    partCount: 9,
+    picture,
+  } as const
+  return addDesign(db, design, now())
+}
+
+const open = async (client: Client, itemId: string) =>
+  (await client.ask(GetPocketIdea, { itemId, width })).pom_buildable!
+
+async function titlesSeenBy(client: Client): Promise<unknown[]> {
+  const variables = { userId: userOf(author), first: 16, after: '', width }
+  const { public_user } = await client.ask(PublicUserMocs, variables)
+  return public_user?.rbr_mocs!.edges.map((idea) => idea!.name) ?? []
+}
+
+test('who has sent in an idea takes it back with its photo; what others have made of it stays', async () => {
+  const buildable_id = await submit('Crooked boat')
+  const { media, ...idea } = await open(reader, buildable_id)
+  expect(idea).toMatchObject({ name: 'Crooked boat', notes: 'Glue helps' })
+  const image = await photo()
+  const { save_pom_user_craft } = await reader.ask(SaveUserCraft, {
+    buildable_id,
+    image,
+    width,
+    recreateAvatar: false,
+  })
+  const craft_id = save_pom_user_craft!.craft!.id
+
+  await expect(reader.ask(DeleteIdea, { buildable_id })).rejects.toThrow('NOT_FOUND')
+  await author.ask(DeleteIdea, { buildable_id })
+  expect((await fetch(media.main_image!.url!)).status).toBe(404)
+  await expect(open(reader, buildable_id)).rejects.toThrow('NOT_FOUND')
+  expect(await titlesSeenBy(author)).toEqual([])
+
+  const { user_craft } = await reader.ask(GetPublicUserCraft, { craft_id, width, recreateAvatar: false })
+  expect(user_craft!.buildable).toMatchObject({ id: null, name: 'Crooked boat' })
+  expect((await fetch(user_craft!.buildable.media.main_image!.url!)).status).toBe(200)
+})
+
+test('who reports an idea never sees it again, who blocks its author none of theirs', async () => {
+  const [boat, raft] = [await submit('Boat'), await submit('Raft')]
+  const report = (client: Client, buildable_id: string, report_reason: string) =>
+    client.ask(ReportIdea, { buildable_id, report_reason })
+  await report(reader, boat, 'advertising')
+  await report(reader, boat, 'advertising')
+  await expect(open(reader, boat)).rejects.toThrow('NOT_FOUND')
+  expect(await titlesSeenBy(reader)).toEqual(['Raft'])
+  expect((await titlesSeenBy(friend)).toSorted()).toEqual(['Boat', 'Raft'])
+
+  await report(reader, boat, 'block_user')
+  await expect(open(reader, raft)).rejects.toThrow('NOT_FOUND')
+  await expect(report(author, raft, 'advertising')).rejects.toThrow('NOT_FOUND')
+  await expect(report(friend, raft, 'no reason')).rejects.toThrow('BAD_USER_INPUT')
+  expect((await titlesSeenBy(author)).toSorted()).toEqual(['Boat', 'Raft'])
+})
