@@ -2,6 +2,18 @@ import { screens } from './screens'
 
 const toasty = '/ideas/fb682e79-4f54-5eb6-9393-20a3a760995f'
 
+screens('sharing a photo that cannot be had', async ({ app, page, show }) => {
+  await app.open()
+  const { id } = await app.havePost()
+  await page.route('**/graphql', (route) =>
+    route.request().postData()?.includes('GetPostPhoto') ? route.abort() : route.fallback(),
+  )
+  await app.openPage('/photoDetailedScreen', { id })
+  await app.shownPage.getByRole('button', { name: 'Share' }).tap()
+  await page.getByRole('alert').waitFor()
+  await show('share/without-photo')
+})
+
 screens('sharing a link', async ({ app, page, show }) => {
   const share = async () => {
     await app.open(toasty)

@@ -29,8 +29,9 @@ export function useBuildPhoto(instructions: InstructionsBloc, ownPhoto: OwnPhoto
     }
     report.photoShared(state)
     const { craft, link } = posted
-    const photo = () => fetchPostPhoto(ownPhoto.services.api, craft.id)
-    void openPictureShareSheet({ photo, title: ideaName, ideaImageUrl, link })
+    const { api, events } = ownPhoto.services
+    const photo = () => fetchPostPhoto(api, craft.id)
+    void openPictureShareSheet({ photo, events, title: ideaName, ideaImageUrl, link })
   }
   return { imageUrl: posted?.craft.imageUrl ?? '', tapped }
 }

@@ -10,13 +10,13 @@ import { fetchPostPhoto, openLinkShareSheet, openPictureShareSheet } from '../..
 export type PostServices = Use<'api' | 'events' | 'config' | 'abuseReports'>
 
 /** One's own photo goes out as a picture, another's as a link. */
-export function sharePost({ api, config }: Use<'api' | 'config'>, post: UserCraft): void {
+export function sharePost({ api, config, events }: Use<'api' | 'config' | 'events'>, post: UserCraft): void {
   const { id, imageUrl, idea, author, reviewStatus } = post
   const t = text()
   const link = webAddress(config, 'posts', id)
   if (author?.isCurrentUser) {
     const photo = () => fetchPostPhoto(api, id)
-    const build = { photo, title: idea.name, ideaImageUrl: idea.imageUrl }
+    const build = { photo, events, title: idea.name, ideaImageUrl: idea.imageUrl }
     // Nobody else can open a photo that is still being looked at.
     void openPictureShareSheet({ ...build, link: reviewStatus === 'APPROVED' ? link : null })
     return

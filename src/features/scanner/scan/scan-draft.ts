@@ -35,7 +35,12 @@ export const browserDrafts: DraftStore = {
     await caches.delete(name)
     if (!photo || !kept) return undefined
     const { time, ...rest } = (await kept.json()) as Omit<ScanDraft, 'photo'> & { time: number }
-    return Date.now() - time < longest ? { ...rest, photo: await photo.blob() } : undefined
+    if (Date.now() - time > longest) return undefined
+    const { pile } = rest.scan
+    // Storing makes a text of it.
+    const scanDate = pile?.scanDate ? new Date(pile.scanDate) : null
+    const scan = { ...rest.scan, pile: pile && { ...pile, scanDate } }
+    return { ...rest, scan, photo: await photo.blob() }
   },
   async forget() {
     if ('caches' in globalThis) await caches.delete(name)

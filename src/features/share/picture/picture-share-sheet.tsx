@@ -1,7 +1,9 @@
-import { useEffect, useState } from 'react'
+import { useCallback, useEffect, useState } from 'react'
+import type { AppEventBus } from '../../../core/events'
 import { addressOf } from '../../../core/settings/places'
 import {
   Cell,
+  ErrorState,
   Icon,
   type IconName,
   openSheet,
@@ -21,6 +23,8 @@ import { SharePreview } from './share-preview'
 interface SharedPost extends Omit<SharedBuild, 'photo'> {
   /** Loads it in its full size. */
   readonly photo: () => Promise<Blob>
+  /** Given these, that is tried again when the server is back. */
+  readonly events?: AppEventBus
   /** Where the post can be seen; null while it is still being looked at. */
   readonly link: string | null
   /** When it is made already. */
@@ -56,14 +60,22 @@ function ShareSheet({ post, onDone }: { post: SharedPost; onDone: () => void }) 
   const [picture, setPicture] = useState(post.picture ?? null)
   const [isBusy, setBusy] = useState(false)
   const [photo, setPhoto] = useState<Blob | null>(null)
-  useEffect(() => {
-    const load = async () => {
+  const [hasFailed, setFailed] = useState(false)
+  const load = useCallback(async () => {
+    setFailed(false)
+    try {
       const photo = await post.photo()
       setPhoto(photo)
       if (!post.picture) setPicture(await SharePicture.of({ ...post, photo }))
+    } catch {
+      setFailed(true)
     }
-    load().catch(showFailure)
   }, [post])
+  useEffect(() => void load(), [load])
+  useEffect(
+    () => (hasFailed ? post.events?.on('ConnectionRestored', () => void load()) : undefined),
+    [hasFailed, post, load],
+  )
 
   /** One at a time. The sheet stays open for whoever turns back from the phone's own dialog. */
   const run = async (action: () => Promise<ShareOutcome>) => {
@@ -90,12 +102,18 @@ function ShareSheet({ post, onDone }: { post: SharedPost; onDone: () => void }) 
   const { link } = post
 
   return (
-    <div aria-busy={isBusy || !picture}>
+    <div aria-busy={isBusy || (!picture && !hasFailed)}>
       <div className={styles.pictures}>
-        <SharePreview picture={picture} form="square" className={styles.square} />
-        <SharePreview picture={picture} form="tall" className={styles.tall} />
+        {hasFailed ? (
+          <ErrorState onRetry={() => void load()} />
+        ) : (
+          <>
+            <SharePreview picture={picture} form="square" className={styles.square} />
+            <SharePreview picture={picture} form="tall" className={styles.tall} />
+          </>
+        )}
       </div>
-      <div className={styles.targets}>
+      <div className={styles.targets} inert={hasFailed}>
         {targets.map(({ icon, colour, place, text, form }) => (
           <Pressable
             key={place + text}
