@@ -117,7 +117,7 @@ test('opened anew without a network, the app shows what it knew, and a build goe
   await expect(app.page.getByRole('alert')).toHaveCount(0)
   await app.row('Back').tap()
   await app.selectTab('Feed')
-  await expect(app.shownPage.getByText('This needs the Internet')).toBeVisible()
+  await expect(app.shownPage.getByText('You’re offline')).toBeVisible()
 
   await app.selectTab('Ideas')
   const idea = app.shownPage.getByTestId('ideasScreenIdeasList').first()

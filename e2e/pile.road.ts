@@ -82,7 +82,7 @@ test('a pile is put right by quick taps; what can not be saved comes back', asyn
       : route.fallback(),
   )
   await tiles.first().tap()
-  await expect(page.getByText('That could not be saved')).toBeVisible()
+  await expect(page.getByText('Couldn’t save that')).toBeVisible()
   await expect(tiles.first()).toHaveAttribute('aria-pressed', 'true')
   await page.unrouteAll()
 

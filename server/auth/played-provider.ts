@@ -103,7 +103,7 @@ function readRequest(request: Request, provider: string | undefined) {
   return asked.output
 }
 
-const signInTexts = { google: 'Sign in with Google', facebook: 'Sign in with Facebook' } as const
+const providerNames = { google: 'Google', facebook: 'Facebook' } as const
 
 /** `refused`: the address that came with a wrong password. */
 function askForConsent(
@@ -134,7 +134,13 @@ function askForConsent(
     <button class="button">${texts.agree}</button>
     <button class="button quiet" name="no" formnovalidate>${translate('Cancel', language)}</button>
   </form>`
-  const page = { title: translate(signInTexts[provider], language), lead: texts.lead, content, isBare: true }
+  const page = {
+    title: texts.title,
+    lead: texts.lead(providerNames[provider]),
+    model: 'palace-guard',
+    content,
+    isBare: true,
+  }
   return answerPage(request, services, language, page, refused === undefined ? 200 : 422)
 }
 

@@ -175,7 +175,7 @@ function showForm(
       <span>${texts.notes}</span>
       <textarea name="notes" maxlength="2000" rows="3">${valueOf('notes')}</textarea>
     </label>
-    <p class="warning">${translate('Everyone can see it. No faces, no names', language)}</p>
+    <p class="warning">${translate('Everyone will see it. Leave out faces and names', language)}</p>
     <button class="button">${texts.send}</button>
   </form>`
   return answerPage(

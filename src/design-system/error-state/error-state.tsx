@@ -32,7 +32,7 @@ export function ErrorState({ text, onRetry, compact }: ErrorStateProps) {
         text={
           <>
             <span className={styles.failed}>{message}</span>
-            <span className={styles.offline}>{t('This needs the Internet')}</span>
+            <span className={styles.offline}>{t('You’re offline')}</span>
           </>
         }
         action={retry}

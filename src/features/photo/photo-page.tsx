@@ -66,7 +66,7 @@ export function PhotoPage<Saved>({
       outcome = await photo.photoSubmitted()
     } finally {
       const failure = photo.isClosed
-        ? 'Your photo couldn’t be sent yet. It’s waiting where you took it'
+        ? 'Your photo isn’t sent yet. Go back to its camera to try again'
         : 'Something went wrong. Try again'
       if (outcome !== 'saved') showToast(t(outcome === 'gone' ? words.gone : failure))
     }

@@ -7,7 +7,7 @@ export function saved(change: Promise<unknown>): Promise<boolean> {
   return worked(change, (error) => {
     const isGone = failedStatus(error) === 'gone'
     const t = text()
-    showToast(t(isGone ? 'This pocket is no longer here' : 'That could not be saved. All is as it was'), {
+    showToast(t(isGone ? 'This pocket is no longer here' : 'Couldn’t save that. Nothing has changed'), {
       milliseconds: 4000,
     })
   })

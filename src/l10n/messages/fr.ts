@@ -12,8 +12,8 @@ const parts = (count: number) => `${count} ${plural(count, { one: 'pièce', othe
 export { default as texts } from '../texts/fr.json'
 
 export const messages: Messages = {
-  pocketNumberLabel: ({ count }) => `Poche n°\u00a0${count}`,
-  pileInPocketNotice: ({ count }) => `Ton autre tas est à l’abri dans la poche n°\u00a0${count}`,
+  pocketNumberLabel: ({ count }) => `Pochette n°\u00a0${count}`,
+  pileInPocketNotice: ({ count }) => `Ton autre tas est à l’abri dans la pochette n°\u00a0${count}`,
   userBlockedNotice: ({ name }) => `@${name} a été bloqué`,
   blockUserAction: ({ name }) => `Bloquer @${name}`,
   newCollectibleInSet: ({ set }) =>
@@ -37,13 +37,14 @@ export const messages: Messages = {
   moreToReveal: ({ count }) =>
     `${count} ${plural(count, { zero: 'autres', one: 'autre', other: 'autres' })} à révéler`,
   pocketsAndBricksCount: ({ pockets, bricks: count }) =>
-    `${pockets} ${plural(pockets, { zero: 'poches', one: 'poche', other: 'poches' })}, ${bricks(count)}`,
+    `${pockets} ${plural(pockets, { zero: 'pochettes', one: 'pochette', other: 'pochettes' })}, ${bricks(count)}`,
   photosCount: ({ count }) => `${count} ${plural(count, { one: 'photo', other: 'photos' })}`,
   resultsCount: ({ count }) => `${count} ${plural(count, { one: 'résultat', other: 'résultats' })}`,
   kindInGroup: ({ group, kind }) => `${group}, ${kind.toLowerCase()}`,
   followersCaption: ({ count }) => plural(count, { one: 'abonné', other: 'abonnés' }),
   followingsCaption: ({ count }) => plural(count, { one: 'abonnement', other: 'abonnements' }),
   partsScannedCaption: ({ count }) => plural(count, { one: 'brique scannée', other: 'briques scannées' }),
-  bricksInPocketsCaption: ({ count }) => plural(count, { one: 'brique en poche', other: 'briques en poche' }),
+  bricksInPocketsCaption: ({ count }) =>
+    plural(count, { one: 'brique en pochette', other: 'briques en pochette' }),
   bricksInSetsCaption: ({ count }) => plural(count, { one: 'brique en sets', other: 'briques en sets' }),
 }

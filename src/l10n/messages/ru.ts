@@ -17,7 +17,7 @@ export const messages: Messages = {
   pileInPocketNotice: ({ count }) => `Другая кучка теперь в кармашке №${count}`,
   userBlockedNotice: ({ name }) => `@${name} заблокирован`,
   blockUserAction: ({ name }) => `Заблокировать @${name}`,
-  newCollectibleInSet: ({ set }) => `В наборе «${set}» появилась новая фигурка!`,
+  newCollectibleInSet: ({ set }) => `В альбоме «${set}» появилась новая фигурка!`,
   puzzlesCountLead: ({ count }) => `${puzzles(count)}, `,
   ideasCountTail: ({ count }) =>
     `${count} ${plural(count, { one: 'идея', few: 'идеи', many: 'идей', other: 'идеи' })}`,

@@ -126,7 +126,7 @@ export const de: SiteTexts = {
     notes: 'Was sollten andere dazu wissen?',
     send: 'Einsenden',
     thanks: 'Danke!',
-    thanksLead: 'Deine Idee steht jetzt bei deinen Modellen.',
+    thanksLead: 'Deine Idee steht jetzt in deinem Profil.',
     another: 'Noch eine einsenden',
     signIn:
       'Öffne die App einmal auf diesem Gerät und komm dann wieder: Die Idee muss wissen, wem sie gehört.',
@@ -138,20 +138,23 @@ export const de: SiteTexts = {
   survey: {
     start: 'Mitmachen',
     title: 'Wie gefällt dir Stavlin?',
-    lead: 'Zwei Fragen, eine Minute. Deine Antworten bleiben auf diesem Rechner.',
+    lead: 'Zwei Fragen von uns, eine Minute. Deine Antworten bleiben auf diesem Rechner und landen in keinem Store.',
     liking: 'Wie viel Spaß macht das Bauen damit?',
     marks: ['Keinen', 'Wenig', 'Es geht', 'Viel', 'Richtig viel'],
     missing: 'Was würde es besser machen?',
     send: 'Senden',
     thanks: 'Danke!',
-    thanksLead: 'Wir lesen jede Antwort.',
+    thanksLead: 'Deine Antwort ist gespeichert.',
   },
   community: {
     title: 'Community-Chat',
     lead: 'Tausch Tricks aus, zeig Halbfertiges und frag nach dem einen Stein.',
     join: 'Zum Chat',
-    closed:
-      'Hier gibt es noch keinen Chat. Bis dahin triffst du andere in der App: Like ihre Fotos und folge ihnen.',
+    without: {
+      title: 'Triff andere Baufans',
+      lead: 'Einen Chat gibt es noch nicht, und auch anderswo keine Seite von uns. Im Feed zeigen alle, was sie gebaut haben: Like es, folge ihnen und zeig deins.',
+      open: 'Zum Feed',
+    },
   },
   offer: {
     title: 'Scans zum Ansehen',
@@ -162,7 +165,9 @@ export const de: SiteTexts = {
     goneLead: 'Diese Scans wurden übertragen oder zurückgenommen.',
   },
   signIn: {
-    lead: 'Dieser Server springt für den Anbieter ein. Wähle hier eine E\u2011Mail-Adresse und ein Passwort; beides bleibt auf diesem Rechner. Stavlin erfährt deine Adresse und sonst nichts.',
+    title: 'Bei Stavlin anmelden',
+    lead: (provider) =>
+      `${provider} ist hier nicht angebunden. Nimm eine E\u2011Mail-Adresse und ein Passwort nur für Stavlin, nicht das von ${provider}. Beides bewahrt der Server auf, auf dem Stavlin läuft.`,
     email: 'E\u2011Mail-Adresse',
     password: 'Passwort (mindestens 8 Zeichen)',
     agree: 'Zustimmen und weiter',

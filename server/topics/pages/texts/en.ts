@@ -137,20 +137,23 @@ export const en: SiteTexts = {
   survey: {
     start: 'Take the survey',
     title: 'How do you like Stavlin?',
-    lead: 'Two questions, one minute. Your answers stay on this machine.',
+    lead: 'Two questions of our own, one minute. Your answers stay on this machine, not in a store.',
     liking: 'How much fun is building with it?',
     marks: ['None', 'A little', 'Okay', 'Good', 'Great'],
     missing: 'What would make it better?',
     send: 'Send',
     thanks: 'Thank you!',
-    thanksLead: 'We read every answer.',
+    thanksLead: 'Your answer is saved.',
   },
   community: {
     title: 'Community chat',
     lead: 'Swap tricks, show half-finished things and ask for that one brick.',
     join: 'Join the chat',
-    closed:
-      'There is no chat room here yet. Until there is, meet other builders in the app: like their photos and follow them.',
+    without: {
+      title: 'Meet other builders',
+      lead: 'There is no chat yet, and no page of ours elsewhere. In the feed everybody shows what they built: like it, follow them, show yours.',
+      open: 'Go to the feed',
+    },
   },
   offer: {
     title: 'Scans to look at',
@@ -161,7 +164,9 @@ export const en: SiteTexts = {
     goneLead: 'These scans have been handed over or taken back.',
   },
   signIn: {
-    lead: 'This server stands in for the provider. Choose an e-mail address and a password here; both stay on this machine. Stavlin learns your address and nothing else.',
+    title: 'Sign in to Stavlin',
+    lead: (provider) =>
+      `${provider} isn’t connected here. Use an e\u2011mail address and a password just for Stavlin, not your ${provider} one. Both are kept by the server that runs Stavlin.`,
     email: 'E-mail address',
     password: 'Password (at least 8 characters)',
     agree: 'Agree and continue',

@@ -137,20 +137,23 @@ export const es: SiteTexts = {
   survey: {
     start: 'Responder',
     title: '¿Te gusta Stavlin?',
-    lead: 'Dos preguntas, un minuto. Tus respuestas se quedan en este equipo.',
+    lead: 'Dos preguntas nuestras, un minuto. Tus respuestas se quedan en este equipo y no van a ninguna tienda.',
     liking: '¿Cuánto te diviertes construyendo con la app?',
     marks: ['Nada', 'Un poco', 'Normal', 'Bastante', 'Muchísimo'],
     missing: '¿Qué la haría mejor?',
     send: 'Enviar',
     thanks: '¡Gracias!',
-    thanksLead: 'Leemos todas las respuestas.',
+    thanksLead: 'Tu respuesta está guardada.',
   },
   community: {
     title: 'Chat de la comunidad',
     lead: 'Intercambia trucos, enseña cosas a medias y pregunta por esa pieza que te falta.',
     join: 'Entrar en el chat',
-    closed:
-      'Aquí todavía no hay chat. Mientras tanto, encuentra a otras personas en la app: dale me gusta a sus fotos y síguelas.',
+    without: {
+      title: 'Conoce a más gente que construye',
+      lead: 'Aún no hay chat ni una página nuestra en otro sitio. En el feed todos enseñan lo que han construido: dales me gusta, síguelos y enseña lo tuyo.',
+      open: 'Ir al feed',
+    },
   },
   offer: {
     title: 'Escaneos para ver',
@@ -161,7 +164,9 @@ export const es: SiteTexts = {
     goneLead: 'Estos escaneos se han transferido o retirado.',
   },
   signIn: {
-    lead: 'Este servidor hace de proveedor. Elige aquí un correo electrónico y una contraseña; los dos se quedan en este equipo. Stavlin solo conocerá tu dirección.',
+    title: 'Inicia sesión en Stavlin',
+    lead: (provider) =>
+      `${provider} no está conectado aquí. Usa un correo y una contraseña solo para Stavlin, no la de ${provider}. Los dos los guarda el servidor donde funciona Stavlin.`,
     email: 'Correo electrónico',
     password: 'Contraseña (al menos 8 caracteres)',
     agree: 'Aceptar y continuar',

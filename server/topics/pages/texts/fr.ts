@@ -80,7 +80,7 @@ export const fr: SiteTexts = {
         [
           'Comment ça marche',
           'Stavlin trouve chaque brique sur ta photo et te montre ce que tu peux construire avec, notice comprise, page après page.',
-          'Garde tes tas triés dans des poches, et ils comptent tous ensemble. Plus de briques, plus d’idées.',
+          'Garde tes tas triés dans des pochettes, et ils comptent tous ensemble. Plus de briques, plus d’idées.',
         ],
         [
           'Chez toi, sur ton ordinateur',
@@ -137,20 +137,23 @@ export const fr: SiteTexts = {
   survey: {
     start: 'Répondre',
     title: 'Stavlin te plaît\u202f?',
-    lead: 'Deux questions, une minute. Tes réponses restent sur cet ordinateur.',
+    lead: 'Deux questions à nous, une minute. Tes réponses restent sur cet ordinateur et ne vont sur aucune boutique.',
     liking: 'Construire avec l’appli, c’est amusant\u202f?',
     marks: ['Pas du tout', 'Un peu', 'Ça va', 'Bien', 'Génial'],
     missing: 'Qu’est-ce qui la rendrait meilleure\u202f?',
     send: 'Envoyer',
     thanks: 'Merci\u202f!',
-    thanksLead: 'On lit toutes les réponses.',
+    thanksLead: 'Ta réponse est enregistrée.',
   },
   community: {
     title: 'Chat de la communauté',
     lead: 'Échange des astuces, montre tes projets en cours et demande la brique qui te manque.',
     join: 'Rejoindre le chat',
-    closed:
-      'Il n’y a pas encore de chat ici. En attendant, retrouve les autres dans l’appli\u00a0: aime leurs photos et suis-les.',
+    without: {
+      title: 'Rencontre d’autres fans de briques',
+      lead: 'Il n’y a pas encore de chat, ni de page à nous ailleurs. Dans le fil, chacun montre ce qu’il a construit\u00a0: aime, suis et montre ta construction.',
+      open: 'Aller au fil',
+    },
   },
   offer: {
     title: 'Des scans à regarder',
@@ -161,7 +164,9 @@ export const fr: SiteTexts = {
     goneLead: 'Ces scans ont été transférés ou repris.',
   },
   signIn: {
-    lead: 'Ce serveur remplace le fournisseur. Choisis ici une adresse e\u2011mail et un mot de passe\u202f; les deux restent sur cet ordinateur. Stavlin n’apprend que ton adresse.',
+    title: 'Se connecter à Stavlin',
+    lead: (provider) =>
+      `${provider} n’est pas relié ici. Utilise une adresse e\u2011mail et un mot de passe rien que pour Stavlin, pas celui de ${provider}. Les deux sont gardés par le serveur qui fait tourner Stavlin.`,
     email: 'Adresse e\u2011mail',
     password: 'Mot de passe (au moins 8 caractères)',
     agree: 'Accepter et continuer',

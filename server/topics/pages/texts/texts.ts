@@ -52,7 +52,8 @@ export interface SiteTexts {
     readonly title: string
     readonly lead: string
     readonly join: string
-    readonly closed: string
+    /** As long as there is no chat. */
+    readonly without: { readonly title: string; readonly lead: string; readonly open: string }
   }
   readonly offer: {
     readonly title: string
@@ -63,7 +64,8 @@ export interface SiteTexts {
     readonly goneLead: string
   }
   readonly signIn: {
-    readonly lead: string
+    readonly title: string
+    readonly lead: (provider: string) => string
     readonly email: string
     readonly password: string
     readonly agree: string

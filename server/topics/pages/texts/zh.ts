@@ -113,19 +113,23 @@ export const zh: SiteTexts = {
   survey: {
     start: '参与调查',
     title: '你喜欢 Stavlin 吗？',
-    lead: '两个问题，一分钟。你的回答只留在这台电脑上。',
+    lead: '我们自己的两个问题，一分钟。你的回答只留在这台电脑上，不会发到应用商店。',
     liking: '用它搭积木好玩吗？',
     marks: ['不好玩', '有一点', '还行', '好玩', '太好玩了'],
     missing: '怎样能让它更好？',
     send: '发送',
     thanks: '谢谢！',
-    thanksLead: '每一条回答我们都会看。',
+    thanksLead: '你的回答已保存。',
   },
   community: {
     title: '社区聊天',
     lead: '交流技巧，晒晒半成品，问问谁有你缺的那块积木。',
     join: '加入聊天',
-    closed: '这里还没有聊天室。在此之前，到应用里认识其他搭建爱好者吧：给他们的照片点赞，关注他们。',
+    without: {
+      title: '认识其他搭建爱好者',
+      lead: '这里还没有聊天室，别处也没有我们的页面。大家在动态里展示自己的作品：点赞、关注，也来晒晒你的。',
+      open: '去看动态',
+    },
   },
   offer: {
     title: '来看看这些扫描',
@@ -136,7 +140,9 @@ export const zh: SiteTexts = {
     goneLead: '这些扫描已被转移或收回。',
   },
   signIn: {
-    lead: '此服务器代替登录服务商。请在这里设置电子邮箱和密码，两者都只保存在这台电脑上。Stavlin 只会得知你的邮箱地址。',
+    title: '登录 Stavlin',
+    lead: (provider) =>
+      `这里没有接入 ${provider}。请使用邮箱和一个 Stavlin 专用密码，不要输入你的 ${provider} 密码。两者都保存在运行 Stavlin 的服务器上。`,
     email: '电子邮箱',
     password: '密码（至少 8 个字符）',
     agree: '同意并继续',

@@ -64,7 +64,7 @@ export function IdeaPhotosPage({ page }: { page: IdeaPhotosBloc }) {
                 empty={
                   <EmptyState
                     icon="camera-xl"
-                    text={t('Nobody has taken a photo of this idea yet')}
+                    text={t('No photos yet. Be the first!')}
                     action={
                       <PrimaryButton size="s" onClick={() => takePhoto(shown)}>
                         {t('Add photo')}

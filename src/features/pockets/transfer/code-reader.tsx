@@ -22,7 +22,7 @@ export async function openCodeReader(services: Use<'status'>): Promise<string | 
 
 const troubles: typeof cameraTroubles = {
   ...cameraTroubles,
-  missing: ['No camera found', 'You can also open the link that belongs to the code'],
+  missing: ['No camera found', 'Or open the link you were sent'],
 }
 
 function CodeReader({ reader }: { reader: CodeReaderBloc }) {

@@ -79,7 +79,7 @@ async function choosePicture(hasPicture: boolean): Promise<File | null | undefin
     ),
     {
       label: t('Change photo'),
-      header: <MessageBlock text={t('Everyone can see it. No faces, no names')} isSmall />,
+      header: <MessageBlock text={t('Everyone will see it. Leave out faces and names')} isSmall />,
     },
   )
   if (source === 'none') return null

@@ -84,7 +84,7 @@ function PartsOfTab({ source, tab, found, missing, onAddPocket }: PartsOfTabProp
         </p>
       )}
       {tab === 'found' && source && (
-        <p className={styles.note}>{t('Any colour counts: yours may look different')}</p>
+        <p className={styles.note}>{t('Colors don’t matter: yours may look different')}</p>
       )}
       {!source && <h2 className={styles.heading}>{t('Parts of a build')}</h2>}
       <PartGroups
