@@ -87,7 +87,11 @@ function WayPage({ way, ...props }: WayProps) {
   return (
     <>
       <WorkshopSourceHint {...props} way={way} />
-      {hasFailed && <ErrorState compact onRetry={retry} />}
+      {hasFailed && (
+        <div className={styles.failed}>
+          <ErrorState compact onRetry={retry} />
+        </div>
+      )}
       {way === 'single' && <QuickPlay {...props} />}
       {way === 'collection' && <SetsStack {...props} />}
       {way === 'multiscan' && <PocketsStack {...props} />}
