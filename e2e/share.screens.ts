@@ -2,14 +2,14 @@ import { screens } from './screens'
 
 const toasty = '/ideas/fb682e79-4f54-5eb6-9393-20a3a760995f'
 
-screens('sharing a photo that cannot be had', async ({ app, page, show }) => {
+screens('sharing a photo that cannot be had', async ({ app, page, say, show }) => {
   await app.open()
   const { id } = await app.havePost()
   await page.route('**/graphql', (route) =>
-    route.request().postData()?.includes('GetPostPhoto') ? route.abort() : route.fallback(),
+    route.request().postData()?.includes('GetPostPhoto') ? route.fulfill({ status: 500 }) : route.fallback(),
   )
   await app.openPage('/photoDetailedScreen', { id })
-  await app.shownPage.getByRole('button', { name: 'Share' }).tap()
+  await app.shownPage.getByRole('button', { name: say('Share') }).tap()
   await page.getByRole('alert').waitFor()
   await show('share/without-photo')
 })

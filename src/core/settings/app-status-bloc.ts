@@ -36,6 +36,7 @@ export interface AppStatusServices extends Use<'config' | 'events'> {
 const usualPause = 180_000
 /** A request may fail by chance; only a second failure, found soon after, says that the server is away. */
 const pauseAfterFirstFailure = 500
+/** Then it is looked for ever more seldom. */
 const pauseWhileAway = 5_000
 /**
  * In milliseconds, from the server's answer to the event that has everything tried again: what failed last may not know
@@ -47,6 +48,8 @@ const pauseBeforeRetry = { first: 500, longest: 60_000 }
 export class AppStatusBloc extends StateHolder<AppStatusState> {
   readonly #services: AppStatusServices
   #failures = 0
+  /** How often it has been looked for since it was there. */
+  #checks = 0
   #retry: ReturnType<typeof setTimeout> | undefined
   /** Since everything was last tried again, something got lost on the way, or was refused. */
   #missed: 'lost' | 'refused' | null = null
@@ -134,11 +137,15 @@ export class AppStatusBloc extends StateHolder<AppStatusState> {
 
     clearTimeout(this.#retry)
     if (isReached) {
+      this.#checks = 0
       if (this.#missed === 'lost') this.#tryAgainSoon()
       return
     }
-    const pause = this.#failures > 1 ? pauseWhileAway : pauseAfterFirstFailure
-    this.#retry = setTimeout(() => void this.checkClientVersion(), pause)
+    const pause = Math.min(pauseAfterFirstFailure * 2 ** this.#checks, pauseWhileAway)
+    this.#retry = setTimeout(() => {
+      this.#checks++
+      void this.checkClientVersion()
+    }, pause)
   }
 
   #tryAgainSoon(): void {

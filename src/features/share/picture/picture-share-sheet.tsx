@@ -62,9 +62,9 @@ function ShareSheet({ post, onDone }: { post: SharedPost; onDone: () => void }) 
   const [photo, setPhoto] = useState<Blob | null>(null)
   const [hasFailed, setFailed] = useState(false)
   const load = useCallback(async () => {
-    setFailed(false)
     try {
       const photo = await post.photo()
+      setFailed(false)
       setPhoto(photo)
       if (!post.picture) setPicture(await SharePicture.of({ ...post, photo }))
     } catch {
