@@ -1,6 +1,8 @@
-import { useCallback, useEffect, useState } from 'react'
-import type { AppEventBus } from '../../../core/events'
+import { useState } from 'react'
+import { AppEventBus } from '../../../core/events'
+import { LoadedBloc } from '../../../core/loaded'
 import { addressOf } from '../../../core/settings/places'
+import { useHolder, useStateOf } from '../../../core/use-state-of'
 import {
   Cell,
   ErrorState,
@@ -57,25 +59,12 @@ export async function openPictureShareSheet(post: SharedPost): Promise<void> {
 
 function ShareSheet({ post, onDone }: { post: SharedPost; onDone: () => void }) {
   const t = useText()
-  const [picture, setPicture] = useState(post.picture ?? null)
   const [isBusy, setBusy] = useState(false)
-  const [photo, setPhoto] = useState<Blob | null>(null)
-  const [hasFailed, setFailed] = useState(false)
-  const load = useCallback(async () => {
-    try {
-      const photo = await post.photo()
-      setFailed(false)
-      setPhoto(photo)
-      if (!post.picture) setPicture(await SharePicture.of({ ...post, photo }))
-    } catch {
-      setFailed(true)
-    }
-  }, [post])
-  useEffect(() => void load(), [load])
-  useEffect(
-    () => (hasFailed ? post.events?.on('ConnectionRestored', () => void load()) : undefined),
-    [hasFailed, post, load],
-  )
+  const holder = useHolder(() => new LoadedBloc(post.events ?? new AppEventBus(), () => loadShared(post)))
+  const { status, data } = useStateOf(holder)
+  const hasFailed = status === 'error'
+  const picture = post.picture ?? data?.picture ?? null
+  const photo = data?.photo
 
   /** One at a time. The sheet stays open for whoever turns back from the phone's own dialog. */
   const run = async (action: () => Promise<ShareOutcome>) => {
@@ -105,7 +94,7 @@ function ShareSheet({ post, onDone }: { post: SharedPost; onDone: () => void }) 
     <div aria-busy={isBusy || (!picture && !hasFailed)}>
       <div className={styles.pictures}>
         {hasFailed ? (
-          <ErrorState onRetry={() => void load()} />
+          <ErrorState onRetry={() => void holder.retry()} />
         ) : (
           <>
             <SharePreview picture={picture} form="square" className={styles.square} />
@@ -162,6 +151,11 @@ function ShareSheet({ post, onDone }: { post: SharedPost; onDone: () => void }) 
       </div>
     </div>
   )
+}
+
+async function loadShared(post: SharedPost): Promise<{ photo: Blob; picture: SharePicture }> {
+  const photo = await post.photo()
+  return { photo, picture: post.picture ?? (await SharePicture.of({ ...post, photo })) }
 }
 
 /** The photo alone, as it was taken. */
