@@ -1,4 +1,5 @@
 import { mkdirSync, rmSync } from 'node:fs'
+import { availableParallelism } from 'node:os'
 import { join } from 'node:path'
 import { defineConfig } from '@playwright/test'
 import { port, runFolder } from './e2e/run-folder'
@@ -12,8 +13,10 @@ export default defineConfig({
   testDir: 'e2e',
   outputDir: 'test-results/roads',
   fullyParallel: true,
-  workers: process.env.WORKERS ? Number(process.env.WORKERS) : 4,
-  retries: process.env.CI ? 2 : 0,
+  // The server and the recognition of photos need room beside the browsers.
+  workers: Number(process.env.WORKERS) || Math.min(Math.max(Math.ceil(availableParallelism() * 0.75), 2), 6),
+  // A road that passes only then is named at the end of `npm test`, and wants mending.
+  retries: process.env.CI ? 1 : 0,
   // Enough for a machine that has other things to do.
   timeout: 120_000,
   expect: { timeout: 20_000 },

@@ -37,7 +37,12 @@ const roads =
   }) === 0
 
 const unit = read('unit.json', (report) => [report.numPassedTests, report.numFailedTests])
-const road = read('roads.json', ({ stats }) => [stats.expected + stats.flaky, stats.unexpected])
+const road = read('roads.json', ({ stats, suites }) => [
+  stats.expected + stats.flaky,
+  stats.unexpected,
+  suites.flatMap(repeated),
+])
+for (const name of road[2] ?? []) console.log(`\nPassed only when it was repeated: ${name}`)
 console.log(`\n${unit[0] + road[0]} passed, ${unit[1] + road[1]} failed`)
 process.exit(checks.every(Boolean) && roads ? 0 : 1)
 
@@ -55,6 +60,12 @@ function check(name, command, args) {
       resolve(code === 0)
     })
   })
+}
+
+/** Each suite holds others and its own roads. */
+function repeated({ suites = [], specs = [] }) {
+  const own = specs.filter(({ tests }) => tests.some(({ status }) => status === 'flaky'))
+  return [...own.map(({ file, line, title }) => `${file}:${line} ${title}`), ...suites.flatMap(repeated)]
 }
 
 function read(file, count) {
