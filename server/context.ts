@@ -22,7 +22,7 @@ export interface Context extends Services {
  * For work that has taken long: who has signed in meanwhile goes on as another user, who has all that they had. The rest
  * of the answer is made for that one, too.
  */
-export function asUserNow(context: Context): Context {
+export function becomeUserNow(context: Context): Context {
   const userId = context.accounts.knownUserOf(context.account)
   if (!userId) throw notFound('This user')
   return Object.assign(context, { userId })

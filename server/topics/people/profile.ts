@@ -1,7 +1,7 @@
 import { GraphQLError } from 'graphql'
 import { hasIdentity } from '../../auth/accounts'
 import { world } from '../../bricks/world'
-import { asUserNow, type Context } from '../../context'
+import { becomeUserNow, type Context } from '../../context'
 import { badInput, notFound } from '../../graphql/errors'
 import { sentPhoto } from '../../media/pictures'
 import type { MutationUpdate_User_ProfileArgs } from '../../schema.generated'
@@ -114,7 +114,7 @@ export async function updateProfile(
 
   if (photo) await limits.newPhoto(address)
   const picture = photo ? await pictures.keepPhoto(sentPhoto(context, photo)) : null
-  const { userId } = asUserNow(context)
+  const { userId } = becomeUserNow(context)
   // Somebody else may have taken the name while the photo was read.
   if (username != null) checkName(context, username)
   const old = profile(db, userId).picture

@@ -1,5 +1,5 @@
 import { createHash, randomUUID } from 'node:crypto'
-import { asUserNow, type Context } from '../../context'
+import { becomeUserNow, type Context } from '../../context'
 import { notFound } from '../../graphql/errors'
 import { readPage, type Page, type PageArguments } from '../../graphql/paging'
 import type { CraftReviewStatus } from '../../schema.generated'
@@ -127,7 +127,7 @@ export async function addPost(context: Context, ideaId: string, photo: Uint8Arra
   await limits.newPhoto(address)
 
   const picture = await pictures.keepPhoto(photo)
-  const { userId } = asUserNow(context)
+  const { userId } = becomeUserNow(context)
   const isNew = db.transaction(() => {
     rememberIdea(db, idea)
     return db.run(

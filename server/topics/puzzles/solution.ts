@@ -1,4 +1,4 @@
-import { asUserNow, type Context } from '../../context'
+import { becomeUserNow, type Context } from '../../context'
 import { badInput } from '../../graphql/errors'
 import { sentPhoto } from '../../media/pictures'
 import type { MutationUpdate_Puzzle_SolutionArgs } from '../../schema.generated'
@@ -41,7 +41,7 @@ export async function saveSolution(
   const photo = image == null ? null : await pictures.keepPhoto(sentPhoto(context, image))
   const removes = image == null && progress == null && hints == null
 
-  const { userId } = asUserNow(context)
+  const { userId } = becomeUserNow(context)
   const old = solutionsOf(db, userId).get(id)
   // A phone that was away may tell late how far it had come; what is solved stays so.
   const next =

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { type FoundPiece, UnreadablePhoto } from '../../bricks/recognition'
-import { asUserNow, type Context } from '../../context'
+import { becomeUserNow, type Context } from '../../context'
 import { badInput } from '../../graphql/errors'
 import { type KeptPhoto, sentPhoto } from '../../media/pictures'
 import { checkName, checkNumber } from './checks'
@@ -26,7 +26,7 @@ export async function saveDraft(context: Context, image: string, isDemo: boolean
   try {
     if (found.status === 'rejected') throw found.reason
     mustBeNewest()
-    added = addDraft(asUserNow(context), { photo, pieces: found.value, sentAt, isDemo })
+    added = addDraft(becomeUserNow(context), { photo, pieces: found.value, sentAt, isDemo })
   } catch (error) {
     await pictures.removePhoto(photo.path)
     throw error instanceof UnreadablePhoto ? badInput(error.message) : error

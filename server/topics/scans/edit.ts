@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { asUserNow, type Context } from '../../context'
+import { becomeUserNow, type Context } from '../../context'
 import { badInput, notFound } from '../../graphql/errors'
 import type { PoMScanPartInput, PomScanPartBboxInput } from '../../schema.generated'
 import type { Value } from '../../store/database'
@@ -81,7 +81,7 @@ export async function addBox(
     recogniser.recogniseBox(await pictures.readPhoto(scan.photo), box),
   )
   // Meanwhile the scan may have been deleted or given away.
-  ownScan(asUserNow(context), scanId)
+  ownScan(becomeUserNow(context), scanId)
   db.transaction(() => {
     const place = db.get<{ position: number }>(
       'select position from scan_parts where scan_id = ? and id = ?',
