@@ -34,7 +34,9 @@ test('somebody photographs what they have built, posts it when the server is bac
   await page.getByRole('button', { name: 'Post' }).tap()
   await expect(page.getByRole('button', { name: 'Try again' })).toBeVisible()
   await page.unroute('**/graphql')
-  await app.reload()
+  // The phone goes off: the next start leads to the photo.
+  await app.open()
+  await page.getByRole('dialog', { name: 'Your photo is waiting' }).getByRole('button').first().tap()
   await page.getByRole('button', { name: 'Try again' }).tap()
   await expect(app.heading('Hooray!')).toBeVisible()
   await app.reload()

@@ -10,12 +10,12 @@ const motions = {
     frames: [{ translate: '0' }, { translate: '-6px' }, { translate: '12px' }, { translate: '0' }],
     ...medium,
   },
-  /** "Take me": rests for a second, then tilts to and fro. */
+  /** "Take me": rests for a second, then tilts to and fro, by `--tilt` where that is set. */
   wiggle: {
     frames: [
       { offset: 0.606, rotate: '0deg', scale: 1 },
-      { offset: 0.727, rotate: '-5deg', scale: 1.04 },
-      { offset: 0.909, rotate: '5deg', scale: 1.04 },
+      { offset: 0.727, rotate: 'calc(var(--tilt, 5deg) * -1)', scale: 1.04 },
+      { offset: 0.909, rotate: 'var(--tilt, 5deg)', scale: 1.04 },
       { rotate: '0deg', scale: 1 },
     ],
     ...long,
