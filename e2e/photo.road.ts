@@ -35,6 +35,7 @@ test('somebody photographs what they have built, posts it when the server is bac
   await expect(page.getByRole('button', { name: 'Try again' })).toBeVisible()
   await page.unroute('**/graphql')
   // The phone goes off: the next start leads to the photo.
+  await page.goto('about:blank')
   await app.open()
   await page.getByRole('dialog', { name: 'Your photo is waiting' }).getByRole('button').first().tap()
   await page.getByRole('button', { name: 'Try again' }).tap()
