@@ -6,7 +6,7 @@ import { AuthenticatedRestClient } from '../core/api/rest'
 import { AppEventBus } from '../core/events'
 import { hearMarks } from '../core/marks'
 import type { AppServices } from '../core/services'
-import { overlays } from '../core/navigation/overlays'
+import { backSteps } from '../core/navigation/back-steps'
 import { PageNavigator } from '../core/navigation/page-navigator'
 import { PushNotificationBloc } from '../core/notifications/push-bloc'
 import { ServerPush } from '../core/notifications/server-push'
@@ -63,7 +63,7 @@ export function makeServices(): Services {
   // Who has been through the first run comes to build; the workshop is where it all begins.
   const firstTab = settings.state.onboardingFinished ? 'ideas' : 'workshop'
   const navigator: PageNavigator = new PageNavigator(
-    { routes, roots, overlays, services: () => services },
+    { routes, roots, backSteps, services: () => services },
     firstTab,
   )
   const showOffer = (exportId: string) => {

@@ -1,6 +1,6 @@
 import { refreshAnalyticsUserCounters } from '../core/analytics/user-counters'
 import { BrowserHistory } from '../core/navigation/browser-history'
-import { overlays } from '../core/navigation/overlays'
+import { backSteps } from '../core/navigation/back-steps'
 import { shownPage } from '../core/navigation/stacks'
 import { keepTimeZone } from '../core/settings/app-config'
 import { onChange } from '../core/state-holder'
@@ -24,7 +24,7 @@ export async function startServices(services: Services): Promise<void> {
   const history = new BrowserHistory(navigator, window)
   history.start()
   navigator.subscribe(history.changed)
-  overlays.subscribe(history.changed)
+  backSteps.subscribe(history.changed)
   followLifecycle(services)
   events.on('PileInPocket', ({ pocket }) =>
     showToast(text()('pileInPocketNotice', { count: pocket }), { milliseconds: 5000 }),

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { StateHolder } from '../state-holder'
-import { Overlays } from './overlays'
+import { BackSteps } from './back-steps'
 import { PageNavigator } from './page-navigator'
 import type { AnyRouteEntry } from './route'
 import { shownPage } from './stacks'
@@ -11,7 +11,7 @@ const names = ['/workshop', '/ideas_feed', '/ideaDetail', '/scanner', '/userProf
 
 /** The shown tab's pages as their names; `open` stands for those whose holders live. */
 function start() {
-  const overlays = new Overlays()
+  const backSteps = new BackSteps()
   const open: string[] = []
   const entry = (name: string): AnyRouteEntry => ({
     tab: name === '/likeScreen' ? 'network' : undefined,
@@ -40,12 +40,12 @@ function start() {
         profile: root('/userProfileScreen'),
       },
       services: () => undefined,
-      overlays,
+      backSteps,
     },
     'workshop',
   )
   const shown = () => navigator.state.pages[navigator.state.tab].map((page) => page.place.name)
-  return { navigator, overlays, open, shown }
+  return { navigator, backSteps, open, shown }
 }
 
 const idea = { id: '7', source: 'idea' } as const
@@ -96,9 +96,9 @@ test('Back closes what lies over the page first; the notification centre opens o
 })
 
 test('Back leads out of the steps of a page once the pages above it are closed', () => {
-  const { navigator, overlays, shown } = start()
+  const { navigator, backSteps, shown } = start()
   const done: string[] = []
-  const opened = (name: string, page?: object) => overlays.opened(() => done.push(name), page)
+  const opened = (name: string, page?: object) => backSteps.opened(() => done.push(name), page)
   void navigator.push('/ideaDetail', idea)
   const covered = shownPage(navigator.state)
   opened('category', covered)

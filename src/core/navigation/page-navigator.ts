@@ -2,7 +2,7 @@ import { StateHolder } from '../state-holder'
 import type { BackTarget } from './browser-history'
 import type { Navigator, Tab } from './navigator'
 import { OpenPage, type PagePlace, prefetchRoute } from './open-page'
-import type { Overlays } from './overlays'
+import type { BackSteps } from './back-steps'
 import type { AnyRouteEntry, PageArguments, PageName, PageResult } from './route'
 import { afterBack, backsLeft, shownPage, type Stacks, tabs, withPages } from './stacks'
 
@@ -14,7 +14,7 @@ interface PageNavigatorParts {
   readonly roots: Readonly<Record<Tab, Omit<PagePlace, 'id'>>>
   /** What routes make their holders of. */
   readonly services: () => unknown
-  readonly overlays: Overlays
+  readonly backSteps: BackSteps
 }
 
 // History outlives a reload, so the ids of one run must not meet those of another.
@@ -111,12 +111,12 @@ export class PageNavigator extends StateHolder<PageStacks> implements Navigator,
 
   /** Nothing is open that a reload would lose. */
   get isAtStart(): boolean {
-    const { overlays } = this.#parts
+    const { backSteps } = this.#parts
     return (
-      !overlays.count &&
+      !backSteps.count &&
       tabs.every((tab) => {
         const [first, ...above] = this.state.pages[tab]
-        return !above.length && !overlays.countOf(first)
+        return !above.length && !backSteps.countOf(first)
       })
     )
   }
@@ -140,23 +140,23 @@ export class PageNavigator extends StateHolder<PageStacks> implements Navigator,
   }
 
   get backsLeft(): number {
-    const { overlays } = this.#parts
-    return overlays.count + backsLeft(this.state, (page) => overlays.countOf(page))
+    const { backSteps } = this.#parts
+    return backSteps.count + backsLeft(this.state, (page) => backSteps.countOf(page))
   }
 
   back(): void {
-    const { overlays } = this.#parts
+    const { backSteps } = this.#parts
     const page = shownPage(this.state)
-    if (overlays.count) overlays.closeNewest()
-    else if (overlays.countOf(page)) overlays.closeNewest(page)
+    if (backSteps.count) backSteps.closeNewest()
+    else if (backSteps.countOf(page)) backSteps.closeNewest(page)
     else this.#show(afterBack(this.state))
   }
 
   placeAfter(backs: number): Stacks<PagePlace> {
-    const { overlays } = this.#parts
+    const { backSteps } = this.#parts
     let stacks = this.state
-    let left = backs - overlays.count
-    while ((left -= overlays.countOf(shownPage(stacks))) > 0) {
+    let left = backs - backSteps.count
+    while ((left -= backSteps.countOf(shownPage(stacks))) > 0) {
       stacks = afterBack(stacks)
       left--
     }

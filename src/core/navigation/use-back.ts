@@ -1,5 +1,5 @@
 import { createContext, use, useEffectEvent, useInsertionEffect } from 'react'
-import { overlays } from './overlays'
+import { backSteps } from './back-steps'
 
 /** The page that a component stands on; undefined in what lies over the pages. */
 export const PageContext = createContext<object | undefined>(undefined)
@@ -13,7 +13,7 @@ export function useBack(place: string | number | boolean, back: () => void): voi
   const goBack = useEffectEvent(back)
   // The only kind of effect that lasts while the page is hidden below another one: Back comes to it later.
   useInsertionEffect(
-    () => (place === false ? undefined : overlays.opened(() => goBack(), page)),
+    () => (place === false ? undefined : backSteps.opened(() => goBack(), page)),
     [place, page],
   )
 }

@@ -1,5 +1,5 @@
 import { useEffect, useLayoutEffect, useRef, useSyncExternalStore, type ReactNode } from 'react'
-import { overlays as backStack } from '../../core/navigation/overlays'
+import { backSteps } from '../../core/navigation/back-steps'
 import { useText } from '../../l10n'
 import { hasBrowserSlid } from '../../platform/back-swipe'
 import { soundFeedback } from '../../platform/sound-feedback'
@@ -38,7 +38,7 @@ export function openOverlay<Result>(draw: (close: Close<Result>) => ReactNode): 
     }
     const openedFrom = document.activeElement
     show([...shown, { id, draw: () => draw(close), close: () => close(), openedFrom, isClosing: false }])
-    const closed = backStack.opened(() => close())
+    const closed = backSteps.opened(() => close())
   })
 }
 

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent } from 'react'
 import { useNavigator } from '../../core/navigation/navigator'
-import { overlays } from '../../core/navigation/overlays'
+import { backSteps } from '../../core/navigation/back-steps'
 import { useBack } from '../../core/navigation/use-back'
 import { useStateOf } from '../../core/use-state-of'
 import { BrickBurst, ErrorState, GoneState, Loader } from '../../design-system'
@@ -112,7 +112,7 @@ function useArrowKeys(turn: (step: number) => void): void {
   const turnNow = useEffectEvent(turn)
   useEffect(() => {
     const press = ({ key }: KeyboardEvent) => {
-      if (overlays.count) return
+      if (backSteps.count) return
       if (key === 'ArrowRight') turnNow(1)
       if (key === 'ArrowLeft') turnNow(-1)
     }

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useMemo } from 'react'
 import { useNavigator } from '../../core/navigation/navigator'
-import { overlays } from '../../core/navigation/overlays'
+import { backSteps } from '../../core/navigation/back-steps'
 import { useStateOf } from '../../core/use-state-of'
 import { keepAwake, setStatusBar } from '../../platform/screen'
 import { openNewPocketSheet } from '../pockets'
@@ -111,7 +111,7 @@ function useBackAsClose(scanner: ScannerBloc, close: () => Promise<boolean>): vo
     }
     // Each Back uses up one step, so there is always another. It lies above the question, which no Back answers.
     const waitForBack = () => {
-      stop = overlays.opened(() => {
+      stop = backSteps.opened(() => {
         if (!isAsked) void ask()
         waitForBack()
       })

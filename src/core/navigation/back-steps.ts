@@ -9,7 +9,7 @@ interface Step {
  * them, then leads out of the shown page's own steps, such as a search. A page keeps those while others cover it. The
  * shell has an entry of history for each.
  */
-export class Overlays {
+export class BackSteps {
   readonly #steps: Step[] = []
   readonly #listeners = new Set<() => void>()
 
@@ -56,4 +56,4 @@ export class Overlays {
   }
 }
 
-export const overlays = new Overlays()
+export const backSteps = new BackSteps()
