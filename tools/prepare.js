@@ -1,7 +1,16 @@
 // What `npm start`, `npm test` and `npm run dev` need before anything is installed: Node's own modules only.
 import { spawn, spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { existsSync, mkdirSync, readFileSync, readdirSync, statSync, writeFileSync } from 'node:fs'
+import {
+  existsSync,
+  mkdirSync,
+  readFileSync,
+  readdirSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs'
 import { dirname, join, relative } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
@@ -15,7 +24,10 @@ export function run(command, args, options = {}) {
 }
 
 function must(what, command, args, options) {
-  if (run(command, args, options) === 0) return
+  if (run(command, args, options) !== 0) fail(what)
+}
+
+function fail(what) {
   console.error(`\n${what} failed; the lines above say why.`)
   process.exit(1)
 }
@@ -29,7 +41,20 @@ export function install() {
   }
   onceFor('node_modules/.installed', ['package.json', 'package-lock.json'], readFileSync, () => {
     console.log('Installing packages …')
-    must('Installing', 'npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'])
+    // npm begins by removing those that there are: without a network, no version would start any more.
+    const [packages, before] = ['node_modules', 'node_modules.before'].map((name) => join(root, name))
+    try {
+      if (!existsSync(before)) renameSync(packages, before)
+    } catch {
+      // There are none yet, or the folder is a disk of its own.
+    }
+    const isDone = run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error']) === 0
+    if (!isDone && existsSync(before)) {
+      rmSync(packages, { recursive: true, force: true })
+      renameSync(before, packages)
+    }
+    if (!isDone) fail('Installing')
+    rmSync(before, { recursive: true, force: true })
   })
 }
 

@@ -203,5 +203,13 @@ export const accountsTopic: Topic = {
       redirect_uri text not null,
       made_at integer not null
     ) strict;`,
+    {
+      // Whose account is deleted leaves no address and no password behind.
+      day: '2027-01-01',
+      sql: `delete from played_people where subject not in (select subject from identities);
+        create trigger forget_played_people after delete on identities begin
+          delete from played_people where subject = old.subject;
+        end;`,
+    },
   ],
 }

@@ -158,9 +158,10 @@ async function findPerson(
     )
   const salt = find()?.salt ?? randomBytes(16).toString('base64url')
   const digest = (await promisify(scrypt)(password, salt, 32)) as Buffer
+  // Whoever runs the server empties the hash of who has forgotten their password: the next one that they give counts.
   db.run(
-    `insert or ignore into played_people (provider, email, subject, salt, password_hash)
-     values (?, ?, ?, ?, ?)`,
+    `insert into played_people (provider, email, subject, salt, password_hash) values (?, ?, ?, ?, ?)
+     on conflict do update set password_hash = excluded.password_hash where played_people.password_hash = ''`,
     provider,
     email,
     randomUUID(),

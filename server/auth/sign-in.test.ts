@@ -4,7 +4,11 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { GetOrCreateUserProfile, MergeProfiles } from '../../src/core/session/operations.generated'
+import {
+  DeleteAccount,
+  GetOrCreateUserProfile,
+  MergeProfiles,
+} from '../../src/core/session/operations.generated'
 import { Client, startTestServer, type TestServer } from '../testing/test-server'
 
 const verifier = 'v'.repeat(43)
@@ -106,6 +110,27 @@ test('only the app that began gets in, once, in time, and with the right passwor
   const elsewhere = new URL(await start())
   elsewhere.searchParams.set('redirect_uri', 'https://example.org/')
   expect((await go(elsewhere.href, anna)).status).toBe(400)
+})
+
+test('a password that was forgotten can be emptied by hand, and the next one counts', async () => {
+  const tim = { email: 'tim@example.org', password: 'my first bricks' }
+  const { id } = await userOf(await signedIn(await server.signIn(), tim))
+  server.services.db.run("update played_people set password_hash = '' where email = ?", tim.email)
+  const again = { ...tim, password: 'my next bricks' }
+  expect((await userOf(await signedIn(await server.signIn(), again))).id).toBe(id)
+  expect((await go(await start(), tim)).status).toBe(422)
+})
+
+test('whoever deletes their account leaves no e-mail address behind', async () => {
+  const eve = { email: 'eve@example.org', password: 'all of my bricks' }
+  const before = await signedIn(await server.signIn(), eve)
+  const { id } = await userOf(before)
+  const known = () => server.services.db.all('select 1 from played_people where email = ?', eve.email).length
+  expect(known()).toBe(1)
+  await before.ask(DeleteAccount, {})
+  expect(known()).toBe(0)
+  const after = await signedIn(await server.signIn(), { ...eve, password: 'other bricks' })
+  expect((await userOf(after)).id).not.toBe(id)
 })
 
 test('a provider that the settings name is asked instead', async () => {

@@ -11,7 +11,9 @@ export function migrate(db: Database, topics: readonly Topic[]): void {
   const steps = topics.flatMap(({ name, migrations = [] }) => {
     const done = db.get<{ done: number }>('select done from migrations where topic = ?', name)?.done ?? 0
     if (done > migrations.length)
-      throw new StartError(`The data is newer than this server: ${name} has ${done} migrations`)
+      throw new StartError(
+        `The data is newer than this server: ${name} has ${done} migrations. "git pull" brings the newer one.`,
+      )
     return migrations
       .map((step, before) => ({
         name,
