@@ -65,6 +65,14 @@ export class PuzzleScreenBloc extends LoadedBloc<PlayedPuzzle> {
       }),
     )
     this.onClose(events.on('ConnectionRestored', () => void this.#save()))
+    this.onClose(
+      events.on('PartsChanged', ({ pile }) => {
+        if (!pile) return
+        // The photo in which the bricks lie is another one.
+        this.emit({ data: null })
+        void this.load()
+      }),
+    )
   }
 
   /** Between looking for the bricks and building with them, to and fro. */
