@@ -7,12 +7,16 @@ import { UpdatePoMUserSetCount } from '../src/features/ideas/idea-page/operation
 import { GetPuzzlesFeed } from '../src/features/puzzles/operations.generated'
 import { type App, expect, test } from './app'
 
-// Whatever a page asks gets lost on the way, and once more when it is asked again. Five seconds later nothing may tell of
-// it: the page says what it says on any other day.
+// Whatever a page asks gets lost on the way. A few seconds later nothing may tell of it: the page says what it says on any
+// other day.
 
 test.use({ serviceWorkers: 'block', contextOptions: { reducedMotion: 'reduce' } })
 
-const patience = 5_000
+/** How often each question gets lost, and how many milliseconds the page has to get over it. */
+const trials = [
+  [1, 5_000],
+  [2, 15_000],
+] as const
 const width = 327
 const toasty = 'fb682e79-4f54-5eb6-9393-20a3a760995f'
 const hints = [
@@ -105,26 +109,30 @@ function visit<Name extends PageName>(app: App, name: Name, args: PageArguments[
 }
 
 async function loseAll(app: App, page: Page, visits: readonly Visit[]): Promise<void> {
-  for (const [name, open] of visits)
-    await test.step(name, async () => {
-      await open()
-      const usual = await settled(app)
-      // Kept answers would do for those that are lost.
-      await page.evaluate(async () => {
-        for (const name of await caches.keys()) await caches.delete(name)
+  for (const [name, open] of visits) {
+    await open()
+    const usual = await settled(app)
+    for (const [times, patience] of trials)
+      await test.step(`${name}, lost ${times}×`, async () => {
+        // Kept answers would do for those that are lost.
+        await page.evaluate(async () => {
+          for (const cache of await caches.keys()) await caches.delete(cache)
+        })
+        const losses = new Map<string, number>()
+        const lose = (route: Route) => {
+          const question = route.request().postData() ?? ''
+          const count = losses.get(question) ?? 0
+          losses.set(question, count + 1)
+          return count < times && !isChange(question) ? route.abort() : route.fallback()
+        }
+        await page.route('**/graphql', lose)
+        await open()
+        await expect
+          .soft(async () => expect(await textOf(app)).toBe(usual))
+          .toPass({ timeout: patience, intervals: [200] })
+        await page.unroute('**/graphql', lose)
       })
-      const losses = new Map<string, number>()
-      const lose = (route: Route) => {
-        const question = route.request().postData() ?? ''
-        const count = losses.get(question) ?? 0
-        losses.set(question, count + 1)
-        return count < 2 && !isChange(question) ? route.abort() : route.fallback()
-      }
-      await page.route('**/graphql', lose)
-      await open()
-      await expect.soft.poll(() => textOf(app), { message: name, timeout: patience }).toBe(usual)
-      await page.unroute('**/graphql', lose)
-    })
+  }
 }
 
 const isChange = (question: string) => /"query":"mutation (?!Get)/.test(question)

@@ -28,8 +28,13 @@ type Tapped =
 /** The ways to build that the home tab offers, and what statistics learn of them. */
 export class WorkshopBloc extends StateHolder<WorkshopState> {
   readonly #services: Use<'api' | 'analytics' | 'events' | 'userParts'>
-  // Better no promise than an empty one.
-  readonly #newestCount = this.newestLoad(() => this.emit({ canFinish: false }))
+  readonly #newestCount = this.newestLoad(() => {
+    // Better no promise than an empty one.
+    this.emit({ canFinish: false })
+    this.#hasMissed = true
+  })
+  /** Something that the pages do without could not be had. */
+  #hasMissed = false
   /** The user has come to the tab or to another way, and it is still unknown what they see there. */
   #isShownNewly = false
 
@@ -43,6 +48,7 @@ export class WorkshopBloc extends StateHolder<WorkshopState> {
         void this.#countFinishable()
       }),
     )
+    this.onClose(events.on('ConnectionRestored', () => this.#hasMissed && this.#loadExtras()))
     this.onClose(
       events.on('UserChanged', () => {
         this.emit({ rank: null, canFinish: null })
@@ -119,8 +125,7 @@ export class WorkshopBloc extends StateHolder<WorkshopState> {
   #reportShown(): void {
     if (!this.#isShownNewly || !this.#services.userParts.state.isKnown) return
     this.#isShownNewly = false
-    void this.#loadRank()
-    void this.#countFinishable()
+    this.#loadExtras()
     const { way } = this.state
     const names = {
       single: 'quick_play_workshop_shown',
@@ -131,6 +136,12 @@ export class WorkshopBloc extends StateHolder<WorkshopState> {
     this.#log(names[way], { state, ...this.#counts(way) })
   }
 
+  #loadExtras(): void {
+    this.#hasMissed = false
+    void this.#loadRank()
+    void this.#countFinishable()
+  }
+
   async #loadRank(): Promise<void> {
     const { way } = this.state
     if (way !== 'multiscan' || tipFor(way, this.#services.userParts.state.data) !== 'leaderboard') return
@@ -138,7 +149,7 @@ export class WorkshopBloc extends StateHolder<WorkshopState> {
       const own = ownEntryOf(await fetchLeaderboard(this.#services, 1))
       this.emit({ rank: own?.rank ?? null })
     } catch (error) {
-      // The page does without; it asks again the next time.
+      this.#hasMissed = true
       throwUnlessApiError(error)
     }
   }

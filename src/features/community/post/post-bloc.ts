@@ -43,6 +43,13 @@ export class PostBloc extends LoadedBloc<PostDetails> {
         if (post) this.change({ post: withNews(post, posts) })
       }),
     )
+    // What the page does without comes later.
+    this.onClose(
+      events.on('ConnectionRestored', () => {
+        const { data } = this.state
+        if (data?.post.author && data.photosCount === null) void this.renew()
+      }),
+    )
     // The list that led here doesn't know it yet.
     this.onClose(
       onChange(
