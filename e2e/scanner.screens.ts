@@ -77,7 +77,7 @@ screens('a scan that fails', async ({ app, page, show }) => {
   await show('scanner/failed')
 
   await page.unrouteAll()
-  await meet(page, 'RbrStavlinSnB', 'fail')
+  await meet(page, 'CountDraftIdeas', 'fail')
   // The photo goes again by itself.
   await app.reload()
   await page.locator('[data-stage=found]').waitFor({ timeout: 30_000 })

@@ -105,6 +105,8 @@ test('a pile becomes a pocket and is edited', async () => {
 
 test('ideas are found, kept and built', async () => {
   await ask(scanner.SaveScanDraft, { image: await photo(), width, is_demo: true })
+  await ask(scanner.CountDraftIdeas, {})
+  await ask(scanner.CountDraftPuzzles, {})
   await ask(scanner.UseScanDraft, { scan_type: 'CURRENT' })
   const feed = { page_size: 16, cursor: '', match_threshold: 0.8, width, recreateAvatar }
   await ask(ideas.TogglePomFavorite, { id: set.id })

@@ -3,7 +3,7 @@ import { type CatalogPart, toCatalogPart } from '../../core/models/catalog-part'
 import type { IdeaSummary } from '../../core/models/idea'
 import { type Picture, toPicture } from '../../core/models/image'
 // The document only.
-import { GetPocketInstructionPage } from '../ideas/idea-page/operations.generated'
+import { GetPocketInstructionPage } from '../ideas'
 
 export interface InstructionPage extends Picture {
   readonly parts: readonly CatalogPart[]

@@ -3,8 +3,7 @@ import { cardWidth, imageOf, previewOf } from '../../core/models/image'
 import type { PartShape } from '../../core/models/part-shape'
 import { type PilePart, toPilePart, toPileParts } from '../../core/models/pile-part'
 import { type ScanSummary, toScanSummary } from '../../core/models/scan-summary'
-// The document only.
-import { PomScansSummary } from '../pockets/operations.generated'
+import { PomScansSummary } from '../pockets'
 import {
   PomAddPart,
   PomBBoxByClass,

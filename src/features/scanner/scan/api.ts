@@ -3,10 +3,7 @@ import { type Api, ApiError, photoBeside, type RequestOptions } from '../../../c
 import { type PilePart, toPileParts } from '../../../core/models/pile-part'
 import { dataSources } from '../../../core/models/scan-mode'
 import { toPileInfo } from '../../../core/models/user-parts-info'
-// Documents only: the features that they belong to open the scanner themselves.
-import { RbrStavlinSnB } from '../../ideas/operations.generated'
-import { GetPuzzlesFeed } from '../../puzzles/operations.generated'
-import { SaveScanDraft, UseScanDraft } from '../operations.generated'
+import { CountDraftIdeas, CountDraftPuzzles, SaveScanDraft, UseScanDraft } from '../operations.generated'
 import type { ScannerState } from './scanner-state'
 
 interface Draft extends Pick<ScannerState, 'scanId' | 'imageUrl' | 'pile'> {
@@ -61,23 +58,13 @@ export function sortInReadingOrder(parts: readonly PilePart[]): PilePart[] {
 
 /** How many ideas can be built from the draft: as many as the list behind it shows. */
 export async function countIdeas(api: Api): Promise<number> {
-  const { rbr_stavlin_snb: feed } = await api.request(RbrStavlinSnB, {
-    data_source: 'DRAFT',
-    match_threshold: 0.8,
-    page_size: 1,
-    cursor: '',
-    width: cardWidth,
-    recreateAvatar: false,
-  })
+  const { rbr_stavlin_snb: feed } = await api.request(CountDraftIdeas, {})
   return feed?.totalCount ?? 0
 }
 
 /** How many puzzles the draft has the bricks for, without those that were solved before. */
 export async function countPuzzles(api: Api): Promise<number> {
-  const { rbr_stavlin_puzzles_feed: feed } = await api.request(GetPuzzlesFeed, {
-    dataSource: 'DRAFT',
-    width: cardWidth,
-  })
+  const { rbr_stavlin_puzzles_feed: feed } = await api.request(CountDraftPuzzles, {})
   return feed?.unsolved_count ?? 0
 }
 

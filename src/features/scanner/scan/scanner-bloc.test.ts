@@ -8,10 +8,8 @@ import { RemoteConfigService } from '../../../core/settings/remote-config'
 import type { AuthBloc } from '../../../core/session/auth-bloc'
 import { offline, testServices } from '../../../core/testing'
 import { wait } from '../../../core/wait'
-import { RbrStavlinSnB } from '../../ideas/operations.generated'
 import type { ScansSummaryBloc } from '../../pockets/scans-bloc'
-import { GetPuzzlesFeed } from '../../puzzles/operations.generated'
-import { SaveScanDraft, UseScanDraft } from '../operations.generated'
+import { CountDraftIdeas, CountDraftPuzzles, SaveScanDraft, UseScanDraft } from '../operations.generated'
 import { ScanAnalytics } from './scan-analytics'
 import type { ScanPhoto } from '../camera/scan-camera-bloc'
 import type { DraftStore, ScanDraft } from './scan-draft'
@@ -88,8 +86,8 @@ function openScanner({
   const { api, answer, asked, analytics, events, preferences, kept, tracked } = testServices(stored)
   answer(GetJsonConfig, () => ({ json_config: null }))
   answer(SaveScanDraft, () => draft(12))
-  answer(RbrStavlinSnB, () => ({ rbr_stavlin_snb: { totalCount: 15 } }))
-  answer(GetPuzzlesFeed, () => ({ rbr_stavlin_puzzles_feed: { unsolved_count: 3 } }))
+  answer(CountDraftIdeas, () => ({ rbr_stavlin_snb: { totalCount: 15 } }))
+  answer(CountDraftPuzzles, () => ({ rbr_stavlin_puzzles_feed: { unsolved_count: 3 } }))
   answer(UseScanDraft, () => ({ use_scan_draft: { scan_id: 'a' } }))
   const changed = vi.fn()
   events.on('PartsChanged', changed)
@@ -190,7 +188,7 @@ describe('a scan', () => {
     void scanner.scanPhotoSubmitted({ ...photo, isDemo: true, isFromFile: true })
     await toEnd()
     expect(scanner.state).toMatchObject({ status: 'finish', ideasCount: 15, puzzlesCount: 0 })
-    expect(asked(GetPuzzlesFeed)).toEqual([])
+    expect(asked(CountDraftPuzzles)).toEqual([])
     expect(kept.has('firstPuzzleScanDateKey')).toBe(false)
   })
 })
@@ -201,8 +199,8 @@ it.each<[string, bricks: number, puzzles: number, isGood: boolean, canBeKept: bo
   ['not otherwise', 9, 0, false, false],
 ])('a scan of a few bricks can be kept: %s', async (_, bricks, puzzles, isGood, canBeKept) => {
   const { scanner, answer } = openScanner()
-  answer(RbrStavlinSnB, () => ({ rbr_stavlin_snb: { totalCount: 0 } }))
-  answer(GetPuzzlesFeed, () => ({ rbr_stavlin_puzzles_feed: { unsolved_count: puzzles } }))
+  answer(CountDraftIdeas, () => ({ rbr_stavlin_snb: { totalCount: 0 } }))
+  answer(CountDraftPuzzles, () => ({ rbr_stavlin_puzzles_feed: { unsolved_count: puzzles } }))
   answer(SaveScanDraft, () => draft(bricks))
   void scanner.scanPhotoSubmitted(photo)
   await toEnd()
@@ -306,7 +304,7 @@ describe('a page that is lost', () => {
 })
 
 describe('an answer that comes late', () => {
-  it.each([SaveScanDraft, RbrStavlinSnB, UseScanDraft])(
+  it.each([SaveScanDraft, CountDraftIdeas, UseScanDraft])(
     'of $name leaves the next photo alone',
     async ({ name }) => {
       const { scanner, services, answer } = openScanner()
@@ -371,13 +369,13 @@ describe('a failure', () => {
 
   it('to count ideas keeps the parts, and only counts again', async () => {
     const { scanner, answer, asked } = openScanner()
-    answer(RbrStavlinSnB, () => Promise.reject(new ApiError('Broken', 'refused')))
+    answer(CountDraftIdeas, () => Promise.reject(new ApiError('Broken', 'refused')))
     void scanner.scanPhotoSubmitted(photo)
     await toEnd()
     expect(hasFailed(scanner.state)).toBe(true)
     expect(scanner.state).toMatchObject({ status: 'processing', partsCount: 12 })
 
-    answer(RbrStavlinSnB, () => ({ rbr_stavlin_snb: { totalCount: 15 } }))
+    answer(CountDraftIdeas, () => ({ rbr_stavlin_snb: { totalCount: 15 } }))
     const retried = scanner.scanRetried()
     expect(isFinishingReveal(scanner.state)).toBe(true)
     await retried
@@ -418,7 +416,7 @@ describe('a scan for a pocket', () => {
 
     expect(await scanner.scanFinishRequested()).toBe(true)
     expect(asked(UseScanDraft)).toEqual([{ scan_type: 'POM', scan_number: 7, scan_name: 'Tiles' }])
-    expect([asked(RbrStavlinSnB), asked(GetPuzzlesFeed)]).toEqual([[], []])
+    expect([asked(CountDraftIdeas), asked(CountDraftPuzzles)]).toEqual([[], []])
     expect(kept.has('scannerSentCapturesCountKey')).toBe(false)
   })
 })
