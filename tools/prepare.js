@@ -70,11 +70,13 @@ export function build() {
     'package-lock.json',
   ]
   const age = (file) => `${statSync(file).size} ${statSync(file).mtimeMs}`
-  onceFor('dist/.built', sources, age, () => {
+  const settings = Object.entries(process.env).filter(([name]) => name.startsWith('VITE_'))
+  const work = () => {
     console.log('Building the app …')
     must('Building', bin('graphql-codegen'), ['--config', 'codegen.ts'])
     must('Building', bin('vite'), ['build', '--logLevel', 'warn'])
-  })
+  }
+  onceFor('dist/.built', sources, age, work, settings)
 }
 
 export const serverEnvironment = {
@@ -98,9 +100,9 @@ export function serve() {
   server.on('exit', (code) => process.exit(code ?? 1))
 }
 
-/** Does the work unless the stamp says that it was done for these very files. */
-function onceFor(stamp, names, read, work) {
-  const hash = createHash('sha256')
+/** Does the work unless the stamp says that it was done for these very files and settings. */
+function onceFor(stamp, names, read, work, settings = []) {
+  const hash = createHash('sha256').update(settings.sort().join('\n'))
   for (const file of names.flatMap((name) => filesIn(join(root, name))))
     hash.update(relative(root, file)).update(read(file))
   const now = hash.digest('hex')
