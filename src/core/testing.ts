@@ -7,7 +7,7 @@ import { memoryStorage, Preferences } from './storage/preferences'
 import { SoundFeedbackService } from '../platform/sound-feedback'
 
 /** Of an answer only what the test is about; a field that the server doesn't know is an error. */
-type Partly<Value> = Value extends readonly (infer Item)[]
+export type Partly<Value> = Value extends readonly (infer Item)[]
   ? readonly Partly<Item>[]
   : Value extends object
     ? { readonly [Key in keyof Value]?: Partly<Value[Key]> }

@@ -1,72 +1,49 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { AnalyticsService } from '../../../core/analytics/analytics'
-import { ApiError, type RequestOptions } from '../../../core/api/api'
-import { AppEventBus } from '../../../core/events'
+import type { RbrStavlinSnBQueryVariables, UserPartsDataQuery } from '../../../core/api/types.generated'
 import { toPileInfo } from '../../../core/models/user-parts-info'
-import { memoryStorage, Preferences } from '../../../core/storage/preferences'
+import { offline, type Partly, testServices } from '../../../core/testing'
 import { UserPartsDataBloc } from '../../parts-source'
+import { UserPartsData } from '../../parts-source/operations.generated'
+import { GetRbrStavlinFeedFilters, RbrStavlinSnB } from '../operations.generated'
 import { IdeasFeedBloc } from './feed-bloc'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
-interface Ask {
-  readonly data_source?: string
-  readonly match_threshold: number
-  readonly buildable_size?: string
-  readonly topic_id?: string
-  readonly cursor: string
-}
+type Ask = RbrStavlinSnBQueryVariables
+type Parts = Partly<UserPartsDataQuery['user_parts_data']>
 
 const settle = () => vi.advanceTimersByTimeAsync(1000)
-const offline = () => Promise.reject(new ApiError('Away', 'offline'))
 const edge = (id: string) => ({ node: { id, name: id, part_count: 4, user_parts: { user_part_count: 3 } } })
 
 /** Each question for ideas is answered with the ids that `ideas` gives for it, two a page. */
 async function openFeed({
   stored = {},
-  parts = { current_scan: { brick_count: 9 } },
+  parts = scan,
 }: {
   stored?: Record<string, string>
-  parts?: object
+  parts?: Parts
 } = {}) {
   const server = {
-    parts: async (): Promise<object> => parts,
+    parts: async (): Promise<Parts> => parts,
     ideas: async (_ask: Ask): Promise<readonly string[]> => ['a', 'b', 'c'],
     groups: ['cars'] as readonly string[],
     /** It is away, and all answers are those that it gave before. */
     isBack: undefined as Promise<void> | undefined,
   }
-  const asked: Ask[] = []
-  const answers: Record<string, (ask: Ask) => Promise<object>> = {
-    UserPartsData: async () => ({ user_parts_data: await server.parts() }),
-    GetRbrStavlinFeedFilters: async () => ({ rbr_stavlin_feed_filters: groupsOf(server.groups) }),
-    RbrStavlinSnB: async (ask) => {
-      asked.push(ask)
-      const ids = await server.ideas(ask)
-      const start = Number(ask.cursor)
-      const filtering = groupsOf(server.groups)
-      const pageInfo = { hasNextPage: start + 2 < ids.length, endCursor: String(start + 2) }
-      const edges = ids.slice(start, start + 2).map(edge)
-      return { rbr_stavlin_snb: { totalCount: ids.length, pageInfo, filtering, edges } }
-    },
-  }
-  const kept = new Map(Object.entries(stored))
-  const preferences = new Preferences(memoryStorage(kept))
-  const tracked: [string, object][] = []
-  const analytics = new AnalyticsService({
-    track: (name, properties) => void tracked.push([name, properties]),
-    setUserProperties() {},
-    setUser() {},
+  const services = testServices(stored)
+  const { answer, asked, events, kept, tracked } = services
+  answer(UserPartsData, async () => ({ user_parts_data: await server.parts() }))
+  answer(GetRbrStavlinFeedFilters, () => ({ rbr_stavlin_feed_filters: groupsOf(server.groups) }))
+  answer(RbrStavlinSnB, async (ask, { whenOld } = {}) => {
+    if (server.isBack) whenOld?.(server.isBack)
+    const ids = await server.ideas(ask)
+    const start = Number(ask.cursor)
+    const filtering = groupsOf(server.groups)
+    const pageInfo = { hasNextPage: start + 2 < ids.length, endCursor: String(start + 2) }
+    const edges = ids.slice(start, start + 2).map(edge)
+    return { rbr_stavlin_snb: { totalCount: ids.length, pageInfo, filtering, edges } }
   })
-  const events = new AppEventBus()
-  const api = {
-    request: ({ name }: { name: string }, ask: Ask, { whenOld }: RequestOptions = {}) => {
-      if (server.isBack) whenOld?.(server.isBack)
-      return answers[name]!(ask)
-    },
-  } as never
-  const services = { api, events, preferences, analytics }
   const userParts = new UserPartsDataBloc(services)
   const ideaProgress = { buildsUnderWay: async () => [{ idea: { id: 'v' } }, { idea: { id: 'b' } }] }
   const feed = new IdeasFeedBloc({
@@ -77,26 +54,27 @@ async function openFeed({
   void userParts.load()
   await settle()
   const shown = () => feed.ideas.state.items.map(({ id }) => id).join('')
-  return { feed, userParts, events, server, asked, kept, tracked, shown }
+  return { feed, userParts, events, server, asked: () => asked(RbrStavlinSnB), kept, tracked, shown }
 }
 
 const groupsOf = (ids: readonly string[]) => ids.map((id) => ({ id, value: id.toUpperCase(), media: null }))
+const scan = { current_scan: { brick_count: 9 } }
 const sets = { user_sets: { total_brick_count: 9 } }
 const filters = (threshold: unknown, size?: unknown) => ({
   ideasFeedSetup: JSON.stringify({ matchThresholdKey: threshold, buildableSizeKey: size }),
 })
 
-it.each([
-  ['a scan begins with loose matches, whatever is kept', {}, filters(1, 'LARGE'), 'CURRENT 0.8 undefined'],
+it.each<[string, Parts, Record<string, string>, string]>([
+  ['a scan begins with loose matches, whatever is kept', scan, filters(1, 'LARGE'), 'CURRENT 0.8 undefined'],
   ['sets come with what was kept for them', sets, filters(0.8, 'MEDIUM'), 'COLLECTION 0.8 MEDIUM'],
   ['nothing kept', sets, {}, 'COLLECTION 0 undefined'],
   ['filters that are no JSON', sets, { ideasFeedSetup: '{"matchThr' }, 'COLLECTION 0 undefined'],
   ['a size that no longer exists', sets, filters(1, 'HUGE'), 'COLLECTION 0 undefined'],
   ['a threshold that is none', sets, filters('1'), 'COLLECTION 0 undefined'],
-  ['without parts an exact match would find nothing', { none: true }, filters(1), 'undefined 0 undefined'],
+  ['without parts an exact match would find nothing', {}, filters(1), 'undefined 0 undefined'],
 ])('%s', async (_case, parts, stored, expected) => {
-  const { asked } = await openFeed({ stored, ...(Object.keys(parts).length > 0 && { parts }) })
-  const questions = asked.map((ask) => `${ask.data_source} ${ask.match_threshold} ${ask.buildable_size}`)
+  const { asked } = await openFeed({ stored, parts })
+  const questions = asked().map((ask) => `${ask.data_source} ${ask.match_threshold} ${ask.buildable_size}`)
   expect(questions).toEqual([expected])
 })
 
@@ -119,10 +97,14 @@ it('narrows the feed, and lets no late answer change a newer choice', async () =
   expect(JSON.parse(kept.get('ideasFeedSetup')!)).toEqual({ matchThresholdKey: 0, buildableSizeKey: 'LARGE' })
 
   // Of quick taps from group to group only the last one asks.
-  asked.length = 0
+  const before = asked().length
   for (const group of ['cars', 'ships', 'robots']) feed.groupTapped(group)
   await settle()
-  expect(asked.map(({ topic_id }) => topic_id)).toEqual(['robots'])
+  expect(
+    asked()
+      .slice(before)
+      .map(({ topic_id }) => topic_id),
+  ).toEqual(['robots'])
   expect(shown()).toBe('r')
 })
 
@@ -133,7 +115,11 @@ it('shows the nearest ideas for a pile that is too small for any, but not instea
   events.send('PartsChanged', {})
   await settle()
   expect([shown(), feed.state.matchFilter]).toEqual(['near', 'everything'])
-  expect(asked.slice(1).map(({ match_threshold }) => match_threshold)).toEqual([0.8, 0])
+  expect(
+    asked()
+      .slice(1)
+      .map(({ match_threshold }) => match_threshold),
+  ).toEqual([0.8, 0])
 
   feed.matchFilterChosen('essentialParts')
   await settle()
@@ -181,7 +167,7 @@ it('moves with what the user does elsewhere', async () => {
   server.groups = ['saved', 'cars']
   events.send('IdeaFavoriteChanged', { ideaId: 'b' })
   await settle()
-  expect([groups(), asked.length]).toEqual(['saved,cars', 1])
+  expect([groups(), asked().length]).toEqual(['saved,cars', 1])
 
   // An idea that is taken off the saved ones stays until the user leaves them; a new one joins them.
   server.ideas = async () => ['b']
