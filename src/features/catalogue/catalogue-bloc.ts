@@ -1,4 +1,5 @@
 import type { CatalogPart } from '../../core/models/catalog-part'
+import type { AppEventBus } from '../../core/events'
 import type { LoadStatus } from '../../core/models/load-status'
 import type { Use } from '../../core/services'
 import { StateHolder } from '../../core/state-holder'
@@ -37,6 +38,8 @@ export class PartCatalogBloc extends StateHolder<PartCatalogState> {
   /** It tells how many of each the user has. */
   #isCurrent = false
 
+  readonly events: AppEventBus
+
   constructor(services: Use<'api' | 'events' | 'preferences'>) {
     super({
       status: 'initial',
@@ -45,7 +48,7 @@ export class PartCatalogBloc extends StateHolder<PartCatalogState> {
       recent: services.preferences.get(recentParts),
     })
     this.#services = services
-    const { events } = services
+    const events = (this.events = services.events)
     const changed = () => void (this.#isCurrent = false)
     this.onClose(events.on('PartsChanged', changed))
     this.onClose(events.on('UserChanged', changed))

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { AppEventBus } from '../../core/events'
 import { shapeOf } from '../../core/models/part-shape'
 import type { PilePart } from '../../core/models/pile-part'
 import { offline, testServices } from '../../core/testing'
@@ -61,9 +62,12 @@ test('what is kept of recent parts may be anything', () => {
 
 test('only the newest search counts, and a failed one is no empty result', async () => {
   const answers = new Map<string, (parts: { partNumber: string }[]) => void>()
+  const events = new AppEventBus()
+  let isAway = false
   const browser = new PartBrowserBloc(
-    (query) => (query === 'away' ? offline() : new Promise((give) => answers.set(query, give as never))),
+    (query) => (isAway ? offline() : new Promise((give) => answers.set(query, give as never))),
     { group: 'All' },
+    events,
   )
   const search = (query: string) => {
     browser.textChanged(query)
@@ -74,15 +78,20 @@ test('only the newest search counts, and a failed one is no empty result', async
   answers.get('2x')!([{ partNumber: '3003' }])
   await Promise.all(searches)
   expect(browser.state).toMatchObject({ searchStatus: 'success', results: [{ partNumber: '3001' }] })
-  await search('away')
+  isAway = true
+  await search('plate')
   expect(browser.state).toMatchObject({ searchStatus: 'error', results: [{ partNumber: '3001' }] })
+  isAway = false
+  events.send('ConnectionRestored', {})
+  answers.get('plate')!([])
+  await vi.waitFor(() => expect(browser.state).toMatchObject({ searchStatus: 'success', results: [] }))
   await search(' ')
   expect(browser.state).toMatchObject({ searchStatus: 'initial', results: null })
 })
 
 test('who has gone on to a group is not led back by the pause after typing', async () => {
   const find = vi.fn(async () => [])
-  const browser = new PartBrowserBloc(find, { group: 'All' })
+  const browser = new PartBrowserBloc(find, { group: 'All' }, new AppEventBus())
   browser.textChanged('2x4')
   browser.groupSelected('Bricks')
   await browser.searchRequested()

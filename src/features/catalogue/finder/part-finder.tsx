@@ -61,7 +61,7 @@ function PartFinder({
   const [parts, setParts] = useState(first)
   const { status, categories, previews, recent } = useStateOf(catalogue)
   const browser = useHolder(
-    () => new PartBrowserBloc((query) => catalogue.search(query), { group: 'Guesses' }),
+    () => new PartBrowserBloc((query) => catalogue.search(query), { group: 'Guesses' }, catalogue.events),
   )
   const { group, category, query } = useStateOf(browser)
   const guesses = useMemo(() => partsByNumber(categories, bestGuesses(parts)), [categories, parts])

@@ -1,4 +1,5 @@
 import { throwUnlessApiError } from '../../../core/api/api'
+import type { AppEventBus } from '../../../core/events'
 import type { CatalogPart } from '../../../core/models/catalog-part'
 import type { LoadStatus } from '../../../core/models/load-status'
 import { StateHolder } from '../../../core/state-holder'
@@ -21,8 +22,15 @@ export class PartBrowserBloc extends StateHolder<PartBrowserState> {
   constructor(
     private readonly find: (query: string) => Promise<readonly CatalogPart[]>,
     place: { readonly group: string; readonly category?: string },
+    events: AppEventBus,
   ) {
     super({ category: '', query: '', searchStatus: 'initial', results: null, ...place })
+    this.onClose(
+      events.on(
+        'ConnectionRestored',
+        () => this.state.searchStatus === 'error' && void this.searchRequested(),
+      ),
+    )
   }
 
   groupSelected(group: string): void {

@@ -23,7 +23,7 @@ export class MyPartsBloc extends LoadedBloc<OwnParts> {
   ) {
     const { api, events } = services
     super(events, () => fetchOwnParts(api))
-    this.browser = new PartBrowserBloc((query) => searchCatalogParts(api, query), place)
+    this.browser = new PartBrowserBloc((query) => searchCatalogParts(api, query), place, events)
     this.unknown = new PocketPartsBloc(services, async () => (await fetchOwnParts(api)).unknown, isUnknown)
     this.onClose(() => this.browser.close())
     this.onClose(() => this.unknown.close())
