@@ -61,8 +61,11 @@ it.each([
   expect(lines).toBe(1)
   status.appVisibilityChanged('background')
   expect(lines).toBe(hidden)
+  const missed = vi.fn()
+  services.events.on('NotificationsChanged', missed)
   status.appVisibilityChanged('foreground')
   expect(lines).toBe(1)
+  expect(missed).toHaveBeenCalledTimes(1 - hidden)
 
   // It may be put away before all is set up.
   const isSetUp = push.setUpPushNotifications()

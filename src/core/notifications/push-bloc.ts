@@ -47,7 +47,12 @@ export class PushNotificationBloc extends StateHolder<PushNotificationState> {
       onChange(
         services.status,
         ({ visibility }) => visibility,
-        () => this.#listenWhereDue(),
+        () => {
+          const wasDeaf = !this.#stopListening
+          this.#listenWhereDue()
+          // What came meanwhile was shown, but the pages don't know of it.
+          if (wasDeaf && this.#stopListening) services.events.send('NotificationsChanged', {})
+        },
       ),
     )
     // Another user, another mailbox.

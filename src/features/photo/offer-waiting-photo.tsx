@@ -11,11 +11,16 @@ export async function offerWaitingPhoto({ auth, navigator }: Use<'auth' | 'navig
   const t = text()
   const title = t('Your photo is waiting')
   const address = URL.createObjectURL(waiting.photo)
-  const isWanted = await openActionMenu<boolean>(
+  const choice = await openActionMenu<'post' | 'delete'>(
     (close) => (
-      <Cell isCentred tone="orange" onClick={() => close(true)}>
-        {t('Let’s go!')}
-      </Cell>
+      <>
+        <Cell icon="camera-m-maxi" onClick={() => close('post')}>
+          {t('Let’s go!')}
+        </Cell>
+        <Cell icon="delete-m" tone="red" onClick={() => close('delete')}>
+          {t('Delete photo')}
+        </Cell>
+      </>
     ),
     {
       label: title,
@@ -24,6 +29,7 @@ export async function offerWaitingPhoto({ auth, navigator }: Use<'auth' | 'navig
     },
   )
   URL.revokeObjectURL(address)
-  if (isWanted) void navigator.push(waiting.page.name, waiting.page.args)
+  if (choice === 'delete') await waitingPhotos.forget(waiting.key)
+  if (choice === 'post') void navigator.push(waiting.page.name, waiting.page.args)
   return true
 }

@@ -43,13 +43,16 @@ export const waitingPhotos = {
   },
 
   /** The user's last one, with the page that it waits for. */
-  async findOf(user: string): Promise<{ photo: Blob; page: PhotoPlace } | undefined> {
+  async findOf(user: string): Promise<{ key: string; photo: Blob; page: PhotoPlace } | undefined> {
     if (!('caches' in globalThis)) return undefined
     const photos = await caches.open(place)
     for (const { url } of (await photos.keys()).toReversed()) {
-      const found = keyOf(url).startsWith(`${user} `) && (await photos.match(url))
-      const page = found && found.headers.get(pageHeader)
-      if (page) return { photo: await found.blob(), page: JSON.parse(decodeURIComponent(page)) as PhotoPlace }
+      const key = keyOf(url)
+      const found = key.startsWith(`${user} `) && (await photos.match(url))
+      const kept = found && found.headers.get(pageHeader)
+      if (!kept) continue
+      const page = JSON.parse(decodeURIComponent(kept)) as PhotoPlace
+      return { key, photo: await found.blob(), page }
     }
     return undefined
   },

@@ -8,7 +8,9 @@ export class RankBloc extends LoadedBloc<{ readonly rank: number }> {
   readonly promo: LeaderboardPromoBloc
   readonly #services: Use<'analytics' | 'userParts'>
 
-  constructor(services: Use<'api' | 'events' | 'analytics' | 'preferences' | 'userParts' | 'navigator'>) {
+  constructor(
+    services: Use<'api' | 'events' | 'analytics' | 'preferences' | 'userParts' | 'navigator' | 'profile'>,
+  ) {
     super(services.events, async () => {
       const own = ownEntryOf(await fetchLeaderboard(services, 1))
       return { rank: own?.rank ?? 0 }
@@ -23,7 +25,7 @@ export class RankBloc extends LoadedBloc<{ readonly rank: number }> {
         const properties = { parts_count: this.#partsCount }
         if (this.promo.state.isSeen)
           services.analytics.logAnalyticsEvent('leaderboard_ribbon_shown', properties)
-        else
+        else if (!services.profile.state.isSignInAdvised)
           services.analytics.logAnalyticsEvent('leaderboard_promo_shown', {
             ...properties,
             source: 'profile',
