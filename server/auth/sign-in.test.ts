@@ -142,7 +142,11 @@ test('a provider that the settings name is asked instead', async () => {
       asked.push(`${request.url} ${body}${request.headers.authorization ?? ''}`)
       response.setHeader('content-type', 'application/json')
       response.end(
-        JSON.stringify(request.url === '/token' ? { access_token: 't', token_type: 'bearer' } : { id: '42' }),
+        JSON.stringify(
+          request.url === '/token'
+            ? { access_token: 't', token_type: 'bearer' }
+            : { id: '42', email: anna.email },
+        ),
       )
     })
   })
@@ -166,7 +170,10 @@ test('a provider that the settings name is asked instead', async () => {
   expect(consent.searchParams.get('code_challenge_method')).toBe('S256')
   const state = consent.searchParams.get('state')!
   const { code } = await answerOf(`${server.url}/auth/facebook/callback?code=c&state=${state}`)
-  expect((await redeem(await server.signIn(), code!)).status).toBe(200)
+  // Whoever says here that this is their address may not become who has proved it elsewhere.
+  const { id } = await userOf(await signedIn(await server.signIn()))
+  const { token } = (await (await redeem(await server.signIn(), code!)).json()) as { token: string }
+  expect((await userOf(new Client(server.url, token))).id).not.toBe(id)
   expect(asked[0]).toMatch(/^\/token .*code=c.*code_verifier=/)
   expect(asked[1]).toBe('/me Bearer t')
   provider.close()
