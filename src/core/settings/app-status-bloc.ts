@@ -40,9 +40,10 @@ const pauseAfterFirstFailure = 500
 const pauseWhileAway = 5_000
 /**
  * In milliseconds, from the server's answer to the event that has everything tried again: what failed last may not know
- * of it yet. Where trying doesn't help the pause grows.
+ * of it yet. It grows as long as something fails again right after that.
  */
 const pauseBeforeRetry = { first: 500, longest: 60_000 }
+const rightAfter = 3_000
 
 /** Whether the server is there, and whether it still wants to hear from this version of the app. */
 export class AppStatusBloc extends StateHolder<AppStatusState> {
@@ -151,7 +152,8 @@ export class AppStatusBloc extends StateHolder<AppStatusState> {
   #tryAgainSoon(): void {
     if (this.#tryingAgain) return
     const { first, longest } = pauseBeforeRetry
-    this.#pause = Date.now() - this.#triedAt > longest ? first : Math.min(2 * this.#pause, longest)
+    const isInVain = Date.now() - this.#triedAt < rightAfter
+    this.#pause = isInVain ? Math.min(2 * this.#pause, longest) : first
     this.#tryingAgain = setTimeout(() => {
       this.#tryingAgain = undefined
       // Else the next answer will say so.
