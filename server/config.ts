@@ -124,7 +124,8 @@ function describe(issue: v.BaseIssue<unknown>): string {
 
 function filesIn(folder: string): string[] {
   try {
-    return readdirSync(folder)
+    // Without what editors and file managers leave there.
+    return readdirSync(folder).filter((name) => !/^\.|~$/.test(name))
   } catch {
     return []
   }

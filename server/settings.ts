@@ -37,10 +37,10 @@ export function readSettings(environment: NodeJS.ProcessEnv, args: readonly stri
     appFolder: resolve(project, 'dist'),
     reviewTime: readNumber(environment, 'REVIEW_SECONDS', 60) * 1000,
     contact: readContact(environment.CONTACT),
-    testSwitches: environment.TEST_SWITCHES === '1',
+    testSwitches: readSwitch(environment, 'TEST_SWITCHES'),
     testDelay: readNumber(environment, 'TEST_DELAY', 0),
     phone,
-    behindProxy: environment.BEHIND_PROXY === '1',
+    behindProxy: readSwitch(environment, 'BEHIND_PROXY'),
   }
 }
 
@@ -50,6 +50,12 @@ function readContact(given: string | undefined): string | undefined {
   if (!/^(mailto:[^\s@]+@[^\s@]+|https:\/\/[^\s/]+\S*)$/.test(contact))
     throw new StartError(`CONTACT must be an e-mail address or begin with https://, unlike ${given}`)
   return contact
+}
+
+function readSwitch(environment: NodeJS.ProcessEnv, name: string): boolean {
+  const value = environment[name] || '0'
+  if (value !== '0' && value !== '1') throw new StartError(`${name} is either 1 or 0, not ${value}`)
+  return value === '1'
 }
 
 function readNumber(environment: NodeJS.ProcessEnv, name: string, otherwise: number): number {

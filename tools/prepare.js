@@ -96,6 +96,10 @@ export function serve() {
     env: { ...serverEnvironment, ...process.env },
   })
   for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => server.kill(signal))
+  // When npm is told to end, it only tells the shell between us, which says nothing and goes.
+  const parent = process.ppid
+  if (process.env.npm_lifecycle_event)
+    setInterval(() => process.ppid === parent || server.kill('SIGTERM'), 1000).unref()
   // Without a code it was killed, or ran out of memory: whoever started us should know.
   server.on('exit', (code) => process.exit(code ?? 1))
 }
