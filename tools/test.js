@@ -1,11 +1,11 @@
 // Types, lint and unit tests side by side, then the browser roads. Words after `npm test --` choose browser tests.
-import { spawn } from 'node:child_process'
+import { spawn, spawnSync } from 'node:child_process'
 import { mkdirSync, readFileSync, rmSync } from 'node:fs'
-import { join } from 'node:path'
+import { join, resolve } from 'node:path'
 import { installBrowser } from './browser.js'
 import { build, install, root, run } from './prepare.js'
 
-const bin = (name) => join(root, 'node_modules', '.bin', name)
+const bin = (name) => resolve(root, 'node_modules/.bin', name)
 const results = join(root, 'test-results')
 
 install()
@@ -24,6 +24,13 @@ const checks = await Promise.all([
     '--reporter=json',
     `--outputFile=${results}/unit.json`,
   ]),
+  checkRecogniser('Recogniser', 'import cv2, scipy, torch', ['train_test.py']),
+  // Black formats alike for a year.
+  checkRecogniser(
+    'Its format',
+    'import black; assert black.__version__.startswith("23.")',
+    '-m black -S -l 110 --check .'.split(' '),
+  ),
 ])
 build()
 const env = {
@@ -46,12 +53,21 @@ for (const name of road[2] ?? []) console.log(`\nPassed only when it was repeate
 console.log(`\n${unit[0] + road[0]} passed, ${unit[1] + road[1]} failed`)
 process.exit(checks.every(Boolean) && roads ? 0 : 1)
 
+/** The recogniser's workshop needs Debian's Python, and packages that only those have who work there. */
+function checkRecogniser(name, needed, args) {
+  const python = '/usr/bin/python3'
+  if (spawnSync(python, ['-c', needed]).status === 0)
+    return check(name, python, ['-B', ...args], join(root, 'tools/recognition'))
+  console.log(`- ${name} (passed over: its Python packages aren't here)`)
+  return true
+}
+
 /** Runs quietly; what it printed is shown when it failed. */
-function check(name, command, args) {
+function check(name, command, args, cwd = root) {
   const start = Date.now()
   return new Promise((resolve) => {
     const output = []
-    const child = spawn(bin(command), args, { cwd: root })
+    const child = spawn(bin(command), args, { cwd })
     child.stdout.on('data', (data) => output.push(data))
     child.stderr.on('data', (data) => output.push(data))
     child.on('close', (code) => {

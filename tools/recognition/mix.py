@@ -1,0 +1,21 @@
+"""Is a namer better after more training, or its mean with the former one?  python3 mix.py FORMER.pt NEW.pt OUT.pt
+
+Measures them on the pieces that are kept back, and writes the best."""
+import sys
+
+import torch
+
+sys.dont_write_bytecode = True
+import train
+
+if __name__ == '__main__':
+    former, new = map(torch.load, sys.argv[1:3])
+    seen, net, best = train.unseen(), train.NETS['namer'](), -1
+    print(len(seen.parts), 'pieces')
+    for share in (0, 0.25, 0.5, 0.75, 1):
+        net.load_state_dict({name: former[name] * (1 - share) + new[name] * share for name in former})
+        figures = train.test_namer(net, seen)
+        print(f'{share:.0%} of the new one', figures, flush=True)
+        if figures['first'] > best:
+            best = figures['first']
+            torch.save(net.state_dict(), sys.argv[3])
