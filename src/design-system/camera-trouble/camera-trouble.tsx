@@ -42,7 +42,7 @@ export function CameraTrouble({
   const isPhotoFirst = problem === 'missing' || problem === 'photo'
   return (
     <div className={styles.trouble} role="alert">
-      <p className="medium-23">{t(title)}</p>
+      <p className={`${styles.title} medium-23`}>{t(title)}</p>
       <p className={`${styles.advice} regular-16`}>{t(advice)}</p>
       <PrimaryButton size="m" tone="ink" onClick={isPhotoFirst ? onPickFromGallery : onRetry}>
         {isPhotoFirst ? pick : retry}
