@@ -39,7 +39,14 @@ const set = [...world().ideas.values()].find((idea) => idea.type === 'pom_set' &
 const pieces = set.parts.flatMap(({ part, quantity }) => Array.from({ length: quantity }, () => part))
 
 /** Fields that say something by being null or empty. */
-const mayBeEmpty = new Set(['validation', 'export_id', 'scan_name', 'user_parts', 'blocked_username'])
+const mayBeEmpty = new Set([
+  'other_pile_pocket',
+  'validation',
+  'export_id',
+  'scan_name',
+  'user_parts',
+  'blocked_username',
+])
 
 /** Nobody chooses a picture or puts themes to a photo. */
 const newUser = ['profile_picture']

@@ -6,6 +6,7 @@ import { blockedName, findVisibleUser } from './blocks'
 import { followers, followings, follows, toggleFollow } from './follows'
 import { leaderboard } from './leaderboard'
 import { mergeUsers } from './merge'
+import { movePhone } from '../scans/scan'
 import { avatarOf, isAnonymous, isDefault, keepCountry, profile, updateProfile } from './profile'
 
 const longestPoll = 10_000
@@ -156,10 +157,11 @@ export const people: Topic = {
         return { user: context.userId }
       },
       merge_profiles: (_root, { from_user_token, to_user_token }, context) => {
-        const [from, to] = [from_user_token, to_user_token].map((token) =>
-          context.accounts.userOf(context.accounts.checkToken(token)),
-        ) as [string, string]
-        const pocket = from === to ? null : mergeUsers(context.db, from, to, context.language)
+        const { accounts, db, language } = context
+        const [phone, next] = [accounts.checkToken(from_user_token), accounts.checkToken(to_user_token)]
+        const [from, to] = [accounts.userOf(phone), accounts.userOf(next)]
+        if (phone !== next) movePhone(db, phone, next)
+        const pocket = from === to ? null : mergeUsers(db, from, to, language)
         return { target_user: { id: to, merged: pocket === null ? null : String(pocket) } }
       },
       delete_account: async (_root, _args, { db, userId, photos }) => {

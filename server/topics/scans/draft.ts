@@ -60,9 +60,10 @@ function addDraft(context: Context, { photo, pieces, sentAt, isDemo }: NewScan) 
   const { db, userId, account } = context
   const id = randomUUID()
   return db.transaction(() => {
-    // Those of phones that have signed out belong to none.
+    // Somebody may have signed in while the photo was looked at. Those of phones that have signed out belong to none.
+    const now = db.get<{ moved_to: string | null }>('select moved_to from accounts where id = ?', account)
     const replaced = scansOf(context, 'draft').filter(
-      ({ account_id }) => account_id === account || !account_id,
+      ({ account_id }) => !account_id || account_id === account || account_id === now?.moved_to,
     )
     for (const old of replaced) db.run('delete from scans where id = ?', old.id)
     db.run(
@@ -93,16 +94,22 @@ interface Use {
   readonly name?: string | null
 }
 
+interface Kept {
+  readonly id: string
+  /** The number of the pocket that another phone's pile has become. */
+  readonly pocket?: number
+}
+
 /** Turns this phone's draft into a scan that counts. Asked again, it answers the scan that the draft became. */
-export async function useDraft(context: Context, use: Use): Promise<string> {
+export async function useDraft(context: Context, use: Use): Promise<Kept> {
   const { db, userId, account, pictures, now } = context
   const draft = draftOf(context)
-  if (!draft) return lastKept(context)
+  if (!draft) return { id: lastKept(context) }
   const number = checkNumber(use.number ?? nextNumber(db, userId))
   const name = checkName(use.name ?? '')
-  const removed = db.transaction(() => {
+  const replaced = db.transaction(() => {
     const piles = use.as === 'current' ? scansOf(context, 'current') : []
-    const gone = piles.filter((old) => replacePile(context, old, draft))
+    const pockets = piles.map((old) => ({ photo: old.photo, pocket: replacePile(context, old) }))
     // The account, too: the draft may be from before the phone signed in.
     db.run(
       'update scans set kind = ?, number = ?, name = ?, kept_at = ?, account_id = ? where id = ?',
@@ -113,10 +120,11 @@ export async function useDraft(context: Context, use: Use): Promise<string> {
       account,
       draft.id,
     )
-    return gone
+    return pockets
   })
+  const removed = replaced.filter(({ pocket }) => pocket === null)
   await Promise.all(removed.map(({ photo }) => pictures.removePhoto(photo)))
-  return draft.id
+  return { id: draft.id, pocket: replaced.find(({ pocket }) => pocket !== null)?.pocket ?? undefined }
 }
 
 function lastKept({ db, userId, account }: Context): string {

@@ -34,7 +34,8 @@ export const scans: Topic = {
         if (scan_type !== 'CURRENT' && scan_type !== 'POM')
           throw badInput('A scan is kept for quick play or as a pocket')
         const as = scan_type === 'POM' ? 'pocket' : 'current'
-        return { scan_id: await useDraft(context, { as, number: scan_number, name: scan_name }) }
+        const { id, pocket } = await useDraft(context, { as, number: scan_number, name: scan_name })
+        return { scan_id: id, other_pile_pocket: pocket }
       },
       update_pom_scan: (_root, { scan_id, scan_name, scan_number, verified_part_count }, context) => {
         updateScan(context, scan_id, {

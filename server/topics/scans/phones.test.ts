@@ -6,7 +6,7 @@ import { UpdateUserProfile } from '../../../src/features/profile/operations.gene
 import { SavePuzzleSolution } from '../../../src/features/puzzles/operations.generated'
 import { SaveScanDraft, UseScanDraft } from '../../../src/features/scanner/operations.generated'
 import { world } from '../../bricks/world'
-import { photo, seeing, startTestServer, type Client, type TestServer } from '../../testing/test-server'
+import { Client, photo, seeing, startTestServer, type TestServer } from '../../testing/test-server'
 
 const width = 327
 
@@ -81,11 +81,39 @@ test('two phones of one user that scan at the same time each keep their own', as
   const { user_parts_data } = await phone.ask(UserPartsData, { width })
   const pocket = user_parts_data!.multiscan!.items!.find((item) => item!.brick_count === 4)
   expect(pocket!.media!.image_preview!.url).toBe(phonesPhoto)
+})
 
-  // Whoever scans later has seen the pile that makes room.
-  await scan(phone, 6)
+test('only the own pile of a phone gives way to the next; what another phone has scanned becomes a pocket', async () => {
+  await scan(phone, 2)
   await keep(phone, 'CURRENT')
-  expect(await owned(tablet)).toEqual([6, both])
+  await signIn()
+  const startOver = async (client: Client, count: number) => {
+    await scan(client, count)
+    return (await client.ask(UseScanDraft, { scan_type: 'CURRENT' })).use_scan_draft!.other_pile_pocket
+  }
+  expect(await startOver(tablet, 3)).toBeNull()
+  expect(await startOver(phone, 4)).toBe(1)
+  expect(await startOver(phone, 5)).toBeNull()
+  expect(await startOver(tablet, 6)).toBe(2)
+  const { user_scans_summary } = await phone.ask(PomScansSummary, { width })
+  expect(user_scans_summary!.map((pocket) => pocket!.total_parts)).toEqual([5, 3])
+})
+
+test('whoever signs in between photo and keeping keeps their own, whatever another phone scans meanwhile', async () => {
+  const { accounts } = server.services
+  const somebody = { provider: 'google', subject: 'ann', email: '' } as const
+  const home = new Client(server.url, accounts.signIn(somebody, accounts.checkToken(tablet.token)).token)
+  for (const isOnItsWay of [false, true]) {
+    phone = await server.signIn()
+    const next = new Client(server.url, accounts.signIn(somebody, accounts.checkToken(phone.token)).token)
+    const goOn = () => phone.ask(MergeProfiles, { sourceToken: phone.token, targetToken: next.token })
+    if (isOnItsWay) whileLooking = goOn
+    const own = await scan(phone, 2)
+    whileLooking = async () => {}
+    const others = await scan(home, 3)
+    if (!isOnItsWay) await goOn()
+    expect([await keep(next, 'POM'), await keep(home, 'POM')]).toEqual([own, others])
+  }
 })
 
 test('signing in on a phone with a pile of its own keeps both piles', async () => {

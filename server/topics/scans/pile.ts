@@ -1,18 +1,17 @@
 import type { Context } from '../../context'
 import { type LanguageCode, translate } from '../../language'
 import type { Database } from '../../store/database'
+import { mostNumber } from './checks'
 import type { ScanRow } from './scan'
 
-/** A user has one pile for quick play. This one gives way to a new scan; gives whether it is gone. */
-export function replacePile({ db, language }: Context, old: ScanRow, scan: ScanRow): boolean {
-  // Of what another phone has kept since this one took its photo, nobody here knew.
-  const isUnknown = old.account_id !== scan.account_id && (old.kept_at ?? '') > scan.created_at
-  if (isUnknown && !old.is_demo) {
-    moveToPocket(db, old, language)
-    return false
-  }
+/**
+ * A user has one pile for quick play. This one gives way to a new scan, in a pocket when another phone has scanned it:
+ * somebody may be building from it. Gives the number of that pocket, or null when the pile is gone.
+ */
+export function replacePile({ db, account, language }: Context, old: ScanRow): number | null {
+  if (old.account_id !== account && !old.is_demo) return moveToPocket(db, old, language)
   db.run('delete from scans where id = ?', old.id)
-  return true
+  return null
 }
 
 /**
@@ -37,10 +36,12 @@ function moveToPocket(db: Database, { id, user_id }: ScanRow, language: Language
   return number
 }
 
+/** Whatever number somebody has given to a pocket, and then the pocket to this user, there is a next one. */
 export function nextNumber(db: Database, userId: string): number {
   const last = db.get<{ number: number | null }>(
-    "select max(number) as number from scans where user_id = ? and kind = 'pocket'",
+    "select max(number) as number from scans where user_id = ? and kind = 'pocket' and number < ?",
     userId,
+    mostNumber,
   )
   return (last?.number ?? 0) + 1
 }

@@ -249,3 +249,16 @@ test('a photo that can not be read is an error and leaves nothing behind', async
   await expect(client.ask(UseScanDraft, { scan_type: 'POM' })).rejects.toThrow('BAD_USER_INPUT')
   await expect(client.ask(UseScanDraft, { scan_type: 'COLLECTION' })).rejects.toThrow('BAD_USER_INPUT')
 })
+
+test('whatever number a pocket has, there is one for the next', async () => {
+  const gift = await scan()
+  const number = (scan_number: number) =>
+    client.ask(pile.PomUpdateScan, { scanId: gift, scanNumber: scan_number })
+  await number(999_999_999)
+  await expect(number(1_000_000_000)).rejects.toThrow('nine digits')
+  await scan()
+  // From a time when any number was taken.
+  server.services.db.run('update scans set number = ? where id = ?', 2 ** 31 - 1, gift)
+  await scan()
+  expect((await pockets()).map((pocket) => pocket!.scan_number)).toEqual([2 ** 31 - 1, 2, 1])
+})

@@ -47,4 +47,10 @@ export const migrations = [
     create index scans_by_account on scans (account_id) where account_id is not null;
     alter table accounts add column scans_sent integer not null default 0;`,
   },
+  {
+    day: '2027-01-01',
+    sql: `-- Who signs in goes by another account on the same phone.
+    alter table accounts add column moved_to text references accounts on delete set null;
+    create index moved_accounts on accounts (moved_to) where moved_to is not null;`,
+  },
 ]

@@ -1,6 +1,9 @@
 import type { PomScansSummaryQuery } from '../api/types.generated'
 import { imageOf, previewOf } from './image'
 
+/** Of a pocket: more digits wouldn't fit on the bag, and the server takes none. */
+export const mostNumber = 999_999_999
+
 /** One photographed pile in the user's list. */
 export interface ScanSummary {
   readonly id: string

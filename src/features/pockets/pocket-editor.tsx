@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState, type FormEvent, type ReactNode } from 'react'
+import { mostNumber } from '../../core/models/scan-summary'
 import { Icon, IconButton, openSheet, PrimaryButton } from '../../design-system'
 import { text, useText } from '../../l10n'
 import styles from './pocket-editor.module.css'
@@ -8,8 +9,7 @@ export interface PocketLabel {
   readonly name: string
 }
 
-/** More wouldn't fit on the bag, nor into the server's numbers. */
-const mostDigits = 9
+const mostDigits = String(mostNumber).length
 /** The server takes no longer ones. */
 const longestName = 200
 

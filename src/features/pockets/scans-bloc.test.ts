@@ -60,6 +60,16 @@ it('lists own scans by number and sums them up, apart from those that are being 
   )
 })
 
+it('numbers the next pocket after the last one, whatever number somebody has given to a gift', async () => {
+  const { holder } = open(
+    { id: 'gift', number: 2 ** 31 - 1 },
+    { id: 'largest', number: 999_999_999 },
+    { id: 'a', number: 4 },
+  )
+  await holder.load()
+  expect(holder.state.nextScanNumber).toBe(5)
+})
+
 it('keeps the list when the server is away, and loads it again by itself', async () => {
   const { server, events, holder } = open({ id: 'a', number: 1 })
   await holder.load()

@@ -1,7 +1,7 @@
 import { failedStatus, type WhenOld } from '../../core/api/api'
 import { LoadedBloc } from '../../core/loaded'
 import type { LoadStatus } from '../../core/models/load-status'
-import { countParts, type ScanSummary } from '../../core/models/scan-summary'
+import { countParts, mostNumber, type ScanSummary } from '../../core/models/scan-summary'
 import type { Use } from '../../core/services'
 import { StateHolder } from '../../core/state-holder'
 import { removeCachedImage } from '../../core/storage/images'
@@ -122,7 +122,8 @@ export class ScansSummaryBloc extends StateHolder<ScansSummaryState> {
       scanCount: scans.length,
       ownPartCount: countParts(ownScans),
       ownVerifiedPartCount: ownScans.reduce((sum, { verifiedParts }) => sum + verifiedParts, 0),
-      nextScanNumber: (ownScans[0]?.scanNumber ?? 0) + 1,
+      // A gift may have any number.
+      nextScanNumber: (ownScans.find(({ scanNumber }) => scanNumber < mostNumber)?.scanNumber ?? 0) + 1,
     }
   }
 

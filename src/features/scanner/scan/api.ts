@@ -68,11 +68,15 @@ export async function countPuzzles(api: Api): Promise<number> {
   return feed?.unsolved_count ?? 0
 }
 
-/** Keeps the draft: as the pile for quick play, or in a pocket. */
+/**
+ * Keeps the draft: as the pile for quick play, or in a pocket. Gives the number of the pocket that the pile of the user's
+ * other phone has become, if there was one.
+ */
 export async function keepScanDraft(
   api: Api,
   { mode, pocketNumber, pocketName }: Pick<ScannerState, 'mode' | 'pocketNumber' | 'pocketName'>,
-): Promise<void> {
+): Promise<number | undefined> {
   const pocket = mode === 'multiscan' && { scan_number: pocketNumber, scan_name: pocketName }
-  await api.request(UseScanDraft, { scan_type: dataSources[mode], ...pocket })
+  const { use_scan_draft } = await api.request(UseScanDraft, { scan_type: dataSources[mode], ...pocket })
+  return use_scan_draft?.other_pile_pocket ?? undefined
 }

@@ -107,7 +107,10 @@ function openScanner({
 
 describe('a scan', () => {
   it('searches the photo until there is an answer, then counts parts and what they make', async () => {
-    const { scanner, progress, answer, kept, changed, asked } = openScanner()
+    const { scanner, progress, answer, kept, changed, asked, events } = openScanner()
+    answer(UseScanDraft, () => ({ use_scan_draft: { scan_id: 'a', other_pile_pocket: 7 } }))
+    const pileMoved = vi.fn()
+    events.on('PileInPocket', pileMoved)
     let found = () => {}
     answer(SaveScanDraft, () => new Promise((resolve) => (found = () => resolve(draft(12)))))
     void scanner.scanPhotoSubmitted(photo)
@@ -131,6 +134,7 @@ describe('a scan', () => {
     expect(asked(UseScanDraft)).toEqual([{ scan_type: 'CURRENT' }])
     const pile = toPileInfo(12, 'pile', { scanDate: null, isDemo: false })
     expect(changed.mock.calls).toEqual([[{ source: 'single', pile }]])
+    expect(pileMoved).toHaveBeenCalledExactlyOnceWith({ pocket: 7 })
     expect(kept.get('scannerSentPartsCountKey')).toBe('12')
   })
 

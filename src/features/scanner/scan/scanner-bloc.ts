@@ -173,8 +173,9 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     if (kept.status !== 'finish' || kept.finishStatus === 'loading' || kept.finishStatus === 'success')
       return false
     this.emit({ finishStatus: 'loading' })
+    let pocket: number | undefined
     try {
-      await keepScanDraft(api, kept)
+      pocket = await keepScanDraft(api, kept)
     } catch (error) {
       this.report.keepingFailed(error, kept)
       if (isCurrent()) this.emit({ finishStatus: 'error' })
@@ -187,6 +188,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
       source: kept.mode,
       ...(kept.mode === 'single' && kept.pile && { pile: kept.pile }),
     })
+    if (pocket) events.send('PileInPocket', { pocket })
     if (kept.mode === 'single') {
       countUp(preferences, 'scanner_sent_captures_count')
       countUp(preferences, 'scanner_sent_parts_count', kept.partsCount)
