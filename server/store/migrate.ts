@@ -2,31 +2,70 @@ import type { Topic } from '../topics/topic'
 import type { Database } from './database'
 import { StartError } from '../start-error'
 
+interface Step {
+  readonly topic: string
+  readonly number: number
+  readonly day: string
+  readonly sql: string
+}
+
 /**
  * Brings the tables of every topic up to date, in the order of time: so a new migration finds the tables as all older
- * ones left them, on a first start too. One that was released is never changed, only followed.
+ * ones left them, on a first start too. One that was released is never changed, only followed: where it has run already,
+ * the change would never arrive.
  */
 export function migrate(db: Database, topics: readonly Topic[]): void {
-  db.exec('create table if not exists migrations (topic text primary key, done integer not null) strict')
+  db.exec(`create table if not exists migrations (topic text primary key, done integer not null) strict;
+    create table if not exists migration_texts (
+      topic text not null,
+      number integer not null,
+      sql text not null,
+      primary key (topic, number)
+    ) strict, without rowid`)
   const steps = topics.flatMap(({ name, migrations = [] }) => {
     const done = db.get<{ done: number }>('select done from migrations where topic = ?', name)?.done ?? 0
     if (done > migrations.length)
       throw new StartError(
         `The data is newer than this server: ${name} has ${done} migrations. "git pull" brings the newer one.`,
       )
-    return migrations
-      .map((step, before) => ({
-        name,
-        number: before + 1,
-        ...(typeof step === 'string' ? { day: '', sql: step } : step),
-      }))
-      .slice(done)
+    const all = migrations.map((step, before) => ({
+      topic: name,
+      number: before + 1,
+      ...(typeof step === 'string' ? { day: '', sql: step } : step),
+    }))
+    for (const step of all.slice(0, done)) mustBeAsItRan(db, step)
+    return all.slice(done)
   })
-  for (const { name, number, sql } of steps.toSorted((a, b) => Number(a.day > b.day) - Number(a.day < b.day)))
+  for (const step of steps.toSorted((a, b) => Number(a.day > b.day) - Number(a.day < b.day)))
     db.transaction(() => {
-      db.exec(sql)
-      db.run('insert or replace into migrations (topic, done) values (?, ?)', name, number)
+      db.exec(step.sql)
+      db.run('insert or replace into migrations (topic, done) values (?, ?)', step.topic, step.number)
+      writeDown(db, step)
     })
+}
+
+function mustBeAsItRan(db: Database, step: Step): void {
+  const { topic, number, sql } = step
+  const ran = db.get<{ sql: string }>(
+    'select sql from migration_texts where topic = ? and number = ?',
+    topic,
+    number,
+  )
+  // Earlier versions wrote none down.
+  if (!ran) return writeDown(db, step)
+  if (bare(ran.sql) !== bare(sql))
+    throw new StartError(
+      `This version of the server doesn't fit the data: migration ${number} of "${topic}" was changed after it had run here. The data are as they were; go on with the version from before.`,
+    )
+}
+
+function writeDown(db: Database, { topic, number, sql }: Step): void {
+  db.run('insert or replace into migration_texts (topic, number, sql) values (?, ?, ?)', topic, number, sql)
+}
+
+/** Without comments and line breaks, which change no table. */
+function bare(sql: string): string {
+  return sql.replaceAll(/--.*/g, '').replaceAll(/\s+/g, ' ').trim()
 }
 
 /** Runs after a change of the brick world as well, so a topic's seed only adds what is missing. */

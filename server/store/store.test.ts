@@ -43,6 +43,17 @@ test('data survives a change of the tables, and a change that fails changes noth
   expect(() => migrate(db, [{ name: 'notes', migrations: [first] }])).toThrow('newer')
 })
 
+test('a migration that was changed after it had run is noticed, also one that ran before this was looked at', () => {
+  migrate(db, [{ name: 'notes', migrations: [first] }])
+  db.exec('drop table migration_texts')
+  const again = `-- The same.\n  ${first}`
+  migrate(db, [{ name: 'notes', migrations: [again] }])
+  const changed = first.replace('text text', 'text text, colour text')
+  for (const migrations of [[changed], [changed, second]])
+    expect(() => migrate(db, [{ name: 'notes', migrations }])).toThrow('migration 1 of "notes" was changed')
+  migrate(db, [{ name: 'notes', migrations: [first, second] }])
+})
+
 test('a later change may alter a table that another topic reads in an older one, on old data and on new', () => {
   const notes = { name: 'notes', migrations: [first] }
   const counts = {

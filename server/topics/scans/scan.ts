@@ -54,7 +54,7 @@ export function draftOf({ db, userId, account }: Context): ScanRow | undefined {
 
 /** Somebody has signed in: the phone goes by another account from now on, and its scans with it. */
 export function movePhone(db: Database, from: string, to: string): void {
-  db.run('update accounts set moved_to = ? where id = ?', to, from)
+  db.run('update accounts set moved_to = iif(id = ?1, ?2, null) where id in (?1, ?2)', from, to)
   db.run('update scans set account_id = ? where account_id = ?', to, from)
 }
 
