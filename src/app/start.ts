@@ -75,7 +75,7 @@ export function runSignedInStartUp({ navigator, links, settings, userParts }: Se
 export function runStartUpAfterFirstPage(services: Services): void {
   const { navigator, settings, analytics, preferences, remoteConfig, push, scans, profile, ideaProgress } =
     services
-  const { status, userParts } = services
+  const { events, status, userParts } = services
   // Whoever came for something is not asked about something else.
   const isFree = () => navigator.isAtStart && !services.links.state.isOpened
   void profile.load()
@@ -87,8 +87,16 @@ export function runStartUpAfterFirstPage(services: Services): void {
     () => void userParts.changesElsewhereExpected(),
   )
   void ideaProgress.sendLeftPages()
-  refreshAnalyticsUserCounters(analytics, preferences)
-  analytics.setAnalyticsUserProperties(remoteConfig.values)
+  const tellOfDevice = () => {
+    refreshAnalyticsUserCounters(analytics, preferences)
+    analytics.setAnalyticsUserProperties(remoteConfig.values)
+  }
+  tellOfDevice()
+  events.on('AccountChanged', ({ signedOut }) => {
+    if (!signedOut) return
+    tellOfDevice()
+    settings.applySound()
+  })
   void push.setUpPushNotifications()
   void clearNotifications()
   // Messages come in the language of the app.

@@ -7,6 +7,8 @@ export interface AnalyticsBackend {
   setUserProperties(properties: AnalyticsProperties): void
   /** Without an id the service goes on with somebody new. */
   setUser(id?: string): void
+  /** For one that collects events: sends what there is. */
+  sendNow?(): void
 }
 
 /** Reports what the user does. It never fails its caller and is never waited for. */
@@ -23,6 +25,11 @@ export class AnalyticsService {
 
   setAnalyticsUserProperties(properties: AnalyticsProperties): void {
     this.#safely(() => this.backend.setUserProperties(properties))
+  }
+
+  /** To be called before another user comes, who has done none of it. */
+  sendAnalyticsNow(): void {
+    this.#safely(() => this.backend.sendNow?.())
   }
 
   setAnalyticsUserId(id: string): void {

@@ -35,6 +35,10 @@ export class ServerAnalytics implements AnalyticsBackend {
     this.#user = { ...this.#user, ...properties }
   }
 
+  sendNow(): void {
+    this.#send()
+  }
+
   /** The server knows by the token who sends. */
   setUser(id?: string): void {
     if (id) return

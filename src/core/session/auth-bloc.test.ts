@@ -20,6 +20,8 @@ function start(stored = new Map<string, string>()) {
   const server = { user: 'ann', deletes: true, answer: async () => {} }
   /** What analytics knows of the user. */
   const profile: Record<string, unknown> = {}
+  /** Whose token all has been sent with that analytics had collected. */
+  const sentAs: string[] = []
   const events = new AppEventBus()
   const heard: (keyof AppEvents)[] = []
   for (const name of ['AuthFlowReset', 'AccountChanged', 'SignInFlowFinished', 'UserChanged'] as const)
@@ -52,11 +54,12 @@ function start(stored = new Map<string, string>()) {
     events,
     analytics: new AnalyticsService({
       track() {},
+      sendNow: () => void sentAs.push(session.uid),
       setUserProperties: (properties) => void Object.assign(profile, properties),
       setUser: () => Object.keys(profile).forEach((name) => delete profile[name]),
     }),
   })
-  return { profile, server, stored, session, api, events, heard, auth }
+  return { profile, sentAs, server, stored, session, api, events, heard, auth }
 }
 
 const offline = () => Promise.reject(new ApiError('Away', 'offline'))
@@ -94,7 +97,7 @@ it.each([
 it.each(['signOutRequested', 'deleteAccountRequested'] as const)(
   '%s: nothing is given up until the next user is there',
   async (leave) => {
-    const { profile, server, session, heard, auth } = start()
+    const { profile, sentAs, server, session, heard, auth } = start()
     await auth.initUserRequested()
     session.startAnew.mockImplementationOnce(offline)
     await auth[leave]()
@@ -105,6 +108,7 @@ it.each(['signOutRequested', 'deleteAccountRequested'] as const)(
     expect(auth.state).toMatchObject({ leaveStatus: 'success', userId: 'bob' })
     expect(heard).toEqual(['AuthFlowReset', 'AccountChanged', 'SignInFlowFinished', 'UserChanged'])
     expect(profile).toMatchObject({ stavlin_user_id: 'bob' })
+    expect(new Set(sentAs)).toEqual(new Set(['account']))
   },
 )
 

@@ -223,9 +223,10 @@ export class AuthBloc extends StateHolder<AuthState> {
 
   /** Nothing is given up before the next user is there. */
   async #leave(beforeLeaving: () => Promise<void>): Promise<void> {
-    const { session } = this.#services
+    const { session, analytics } = this.#services
     const { authUid, userId } = this.state
     this.emit({ leaveStatus: 'loading' })
+    analytics.sendAnalyticsNow()
     try {
       await beforeLeaving()
       await session.startAnew()

@@ -70,7 +70,7 @@ export class SettingsBloc extends StateHolder<SettingsState> {
     this.#services = services
     this.#preferences = preferences
     preferences.set(launchedPreference, true)
-    this.#applySound()
+    this.applySound()
   }
 
   /** Before the first picture. When the texts can't be had the app speaks English until this is called again. */
@@ -98,7 +98,7 @@ export class SettingsBloc extends StateHolder<SettingsState> {
   changeMuted(isMuted: boolean): void {
     this.#preferences.set(mutedPreference, isMuted)
     this.emit({ isMuted })
-    this.#applySound()
+    this.applySound()
   }
 
   toggleLanguageMenu(): void {
@@ -140,7 +140,7 @@ export class SettingsBloc extends StateHolder<SettingsState> {
     this.emit({ surveyBannerSeen: true })
   }
 
-  #applySound(): void {
+  applySound(): void {
     const { sounds, analytics } = this.#services
     const { isMuted } = this.state
     sounds.isMuted = isMuted
