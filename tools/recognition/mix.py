@@ -1,6 +1,7 @@
 """Is a namer better after more training, or its mean with the former one?  python3 mix.py FORMER.pt NEW.pt OUT.pt
 
-Measures them on the pieces that are kept back, and writes the best."""
+Measures them on the pieces that are kept back, and writes the best. Only weights that have gone on from the former
+ones can be mixed with them."""
 import sys
 
 import torch
