@@ -76,3 +76,15 @@ it.each([
   status.appVisibilityChanged('foreground')
   expect(lines).toBe(0)
 })
+
+it('tells a server that was away how to reach the device as soon as it is back', async () => {
+  const { services, push } = openPush({ hasService: true })
+  services.answer(UpdateRegistrationToken, offline)
+  await push.setUpPushNotifications()
+  services.answer(UpdateRegistrationToken, () => ({}))
+  for (let time = 0; time < 2; time++) {
+    services.events.send('ConnectionRestored', {})
+    await new Promise((resolve) => setTimeout(resolve))
+  }
+  expect(services.asked(UpdateRegistrationToken)).toHaveLength(2)
+})

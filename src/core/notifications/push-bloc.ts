@@ -57,6 +57,11 @@ export class PushNotificationBloc extends StateHolder<PushNotificationState> {
     )
     // Another user, another mailbox.
     this.onClose(services.events.on('UserChanged', () => void this.setUpPushNotifications()))
+    this.onClose(
+      services.events.on('ConnectionRestored', () => {
+        if (!this.#isReachedHidden) void this.setUpPushNotifications()
+      }),
+    )
     this.onClose(() => this.#stopListening?.())
   }
 
@@ -108,7 +113,7 @@ export class PushNotificationBloc extends StateHolder<PushNotificationState> {
     this.#stopListening = undefined
   }
 
-  /** Gives whether it knows now; if not, it is told at the next start. */
+  /** Gives whether it knows now; if not, it is told when it is back. */
   #tellServer(newToken: string): Promise<boolean> {
     return this.#services.api.request(UpdateRegistrationToken, { newToken }).then(
       () => true,
