@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { type CSSProperties, useState } from 'react'
 import { Icon } from '../icon/icon'
 import { Pressable } from '../pressable/pressable'
 import { prefersReducedMotion } from '../tokens/motion-token'
@@ -8,6 +8,8 @@ import styles from './video.module.css'
 interface VideoProps {
   /** The best format first. */
   sources: readonly string[]
+  /** Its width by its height. */
+  ratio: number
   /** Stands in when the video is long in coming, or can't be shown at all. */
   poster?: string
   /** What it shows, for those who don't see it. */
@@ -23,7 +25,7 @@ interface VideoProps {
  * A silent video in the page. It plays while it is seen and rests when it is not; those who want things still start
  * and stop it themselves.
  */
-export function Video({ sources, poster, label, onEnd, onExpand, className }: VideoProps) {
+export function Video({ sources, ratio, poster, label, onEnd, onExpand, className }: VideoProps) {
   const [isManual, setManual] = useState(prefersReducedMotion)
   const [isPlaying, setPlaying] = useState(false)
   const play = () =>
@@ -38,24 +40,28 @@ export function Video({ sources, poster, label, onEnd, onExpand, className }: Vi
   })
 
   return (
-    <div className={className ? `${styles.frame} ${className}` : styles.frame}>
-      {poster && <img src={poster} alt="" className={styles.poster} />}
-      <video
-        ref={video}
-        className={styles.video}
-        aria-label={label}
-        muted
-        playsInline
-        loop={!onEnd}
-        preload="auto"
-        onPlay={() => setPlaying(true)}
-        onPause={() => setPlaying(false)}
-        onEnded={onEnd}
-      >
-        {sources.map((source) => (
-          <source key={source} src={source} type={`video/${source.split('.').pop()}`} />
-        ))}
-      </video>
+    <div className={className ? `${styles.place} ${className}` : styles.place}>
+      <div className={styles.room}>
+        <div className={styles.frame} style={{ '--ratio': ratio } as CSSProperties}>
+          {poster && <img src={poster} alt="" className={styles.poster} />}
+          <video
+            ref={video}
+            className={styles.video}
+            aria-label={label}
+            muted
+            playsInline
+            loop={!onEnd}
+            preload="auto"
+            onPlay={() => setPlaying(true)}
+            onPause={() => setPlaying(false)}
+            onEnded={onEnd}
+          >
+            {sources.map((source) => (
+              <source key={source} src={source} type={`video/${source.split('.').pop()}`} />
+            ))}
+          </video>
+        </div>
+      </div>
       {onExpand && (
         <Pressable className={styles.expand} aria-label={label} onClick={onExpand}>
           <Icon name="expand" className={styles.corner} />

@@ -53,6 +53,7 @@ export function WelcomeStep({ firstRun, onTools, onToolsByCode }: WelcomeStepPro
         <div ref={place} className={styles.place}>
           <Video
             sources={film}
+            ratio={2 / 3}
             poster={still}
             label={t('How to scan bricks')}
             className={styles.film}
@@ -100,6 +101,7 @@ function LargeFilm({ from, onClose }: { from: RefObject<HTMLElement | null>; onC
     <dialog open ref={view} className={styles.large} aria-modal aria-label={t('How to scan bricks')}>
       <Video
         sources={film}
+        ratio={2 / 3}
         poster={still}
         label={t('How to scan bricks')}
         className={styles.largeFilm}

@@ -82,7 +82,7 @@ function photoRules(t: Translate): readonly PhotoRule[] {
       wrong: patterned,
       title: t('3. Clean Background'),
       text: t(
-        'Use a clean, bright background that’s large enough. Two sheets of printer paper (8.5" × 11") work great!',
+        'Use a clean, bright background that’s large enough. Two sheets of printer paper (8.5"\u00a0×\u00a011") work great!',
       ),
     },
     {

@@ -38,6 +38,7 @@ function TutorialSheet(props: TutorialSheetProps) {
         <Video
           key={still}
           sources={videos}
+          ratio={5 / 6}
           poster={still}
           label={title}
           className={styles.video}

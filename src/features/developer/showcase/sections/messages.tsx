@@ -19,6 +19,7 @@ export const messages: Section = {
         </div>
         <Video
           sources={[spread]}
+          ratio={5 / 6}
           label={t('Quick Play scanning tips')}
           className={styles.video}
           onExpand={() => {}}
