@@ -1,4 +1,5 @@
 import { useNavigator } from '../../../core/navigation/navigator'
+import { openScanner } from '../../../core/navigation/open-scanner'
 import { useStateOf } from '../../../core/use-state-of'
 import { IconButton, TopBar } from '../../../design-system'
 import { useText } from '../../../l10n'
@@ -27,6 +28,7 @@ export function MyPartsPage({ parts }: { parts: MyPartsBloc }) {
             const { partNumber, userQuantity: count } = part
             void navigator.push('/partScreen', { partNumber, part, count })
           }}
+          onScan={() => openScanner(navigator, { mode: 'multiscan', source: 'pockets_workshop' }, 'over')}
           onPocket={(scanId) => void navigator.push('/scan', { scanId })}
         >
           <TopBar

@@ -1,7 +1,7 @@
 import { type ReactNode, useRef } from 'react'
 import type { CatalogPart } from '../../../core/models/catalog-part'
 import { useStateOf } from '../../../core/use-state-of'
-import { EmptyState, Loaded, useIsScrolled } from '../../../design-system'
+import { EmptyState, Loaded, PrimaryButton, useIsScrolled } from '../../../design-system'
 import { useText } from '../../../l10n'
 import { PartResults, PartSearch } from '../../catalogue'
 import { PocketSections } from '../tiles/pocket-sections'
@@ -12,12 +12,14 @@ interface PartsCabinetProps {
   parts: MyPartsBloc
   onPart: (part: CatalogPart) => void
   onPocket?: (scanId: string) => void
+  /** Leads on from a cabinet that is empty. */
+  onScan?: () => void
   /** The bar above the search. */
   children: ReactNode
 }
 
 /** The user's own parts by group, with a search for all that there are. */
-export function PartsCabinet({ parts, onPart, onPocket, children }: PartsCabinetProps) {
+export function PartsCabinet({ parts, onPart, onPocket, onScan, children }: PartsCabinetProps) {
   const { browser } = parts
   const t = useText()
   const header = useRef<HTMLElement>(null)
@@ -43,7 +45,11 @@ export function PartsCabinet({ parts, onPart, onPocket, children }: PartsCabinet
       <Loaded of={parts}>
         {() =>
           categories.length === 0 && !hasUnknown && !query ? (
-            <EmptyState icon="empty_search_ic" text={t('Nothing here yet')} />
+            <EmptyState
+              icon="empty_search_ic"
+              text={t('Nothing here yet')}
+              action={onScan && <PrimaryButton onClick={onScan}>{t('Scan parts')}</PrimaryButton>}
+            />
           ) : (
             <PartResults browser={browser} categories={categories} hasCounts onTap={onPart}>
               {group === 'Unknown' && <PocketSections page={parts.unknown} onPocket={onPocket} />}
