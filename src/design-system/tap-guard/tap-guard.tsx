@@ -31,7 +31,10 @@ interface Guarded {
 const reach = 60
 
 const guarded = new Set<Guarded>()
-let finger: Finger = { x: 0, y: 0 }
+const nowhere: Finger = { x: NaN, y: NaN }
+let finger = nowhere
+// What Back brings was brought by no finger. To be known before others hear of it: they may show something at once.
+globalThis.window?.addEventListener('popstate', () => (finger = nowhere))
 /** What the finger has come too early for. */
 let tooEarlyFor: readonly Element[] = []
 
