@@ -20,20 +20,21 @@ async function openWorkshop(scan: number, sets = 0, pockets = 0, pocketCount = 1
   services.answer(CountFinishableIdeas, () => ({ rbr_stavlin_snb: { totalCount: 0 } }))
   const userParts = new UserPartsDataBloc(services)
   await userParts.load()
-  const workshop = new WorkshopBloc({ ...services, userParts })
-  return { workshop, userParts, services, tracked: services.tracked }
+  const screen = { isSeen: true }
+  const workshop = new WorkshopBloc({ ...services, userParts }, () => screen.isSeen)
+  return { workshop, userParts, services, screen, tracked: services.tracked }
 }
 
 it('tells what it shows whenever the user comes to it or changes the way', async () => {
   const { workshop, userParts, tracked } = await openWorkshop(40, 90)
-  workshop.tabShown()
+  workshop.shown()
   userParts.workshopModeChanged('collection')
   // Nobody has told this user what pockets are.
   userParts.workshopModeChanged('multiscan')
   expect(workshop.state).toMatchObject({ way: 'multiscan', showsPromo: true })
   workshop.introTapped('pockets_promo')
   expect(workshop.state.showsPromo).toBe(false)
-  workshop.tabShown()
+  workshop.shown()
   expect(tracked).toEqual([
     ['quick_play_workshop_shown', { state: 'with_scan', parts_count: 40 }],
     ['set_workshop_shown', { state: 'with_sets', parts_count: 90, sets_count: 1 }],
@@ -41,6 +42,17 @@ it('tells what it shows whenever the user comes to it or changes the way', async
     ['how_pockets_works_tapped', { source: 'pockets_promo' }],
     ['pockets_workshop_shown', { state: 'empty', parts_count: 0, pockets_count: 0 }],
   ])
+})
+
+it('tells it once, when the user sees it: not under the first run, nor while another tab changes the way', async () => {
+  const { workshop, userParts, screen, tracked } = await openWorkshop(40, 90)
+  screen.isSeen = false
+  workshop.shown()
+  userParts.workshopModeChanged('collection')
+  expect(tracked).toEqual([])
+  screen.isSeen = true
+  workshop.shown()
+  expect(tracked.map(([name]) => name)).toEqual(['set_workshop_shown'])
 })
 
 it('leads to the ideas for the parts that it shows', async () => {
@@ -64,7 +76,7 @@ it('tells collectors their rank, when there is one', async () => {
       ],
     },
   }))
-  workshop.tabShown()
+  workshop.shown()
   await vi.waitFor(() => expect(workshop.state.rank).toBe(12))
 })
 
@@ -73,7 +85,7 @@ it('promises a build only while the pile holds all bricks of one', async () => {
   const found = (totalCount: number) =>
     services.answer(CountFinishableIdeas, () => ({ rbr_stavlin_snb: { totalCount } }))
   found(2)
-  workshop.tabShown()
+  workshop.shown()
   await vi.waitFor(() => expect(workshop.state.canFinish).toBe(true))
   found(0)
   services.events.send('PartsChanged', {})

@@ -38,7 +38,11 @@ export class WorkshopBloc extends StateHolder<WorkshopState> {
   /** The user has come to the tab or to another way, and it is still unknown what they see there. */
   #isShownNewly = false
 
-  constructor(services: Use<'api' | 'analytics' | 'events' | 'userParts'>) {
+  /** `isSeen`: nothing else is before the user now, such as another tab. */
+  constructor(
+    services: Use<'api' | 'analytics' | 'events' | 'userParts'>,
+    private readonly isSeen: () => boolean,
+  ) {
     const { events, userParts } = services
     super({ ...shown(userParts), rank: null, canFinish: null })
     this.#services = services
@@ -70,7 +74,8 @@ export class WorkshopBloc extends StateHolder<WorkshopState> {
     )
   }
 
-  tabShown(): void {
+  /** The user comes to it. */
+  shown(): void {
     this.#isShownNewly = true
     this.#reportShown()
   }
@@ -123,7 +128,7 @@ export class WorkshopBloc extends StateHolder<WorkshopState> {
   }
 
   #reportShown(): void {
-    if (!this.#isShownNewly || !this.#services.userParts.state.isKnown) return
+    if (!this.#isShownNewly || !this.#services.userParts.state.isKnown || !this.isSeen()) return
     this.#isShownNewly = false
     this.#loadExtras()
     const { way } = this.state

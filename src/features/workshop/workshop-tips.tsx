@@ -76,7 +76,9 @@ function IdeasTip({ workshop, userParts, way }: TipProps) {
     <TipCard
       text={
         <>
-          {(way !== 'single' || canFinish !== false) && t(text)}
+          {t(
+            way === 'single' && canFinish === false ? 'See which ideas your bricks come closest to. ' : text,
+          )}
           {call && <em>{t(call)}</em>}
         </>
       }
