@@ -3,14 +3,13 @@ import type { CatalogPart } from '../../../core/models/catalog-part'
 import { useBack } from '../../../core/navigation/use-back'
 import { useStateOf } from '../../../core/use-state-of'
 import {
-  EmptyState,
   ErrorState,
   Grid,
+  NothingFound,
   Loader,
   PartCell,
   Pressable,
   PrimaryButton,
-  TextButton,
 } from '../../../design-system'
 import { brickName, useText } from '../../../l10n'
 import type { PartCategory, PartPreviews } from '../api'
@@ -152,14 +151,7 @@ type Cells = Pick<PartResultsProps, 'onTap' | 'onLongPress' | 'current'>
 
 function Found({ parts, onClear, ...cells }: Cells & { parts: readonly CatalogPart[]; onClear: () => void }) {
   const t = useText()
-  if (parts.length === 0)
-    return (
-      <EmptyState
-        icon="empty_search_ic"
-        text={t('Nothing found')}
-        action={<TextButton onClick={onClear}>{t('Clear search')}</TextButton>}
-      />
-    )
+  if (parts.length === 0) return <NothingFound onClear={onClear} />
   return (
     <>
       <p className={styles.found}>{t('resultsCount', { count: parts.length })}</p>

@@ -11,11 +11,10 @@ import {
   PagedList,
   Pressable,
   PrimaryButton,
-  TopBar,
-  useScrolledUnder,
 } from '../../../design-system'
 import { useText } from '../../../l10n'
 import { openLinkShareSheet } from '../../share'
+import { NamedBar } from '../idea-page/head/named-bar'
 import { sharedIdea } from '../shared-idea'
 import type { IdeaPhotosBloc } from './idea-photos-bloc'
 import styles from './idea-photos-page.module.css'
@@ -25,34 +24,28 @@ export function IdeaPhotosPage({ page }: { page: IdeaPhotosBloc }) {
   const navigator = useNavigator()
   const idea = useStateOf(page, ({ data }) => data)
   const count = useStateOf(page.photos, ({ totalCount }) => totalCount)
-  const bar = useRef<HTMLDivElement>(null)
-  const name = useRef<HTMLParagraphElement>(null)
-  const isNameUnder = useScrolledUnder(bar, name, idea?.name)
+  const name = useRef<HTMLHeadingElement>(null)
   const takePhoto = ({ id: ideaId, name: ideaName, imageUrl: ideaImageUrl }: IdeaItem) =>
     void navigator.push('/takeCraftPhotoScreen', { ideaId, ideaName, ideaImageUrl })
 
   return (
     <div data-testid="ideasPhotosScreen">
-      <div ref={bar} className={styles.bar} data-named={isNameUnder || undefined}>
-        <TopBar title={idea?.name} onBack={() => navigator.pop()}>
-          {idea && (
-            <IconButton
-              icon="share-m"
-              label={t('Share')}
-              onClick={() => void openLinkShareSheet(sharedIdea(idea, t('by'), page.link))}
-            />
-          )}
-        </TopBar>
-      </div>
+      <NamedBar name={idea?.name} title={name} isLoaded={!!idea}>
+        <IconButton
+          icon="share-m"
+          size={32}
+          label={t('Share')}
+          onClick={() => idea && void openLinkShareSheet(sharedIdea(idea, t('by'), page.link))}
+        />
+      </NamedBar>
       <Loaded of={page} goneText={t('This idea is no longer here')}>
         {(shown) => (
           <>
             <div className={styles.idea}>
               <AppImage src={shown.imageUrl} alt="" width={160} height={102} />
-              {/* The same stands in the bar, for those who hear it. */}
-              <p ref={name} className={styles.name} aria-hidden>
+              <h1 ref={name} className={styles.name}>
                 {shown.name}
-              </p>
+              </h1>
               <p className={styles.count}>{count > 0 && t('photosCount', { count })}</p>
             </div>
             <div className={styles.photos}>

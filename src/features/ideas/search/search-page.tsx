@@ -8,6 +8,7 @@ import {
   EmptyState,
   Mascot,
   mascotSteps,
+  NothingFound,
   PagedList,
   Pressable,
   PrimaryButton,
@@ -91,15 +92,7 @@ function Results({ search }: { search: IdeasSearchBloc }) {
       }
     />
   ) : (
-    <EmptyState
-      icon="empty_search_ic"
-      text={t('Nothing found')}
-      action={
-        <Pressable className={styles.clear} onClick={() => search.queryChanged('')}>
-          {t('Clear')}
-        </Pressable>
-      }
-    />
+    <NothingFound onClear={() => search.queryChanged('')} />
   )
 
   return (

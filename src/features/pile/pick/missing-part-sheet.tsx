@@ -1,6 +1,6 @@
 import type { CatalogPart } from '../../../core/models/catalog-part'
-import { useHolder, useStateOf } from '../../../core/use-state-of'
-import { type Close, IconButton, openSheet, TopBar } from '../../../design-system'
+import { useHolder } from '../../../core/use-state-of'
+import { AppImage, type Close, IconButton, openSheet, TopBar } from '../../../design-system'
 import { text, useText } from '../../../l10n'
 import { MyPartsBloc } from '../my-parts/my-parts-bloc'
 import { PartsCabinet } from '../my-parts/parts-cabinet'
@@ -29,7 +29,6 @@ function MissingPartSheet({ services, part, onTaken, close }: MissingPartOptions
     () => new MyPartsBloc(services, { group: part.categoryGroup, category: part.categoryName }),
   )
   const [found, take] = useTaken(part, onTaken)
-  const count = useStateOf(services.scans, ({ ownPartCount }) => ownPartCount)
   const open = async (other: CatalogPart) => {
     const isDone = await openPartSheet({
       services,
@@ -42,7 +41,14 @@ function MissingPartSheet({ services, part, onTaken, close }: MissingPartOptions
   return (
     <div className={styles.sheet}>
       <PartsCabinet parts={own} onPart={(other) => void open(other)}>
-        <TopBar title={t('partsCount', { count })}>
+        <TopBar
+          title={
+            <span className={styles.title}>
+              <AppImage src={part.imageUrl} alt="" width={32} height={32} />
+              {t('Replace a part')}
+            </span>
+          }
+        >
           <IconButton icon="close-m" label={t('Close')} onClick={() => close()} />
         </TopBar>
       </PartsCabinet>

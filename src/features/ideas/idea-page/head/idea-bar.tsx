@@ -1,13 +1,13 @@
-import { useRef, type RefObject } from 'react'
+import type { RefObject } from 'react'
 import type { Marks } from '../../../../core/marks'
-import { useNavigator } from '../../../../core/navigation/navigator'
 import { useMark, useStateOf } from '../../../../core/use-state-of'
-import { IconButton, showFailure, useScrolledUnder } from '../../../../design-system'
+import { IconButton, showFailure } from '../../../../design-system'
 import { useText } from '../../../../l10n'
 import { openLinkShareSheet } from '../../../share'
 import styles from './idea-bar.module.css'
 import type { IdeaPageBloc } from '../idea-page-bloc'
 import { IdeaMenu } from './idea-menu'
+import { NamedBar } from './named-bar'
 
 interface IdeaBarProps {
   page: IdeaPageBloc
@@ -18,13 +18,9 @@ interface IdeaBarProps {
 
 export function IdeaBar({ page, saved, title }: IdeaBarProps) {
   const t = useText()
-  const navigator = useNavigator()
   const idea = useStateOf(page, (state) => state.idea)
-  const name = idea?.name
   const isLoaded = useStateOf(page, ({ status }) => status === 'success')
   const isSaved = useMark(saved, idea?.id ?? '', idea?.isFavorite ?? false)
-  const bar = useRef<HTMLElement>(null)
-  const isTitleUnder = useScrolledUnder(bar, title, name)
 
   const share = () => {
     const link = page.sharedLink(t('by'))
@@ -37,29 +33,17 @@ export function IdeaBar({ page, saved, title }: IdeaBarProps) {
   }
 
   return (
-    <header ref={bar} className={styles.bar}>
+    <NamedBar name={idea?.name} title={title} isLoaded={isLoaded}>
+      <IconButton icon="share-m" size={32} label={t('Share')} onClick={share} />
       <IconButton
-        icon="back-m"
+        icon={isSaved ? 'saved-m' : 'save-m-grey'}
         size={32}
-        label={t('Back')}
-        data-testid="ideaScreenBackButton"
-        onClick={() => navigator.pop()}
+        label={t('Save')}
+        aria-pressed={isSaved}
+        className={isSaved ? styles.saved : undefined}
+        onClick={() => void save()}
       />
-      <span className={styles.title} data-shown={isTitleUnder || undefined} aria-hidden>
-        {name}
-      </span>
-      <div className={styles.actions} data-shown={isLoaded || undefined} inert={!isLoaded}>
-        <IconButton icon="share-m" size={32} label={t('Share')} onClick={share} />
-        <IconButton
-          icon={isSaved ? 'saved-m' : 'save-m-grey'}
-          size={32}
-          label={t('Save')}
-          aria-pressed={isSaved}
-          className={isSaved ? styles.saved : undefined}
-          onClick={() => void save()}
-        />
-        {idea && typeof idea.notes === 'string' && <IdeaMenu services={page.services} idea={idea} />}
-      </div>
-    </header>
+      {idea && typeof idea.notes === 'string' && <IdeaMenu services={page.services} idea={idea} />}
+    </NamedBar>
   )
 }
