@@ -28,7 +28,7 @@ test('somebody photographs what they have built, posts it when the server is bac
   await expect(page.getByRole('button', { name: 'Take photo' })).toBeEnabled({ timeout: 20_000 })
   await page.getByRole('button', { name: 'Take photo' }).tap()
   await page.getByRole('button', { name: 'Rotate photo' }).tap()
-  await expect(page.getByText('Everyone can see it')).toBeVisible()
+  await expect(page.getByText('Everyone will see it')).toBeVisible()
 
   await page.route('**/graphql', (route) => route.abort())
   await page.getByRole('button', { name: 'Post' }).tap()
