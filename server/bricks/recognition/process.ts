@@ -1,3 +1,5 @@
+// First of all: the server may end while this process is still loading.
+import './ends'
 import type { Box, FoundPiece } from './index'
 import { UnreadablePhoto } from './photo'
 import { createRecognition } from './recognise'
@@ -27,7 +29,3 @@ async function answer({ photo, box }: Question): Promise<Answer> {
     return { failure, unreadable: error instanceof UnreadablePhoto }
   }
 }
-
-// A terminal tells all processes to end. The server may still wait for an answer, and ends this one itself.
-for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => {})
-process.on('disconnect', () => process.kill(process.pid, 'SIGKILL'))
