@@ -1,14 +1,18 @@
 import { statfs } from 'node:fs/promises'
 import { GraphQLError } from 'graphql'
 import { readConfig } from './config'
+import type { Sender } from './queue'
 import type { Settings } from './settings'
 
 const minute = 60_000
 const hour = 60 * minute
 
-/** In an hour from one address. `config/limits.json` changes them. */
-const usual = { accounts: 300, photos: 500, posts: 200, freeMegabytes: 1000 }
+/** In an hour: accounts from one address, photos and posts from one account. `config/limits.json` changes them. */
+const usual = { accounts: 3000, photos: 500, posts: 200, freeMegabytes: 1000 }
 const none = { accounts: Infinity, photos: Infinity, posts: Infinity, freeMegabytes: 0 }
+
+/** So many times as much as one account may all those do who are behind the same address: it may be a whole school. */
+const school = 10
 
 /** No visitor may fill the disk. */
 export class Limits {
@@ -26,13 +30,13 @@ export class Limits {
     this.#count('accounts', address, this.#most.accounts, hour)
   }
 
-  newPost(address: string): void {
-    this.#count('posts', address, this.#most.posts, hour)
+  newPost(sender: Sender): void {
+    this.#countBoth('posts', sender, this.#most.posts, hour)
   }
 
-  async newPhoto(address: string): Promise<void> {
+  async newPhoto(sender: Sender): Promise<void> {
     const { photos, freeMegabytes } = this.#most
-    this.#count('photos', address, photos, hour)
+    this.#countBoth('photos', sender, photos, hour)
     const { bavail, bsize } = await statfs(this.settings.dataFolder)
     if ((bavail * bsize) / 1e6 < freeMegabytes)
       throw refusal('NO_SPACE', 'There is no space for more photos at the moment')
@@ -51,13 +55,13 @@ export class Limits {
   }
 
   /** To name a single piece takes as long as a whole photo. No hand draws boxes faster. */
-  newBox(address: string): void {
-    this.#count('boxes', address, 60, minute)
+  newBox({ account }: Sender): void {
+    this.#count('boxes', account, 60, minute)
   }
 
-  /** Nobody may try passwords without end. */
-  newSignIn(address: string): void {
-    this.#count('sign-ins', address, 60, minute)
+  /** Nobody may try passwords without end. `person`: whose. */
+  newSignIn(address: string, person = ''): void {
+    this.#countBoth('sign-ins', { address, account: person }, 60, minute)
   }
 
   /** Of events and crashes. The sender is a user, or an address before anybody has signed in. */
@@ -72,6 +76,12 @@ export class Limits {
 
   get #most(): typeof usual {
     return { ...(this.settings.testSwitches ? none : usual), ...readConfig(this.settings, 'limits') }
+  }
+
+  /** An account may do so much, and those behind its address together more. */
+  #countBoth(what: string, { address, account }: Sender, most: number, time: number): void {
+    if (account) this.#count(what, `${address} ${account}`, most, time)
+    this.#count(what, address, school * most, time)
   }
 
   #count(what: string, who: string, most: number, time: number): void {

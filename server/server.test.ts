@@ -14,14 +14,17 @@ import {
 import { createConnection } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import sharp from 'sharp'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { GetCollectionFeed } from '../src/features/collection/operations.generated'
 import { TogglePomFavorite } from '../src/features/ideas/operations.generated'
 import { UpdatePoMUserSetCount } from '../src/features/ideas/idea-page/operations.generated'
 import { SaveUserCraft } from '../src/features/photo/operations.generated'
 import { world } from './bricks/world'
+import { Limits } from './limits'
 import { Database } from './store/database'
 import { removeData } from './store/data-folder'
+import type { Settings } from './settings'
 import { Client, photo, signIn, startTestServer, type TestServer } from './testing/test-server'
 
 const long = Array.from({ length: 4000 }, () => 0)
@@ -133,6 +136,7 @@ describe('a running server', () => {
       'query { ...A } fragment A on Query { user { id } ...A }',
       'GRAPHQL_VALIDATION_FAILED',
     ],
+    ['a long text', search(5, 'x'.repeat(50_000)), 'TOO_COMPLEX'],
     ['megabytes of text', `{ user { id } } #${'x'.repeat(20_000_000)}`, 'TOO_COMPLEX'],
     ['no GraphQL', '{ user { ', 'GRAPHQL_PARSE_FAILED'],
     ['a negative page', search(-1), 'BAD_USER_INPUT'],
@@ -152,6 +156,29 @@ describe('a running server', () => {
   test('refuses a request of millions of things before it reads them', async () => {
     const { errors } = await client.send('{ user { id } }', { ids: Array.from({ length: 100 }, () => long) })
     expect(errors?.[0]?.extensions?.code).toBe('TOO_COMPLEX')
+  })
+
+  test('gives nothing back of what is long', async () => {
+    const query =
+      'query ($text: String!) { part_search(search_query: $text, first: 1) { pageInfo { endCursor } } }'
+    const { errors } = await client.send(query, { text: `brick${' '.repeat(60_000)}` })
+    expect(errors?.[0]?.extensions?.code).toBe('TOO_COMPLEX')
+    const lists = Array.from({ length: 60 }, () => ({ [`a${'x'.repeat(40_000)}`]: 1 }))
+    const wrong =
+      'mutation ($parts: [PoMScanPartInput!]) { update_pom_part(scan_id: "a", parts: $parts) { parts { id } } }'
+    const change = wrong.replace('parts { id }', 'parts { part_id }')
+    for (const ask of [wrong, change])
+      expect(JSON.stringify(await client.send(ask, { parts: lists })).length).toBeLessThan(100_000)
+  })
+
+  test('takes a photo as a text within the operation, however large it is', async () => {
+    const noise = { type: 'gaussian', mean: 128, sigma: 50 } as const
+    const large = sharp({ create: { width: 900, height: 900, channels: 3, background: 'red', noise } })
+    const image = (await large.jpeg().toBuffer()).toString('base64')
+    expect(image.length).toBeGreaterThan(100_000)
+    const look = { width: 327, recreateAvatar: false }
+    const { save_pom_user_craft } = await client.ask(SaveUserCraft, { buildable_id: idea.id, image, ...look })
+    expect(save_pom_user_craft?.craft?.media.main_image?.url).toBeTruthy()
   })
 
   test('answers others while a long answer is made', async () => {
@@ -271,6 +298,19 @@ test('lets nobody fill the disk, and says so', async () => {
   const signIn = async () => (await fetch(`${server.url}/auth/anonymous`, { method: 'POST' })).status
   expect([await signIn(), await signIn()]).toEqual([200, 429])
   await server.close()
+})
+
+test('counts accounts, not those who share an address with a whole school', async () => {
+  const limits = new Limits({ dataFolder: tmpdir(), testSwitches: false } as Settings, () => new Date())
+  const pupil = (account: number | string) => ({ address: '1.2.3.4', account: String(account) })
+  for (let number = 0; number < 1000; number++) {
+    limits.newAccount('1.2.3.4')
+    for (let times = 0; times < 2; times++) limits.newPost(pupil(number))
+    await expect(limits.newPhoto(pupil(number))).resolves.toBeUndefined()
+  }
+  const flood = () => Array.from({ length: 1000 }, () => limits.newBox(pupil('greedy')))
+  expect(flood).toThrow('too often')
+  expect(() => limits.newBox(pupil('other'))).not.toThrow()
 })
 
 test('a start without its tables is refused, and one with nothing else than settings is a first one', async () => {

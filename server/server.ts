@@ -81,6 +81,7 @@ export async function startServer(
     ...topics.flatMap((topic) => topic.routes ?? []),
     ...(switches?.routes ?? []),
   ])
+  const largeBodyOf = ({ method, url }: Request) => find(method, new URL(url).pathname)?.route.largeBody
   const app = new AppFiles(settings.appFolder)
 
   const listener = await listen({
@@ -88,10 +89,8 @@ export async function startServer(
     port: settings.port,
     certificate: replacements.certificate,
     behindProxy: settings.behindProxy,
-    bodyLimit: (request) => {
-      const large = find(request.method, new URL(request.url).pathname)?.route.largeBody
-      return large?.isKnown(request, services) ? large.limit : smallBody
-    },
+    accountOf: (request) => largeBodyOf(request)?.accountOf(request, services) ?? '',
+    bodyLimit: (request, account) => (account && largeBodyOf(request)?.limit) || smallBody,
     answerTooLarge: async (request) => {
       const answer = find(request.method, new URL(request.url).pathname)?.route.answerTooLarge
       if (!answer) throw new HttpError(413, 'TOO_LARGE', 'The request is too large')

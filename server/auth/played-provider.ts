@@ -67,10 +67,10 @@ export const playedProviderRoutes: Route[] = [
     path: '/auth/played/:provider',
     answer: async (request, services, { provider }) => {
       const { redirect_uri, state, code_challenge } = readRequest(request, provider)
-      services.limits.newSignIn(addressOf(request))
       const back = new URL(redirect_uri)
       back.searchParams.set('state', state)
       const form = Object.fromEntries(new URLSearchParams(await request.text()))
+      services.limits.newSignIn(addressOf(request), form.email?.slice(0, 200))
       if ('no' in form) {
         back.searchParams.set('error', 'access_denied')
         return redirect(back)

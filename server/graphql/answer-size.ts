@@ -6,7 +6,8 @@ import {
   type GraphQLSchema,
   type SelectionSetNode,
 } from 'graphql'
-import { Turns } from './turns'
+import type { Sender } from '../queue'
+import { Turns } from '../turns'
 
 /** In characters, as far as they can be told before they are written. A pile of 5000 parts needs 4 million. */
 const largestAnswer = 5_000_000
@@ -26,10 +27,10 @@ class Answer extends Turns {
 const answers = new WeakMap<object, Answer>()
 
 /** `operation`: its context, which is its own. */
-export function answerTo(operation: object): Answer {
+export function answerTo(operation: Sender): Answer {
   const known = answers.get(operation)
   if (known) return known
-  const answer = new Answer()
+  const answer = new Answer(operation)
   answers.set(operation, answer)
   return answer
 }
@@ -47,7 +48,7 @@ export function boundAnswers(schema: GraphQLSchema): GraphQLSchema {
   return schema
 }
 
-function bounded(resolve: GraphQLFieldResolver<unknown, object>): GraphQLFieldResolver<unknown, object> {
+function bounded(resolve: GraphQLFieldResolver<unknown, Sender>): GraphQLFieldResolver<unknown, Sender> {
   return (source, args, operation, info) => {
     const answer = answerTo(operation)
     const measure = (value: unknown) => {

@@ -4,15 +4,17 @@ import { createSchema, createYoga, isAsyncIterable, type Plugin } from 'graphql-
 import { AuthError } from '../auth/errors'
 import type { Context } from '../context'
 import { addressOf } from '../http/address'
+import { contentOf, partsOf } from '../http/content'
 import { HttpError } from '../http/errors'
 import type { Route } from '../http/router'
 import { languageOf } from '../language'
+import { takePhoto } from '../media/pictures'
 import type { Services } from '../services'
 import type { TestSwitches } from '../testing/switches'
 import { lastPartsChanges } from '../topics/parts/changes'
 import type { Topic } from '../topics/topic'
 import { answerTo, boundAnswers } from './answer-size'
-import { checkSize, isEndless, isTooComplex, maxTokens, tooMuch } from './limits'
+import { checkSize, isEndless, isTooComplex, longestText, maxTokens, shorten, tooMuch } from './limits'
 
 /** A photo of 20 MB, written in Base64. */
 const largestBody = 28 * 1024 * 1024
@@ -36,7 +38,7 @@ export function graphqlRoute(services: Services, topics: readonly Topic[], switc
     cors: false,
     logging: false,
     maskedErrors: { maskError },
-    plugins: [limits, ...(switches ? [faults(switches)] : []), knowledge],
+    plugins: [limits, brief, ...(switches ? [faults(switches)] : []), knowledge],
   })
 
   return {
@@ -44,7 +46,10 @@ export function graphqlRoute(services: Services, topics: readonly Topic[], switc
     path: '/graphql',
     largeBody: {
       limit: largestBody,
-      isKnown: (request) => typeof signedIn(request, services) === 'string',
+      accountOf: (request) => {
+        const account = signedIn(request, services)
+        return typeof account === 'string' ? account : undefined
+      },
     },
     answerTooLarge: async (request) => {
       const account = signedIn(request, services)
@@ -54,12 +59,12 @@ export function graphqlRoute(services: Services, topics: readonly Topic[], switc
     answer: async (request) => {
       const account = signedIn(request, services)
       if (typeof account !== 'string') return account
-      const { operation: body, photo } = await readParts(request)
+      const { operation: body, photo } = readParts(request)
       if (isEndless(body)) return refuse(tooMuch())
       const operation = new Request(request.url, {
         method: 'POST',
-        headers: { accept: request.headers.get('accept') ?? '*/*', 'content-type': 'application/json' },
-        body,
+        headers: { accept: 'application/json', 'content-type': 'application/json' },
+        body: body.toString(),
       })
       return yoga.fetch(operation, {
         ...services,
@@ -89,18 +94,19 @@ function refuse(error: GraphQLError): Response {
   return Response.json({ errors: [error] })
 }
 
-/** A photo may come as a file beside the operation: as text within it, it would be a third longer. */
-async function readParts(request: Request): Promise<{ operation: string; photo?: Uint8Array }> {
-  if (!request.headers.get('content-type')?.startsWith('multipart/form-data'))
-    return { operation: await request.text() }
-  const form = await request.formData().catch(() => undefined)
-  const [operation, photo] = [form?.get('operation'), form?.get('photo')]
-  if (typeof operation !== 'string' || !(photo instanceof Blob))
+/** A photo may come as a file beside the operation: as text within it, it is a third longer. */
+function readParts(request: Request): { operation: Buffer; photo?: Buffer } {
+  const content = contentOf(request)!
+  const type = request.headers.get('content-type') ?? ''
+  if (!type.startsWith('multipart/form-data')) return takePhoto(content, longestText)
+  const parts = partsOf(content, type)
+  const [operation, photo] = [parts.get('operation'), parts.get('photo')]
+  if (!operation || !photo)
     throw new HttpError(400, 'BAD_USER_INPUT', 'The request needs the parts "operation" and "photo"')
-  return { operation, photo: new Uint8Array(await photo.arrayBuffer()) }
+  return { operation, photo }
 }
 
-const limits: Plugin = {
+const limits: Plugin<Context> = {
   onParams: ({ params }) => checkSize(params),
   onParse: ({ parseFn, setParseFn }) =>
     setParseFn((source: string, options?: object) => parseFn(source, { ...options, maxTokens }) as unknown),
@@ -108,13 +114,19 @@ const limits: Plugin = {
     if (isTooComplex(params.documentAST as DocumentNode)) setResult([tooMuch()])
   },
   onExecute: ({ args }) => {
-    const answer = answerTo(args.contextValue as object)
-    answer.begin()
+    const answer = answerTo(args.contextValue)
     return {
       onExecuteDone: ({ setResult }) => {
         if (answer.isTooLong) setResult({ errors: [tooMuch()] })
       },
     }
+  },
+}
+
+const brief: Plugin = {
+  onExecutionResult: ({ result, setResult }) => {
+    if (result && 'errors' in result && result.errors)
+      setResult({ ...result, errors: result.errors.map(shorten) })
   },
 }
 

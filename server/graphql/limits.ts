@@ -15,16 +15,21 @@ const most = { depth: 12, fields: 400, rootFields: 10, lists: 4, pagedLevels: 1 
 
 /** The app's longest document has a third of it. */
 export const maxTokens = 3000
-/** In characters. */
-const longestDocument = 50_000
+/** In characters, of a document and of all else but photos: what is searched for comes back in cursors. */
+export const longestText = 50_000
 /** As many parts as a pile may have. */
 const longestList = 5000
 
-/** So many commas and brackets: thousands of changed parts have less. A photo in it is one text without any. */
+/** In characters, of all that an error says. */
+const longestError = 1000
+
+/** In bytes, and in commas and brackets: thousands of changed parts have less. */
+const longestOperation = 4_000_000
 const mostMarks = 200_000
 
 /** Whether reading a request would take long. */
-export function isEndless(json: string): boolean {
+export function isEndless(json: Buffer): boolean {
+  if (json.length > longestOperation) return true
   let marks = 0
   for (const mark of [',', '[', '{'])
     for (let at = json.indexOf(mark); at >= 0; at = json.indexOf(mark, at + 1))
@@ -34,13 +39,21 @@ export function isEndless(json: string): boolean {
 
 /** Before anything is done with what a client sent. */
 export function checkSize({ query, variables }: { query?: string; variables?: unknown }): void {
-  if ((query?.length ?? 0) > longestDocument || hasLongList(variables)) throw tooMuch()
+  if ((query?.length ?? 0) > longestText || isLong(variables)) throw tooMuch()
 }
 
-function hasLongList(value: unknown): boolean {
+function isLong(value: unknown): boolean {
+  if (typeof value === 'string') return value.length > longestText
   if (typeof value !== 'object' || value === null) return false
   if (Array.isArray(value) && value.length > longestList) return true
-  return Object.values(value).some(hasLongList)
+  return Object.values(value).some(isLong)
+}
+
+/** Errors quote what a client sent, each of them all of it. */
+export function shorten(error: GraphQLError): GraphQLError {
+  const { message, path, extensions } = error
+  if (message.length <= longestError) return error
+  return new GraphQLError(`${message.slice(0, longestError)}…`, { path, extensions })
 }
 
 export function tooMuch(): GraphQLError {

@@ -3,6 +3,7 @@ import { readFile, stat } from 'node:fs/promises'
 import { extname, join, normalize } from 'node:path'
 import { promisify } from 'node:util'
 import { brotliCompress, constants, gzip } from 'node:zlib'
+import { answerWith } from './content'
 import { contentPolicy } from './content-policy'
 
 const types: Record<string, string> = {
@@ -68,17 +69,17 @@ export class AppFiles {
     if (range) {
       headers.set('Content-Range', `bytes ${range.start}-${range.end}/${file.content.length}`)
       const part = file.content.subarray(range.start, range.end + 1)
-      return new Response(new Uint8Array(part), { status: 206, headers })
+      return answerWith(part, { status: 206, headers })
     }
     if (!compressible.test(file.type)) {
       headers.set('Accept-Ranges', 'bytes')
-      return new Response(new Uint8Array(file.content), { headers })
+      return answerWith(file.content, { headers })
     }
     const accepted = request.headers.get('accept-encoding') ?? ''
     const encoding = ['br', 'gzip'].find((name) => accepted.includes(name))
-    if (!encoding) return new Response(new Uint8Array(file.content), { headers })
+    if (!encoding) return answerWith(file.content, { headers })
     headers.set('Content-Encoding', encoding)
-    return new Response(new Uint8Array(await pack(file, encoding)), { headers })
+    return answerWith(await pack(file, encoding), { headers })
   }
 
   async #read(name: string): Promise<AppFile | undefined> {

@@ -1,30 +1,96 @@
-import { createConnection } from 'node:net'
+import { once } from 'node:events'
+import { createConnection, type Socket } from 'node:net'
 import { expect, test } from 'vitest'
-import { listen } from './listen'
+import { answerWith } from './content'
+import { listen, type ListenOptions } from './listen'
+
+const usual: ListenOptions = {
+  host: '127.0.0.1',
+  port: 0,
+  behindProxy: true,
+  accountOf: (request) => request.headers.get('authorization') ?? '',
+  bodyLimit: () => 1_000_000,
+  mostHeld: 1_000_000,
+  answer: async (request) => new Response(String((await request.text()).length)),
+  answerTooLarge: async () => new Response(null, { status: 413 }),
+}
+
+/** `onClose` hears when the connection was closed, by whom ever. */
+async function connect(port: number, text: string, onClose = () => {}): Promise<Socket> {
+  const socket = createConnection(port, '127.0.0.1')
+  socket.on('error', () => socket.destroy()).on('close', onClose)
+  await new Promise<void>((resolve) => socket.write(text, () => resolve()))
+  return socket
+}
+const post = (size: number, headers = '') =>
+  `POST / HTTP/1.1\r\nHost: a\r\nContent-Length: ${size}\r\n${headers}\r\n`
 
 test('holds only so much of what is sent: who falls silent has to go', async () => {
-  const listener = await listen({
-    host: '127.0.0.1',
-    port: 0,
-    behindProxy: false,
-    bodyLimit: () => 1_000_000,
-    mostHeld: 1_000_000,
-    answer: async (request) => new Response(String((await request.text()).length)),
-    answerTooLarge: async () => new Response(null, { status: 413 }),
-  })
+  const listener = await listen(usual)
   let gone = 0
-  const sendHalf = () =>
-    new Promise<void>((resolve) => {
-      const socket = createConnection(listener.port, '127.0.0.1')
-      socket.on('error', () => socket.destroy()).on('close', () => gone++)
-      socket.write('POST / HTTP/1.1\r\nHost: a\r\nContent-Length: 800000\r\n\r\n')
-      socket.write('x'.repeat(400_000), () => resolve())
-    })
+  const sendHalf = () => connect(listener.port, post(800_000) + 'x'.repeat(400_000), () => gone++)
   await Promise.all([1, 2, 3, 4].map(sendHalf))
   await expect.poll(() => gone).toBe(2)
   const url = `http://127.0.0.1:${listener.port}`
   const answer = await fetch(url, { method: 'POST', body: 'x'.repeat(900_000) })
   expect(await answer.text()).toBe('900000')
   await expect.poll(() => gone).toBe(4)
+  await listener.close()
+})
+
+test('has room for a photo of others, however much one visitor sends and leaves unread', async () => {
+  const answer = async (request: Request) => new Response('x'.repeat(Number(await request.text()) || 1))
+  const listener = await listen({ ...usual, mostHeld: 5_000_000, answer })
+  const sockets: Socket[] = []
+  for (let i = 0; i < 80; i++) {
+    const from = `X-Forwarded-For: 1.2.3.4\r\nAuthorization: ${i % 40}\r\n`
+    const [half, unread] = [post(900_000, from) + 'x'.repeat(250_000), `${post(6, from)}250000`]
+    sockets.push((await connect(listener.port, i % 2 ? half : unread)).pause())
+  }
+  const send = (headers: Record<string, string>) =>
+    fetch(`http://127.0.0.1:${listener.port}`, { method: 'POST', headers, body: 'x'.repeat(300_000) })
+  for (let i = 0; i < 5; i++) {
+    expect((await send({ 'x-forwarded-for': '5.6.7.8' })).status, 'from elsewhere').toBe(200)
+    expect((await send({ 'x-forwarded-for': '1.2.3.4', authorization: 'me' })).status, 'beside them').toBe(
+      200,
+    )
+  }
+  for (const socket of sockets) socket.destroy()
+  await listener.close()
+})
+
+test('makes the answers of a connection one after the other, as they are taken', async () => {
+  let made = 0
+  const film = Buffer.alloc(20_000_000)
+  const listener = await listen({ ...usual, answer: async () => (made++, answerWith(film, {})) })
+  const ask = 'GET / HTTP/1.1\r\nHost: a\r\n\r\n'
+  const socket = (await connect(listener.port, ask.repeat(5))).pause()
+  await expect.poll(() => made).toBe(1)
+  await new Promise((resolve) => setTimeout(resolve, 100))
+  expect(made).toBe(1)
+  let taken = 0
+  socket.on('data', (piece) => (taken += piece.length)).resume()
+  await expect.poll(() => taken, { timeout: 30_000 }).toBeGreaterThan(5 * film.length)
+  expect(made).toBe(5)
+  socket.destroy()
+
+  await once(await connect(listener.port, ask.repeat(1000)), 'close')
+  expect(made).toBeLessThan(8)
+  await listener.close()
+})
+
+test('notices at once when somebody no longer listens to a line', async () => {
+  let hasEnded = false
+  const headers = { 'Content-Type': 'text/event-stream' }
+  const line = () =>
+    new ReadableStream<Uint8Array>({
+      start: (controller) => controller.enqueue(Buffer.from('retry: 3000\n\n')),
+      cancel: () => void (hasEnded = true),
+    })
+  const listener = await listen({ ...usual, answer: async () => new Response(line(), { headers }) })
+  const socket = await connect(listener.port, 'GET / HTTP/1.1\r\nHost: a\r\n\r\n')
+  await once(socket, 'data')
+  socket.destroy()
+  await expect.poll(() => hasEnded).toBe(true)
   await listener.close()
 })

@@ -1,14 +1,19 @@
 import { createServer as createHttp, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
 import { createServer as createHttps } from 'node:https'
-import type { AddressInfo } from 'node:net'
+import type { AddressInfo, Socket } from 'node:net'
+import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
+import type { ReadableStream } from 'node:stream/web'
 import type { TLSSocket } from 'node:tls'
 import { promisify } from 'node:util'
 import { gzip, gzipSync } from 'node:zlib'
+import type { Sender } from '../queue'
+import { Turns } from '../turns'
 import { addressHeader, readAddress } from './address'
-import { Bodies } from './body'
+import { contentOf, requestWith } from './content'
 import { contentPolicy } from './content-policy'
 import { errorAnswer, HttpError } from './errors'
+import { Held } from './held'
 
 export interface Listener {
   readonly port: number
@@ -20,9 +25,11 @@ export interface ListenOptions {
   readonly port: number
   readonly certificate?: { readonly key: string; readonly cert: string }
   readonly behindProxy: boolean
-  /** In bytes, for a request whose body has not come yet. */
-  readonly bodyLimit: (request: Request) => number
-  /** In bytes, for the bodies of all requests that are not answered yet. */
+  /** Who sends a request whose body has not come yet; '' for strangers. */
+  readonly accountOf: (request: Request) => string
+  /** In bytes, for that body. */
+  readonly bodyLimit: (request: Request, account: string) => number
+  /** In bytes, for what one account has sent or not taken yet, see `Held`. */
   readonly mostHeld?: number
   readonly answer: (request: Request) => Promise<Response>
   /** Of a request that came without its body, as that was too large. */
@@ -38,13 +45,28 @@ const ordinaryHeaders: [string, string][] = [
 const patience = 3000
 /** In milliseconds: a little longer than the app waits for it. */
 const longestUpload = 130_000
-/** Some fifty photos. */
-const usuallyHeld = 256 * 1024 * 1024
+/** In milliseconds: how long an answer waits for somebody who takes nothing of it. */
+const longestPause = 60_000
+/** Three photos as large as they may be. */
+const usuallyHeld = 85 * 1024 * 1024
+/** Browsers wait for an answer before they ask again on the same connection. */
+const mostAhead = 100
 
 export async function listen(options: ListenOptions): Promise<Listener> {
-  const bodies = new Bodies(options.mostHeld ?? usuallyHeld)
-  const handle = (request: IncomingMessage, response: ServerResponse) => {
-    void serve(options, bodies, request, response).finally(() => bodies.free(request))
+  const held = new Held(options.mostHeld ?? usuallyHeld)
+  const connections = new WeakMap<Socket, { asked: number; last: Promise<void> }>()
+  // One after the other: the answers of a connection go out in this order, and would fill the memory until they do.
+  const handle = (incoming: IncomingMessage, outgoing: ServerResponse) => {
+    const { socket } = incoming
+    const connection = connections.get(socket) ?? { asked: 0, last: Promise.resolve() }
+    connections.set(socket, connection)
+    if (++connection.asked > mostAhead) return socket.destroy()
+    connection.last = connection.last
+      .then(() => (socket.destroyed ? undefined : serve(options, held, incoming, outgoing)))
+      .finally(() => {
+        held.free(incoming)
+        connection.asked--
+      })
   }
   const server: Server = options.certificate ? createHttps(options.certificate, handle) : createHttp(handle)
   // Longer than clients keep a connection that they don't use: none asks on one that is just being closed.
@@ -68,34 +90,52 @@ export async function listen(options: ListenOptions): Promise<Listener> {
 
 async function serve(
   options: ListenOptions,
-  bodies: Bodies,
+  held: Held,
   incoming: IncomingMessage,
   outgoing: ServerResponse,
 ): Promise<void> {
+  const isOver = new Promise((resolve) => outgoing.once('close', resolve))
   // What follows the question mark may be a secret.
   const asked = `${incoming.method} ${incoming.url?.split('?')[0]}`
+  const sender = { address: readAddress(incoming, options.behindProxy), account: '' }
   let answer: Response
   try {
-    const { request, isTooLarge } = await toRequest(options, bodies, incoming)
-    answer = await (isTooLarge ? options.answerTooLarge(request) : options.answer(request))
+    const request = toRequest(options, incoming, sender.address)
+    sender.account = options.accountOf(request)
+    answer = await answerTo(options, held, incoming, request, sender)
   } catch (error) {
     const hasGone = incoming.destroyed && !incoming.complete
     if (hasGone) return
     answer = errorAnswer(error, asked)
   }
   try {
-    await send(answer, incoming, outgoing)
+    const hold = (size: number) => held.hold(incoming, { ...sender, size, isMoving: true })
+    await send(answer, incoming, outgoing, hold)
+    await isOver
   } catch (error) {
     console.error(`${asked}:`, error)
     outgoing.destroy()
   }
 }
 
-async function toRequest(
+async function answerTo(
   options: ListenOptions,
-  bodies: Bodies,
+  held: Held,
   incoming: IncomingMessage,
-): Promise<{ request: Request; isTooLarge: boolean }> {
+  request: Request,
+  sender: Sender,
+): Promise<Response> {
+  const { method, url, headers } = request
+  const hasBody = method !== 'GET' && method !== 'HEAD'
+  const body = hasBody && (await held.read(incoming, sender, options.bodyLimit(request, sender.account)))
+  await new Turns(sender).begin()
+  if (body === false) return options.answer(request)
+  if (body === null) return options.answerTooLarge(request)
+  return options.answer(requestWith(body, url, { method, headers }))
+}
+
+/** Without its body. */
+function toRequest(options: ListenOptions, incoming: IncomingMessage, from: string): Request {
   const method = incoming.method ?? 'GET'
   // Only those that look for holes send it, and `Request` does not know it.
   if (method === 'TRACE') throw new HttpError(405, 'METHOD_NOT_ALLOWED', 'This server does not take TRACE')
@@ -109,11 +149,8 @@ async function toRequest(
   const headers = new Headers()
   for (const [name, value] of Object.entries(incoming.headers))
     if (value !== undefined) headers.set(name, Array.isArray(value) ? value.join(', ') : value)
-  headers.set(addressHeader, readAddress(incoming, options.behindProxy))
-  const request = new Request(url, { method, headers })
-  if (method === 'GET' || method === 'HEAD') return { request, isTooLarge: false }
-  const body = await bodies.read(incoming, options.bodyLimit(request))
-  return { request: new Request(url, { method, headers, body }), isTooLarge: body === null }
+  headers.set(addressHeader, from)
+  return new Request(url, { method, headers })
 }
 
 /** In bytes: from when on packing is worth while, and from when on another thread does it sooner. */
@@ -134,21 +171,38 @@ function pack(content: Buffer): Buffer | Promise<Buffer> {
   return content.length < worthAThread ? gzipSync(content, packing) : promisify(gzip)(content, packing)
 }
 
-async function send(answer: Response, incoming: IncomingMessage, outgoing: ServerResponse): Promise<void> {
+/** `hold`: tells how many bytes wait until they are taken. */
+async function send(
+  answer: Response,
+  incoming: IncomingMessage,
+  outgoing: ServerResponse,
+  hold: (size: number) => void,
+): Promise<void> {
   for (const [name, value] of ordinaryHeaders) outgoing.setHeader(name, value)
   for (const [name, value] of answer.headers) outgoing.setHeader(name, value)
   if (answer.body && answer.headers.get('Content-Type') === 'text/event-stream') {
+    hold(0)
     outgoing.setHeader('Connection', 'close')
     outgoing.writeHead(answer.status)
     // Ends with an error whenever the other side leaves.
-    await pipeline(answer.body, outgoing).catch(() => undefined)
+    await pipeline(Readable.fromWeb(answer.body as ReadableStream), outgoing).catch(() => undefined)
     return
   }
-  const plain = Buffer.from(await answer.arrayBuffer())
+  outgoing.setTimeout(longestPause)
+  const shared = contentOf(answer)
+  const plain = shared ?? Buffer.from(await answer.arrayBuffer())
   const isPacked = plain.length > worthPacking && takesGzip(incoming) && isText(answer)
   const content = isPacked ? await pack(plain) : plain
+  hold(shared ? 0 : content.length)
   if (isPacked) outgoing.setHeader('Content-Encoding', 'gzip')
   if (answer.status !== 204 && answer.status !== 304) outgoing.setHeader('Content-Length', content.length)
   outgoing.writeHead(answer.status)
-  outgoing.end(incoming.method === 'HEAD' ? undefined : content)
+  if (incoming.method === 'HEAD') outgoing.end()
+  else if (shared) await pipeline(piecesOf(shared), outgoing).catch(() => undefined)
+  else outgoing.end(content)
+}
+
+/** Each is copied only when the one before was taken. */
+function* piecesOf(content: Buffer): Generator<Buffer> {
+  for (let at = 0; at < content.length; at += worthAThread) yield content.subarray(at, at + worthAThread)
 }

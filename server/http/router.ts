@@ -9,7 +9,8 @@ export interface Route {
   readonly largeBody?: {
     /** In bytes. */
     readonly limit: number
-    readonly isKnown: (request: Request, services: Services) => boolean
+    /** undefined for strangers. */
+    readonly accountOf: (request: Request, services: Services) => string | undefined
   }
   /** Where an error alone would not do. */
   readonly answerTooLarge?: (request: Request, services: Services) => Promise<Response>

@@ -5,6 +5,8 @@ import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import sharp, { type Sharp } from 'sharp'
 import { badInput } from '../graphql/errors'
+import { nobody, Queue, type Sender } from '../queue'
+import { isPhoto } from './photo-format'
 
 /** The path of a picture: below `server/pictures`, or "photos/…" and "scans/…" for what users sent. */
 export type PicturePath = string
@@ -32,9 +34,10 @@ interface PictureFile {
 /** Asked widths are rounded up to these: few sizes are made and kept. */
 const widths = [64, 96, 128, 192, 256, 384, 512, 768, 1024, 1536, 2048, 3072]
 const safePath = /^(?:[\w-]+\/){1,3}[\w-]+\.(?:webp|jpg|png|svg)$/
-const photoFormats = ['jpeg', 'png', 'webp']
 const longestSide = 3200
 const mostPixels = 50_000_000
+/** Each takes one of the threads that also read files. */
+const atWork = 2
 /** All that came with the app, and the photos that were looked at lately. */
 const mostKnown = 100_000
 /** In milliseconds. */
@@ -55,6 +58,7 @@ export class Pictures {
   readonly #cacheFolder: string
   readonly #known = new Map<PicturePath, PictureFile>()
   readonly #inWork = new Map<string, Promise<Buffer>>()
+  readonly #queue = new Queue(atWork)
 
   constructor(dataFolder: string) {
     this.#photoFolder = join(dataFolder, 'pictures')
@@ -79,7 +83,11 @@ export class Pictures {
   }
 
   /** undefined: there is no such picture. */
-  async read(path: PicturePath, width: number | undefined): Promise<Buffer | undefined> {
+  async read(
+    path: PicturePath,
+    width: number | undefined,
+    sender: Sender = nobody,
+  ): Promise<Buffer | undefined> {
     const picture = await this.#find(path).catch(() => undefined)
     if (!picture) return undefined
     const resized = width && widths.find((step) => step >= width)
@@ -88,9 +96,12 @@ export class Pictures {
     // Photos never change, so their name needs no version and can be found again to remove it.
     const version = photoPath.test(path) ? '' : `-${picture.version}`
     const name = `${cacheName(path)}${version}-${resized}.webp`
+    const target = join(this.#cacheFolder, name)
     let work = this.#inWork.get(name)
     if (!work) {
-      work = this.#resize(picture.file, resized, join(this.#cacheFolder, name))
+      work = existsSync(target)
+        ? readFile(target)
+        : this.#queue.do(sender, () => this.#resize(picture.file, resized, target))
       this.#inWork.set(name, work)
       const end = () => this.#inWork.delete(name)
       work.then(end, end)
@@ -99,12 +110,12 @@ export class Pictures {
   }
 
   /** Keeps a user's photo. The topic that does so lists its photos, see `Topic.photos`. */
-  async keepPhoto(photo: Uint8Array): Promise<PicturePath> {
-    return (await this.#keep(photo, 'photos')).path
+  async keepPhoto(photo: Uint8Array, sender: Sender = nobody): Promise<PicturePath> {
+    return (await this.#queue.do(sender, () => this.#keep(photo, 'photos'))).path
   }
 
-  async keepScan(photo: Uint8Array): Promise<KeptPhoto> {
-    return this.#keep(photo, 'scans')
+  async keepScan(photo: Uint8Array, sender: Sender = nobody): Promise<KeptPhoto> {
+    return this.#queue.do(sender, () => this.#keep(photo, 'scans'))
   }
 
   async readPhoto(path: PicturePath): Promise<Buffer> {
@@ -188,7 +199,6 @@ export class Pictures {
   }
 
   async #resize(file: string, width: number, target: string): Promise<Buffer> {
-    if (existsSync(target)) return readFile(target)
     const content = await sharp(file).resize({ width }).webp({ quality: 82 }).toBuffer()
     // Somebody may have removed the folder to make room. On a full disk the picture is made anew each time.
     await mkdir(this.#cacheFolder, { recursive: true })
@@ -211,10 +221,29 @@ function describe(picture: PictureFile, address: string, width: number | null | 
   return { url: `${url}&width=${resized}`, width: resized, height }
 }
 
+const photoBeside = 'file:photo'
+/** How photos begin in Base64. */
+const starts = ['"/9j/', '"iVBORw0KGgo', '"UklGR']
+
+/** Takes a photo out of an operation when it is longer there than `most`, as if it had come beside it. */
+export function takePhoto(operation: Buffer, most: number): { operation: Buffer; photo?: Buffer } {
+  for (const start of starts) {
+    const from = operation.indexOf(start) + 1
+    const to = operation.indexOf('"', from)
+    if (!from || to - from <= most) continue
+    const rest = [operation.subarray(0, from), Buffer.from(photoBeside), operation.subarray(to)]
+    return {
+      operation: Buffer.concat(rest),
+      photo: Buffer.from(operation.toString('latin1', from, to), 'base64'),
+    }
+  }
+  return { operation }
+}
+
 /** Photos travel as Base64, or as a file beside the operation, which then names it. */
 export function sentPhoto({ photo }: { readonly photo?: Uint8Array }, text: string): Buffer {
   const content =
-    text === 'file:photo' && photo
+    text === photoBeside && photo
       ? Buffer.from(photo.buffer, photo.byteOffset, photo.length)
       : Buffer.from(text, 'base64')
   if (!content.length) throw badInput('There is no photo')
@@ -222,11 +251,11 @@ export function sentPhoto({ photo }: { readonly photo?: Uint8Array }, text: stri
 }
 
 async function decode(photo: Uint8Array): Promise<Sharp> {
+  if (!isPhoto(photo)) throw badInput('A photo must be a JPEG, PNG or WebP file')
   const image = sharp(photo, { limitInputPixels: false, failOn: 'error' })
-  const { format, width, height } = await image.metadata().catch(() => {
+  const { width, height } = await image.metadata().catch(() => {
     throw badInput('This is no photo')
   })
-  if (!photoFormats.includes(format)) throw badInput('A photo must be a JPEG, PNG or WebP file')
   if (width * height > mostPixels) throw badInput('The photo has too many pixels')
   return image
 }

@@ -115,6 +115,18 @@ export function seeing(parts: readonly string[]): Recogniser {
   }
 }
 
+/** Some lines that say so often "the same eight times again" that drawing them takes minutes. */
+export function endlessDrawing(): Buffer {
+  const groups = [1, 2, 3, 4, 5].map(
+    (level) => `<g id="a${level}">${`<use xlink:href="#a${level - 1}"/>`.repeat(8)}</g>`,
+  )
+  const text = `<g id="a0"><text>${'Hamburg '.repeat(300)}</text></g>`
+  return Buffer.from(
+    `<svg xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink">
+     <defs>${text}${groups.join('')}</defs><use xlink:href="#a5"/></svg>`,
+  )
+}
+
 let photos = 0
 
 /** A photo as the app sends it; each is another one. */

@@ -1,18 +1,22 @@
 import { fork } from 'node:child_process'
 import { once } from 'node:events'
 import { fileURLToPath } from 'node:url'
+import { Queue, type Sender } from '../../queue'
 import type { FoundPiece } from './index'
 import { UnreadablePhoto } from './photo'
 import type { Answer, Question } from './process'
 
 /** Photos beyond would be looked at when those who sent them have long given up. */
 const mostWaiting = 36
+/** While pieces of one photo are named, those of the next are found. */
+const atOnce = 2
 /** In milliseconds without an answer. A photo takes a second or two, and more when the whole machine is busy. */
 const patience = 60_000
 
 /** The process that recognises, seen from the server's. */
 export class Aside {
   readonly #process
+  readonly #queue = new Queue(atOnce, mostWaiting)
   readonly #waiting = new Map<number, (answer: Answer) => void>()
   #asked = 0
   #isAlive = true
@@ -42,10 +46,19 @@ export class Aside {
     return this.#isAlive
   }
 
-  ask(question: Question): Promise<FoundPiece[]> {
+  ask(question: Question, sender: Sender): Promise<FoundPiece[]> {
+    return this.#queue.do(sender, () => this.#send(question))
+  }
+
+  /** At once: there is nothing that it would have to put away. */
+  async end(): Promise<void> {
+    this.#isAlive = false
+    if (this.#process.kill('SIGKILL')) await once(this.#process, 'exit')
+  }
+
+  #send(question: Question): Promise<FoundPiece[]> {
     return new Promise((resolve, reject) => {
-      if (this.#waiting.size >= mostWaiting)
-        return reject(new Error('Too many photos are waiting to be recognised'))
+      if (!this.#isAlive) return reject(new Error('Recognising was ended'))
       const id = ++this.#asked
       this.#waiting.set(id, (answer) => {
         if ('found' in answer) resolve(answer.found)
@@ -54,12 +67,6 @@ export class Aside {
       if (this.#waiting.size === 1) this.#endLater()
       this.#process.send({ id, question })
     })
-  }
-
-  /** At once: there is nothing that it would have to put away. */
-  async end(): Promise<void> {
-    this.#isAlive = false
-    if (this.#process.kill('SIGKILL')) await once(this.#process, 'exit')
   }
 
   /** When it has rested or hung for long. The next photo starts a new one. */

@@ -18,9 +18,8 @@ export function createRecognition(namers: number): (photo: Uint8Array, box?: Box
   const colours = new Map(readCatalogue().colours.map((colour) => [colour.name, colour]))
   let last: Promise<unknown> = Promise.resolve()
 
-  async function find(photo: Uint8Array, box?: Box): Promise<Task> {
+  async function find(pixels: Pixels, box?: Box): Promise<Task> {
     const [finder, scaler] = await networks
-    const pixels = await readPhoto(photo)
     const view = viewOf(pixels)
     let pieces = await findPieces(finder, view, box ? leastSureInBox : leastSure)
     if (box) {
@@ -39,8 +38,10 @@ export function createRecognition(namers: number): (photo: Uint8Array, box?: Box
   }
 
   return async (photo, box) => {
+    // Some take long to read, which must not keep others waiting.
+    const pixels = await readPhoto(photo)
     // One photo after the other: finding takes much memory. Meanwhile the threads name what was found before.
-    const finding = last.then(() => find(photo, box))
+    const finding = last.then(() => find(pixels, box))
     last = finding.catch(() => {})
     const found = await finding
     const names = await named.name(found)

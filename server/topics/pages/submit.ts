@@ -57,7 +57,7 @@ export const submitRoutes: Route[] = [
     path: '/submit',
     largeBody: {
       limit: largestPhoto + 1024 * 1024,
-      isKnown: (request, { accounts }) => !!accountOfBrowser(request, accounts),
+      accountOf: (request, { accounts }) => accountOfBrowser(request, accounts),
     },
     answerTooLarge: (request, services) => {
       const language = languageOf(request)
@@ -80,14 +80,15 @@ export const submitRoutes: Route[] = [
       const given = v.safeParse(design, form)
       if (!given.success) return fail(texts.incomplete)
       const { photo, ...rest } = given.output
+      const sender = { address: addressOf(request), account }
       try {
-        limits.newPost(addressOf(request))
-        await limits.newPhoto(addressOf(request))
+        limits.newPost(sender)
+        await limits.newPhoto(sender)
       } catch {
         return fail(texts.failed)
       }
       const picture = await pictures
-        .keepPhoto(new Uint8Array(await photo.arrayBuffer()))
+        .keepPhoto(new Uint8Array(await photo.arrayBuffer()), sender)
         .catch(() => undefined)
       if (!picture) return fail(texts.badPhoto)
       // Who has signed in meanwhile goes on as another user.

@@ -105,15 +105,15 @@ export async function updateProfile(
   context: Context,
   changes: MutationUpdate_User_ProfileArgs,
 ): Promise<void> {
-  const { db, pictures, limits, address } = context
+  const { db, pictures, limits } = context
   const { username, country_code: country, profile_picture: photo } = changes
   if (username != null) checkName(context, username)
   if (country != null && !countryPattern.test(country)) throw badInput('A country has two letters')
   if (changes.validate_only) return
   if (username != null || photo) mustBeAllowed(context)
 
-  if (photo) await limits.newPhoto(address)
-  const picture = photo ? await pictures.keepPhoto(sentPhoto(context, photo)) : null
+  if (photo) await limits.newPhoto(context)
+  const picture = photo ? await pictures.keepPhoto(sentPhoto(context, photo), context) : null
   const { userId } = becomeUserNow(context)
   // Somebody else may have taken the name while the photo was read.
   if (username != null) checkName(context, username)

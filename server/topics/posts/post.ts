@@ -110,7 +110,7 @@ export function newestOwnPost(context: Context, ideaId: string): Post | undefine
 
 /** Whoever sends the same photo again, because the answer was lost on its way, gets the post that there is. */
 export async function addPost(context: Context, ideaId: string, photo: Uint8Array): Promise<Post> {
-  const { db, pictures, limits, address, now } = context
+  const { db, pictures, limits, now } = context
   mustBeAllowed(context)
   const idea = findIdea(context, ideaId)
   const hash = createHash('sha256').update(photo).digest('base64url')
@@ -123,10 +123,10 @@ export async function addPost(context: Context, ideaId: string, photo: Uint8Arra
     )
   const same = findSame()
   if (same) return same
-  limits.newPost(address)
-  await limits.newPhoto(address)
+  limits.newPost(context)
+  await limits.newPhoto(context)
 
-  const picture = await pictures.keepPhoto(photo)
+  const picture = await pictures.keepPhoto(photo, context)
   const { userId } = becomeUserNow(context)
   const isNew = db.transaction(() => {
     rememberIdea(db, idea)

@@ -18,7 +18,13 @@ import {
 import { GetPublicUserCrafts, GetUserCrafts } from '../../../src/features/profile/page/operations.generated'
 import { DeleteAccount } from '../../../src/core/session/operations.generated'
 import { world } from '../../bricks/world'
-import { photo, startTestServer, type Client, type TestServer } from '../../testing/test-server'
+import {
+  endlessDrawing,
+  photo,
+  startTestServer,
+  type Client,
+  type TestServer,
+} from '../../testing/test-server'
 import { addDesign } from '../designs/design'
 
 const look = { width: 327, recreateAvatar: false }
@@ -94,8 +100,8 @@ test('photos lose what the camera wrote into them, and bad ones are refused', as
   expect(kept.exif).toBeUndefined()
   expect(kept.width).toBeLessThan(5000)
 
-  const svg = Buffer.from('<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>').toString('base64')
-  for (const broken of ['', 'no photo', svg, image.slice(0, 300)])
+  const drawing = endlessDrawing().toString('base64')
+  for (const broken of ['', 'no photo', drawing, image.slice(0, 300)])
     await expect(
       author.ask(SaveUserCraft, { buildable_id: idea.id, image: broken, ...look }),
     ).rejects.toThrow('BAD_USER_INPUT')

@@ -34,11 +34,11 @@ export async function saveSolution(
   context: Context,
   changes: MutationUpdate_Puzzle_SolutionArgs,
 ): Promise<void> {
-  const { db, pictures, limits, address, now } = context
+  const { db, pictures, limits, now } = context
   const { puzzle_id: id, image, progress, client_hints: hints } = changes
   if (hints != null && !isObject(hints)) throw badInput('The hints are no JSON object')
-  if (image != null) await limits.newPhoto(address)
-  const photo = image == null ? null : await pictures.keepPhoto(sentPhoto(context, image))
+  if (image != null) await limits.newPhoto(context)
+  const photo = image == null ? null : await pictures.keepPhoto(sentPhoto(context, image), context)
   const removes = image == null && progress == null && hints == null
 
   const { userId } = becomeUserNow(context)

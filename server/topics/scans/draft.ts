@@ -10,14 +10,14 @@ import { draftOf, ownScan, recountParts, scansOf, type ScanRow } from './scan'
 
 /** Recognises the photo and keeps it as this phone's only draft, unless the phone has sent another one since. */
 export async function saveDraft(context: Context, image: string, isDemo: boolean): Promise<ScanRow> {
-  const { account, pictures, recogniser, limits, address, now } = context
+  const { account, pictures, recogniser, limits, now } = context
   const sentAt = now().toISOString()
   const content = sentPhoto(context, image)
   const mustBeNewest = countPhoto(context)
-  await limits.newPhoto(address)
+  await limits.newPhoto(context)
   const [kept, found] = await limits.inTurn(account, async () => {
     mustBeNewest()
-    return Promise.allSettled([pictures.keepScan(content), recogniser.recognise(content)])
+    return Promise.allSettled([pictures.keepScan(content, context), recogniser.recognise(content, context)])
   })
   if (kept.status === 'rejected') throw kept.reason
   const photo = kept.value

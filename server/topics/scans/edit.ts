@@ -72,13 +72,13 @@ export async function addBox(
   given: PomScanPartBboxInput,
   partId: string = randomUUID(),
 ): Promise<Piece | undefined> {
-  const { account, db, pictures, recogniser, limits, address } = context
+  const { account, db, pictures, recogniser, limits } = context
   if (partId.length > longestId) throw badInput('This is no id of a part')
   const box = checkBox(given)
   const scan = ownScan(context, scanId)
-  limits.newBox(address)
+  limits.newBox(context)
   const found = await limits.inTurn(account, async () =>
-    recogniser.recogniseBox(await pictures.readPhoto(scan.photo), box),
+    recogniser.recogniseBox(await pictures.readPhoto(scan.photo), box, context),
   )
   // Meanwhile the scan may have been deleted or given away.
   ownScan(becomeUserNow(context), scanId)

@@ -1,0 +1,102 @@
+/** Who asks for something. Behind one address there may be a whole school. */
+export interface Sender {
+  readonly address: string
+  /** '' when nobody is signed in. */
+  readonly account: string
+}
+
+export const nobody: Sender = { address: '', account: '' }
+
+/** Addresses take turns, and within an address its accounts. */
+export class Rota {
+  #turns = 0
+  readonly #last = new Map<string, number>()
+
+  /** Of those who wait, the one whose address, then whose account has had no turn for longest; else the first. */
+  choose<Waiting extends Sender>(waiting: readonly Waiting[]): Waiting | undefined {
+    let chosen: Waiting | undefined
+    let least = [Infinity, Infinity] as const
+    for (const one of waiting) {
+      const [address, account] = keysOf(one).map((key) => this.#last.get(key) ?? 0) as [number, number]
+      if (address > least[0] || (address === least[0] && account >= least[1])) continue
+      chosen = one
+      least = [address, account]
+    }
+    this.#turns++
+    if (chosen) for (const key of keysOf(chosen)) this.#last.set(key, this.#turns)
+    return chosen
+  }
+
+  /** There is nothing left to do. */
+  clear(): void {
+    this.#last.clear()
+  }
+}
+
+function keysOf({ address, account }: Sender): string[] {
+  return [address, `${address} ${account}`]
+}
+
+interface Place extends Sender {
+  readonly start: () => void
+  readonly refuse: (error: Error) => void
+}
+
+/**
+ * For work that not all can have done at once. Whoever is alone gets all of it. While others wait they take turns, and
+ * when too many do, whoever has most places gives one back.
+ */
+export class Queue {
+  readonly #rota = new Rota()
+  readonly #atWork = new Set<Place>()
+  readonly #waiting = new Set<Place>()
+
+  /** `atOnce`: for one address. All together get twice as much: newcomers needn't wait for what others have begun. */
+  constructor(
+    private readonly atOnce: number,
+    private readonly mostPlaces = Infinity,
+  ) {}
+
+  async do<Result>({ address, account }: Sender, work: () => Promise<Result>): Promise<Result> {
+    let place!: Place
+    await new Promise<void>((start, refuse) => {
+      place = { address, account, start, refuse }
+      this.#waiting.add(place)
+      this.#startNext()
+      if (this.#waiting.size + this.#atWork.size > this.mostPlaces) this.#refuseOne()
+    })
+    try {
+      return await work()
+    } finally {
+      this.#atWork.delete(place)
+      this.#startNext()
+    }
+  }
+
+  #startNext(): void {
+    while (this.#atWork.size < 2 * this.atOnce) {
+      const taken = (address: string) => [...this.#atWork].filter((one) => one.address === address).length
+      const next = this.#rota.choose([...this.#waiting].filter(({ address }) => taken(address) < this.atOnce))
+      if (!next) break
+      this.#waiting.delete(next)
+      this.#atWork.add(next)
+      next.start()
+    }
+    if (!this.#atWork.size) this.#rota.clear()
+  }
+
+  #refuseOne(): void {
+    const address = mostFrequent([...this.#waiting].map((place) => place.address))
+    const waiting = [...this.#waiting].filter((place) => place.address === address)
+    const account = mostFrequent(waiting.map((place) => place.account))
+    const last = waiting.findLast((place) => place.account === account)!
+    this.#waiting.delete(last)
+    last.refuse(new Error('Too many photos are waiting to be recognised'))
+  }
+}
+
+function mostFrequent(values: readonly string[]): string | undefined {
+  const counts = new Map<string, number>()
+  for (const value of values) counts.set(value, (counts.get(value) ?? 0) + 1)
+  return [...counts].sort(([, a], [, b]) => b - a)[0]?.[0]
+}
