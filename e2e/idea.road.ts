@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs'
 import { UpdatePoMUserSetCount } from '../src/features/ideas/idea-page/operations.generated'
 import { expect, test } from './app'
 
@@ -72,4 +73,40 @@ test('an idea that cannot be had says so and comes with the network', async ({ a
   await expect(app.shownPage.getByRole('alert')).toContainText('Something went wrong')
   await page.unroute('**/graphql')
   await expect(app.heading('Toasty')).toBeVisible()
+})
+
+test('an idea that somebody has sent in can be reported, and is then gone for who did so', async ({
+  app,
+  friend,
+}) => {
+  await app.open()
+  const photo = {
+    name: 'boat.jpg',
+    mimeType: 'image/jpeg',
+    buffer: readFileSync('server/bricks/samples/01.jpg'),
+  }
+  const multipart = { title: 'Boat', genre: 'Ships', partCount: '42', notes: 'It sinks.', photo }
+  await app.page.request.post('/submit', { multipart })
+  await app.selectTab('Profile')
+  await app.page.getByTestId('userProfileSwitcherIdeasKey').tap()
+  await app.page.getByTestId('ideaCell').tap()
+  await expect(app.shownPage.getByText('It sinks.')).toBeVisible()
+
+  const state = await app.page.evaluate(() => JSON.stringify(history.state))
+  const address = `/ideas/${/"name":"\/ideaDetail","args":{"id":"([\w-]+)/.exec(state)![1]}`
+  await friend.open(address)
+  await friend.tapRow('More...')
+  await friend.page.getByRole('button', { name: 'Report' }).tap()
+  await friend.page.getByTestId('reportReasonCell').first().tap()
+  await expect(friend.page.getByText("You won't see this idea any more")).toBeVisible()
+  await friend.page.getByRole('button', { name: 'Close' }).last().tap()
+  await friend.open(address)
+  await expect(friend.shownPage.getByText('This idea is no longer here')).toBeVisible()
+
+  // What could not be deleted is still there.
+  await app.page.context().setOffline(true)
+  await app.tapRow('More...')
+  await app.page.getByRole('button', { name: 'Delete idea' }).tap()
+  await expect(app.page.getByText('Something went wrong. Try again')).toBeVisible()
+  await expect(app.shownPage.getByText('It sinks.')).toBeVisible()
 })
