@@ -101,7 +101,7 @@ interface Kept {
 }
 
 /** Turns this phone's draft into a scan that counts. Asked again, it answers the scan that the draft became. */
-export async function useDraft(context: Context, use: Use): Promise<Kept> {
+export async function keepDraft(context: Context, use: Use): Promise<Kept> {
   const { db, userId, account, pictures, now } = context
   const draft = draftOf(context)
   if (!draft) return { id: lastKept(context) }

@@ -1,6 +1,6 @@
 import { badInput } from '../../graphql/errors'
 import type { Topic } from '../topic'
-import { saveDraft, useDraft } from './draft'
+import { saveDraft, keepDraft } from './draft'
 import { addBox, deletePiece, deleteScan, updatePieces, updateScan } from './edit'
 import { piecesOf, readPieces } from './pieces'
 import { ownScan, scansOf, toScan } from './scan'
@@ -34,7 +34,7 @@ export const scans: Topic = {
         if (scan_type !== 'CURRENT' && scan_type !== 'POM')
           throw badInput('A scan is kept for quick play or as a pocket')
         const as = scan_type === 'POM' ? 'pocket' : 'current'
-        const { id, pocket } = await useDraft(context, { as, number: scan_number, name: scan_name })
+        const { id, pocket } = await keepDraft(context, { as, number: scan_number, name: scan_name })
         return { scan_id: id, other_pile_pocket: pocket }
       },
       update_pom_scan: (_root, { scan_id, scan_name, scan_number, verified_part_count }, context) => {
