@@ -229,7 +229,8 @@ export class Session {
       try {
         return await this.#refresh(session)
       } catch (error) {
-        if (!isUnknown(error)) throw error
+        // One that can't be renewed for whatever reason keeps nobody out: `lookForEarlier` tries it again.
+        if (failureOf(error).kind !== 'refused') throw error
       }
     return undefined
   }
