@@ -170,13 +170,15 @@ export class App {
   }
 
   /** The user looks at something else, and then at the app again. */
-  async putAwayAndBack(): Promise<void> {
-    await this.page.evaluate(() => {
-      for (const value of ['hidden', 'visible']) {
+  async putAwayAndBack(meanwhile?: () => Promise<void>): Promise<void> {
+    const turn = (state: 'hidden' | 'visible') =>
+      this.page.evaluate((value) => {
         Object.defineProperty(document, 'visibilityState', { value, configurable: true })
         document.dispatchEvent(new Event('visibilitychange'))
-      }
-    })
+      }, state)
+    await turn('hidden')
+    await meanwhile?.()
+    await turn('visible')
   }
 
   async pressForward(): Promise<void> {

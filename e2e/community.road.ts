@@ -1,3 +1,6 @@
+import { createECDH, randomBytes } from 'node:crypto'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import type { Locator } from '@playwright/test'
 import { GetOrCreateUserProfile } from '../src/core/session/operations.generated'
 import { BlockUser, ToggleCraftLike, ToggleFollowUser } from '../src/features/community/operations.generated'
@@ -151,6 +154,61 @@ test('what is taken back on the same user’s other phone is taken back here wit
   await expect(app.shownPage.getByTestId('photoDetailedScreen')).toBeVisible()
   await app.pressBack()
   await expect(follow).toHaveAccessibleName(/^Follow:/)
+})
+
+test('a phone hears of a follower and of a like once, whether the app is seen or lies in the background', async ({
+  app,
+  friend,
+  page,
+}) => {
+  // The browser's push service.
+  const pushed: string[] = []
+  const service = createServer((request, response) => {
+    pushed.push(request.url!)
+    response.writeHead(201).end()
+  })
+  await new Promise<void>((resolve) => service.listen(0, '127.0.0.1', resolve))
+  const { port } = service.address() as AddressInfo
+  const keys = {
+    p256dh: createECDH('prime256v1').generateKeys('base64url'),
+    auth: randomBytes(16).toString('base64url'),
+  }
+  await page.context().grantPermissions(['notifications'])
+  await page.addInitScript(
+    (subscription) => {
+      PushManager.prototype.subscribe = async () =>
+        ({ toJSON: () => subscription }) as unknown as PushSubscription
+    },
+    { endpoint: `http://127.0.0.1:${port}/phone`, keys },
+  )
+  const isTold = page.waitForResponse((answer) =>
+    Boolean(answer.request().postData()?.includes('UpdateRegistrationToken')),
+  )
+  await app.open()
+  // Only an installed app has a push service.
+  await page.evaluate(() => navigator.serviceWorker.ready)
+  const told = (await isTold).request().postData()!
+  if (!told.includes('endpoint')) await app.reload()
+  const { id: craft_id } = await app.havePost()
+  const { get_or_create_user: me } = await app.request(GetOrCreateUserProfile, look)
+  await friend.open()
+  await app.selectTab('Feed')
+  const news = app.shownPage.getByTestId('mediafeedNotificationCenterIcon')
+  await friend.request(ToggleFollowUser, { userId: me!.user.id! })
+  await expect(news).toHaveText('1')
+  expect(pushed).toEqual([])
+
+  // Nobody else can like it before its review.
+  await expect
+    .poll(async () => (await friend.request(GetPublicUserCraft, { ...look, craft_id })).user_craft)
+    .toBeTruthy()
+  await app.putAwayAndBack(async () => {
+    await page.waitForTimeout(500)
+    await friend.request(ToggleCraftLike, { craft_id })
+    await expect.poll(() => pushed).toEqual(['/phone'])
+  })
+  await expect(news).toHaveText('2')
+  service.close()
 })
 
 test('what lies behind each tab stays where it was left, and begins at its top', async ({ app, page }) => {
