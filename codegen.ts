@@ -68,4 +68,10 @@ for (const folder of folders)
     plugins: ['./tools/operation-documents.js'],
   }
 
+// All that the app asks: the server answers nothing else.
+config.generates['server/graphql/documents.generated.ts'] = {
+  documents: 'src/**/*.graphql',
+  plugins: ['./tools/operation-documents.js'],
+}
+
 export default config

@@ -61,7 +61,9 @@ let later = 0
 const asked = new Set<string>()
 
 beforeAll(async () => {
-  server = await startTestServer({ recogniser: seeing(pieces), now: () => new Date(Date.now() + later) })
+  const now = () => new Date(Date.now() + later)
+  // As people have it: it answers what the app asks, and nothing else.
+  server = await startTestServer({ recogniser: seeing(pieces), now }, undefined, false)
   client = await server.signIn()
 })
 afterAll(() => server.close())
@@ -75,6 +77,11 @@ async function ask<Answer, Variables>(
   asked.add(operation.name)
   expect(findGaps(answer, new Set([...mayBeEmpty, ...alsoEmpty])), operation.name).toEqual([])
   return answer
+}
+
+async function userOf(client: Client): Promise<{ readonly id: string }> {
+  const { get_or_create_user } = await client.ask(session.GetOrCreateUserProfileMinimal, {})
+  return { id: get_or_create_user!.user!.id! }
 }
 
 /** Paths of the fields that hold nothing. */
@@ -171,8 +178,8 @@ test('photos are shown, liked and reported', async () => {
   await ask(community.ToggleCraftLike, { craft_id: other.id })
   await ask(community.GetAbuseTags, {})
   await ask(community.ReportCraftAbuse, { craft_id: other.id, report_reason: 'advertising' })
-  const stranger = (await (await server.signIn()).send('{ user { id } }')).data as { user: { id: string } }
-  await ask(community.BlockUser, { user_id: stranger.user.id })
+  const stranger = await userOf(await server.signIn())
+  await ask(community.BlockUser, { user_id: stranger.id })
   await ask(photos.DeleteUserCraft, { craft_id })
 
   const { db, now } = server.services
@@ -185,8 +192,8 @@ test('photos are shown, liked and reported', async () => {
   } as const
   const submittedBy = (author: string) => ({ buildable_id: addDesign(db, { ...design, author }, now()) })
   await ask(ideaPage.DeleteIdea, submittedBy(author!.id!))
-  const somebody = (await (await server.signIn()).send('{ user { id } }')).data as { user: { id: string } }
-  await ask(ideaPage.ReportIdea, { ...submittedBy(somebody.user.id), report_reason: 'advertising' })
+  const somebody = await userOf(await server.signIn())
+  await ask(ideaPage.ReportIdea, { ...submittedBy(somebody.id), report_reason: 'advertising' })
 })
 
 test('people have a profile and follow each other', async () => {
@@ -244,7 +251,7 @@ test('puzzles are solved', async () => {
     lastPage,
   )
   await ask(puzzles.GetPuzzleCollection, { id, width }, ['media'])
-  const { user } = (await client.send('{ user { id } }')).data as { user: { id: string } }
+  const user = await userOf(client)
   await ask(puzzles.GetPuzzleCollections, { first: 16, after: '', userId: user.id, width }, [
     'endCursor',
     'media',

@@ -31,8 +31,6 @@ const long = Array.from({ length: 4000 }, () => 0)
 const idea = [...world().ideas.values()].find(({ type }) => type === 'pom_set')!
 const look = { buildable_id: idea.id, width: 327, recreateAvatar: false }
 
-const nested = (depth: number) =>
-  `{ user { rbr_sets(first: 1) { edges { ${'child_buildables { ... on POMSet { '.repeat(depth)}id${' } }'.repeat(depth)} } } } }`
 /** The same field under many names. */
 const again = (times: number, field: string, name = 'a') =>
   Array.from({ length: times }, (_, i) => `${name}${i}: ${field}`).join(' ')
@@ -97,28 +95,6 @@ describe('a running server', () => {
   })
 
   test.each([
-    ['endless nesting', nested(40), 'TOO_COMPLEX'],
-    [
-      'a list for each entry of another',
-      '{ media_feed(first: 9, config_name: "") { edges { author { rbr_crafts(first: 9) { totalCount } } } } }',
-      'TOO_COMPLEX',
-    ],
-    [
-      'the same long list again and again',
-      `{ ${[1, 2, 3, 4, 5].map((n) => `a${n}: media_feed(first: 9, config_name: "") { totalCount }`).join(' ')} }`,
-      'TOO_COMPLEX',
-    ],
-    ['thousands of aliases', `{ ${again(900, '__typename')} }`, 'TOO_COMPLEX'],
-    [
-      'many questions behind one fragment',
-      `{ ...A } fragment A on Query { ${again(11, 'user_parts_summary { part_groups { name } }')} }`,
-      'TOO_COMPLEX',
-    ],
-    [
-      'several changes at once',
-      `mutation { ${again(2, 'view_puzzle_solutions { success }')} }`,
-      'TOO_COMPLEX',
-    ],
     [
       'lists in lists, none of which says its length',
       `{ rbr_stavlin_snb(first: 1000, match_threshold: 0) { edges { node { instruction { pages { edges { node {
@@ -130,7 +106,6 @@ describe('a running server', () => {
       `{ pom_part_catalog { categorized_results { parts { ${again(60, 'part_num', 'a'.repeat(700))} } } } }`,
       'TOO_COMPLEX',
     ],
-    ['thousands of words', `{ ${'id '.repeat(3000)} }`, 'GRAPHQL_PARSE_FAILED'],
     [
       'a fragment within itself',
       'query { ...A } fragment A on Query { user { id } ...A }',

@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs'
-import { getOperationAST, GraphQLError, GraphQLString, type DocumentNode } from 'graphql'
+import { getOperationAST, GraphQLError, GraphQLString } from 'graphql'
 import { createSchema, createYoga, isAsyncIterable, type Plugin } from 'graphql-yoga'
 import { AuthError } from '../auth/errors'
 import type { Context } from '../context'
@@ -14,7 +14,8 @@ import type { TestSwitches } from '../testing/switches'
 import { lastPartsChanges } from '../topics/parts/changes'
 import type { Topic } from '../topics/topic'
 import { answerTo, boundAnswers } from './answer-size'
-import { checkSize, isEndless, isTooComplex, longestText, maxTokens, shorten, tooMuch } from './limits'
+import { knownDocuments } from './known'
+import { checkSize, isEndless, longestText, shorten, tooMuch } from './limits'
 
 /** A photo of 20 MB, written in Base64. */
 const largestBody = 28 * 1024 * 1024
@@ -38,7 +39,7 @@ export function graphqlRoute(services: Services, topics: readonly Topic[], switc
     cors: false,
     logging: false,
     maskedErrors: { maskError },
-    plugins: [limits, brief, ...(switches ? [faults(switches)] : []), knowledge],
+    plugins: [switches ? faults(switches) : onlyKnown(knownDocuments(services.db)), limits, brief, knowledge],
   })
 
   return {
@@ -106,13 +107,18 @@ function readParts(request: Request): { operation: Buffer; photo?: Buffer } {
   return { operation, photo }
 }
 
+/** Nobody else needs to ask anything, and some questions would keep the server busy for long. */
+function onlyKnown(known: ReadonlySet<string>): Plugin {
+  return {
+    onParams: ({ params }) => {
+      if (!known.has(params.query ?? ''))
+        throw new GraphQLError('The app does not ask this', { extensions: { code: 'UNKNOWN_OPERATION' } })
+    },
+  }
+}
+
 const limits: Plugin<Context> = {
   onParams: ({ params }) => checkSize(params),
-  onParse: ({ parseFn, setParseFn }) =>
-    setParseFn((source: string, options?: object) => parseFn(source, { ...options, maxTokens }) as unknown),
-  onValidate: ({ params, setResult }) => {
-    if (isTooComplex(params.documentAST as DocumentNode)) setResult([tooMuch()])
-  },
   onExecute: ({ args }) => {
     const answer = answerTo(args.contextValue)
     return {

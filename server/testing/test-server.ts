@@ -13,7 +13,11 @@ export interface TestServer extends RunningServer {
 }
 
 /** A server with a folder of its own that goes with it. */
-export async function startTestServer(replacements: Replacements = {}, folder?: string): Promise<TestServer> {
+export async function startTestServer(
+  replacements: Replacements = {},
+  folder?: string,
+  testSwitches = true,
+): Promise<TestServer> {
   const dataFolder = folder ?? mkdtempSync(join(tmpdir(), 'server-test-'))
   const settings = {
     host: '127.0.0.1',
@@ -22,7 +26,7 @@ export async function startTestServer(replacements: Replacements = {}, folder?: 
     appFolder: join(dataFolder, 'app'),
     contact: 'mailto:test@stavlin.example',
     reviewTime: 60_000,
-    testSwitches: true,
+    testSwitches,
     testDelay: 0,
     phone: false,
     behindProxy: false,
