@@ -47,8 +47,8 @@ const patience = 3000
 const longestUpload = 130_000
 /** In milliseconds: how long an answer waits for somebody who takes nothing of it. */
 const longestPause = 60_000
-/** Three photos as large as they may be. */
-const usuallyHeld = 85 * 1024 * 1024
+/** Two photos as large as they may be, which is what a phone sends at once. */
+const usuallyHeld = 60 * 1024 * 1024
 /** Browsers wait for an answer before they ask again on the same connection. */
 const mostAhead = 100
 
