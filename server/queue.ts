@@ -51,7 +51,7 @@ export class Queue {
   readonly #atWork = new Set<Place>()
   readonly #waiting = new Set<Place>()
 
-  /** `atOnce`: for one address. All together get twice as much: newcomers needn't wait for what others have begun. */
+  /** As much again is done for addresses of which nothing is being done: they needn't wait for what others have begun. */
   constructor(
     private readonly atOnce: number,
     private readonly mostPlaces = Infinity,
@@ -75,8 +75,10 @@ export class Queue {
 
   #startNext(): void {
     while (this.#atWork.size < 2 * this.atOnce) {
-      const taken = (address: string) => [...this.#atWork].filter((one) => one.address === address).length
-      const next = this.#rota.choose([...this.#waiting].filter(({ address }) => taken(address) < this.atOnce))
+      const served = new Set([...this.#atWork].map(({ address }) => address))
+      const isFull = this.#atWork.size >= this.atOnce
+      const ready = [...this.#waiting].filter(({ address }) => !isFull || !served.has(address))
+      const next = this.#rota.choose(ready)
       if (!next) break
       this.#waiting.delete(next)
       this.#atWork.add(next)
