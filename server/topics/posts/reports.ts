@@ -6,7 +6,7 @@ import { writeLog } from '../app/log'
 export const reasons: Record<string, Record<string, string>> = {
   not_a_build: {
     en: 'Not a brick build',
-    de: 'Kein Bau aus Steinen',
+    de: 'Nicht mit Steinen gebaut',
     es: 'No es una construcción de piezas',
     fr: 'Ce n’est pas une construction en briques',
     ru: 'Это не постройка из деталей',
