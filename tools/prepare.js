@@ -11,11 +11,14 @@ import {
   statSync,
   writeFileSync,
 } from 'node:fs'
-import { dirname, join, relative } from 'node:path'
+import { delimiter, dirname, join, relative } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
 export const root = dirname(dirname(fileURLToPath(import.meta.url)))
 const bin = (name) => join(root, 'node_modules', '.bin', name)
+
+// A supervisor names Node by its path, and may know neither it nor npm by name; what is installed looks for both.
+process.env.PATH = [dirname(process.execPath), process.env.PATH].join(delimiter)
 
 /** Runs a command to its end and gives its exit code; null when there is no such command. */
 export function run(command, args, options = {}) {

@@ -1,4 +1,4 @@
-import { spawn } from 'node:child_process'
+import { spawn, spawnSync } from 'node:child_process'
 import { once } from 'node:events'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -21,4 +21,10 @@ test('a server that npm has started ends with npm, which tells only the shell be
   // Only when the last one that could write to it has ended.
   await once(shell.stdout, 'end')
   rmSync(folder, { recursive: true, force: true })
+})
+
+test('what is installed and built finds Node and npm, also when a supervisor knows neither by name', () => {
+  const work = `import('./tools/prepare.js').then(({ run }) => process.exit(run('npm', ['--version'])))`
+  const { status } = spawnSync(process.execPath, ['--eval', work], { cwd: root, env: { PATH: '/nowhere' } })
+  expect(status).toBe(0)
 })
