@@ -82,6 +82,19 @@ it('becomes one with an earlier user whom the same server knows', async () => {
   expect(session.hasNext).toBe(false)
 })
 
+it('waits no longer for an earlier user whom the server has forgotten again', async () => {
+  const { folders, comeTo, open } = start()
+  await comeTo('home')
+  await comeTo('wrong')
+  folders.wrong!.add('user 1')
+  const session = open()
+  await session.lookForEarlier()
+  folders.wrong!.delete('user 1')
+  vi.setSystemTime(Date.now() + day)
+  await expect(session.moveOn(async () => {})).rejects.toThrow()
+  expect([session.uid, session.hasNext]).toEqual(['user 2', false])
+})
+
 it('keeps the user while the server goes away in the middle', async () => {
   const { server, comeTo, open } = start()
   await comeTo('home')

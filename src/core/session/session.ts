@@ -141,7 +141,12 @@ export class Session {
   async moveOn(merge: (from: string, to: string) => Promise<void>): Promise<void> {
     let next = this.preferences.get(nextSessionPreference)
     if (!next) return
-    if (next.expiresAt < Date.now() + margin) next = await this.#refresh(next)
+    if (next.expiresAt < Date.now() + margin)
+      next = await this.#refresh(next).catch((error: unknown) => {
+        // The server may have gone back to a backup: nobody waits for ever for who isn't there any more.
+        if (isUnknown(error)) this.preferences.remove(nextSessionPreference)
+        throw error
+      })
     const { token } = next
     await this.authorized(
       (present) => merge(present, token),
