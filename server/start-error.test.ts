@@ -29,11 +29,13 @@ function start(): string {
 test.skipIf(!mayRun).each([
   ['a file that only others may write', 'server.db', 0o444],
   ['a folder that only others may write', 'pictures/photos', 0o555],
+  ['a photo that only others may read', 'pictures/photos/1.jpg', 0],
 ])('%s is named, and nobody is told to begin anew', (_what, name, mode) => {
   const path = join(folder, name)
-  if (name === 'pictures/photos') mkdirSync(path, { recursive: true })
-  else writeFileSync(path, '')
-  for (const file of [folder, path]) if (uid) chownSync(file, uid, uid)
+  mkdirSync(join(folder, 'pictures/photos'), { recursive: true })
+  if (name !== 'pictures/photos') writeFileSync(path, '')
+  for (const file of ['', 'pictures', 'pictures/photos', name])
+    if (uid) chownSync(join(folder, file), uid, uid)
   chmodSync(path, mode)
   const said = start()
   expect(said).toContain(path)

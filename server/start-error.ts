@@ -1,4 +1,4 @@
-import { accessSync, constants } from 'node:fs'
+import { accessSync, constants, readdirSync } from 'node:fs'
 import { join } from 'node:path'
 
 /** Tells whoever starts the server what to do about it. */
@@ -31,30 +31,28 @@ export function reasonOf(error: unknown): unknown {
   return causes[failure.code ?? '']?.(failure) ?? error
 }
 
-const kept = [
-  '.',
-  'server.db',
-  'server.db-wal',
-  'token.key',
-  'push-keys.json',
-  'logs',
-  'aside',
-  'resized',
-  'pictures/photos',
-  'pictures/scans',
+const keptFiles = ['.', 'server.db', 'server.db-wal', 'token.key', 'push-keys.json']
+const keptFolders = [
+  ...['logs', 'resized', 'pictures/photos', 'pictures/scans'],
+  ...['aside', 'aside/photos', 'aside/scans'],
 ]
 
 /** Somebody may have copied a part of the data, or started the server, as another user. */
 export function mustOwn(folder: string): void {
-  for (const name of kept)
+  for (const name of [...keptFiles, ...keptFolders])
     try {
-      accessSync(join(folder, name), constants.R_OK | constants.W_OK)
+      const place = join(folder, name)
+      accessSync(place, constants.R_OK | constants.W_OK)
+      if (!keptFolders.includes(name)) continue
+      // Photos are never written again, and a copy from a disk for reading only may keep them so.
+      const mode = name === 'logs' ? constants.R_OK | constants.W_OK : constants.R_OK
+      for (const file of readdirSync(place)) accessSync(join(place, file), mode)
     } catch (error) {
       const { code, path } = error as Failure
       if (code === 'ENOENT' || code === 'ENOTDIR') continue
       if (code !== 'EACCES' && code !== 'EPERM') throw error
       throw new StartError(
-        `This user may not write ${path}. All is still there; give the folder back to this user: sudo chown -R ${process.getuid?.()} "${folder}" && chmod -R u+rwX "${folder}"`,
+        `This user may not use ${path}. All is still there; give the folder back to this user: sudo chown -R ${process.getuid?.()} "${folder}" && chmod -R u+rwX "${folder}"`,
       )
     }
 }
