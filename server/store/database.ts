@@ -73,7 +73,9 @@ export class Database {
 
 /** Nobody else can open the file from now on, in whatever container they run; the system lets go when this process ends. */
 function openAlone(folder: string): Sqlite.Database {
-  const file = new Sqlite(join(folder, 'server.db'))
+  const path = join(folder, 'server.db')
+  const wasKilled = !!statSync(`${path}-wal`, { throwIfNoEntry: false })?.size
+  const file = new Sqlite(path)
   try {
     for (const sql of [
       'pragma locking_mode = exclusive',
@@ -82,12 +84,25 @@ function openAlone(folder: string): Sqlite.Database {
       'commit',
     ])
       file.exec(sql)
+    if (wasKilled) mustFitItsLog(file)
     return file
   } catch (error) {
     file.close()
     if (!(error as { code?: string }).code?.startsWith('SQLITE_BUSY')) throw error
-    throw new StartError(`Another server or program is using ${join(folder, 'server.db')}. Stop it first.`)
+    throw new StartError(`Another server or program is using ${path}. Stop it first.`)
   }
+}
+
+/**
+ * Somebody may have put a copy of `server.db` beside the log that a killed server left, or copied both while they
+ * changed: what is damaged then may show much later, and whole tables would be taken for nobody's.
+ */
+function mustFitItsLog(file: Sqlite.Database): void {
+  const found = file.prepare('pragma integrity_check(1)').all() as { readonly integrity_check: string }[]
+  if (found[0]?.integrity_check !== 'ok')
+    throw Object.assign(new Error('server.db and server.db-wal do not belong together'), {
+      code: 'SQLITE_CORRUPT',
+    })
 }
 
 /** In milliseconds. Servers of earlier versions touched their `server.pid` every five seconds. */
@@ -97,7 +112,7 @@ const longestSilence = 15_000
 function makeWayForUs(folder: string): void {
   const owner = join(folder, 'server.pid')
   const lastSign = statSync(owner, { throwIfNoEntry: false })?.mtimeMs
-  if (lastSign !== undefined && Date.now() - lastSign < longestSilence)
+  if (lastSign !== undefined && Math.abs(Date.now() - lastSign) < longestSilence)
     throw new StartError(
       `An earlier version of the server is using ${folder}. Stop it first; if it was killed, wait 15 seconds.`,
     )

@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import {
+  copyFileSync,
   mkdirSync,
   mkdtempSync,
   readFileSync,
@@ -180,15 +181,45 @@ test('a folder belongs to one running program, until that one has ended or was k
   expect(db.all('select text from notes')).toEqual([{ text: 'kept' }])
 })
 
+test('a file that was put beside the log of a killed server is refused, and stays as it is', async () => {
+  db.exec(`create table more (text text) strict; ${first}`)
+  const add = (count: number) => {
+    for (let i = 0; i < count; i++) db.run('insert into notes values (?)', 'x'.repeat(3000))
+  }
+  add(100)
+  db.close()
+  const [file, backup] = ['server.db', 'backup.db'].map((name) => join(folder, name)) as [string, string]
+  copyFileSync(file, backup)
+  db = new Database(folder)
+  db.exec('drop table more')
+  add(300)
+  db.close()
+  db = new Database(folder)
+  add(50)
+  const log = readFileSync(`${file}-wal`)
+  db.close()
+
+  const older = readFileSync(backup)
+  writeFileSync(file, older)
+  writeFileSync(`${file}-wal`, log)
+  expect(() => new Database(folder)).toThrow('do not belong together')
+  expect(readFileSync(file).equals(older)).toBe(true)
+})
+
 test('a server of an earlier version is left alone; what a killed one left is cleared away', () => {
   db.close()
   const owner = join(folder, 'server.pid')
   writeFileSync(owner, '1')
   mkdirSync(join(folder, 'server.db.lock'))
   expect(() => new Database(folder)).toThrow('earlier version')
-  utimesSync(owner, Date.now() / 1000 - 60, Date.now() / 1000 - 60)
-  db = new Database(folder)
-  expect(readdirSync(folder).filter((name) => /pid|lock/.test(name))).toEqual([])
+  // The clock may have been wrong before.
+  for (const seconds of [-60, 86_400]) {
+    writeFileSync(owner, '1')
+    utimesSync(owner, Date.now() / 1000 + seconds, Date.now() / 1000 + seconds)
+    db = new Database(folder)
+    expect(readdirSync(folder).filter((name) => /pid|lock/.test(name))).toEqual([])
+    db.close()
+  }
 })
 
 test('values come back as they were given', () => {
