@@ -301,9 +301,12 @@ test('a start without its tables is refused, and one with nothing else than sett
   for (const part of ['token.key', 'push-keys.json', 'pictures/photos']) {
     // An empty file is what a full disk leaves of a copy.
     if (part === 'push-keys.json') writeFileSync(table, '')
+    // And this, who copies it without its log while the server runs.
+    if (part === 'pictures/photos') writeFileSync(table, Buffer.alloc(4096))
     await expect(start()).rejects.toThrow(`${part} is there. Put server.db back`)
     rmSync(join(folder, part), { recursive: true })
   }
+  rmSync(table)
   await (await start()).close()
   rmSync(folder, { recursive: true, force: true })
 })
@@ -349,13 +352,15 @@ test('photos wait for the tables that name them, and what was deleted is gone', 
     readdirSync(folder, { recursive: true, encoding: 'utf8' }).filter((name) => name.endsWith('.jpg'))
   expect(files()).toHaveLength(2)
 
-  // What nobody has missed for a month goes.
+  // What nobody has missed for a month goes; what somebody else has put there stays.
   copyFileSync(`${table}.older`, table)
+  mkdirSync(join(folder, 'pictures/photos/holidays'))
   for (const days of [0, 29, 31]) {
     clock = days * 86_400_000
     await (await start()).close()
     expect(files()).toHaveLength(days > 30 ? 1 : 2)
   }
+  expect(readdirSync(join(folder, 'pictures/photos'))).toContain('holidays')
   rmSync(folder, { recursive: true, force: true })
 })
 
@@ -369,11 +374,16 @@ test('a reset removes what servers have made, never beside a running one, and no
   expect(existsSync(folder)).toBe(false)
 
   await (await start()).close()
-  const ours = ['config', 'holiday.jpg', 'server.db.old']
-  for (const name of ours) writeFileSync(join(folder, name), 'mine')
+  const ours = ['config', 'holiday.jpg', 'pictures', 'server.db.old']
+  for (const name of ours)
+    writeFileSync(join(folder, name === 'pictures' ? 'pictures/holiday.jpg' : name), 'mine')
   writeFileSync(join(folder, 'server.db'), 'no database'.repeat(1000))
   expect(removeData(folder)).toEqual(ours)
   expect(readdirSync(folder)).toEqual(ours)
+  expect(readdirSync(join(folder, 'pictures'))).toEqual(['holiday.jpg'])
+  mkdirSync(join(folder, 'logs'))
+  expect(() => removeData(folder)).toThrow('No server keeps anything in')
+  expect(existsSync(join(folder, 'logs'))).toBe(true)
   rmSync(folder, { recursive: true, force: true })
 })
 

@@ -20,6 +20,7 @@ import { Push } from './push'
 import { createRecogniser, type Recogniser } from './bricks/recognition'
 import type { Services } from './services'
 import type { Settings } from './settings'
+import { reasonOf } from './start-error'
 import { TestSwitches } from './testing/switches'
 import { topics } from './topics'
 import { forgetOldNotes } from './topics/app/log'
@@ -66,9 +67,13 @@ export async function startServer(
     limits: new Limits(settings, now),
     now,
   }
-  const tidy = (longestWork: number) => {
-    forgetOldNotes(services)
-    return services.photos.tidy(now(), longestWork).catch((error: unknown) => console.error(error))
+  const tidy = async (longestWork: number) => {
+    for (const work of [() => forgetOldNotes(services), () => services.photos.tidy(now(), longestWork)])
+      try {
+        await work()
+      } catch (error) {
+        console.error(reasonOf(error))
+      }
   }
   await tidy(0)
   const tidying = setInterval(() => void tidy(3_600_000), 86_400_000).unref()

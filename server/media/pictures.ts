@@ -48,6 +48,8 @@ sharp.cache(false)
 
 const photoFolders = ['photos', 'scans']
 const photoPath = /^(photos|scans)\//
+/** What `#keep` makes, half written ones too. The rest belongs to whoever put it there. */
+const ownFile = /^[\da-f]{40}\.jpg/
 const worldFolder = fileURLToPath(new URL('../pictures/', import.meta.url))
 
 /** Gives out pictures in the width that was asked for, and keeps the photos of users. */
@@ -135,12 +137,12 @@ export class Pictures {
   async sortOut(named: ReadonlySet<PicturePath>, now: Date, longestWork: number): Promise<void> {
     const kept = new Set<string>()
     for (const folder of photoFolders) {
-      for (const name of await readdir(join(this.#asideFolder, folder))) {
+      for (const name of await ownFilesIn(join(this.#asideFolder, folder))) {
         const path = `${folder}/${name}`
         if (named.has(path)) await rename(join(this.#asideFolder, path), this.#fileOf(path))
         else if (await isOlder(join(this.#asideFolder, path), now, month)) await this.removePhoto(path)
       }
-      for (const name of await readdir(join(this.#photoFolder, folder))) {
+      for (const name of await ownFilesIn(join(this.#photoFolder, folder))) {
         const path = `${folder}/${name}`
         if (named.has(path) || !(await isOlder(this.#fileOf(path), now, longestWork)))
           kept.add(cacheName(path))
@@ -258,6 +260,10 @@ async function decode(photo: Uint8Array): Promise<Sharp> {
   })
   if (width * height > mostPixels) throw badInput('The photo has too many pixels')
   return image
+}
+
+async function ownFilesIn(folder: string): Promise<string[]> {
+  return (await readdir(folder)).filter((name) => ownFile.test(name))
 }
 
 async function isOlder(file: string, now: Date, age: number): Promise<boolean> {

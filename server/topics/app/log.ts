@@ -45,6 +45,10 @@ export function forgetOldNotes({ settings, now }: Pick<Services, 'settings' | 'n
     const lines = readFileSync(file, 'utf8').trimEnd().split('\n')
     const kept = lines.filter((line) => line >= since)
     if (!kept.length) rmSync(file)
-    else if (kept.length < lines.length) writeFileSync(file, `${kept.join('\n')}\n`)
+    else if (kept.length < lines.length) {
+      // On a full disk the old file stays.
+      writeFileSync(`${file}.new`, `${kept.join('\n')}\n`)
+      renameSync(`${file}.new`, file)
+    }
   }
 }
