@@ -20,9 +20,10 @@ declare module '../../core/events' {
   interface AppEvents {
     /**
      * The user has other bricks than before. Ideas turn to `source` when one is given; `pile` is a quick-play pile that
-     * was kept just now: nothing that belongs to the one before may stay. `followParts` tells them apart.
+     * was kept just now: nothing that belongs to the one before may stay. `followParts` tells them apart. `isElsewhere`:
+     * another phone of the user's has changed them.
      */
-    PartsChanged: { readonly source?: ScanMode; readonly pile?: PileInfo }
+    PartsChanged: { readonly source?: ScanMode; readonly pile?: PileInfo; readonly isElsewhere?: boolean }
   }
 }
 
@@ -134,7 +135,7 @@ export class UserPartsDataBloc extends StateHolder<UserPartsDataState> {
     if (status !== 'success') return
     try {
       const data = await fetchUserPartsInfo(api)
-      if (this.state.data === before && !isEqual(data, before)) events.send('PartsChanged', {})
+      if (this.state.data === before && !isEqual(data, before)) events.send('PartsChanged', { isElsewhere: true })
     } catch (error) {
       // Nobody has asked for it: the next time will do.
       throwUnlessApiError(error)

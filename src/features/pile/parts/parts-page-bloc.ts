@@ -1,3 +1,4 @@
+import { isEqual } from '../../../core/is-equal'
 import type { LoadStatus } from '../../../core/models/load-status'
 import type { PartShape } from '../../../core/models/part-shape'
 import type { PilePart } from '../../../core/models/pile-part'
@@ -43,7 +44,8 @@ export class PartsPageBloc extends StateHolder<PartsPageState> {
   readonly pile: PileParts
   readonly #newestLoad = this.newestLoad((status) => {
     if (status === 'gone') this.#clear()
-    this.emit({ status })
+    // Else it was renewed, and what is there does.
+    if (status === 'gone' || this.state.status === 'loading') this.emit({ status })
   })
 
   constructor(
@@ -64,17 +66,34 @@ export class PartsPageBloc extends StateHolder<PartsPageState> {
         void this.load()
       }),
     )
+    this.onClose(
+      services.events.on('PartsChanged', ({ isElsewhere }) => isElsewhere && void this.#renew()),
+    )
     // Another page has changed bricks of this one.
     this.onClose(services.events.on('PilePartsSaved', ({ by }) => by !== this.pile && this.partsSorted()))
   }
 
   async load(): Promise<void> {
     this.emit({ status: 'loading' })
-    await this.#newestLoad(this.fetch(), ({ scans, parts }) => {
-      this.emit({ status: 'success', scans })
-      this.pile.partsLoaded(parts)
-      this.partsSorted()
+    await this.#newestLoad(this.fetch(), (found) => this.#loaded(found))
+  }
+
+  /** The bricks as another phone has left them. Whatever the user does here meanwhile is not undone by it. */
+  async #renew(): Promise<void> {
+    const known = await this.pile.settled()
+    if (this.state.status !== 'success') return
+    const coming = this.fetch().then(async (found) => ({ found, now: await this.pile.settled() }))
+    await this.#newestLoad(coming, ({ found, now }) => {
+      if (now !== known) void this.#renew()
+      else if (isEqual(found.parts, known)) this.emit({ scans: found.scans })
+      else this.#loaded(found)
     })
+  }
+
+  #loaded({ scans, parts }: Found): void {
+    this.emit({ status: 'success', scans })
+    this.pile.partsLoaded(parts)
+    this.partsSorted()
   }
 
   #clear(): void {

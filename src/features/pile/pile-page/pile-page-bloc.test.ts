@@ -37,7 +37,7 @@ async function open() {
       ([name, parts]) => `${name}: ${parts.map(({ partId }) => partId).join(' ')}`,
     )
   const part = (id: string) => page.pile.state.parts.find(({ partId }) => partId === id)!
-  return { services, page, groups, part }
+  return { services, kept, page, groups, part }
 }
 
 test('a tapped brick keeps its place until the pile is sorted anew', async () => {
@@ -82,6 +82,34 @@ test('a pocket that another phone has deleted is gone here too, once the phone h
   services.answer(PomScansSummary, () => ({ user_scans_summary: [] }))
   services.events.send('PartsChanged', {})
   await vi.waitFor(() => expect(page.state).toMatchObject({ status: 'gone', shown: [], scans: [] }))
+})
+
+test('bricks that another phone has taken out are out here too, and what is done meanwhile stays done', async () => {
+  const { services, kept, page, part } = await open()
+  const takenElsewhere = (id: string) => {
+    kept.set(id, { ...kept.get(id)!, is_available: false })
+    services.events.send('PartsChanged', { isElsewhere: true })
+  }
+  takenElsewhere('tile')
+  await vi.waitFor(() => expect(part('tile').isAvailable).toBe(false))
+
+  let arrive = () => {}
+  const late = [...kept.values()]
+  services.answer(PomBBoxByScan, () => {
+    services.answer(PomBBoxByScan, () => ({ scan_bboxes: [...kept.values()] }))
+    return new Promise((resolve) => (arrive = () => resolve({ scan_bboxes: late })))
+  })
+  takenElsewhere('slope')
+  await vi.waitFor(() => expect(services.asked(PomBBoxByScan)).toHaveLength(3))
+  await page.partAvailabilityToggled(part('brick'))
+  arrive()
+  await vi.waitFor(() => expect(part('slope').isAvailable).toBe(false))
+  expect(part('brick').isAvailable).toBe(false)
+
+  services.answer(PomBBoxByScan, offline)
+  takenElsewhere('riddle')
+  await vi.waitFor(() => expect(services.asked(PomBBoxByScan)).toHaveLength(5))
+  expect(page.state.status).toBe('success')
 })
 
 test('another user finds nothing of the pile', async () => {
