@@ -68,7 +68,7 @@ export function TabStack({ tab, navigator, hasBar }: TabStackProps) {
   // Where there is a tab bar, it answers first, then the page appears.
   const isOpen = move || shown.isBarless ? isShown : wasShown
   const isVisible = (page: OpenPage) => (page === move?.from ? isOpen || isLeaving : isOpen && page === top)
-  return drawnPages(pages, move).map((page) => (
+  const drawn = drawnPages(pages, move).map((page) => (
     <Kept key={page.place.id} page={page} isVisible={isVisible(page)}>
       {(opened) => (
         <section
@@ -84,11 +84,24 @@ export function TabStack({ tab, navigator, hasBar }: TabStackProps) {
           tabIndex={-1}
         >
           <PageView page={page} opened={opened} navigator={navigator} />
-          {page === top && <TapGuard />}
         </section>
       )}
     </Kept>
   ))
+  return (
+    <>
+      {drawn}
+      {isOpen && (
+        <div
+          key={top?.place.id}
+          className={styles.guarded}
+          data-above={top?.transition === 'slide-up' || undefined}
+        >
+          <TapGuard />
+        </div>
+      )}
+    </>
+  )
 }
 
 interface KeptProps {

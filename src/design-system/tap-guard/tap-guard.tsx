@@ -1,80 +1,60 @@
 import { useEffectEvent, useLayoutEffect, useRef } from 'react'
 import { MotionToken } from '../tokens/motion-token'
+import styles from './tap-guard.module.css'
 
 /**
  * The second tap of a double one is not meant for what has just come under the finger; one elsewhere is, also while a
- * page still moves. Stands last in a page or a sheet; where a page changes what it shows, give it a new `key` with
- * each step.
+ * page still moves. Lies for a moment where the last tap was. Stands last in what doesn't move itself; where that
+ * changes what it shows, give it a new `key` with each step.
  */
 export function TapGuard() {
   const guard = useRef<HTMLDivElement>(null)
   const close = useEffectEvent(() => guardFromTaps(guard.current!))
   // Also each time a hidden page is shown again.
   useLayoutEffect(() => close(), [])
-  return <div ref={guard} hidden />
+  return <div ref={guard} className={styles.guard} />
 }
 
-interface Finger {
-  readonly x: number
-  readonly y: number
-}
+/** Guards with the time until which they hold, as events tell it. */
+const guarded = new Map<Element, () => number>()
+/** Where the last one came down; null when nothing that comes now was brought by a finger. */
+let finger: { readonly x: number; readonly y: number } | null = null
+let isTooEarly = false
+// To be known before others hear of it: they may show something at once.
+globalThis.window?.addEventListener('popstate', () => (finger = null))
 
-interface Guarded {
-  readonly place: Element
-  /** Where the tap was that has brought it. */
-  readonly tap: Finger
-  /** In the time of events. */
-  until: () => number
-}
-
-/** In pixels, between the two taps of a double one. */
-const reach = 60
-
-const guarded = new Set<Guarded>()
-const nowhere: Finger = { x: NaN, y: NaN }
-let finger = nowhere
-// What Back brings was brought by no finger. To be known before others hear of it: they may show something at once.
-globalThis.window?.addEventListener('popstate', () => (finger = nowhere))
-/** What the finger has come too early for. */
-let tooEarlyFor: readonly Element[] = []
-
-function guardFromTaps(guard: HTMLElement): () => void {
+function guardFromTaps(guard: HTMLElement): (() => void) | undefined {
   // The same listeners each time, so they are there once.
   window.addEventListener('pointerdown', fingerCame, true)
-  window.addEventListener('pointerup', keepAway, true)
   window.addEventListener('click', clicked, true)
+  if (!finger) return undefined
 
-  // Changes nothing: it only tells when this is first seen, which may be late on a busy phone.
-  const wait = guard.animate({}, MotionToken.medium)
+  guard.style.top = `${guard.offsetParent?.scrollTop ?? 0}px`
+  const { left, top } = guard.getBoundingClientRect()
+  const clipPath = `circle(60px at ${finger.x - left}px ${finger.y - top}px)`
+  const frames = { visibility: ['visible', 'visible'], clipPath: [clipPath, clipPath] }
+  const wait = guard.animate(frames, MotionToken.medium)
+  // Not once it has told that it is over: on a busy phone that comes late, and would swallow a tap that was meant.
   const end = () =>
     wait.startTime === null ? Infinity : Number(wait.startTime) + MotionToken.medium.duration
-  const entry: Guarded = { place: guard.parentElement!, tap: finger, until: end }
-  guarded.add(entry)
+  guarded.set(guard, end)
   return () => {
     const until = Math.min(end(), performance.now())
-    entry.until = () => until
+    guarded.set(guard, () => until)
     wait.cancel()
   }
 }
 
-function fingerCame(event: PointerEvent): void {
-  const { clientX: x, clientY: y, timeStamp } = event
+function fingerCame({ clientX: x, clientY: y, target, timeStamp }: PointerEvent): void {
   finger = { x, y }
-  for (const entry of guarded) if (entry.until() < timeStamp) guarded.delete(entry)
-  tooEarlyFor = [...guarded]
-    .filter(({ tap }) => Math.hypot(x - tap.x, y - tap.y) < reach)
-    .map(({ place }) => place)
-  keepAway(event)
+  for (const [guard, until] of guarded) if (until() < timeStamp) guarded.delete(guard)
+  isTooEarly = guarded.has(target as Element)
 }
 
-/** What is clicked is only looked for when the finger leaves, and may have come by then. */
+/** What is clicked is only looked for when the finger leaves, and the guard may have gone by then. */
 function clicked(event: MouseEvent): void {
   // A key is no finger.
-  if (event.detail) keepAway(event)
-}
-
-function keepAway(event: MouseEvent): void {
-  if (!tooEarlyFor.some((place) => place.contains(event.target as Node))) return
+  if (!event.detail || !isTooEarly) return
   event.stopPropagation()
   event.preventDefault()
 }
