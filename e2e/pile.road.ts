@@ -95,8 +95,6 @@ test('a pile is put right by quick taps; what can not be saved comes back', asyn
 
   await page.getByTestId('pmScanEditBtn').tap()
   await page.getByTestId('pmScanDeleteAcceptBtn').tap()
-  // The question comes below the finger: a second tap at once would not be meant for it.
-  await page.waitForTimeout(1000)
   await page.getByTestId('pmScanDeleteAcceptBtn').last().tap()
   await expect(page.getByTestId('pmScanBackBtn')).toHaveCount(0)
 
