@@ -66,6 +66,14 @@ test('sheets, menus and dialogs give a result, and the focus back', async ({ app
   await page.getByRole('button', { name: 'Dialog', exact: true }).dblclick()
   await expect(page.locator('[data-closing]')).toHaveCount(0)
   await expect(question).toBeVisible()
+  await page.keyboard.press('Escape')
+
+  // Nor does it reach what the first has uncovered.
+  const { x, y } = (await opener.boundingBox())!
+  await opener.press('Enter')
+  await expect(page.getByRole('dialog', { name: 'Size' })).toBeVisible()
+  await page.mouse.dblclick(x + 10, y + 10)
+  await expect(page.getByRole('dialog', { name: 'Size' })).toHaveCount(0)
 })
 
 test('a sheet is drawn down by its content, unless that has to scroll first', async ({ app, page }) => {

@@ -72,6 +72,7 @@ export function Overlays({ children }: { children: ReactNode }) {
     <>
       <div className={styles.below} inert={top !== undefined}>
         {children}
+        {!top && <TapGuard />}
       </div>
       {overlays.map((overlay) => (
         <Layer key={overlay.id} overlay={overlay} isTop={overlay === top} />
