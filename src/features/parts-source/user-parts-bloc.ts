@@ -135,7 +135,8 @@ export class UserPartsDataBloc extends StateHolder<UserPartsDataState> {
     if (status !== 'success') return
     try {
       const data = await fetchUserPartsInfo(api)
-      if (this.state.data === before && !isEqual(data, before)) events.send('PartsChanged', { isElsewhere: true })
+      if (this.state.data === before && !isEqual(data, before))
+        events.send('PartsChanged', { isElsewhere: true })
     } catch (error) {
       // Nobody has asked for it: the next time will do.
       throwUnlessApiError(error)

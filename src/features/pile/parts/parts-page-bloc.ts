@@ -66,9 +66,7 @@ export class PartsPageBloc extends StateHolder<PartsPageState> {
         void this.load()
       }),
     )
-    this.onClose(
-      services.events.on('PartsChanged', ({ isElsewhere }) => isElsewhere && void this.#renew()),
-    )
+    this.onClose(services.events.on('PartsChanged', ({ isElsewhere }) => isElsewhere && void this.#renew()))
     // Another page has changed bricks of this one.
     this.onClose(services.events.on('PilePartsSaved', ({ by }) => by !== this.pile && this.partsSorted()))
   }

@@ -279,6 +279,18 @@ describe('a page that is lost', () => {
     expect(asked(SaveScanDraft)).toHaveLength(1)
   })
 
+  it('keeps a photo that waits for the network, also from those who leave the scanner', async () => {
+    const { drafts, scanner: first, answer } = openScanner()
+    answer(SaveScanDraft, offline)
+    await first.scanPhotoSubmitted(photo)
+    first.close()
+
+    const { scanner } = openScanner({ drafts })
+    expect(await scanner.draftRequested(false)).toBeInstanceOf(Blob)
+    await toEnd()
+    expect(scanner.state).toMatchObject({ status: 'finish', partsCount: 12 })
+  })
+
   it('brings back no pocket that was kept, though its answer was lost', async () => {
     const { drafts, ...first } = openScanner({ mode: 'multiscan' })
     first.answer(UseScanDraft, offline)

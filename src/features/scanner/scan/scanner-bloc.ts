@@ -60,7 +60,11 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     this.#services = services
     void readScanQualityLimits(services.api).then((limits) => (this.#limits = limits))
     this.onClose(() => this.#upload.abort())
-    this.onClose(() => this.#forgetDraft())
+    this.onClose(() => {
+      const { status, waitsForNetwork } = this.state
+      // The screen has promised to keep such a photo: it goes on when the scanner is opened again.
+      if (status !== 'error' || !waitsForNetwork) this.#forgetDraft()
+    })
     this.onClose(
       services.events.on('ConnectionRestored', () => this.state.waitsForNetwork && void this.scanRetried()),
     )
