@@ -32,6 +32,12 @@ function must(what, command, args, options) {
 
 function fail(what) {
   console.error(`\n${what} failed; the lines above say why.`)
+  const user = process.getuid?.()
+  const ownerOf = (name) => statSync(join(root, name), { throwIfNoEntry: false })?.uid ?? user
+  if (user && ['node_modules', 'node_modules.before', 'dist'].some((name) => ownerOf(name) !== user))
+    console.error(
+      `Some files belong to another user, as "sudo npm start" leaves them. Give them back: sudo chown -R ${user} "${root}"`,
+    )
   process.exit(1)
 }
 
@@ -57,7 +63,11 @@ export function install() {
       renameSync(before, packages)
     }
     if (!isDone) fail('Installing')
-    rmSync(before, { recursive: true, force: true })
+    try {
+      rmSync(before, { recursive: true, force: true })
+    } catch {
+      // They belong to another user, and are in nobody's way.
+    }
   })
 }
 
