@@ -1,3 +1,5 @@
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
 import { checkConfig } from './config'
 import { certificateFor } from './http/certificate'
 import { localAddresses, printAddress } from './phone'
@@ -23,8 +25,11 @@ async function start(): Promise<void> {
   checkConfig(settings)
   const addresses = settings.phone ? localAddresses() : []
   const certificate = settings.phone ? certificateFor(addresses, settings.dataFolder) : undefined
+  const isNew = !existsSync(join(settings.dataFolder, 'server.db'))
   const server = await startServer(settings, { certificate })
   endWhenAsked(server)
+  // A disk may be missing, or DATA_DIR be misspelt: phones would find themselves unknown, and nobody knew why.
+  if (isNew) console.log(`Nothing was kept in ${settings.dataFolder} yet: this is a new beginning.`)
 
   if (!certificate) return console.log(`Ready: http://${settings.host}:${server.port}`)
   const { firstAddress } = certificate
