@@ -43,8 +43,12 @@ test.skipIf(!mayRun).each([
   expect(said).not.toMatch(/reset|DATA_DIR/)
 })
 
-test.each(['token.key', 'push-keys.json'])('an empty %s is named and not used', async (name) => {
+test.each([
+  ['token.key', ''],
+  ['push-keys.json', ''],
+  ['push-keys.json', '{"publicKey":"BPx'],
+])('half a %s is named and not used: %s', async (name, content) => {
   await (await startTestServer({}, folder)).close()
-  writeFileSync(join(folder, name), '')
+  writeFileSync(join(folder, name), content)
   await expect(startTestServer({}, folder)).rejects.toThrow(`${join(folder, name)} is empty`)
 })

@@ -8,10 +8,15 @@ type Failure = NodeJS.ErrnoException & { readonly port?: number }
 
 const noSpace = () => 'The disk is full. Make some room, and start again.'
 
+const noAddress = () =>
+  'HOST is no address that this computer has now. Leave it out; with --phone the whole network is let in.'
+
 const causes: Record<string, (error: Failure) => string> = {
   // For browsers another port is another app.
   EADDRINUSE: ({ port }) =>
     `Port ${port} is taken by another program. End that one; or, as long as nobody uses the app yet, choose another port with PORT.`,
+  EADDRNOTAVAIL: noAddress,
+  ENOTFOUND: noAddress,
   EACCES: ({ path }) => `${path ?? 'The port'} can't be used: this user has no right to it.`,
   EPERM: ({ path }) => `${path} can't be changed: this user has no right to it.`,
   EROFS: ({ path }) =>

@@ -22,6 +22,12 @@ const device = v.object({
   ),
 })
 
+const keysShape = v.pipe(
+  v.string(),
+  v.parseJson(),
+  v.object({ publicKey: v.string(), privateKey: v.string() }),
+)
+
 interface Device {
   readonly id: string
   readonly language: LanguageCode
@@ -69,8 +75,10 @@ export class WebPush {
     private readonly settings: Settings,
   ) {
     // With others, browsers would have to subscribe anew.
-    const keys = keptSecret(join(settings.dataFolder, 'push-keys.json'), () =>
-      JSON.stringify(generateVAPIDKeys()),
+    const keys = keptSecret(
+      join(settings.dataFolder, 'push-keys.json'),
+      () => JSON.stringify(generateVAPIDKeys()),
+      (content) => v.is(keysShape, content.toString()),
     )
     this.#keys = JSON.parse(keys.toString()) as VapidKeys
   }

@@ -23,9 +23,11 @@ test('a certificate is kept, and with it where phones know this machine, whereve
   expect(certify('192.168.1.20')).toEqual(moved)
   expect(certify().firstAddress).toBe('192.168.1.20')
 
-  // What a full disk leaves of it.
-  writeFileSync(join(folder, 'certificate.pem'), first.cert)
-  expect(certify('192.168.1.37').firstAddress).toBe('192.168.1.37')
+  // What a full disk leaves of it, and a worn one.
+  for (const part of [first.cert, `${first.cert.replace('\nM', '\nA')}\n\n${first.key}`]) {
+    writeFileSync(join(folder, 'certificate.pem'), part)
+    expect(certify('192.168.1.37').firstAddress).toBe('192.168.1.37')
+  }
   // However long they get.
   for (let more = 1; more < 12; more++)
     certify(...Array.from({ length: more }, (_, index) => `10.0.${more}.${index}`))

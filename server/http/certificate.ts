@@ -1,4 +1,11 @@
-import { createHash, generateKeyPairSync, randomBytes, sign, X509Certificate } from 'node:crypto'
+import {
+  createHash,
+  createPrivateKey,
+  generateKeyPairSync,
+  randomBytes,
+  sign,
+  X509Certificate,
+} from 'node:crypto'
 import { existsSync, mkdirSync, readFileSync } from 'node:fs'
 import { isIPv4 } from 'node:net'
 import { join } from 'node:path'
@@ -35,11 +42,18 @@ export function certificateFor(
   return { ...made, firstAddress }
 }
 
-/** undefined: a full disk, or whoever copied it, has left only a part. */
+/** undefined: a full disk, whoever copied it or a worn memory card has left only a part. */
 function readCertificate(file: string) {
   const [cert = '', key = ''] = readFileSync(file, 'utf8').split('\n\n')
   if (!cert.endsWith('-----') || !key.trimEnd().endsWith('-----')) return undefined
-  const { validTo, subjectAltName = '' } = new X509Certificate(cert)
+  let known: X509Certificate
+  try {
+    known = new X509Certificate(cert)
+    createPrivateKey(key)
+  } catch {
+    return undefined
+  }
+  const { validTo, subjectAltName = '' } = known
   const addresses = [...subjectAltName.matchAll(/IP Address:([\d.]+)/g)].map(([, address]) => address!)
   return {
     cert,

@@ -2,13 +2,17 @@ import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { StartError } from '../start-error'
 
 /** Something that is made at the first start and then kept. */
-export function keptSecret(file: string, make: () => string | Buffer): Buffer {
+export function keptSecret(
+  file: string,
+  make: () => string | Buffer,
+  isWhole = (secret: Buffer) => secret.length > 0,
+): Buffer {
   if (!existsSync(file)) writeSecret(file, make())
   const secret = readFileSync(file)
   // Anybody could guess an empty key.
-  if (!secret.length)
+  if (!isWhole(secret))
     throw new StartError(
-      `${file} is empty, as a copy on a full disk may leave it. Delete this one file: another key is made then, which phones take by themselves.`,
+      `${file} is empty or cut short, as a copy on a full disk may leave it. Delete this one file: another key is made then, which phones take by themselves.`,
     )
   return secret
 }
