@@ -27,7 +27,7 @@ const checks = await Promise.all([
   checkRecogniser('Recogniser', 'import cv2, scipy, torch', ['train_test.py']),
   // Black formats alike for a year.
   checkRecogniser(
-    'Its format',
+    'Recogniser’s format',
     'import black; assert black.__version__.startswith("23.")',
     '-m black -S -l 110 --check .'.split(' '),
   ),
