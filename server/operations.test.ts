@@ -190,7 +190,7 @@ test('photos are shown, liked and reported', async () => {
     partCount: 9,
     picture: 'ideas/toasty.webp',
   } as const
-  const submittedBy = (author: string) => ({ buildable_id: addDesign(db, { ...design, author }, now()) })
+  const submittedBy = (author: string) => ({ buildable_id: addDesign(db, { ...design, author }, now())! })
   await ask(ideaPage.DeleteIdea, submittedBy(author!.id!))
   const somebody = await userOf(await server.signIn())
   await ask(ideaPage.ReportIdea, { ...submittedBy(somebody.id), report_reason: 'advertising' })

@@ -43,11 +43,17 @@ export function designsOf({ db, userId = '' }: Viewer, user: string): Idea[] {
   return [...submitted.map(ideaWithoutPages), ...built]
 }
 
-export function addDesign(db: Database, design: NewDesign, now: Date): string {
+/** `sentHash`: of all that was sent. undefined: the same is there already, because its answer was lost on the way. */
+export function addDesign(
+  db: Database,
+  design: NewDesign,
+  now: Date,
+  sentHash: string | null = null,
+): string | undefined {
   const id = randomUUID()
-  db.run(
-    `insert into designs (id, author_id, title, genre, notes, part_count, picture, submitted_at)
-     values (?, ?, ?, ?, ?, ?, ?, ?)`,
+  const isNew = db.run(
+    `insert into designs (id, author_id, title, genre, notes, part_count, picture, submitted_at, sent_hash)
+     values (?, ?, ?, ?, ?, ?, ?, ?, ?) on conflict (author_id, sent_hash) do nothing`,
     id,
     design.author,
     design.title,
@@ -56,8 +62,9 @@ export function addDesign(db: Database, design: NewDesign, now: Date): string {
     design.partCount,
     design.picture,
     now.toISOString(),
+    sentHash,
   )
-  return id
+  return isNew ? id : undefined
 }
 
 /** Only one's own. Its photo goes along. */

@@ -36,7 +36,7 @@ async function submit(title: string): Promise<string> {
     partCount: 9,
     picture,
   } as const
-  return addDesign(db, design, now())
+  return addDesign(db, design, now())!
 }
 
 const open = async (client: Client, itemId: string) =>

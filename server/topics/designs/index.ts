@@ -37,6 +37,11 @@ export const designs: Topic = {
         ) strict, without rowid;
         create index design_reports_by_design on design_reports (design_id);`,
     },
+    {
+      day: '2027-01-01',
+      sql: `alter table designs add column sent_hash text;
+        create unique index designs_by_hash on designs (author_id, sent_hash);`,
+    },
   ],
   photos: 'select picture photo from designs',
   resolvers: {

@@ -37,7 +37,8 @@ if (isInApp)
 const drafts = 'draft'
 const longForm = document.querySelector('form[data-owner]')
 if (longForm) void keepDraft(longForm)
-if (new URLSearchParams(location.search).has('sent')) forgetDraft()
+// Of its own form, not of the survey.
+if (location.pathname.startsWith('/submit') && new URLSearchParams(location.search).has('sent')) forgetDraft()
 
 async function keepDraft(form) {
   const { owner } = form.dataset

@@ -74,7 +74,9 @@ test('a submitted idea appears among the designs of who sent it', async () => {
   expect(await refused.text()).toContain('value="&lt;i&gt;Bo’s boat&lt;/i&gt;"')
   const tooLarge = await submit({ photo: new Blob([Buffer.alloc(22 * 1024 * 1024)]) })
   expect(await tooLarge.text()).toMatch(/role="alert">This photo is too large/)
-  expect((await submit()).headers.get('location')).toBe('/submit/?hideHeaderAndFooter=true&sent=')
+  // Sent again, because the answer was lost, it is still one.
+  for (let time = 0; time < 2; time++)
+    expect((await submit()).headers.get('location')).toBe('/submit/?hideHeaderAndFooter=true&sent=')
 
   const client = new Client(server.url, token)
   const { user } = (await client.send('{ user { id } }')).data as { user: { id: string } }

@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import * as v from 'valibot'
 import { accountOfBrowser } from '../../auth/cookie'
 import { genres } from '../../bricks/ideas'
@@ -87,9 +88,8 @@ export const submitRoutes: Route[] = [
       } catch {
         return fail(texts.failed)
       }
-      const picture = await pictures
-        .keepPhoto(new Uint8Array(await photo.arrayBuffer()), sender)
-        .catch(() => undefined)
+      const content = new Uint8Array(await photo.arrayBuffer())
+      const picture = await pictures.keepPhoto(content, sender).catch(() => undefined)
       if (!picture) return fail(texts.badPhoto)
       // Who has signed in meanwhile goes on as another user.
       const author = accounts.knownUserOf(account)
@@ -97,7 +97,8 @@ export const submitRoutes: Route[] = [
         await pictures.removePhoto(picture)
         return fail(texts.signIn)
       }
-      addDesign(db, { ...rest, picture, author }, now())
+      const hash = createHash('sha256').update(JSON.stringify(rest)).update(content).digest('base64url')
+      if (!addDesign(db, { ...rest, picture, author }, now(), hash)) await pictures.removePhoto(picture)
 
       const next = new URL(request.url)
       next.searchParams.set('sent', '')

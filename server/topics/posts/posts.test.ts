@@ -138,7 +138,7 @@ test('a photo outlives the idea that it shows, with its title and picture', asyn
     partCount: 9,
     picture,
   }
-  const { id: craft_id } = await post(addDesign(db, design, new Date()))
+  const { id: craft_id } = await post(addDesign(db, design, new Date())!)
   later += 61_000
   await designer.ask(DeleteAccount, {})
 
