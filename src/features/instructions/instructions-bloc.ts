@@ -214,13 +214,13 @@ export class InstructionsBloc extends StateHolder<InstructionsState> {
     this.#services.events.send('InstructionPageChanged', { ideaId: this.#ideaId, page: currentPageIndex })
   }
 
-  /** Whoever it is goes on at the page that is open, with parts and notes of their own. */
   /** They are another pile's, or another user's. */
   #forgetParts(): void {
     this.emit({ userParts: null, scanPhoto: null })
     if (this.state.viewMode === 'singleScanMap') this.instructionsViewModeSet('instructionList')
   }
 
+  /** Whoever it is goes on at the page that is open, with parts and notes of their own. */
   #userChanged(): void {
     this.emit({ progress: null })
     this.#forgetParts()

@@ -181,6 +181,14 @@ it('moves with what the user does elsewhere', async () => {
   events.send('IdeaFavoriteChanged', { ideaId: 'x' })
   await settle()
   expect(shown()).toBe('x')
+  // Whoever is blocked takes along what they had sent in.
+  server.ideas = async () => ['y']
+  events.send('UserHidden', { userId: 'mira' })
+  await settle()
+  expect(shown()).toBe('y')
+  server.ideas = async () => ['x']
+  events.send('IdeaFavoriteChanged', { ideaId: 'x' })
+  await settle()
 
   // Corrected parts match other ideas; more sets change nothing for a scan.
   server.ideas = async () => ['c']

@@ -57,13 +57,14 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
     )
 
     const { events } = services
-    // Their ideas stay, but name nobody any more.
+    // Their ideas stay, but name nobody any more; only what they have sent in goes, and can be among the saved ones.
     this.onClose(
-      events.on('UserHidden', ({ userId }) =>
+      events.on('UserHidden', ({ userId }) => {
         this.ideas.changeItems((ideas) =>
           ideas.map((idea) => (idea.author?.id === userId ? { ...idea, author: null } : idea)),
-        ),
-      ),
+        )
+        this.#ownGroupChanged('saved')
+      }),
     )
     this.onClose(
       followParts(services, {
@@ -157,8 +158,11 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
     this.emit({ groups: isLost ? groups.toSpliced(place, 0, before[place]!) : groups })
   }
 
-  /** The user's own groups come and go with what is in them. An idea that is listed keeps its place there. */
-  #ownGroupChanged(groupId: 'saved' | 'recent', ideaId: string): void {
+  /**
+   * The user's own groups come and go with what is in them. An idea that is listed keeps its place there; without one
+   * nobody knows here which have changed.
+   */
+  #ownGroupChanged(groupId: 'saved' | 'recent', ideaId?: string): void {
     if (!this.state.isReady) return
     if (this.state.groupId === groupId && !this.ideas.state.items.some(({ id }) => id === ideaId))
       this.#refresh()

@@ -231,6 +231,10 @@ it('agrees with the same idea on another tab about whether it is saved', async (
 it('tells an idea that is gone from one that cannot be had now', async () => {
   const { page } = await openPage({ GetPocketIdea: gone, GetPocketInstructionPage: gone })
   expect(page.state.status).toBe('gone')
+  // It was deleted while the user looked at it.
+  const open = await openPage({ TogglePomFavorite: gone })
+  await open.page.saveTapped()
+  expect(open.page.state).toMatchObject({ status: 'gone', idea: null })
 
   const away = await openPage({ GetPocketIdea: offline })
   expect(away.page.state.status).toBe('error')

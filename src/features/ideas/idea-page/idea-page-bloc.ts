@@ -76,7 +76,10 @@ export class IdeaPageBloc extends StateHolder<IdeaPageState> {
     this.onClose(() => this.setCountDue())
     this.onClose(
       events.on('UserHidden', ({ userId }) => {
-        if (this.state.idea?.author?.id === userId) this.#changeIdea({ author: null })
+        if (this.state.idea?.author?.id !== userId) return
+        this.#changeIdea({ author: null })
+        // What they have sent in goes with them.
+        if (this.state.status === 'success') void this.#renew(this.#newestLoad())
       }),
     )
     this.onClose(events.on('UserCraftsChanged', () => void this.photos.refresh()))
@@ -124,7 +127,7 @@ export class IdeaPageBloc extends StateHolder<IdeaPageState> {
       const found = await this.#fetchIdea(isNewest)
       if (isNewest()) this.#ideaCame(found)
     } catch (error) {
-      if (isNewest() && failedStatus(error) === 'gone') this.emit({ status: 'gone', idea: null })
+      if (isNewest() && failedStatus(error) === 'gone') this.ideaGone()
       throwUnlessApiError(error)
     }
   }
@@ -146,7 +149,12 @@ export class IdeaPageBloc extends StateHolder<IdeaPageState> {
     return idea && sharedIdea(idea, by, webAddress(this.services.config, 'ideas', idea.id))
   }
 
-  /** Gives whether the tap on "Save" was saved itself. */
+  /** To be called also when a tap has shown it: the page says so from then on. */
+  ideaGone(): void {
+    this.emit({ status: 'gone', idea: null })
+  }
+
+  /** Gives whether the tap on "Save" came to anything. */
   async saveTapped(): Promise<boolean> {
     const { status, idea } = this.state
     if (status !== 'success' || !idea) return true
@@ -154,9 +162,10 @@ export class IdeaPageBloc extends StateHolder<IdeaPageState> {
     const isSaved = savedIdeas.isMarked(idea.id, idea.isFavorite)
     if (isSaved) sounds.playHapticFeedback('lightImpact')
     else sounds.playSoundEffect('bookmark', 'lightImpact')
-    const isDone = (await savedIdeas.tapped(idea.id, isSaved)) === 'saved'
-    if (isDone) this.report.favoriteTapped(!isSaved)
-    return isDone
+    const outcome = await savedIdeas.tapped(idea.id, isSaved)
+    if (outcome === 'saved') this.report.favoriteTapped(!isSaved)
+    if (outcome === 'gone') this.ideaGone()
+    return outcome !== 'error'
   }
 
   /** Counts at once, and saves the last number when the taps pause or it is due. */

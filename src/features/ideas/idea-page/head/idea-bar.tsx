@@ -43,7 +43,7 @@ export function IdeaBar({ page, saved, title }: IdeaBarProps) {
         className={isSaved ? styles.saved : undefined}
         onClick={() => void save()}
       />
-      {idea && typeof idea.notes === 'string' && <IdeaMenu services={page.services} idea={idea} />}
+      {idea && typeof idea.notes === 'string' && <IdeaMenu page={page} idea={idea} />}
     </NamedBar>
   )
 }

@@ -1,23 +1,23 @@
+import { failedStatus } from '../../../../core/api/api'
 import type { IdeaSummary } from '../../../../core/models/idea'
 import { useNavigator } from '../../../../core/navigation/navigator'
-import type { Use } from '../../../../core/services'
 import { type BusyWith, Cell, MenuButton, openActionMenu, worked } from '../../../../design-system'
 import { text } from '../../../../l10n'
 import { report } from '../../../community'
 import { deleteIdea, reportIdea } from '../api'
-
-type SentIdeaServices = Use<'api' | 'events' | 'abuseReports'>
+import type { IdeaPageBloc } from '../idea-page-bloc'
 
 /** What can be done with an idea that a user has sent in: they take it back, others report it. */
-export function IdeaMenu({ services, idea }: { services: SentIdeaServices; idea: IdeaSummary }) {
+export function IdeaMenu({ page, idea }: { page: IdeaPageBloc; idea: IdeaSummary }) {
   const navigator = useNavigator()
+  const { services } = page
   const isOwn = !!idea.author?.isCurrentUser
 
   const open = async (busyWith: BusyWith) => {
     if (!(await openIdeaActions(idea.name, isOwn))) return
     if (!isOwn) {
       // Whatever led here may show more of what was reported.
-      if (await reportSentIdea(services, idea, busyWith)) navigator.popToFirst()
+      if (await reportSentIdea(page, idea, busyWith)) navigator.popToFirst()
     } else if (await busyWith(worked(deleteIdea(services, idea.id)))) navigator.pop()
   }
 
@@ -42,15 +42,20 @@ function openIdeaActions(name: string, isOwn: boolean): Promise<true | undefined
 }
 
 function reportSentIdea(
-  services: SentIdeaServices,
+  page: IdeaPageBloc,
   { id, imageUrl, author }: IdeaSummary,
   busyWith: BusyWith,
 ): Promise<boolean> {
+  const { services } = page
   const hint = "You won't see this idea any more"
   const reported = {
     imageUrl,
     author,
-    send: (reason: string) => reportIdea(services, id, reason),
+    send: (reason: string) =>
+      reportIdea(services, id, reason).catch((error: unknown) => {
+        if (failedStatus(error) === 'gone') page.ideaGone()
+        throw error
+      }),
     hide: () => services.events.send('IdeaHidden', { id }),
     question: "What's wrong with this idea?",
     promise: hint,
