@@ -42,7 +42,8 @@ export async function saveDraft(context: Context, image: string, isDemo: boolean
 function countPhoto({ db, account }: Context): () => void {
   const count = () =>
     db.get<{ scans_sent: number }>('select scans_sent from accounts where id = ?', account)?.scans_sent
-  db.run('update accounts set scans_sent = scans_sent + 1 where id = ?', account)
+  // Also for what it has sent before somebody signed in.
+  db.run('update accounts set scans_sent = scans_sent + 1 where id = ?1 or moved_to = ?1', account)
   const number = count()
   return () => {
     if (count() !== number) throw badInput('A newer photo has taken the place of this one')

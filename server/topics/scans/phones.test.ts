@@ -116,6 +116,17 @@ test('whoever signs in between photo and keeping keeps their own, whatever anoth
   }
 })
 
+test('a photo from before somebody signed in never takes the place of a newer one', async () => {
+  let newer = ''
+  whileLooking = async () => {
+    whileLooking = async () => {}
+    await signIn()
+    newer = await scan(tablet, 3)
+  }
+  await expect(scan(phone, 2)).rejects.toThrow('A newer photo')
+  expect(await keep(tablet, 'POM')).toBe(newer)
+})
+
 test('signing in on a phone with a pile of its own keeps both piles', async () => {
   for (const [client, count] of [
     [tablet, 2],
