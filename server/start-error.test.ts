@@ -1,5 +1,5 @@
 import { spawnSync } from 'node:child_process'
-import { chmodSync, chownSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { chmodSync, chownSync, mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
@@ -16,9 +16,9 @@ const isRoot = process.getuid?.() === 0
 const uid = isRoot ? 65_534 : undefined
 const mayRun = !spawnSync(process.execPath, ['--import', 'tsx', '--eval', ''], { uid }).status
 
-function start(): string {
+function start(dataFolder = folder): string {
   const { stderr, status } = spawnSync(process.execPath, ['--import', 'tsx', 'server/main.ts'], {
-    env: { ...process.env, PORT: '0', DATA_DIR: folder },
+    env: { ...process.env, PORT: '0', DATA_DIR: dataFolder },
     encoding: 'utf8',
     uid,
   })
@@ -41,6 +41,12 @@ test.skipIf(!mayRun).each([
   expect(said).toContain(path)
   expect(said.trim().split('\n')).toHaveLength(1)
   expect(said).not.toMatch(/reset|DATA_DIR/)
+})
+
+test.skipIf(!mayRun)('a link to a disk that is missing is no new beginning', () => {
+  if (uid) chownSync(folder, uid, uid)
+  symlinkSync(join(folder, 'disk'), join(folder, 'data'))
+  expect(start(join(folder, 'data'))).toContain('Is its disk connected?')
 })
 
 test.each([

@@ -11,7 +11,12 @@ const noSpace = () => 'The disk is full. Make some room, and start again.'
 const noAddress = () =>
   'HOST is no address that this computer has now. Leave it out; with --phone the whole network is let in.'
 
-const causes: Record<string, (error: Failure) => string> = {
+const causes: Record<string, (error: Failure) => string | undefined> = {
+  // Whatever else isn't there is our own fault.
+  ENOENT: ({ path, syscall }) =>
+    syscall === 'mkdir'
+      ? `${path} leads to a folder that isn't there. Is its disk connected? Start again when it is.`
+      : undefined,
   // For browsers another port is another app.
   EADDRINUSE: ({ port }) =>
     `Port ${port} is taken by another program. End that one; or, as long as nobody uses the app yet, choose another port with PORT.`,

@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, rmSync, rmdirSync, statSync } from 'node:fs'
+import { existsSync, lstatSync, readdirSync, rmSync, rmdirSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { StartError } from '../start-error'
 import { Database } from './database'
@@ -56,6 +56,8 @@ export function removeData(folder: string): string[] {
   return existsSync(folder) ? readdirSync(folder) : []
 }
 
+/** A link to another disk stays. */
 function removeEmpty(folder: string): void {
-  if (existsSync(folder) && !readdirSync(folder).length) rmdirSync(folder)
+  const isFolder = lstatSync(folder, { throwIfNoEntry: false })?.isDirectory()
+  if (isFolder && !readdirSync(folder).length) rmdirSync(folder)
 }
