@@ -33,7 +33,8 @@ export class Held {
         if (size > limit) body = Buffer.alloc(0)
         else {
           if (size > body.length) {
-            const whole = Math.min(limit, Number(request.headers['content-length']) || 2 * size)
+            // No more than what has come is worth: room for bodies that were only announced would take all the time.
+            const whole = Math.min(limit, Number(request.headers['content-length']) || limit, 2 * size)
             const larger = Buffer.allocUnsafeSlow(whole)
             body.copy(larger)
             body = larger

@@ -24,11 +24,14 @@ async function connect(port: number, text: string, onClose = () => {}): Promise<
 }
 const post = (size: number, headers = '') =>
   `POST / HTTP/1.1\r\nHost: a\r\nContent-Length: ${size}\r\n${headers}\r\n`
+/** Begins a body without telling how large it becomes. */
+const half = (size: number, headers = '') =>
+  `POST / HTTP/1.1\r\nHost: a\r\nTransfer-Encoding: chunked\r\n${headers}\r\nfffff\r\n${'x'.repeat(size)}`
 
 test('holds only so much of what is sent: who falls silent has to go', async () => {
   const listener = await listen(usual)
   let gone = 0
-  const sendHalf = () => connect(listener.port, post(800_000) + 'x'.repeat(400_000), () => gone++)
+  const sendHalf = () => connect(listener.port, half(400_000), () => gone++)
   await Promise.all([1, 2, 3, 4].map(sendHalf))
   await expect.poll(() => gone).toBe(2)
   const url = `http://127.0.0.1:${listener.port}`
@@ -38,14 +41,32 @@ test('holds only so much of what is sent: who falls silent has to go', async () 
   await listener.close()
 })
 
+test('loses no photo of a class that sends them all at once, from one address', async () => {
+  const listener = await listen(usual)
+  const send = async (_: unknown, phone: number) => {
+    const socket = await connect(listener.port, post(300_000, `Authorization: ${phone}\r\n`))
+    const answer = once(socket, 'data')
+    for (let i = 0; i < 10; i++) {
+      socket.write('x'.repeat(30_000))
+      await new Promise((resolve) => setTimeout(resolve, 20))
+    }
+    const [text] = await answer
+    socket.destroy()
+    return String(text).slice(9, 12)
+  }
+  const answers = await Promise.all(Array.from({ length: 15 }, send))
+  expect(answers).toEqual(answers.map(() => '200'))
+  await listener.close()
+})
+
 test('has room for a photo of others, however much one visitor sends and leaves unread', async () => {
   const answer = async (request: Request) => new Response('x'.repeat(Number(await request.text()) || 1))
   const listener = await listen({ ...usual, mostHeld: 5_000_000, answer })
   const sockets: Socket[] = []
   for (let i = 0; i < 80; i++) {
     const from = `X-Forwarded-For: 1.2.3.4\r\nAuthorization: ${i % 40}\r\n`
-    const [half, unread] = [post(900_000, from) + 'x'.repeat(250_000), `${post(6, from)}250000`]
-    sockets.push((await connect(listener.port, i % 2 ? half : unread)).pause())
+    const sent = i % 2 ? half(250_000, from) : `${post(6, from)}250000`
+    sockets.push((await connect(listener.port, sent)).pause())
   }
   const send = (headers: Record<string, string>) =>
     fetch(`http://127.0.0.1:${listener.port}`, { method: 'POST', headers, body: 'x'.repeat(300_000) })

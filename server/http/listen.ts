@@ -12,6 +12,7 @@ import { Turns } from '../turns'
 import { addressHeader, readAddress } from './address'
 import { contentOf, requestWith } from './content'
 import { contentPolicy } from './content-policy'
+import { Entrance } from './entrance'
 import { errorAnswer, HttpError } from './errors'
 import { Held } from './held'
 
@@ -53,7 +54,9 @@ const usuallyHeld = 60 * 1024 * 1024
 const mostAhead = 100
 
 export async function listen(options: ListenOptions): Promise<Listener> {
-  const held = new Held(options.mostHeld ?? usuallyHeld)
+  const mostHeld = options.mostHeld ?? usuallyHeld
+  const held = new Held(mostHeld)
+  const entrance = new Entrance((4 / 3) * mostHeld)
   const connections = new WeakMap<Socket, { asked: number; last: Promise<void> }>()
   // One after the other: the answers of a connection go out in this order, and would fill the memory until they do.
   const handle = (incoming: IncomingMessage, outgoing: ServerResponse) => {
@@ -62,7 +65,7 @@ export async function listen(options: ListenOptions): Promise<Listener> {
     connections.set(socket, connection)
     if (++connection.asked > mostAhead) return socket.destroy()
     connection.last = connection.last
-      .then(() => (socket.destroyed ? undefined : serve(options, held, incoming, outgoing)))
+      .then(() => (socket.destroyed ? undefined : serve(options, held, entrance, incoming, outgoing)))
       .finally(() => {
         held.free(incoming)
         connection.asked--
@@ -91,6 +94,7 @@ export async function listen(options: ListenOptions): Promise<Listener> {
 async function serve(
   options: ListenOptions,
   held: Held,
+  entrance: Entrance,
   incoming: IncomingMessage,
   outgoing: ServerResponse,
 ): Promise<void> {
@@ -102,7 +106,7 @@ async function serve(
   try {
     const request = toRequest(options, incoming, sender.address)
     sender.account = options.accountOf(request)
-    answer = await answerTo(options, held, incoming, request, sender)
+    answer = await answerTo(options, held, entrance, incoming, request, sender)
   } catch (error) {
     const hasGone = incoming.destroyed && !incoming.complete
     if (hasGone) return
@@ -121,17 +125,26 @@ async function serve(
 async function answerTo(
   options: ListenOptions,
   held: Held,
+  entrance: Entrance,
   incoming: IncomingMessage,
   request: Request,
   sender: Sender,
 ): Promise<Response> {
   const { method, url, headers } = request
-  const hasBody = method !== 'GET' && method !== 'HEAD'
-  const body = hasBody && (await held.read(incoming, sender, options.bodyLimit(request, sender.account)))
-  await new Turns(sender).begin()
-  if (body === false) return options.answer(request)
-  if (body === null) return options.answerTooLarge(request)
-  return options.answer(requestWith(body, url, { method, headers }))
+  if (method === 'GET' || method === 'HEAD') {
+    await new Turns(sender).begin()
+    return options.answer(request)
+  }
+  const limit = options.bodyLimit(request, sender.account)
+  const leave = await entrance.enter(incoming, sender.address, limit)
+  try {
+    const body = await held.read(incoming, sender, limit)
+    await new Turns(sender).begin()
+    if (!body) return await options.answerTooLarge(request)
+    return await options.answer(requestWith(body, url, { method, headers }))
+  } finally {
+    leave()
+  }
 }
 
 /** Without its body. */
