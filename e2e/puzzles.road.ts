@@ -1,5 +1,6 @@
 import { expect, test } from './app'
 import { cameraOver } from './camera'
+import { GetPuzzlesFeed, SavePuzzleSolution } from '../src/features/puzzles/operations.generated'
 
 // The frame's way over the photo is left out; all else takes its time.
 test.use({ ...cameraOver('04'), contextOptions: { reducedMotion: 'reduce' } })
@@ -86,4 +87,28 @@ test('a puzzle that is no more says so and leads back, also who has a photo for 
   await app.shownPage.getByRole('button', { name: 'Submit' }).tap()
   await expect(page.getByText('This puzzle is no longer here')).toBeVisible()
   await expect(app.heading('No puzzles for now')).toBeVisible()
+})
+
+test('what the same user’s other phone has solved is turned over here with the next look', async ({
+  app,
+}) => {
+  await app.open()
+  await app.havePile('04')
+  const { rbr_stavlin_puzzles_feed: feed } = await app.request(GetPuzzlesFeed, {
+    dataSource: 'CURRENT',
+    width: 327,
+  })
+  const [first, second] = feed!.puzzles!
+  const solve = (card: typeof first) =>
+    app.request(SavePuzzleSolution, { puzzleId: card!.puzzle!.id!, progress: 'SOLVED', width: 327 })
+  const solved = app.shownPage.getByTestId('pzlFeedPuzzleFace')
+
+  await solve(first)
+  await app.reload()
+  await app.selectTab('Puzzles')
+  await expect(solved).toHaveCount(1)
+  await solve(second)
+  await app.selectTab('Feed')
+  await app.selectTab('Puzzles')
+  await expect(solved).toHaveCount(2)
 })

@@ -13,7 +13,12 @@ export const puzzlesFeedRoute = route('/puzzlesScreen', {
   open: (services) => {
     const { navigator, status, userParts } = services
     const feed = new PuzzlesFeedBloc(services)
-    feed.onClose(onTabShown(navigator, 'puzzles', () => feed.tabShown()))
+    feed.onClose(
+      onTabShown(navigator, 'puzzles', () => {
+        feed.tabShown()
+        feed.changesElsewhereExpected()
+      }),
+    )
     feed.onClose(status.onReturned(() => feed.changesElsewhereExpected()))
     return { feed, userParts }
   },
