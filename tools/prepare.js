@@ -6,6 +6,7 @@ import {
   mkdirSync,
   readFileSync,
   readdirSync,
+  realpathSync,
   renameSync,
   rmSync,
   statSync,
@@ -18,7 +19,10 @@ export const root = dirname(dirname(fileURLToPath(import.meta.url)))
 const bin = (name) => join(root, 'node_modules', '.bin', name)
 
 // A supervisor names Node by its path, and may know neither it nor npm by name; what is installed looks for both.
-process.env.PATH = [dirname(process.execPath), process.env.PATH].join(delimiter)
+const path = (process.env.PATH ?? '').split(delimiter)
+const known = path.map((folder) => join(folder, 'node')).find((file) => existsSync(file))
+if (!known || realpathSync(known) !== realpathSync(process.execPath))
+  process.env.PATH = [dirname(process.execPath), ...path].join(delimiter)
 
 /** Runs a command to its end and gives its exit code; null when there is no such command. */
 export function run(command, args, options = {}) {
