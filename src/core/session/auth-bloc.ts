@@ -187,7 +187,7 @@ export class AuthBloc extends StateHolder<AuthState> {
       if (!userId) throw new ApiError('The server named no user', 'refused')
     })
     preferences.set(userIdPreference, userId)
-    this.emit({ userId, authUid: session.uid ?? '', isAnonymous: false, signInStatus: 'success' })
+    this.emit({ userId, authUid: session.uid ?? '', isAnonymous: !session.provider, signInStatus: 'success' })
     this.#reportUser()
     analytics.logAnalyticsEvent('merge_user_profile', {
       auth_type: session.provider ?? 'anonymous',
@@ -195,7 +195,7 @@ export class AuthBloc extends StateHolder<AuthState> {
       cur_firebase_uid: this.state.authUid,
       prev_stavlin_uid: from,
       cur_stavlin_uid: userId,
-      is_anonymous: 'false',
+      is_anonymous: String(this.state.isAnonymous),
     })
     if (from && from !== userId) events.send('ProfilesMerged', { from, to: userId })
     this.#announce(false)
