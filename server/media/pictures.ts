@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import { existsSync, mkdirSync } from 'node:fs'
-import { mkdir, readFile, readdir, rename, rm, stat, utimes, writeFile } from 'node:fs/promises'
+import { mkdir, readFile, readdir, rename, rm, stat, statfs, utimes, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import sharp, { type Sharp } from 'sharp'
@@ -40,6 +40,8 @@ const mostPixels = 50_000_000
 const atWork = 2
 /** All that came with the app, and the photos that were looked at lately. */
 const mostKnown = 100_000
+/** In bytes: the last of the disk is for the tables, without which nobody could do anything. */
+const leastFree = 200_000_000
 /** In milliseconds. */
 const month = 30 * 86_400_000
 
@@ -204,7 +206,8 @@ export class Pictures {
     const content = await sharp(file).resize({ width }).webp({ quality: 82 }).toBuffer()
     // Somebody may have removed the folder to make room. On a full disk the picture is made anew each time.
     await mkdir(this.#cacheFolder, { recursive: true })
-      .then(() => writeWhole(target, content))
+      .then(() => statfs(this.#cacheFolder))
+      .then(({ bavail, bsize }) => (bavail * bsize < leastFree ? undefined : writeWhole(target, content)))
       .catch((error: unknown) => console.error(error))
     return content
   }
