@@ -22,6 +22,8 @@ interface Device {
 
 const heartbeat = 25_000
 const mostDevicesOfUser = 10
+/** Browsers open six connections at most: with a line for each of their pages, none would be left for anything else. */
+const mostPagesOfDevice = 3
 
 /**
  * Sends messages to the pages that a user has open, as server-sent events: no service outside takes part. Devices whose
@@ -38,7 +40,9 @@ export class Push {
 
   open(userId: string, account: string, language: LanguageCode, name: string): ReadableStream<Uint8Array> {
     const others = this.#devicesOf(userId)
-    if (others.length >= mostDevicesOfUser) this.#close(others[0]!)
+    const pages = others.filter((other) => other.name === name)
+    if (pages.length >= mostPagesOfDevice) this.#close(pages[0]!)
+    else if (others.length >= mostDevicesOfUser) this.#close(others[0]!)
     let device: Device
     const stream = new ReadableStream<string>({
       start: (controller) => {

@@ -163,3 +163,11 @@ test('an open page hears at once what others did, in its language', async () => 
   await fetch(`${server.url}/auth/account`, { method: 'DELETE', headers })
   expect((await messages.next()).done).toBe(true)
 })
+
+test('leaves a browser with many open pages connections for its questions', async () => {
+  const headers = { authorization: `Bearer ${(await server.signIn()).token}` }
+  const open = async () => readEvents((await fetch(`${server.url}/push?device=mine`, { headers })).body!)
+  const oldest = await open()
+  for (const _ of [2, 3, 4]) await open()
+  expect((await oldest.next()).done).toBe(true)
+})
