@@ -98,10 +98,15 @@ test('an idea that somebody has sent in can be reported, and is then gone for wh
   await friend.tapRow('More...')
   await friend.page.getByRole('button', { name: 'Report' }).tap()
   await friend.page.getByTestId('reportReasonCell').first().tap()
-  await expect(friend.page.getByText("You won't see this idea any more")).toBeVisible()
+  await expect(friend.page.getByText('Thank you for letting us know')).toBeVisible()
   await friend.page.getByRole('button', { name: 'Close' }).last().tap()
-  await friend.open(address)
-  await expect(friend.shownPage.getByText('This idea is no longer here')).toBeVisible()
+  await friend.page.evaluate(() => navigator.serviceWorker.ready)
+  // Not even the answer that was kept shows it again.
+  for (const isOffline of [true, false]) {
+    await friend.page.context().setOffline(isOffline)
+    await friend.open(address)
+    await expect(friend.shownPage.getByText('This idea is no longer here')).toBeVisible()
+  }
 
   // What could not be deleted is still there.
   await app.page.context().setOffline(true)

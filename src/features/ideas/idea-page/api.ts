@@ -23,6 +23,9 @@ declare module '../../../core/events' {
   }
 }
 
+/** Tells kept answers, which may be asked for it without a network. */
+const hidden = (id: string) => ({ changed: () => ({ id, is_hidden: true }) })
+
 /** Pixels, of pictures that fill the screen. */
 const fullWidth = 1200
 
@@ -37,7 +40,7 @@ export async function fetchIdea(
     whenOld,
     isForAnyParts: true,
   })
-  if (!idea) throw new ApiError('This idea is no more', 'refused', 'NOT_FOUND')
+  if (!idea || 'is_hidden' in idea) throw new ApiError('This idea is no more', 'refused', 'NOT_FOUND')
   return toIdeaSummary(idea, userPartCount)
 }
 
@@ -106,13 +109,14 @@ export async function saveSetCount(
 
 /** Of those that the user has sent in. One that was deleted already, on another device, is as good as deleted now. */
 export async function deleteIdea({ api, events }: Use<'api' | 'events'>, id: string): Promise<void> {
-  await api.request(DeleteIdea, { buildable_id: id }).catch((error: unknown) => {
+  await api.request(DeleteIdea, { buildable_id: id }, hidden(id)).catch((error: unknown) => {
     if (failedStatus(error) !== 'gone') throw error
   })
   events.send('IdeaHidden', { id })
 }
 
 export async function reportIdea({ api }: Use<'api'>, id: string, reason: string): Promise<void> {
-  const { report_idea: answer } = await api.request(ReportIdea, { buildable_id: id, report_reason: reason })
+  const variables = { buildable_id: id, report_reason: reason }
+  const { report_idea: answer } = await api.request(ReportIdea, variables, hidden(id))
   if (!answer?.success) throw new ApiError('The server did not take the report', 'refused')
 }
