@@ -34,7 +34,7 @@ export class Held {
         else {
           if (size > body.length) {
             // No more than what has come is worth: room for bodies that were only announced would take all the time.
-            const whole = Math.min(limit, Number(request.headers['content-length']) || limit, 2 * size)
+            const whole = Math.min(limit, Number(request.headers['content-length']) || limit, 8 * size)
             const larger = Buffer.allocUnsafeSlow(whole)
             body.copy(larger)
             body = larger
