@@ -28,7 +28,8 @@ export default defineConfig({
     isMobile: true,
     locale: 'en-US',
     actionTimeout: 20_000,
-    trace: 'retain-on-failure',
+    // It costs a fifth of the time. `--trace=on` records one at once.
+    trace: 'on-first-retry',
     launchOptions: { executablePath: findBrowser() },
   },
   projects: [

@@ -193,6 +193,7 @@ test('the second of two quick taps is not meant for what the first one brought',
   // Elsewhere, a tap or a swipe is meant, also while the page still moves.
   await app.row('Back').tap()
   await page.touchscreen.tap(30, 800)
+  await expect(app.heading(/^Page 1/)).toBeVisible()
   await app.swipe('left')
   await expect(app.heading(/^Page 2/)).toBeVisible()
 
