@@ -27,8 +27,8 @@ test('found parts are seen clearly, all else through a veil', async ({ app }) =>
         },
         [x, y] as const,
       )
+  await expect.poll(() => veilAt(0.01, 0.01)).toBe(153)
   await expect.poll(() => veilAt(0.25, 0.53)).toBe(0)
-  expect(await veilAt(0.01, 0.01)).toBe(153)
 })
 
 test('sheets, menus and dialogs give a result, and the focus back', async ({ app, page }) => {
@@ -173,7 +173,10 @@ test('a photo grows between two fingers, is moved by one, and is whole again aft
 }) => {
   await app.open('/dev/showcase?section=Parts and scans')
   const photo = app.shownPage.locator('[class*=zoomed] > img')
+  // Pictures that come late move what stands below them.
+  await page.waitForLoadState('networkidle')
   await photo.scrollIntoViewIfNeeded()
+  await expect(photo).toBeVisible()
   const { x, y, width, height } = (await photo.boundingBox())!
   const widthNow = async () => (await photo.boundingBox())!.width / width
   const browser = await page.context().newCDPSession(page)
