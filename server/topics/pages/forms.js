@@ -47,11 +47,14 @@ async function keepDraft(form) {
     sessionStorage.setItem(drafts, JSON.stringify({ owner, texts }))
     if (target.files) void keepPhoto(target.files[0])
   })
+  const field = form.querySelector('input[type=file]')
+  // On a slow network it was chosen before this script came.
+  if (field.files.length)
+    for (const name of ['input', 'change']) field.dispatchEvent(new Event(name, { bubbles: true }))
   const draft = JSON.parse(sessionStorage.getItem(drafts))
   if (draft?.owner !== owner) return forgetDraft()
   for (const [name, value] of draft.texts) if (form.elements[name]) form.elements[name].value = value
   const photo = await (await globalThis.caches?.match('/photo', { cacheName: drafts }))?.blob()
-  const field = form.querySelector('input[type=file]')
   if (!photo || field.files.length) return
   const chosen = new DataTransfer()
   chosen.items.add(new File([photo], 'photo', { type: photo.type }))
