@@ -33,6 +33,7 @@ export async function pretendParts(page: Page, parts: MadeUpParts): Promise<void
         current_scan: {
           __typename: 'CurrentScanData',
           brick_count: scan,
+          last_change: 1,
           scan_date: new Date(Date.now() - 2 * 86_400_000).toISOString(),
           is_demo: false,
           media: photoOf(0),
@@ -41,6 +42,7 @@ export async function pretendParts(page: Page, parts: MadeUpParts): Promise<void
           __typename: 'PocketsData',
           total_brick_count: sum(pockets.map(([total]) => total)),
           total_scan_count: pockets.length,
+          last_change: 1,
           verified_part_count: sum(pockets.map(([, reviewed]) => reviewed)),
           items: pockets.map(([brick_count], at) => ({
             __typename: 'PocketData',
@@ -53,6 +55,7 @@ export async function pretendParts(page: Page, parts: MadeUpParts): Promise<void
           __typename: 'SetsData',
           total_brick_count: sets.length * 123,
           total_set_count: sets.length,
+          last_change: 1,
           items: sets.map((name) => ({
             __typename: 'SetData',
             brick_count: 123,

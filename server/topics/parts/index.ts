@@ -4,7 +4,7 @@ import { ownedSets } from '../ideas/sets'
 import { scansOf, toScan } from '../scans/scan'
 import type { Topic } from '../topic'
 import { searchParts } from './catalogue'
-import { partsChanges } from './changes'
+import { lastPartsChanges, partsChanges } from './changes'
 import { categorise, categoryId, groupsOf } from './groups'
 import { partsOfPockets, partsOfSets, sum } from './summary'
 import { scansIn, stockOf } from './stock'
@@ -39,7 +39,12 @@ export const parts: Topic = {
       current_scan: (_data, _args, context) => {
         const [scan] = scansOf(context, 'current')
         if (!scan) return null
-        return { ...toScan(scan), brick_count: scan.total_parts, is_demo: scan.is_demo === 1 }
+        return {
+          ...toScan(scan),
+          brick_count: scan.total_parts,
+          last_change: lastPartsChanges(context).CURRENT,
+          is_demo: scan.is_demo === 1,
+        }
       },
       multiscan: (_data, _args, context) => {
         // Those that are being handed over are still looked after here.
@@ -49,6 +54,7 @@ export const parts: Topic = {
           total_brick_count: sum(own.map((scan) => scan.total_parts)),
           total_scan_count: pockets.length,
           verified_part_count: sum(own.map((scan) => Math.min(scan.verified_parts, scan.total_parts))),
+          last_change: lastPartsChanges(context).POM,
           items: pockets.map(({ total_parts, number, photo }) => ({
             brick_count: total_parts,
             scan_number: number,
@@ -61,6 +67,7 @@ export const parts: Topic = {
         return {
           total_brick_count: sum(sets.map(({ idea, count }) => idea.partCount * count)),
           total_set_count: sum(sets.map(({ count }) => count)),
+          last_change: lastPartsChanges(context).COLLECTION,
           items: sets.map(({ idea, count }) => ({
             brick_count: idea.partCount * count,
             media: idea.picture,

@@ -100,7 +100,22 @@ test('each answer tells when the bricks have changed, on whichever phone, and wh
   let known: Partial<Record<string, number>> = {}
   /** Where the bricks are others than at the last question. Numbers only rise: so the phone sees which answer is older. */
   const changed = async () => {
-    const { parts = {} } = (await phone.send('{ __typename }')).extensions!
+    const { data, extensions } = await phone.send(`{
+      user_parts_data {
+        current_scan { last_change }
+        multiscan { last_change }
+        user_sets { last_change }
+      }
+    }`)
+    const { parts = {} } = extensions!
+    const { CURRENT, POM: last_change = null, COLLECTION = null } = parts
+    expect(data).toEqual({
+      user_parts_data: {
+        current_scan: CURRENT ? { last_change: CURRENT } : null,
+        multiscan: { last_change },
+        user_sets: { last_change: COLLECTION },
+      },
+    })
     const sources = Object.keys(parts).filter((source) => parts[source] !== known[source])
     for (const source of sources) expect(parts[source]).toBeGreaterThan(known[source] ?? 0)
     known = parts

@@ -19,6 +19,8 @@ interface PartsSource {
   /** Sets or pockets. */
   readonly itemCount: number
   readonly items: readonly PartsSourceItem[]
+  /** The server's number, which rises also with what can't be seen here, such as the colour of a brick. */
+  readonly lastChange: number
 }
 
 export interface PartsSourceItem {
@@ -27,7 +29,7 @@ export interface PartsSourceItem {
   readonly number: number
 }
 
-const none: PartsSource = { brickCount: 0, itemCount: 0, items: [] }
+const none: PartsSource = { brickCount: 0, itemCount: 0, items: [], lastChange: 0 }
 
 export const noUserParts: UserPartsInfo = {
   single: none,
@@ -41,10 +43,10 @@ export const noUserParts: UserPartsInfo = {
 export function toPileInfo(
   brickCount: number,
   photo: string,
-  { scanDate, isDemo }: Pick<UserPartsInfo, 'scanDate' | 'isDemo'>,
+  { scanDate, isDemo, lastChange = 0 }: Pick<UserPartsInfo, 'scanDate' | 'isDemo'> & { lastChange?: number },
 ): PileInfo {
   const items = photo ? [{ imageUrl: photo, number: 0 }] : []
-  return { single: { brickCount, itemCount: brickCount ? 1 : 0, items }, scanDate, isDemo }
+  return { single: { brickCount, itemCount: brickCount ? 1 : 0, items, lastChange }, scanDate, isDemo }
 }
 
 export function toUserPartsInfo(data: UserPartsDataQuery['user_parts_data']): UserPartsInfo {
@@ -54,6 +56,7 @@ export function toUserPartsInfo(data: UserPartsDataQuery['user_parts_data']): Us
     ...toPileInfo(scan?.brick_count ?? 0, previewOf(scan?.media), {
       scanDate: scan?.scan_date ? new Date(scan.scan_date) : null,
       isDemo: scan?.is_demo ?? false,
+      lastChange: scan?.last_change ?? 0,
     }),
     collection: {
       brickCount: sets?.total_brick_count ?? 0,
@@ -61,6 +64,7 @@ export function toUserPartsInfo(data: UserPartsDataQuery['user_parts_data']): Us
       items: (sets?.items ?? []).flatMap((item) =>
         item ? { imageUrl: previewOf(item.media), number: 0 } : [],
       ),
+      lastChange: sets?.last_change ?? 0,
     },
     multiscan: {
       brickCount: pocketBricks,
@@ -68,6 +72,7 @@ export function toUserPartsInfo(data: UserPartsDataQuery['user_parts_data']): Us
       items: (pockets?.items ?? []).flatMap((item) =>
         item ? { imageUrl: previewOf(item.media), number: item.scan_number ?? 0 } : [],
       ),
+      lastChange: pockets?.last_change ?? 0,
     },
     verifiedBrickCount: Math.min(pocketBricks, pockets?.verified_part_count ?? 0),
   }

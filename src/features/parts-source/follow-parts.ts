@@ -38,7 +38,7 @@ export function followParts(
     const parts = `${source} ${source === 'single' ? data.scanDate?.getTime() : ''}`
     const isNew = parts !== begunWith
     if (!isNew && status !== 'success') return
-    const isChanged = before && isOther(data, before, source)
+    const isChanged = before && source && !isEqual(data[source], before[source])
     begunWith = parts
     before = undefined
     if (isNew) begin(source)
@@ -52,9 +52,4 @@ export function followParts(
     }),
   ]
   return () => ends.forEach((end) => end())
-}
-
-/** Whether a source may hold other parts. A change that only others show leaves the feed at its place. */
-function isOther(now: UserPartsInfo, before: UserPartsInfo, source: ScanMode | null): boolean {
-  return source !== null && (isEqual(now, before) || !isEqual(now[source], before[source]))
 }

@@ -94,9 +94,17 @@ it('tells of changes that another phone has made, and of nothing else', async ()
   expect(told).not.toHaveBeenCalled()
   expect(parts.state.status).toBe('success')
 
+  // Only the colour of a brick is another.
+  const { user_parts_data } = answer([5, 5, 0])
+  const current_scan = { ...user_parts_data.current_scan, last_change: 2 }
+  api.request.mockResolvedValueOnce({ user_parts_data: { ...user_parts_data, current_scan } })
+  await parts.changesElsewhereExpected()
+  expect(told).toHaveBeenCalledExactlyOnceWith({ isElsewhere: true })
+  await vi.waitFor(() => expect(parts.state.status).toBe('success'))
+
   api.request.mockImplementation(async () => answer([5, 5, 20]))
   await parts.changesElsewhereExpected()
-  expect(told).toHaveBeenCalledOnce()
+  expect(told).toHaveBeenCalledTimes(2)
   await vi.waitFor(() => expect(parts.state.data.multiscan.brickCount).toBe(20))
 })
 

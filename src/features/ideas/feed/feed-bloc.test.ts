@@ -196,6 +196,7 @@ it('moves with what the user does elsewhere', async () => {
   events.send('PartsChanged', {})
   await settle()
   expect(shown()).toBe('x')
+  server.parts = async () => ({ current_scan: { brick_count: 9, last_change: 2 } })
   events.send('PartsChanged', {})
   await settle()
   expect(shown()).toBe('c')
