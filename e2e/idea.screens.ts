@@ -3,7 +3,7 @@ import type { Route } from '@playwright/test'
 import type { CraftsByBuildableQuery } from '../src/core/api/types.generated'
 import { UpdatePoMUserSetCount } from '../src/features/ideas/idea-page/operations.generated'
 import type { App } from './app'
-import { answerTo, failureIn, forgetAnswers, screens } from './screens'
+import { answerTo, forgetAnswers, screens } from './screens'
 
 const toasty = '/ideas/fb682e79-4f54-5eb6-9393-20a3a760995f'
 const street = '/ideas/c2db3a96-125a-52ba-a45a-d45a8db106bb'
@@ -50,12 +50,12 @@ screens('idea that is not there', async ({ app, page, show }) => {
   await app.havePile()
   await answerTo(page, 'GetUserPartsForIdea', (route) => route.abort())
   await app.open(toasty)
-  await (await failureIn(app)).scrollIntoViewIfNeeded()
+  await app.shownPage.getByRole('alert').scrollIntoViewIfNeeded()
   await show('idea/parts-error')
   await answerTo(page, 'GetPocketIdea', (route) => route.abort())
   await forgetAnswers(page)
   await app.open(toasty)
-  await failureIn(app)
+  await app.shownPage.getByRole('alert').waitFor()
   await show('idea/error')
   await page.unrouteAll()
   await answerTo(page, 'GetPocketIdea', () => undefined)

@@ -1,6 +1,6 @@
 import type { Page, Route } from '@playwright/test'
 import type { App } from './app'
-import { failureIn, forgetAnswers, screens } from './screens'
+import { forgetAnswers, screens } from './screens'
 
 screens('ideas feed', async ({ app, page, show }) => {
   await app.open()
@@ -40,7 +40,7 @@ screens('ideas feed', async ({ app, page, show }) => {
   await forgetAnswers(page)
   await app.reload()
   await openFeed(app)
-  await failureIn(app)
+  await app.shownPage.getByRole('alert').waitFor()
   await show('ideas/error')
   await answerFeed(page, () => undefined)
   await app.reload()

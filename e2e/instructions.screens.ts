@@ -1,6 +1,6 @@
 import type { Locator, Page, Route } from '@playwright/test'
 import type { App } from './app'
-import { type Say, failureIn, screens } from './screens'
+import { type Say, screens } from './screens'
 
 /** A van of nine pages. */
 const van = '/ideas/8ef02155-bbe7-5d76-850e-ff3222958372'
@@ -30,7 +30,7 @@ screens('instructions that are on their way, or not to be had', async ({ app, pa
   await app.open(van)
   await answerPages(page, (route) => route.abort())
   await startBuilding(app, say)
-  await failureIn(app)
+  await app.shownPage.getByRole('alert').waitFor()
   await show('instructions/error')
   await page.unrouteAll()
   await answerPages(page, () => undefined)

@@ -1,5 +1,5 @@
 import type { App } from './app'
-import { answerTo, failureIn, screens } from './screens'
+import { answerTo, screens } from './screens'
 
 screens('pile', async ({ app, page, show }) => {
   await app.open()
@@ -84,7 +84,7 @@ screens('a pile that goes, or is gone', async ({ app, page, show }) => {
   await answerTo(page, 'PomBBoxByScan', (route) => route.abort())
   for (const name of ['/scan', '/scanEdit'] as const) {
     await app.openPage(name, { scanId })
-    await failureIn(app)
+    await app.shownPage.getByRole('alert').waitFor()
     await show(name === '/scan' ? 'pile/error' : 'review/error')
   }
 })

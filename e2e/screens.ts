@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs'
-import type { Locator, Page, Route } from '@playwright/test'
+import type { Page, Route } from '@playwright/test'
 import type { Text } from '../src/l10n/languages'
 import { test as base, type App } from './app'
 
@@ -98,14 +98,6 @@ export async function answerTo(
   await page.route('**/graphql', (route) =>
     route.request().postData()?.includes(`"operationName":"${operation}"`) ? answer(route) : route.fallback(),
   )
-}
-
-/** Waits until an error stands long enough to be shown: what has failed is tried again, ever more seldom. */
-export async function failureIn(app: App): Promise<Locator> {
-  await app.page.waitForTimeout(5000)
-  const failure = app.shownPage.getByRole('alert').first()
-  await failure.waitFor()
-  return failure
 }
 
 /** The phone has no answer of the server's any more that could stand in for the next one. */

@@ -34,19 +34,20 @@ it('keeps what it has through a failure, tries again, and shows nothing of the u
 })
 
 it('is renewed without a word, and what was lost before comes then', async () => {
+  const events = new AppEventBus()
   const fetch = vi.fn(offline as () => Promise<string>)
-  const thing = new LoadedBloc(new AppEventBus(), fetch)
+  const thing = new LoadedBloc(events, fetch)
   await vi.waitFor(() => expect(thing.state.status).toBe('error'))
-  fetch.mockResolvedValueOnce('first')
-  await thing.renew()
-  expect(thing.state).toEqual({ status: 'success', data: 'first' })
-
   const seen: string[] = []
   thing.subscribe(() => seen.push(`${thing.state.status} ${thing.state.data}`))
-  await thing.renew()
-  fetch.mockResolvedValueOnce('second')
-  await thing.renew()
-  expect(seen).toEqual(['success second'])
+  events.send('ConnectionRestored', {})
+  await vi.waitFor(() => expect(fetch).toHaveBeenCalledTimes(2))
+  for (const text of ['first', 'second']) {
+    await thing.renew()
+    fetch.mockResolvedValueOnce(text)
+    await thing.renew()
+  }
+  expect(seen).toEqual(['success first', 'success second'])
 })
 
 it('lets go of what was deleted elsewhere, and asks for it no more', async () => {

@@ -26,7 +26,7 @@ export class LoadedBloc<Data> extends StateHolder<LoadedState<Data>> {
     known: Data | null = null,
   ) {
     super({ status: 'initial', data: known })
-    this.onClose(events.on('ConnectionRestored', () => void this.retry()))
+    this.onClose(events.on('ConnectionRestored', () => this.state.status === 'error' && void this.renew()))
     this.onClose(events.on('LanguageChanged', () => void this.load()))
     this.onClose(
       events.on('UserChanged', () => {
@@ -45,12 +45,11 @@ export class LoadedBloc<Data> extends StateHolder<LoadedState<Data>> {
 
   /**
    * For whoever comes back to it: somebody may have changed it elsewhere. Nobody has asked for that, so it neither shows
-   * nor says that it failed; the next time will do.
+   * nor says that it failed; the next time will do. An error stands until there is an answer.
    */
   async renew(): Promise<void> {
     const { status } = this.state
-    if (status === 'success') await this.#fetch()
-    else await this.retry()
+    if (status === 'success' || status === 'error') await this.#fetch()
   }
 
   async retry(): Promise<void> {

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { ApiError } from './api/api'
+import { AppEventBus } from './events'
 import { PagedListBloc, type ListPage } from './paging'
 
 /** A server whose answers come when the test says so. */
@@ -24,8 +25,9 @@ function slowServer() {
         },
       })
     })
-  const list = new PagedListBloc({ load, idOf: (item) => item })
-  return { list, requests, last: () => requests.at(-1)! }
+  const events = new AppEventBus()
+  const list = new PagedListBloc({ load, idOf: (item) => item, events })
+  return { events, list, requests, last: () => requests.at(-1)! }
 }
 
 test('grows page by page to its end, one request at a time, and drops what comes twice', async () => {
@@ -57,6 +59,25 @@ test('is renewed in its place and without a word, also when that fails', async (
   void list.renew()
   await last().answer({ items: ['n', 'a'] })
   expect(seen).toEqual(['success na'])
+})
+
+test('an error stands while it is tried again by itself, but not after a tap', async () => {
+  const { events, list, requests, last } = slowServer()
+  void list.loadMore()
+  await last().answer({ items: ['a'], nextPageKey: 'k' })
+  void list.loadMore()
+  await last().fail()
+  const seen: string[] = []
+  list.subscribe(() => seen.push(`${list.state.status} ${list.state.items.join('')}`))
+  events.send('ConnectionRestored', {})
+  await last().fail()
+  expect(seen).toEqual([])
+  void list.retry()
+  await last().fail()
+  events.send('ConnectionRestored', {})
+  await last().answer({ items: ['b'] })
+  expect(seen).toEqual(['loading a', 'error a', 'success ab'])
+  expect(requests.map(({ key }) => key)).toEqual(['', 'k', 'k', 'k', 'k'])
 })
 
 test('ends when the next key leads back to the same page', async () => {

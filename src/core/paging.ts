@@ -72,7 +72,7 @@ export class PagedListBloc<Item> extends StateHolder<PagedListState<Item>> {
     this.idOf = idOf
     this.#firstKey = this.#nextKey = firstKey
     if (!events) return
-    this.onClose(events.on('ConnectionRestored', () => void this.retry()))
+    this.onClose(events.on('ConnectionRestored', () => void this.retry({ isAsked: false })))
     this.onClose(events.on('LanguageChanged', () => this.#isAsked && void this.refreshInPlace()))
     this.onClose(events.on('UserChanged', () => this.#isAsked && void this.restart()))
   }
@@ -88,9 +88,11 @@ export class PagedListBloc<Item> extends StateHolder<PagedListState<Item>> {
     else if (status === 'success' && hasNextPage) await this.#loadPage('next')
   }
 
-  async retry(): Promise<void> {
+  /** When nobody has asked for it, an error stands until there is an answer. */
+  async retry({ isAsked = true } = {}): Promise<void> {
     const { status, page, items } = this.state
-    if (status === 'error') await this.#loadPage(page, { least: page === 'first' ? items.length : 0 })
+    if (status === 'error')
+      await this.#loadPage(page, { least: page === 'first' ? items.length : 0, isAsked })
   }
 
   /** Loads the list anew, from its top; what is there stays until then. */
@@ -106,8 +108,8 @@ export class PagedListBloc<Item> extends StateHolder<PagedListState<Item>> {
   /** The same for whoever comes back to it. Nobody has asked for it, so it neither shows nor says that it failed. */
   async renew(): Promise<void> {
     const { status, items } = this.state
-    if (status === 'success') await this.#loadPage('first', { least: items.length, isShown: false })
-    else await this.retry()
+    if (status === 'success') await this.#loadPage('first', { least: items.length, isAsked: false })
+    else await this.retry({ isAsked: false })
   }
 
   /**
@@ -133,9 +135,9 @@ export class PagedListBloc<Item> extends StateHolder<PagedListState<Item>> {
     this.emit({ items: changed, totalCount: Math.max(0, totalCount + changed.length - items.length) })
   }
 
-  async #loadPage(page: 'first' | 'next', { quiet = 0, least = 0, isShown = true } = {}): Promise<void> {
+  async #loadPage(page: 'first' | 'next', { quiet = 0, least = 0, isAsked = true } = {}): Promise<void> {
     const isNewest = this.#request()
-    if (isShown) this.emit({ status: 'loading', page })
+    if (isAsked) this.emit({ status: 'loading', page })
     if (quiet > 0) await wait(quiet)
     if (!isNewest()) return
 
@@ -164,7 +166,7 @@ export class PagedListBloc<Item> extends StateHolder<PagedListState<Item>> {
         page,
       })
     } catch (error) {
-      if (isNewest() && isShown) this.emit({ status: 'error' })
+      if (isNewest() && isAsked) this.emit({ status: 'error' })
       throwUnlessApiError(error)
     }
   }

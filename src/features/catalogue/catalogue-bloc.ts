@@ -52,7 +52,7 @@ export class PartCatalogBloc extends StateHolder<PartCatalogState> {
     const changed = () => void (this.#isCurrent = false)
     this.onClose(events.on('PartsChanged', changed))
     this.onClose(events.on('UserChanged', changed))
-    this.onClose(events.on('ConnectionRestored', () => this.state.status === 'error' && this.wanted()))
+    this.onClose(events.on('ConnectionRestored', () => this.state.status === 'error' && void this.#load()))
   }
 
   /** To be called when parts are about to be chosen. What is there can be used meanwhile. */
@@ -61,9 +61,13 @@ export class PartCatalogBloc extends StateHolder<PartCatalogState> {
   }
 
   async load(): Promise<void> {
+    this.emit({ status: 'loading' })
+    await this.#load()
+  }
+
+  async #load(): Promise<void> {
     const { api } = this.#services
     this.#isCurrent = true
-    this.emit({ status: 'loading' })
     const coming = Promise.all([
       fetchPartCatalog(api),
       // Without them each group is shown by its first parts.

@@ -231,8 +231,9 @@ it('says that it failed, and tries again by itself once the server is back', asy
 
   server.isAway = false
   events.send('ConnectionRestored', {})
-  await settled(instructions)
-  expect(instructions.state).toMatchObject({ status: 'success', partsStatus: 'success' })
+  await vi.waitFor(() =>
+    expect(instructions.state).toMatchObject({ status: 'success', partsStatus: 'success' }),
+  )
 })
 
 it('drops what it hears late of the pile before', async () => {

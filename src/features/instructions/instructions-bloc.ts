@@ -120,6 +120,10 @@ export class InstructionsBloc extends StateHolder<InstructionsState> {
 
   async instructionPagesRequested(): Promise<void> {
     this.emit({ status: 'loading' })
+    await this.#loadPages()
+  }
+
+  async #loadPages(): Promise<void> {
     await this.#newestLoad(this.#build.loadPages(this.state.idea), (build) => {
       this.emit({ status: 'success', ...build })
       this.report.shown(this.state)
@@ -133,9 +137,13 @@ export class InstructionsBloc extends StateHolder<InstructionsState> {
   async userPartsRequested(): Promise<void> {
     const { partsSource } = this.state
     if (!partsSource) return
+    this.emit({ partsStatus: 'loading' })
+    await this.#loadParts(partsSource)
+  }
+
+  async #loadParts(partsSource: ScanMode): Promise<void> {
     const askAgain = () => this.isClosed || void this.userPartsRequested()
     const whenOld: WhenOld = (isBack) => void isBack.then(askAgain)
-    this.emit({ partsStatus: 'loading' })
     await this.#newestParts(this.#build.loadParts(partsSource, whenOld), ({ userParts, scanPhoto }) => {
       this.emit({ partsStatus: 'success', userParts, scanPhoto })
       if (!scanPhoto && this.state.viewMode === 'singleScanMap')
@@ -230,8 +238,9 @@ export class InstructionsBloc extends StateHolder<InstructionsState> {
   }
 
   #loadWhatFailed(): void {
-    if (this.state.status === 'error') void this.instructionPagesRequested()
-    if (this.state.partsStatus === 'error') void this.userPartsRequested()
+    const { status, partsStatus, partsSource } = this.state
+    if (status === 'error') void this.#loadPages()
+    if (partsStatus === 'error' && partsSource) void this.#loadParts(partsSource)
   }
 
   /** The build can be gone on with to its end, wherever the user takes it. */

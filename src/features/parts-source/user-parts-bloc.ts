@@ -102,7 +102,7 @@ export class UserPartsDataBloc extends StateHolder<UserPartsDataState> {
         void this.load(source)
       }),
     )
-    this.onClose(events.on('ConnectionRestored', () => this.state.status === 'error' && void this.load()))
+    this.onClose(events.on('ConnectionRestored', () => this.state.status === 'error' && void this.#load()))
     this.onClose(events.on('UserChanged', () => void this.#startAnew()))
   }
 
@@ -110,6 +110,10 @@ export class UserPartsDataBloc extends StateHolder<UserPartsDataState> {
   async load(kind?: ScanMode): Promise<void> {
     if (kind) this.#wanted = kind
     this.emit({ status: 'loading' })
+    await this.#load()
+  }
+
+  async #load(): Promise<void> {
     const whenOld: WhenOld = (isBack) => void isBack.then(() => this.load())
     await this.#newestLoad(fetchUserPartsInfo(this.#services.api, whenOld), (data) => {
       const selectedSource = this.#wanted ?? this.#sourceWithParts(data)

@@ -77,6 +77,10 @@ export class UserProfileBloc extends StateHolder<UserProfileState> {
 
   async load(): Promise<void> {
     this.emit({ status: 'loading' })
+    await this.#load()
+  }
+
+  async #load(): Promise<void> {
     await this.#newestLoad(this.#fetchUser(), (user) => {
       this.emit({ status: 'success', user: toUserProfile(user) })
       const count = user.unviewed_notifications_count ?? undefined
@@ -185,7 +189,7 @@ export class UserProfileBloc extends StateHolder<UserProfileState> {
   }
 
   #connectionRestored(): void {
-    void this.retry()
+    if (this.state.status === 'error') void this.#load()
     if (this.state.usernameStatus === 'failed') void this.usernameTyped(this.#typedName)
   }
 

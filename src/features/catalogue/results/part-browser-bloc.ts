@@ -26,10 +26,7 @@ export class PartBrowserBloc extends StateHolder<PartBrowserState> {
   ) {
     super({ category: '', query: '', searchStatus: 'initial', results: null, ...place })
     this.onClose(
-      events.on(
-        'ConnectionRestored',
-        () => this.state.searchStatus === 'error' && void this.searchRequested(),
-      ),
+      events.on('ConnectionRestored', () => this.state.searchStatus === 'error' && void this.#search()),
     )
   }
 
@@ -49,10 +46,14 @@ export class PartBrowserBloc extends StateHolder<PartBrowserState> {
 
   /** Looks for the text as it is by now: a pause in typing may end after the user has gone elsewhere. */
   async searchRequested(): Promise<void> {
+    this.emit({ searchStatus: 'loading' })
+    await this.#search()
+  }
+
+  async #search(): Promise<void> {
     const isNewest = this.#newestSearch()
     const wanted = this.state.query.trim()
     if (!wanted) return this.emit({ searchStatus: 'initial', results: null })
-    this.emit({ searchStatus: 'loading' })
     try {
       const results = await this.find(wanted)
       if (isNewest()) this.emit({ searchStatus: 'success', results })

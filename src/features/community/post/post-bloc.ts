@@ -46,8 +46,8 @@ export class PostBloc extends LoadedBloc<PostDetails> {
     // What the page does without comes later.
     this.onClose(
       events.on('ConnectionRestored', () => {
-        const { data } = this.state
-        if (data?.post.author && data.photosCount === null) void this.renew()
+        const { status, data } = this.state
+        if (status === 'success' && data?.post.author && data.photosCount === null) void this.renew()
       }),
     )
     // The list that led here doesn't know it yet.

@@ -85,13 +85,21 @@ export class IdeaPageBloc extends StateHolder<IdeaPageState> {
     this.onClose(events.on('UserCraftsChanged', () => void this.photos.refresh()))
     this.onClose(events.on('UserChanged', () => void this.load()))
     this.onClose(events.on('LanguageChanged', () => void this.load()))
-    this.onClose(events.on('ConnectionRestored', () => this.state.status === 'error' && void this.load()))
+    this.onClose(
+      events.on(
+        'ConnectionRestored',
+        () => this.state.status === 'error' && void this.#load(this.photos.renew()),
+      ),
+    )
   }
 
   async load(): Promise<void> {
-    const isNewest = this.#newestLoad()
     this.emit({ status: 'loading' })
-    const photos = this.#showsPhotos && this.photos.refresh()
+    await this.#load(this.#showsPhotos && this.photos.refresh())
+  }
+
+  async #load(photos: false | Promise<void>): Promise<void> {
+    const isNewest = this.#newestLoad()
     try {
       const [found, instructionPages] = await Promise.all([
         this.#fetchIdea(isNewest),

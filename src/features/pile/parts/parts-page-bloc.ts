@@ -57,7 +57,7 @@ export class PartsPageBloc extends StateHolder<PartsPageState> {
     this.pile = new PileParts(services, belongs)
     this.onClose(() => this.pile.close())
     this.onClose(
-      services.events.on('ConnectionRestored', () => this.state.status === 'error' && void this.load()),
+      services.events.on('ConnectionRestored', () => this.state.status === 'error' && void this.#load()),
     )
     this.onClose(
       services.events.on('UserChanged', () => {
@@ -73,6 +73,10 @@ export class PartsPageBloc extends StateHolder<PartsPageState> {
 
   async load(): Promise<void> {
     this.emit({ status: 'loading' })
+    await this.#load()
+  }
+
+  async #load(): Promise<void> {
     await this.#newestLoad(this.fetch(), (found) => this.#loaded(found))
   }
 

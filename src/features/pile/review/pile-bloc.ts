@@ -93,7 +93,7 @@ export class PileBloc extends StateHolder<PileState> {
     this.pile = new PileParts(services, (part) => part.scanId === this.state.scan?.id, 60_000)
     this.onClose(() => void this.#leave())
     this.onClose(
-      services.events.on('ConnectionRestored', () => this.state.status === 'error' && void this.load()),
+      services.events.on('ConnectionRestored', () => this.state.status === 'error' && void this.#load()),
     )
     if (known) this.#loaded(known)
     else void this.load()
@@ -101,6 +101,10 @@ export class PileBloc extends StateHolder<PileState> {
 
   async load(): Promise<void> {
     this.emit({ status: 'loading' })
+    await this.#load()
+  }
+
+  async #load(): Promise<void> {
     await this.#newestLoad(fetchPile(this.services.api, this.scanId), (pile) => this.#loaded(pile))
   }
 

@@ -62,7 +62,7 @@ export class ProfilePageBloc extends StateHolder<ProfilePageState> {
       return
     }
     if (args.user) this.#show({ status: 'loading', user: args.user })
-    this.onClose(events.on('ConnectionRestored', () => void this.retry()))
+    this.onClose(events.on('ConnectionRestored', () => this.state.status === 'error' && void this.#load()))
     this.onClose(events.on('UserChanged', () => void this.load()))
     this.onClose(events.on('UserHidden', ({ userId }) => userId === this.state.user?.id && void this.load()))
     this.#reportShown()
@@ -77,6 +77,10 @@ export class ProfilePageBloc extends StateHolder<ProfilePageState> {
   async load(): Promise<void> {
     if (this.isOwn) return this.services.profile.load()
     this.emit({ status: 'loading' })
+    await this.#load()
+  }
+
+  async #load(): Promise<void> {
     await this.#newestLoad(fetchUser(this.services.api, this.#args), ({ user, blockedName }) => {
       if (user) return this.#show({ status: 'success', user })
       const userId = this.#args.userId ?? this.state.user?.id

@@ -58,7 +58,7 @@ export class PuzzlesFeedBloc extends StateHolder<PuzzlesFeedState> {
     this.onClose(userParts.subscribe(follow))
     for (const told of ['PuzzleProgressChanged', 'SolvedPuzzleTold'] as const)
       this.onClose(events.on(told, ({ puzzle }) => this.#puzzleChanged(puzzle)))
-    this.onClose(events.on('ConnectionRestored', () => this.state.status === 'error' && this.retry()))
+    this.onClose(events.on('ConnectionRestored', () => this.#connectionRestored()))
     this.onClose(events.on('LanguageChanged', () => this.state.feed && void this.#load()))
   }
 
@@ -73,6 +73,12 @@ export class PuzzlesFeedBloc extends StateHolder<PuzzlesFeedState> {
   retry(): void {
     const { userParts } = this.#services
     void (userParts.state.isKnown ? this.#load() : userParts.load())
+  }
+
+  /** The error stands until there is an answer. What the user has is asked for anew by its own holder. */
+  #connectionRestored(): void {
+    if (this.state.status === 'error' && this.#services.userParts.state.isKnown)
+      void this.#load({ isAsked: false })
   }
 
   /** The one on the table is solved, and put away. */
@@ -110,7 +116,7 @@ export class PuzzlesFeedBloc extends StateHolder<PuzzlesFeedState> {
       const feed = await fetchPuzzlesFeed(api)
       if (!isNewest()) return
       // Its last card is yet to turn, and to be looked at; then the page asks for the next one.
-      if (!isAsked && isSolved(this.state.feed)) return
+      if (!isAsked && this.state.status === 'success' && isSolved(this.state.feed)) return
       if (feed.isOnboardingCompleted) preferences.set(didSolveFirstPuzzlePreference, true)
       const didSolveFirstPuzzle = preferences.get(didSolveFirstPuzzlePreference)
       if (!didSolveFirstPuzzle && feed.deck[0]) void this.lessons.prepare(feed.deck)

@@ -55,7 +55,13 @@ export class IdeaPartsBloc extends StateHolder<IdeaPartsState> {
         else if (source) void this.#check()
       }),
     )
-    this.onClose(events.on('ConnectionRestored', () => this.retry()))
+    // Until it is known what the user has, this hangs on the holder that asks for it.
+    this.onClose(
+      events.on(
+        'ConnectionRestored',
+        () => this.state.status === 'error' && userParts.state.isKnown && void this.#check(),
+      ),
+    )
   }
 
   ideaLoaded(needed: readonly CatalogPart[]): void {
