@@ -17,6 +17,7 @@ import { buffer } from 'node:stream/consumers'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { Database } from './database'
 import { migrate, seed } from './migrate'
+import { world, type Person } from '../bricks/world'
 import { topics } from '../topics'
 
 let folder: string
@@ -121,6 +122,19 @@ test('a seed runs once for each version of the brick world', () => {
   const topic = { name: 'notes', seed: () => void db.run("insert into notes values ('a')") }
   for (const version of ['1', '1', '2']) seed(db, [topic], version, new Date())
   expect(db.all('select * from notes')).toHaveLength(2)
+})
+
+test('people and posts of the brick world that somebody has deleted stay away when there is more of it', () => {
+  migrate(db, topics)
+  seed(db, topics, '1', new Date())
+  const { people, posts } = world()
+  const [{ id, username }] = people as [Person]
+  db.run('delete from users where id = ?', id)
+  db.run('delete from posts where id = ?', posts.find(({ author }) => author !== username)!.id)
+  const left = () => db.all('select id from users union all select id from posts')
+  const before = left()
+  seed(db, topics, '2', new Date())
+  expect(left()).toEqual(before)
 })
 
 test('a transaction is kept whole or not at all, with those inside it', () => {

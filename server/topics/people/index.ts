@@ -98,6 +98,17 @@ export const people: Topic = {
           insert into old_names (name, user_id) values (old.username, old.id);
         end;`,
     },
+    {
+      day: '2027-01-01',
+      sql: `-- People and posts of the brick world that somebody has deleted here: an update must not bring them back.
+        create table unwanted (id text primary key) strict, without rowid;
+        create trigger person_went after delete on users when old.parts_a_day > 0 begin
+          insert or ignore into unwanted values (old.id);
+        end;
+        create trigger post_went after delete on posts when old.picture glob 'posts/*' begin
+          insert or ignore into unwanted values (old.id);
+        end;`,
+    },
   ],
 
   photos: 'select picture photo from users where picture is not null',
@@ -107,7 +118,7 @@ export const people: Topic = {
     for (const { id, username, country, picture } of people)
       db.run(
         `insert into users (id, username, country, picture, has_own_name, parts_a_day, created_at)
-         values (?, ?, ?, ?, 1, ?, ?)
+         select ?1, ?, ?, ?, 1, ?, ? where ?1 not in (select id from unwanted)
          on conflict do update set picture = excluded.picture where id = excluded.id`,
         id,
         username,

@@ -83,7 +83,7 @@ export const posts: Topic = {
       const postedAt = new Date(now.getTime() - post.hoursAgo * 3_600_000).toISOString()
       db.run(
         `insert into posts (id, author_id, idea_id, picture, posted_at, status)
-         select ?, id, ?, ?, ?, ? from users where id = ?
+         select ?1, id, ?, ?, ?, ? from users where id = ? and ?1 not in (select id from unwanted)
          on conflict do update set picture = excluded.picture`,
         post.id,
         post.ideaId,
