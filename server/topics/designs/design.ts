@@ -3,8 +3,8 @@ import { world, type Genre, type Idea } from '../../bricks/world'
 import type { Context } from '../../context'
 import { notFound } from '../../graphql/errors'
 import type { Database } from '../../store/database'
-import { blockUser, hiddenUsers } from '../people/blocks'
-import { mustBeReason, tellOfReport } from '../posts/reports'
+import { hiddenUsers } from '../people/blocks'
+import { addReport } from '../posts/reports'
 
 type Design = Pick<Idea, 'id' | 'title' | 'genre' | 'author' | 'partCount' | 'picture' | 'notes'>
 
@@ -79,23 +79,14 @@ export async function deleteDesign({ db, userId, pictures }: Context, id: string
   await pictures.removePhoto(design.picture)
 }
 
-/** Asked again, because an answer was lost on its way, it changes nothing; who is blocked only then is blocked. */
+/** Also what one has reported already, and so doesn't see any more. */
 export function reportDesign(context: Context, id: string, reason: string): void {
-  const { db, userId, now } = context
-  mustBeReason(reason)
+  const { db, userId } = context
   const design = db.get<{ author: string }>('select author_id author from designs where id = ?', id)
   const isReported = db.get('select 1 from design_reports where user_id = ? and design_id = ?', userId, id)
   if (!design || design.author === userId || !(isReported || findDesign(context, id)))
     throw notFound('This idea')
-  const isNew = db.run(
-    'insert or ignore into design_reports (user_id, design_id, reason, reported_at) values (?, ?, ?, ?)',
-    userId,
-    id,
-    reason,
-    now().toISOString(),
-  )
-  if (isNew) tellOfReport(context, 'idea', id, reason)
-  if (reason === 'block_user') blockUser(context, design.author)
+  addReport(context, { kind: 'idea', id, author: design.author }, reason)
 }
 
 /** Submitted with a photo alone, so there are no parts to match and no pages to follow. */

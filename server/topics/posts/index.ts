@@ -2,7 +2,6 @@ import { personId, world } from '../../bricks/world'
 import { sentPhoto } from '../../media/pictures'
 import type { Topic } from '../topic'
 import { blockUser } from '../people/blocks'
-import { reportPost } from './abuse'
 import { ideaOfPost, rememberIdea } from './idea'
 import {
   addPost,
@@ -12,6 +11,7 @@ import {
   newestOwnPost,
   postsOfIdea,
   postsOfUser,
+  reportPost,
   toggleLike,
 } from './post'
 import { reasons } from './reports'

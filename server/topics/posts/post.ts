@@ -8,6 +8,7 @@ import { forget, tell } from '../people/activity'
 import { hiddenUsers } from '../people/blocks'
 import { mustBeAllowed } from '../people/profile'
 import { rememberIdea } from './idea'
+import { addReport } from './reports'
 
 /** A user's photo of something built. */
 export interface Post {
@@ -172,4 +173,17 @@ export function toggleLike(context: Context, id: string): boolean {
     tell(context, post.author, 'USER_CRAFT_LIKE', id)
     return true
   })
+}
+
+/** Also what one has reported already, and so doesn't see any more. */
+export function reportPost(context: Context, id: string, reason: string): void {
+  const { db, userId } = context
+  const reported = db.get<{ author: string }>(
+    'select author_id author from posts join reports on post_id = id where user_id = ? and id = ?',
+    userId,
+    id,
+  )
+  const post = reported ?? findPost(context, id)
+  if (!post || post.author === userId) throw notFound('This post')
+  addReport(context, { kind: 'post', id, author: post.author }, reason)
 }

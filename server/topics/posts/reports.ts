@@ -1,6 +1,7 @@
 import type { Context } from '../../context'
 import { badInput } from '../../graphql/errors'
 import { writeLog } from '../app/log'
+import { blockUser } from '../people/blocks'
 
 /** Why a photo or an idea can be reported. The last one hides all that its author shows. */
 export const reasons: Record<string, Record<string, string>> = {
@@ -54,13 +55,26 @@ export const reasons: Record<string, Record<string, string>> = {
   },
 }
 
-export function mustBeReason(reason: string): void {
-  if (!Object.hasOwn(reasons, reason)) throw badInput('This is none of the reasons for a report')
+/** A table for each kind of thing, with its columns. */
+const reports = {
+  post: 'reports (user_id, post_id, reason, reported_at)',
+  idea: 'design_reports (user_id, design_id, reason, reported_at)',
 }
 
-/** For whoever runs the server: nobody else can look at it and take it away. */
-export function tellOfReport(context: Context, kind: 'post' | 'idea', id: string, reason: string): void {
-  const { origin, userId, now } = context
-  const entry = { received: now().toISOString(), [kind]: `${origin}/${kind}s/${id}`, reason, userId }
-  writeLog(context, 'reports', [entry])
+interface Reported {
+  readonly kind: keyof typeof reports
+  readonly id: string
+  readonly author: string
+}
+
+/** Asked again, because an answer was lost on its way, it changes nothing; who is blocked only then is blocked. */
+export function addReport(context: Context, { kind, id, author }: Reported, reason: string): void {
+  if (!Object.hasOwn(reasons, reason)) throw badInput('This is none of the reasons for a report')
+  const { db, origin, userId, now } = context
+  const received = now().toISOString()
+  const sql = `insert or ignore into ${reports[kind]} values (?, ?, ?, ?)`
+  // For whoever runs the server: nobody else can look at it and take it away.
+  if (db.run(sql, userId, id, reason, received))
+    writeLog(context, 'reports', [{ received, [kind]: `${origin}/${kind}s/${id}`, reason, userId }])
+  if (reason === 'block_user') blockUser(context, author)
 }
