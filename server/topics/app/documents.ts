@@ -7,18 +7,19 @@ const range = v.partial(v.strictObject({ min: v.number(), max: v.number() }))
 const numbers = v.array(v.string())
 const words = v.union([v.string(), v.record(v.string(), v.unknown())])
 
+/** What a good photo keeps to. */
+const scanLimits = {
+  single_scan_overlap: { min: 0, max: 70 },
+  single_scan_angle: { min: -20, max: 20 },
+  single_scan_parts_count: { min: 10, max: 5000 },
+  multi_scan_overlap: { min: 0, max: 40 },
+  multi_scan_angle: { min: -20, max: 20 },
+  multi_scan_parts_count: { min: 20, max: 250 },
+}
+
 /** What may stand in the place of each document. */
 export const documentShapes = {
-  bad_scan_config: v.partial(
-    v.strictObject({
-      single_scan_overlap: range,
-      single_scan_angle: range,
-      single_scan_parts_count: range,
-      multi_scan_overlap: range,
-      multi_scan_angle: range,
-      multi_scan_parts_count: range,
-    }),
-  ),
+  bad_scan_config: v.partial(v.strictObject(v.entriesFromList(Object.keys(scanLimits), range))),
   vurorevizi_color_scheme: v.array(
     v.strictObject({
       rgb_code: v.looseTuple([v.number(), v.number(), v.number()]),
@@ -60,14 +61,7 @@ export function isDocument(name: string): name is DocumentName {
 
 /** The JSON documents that the app asks for by name. Each can be replaced by a setting of the same name. */
 export const documents: Record<DocumentName, (origin: string) => unknown> = {
-  bad_scan_config: () => ({
-    single_scan_overlap: { min: 0, max: 70 },
-    single_scan_angle: { min: -20, max: 20 },
-    single_scan_parts_count: { min: 10, max: 5000 },
-    multi_scan_overlap: { min: 0, max: 40 },
-    multi_scan_angle: { min: -20, max: 20 },
-    multi_scan_parts_count: { min: 20, max: 250 },
-  }),
+  bad_scan_config: () => scanLimits,
   vurorevizi_color_scheme: () =>
     colourFamilies.map((family) => ({ rgb_code: chipColours[family], stavlin_color: family })),
   pom_parts_categories_preview: partPreviews,
