@@ -37,9 +37,9 @@ export async function loadNewestVersion(): Promise<boolean> {
 }
 
 /**
- * To be called when a file could not be loaded that comes late: the server has those of its newest version only. Goes on
- * in that one, where the user is, and gives true; false when this is the newest, or the server is away. `prepare` does
- * what has to be done before.
+ * To be called when a file could not be loaded that comes late, as the server has those of its own version only, or when
+ * it doesn't know a question. Goes on in that version, where the user is, and gives true; false when it is this one, or
+ * the server is away. `prepare` does what has to be done before.
  */
 export async function goOnInNewVersion(prepare = () => {}): Promise<boolean> {
   // Once for each time that somebody has touched the app: whatever fails again must not start it for ever.

@@ -1,4 +1,5 @@
 import { onNetworkChange } from '../../platform/connection'
+import { goOnInNewVersion } from '../../platform/new-version'
 import type { ApiError } from '../api/api'
 import type { ApiClient } from '../api/client'
 import { isAnswered } from '../api/patience'
@@ -128,6 +129,8 @@ export class AppStatusBloc extends StateHolder<AppStatusState> {
 
   #requestEnded(failure?: ApiError): void {
     if (failure?.kind === 'aborted') return
+    // Whoever runs the server has gone back to an older backup, which doesn't know this version.
+    if (failure?.code === 'UNKNOWN_OPERATION') void goOnInNewVersion()
     const isReached = isAnswered(failure)
     if (!isReached) this.#missed = 'lost'
     else if (failure) this.#missed ??= 'refused'

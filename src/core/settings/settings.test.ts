@@ -102,6 +102,21 @@ describe('the connection', () => {
     expect(status.state.connection).toBe('error')
   })
 
+  it('leads on in the version of the server when that one does not know what this one asks', async () => {
+    const reload = vi.fn()
+    vi.stubGlobal('location', { reload })
+    vi.stubGlobal('navigator', { userActivation: { hasBeenActive: true } })
+    vi.stubGlobal('document', { querySelector: () => null })
+    vi.stubGlobal('fetch', async () => new Response('<script src="/assets/index-other.js">'))
+    const { api } = openStatus()
+    api.onEnded(new ApiError('No', 'refused', 'NOT_FOUND'))
+    await vi.advanceTimersByTimeAsync(100)
+    expect(reload).not.toHaveBeenCalled()
+    api.onEnded(new ApiError('No', 'refused', 'UNKNOWN_OPERATION'))
+    await vi.advanceTimersByTimeAsync(100)
+    expect(reload).toHaveBeenCalledOnce()
+  })
+
   it('closes the gate for a version that the server no longer wants, and opens it again', async () => {
     const { server, api, status } = openStatus()
     server.block = { block_type: 'UPDATE', title: 'New!', message: null, image_url: null }
