@@ -2,7 +2,6 @@ import { type Api, ApiError } from '../../core/api/api'
 import { type CatalogPart, toCatalogPart } from '../../core/models/catalog-part'
 import type { IdeaSummary } from '../../core/models/idea'
 import { type Picture, toPicture } from '../../core/models/image'
-// The document only.
 import { GetPocketInstructionPage } from '../ideas'
 
 export interface InstructionPage extends Picture {

@@ -105,10 +105,7 @@ function openReasons(
 }
 
 /** Closes a report: thanks, or whom the user won't meet again. */
-export async function openReportThanks(
-  blockedName?: string,
-  thanks: Text = "We'll take a look at this photo and pay attention to its author",
-): Promise<void> {
+export async function openReportThanks(blockedName?: string, thanks?: Text): Promise<void> {
   const t = text()
   await openActionMenu(() => null, {
     label: t('Report'),
@@ -122,7 +119,7 @@ export async function openReportThanks(
         text={
           blockedName
             ? t("You will no longer see this user's profile, their posted photos, or any other content")
-            : t(thanks)
+            : thanks && t(thanks)
         }
       />
     ),

@@ -18,7 +18,7 @@ import {
 
 declare module '../../../core/events' {
   interface AppEvents {
-    /** The user has taken back an idea that they had sent in, or reported another's. */
+    /** The user has taken back an idea that they had sent in, or reported another's, or it turned out to be gone. */
     IdeaHidden: { id: string }
   }
 }

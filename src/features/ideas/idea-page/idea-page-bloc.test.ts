@@ -233,8 +233,14 @@ it('tells an idea that is gone from one that cannot be had now', async () => {
   expect(page.state.status).toBe('gone')
   // It was deleted while the user looked at it.
   const open = await openPage({ TogglePomFavorite: gone })
+  const other = open.open()
+  await other.load()
+  open.answers.GetPocketIdea = gone
   await open.page.saveTapped()
   expect(open.page.state).toMatchObject({ status: 'gone', idea: null })
+  // Nor does it stay on another tab.
+  await vi.advanceTimersByTimeAsync(0)
+  expect(other.state.status).toBe('gone')
 
   const away = await openPage({ GetPocketIdea: offline })
   expect(away.page.state.status).toBe('error')

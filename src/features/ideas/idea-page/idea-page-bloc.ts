@@ -79,9 +79,10 @@ export class IdeaPageBloc extends StateHolder<IdeaPageState> {
         if (this.state.idea?.author?.id !== userId) return
         this.#changeIdea({ author: null })
         // What they have sent in goes with them.
-        if (this.state.status === 'success') void this.#renew(this.#newestLoad())
+        this.#lookAgain()
       }),
     )
+    this.onClose(events.on('IdeaHidden', (hidden) => hidden.id === id && this.#lookAgain()))
     this.onClose(events.on('UserCraftsChanged', () => void this.photos.refresh()))
     this.onClose(events.on('UserChanged', () => void this.load()))
     this.onClose(events.on('LanguageChanged', () => void this.load()))
@@ -111,8 +112,7 @@ export class IdeaPageBloc extends StateHolder<IdeaPageState> {
       await photos
       if (isNewest()) this.report.ideaShown()
     } catch (error) {
-      const status = failedStatus(error)
-      if (isNewest()) this.emit(status === 'gone' ? { status, idea: null } : { status })
+      if (isNewest()) this.#failed(failedStatus(error))
       throwUnlessApiError(error)
     }
   }
@@ -135,9 +135,21 @@ export class IdeaPageBloc extends StateHolder<IdeaPageState> {
       const found = await this.#fetchIdea(isNewest)
       if (isNewest()) this.#ideaCame(found)
     } catch (error) {
-      if (isNewest() && failedStatus(error) === 'gone') this.ideaGone()
+      if (isNewest() && failedStatus(error) === 'gone') this.#failed('gone')
       throwUnlessApiError(error)
     }
+  }
+
+  /** It may be gone. */
+  #lookAgain(): void {
+    if (this.state.status === 'success') void this.#renew(this.#newestLoad())
+  }
+
+  #failed(status: 'error' | 'gone'): void {
+    if (status === 'error') return this.emit({ status })
+    this.emit({ status, idea: null })
+    // The lists that led here don't know it yet.
+    this.services.events.send('IdeaHidden', { id: this.#id })
   }
 
   #ideaCame({ idea, isOld }: FoundIdea): void {
@@ -157,11 +169,6 @@ export class IdeaPageBloc extends StateHolder<IdeaPageState> {
     return idea && sharedIdea(idea, by, webAddress(this.services.config, 'ideas', idea.id))
   }
 
-  /** To be called also when a tap has shown it: the page says so from then on. */
-  ideaGone(): void {
-    this.emit({ status: 'gone', idea: null })
-  }
-
   /** Gives whether the tap on "Save" came to anything. */
   async saveTapped(): Promise<boolean> {
     const { status, idea } = this.state
@@ -172,7 +179,7 @@ export class IdeaPageBloc extends StateHolder<IdeaPageState> {
     else sounds.playSoundEffect('bookmark', 'lightImpact')
     const outcome = await savedIdeas.tapped(idea.id, isSaved)
     if (outcome === 'saved') this.report.favoriteTapped(!isSaved)
-    if (outcome === 'gone') this.ideaGone()
+    if (outcome === 'gone') this.#failed('gone')
     return outcome !== 'error'
   }
 

@@ -1,11 +1,10 @@
-import { failedStatus } from '../../../../core/api/api'
 import type { IdeaSummary } from '../../../../core/models/idea'
 import { useNavigator } from '../../../../core/navigation/navigator'
 import { type BusyWith, Cell, MenuButton, openActionMenu, worked } from '../../../../design-system'
 import { text } from '../../../../l10n'
 import { report } from '../../../community'
 import { deleteIdea, reportIdea } from '../api'
-import type { IdeaPageBloc } from '../idea-page-bloc'
+import type { IdeaPageBloc, IdeaPageServices } from '../idea-page-bloc'
 
 /** What can be done with an idea that a user has sent in: they take it back, others report it. */
 export function IdeaMenu({ page, idea }: { page: IdeaPageBloc; idea: IdeaSummary }) {
@@ -17,7 +16,7 @@ export function IdeaMenu({ page, idea }: { page: IdeaPageBloc; idea: IdeaSummary
     if (!(await openIdeaActions(idea.name, isOwn))) return
     if (!isOwn) {
       // Whatever led here may show more of what was reported.
-      if (await reportSentIdea(page, idea, busyWith)) navigator.popToFirst()
+      if (await reportSentIdea(services, idea, busyWith)) navigator.popToFirst()
     } else if (await busyWith(worked(deleteIdea(services, idea.id)))) navigator.pop()
   }
 
@@ -42,20 +41,15 @@ function openIdeaActions(name: string, isOwn: boolean): Promise<true | undefined
 }
 
 function reportSentIdea(
-  page: IdeaPageBloc,
+  services: IdeaPageServices,
   { id, imageUrl, author }: IdeaSummary,
   busyWith: BusyWith,
 ): Promise<boolean> {
-  const { services } = page
   const hint = "You won't see this idea any more"
   const reported = {
     imageUrl,
     author,
-    send: (reason: string) =>
-      reportIdea(services, id, reason).catch((error: unknown) => {
-        if (failedStatus(error) === 'gone') page.ideaGone()
-        throw error
-      }),
+    send: (reason: string) => reportIdea(services, id, reason),
     hide: () => services.events.send('IdeaHidden', { id }),
     question: "What's wrong with this idea?",
     promise: hint,
