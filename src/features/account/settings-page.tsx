@@ -1,6 +1,7 @@
 import { colorFromHex } from '../../core/models/color'
 import { useNavigator } from '../../core/navigation/navigator'
 import { route } from '../../core/navigation/route'
+import { type AppConfig, sitePageAddress, webAddress } from '../../core/settings/app-config'
 import { openSupportMail } from '../../core/settings/support-mail'
 import { pickLocalizedText, type SurveyBanner } from '../../core/settings/survey-banner'
 import { useStateOf } from '../../core/use-state-of'
@@ -61,7 +62,7 @@ function SettingsPage({ account }: { account: AccountBloc }) {
           {t('Join our Discord')}
         </Cell>
       </div>
-      {survey && hasSurvey && <SurveyCard survey={survey} />}
+      {survey && hasSurvey && <SurveyCard survey={survey} config={services.config} />}
     </div>
   )
 }
@@ -94,16 +95,17 @@ function ProfileCell({ account: { services } }: { account: AccountBloc }) {
 }
 
 /** Invites to a survey for as long as there is one. */
-function SurveyCard({ survey }: { survey: SurveyBanner }) {
+function SurveyCard({ survey, config }: { survey: SurveyBanner; config: AppConfig }) {
   const language = useLanguage()
   const { title, buttonText, timeToComplete, colorHex, imageUrl, surveyUrl } = survey
+  const isOurs = surveyUrl === webAddress(config, 'survey')
   return (
     <div className={styles.place}>
       <Pressable
         className={styles.survey}
         style={{ background: colorFromHex(colorHex) }}
         data-testid="surveyBannerCard"
-        onClick={() => openOutside(surveyUrl)}
+        onClick={() => openOutside(isOurs ? sitePageAddress(config, 'survey') : surveyUrl)}
       >
         <span className={styles.question}>{pickLocalizedText(title, language)}</span>
         <span className={styles.answer}>
