@@ -274,11 +274,14 @@ export class AuthBloc extends StateHolder<AuthState> {
 
     // Asked in passing, it may have been about somebody who has left meanwhile.
     if (!beforeItIsTold && account && account !== session.uid) return
-    const isNew = userId !== this.state.userId
+    const { userId: from } = this.state
+    const isNew = userId !== from
     preferences.set(userIdPreference, userId)
     this.emit({ userId, authUid: session.uid ?? '', isAnonymous: !session.provider })
     beforeItIsTold?.()
     this.#reportUser()
+    // The two are one already: of the merge only the answer was lost.
+    if (isNew && from && session.hasNext) events.send('ProfilesMerged', { from, to: userId })
     // Before anybody is in, there is nothing that could be theirs.
     if (isNew && this.state.accessStatus === 'authorized') events.send('UserChanged', {})
   }

@@ -59,6 +59,7 @@ function startApp(kept = new Map<string, string>()) {
   })
   return {
     server,
+    users,
     session,
     auth,
     heard,
@@ -121,6 +122,23 @@ it.each([
   await settled()
   expect(later.auth.state).toMatchObject({ userId: 'frida', isAnonymous: false })
   expect(later.session.uid).toBe('f')
+})
+
+it('hands over what lies on the phone also when only the answer was lost', async () => {
+  const app = startApp()
+  const handedOver = vi.fn()
+  app.server.events.on('ProfilesMerged', handedOver)
+  await app.auth.initUserRequested()
+  app.server.answer(MergeProfiles, () => {
+    app.users.guest = 'frida'
+    return offline()
+  })
+  await app.signIn()
+  app.server.answer(MergeProfiles, () => ({ merge_profiles: { target_user: { id: 'frida' } } }))
+  app.server.events.send('ConnectionRestored', {})
+  await settled()
+  expect(app.session.uid).toBe('f')
+  expect(handedOver).toHaveBeenCalledExactlyOnceWith({ from: 'guest', to: 'frida' })
 })
 
 it('leads nowhere while the server is away, where the browser would show its own error', async () => {
