@@ -1,5 +1,7 @@
 /** Where the service worker keeps pictures that users have taken. */
 export const photoCaches = { scans: 'scansCacheKey', others: 'defaultCacheKey' }
+/** Where the scanner keeps the photo that it is busy with. */
+export const draftCache = 'scanDraft'
 
 /** The service worker keeps every picture that was loaded once, so loading one again costs no network. */
 export async function loadCachedFile(address: string, priority?: RequestPriority): Promise<Blob> {
@@ -25,7 +27,8 @@ export function loadPicturesAhead(addresses: readonly string[]): void {
 
 /** Whoever uses this phone next finds no photos of the user before. */
 export async function removePhotos(): Promise<void> {
-  if ('caches' in globalThis) for (const name of Object.values(photoCaches)) await caches.delete(name)
+  if (!('caches' in globalThis)) return
+  for (const name of [...Object.values(photoCaches), draftCache]) await caches.delete(name)
 }
 
 /** Forgets a picture in all its sizes. */

@@ -5,7 +5,6 @@ import type { LoadStatus } from '../../../core/models/load-status'
 import { toPileInfo } from '../../../core/models/user-parts-info'
 import { StateHolder } from '../../../core/state-holder'
 import { RemoteConfigService } from '../../../core/settings/remote-config'
-import type { AuthBloc } from '../../../core/session/auth-bloc'
 import { offline, testServices } from '../../../core/testing'
 import { wait } from '../../../core/wait'
 import type { ScansSummaryBloc } from '../../pockets/scans-bloc'
@@ -66,8 +65,9 @@ function draftStore(): DraftStore & { draft: ScanDraft | undefined } {
     async keep(draft) {
       this.draft = structuredClone(draft)
     },
-    async take() {
+    async take({ mode }) {
       const { draft } = this
+      if (draft?.scan.mode !== mode) return undefined
       this.draft = undefined
       return draft
     },
@@ -97,7 +97,6 @@ function openScanner({
     preferences,
     remoteConfig: new RemoteConfigService({} as never, preferences),
     scans: scans as never as ScansSummaryBloc,
-    auth: { state: { userId: 'ann' } } as AuthBloc,
   }
   const scanner = new ScannerBloc(services, new ScanAnalytics(analytics, 'quick_play_workshop'), mode, drafts)
   const progress = new ScanProgress(scanner)
@@ -284,6 +283,9 @@ describe('a page that is lost', () => {
     answer(SaveScanDraft, offline)
     await first.scanPhotoSubmitted(photo)
     first.close()
+    const pocket = openScanner({ drafts, mode: 'multiscan' })
+    expect(await pocket.scanner.draftRequested(false)).toBe(undefined)
+    pocket.scanner.close()
 
     const { scanner } = openScanner({ drafts })
     expect(await scanner.draftRequested(false)).toBeInstanceOf(Blob)
@@ -303,20 +305,16 @@ describe('a page that is lost', () => {
     expect(scanner.state).toMatchObject({ status: 'initial', needsPocketNumber: true })
   })
 
-  it.each(['discarded', 'taken anew', 'for a pocket', 'of somebody else'])(
-    'brings back none %s',
-    async (how) => {
-      const { scanner, drafts } = openScanner()
-      void scanner.scanPhotoSubmitted(photo)
-      await toEnd()
-      if (how === 'discarded') scanner.close()
-      if (how === 'taken anew') scanner.scanSessionReset()
-      const next = openScanner({ drafts, mode: how === 'for a pocket' ? 'multiscan' : 'single' })
-      if (how === 'of somebody else') Object.assign(next.services.auth.state, { userId: 'bob' })
-      expect(await next.scanner.draftRequested(false)).toBe(undefined)
-      expect(next.scanner.state.status).toBe('initial')
-    },
-  )
+  it.each(['discarded', 'taken anew'])('brings back none %s', async (how) => {
+    const { scanner, drafts } = openScanner()
+    void scanner.scanPhotoSubmitted(photo)
+    await toEnd()
+    if (how === 'discarded') scanner.close()
+    if (how === 'taken anew') scanner.scanSessionReset()
+    const next = openScanner({ drafts })
+    expect(await next.scanner.draftRequested(false)).toBe(undefined)
+    expect(next.scanner.state.status).toBe('initial')
+  })
 })
 
 describe('an answer that comes late', () => {

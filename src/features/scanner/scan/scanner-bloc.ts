@@ -13,11 +13,11 @@ import type { AccelerometerReading } from '../../../platform/motion-sensor'
 import type { ScanPhoto } from '../camera/scan-camera-bloc'
 import { countIdeas, countPuzzles, saveScanDraft, sortInReadingOrder, keepScanDraft } from './api'
 import type { ScanAnalytics } from './scan-analytics'
-import { browserDrafts, type DraftStore, type ScanDraft } from './scan-draft'
+import { browserDrafts, type DraftStore } from './scan-draft'
 import { checkScanQuality, defaultLimits, readScanQualityLimits } from './scan-quality'
 import { hasResults, nothingScanned, type ScannerMode, type ScannerState } from './scanner-state'
 
-type ScannerServices = Use<'api' | 'events' | 'preferences' | 'remoteConfig' | 'scans' | 'auth'>
+type ScannerServices = Use<'api' | 'events' | 'preferences' | 'remoteConfig' | 'scans'>
 
 type SubmittedPhoto = Pick<ScanPhoto, 'blob' | 'isDemo' | 'isFromFile' | 'tilt'>
 
@@ -63,7 +63,8 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     this.onClose(() => {
       const { status, waitsForNetwork } = this.state
       // The screen has promised to keep such a photo: it goes on when the scanner is opened again.
-      if (status !== 'error' || !waitsForNetwork) this.#forgetDraft()
+      const isWaiting = status === 'error' && waitsForNetwork
+      if (status !== 'initial' && !isWaiting) this.#forgetDraft()
     })
     this.onClose(
       services.events.on('ConnectionRestored', () => this.state.waitsForNetwork && void this.scanRetried()),
@@ -86,14 +87,12 @@ export class ScannerBloc extends StateHolder<ScannerState> {
   }
 
   async #restoreDraft(isDemo: boolean): Promise<Blob | undefined> {
-    const draft = await this.drafts.take().catch(() => undefined)
-    const { mode, status } = this.state
-    if (!draft || this.isClosed || status !== 'initial') return undefined
+    const { mode } = this.state
+    const draft = await this.drafts.take({ mode, isDemo }).catch(() => undefined)
+    if (!draft || this.isClosed || this.state.status !== 'initial') return undefined
     // It was kept, and only the answer was lost.
     if (this.#services.scans.state.ownScans.some(({ id }) => id === draft.scan.scanId)) return undefined
-    const { scan, photo, userId } = draft
-    if (userId !== this.#services.auth.state.userId || scan.mode !== mode || scan.isDemo !== isDemo)
-      return undefined
+    const { scan, photo } = draft
     if (scan.status === 'finish') {
       this.#startAnew()
       this.emit({ ...scan, finishStatus: 'initial', needsWarning: false })
@@ -288,8 +287,9 @@ export class ScannerBloc extends StateHolder<ScannerState> {
   }
 
   #keepDraft(photo: Blob): void {
-    const draft: ScanDraft = { userId: this.#services.auth.state.userId, scan: this.state, photo }
-    this.drafts.keep(draft).catch((error: unknown) => console.warn('The scan could not be noted:', error))
+    this.drafts
+      .keep({ scan: this.state, photo })
+      .catch((error: unknown) => console.warn('The scan could not be noted:', error))
   }
 
   #forgetDraft(): void {
