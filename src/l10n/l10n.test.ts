@@ -34,6 +34,8 @@ describe('every language', async () => {
     for (const [english, translation] of Object.entries(texts)) {
       expect(translation.trim(), english).not.toBe('')
       expect(translation.match(/%d/g), english).toEqual(english.match(/%d/g))
+      // A phone draws a box for what it has no sign for.
+      expect(translation, english).not.toMatch(/[^\P{Cc}\n]/u)
     }
   })
 
