@@ -120,6 +120,26 @@ it('plays on while the server is away, and tells it once it is back', async () =
   await vi.waitFor(() => expect(told).toEqual(['solving']))
 })
 
+it.each([
+  ['who left without a network', [], 'solving'],
+  ['nobody who is another user by then', ['UserChanged'], 'not_started'],
+] as const)('tells the server the last step of %s', async (_whose, before, progress) => {
+  const game = await open()
+  const { answer, events } = services
+  const settled = () => new Promise((resolve) => setTimeout(resolve))
+  answer(SavePuzzleSolution, offline)
+  game.stepChanged('solving')
+  game.close()
+  await settled()
+  answer(SavePuzzleSolution, (changes) => {
+    solution = { ...solution, progress: changes.progress!.toLowerCase() }
+    return { update_puzzle_solution: { puzzle: puzzle() } }
+  })
+  for (const name of [...before, 'ConnectionRestored'] as const) events.send(name, {})
+  await settled()
+  expect(solution.progress).toBe(progress)
+})
+
 it('keeps the last step of who leaves while the server still answers to the one before', async () => {
   const game = await open()
   services.answer(SavePuzzleSolution, () => new Promise<never>(() => {}))

@@ -44,6 +44,7 @@ export class PuzzleScreenBloc extends LoadedBloc<PlayedPuzzle> {
   readonly #puzzleId: string
   #isSaved = true
   #isSaving = false
+  readonly #endSaving: () => void
 
   constructor(
     services: Use<'api' | 'events' | 'preferences'>,
@@ -64,7 +65,13 @@ export class PuzzleScreenBloc extends LoadedBloc<PlayedPuzzle> {
         if (puzzle.id === puzzleId && puzzle.progress === 'solved') this.change({ item: puzzle })
       }),
     )
-    this.onClose(events.on('ConnectionRestored', () => void this.#save()))
+    // Whoever has left without a network still has steps to tell, as long as they are the same user.
+    const ends = [
+      events.on('ConnectionRestored', () => void this.#save()),
+      events.on('UserChanged', () => this.isClosed && this.#endSaving()),
+    ]
+    this.#endSaving = () => ends.forEach((end) => end())
+    this.onClose(() => this.#isSaved && !this.#isSaving && this.#endSaving())
     this.onClose(
       events.on('PartsChanged', ({ pile }) => {
         if (!pile) return
@@ -126,6 +133,7 @@ export class PuzzleScreenBloc extends LoadedBloc<PlayedPuzzle> {
       while (await this.#send());
     } finally {
       this.#isSaving = false
+      if (this.isClosed && this.#isSaved) this.#endSaving()
     }
   }
 
