@@ -22,8 +22,8 @@ const breath = 400
 
 /** The GraphQL client. Every request carries the user's token, the language, and what the app says about itself. */
 export class ApiClient implements Api {
-  /** Called after each request, with what it failed with. */
-  onEnded: (failure?: ApiError) => void = () => {}
+  /** Called after each request, with what it failed with and when it was begun. */
+  onEnded: (failure?: ApiError, askedAt?: number) => void = () => {}
   /** Called with each question. What it gives hears the server's answer, never one that was kept. */
   onAsked: () => (answer: unknown) => void = () => () => {}
   readonly #patience: Patience
@@ -79,6 +79,7 @@ export class ApiClient implements Api {
     const { timeout = options.photo ? 120_000 : 60_000 } = options
     const end = anyOf(AbortSignal.timeout(timeout), options.signal)
     const hear = this.onAsked()
+    const askedAt = Date.now()
     const { uid } = this.session
     if (isChange) this.#patience.changing()
     try {
@@ -96,7 +97,7 @@ export class ApiClient implements Api {
     } catch (error) {
       const failure = failureOf(error)
       if (!isAnswered(failure)) this.#reached(false)
-      this.onEnded(failure)
+      this.onEnded(failure, askedAt)
       throw failure
     } finally {
       if (isChange) this.#patience.changing()

@@ -41,7 +41,7 @@ const pauseAfterFirstFailure = 500
 const pauseWhileAway = 5_000
 /**
  * In milliseconds, from the server's answer to the event that has everything tried again: what failed last may not know
- * of it yet. It grows as long as something fails again right after that.
+ * of it yet. It grows as long as something that is asked right after that is lost again.
  */
 const pauseBeforeRetry = { first: 500, longest: 60_000 }
 const rightAfter = 3_000
@@ -57,12 +57,14 @@ export class AppStatusBloc extends StateHolder<AppStatusState> {
   #missed: 'lost' | 'refused' | null = null
   #tryingAgain: ReturnType<typeof setTimeout> | undefined
   #triedAt = 0
+  /** What was lost last had just been tried again. */
+  #isInVain = false
   #pause = pauseBeforeRetry.first
 
   constructor(services: AppStatusServices) {
     super({ connection: 'success', visibility: 'foreground', blockInfo: null })
     this.#services = services
-    services.api.onEnded = (failure) => this.#requestEnded(failure)
+    services.api.onEnded = (failure, askedAt) => this.#requestEnded(failure, askedAt)
     this.onClose(() => clearTimeout(this.#retry))
     this.onClose(() => clearTimeout(this.#tryingAgain))
   }
@@ -127,13 +129,15 @@ export class AppStatusBloc extends StateHolder<AppStatusState> {
     })
   }
 
-  #requestEnded(failure?: ApiError): void {
+  #requestEnded(failure?: ApiError, askedAt = Date.now()): void {
     if (failure?.kind === 'aborted') return
     // Whoever runs the server has gone back to an older backup, which doesn't know this version.
     if (failure?.code === 'UNKNOWN_OPERATION') void goOnInNewVersion()
     const isReached = isAnswered(failure)
-    if (!isReached) this.#missed = 'lost'
-    else if (failure) this.#missed ??= 'refused'
+    if (!isReached) {
+      this.#missed = 'lost'
+      this.#isInVain = askedAt >= this.#triedAt && askedAt < this.#triedAt + rightAfter
+    } else if (failure) this.#missed ??= 'refused'
     if (this.isClosed || this.state.visibility === 'background') return
     this.#failures = isReached ? 0 : this.#failures + 1
     if (isReached) this.emit({ connection: 'success' })
@@ -155,8 +159,7 @@ export class AppStatusBloc extends StateHolder<AppStatusState> {
   #tryAgainSoon(): void {
     if (this.#tryingAgain) return
     const { first, longest } = pauseBeforeRetry
-    const isInVain = Date.now() - this.#triedAt < rightAfter
-    this.#pause = isInVain ? Math.min(2 * this.#pause, longest) : first
+    this.#pause = this.#isInVain ? Math.min(2 * this.#pause, longest) : first
     this.#tryingAgain = setTimeout(() => {
       this.#tryingAgain = undefined
       // Else the next answer will say so.
@@ -168,6 +171,7 @@ export class AppStatusBloc extends StateHolder<AppStatusState> {
     clearTimeout(this.#tryingAgain)
     this.#tryingAgain = undefined
     this.#triedAt = Date.now()
+    this.#isInVain = false
     this.#missed = null
     this.#services.events.send('ConnectionRestored', {})
   }

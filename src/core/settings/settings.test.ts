@@ -14,7 +14,7 @@ const lost = new ApiError('Away', 'offline')
 function openStatus() {
   const server = { isAway: false, block: null as object | null }
   const api = {
-    onEnded: (_failure?: ApiError) => {},
+    onEnded: (_failure?: ApiError, _askedAt?: number) => {},
     request: vi.fn(async () => {
       api.onEnded(server.isAway ? lost : undefined)
       if (server.isAway) throw lost
@@ -62,10 +62,19 @@ describe('the connection', () => {
     await vi.advanceTimersByTimeAsync(1_000)
     expect(restored).toHaveBeenCalledOnce()
 
-    restored.mockImplementation(() => api.onEnded(lost))
-    api.onEnded(lost)
-    await vi.advanceTimersByTimeAsync(600_000)
-    expect(restored.mock.calls.length).toBeLessThan(20)
+    // A photo takes a while until it is lost.
+    for (const duration of [0, 10_000]) {
+      restored.mockClear()
+      restored.mockImplementation(() => {
+        const askedAt = Date.now()
+        setTimeout(() => api.onEnded(lost, askedAt), duration)
+      })
+      api.onEnded(lost)
+      await vi.advanceTimersByTimeAsync(600_000)
+      expect(restored.mock.calls.length).toBeLessThan(20)
+      restored.mockImplementation(() => {})
+      await vi.advanceTimersByTimeAsync(60_000)
+    }
   })
 
   it('has it tried again once when another page is shown, and when the user returns', async () => {
