@@ -1,7 +1,6 @@
 // `npm run screens` and `npm run bench`: walks in the browser that are looked at or measured, not judged.
-import { join } from 'node:path'
 import { installBrowser } from './browser.js'
-import { build, install, root, run } from './prepare.js'
+import { bin, build, install, run } from './prepare.js'
 
 const [project, ...rest] = process.argv.slice(2)
 install()
@@ -9,9 +8,5 @@ const CHROMIUM = installBrowser()
 build()
 const env = { ...process.env, ...(CHROMIUM && { CHROMIUM }), ...(project === 'bench' && { WORKERS: '1' }) }
 process.exit(
-  run(
-    join(root, 'node_modules/.bin/playwright'),
-    ['test', `--project=${project}`, '--reporter=list', ...rest],
-    { env },
-  ) ?? 1,
+  run(bin('playwright'), ['test', `--project=${project}`, '--reporter=list', ...rest], { env }) ?? 1,
 )

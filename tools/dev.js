@@ -1,10 +1,8 @@
 // The app with hot reload on PORT, and its server, started anew when its code changes, behind it.
 import { spawn } from 'node:child_process'
-import { join } from 'node:path'
-import { install, root, run } from './prepare.js'
+import { bin, install, root, run } from './prepare.js'
 
 const port = Number(process.env.PORT ?? 4173)
-const bin = (name) => join(root, 'node_modules', '.bin', name)
 
 install()
 run(bin('graphql-codegen'), ['--config', 'codegen.ts'])

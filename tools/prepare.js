@@ -16,7 +16,7 @@ import { delimiter, dirname, join, relative } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
 export const root = dirname(dirname(fileURLToPath(import.meta.url)))
-const bin = (name) => join(root, 'node_modules', '.bin', name)
+export const bin = (name) => join(root, 'node_modules', '.bin', name)
 
 // A supervisor names Node by its path, and may know neither it nor npm by name; what is installed looks for both.
 const path = (process.env.PATH ?? '').split(delimiter)

@@ -8,7 +8,7 @@ export interface InstructionPage extends Picture {
   readonly parts: readonly CatalogPart[]
 }
 
-export interface Instructions {
+interface Instructions {
   /** Where the user left, counted from 0. */
   readonly currentPage: number
   readonly pages: readonly InstructionPage[]

@@ -35,7 +35,7 @@ export interface InstructionsArguments {
 }
 
 /** One page at a time, all of them small, or the user's own photo with the parts of the page. */
-export type InstructionsViewMode = 'instructionList' | 'instructionGrid' | 'singleScanMap'
+type InstructionsViewMode = 'instructionList' | 'instructionGrid' | 'singleScanMap'
 
 export interface InstructionsState {
   readonly status: LoadStatus
@@ -60,7 +60,7 @@ export interface InstructionsState {
   readonly isFinished: boolean
 }
 
-export type InstructionsServices = Use<'api' | 'events' | 'ideaProgress'>
+type InstructionsServices = Use<'api' | 'events' | 'ideaProgress'>
 
 /** Pictures that are loaded ahead. */
 const pagesAhead = 4

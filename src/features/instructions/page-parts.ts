@@ -15,7 +15,7 @@ export function partsOfPage({ pages, currentPageIndex, userParts }: Instructions
   return userParts ? findParts(page.parts, userParts) : { found: page.parts, missing: [] }
 }
 
-export interface PiecePlaces {
+interface PiecePlaces {
   readonly boxes: readonly Box[]
   /** Of these, the pieces in the colours that the page shows: they are taken first. */
   readonly alike: readonly Box[]

@@ -25,7 +25,7 @@ declare module '../../core/events' {
   }
 }
 
-export interface UserProfileState {
+interface UserProfileState {
   /** Of the newest load; a failed one keeps the user that was known. */
   readonly status: LoadStatus
   readonly user: UserProfile | null

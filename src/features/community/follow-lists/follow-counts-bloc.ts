@@ -3,7 +3,7 @@ import type { Use } from '../../../core/services'
 import { onChange } from '../../../core/state-holder'
 import { fetchFollows } from './people-api'
 
-export interface FollowCounts {
+interface FollowCounts {
   readonly followers: number
   readonly followings: number
 }

@@ -10,14 +10,14 @@ import { followParts } from '../../parts-source'
 import { FeedAnalytics } from './feed-analytics'
 import { FeedPages } from './feed-pages'
 
-export interface IdeasFeedState extends IdeasChoice {
+interface IdeasFeedState extends IdeasChoice {
   /** Whose parts count is known; until then there is nothing to ask for. */
   readonly isReady: boolean
   /** Without the one that stands for all. */
   readonly groups: readonly IdeasGroup[]
 }
 
-export type IdeasFeedServices = Use<
+type IdeasFeedServices = Use<
   'api' | 'events' | 'preferences' | 'analytics' | 'userParts' | 'ideaProgress'
 >
 

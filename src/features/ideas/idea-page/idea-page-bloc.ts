@@ -16,7 +16,7 @@ import { countInstructionPages, fetchIdea, fetchIdeaPhotos, saveSetCount } from 
 import { IdeaAnalytics } from './idea-analytics'
 import { IdeaPartsBloc } from './parts/idea-parts-bloc'
 
-export interface IdeaPageState {
+interface IdeaPageState {
   readonly status: LoadStatus
   /** Until it is loaded: what the list knew that led here. */
   readonly idea: IdeaSummary | null

@@ -6,7 +6,7 @@ import { onChange, StateHolder } from '../../../core/state-holder'
 import { type CatalogTheme, fetchCatalogThemes, searchIdeas } from './api'
 import { ideaProperties } from '../idea-properties'
 
-export interface IdeasSearchState {
+interface IdeasSearchState {
   readonly query: string
 }
 

@@ -25,7 +25,7 @@ type Services = Use<'api' | 'events'> & {
 }
 
 /** A place in one user's instructions, and a piece of theirs. */
-export interface PartPlace {
+interface PartPlace {
   readonly ideaId: string
   readonly pageIndex: number
   /** The number of the part that is collected. */

@@ -16,7 +16,7 @@ interface ProfilePageState {
   readonly blockedName?: string | null
 }
 
-export type ProfilePageServices = ContentServices &
+type ProfilePageServices = ContentServices &
   Use<'navigator' | 'config' | 'status' | 'userParts' | 'abuseReports'>
 
 /** Whose page it is: the signed-in user's on the profile tab, else somebody's. */
