@@ -51,6 +51,20 @@ test.describe('before the app has been kept for offline use', () => {
     await expect(app.shownPage.getByRole('button', { name: 'Sprache' })).toBeVisible()
   })
 
+  test('texts are seen in their own letters only, however late these come', async ({ app, page }) => {
+    await page.route('**/*.woff2', (route) => {
+      setTimeout(() => void route.continue().catch(() => {}), 1000)
+    })
+    const hasLetters = (text: string) =>
+      page.evaluate((letters) => document.fonts.check('1em "Inter Variable"', letters), text)
+    await app.openPage('/accountScreenScreen', {}, 'profile')
+    expect(await hasLetters('Language')).toBe(true)
+    await app.shownPage.getByRole('button', { name: 'Language' }).tap()
+    await page.getByRole('button', { name: 'Русский' }).tap()
+    await expect(app.shownPage.getByRole('button', { name: 'Язык' })).toBeVisible()
+    expect(await hasLetters('Язык')).toBe(true)
+  })
+
   test('an app that cannot be loaded at all says so too', async ({ app, page }) => {
     await page.route('**/assets/index*.js', (route) => route.abort())
     await page.goto('/')

@@ -1,6 +1,7 @@
 import { useSyncExternalStore } from 'react'
+import { loadFonts } from '../platform/fonts'
 import { inEnglish, type Language, languages, type Text } from './languages'
-import type { LanguageCode } from './locale'
+import { type LanguageCode, languageNames } from './locale'
 import type { Messages } from './messages/messages'
 
 export { countryName, initialOf } from './country-name'
@@ -23,12 +24,13 @@ let translate = translator(inEnglish)
 const listeners = new Set<() => void>()
 
 /**
- * Shows the whole app in another language as soon as its texts are there. When they can't be loaded this throws,
- * and the language stays as it was.
+ * Shows the whole app in another language as soon as its texts and letters are there. When the texts can't be loaded
+ * this throws, and the language stays as it was.
  */
 export async function showLanguage(code: LanguageCode): Promise<void> {
   wanted = code
-  const language = await languages[code]()
+  const letters = `Abc ${languageNames[code]}`
+  const [language] = await Promise.all([languages[code](), loadFonts(letters)])
   if (wanted !== code || shown === code) return
   shown = code
   translate = translator(language)

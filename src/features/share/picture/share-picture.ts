@@ -1,5 +1,6 @@
 import { loadCachedImage } from '../../../core/storage/images'
 import { MascotAnimator } from '../../../design-system'
+import { loadFonts } from '../../../platform/fonts'
 import { shareFile, type ShareOutcome } from '../../../platform/share-out'
 import { hashtag } from './hashtag'
 import { paintSharePicture, type ShareForm, type SharePictureSpec } from './paint'
@@ -17,12 +18,11 @@ export class SharePicture {
 
   /** The photo must be there; without the idea's cover the picture does as well. */
   static async of({ photo, title, ideaImageUrl }: SharedBuild): Promise<SharePicture> {
-    const fonts = ['500', '400'].map((weight) => document.fonts.load(`${weight} 19px "Inter Variable"`))
     const [build, idea, mascot] = await Promise.all([
       createImageBitmap(photo),
       loadCachedImage(ideaImageUrl).catch(() => null),
       drawMascot(),
-      ...fonts,
+      loadFonts(title),
     ])
     const tilt = Math.random() < 0.5 ? -3 : 3
     const place = ([0, 1, 2] as const)[Math.floor(Math.random() * 3)]!
