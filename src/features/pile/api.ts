@@ -2,8 +2,8 @@ import { type Api, ApiError } from '../../core/api/api'
 import { cardWidth, imageOf, previewOf } from '../../core/models/image'
 import type { PartShape } from '../../core/models/part-shape'
 import { type PilePart, toPilePart, toPileParts } from '../../core/models/pile-part'
-import { type ScanSummary, toScanSummary } from '../../core/models/scan-summary'
-import { PomScansSummary } from '../pockets'
+import type { ScanSummary } from '../../core/models/scan-summary'
+import { fetchScansSummary } from '../pockets'
 import {
   PomAddPart,
   PomBBoxByClass,
@@ -31,10 +31,9 @@ export async function fetchPile(api: Api, scanId = ''): Promise<Pile> {
 }
 
 async function fetchPocket(api: Api, scanId: string): Promise<ScanSummary> {
-  const { user_scans_summary: scans } = await api.request(PomScansSummary, { width })
-  const scan = scans?.find((other) => other?.scan_id === scanId)
+  const scan = (await fetchScansSummary(api, null)).find(({ id }) => id === scanId)
   if (!scan) throw new ApiError('This pocket is no more', 'refused', 'NOT_FOUND')
-  return toScanSummary(scan)
+  return scan
 }
 
 async function fetchQuickPlayScan(api: Api): Promise<ScanSummary> {

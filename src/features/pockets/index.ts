@@ -1,6 +1,6 @@
+export { fetchScansSummary } from './api'
 export type { ColorSchemeEntry } from './color-scheme'
 export { type ExportServices, openExportSheet } from './export/export-sheet'
-export { PomScansSummary } from './operations.generated'
 export * from './pocket-badge'
 export { PocketBag } from './pocket-bag'
 export { openNewPocketSheet, openPocketEditor, type PocketLabel } from './pocket-editor'

@@ -14,7 +14,7 @@ declare module '../../core/services' {
   }
 }
 
-export interface ScansSummaryState {
+interface ScansSummaryState {
   /** Of the last load that ended; what an earlier one brought stays. */
   readonly status: Exclude<LoadStatus, 'loading'>
   /** The highest number first, without those that are being handed over. */
@@ -70,7 +70,7 @@ export class ScansSummaryBloc extends StateHolder<ScansSummaryState> {
     )
   }
 
-  /** What their bricks can be sorted by. It is asked for when it is first wanted. */
+  /** What their bricks can be sorted by. It comes along with the first load, which doesn't wait for it. */
   get colours(): LoadedBloc<readonly ColorSchemeEntry[]> {
     const { api, events } = this.#services
     this.#colours ??= new LoadedBloc(events, () => fetchColorScheme(api))

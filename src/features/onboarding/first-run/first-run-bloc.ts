@@ -11,7 +11,7 @@ import { SavePollResult } from '../operations.generated'
 import { type GenreName, genres } from './genres'
 
 /** A film, a question, and bricks: ours or one's own. */
-export type FirstRunStep = 1 | 2 | 3
+type FirstRunStep = 1 | 2 | 3
 
 interface FirstRunState {
   readonly step: FirstRunStep

@@ -9,7 +9,7 @@ export interface PartFilter {
   readonly transparency: TransparencyFilter
 }
 
-export interface ColourCount extends ColorSchemeEntry {
+interface ColourCount extends ColorSchemeEntry {
   readonly count: number
 }
 

@@ -22,7 +22,7 @@ export interface ColourChoice {
   readonly isTransparent: boolean
 }
 
-export interface PartsPageState {
+interface PartsPageState {
   readonly status: LoadStatus
   /** Where the bricks lie. */
   readonly scans: readonly ScanSummary[]

@@ -68,7 +68,6 @@ export class PileBloc extends StateHolder<PileState> {
   readonly #newestLoad = this.newestLoad((status) => this.emit({ status }))
   /** Bricks that the user has put right, by id: they count, however far down the list they are. */
   readonly #corrected = new Set<string>()
-  readonly #left: LeftPlace | null
   #savedVerifiedParts = 0
   #saving: ReturnType<typeof setTimeout> | undefined
 
@@ -89,7 +88,6 @@ export class PileBloc extends StateHolder<PileState> {
       picked: null,
     })
     // No other screen can be seen meanwhile, and each would ask the server after every brick.
-    this.#left = services.preferences.get(leftPlace)
     this.pile = new PileParts(services, (part) => part.scanId === this.state.scan?.id, 60_000)
     this.onClose(() => void this.#leave())
     this.onClose(
@@ -112,7 +110,8 @@ export class PileBloc extends StateHolder<PileState> {
     this.#savedVerifiedParts = scan.verifiedParts
     this.emit({ scan, viewedParts: scan.verifiedParts, viewedPercent: 0 })
     this.pile.partsLoaded(parts)
-    const step = this.#left?.scanId === scan.id ? this.#left.step : this.state.step
+    const left = this.services.preferences.get(leftPlace)
+    const step = left?.scanId === scan.id ? left.step : this.state.step
     this.emit({ status: 'success', step, ...this.#coloursNow() })
     this.report.stepShown(this)
     // So that it is there at the first tap on a brick.

@@ -15,7 +15,7 @@ import { ReviewBar } from './review-bar'
 import type { ReviewHintsBloc } from './review-hints-bloc'
 import styles from './review-page.module.css'
 
-export interface ReviewProps {
+interface ReviewProps {
   review: PileBloc
   boxes: BoxStepBloc
   hints: ReviewHintsBloc

@@ -5,9 +5,9 @@ import type { ExportServices } from '../export/export-sheet'
 import { cancelScansExport, declareScansExport } from '../transfer/api'
 
 /** What pockets are picked for. */
-export type ExportType = 'file' | 'transfer'
+type ExportType = 'file' | 'transfer'
 
-export interface PocketsState {
+interface PocketsState {
   /** Null: a tap opens a pocket. */
   readonly picking: ExportType | null
   readonly pickedIds: readonly string[]

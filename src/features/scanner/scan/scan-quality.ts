@@ -46,7 +46,7 @@ interface ModeLimits {
   readonly partsCount: ValueRange
 }
 
-export type ScanQualityLimits = Readonly<Record<'single' | 'multi', ModeLimits>>
+type ScanQualityLimits = Readonly<Record<'single' | 'multi', ModeLimits>>
 
 export const defaultLimits: ScanQualityLimits = {
   single: {
