@@ -74,12 +74,15 @@ it('keeps a photo that could not be posted, over a restart too, and posts it onc
   photo.close()
 
   server.isAway = false
+  const waiting = kept.get('ann fox')
   const again = open()
   await again.opened()
   expect(again.state).toMatchObject({ postStatus: 'error', status: 'captureSuccess' })
   await Promise.all([again.photoSubmitted(), again.photoSubmitted()])
   expect(again.state).toMatchObject({ postStatus: 'success', posted: { saved: 1 } })
   expect([server.got.length, kept.size, posted.size]).toEqual([1, 0, 1])
+  // The server may have it already, and knows it by its bytes.
+  expect(server.got[0]).toBe(waiting)
 
   // Another app needed the memory while the photo was shared there.
   vi.stubGlobal('createImageBitmap', async () => ({ close() {} }))

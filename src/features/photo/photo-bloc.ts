@@ -73,7 +73,9 @@ export class CraftPhotoBloc<Saved> extends PhotoCameraBloc<CraftPhotoState<Saved
     const waiting = await this.parts.waitingPhotos.read(this.purpose.key)
     if (!waiting) return this.cameraStartRequested()
     await this.photoPicked(waiting)
-    if (this.state.photo) this.emit({ postStatus: 'error' })
+    const { photo } = this.state
+    // As it was: made anew it would be another one for the server, which may have it already.
+    if (photo) this.emit({ photo: { ...photo, blob: waiting }, postStatus: 'error' })
   }
 
   async #findPosted(): Promise<boolean> {
