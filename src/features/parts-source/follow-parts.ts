@@ -38,7 +38,8 @@ export function followParts(
     const parts = `${source} ${source === 'single' ? data.scanDate?.getTime() : ''}`
     const isNew = parts !== begunWith
     if (!isNew && status !== 'success') return
-    const isChanged = before && source && !isEqual(data[source], before[source])
+    // Equal ones had come already when their change was announced.
+    const isChanged = before && source && (isEqual(data, before) || !isEqual(data[source], before[source]))
     begunWith = parts
     before = undefined
     if (isNew) begin(source)
