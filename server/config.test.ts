@@ -1,7 +1,7 @@
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { checkConfig, readConfig, type ConfigName } from './config'
 import { readSettings } from './settings'
 
@@ -13,6 +13,7 @@ beforeEach(() => {
   said.mockClear()
 })
 afterEach(() => rmSync(folder, { recursive: true, force: true }))
+afterAll(() => said.mockRestore())
 
 const write = (file: string, content: string) => writeFileSync(join(folder, 'config', file), content)
 const settings = () => readSettings({ DATA_DIR: folder }, [])

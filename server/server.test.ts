@@ -1,4 +1,4 @@
-import { spawn, spawnSync, type ChildProcess } from 'node:child_process'
+import { spawn, type ChildProcess } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import {
   copyFileSync,
@@ -386,18 +386,6 @@ test('a reset removes what servers have made, never beside a running one, and no
   expect(existsSync(join(folder, 'logs'))).toBe(true)
   rmSync(folder, { recursive: true, force: true })
 })
-
-test('says in a sentence why it does not start', async () => {
-  const folder = mkdtempSync(join(tmpdir(), 'server-start-'))
-  writeFileSync(join(folder, 'server.db'), 'no database'.repeat(1000))
-  const { stderr, status } = spawnSync(process.execPath, ['--import', 'tsx', 'server/main.ts'], {
-    env: { ...process.env, PORT: '0', DATA_DIR: folder },
-    encoding: 'utf8',
-  })
-  expect(status).toBe(1)
-  expect(stderr).toMatch(/^The data can't be read: .*\n$/)
-  rmSync(folder, { recursive: true, force: true })
-}, 180_000)
 
 test.concurrent.each([100, 200, 300])(
   'loses nothing that it answered when it is killed after %i ms in the middle of writing',

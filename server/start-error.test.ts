@@ -1,52 +1,66 @@
-import { spawnSync } from 'node:child_process'
+import { spawn, spawnSync } from 'node:child_process'
+import { once } from 'node:events'
 import { chmodSync, chownSync, mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { text } from 'node:stream/consumers'
+import { afterAll, expect, test } from 'vitest'
 import { startTestServer } from './testing/test-server'
 
-let folder: string
-beforeEach(() => {
-  folder = mkdtempSync(join(tmpdir(), 'start-test-'))
-})
-afterEach(() => rmSync(folder, { recursive: true, force: true }))
+const folders: string[] = []
+afterAll(() => folders.forEach((folder) => rmSync(folder, { recursive: true, force: true })))
 
 /** Root may write everything, so the server then runs as nobody. */
 const isRoot = process.getuid?.() === 0
 const uid = isRoot ? 65_534 : undefined
 const mayRun = !spawnSync(process.execPath, ['--import', 'tsx', '--eval', ''], { uid }).status
 
-function start(dataFolder = folder): string {
-  const { stderr, status } = spawnSync(process.execPath, ['--import', 'tsx', 'server/main.ts'], {
-    env: { ...process.env, PORT: '0', DATA_DIR: dataFolder },
-    encoding: 'utf8',
-    uid,
-  })
-  expect(status).toBe(1)
-  return stderr
+function newFolder(): string {
+  const folder = mkdtempSync(join(tmpdir(), 'start-test-'))
+  folders.push(folder)
+  if (uid) chownSync(folder, uid, uid)
+  return folder
 }
 
-test.skipIf(!mayRun).each([
+/** Gives what the server says as it ends. */
+async function start(dataFolder: string): Promise<string> {
+  const server = spawn(process.execPath, ['--import', 'tsx', 'server/main.ts'], {
+    env: { ...process.env, PORT: '0', DATA_DIR: dataFolder },
+    uid,
+  })
+  const [said, [status]] = await Promise.all([text(server.stderr), once(server, 'exit')])
+  expect(status).toBe(1)
+  return said
+}
+
+test.skipIf(!mayRun).concurrent.each([
   ['a file that only others may write', 'server.db', 0o444],
   ['a folder that only others may write', 'pictures/photos', 0o555],
   ['a photo that only others may read', 'pictures/photos/1.jpg', 0],
-])('%s is named, and nobody is told to begin anew', (_what, name, mode) => {
+])('%s is named, and nobody is told to begin anew', async (_what, name, mode) => {
+  const folder = newFolder()
   const path = join(folder, name)
   mkdirSync(join(folder, 'pictures/photos'), { recursive: true })
   if (name !== 'pictures/photos') writeFileSync(path, '')
-  for (const file of ['', 'pictures', 'pictures/photos', name])
-    if (uid) chownSync(join(folder, file), uid, uid)
+  for (const file of ['pictures', 'pictures/photos', name]) if (uid) chownSync(join(folder, file), uid, uid)
   chmodSync(path, mode)
-  const said = start()
+  const said = await start(folder)
   expect(said).toContain(path)
   expect(said.trim().split('\n')).toHaveLength(1)
   expect(said).not.toMatch(/reset|DATA_DIR/)
 })
 
-test.skipIf(!mayRun)('a link to a disk that is missing is no new beginning', () => {
-  if (uid) chownSync(folder, uid, uid)
+test.skipIf(!mayRun).concurrent('a link to a disk that is missing is no new beginning', async () => {
+  const folder = newFolder()
   symlinkSync(join(folder, 'disk'), join(folder, 'data'))
-  expect(start(join(folder, 'data'))).toContain('Is its disk connected?')
+  expect(await start(join(folder, 'data'))).toContain('Is its disk connected?')
+})
+
+test.skipIf(!mayRun).concurrent('a file that holds no data is named in a sentence', async () => {
+  const folder = newFolder()
+  writeFileSync(join(folder, 'server.db'), 'no database'.repeat(1000), { mode: 0o666 })
+  if (uid) chownSync(join(folder, 'server.db'), uid, uid)
+  expect(await start(folder)).toMatch(/^The data can't be read: .*\n$/)
 })
 
 test.each([
@@ -54,6 +68,7 @@ test.each([
   ['push-keys.json', ''],
   ['push-keys.json', '{"publicKey":"BPx'],
 ])('half a %s is named and not used: %s', async (name, content) => {
+  const folder = newFolder()
   await (await startTestServer({}, folder)).close()
   writeFileSync(join(folder, name), content)
   await expect(startTestServer({}, folder)).rejects.toThrow(`${join(folder, name)} is empty`)

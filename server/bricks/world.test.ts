@@ -1,7 +1,7 @@
 import { spawnSync } from 'node:child_process'
 import { existsSync, readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
-import { afterAll, describe, expect, it } from 'vitest'
+import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { supportedLanguageCodes, translateName } from '../language'
 import { match } from '../topics/ideas/match'
 import { canBuild } from '../topics/puzzles/puzzle'
@@ -116,6 +116,12 @@ describe('the brick world', () => {
 describe('a pile', () => {
   const recogniser = createRecogniser()
   afterAll(() => recogniser.close())
+  const samples = ['01', '02', '03', '04', 'demo']
+  const recognised = new Map<string, ReturnType<typeof recogniser.recognise>>()
+  beforeAll(() => {
+    for (const name of samples)
+      recognised.set(name, recogniser.recognise(readFileSync(at(`samples/${name}.jpg`))))
+  })
 
   const find = (pieces: readonly { part: string }[]) => {
     const stock = new Map<string, number>()
@@ -127,12 +133,11 @@ describe('a pile', () => {
     }
   }
 
-  it.each(['01', '02', '03', '04', 'demo'])(
+  it.each(samples)(
     'gives ideas and puzzles, as it is and as it is recognised: %s',
     async (name) => {
       const { pieces } = JSON.parse(readFileSync(at(`samples/${name}.json`), 'utf8'))
-      const seen = await recogniser.recognise(readFileSync(at(`samples/${name}.jpg`)))
-      for (const pile of [pieces, seen]) {
+      for (const pile of [pieces, await recognised.get(name)!]) {
         const found = find(pile)
         expect(found.ideas.length).toBeGreaterThanOrEqual(10)
         expect(found.puzzles.length).toBeGreaterThanOrEqual(4)
@@ -142,8 +147,7 @@ describe('a pile', () => {
   )
 
   it('of ours, for a first try, gives larger models too', async () => {
-    const seen = await recogniser.recognise(readFileSync(at('samples/demo.jpg')))
-    const larger = find(seen).ideas.filter(({ partCount }) => partCount > 20)
+    const larger = find(await recognised.get('demo')!).ideas.filter(({ partCount }) => partCount > 20)
     expect(larger.length).toBeGreaterThanOrEqual(3)
   }, 60_000)
 })

@@ -170,8 +170,8 @@ test('the log is merged into the file again and again, whatever is read meanwhil
 
 test('a folder belongs to one running program, until that one has ended or was killed', async () => {
   db.exec(first)
-  const elsewhere = (work: string) =>
-    spawn(process.execPath, ['--import', 'tsx', '--input-type=module', '-e', work], { stdio: 'pipe' })
+  const elsewhere = (work: string, ...flags: string[]) =>
+    spawn(process.execPath, [...flags, '--input-type=module', '-e', work], { stdio: 'pipe' })
   const say = async (work: string) => String(await buffer(elsewhere(work).stdout))
   const path = JSON.stringify(join(folder, 'server.db'))
   const look = `import Sqlite from 'libsql'
@@ -186,7 +186,7 @@ test('a folder belongs to one running program, until that one has ended or was k
     db.run('insert into notes values (?)', 'kept')
     console.log('open')
     setInterval(() => {}, 1000)`
-  const other = elsewhere(open)
+  const other = elsewhere(open, '--import', 'tsx')
   await once(other.stdout, 'data')
   expect(() => new Database(folder)).toThrow('Stop it first')
   other.kill('SIGKILL')
