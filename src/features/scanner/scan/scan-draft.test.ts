@@ -45,12 +45,16 @@ it('gives a scan back as it was, once, and only to the scanner that it was made 
   expect(await browserDrafts.take(quickPlay)).toBe(undefined)
 })
 
+const hours = (count: number) => () => void vi.setSystemTime(Date.now() + count * 60 * 60 * 1000)
+
 it.each([
-  ['after a while', () => void vi.setSystemTime(Date.now() + 16 * 60 * 1000)],
-  ['to who comes after somebody has signed out', removePhotos],
-])('gives none back %s', async (_when, pass) => {
+  ['finished half an hour ago', 'finish', hours(0.5), false],
+  ['that has waited for a network since yesterday evening', 'preparing', hours(12), true],
+  ['that is older', 'preparing', hours(25), false],
+  ['of somebody who has signed out', 'preparing', removePhotos, false],
+] as const)('a scan %s', async (_whose, status, pass, isThere) => {
   vi.useFakeTimers({ toFake: ['Date'] })
-  await browserDrafts.keep({ scan, photo })
+  await browserDrafts.keep({ scan: { ...scan, status }, photo })
   await pass()
-  expect(await browserDrafts.take(quickPlay)).toBe(undefined)
+  expect((await browserDrafts.take(quickPlay)) !== undefined).toBe(isThere)
 })

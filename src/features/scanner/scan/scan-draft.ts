@@ -16,8 +16,9 @@ export interface DraftStore {
 }
 
 const [photoAddress, scanAddress] = ['/scan-draft/photo', '/scan-draft/scan']
-/** In milliseconds; whoever comes back after that wants to scan something new. */
-const longest = 15 * 60 * 1000
+const minute = 60 * 1000
+/** In milliseconds; whoever comes back after that wants to scan something new. A photo may wait for a network. */
+const longest = { finished: 15 * minute, unsent: 24 * 60 * minute }
 
 /** Where the browser keeps nothing, a reload costs the scan. */
 export const browserDrafts: DraftStore = {
@@ -35,7 +36,7 @@ export const browserDrafts: DraftStore = {
     const { scan, time } = (await kept.json()) as Pick<ScanDraft, 'scan'> & { time: number }
     if (scan.mode !== mode || scan.isDemo !== isDemo) return undefined
     await caches.delete(draftCache)
-    if (Date.now() - time > longest) return undefined
+    if (Date.now() - time > longest[scan.status === 'finish' ? 'finished' : 'unsent']) return undefined
     const { pile } = scan
     // Storing makes a text of it.
     const scanDate = pile?.scanDate ? new Date(pile.scanDate) : null
