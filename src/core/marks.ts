@@ -15,7 +15,7 @@ export type TapOutcome = 'saved' | 'error' | 'gone'
 type ChangeOf = (isMarked: boolean | null | undefined) => ChangedThing
 
 /** Asks the server to turn a mark over, and gives what holds now. */
-export type Toggle = (id: string, changeOf: ChangeOf) => Promise<boolean>
+type Toggle = (id: string, changeOf: ChangeOf) => Promise<boolean>
 
 /** `read`: where the answer says what holds now. */
 export function toggleOf<Answer, Variables>(

@@ -12,7 +12,7 @@ export interface ListPage<Item> {
   readonly nextPageKey: string
 }
 
-export interface PagedListState<Item> {
+interface PagedListState<Item> {
   readonly items: readonly Item[]
   /** Of the whole list; 0 until the first page is there. */
   readonly totalCount: number

@@ -12,7 +12,7 @@ export type SoundEffect =
   | 'bookmark'
 
 /** Under the viewfinder, and under the camera for a finished build. */
-export type AmbienceLoop = 'viewfinder-layer-1' | 'camera-layer-1'
+type AmbienceLoop = 'viewfinder-layer-1' | 'camera-layer-1'
 
 type Loop = 'ambience' | 'processing'
 type Sound = SoundEffect | AmbienceLoop | 'scanning-process'

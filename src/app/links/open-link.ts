@@ -7,7 +7,7 @@ import { appLinkPatterns, type LinkTarget, webLinkPatterns } from './link-tables
 import { type LinkParameters, matchLink } from './match-link'
 import { sitePageOf } from './outside'
 
-export type LinkServices = Use<'navigator' | 'config'> & {
+type LinkServices = Use<'navigator' | 'config'> & {
   /** Shows the scans that somebody hands over. */
   readonly showOffer: (exportId: string) => void
 }

@@ -1,4 +1,4 @@
-export type AnalyticsValue = string | number
+type AnalyticsValue = string | number
 export type AnalyticsProperties = Readonly<Record<string, AnalyticsValue>>
 
 /** What an outside service for analytics has to offer. */

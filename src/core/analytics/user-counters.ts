@@ -19,7 +19,7 @@ export const userCounters = {
   user_crafts_count: numberPreference('photosCountKey'),
 } as const
 
-export type UserCounter = keyof typeof userCounters
+type UserCounter = keyof typeof userCounters
 
 const sentWhenZero: readonly string[] = ['camera_permission', 'user_crafts_count'] satisfies UserCounter[]
 

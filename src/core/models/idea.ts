@@ -4,7 +4,7 @@ import { imageOf } from './image'
 import { toUserProfile, type UserProfile } from './user-profile'
 
 /** `item`: a build from the parts of one set; `moc`: a fan's own design. */
-export type IdeaKind = 'item' | 'moc' | 'legoSet' | 'unknown'
+type IdeaKind = 'item' | 'moc' | 'legoSet' | 'unknown'
 
 const kinds: Record<string, IdeaKind> = { pom_item: 'item', pom_moc: 'moc', pom_set: 'legoSet' }
 

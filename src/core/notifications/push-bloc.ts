@@ -17,13 +17,13 @@ declare module '../events' {
   }
 }
 
-export interface PushNotificationState {
+interface PushNotificationState {
   readonly permission: NotificationPermission
   /** Allowed, and not switched off again. */
   readonly isOn: boolean
 }
 
-export interface PushServices extends Use<'api' | 'events' | 'analytics' | 'preferences' | 'status'> {
+interface PushServices extends Use<'api' | 'events' | 'analytics' | 'preferences' | 'status'> {
   readonly push: PushClient
   /** Opens what the data of a tapped message names. */
   readonly openLinks: (data: PushMessage['data']) => void

@@ -27,7 +27,7 @@ declare module '../events' {
   }
 }
 
-export interface AuthState {
+interface AuthState {
   /** The app shows its content once this is `authorized`. */
   readonly accessStatus: 'initial' | 'authorized'
   /** The id of the account that signs in. */
@@ -40,7 +40,7 @@ export interface AuthState {
   readonly leaveStatus: LoadStatus
 }
 
-export interface AuthServices extends Use<'api' | 'config' | 'preferences' | 'events' | 'analytics'> {
+interface AuthServices extends Use<'api' | 'config' | 'preferences' | 'events' | 'analytics'> {
   readonly session: Session
   readonly signInWindow: SignInWindow
 }

@@ -22,7 +22,7 @@ interface ClientBlockInfo {
   readonly update: boolean
 }
 
-export interface AppStatusState {
+interface AppStatusState {
   /** `error`: the server can't be reached. */
   readonly connection: 'success' | 'error'
   readonly visibility: 'foreground' | 'background'
@@ -30,7 +30,7 @@ export interface AppStatusState {
   readonly blockInfo: ClientBlockInfo | null
 }
 
-export interface AppStatusServices extends Use<'config' | 'events'> {
+interface AppStatusServices extends Use<'config' | 'events'> {
   readonly api: Pick<ApiClient, 'request' | 'onEnded'>
 }
 

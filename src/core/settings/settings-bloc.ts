@@ -15,7 +15,7 @@ export const onboardingFinishedPreference = flagPreference('onboardingLastScreen
 export const onboardingSkippedPreference = flagPreference('onboardingSkippedCache')
 
 const tooltipsShape = v.object({ puzzleMap: v.boolean(), puzzleItem: v.boolean() })
-export type PuzzleTooltip = keyof v.InferOutput<typeof tooltipsShape>
+type PuzzleTooltip = keyof v.InferOutput<typeof tooltipsShape>
 
 /** Which tooltips are still to be shown. */
 const tooltipsPreference: Preference<Readonly<Record<PuzzleTooltip, boolean>>> = {
@@ -41,7 +41,7 @@ export interface SettingsState {
   readonly surveyBannerSeen: boolean
 }
 
-export interface SettingsServices extends Use<'api' | 'preferences' | 'analytics'> {
+interface SettingsServices extends Use<'api' | 'preferences' | 'analytics'> {
   readonly sounds: { isMuted: boolean }
 }
 

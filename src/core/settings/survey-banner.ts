@@ -1,6 +1,6 @@
 import * as v from 'valibot'
 
-export type LocalizedText = Readonly<Record<string, string>>
+type LocalizedText = Readonly<Record<string, string>>
 
 /** One text for all, texts by language, or these within "localization". */
 const localizedTextShape = v.pipe(

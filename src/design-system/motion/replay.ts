@@ -24,7 +24,7 @@ const motions = {
   },
 } satisfies Record<string, KeyframeEffectOptions & { frames: Keyframe[]; endless?: boolean }>
 
-export type MotionName = keyof typeof motions
+type MotionName = keyof typeof motions
 
 /** Plays a motion from its start, also in the middle of the last one. Nothing moves when the user wants it still. */
 function replay(element: Element, name: MotionName): Animation | undefined {

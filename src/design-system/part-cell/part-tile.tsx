@@ -45,8 +45,8 @@ export function PartTile({
       <span className={styles.square}>
         {otherPictures.length ? (
           <span className={`${styles.picture} ${styles.colours}`}>
-            {[picture, ...otherPictures].slice(0, 4).map((colour) => (
-              <AppImage key={colour} src={colour} alt="" placeholder />
+            {[picture, ...otherPictures].slice(0, 4).map((colour, index) => (
+              <AppImage key={index} src={colour} alt="" placeholder />
             ))}
           </span>
         ) : (

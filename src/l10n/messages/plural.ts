@@ -1,7 +1,7 @@
 import type { LanguageCode } from '../locale'
 
 /** The forms of a word by number. `zero`, `one` and `two` mean exactly 0, 1 and 2 before they mean the rule's class. */
-export interface PluralForms {
+interface PluralForms {
   zero?: string
   one?: string
   two?: string
