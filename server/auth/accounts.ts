@@ -98,14 +98,11 @@ export class Accounts {
   /** Deletes the account together with its user, unless there is another way to sign in as the same one. */
   delete(account: string): void {
     this.db.transaction(() => {
-      const user = this.db.get<{ user_id: string | null }>(
-        'select user_id from accounts where id = ?',
-        account,
-      )
+      const user = this.knownUserOf(account)
       this.db.run('delete from accounts where id = ?', account)
-      if (!user?.user_id || hasIdentity(this.db, user.user_id)) return
-      if (!this.db.get('select 1 from accounts where user_id = ?', user.user_id))
-        this.db.run('delete from users where id = ?', user.user_id)
+      if (!user || hasIdentity(this.db, user)) return
+      if (!this.db.get('select 1 from accounts where user_id = ?', user))
+        this.db.run('delete from users where id = ?', user)
     })
   }
 

@@ -1,3 +1,4 @@
+export const mostPixels = 50_000_000
 /** An ordinary file has a dozen, and each takes as long as a whole photo. */
 const mostScans = 100
 

@@ -6,7 +6,7 @@ import { fileURLToPath } from 'node:url'
 import sharp, { type Sharp } from 'sharp'
 import { badInput } from '../graphql/errors'
 import { nobody, Queue, type Sender } from '../queue'
-import { isPhoto } from './photo-format'
+import { isPhoto, mostPixels } from './photo-format'
 
 /** The path of a picture: below `server/pictures`, or "photos/…" and "scans/…" for what users sent. */
 export type PicturePath = string
@@ -35,7 +35,6 @@ interface PictureFile {
 const widths = [64, 96, 128, 192, 256, 384, 512, 768, 1024, 1536, 2048, 3072]
 const safePath = /^(?:[\w-]+\/){1,3}[\w-]+\.(?:webp|jpg|png|svg)$/
 const longestSide = 3200
-const mostPixels = 50_000_000
 /** Each takes one of the threads that also read files. */
 const atWork = 2
 /** All that came with the app, and the photos that were looked at lately. */

@@ -30,12 +30,11 @@ const findIdeaPreview: FindPreview = (services, id, request) => {
 }
 
 const findPostPreview: FindPreview = (services, id, request) => {
-  const { db } = services
-  const post = findPost({ ...services, userId: '' }, id)
+  const post = findPost(services, id)
   if (!post) return undefined
   return {
     title: ideaName(ideaOfPost(services, post), languageOf(request)),
-    text: `@${profile(db, post.author).username}`,
+    text: `@${profile(services.db, post.author).username}`,
     picture: post.picture,
   }
 }

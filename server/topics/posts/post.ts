@@ -3,6 +3,7 @@ import { becomeUserNow, type Context } from '../../context'
 import { notFound } from '../../graphql/errors'
 import { readPage, type Page, type PageArguments } from '../../graphql/paging'
 import type { CraftReviewStatus } from '../../schema.generated'
+import type { Viewer } from '../designs/design'
 import { findIdea } from '../ideas/find'
 import { forget, tell } from '../people/activity'
 import { hiddenUsers } from '../people/blocks'
@@ -20,14 +21,13 @@ export interface Post {
   readonly status: CraftReviewStatus
 }
 
-/** Who looks; "" stands for somebody who has not signed in. */
-type Viewer = Pick<Context, 'db' | 'now' | 'settings' | 'userId'>
+type PostViewer = Viewer & Pick<Context, 'now' | 'settings'>
 
 /**
  * In all SQL here `?1` is the one who looks, and posts between the times `?2` and `?3` are under review: there is nobody
  * here to look at photos, so they are approved after a while.
  */
-const sharedValues = ({ now, settings, userId }: Viewer) =>
+const sharedValues = ({ now, settings, userId = '' }: PostViewer) =>
   [userId, new Date(now().getTime() - settings.reviewTime).toISOString(), now().toISOString()] as const
 
 /** Not what was posted later than now, before the clock was set back. */
@@ -93,7 +93,7 @@ function readPosts(context: Context, args: PageArguments, list: PostList): Page<
   })
 }
 
-export function findPost(context: Viewer, id: string): Post | undefined {
+export function findPost(context: PostViewer, id: string): Post | undefined {
   return context.db.get<Post>(
     `select ${columns} from posts where id = ?4 and (author_id = ?1 or id not in (${hiddenPosts}))`,
     ...sharedValues(context),
