@@ -1,5 +1,6 @@
 import { countUp } from '../../../core/analytics/user-counters'
-import { ApiError, throwUnlessApiError } from '../../../core/api/api'
+import { throwUnlessApiError } from '../../../core/api/api'
+import { isAnswered } from '../../../core/api/patience'
 import type { LoadStatus } from '../../../core/models/load-status'
 import type { Box } from '../../../core/models/pile-part'
 import type { Use } from '../../../core/services'
@@ -297,8 +298,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
   }
 
   #failed(error: unknown, change: Partial<ScannerState>): void {
-    const waitsForNetwork = error instanceof ApiError && ['offline', 'timeout'].includes(error.kind)
-    this.emit({ ...change, waitsForNetwork })
+    this.emit({ ...change, waitsForNetwork: !isAnswered(error) })
   }
 }
 
