@@ -71,7 +71,16 @@ test('a submitted idea appears among the designs of who sent it', async () => {
   expect((await submit({ partCount: '-1' })).status).toBe(422)
   const refused = await submit({ photo: new Blob(['no photo']) })
   expect(refused.status).toBe(422)
-  expect(await refused.text()).toContain('value="&lt;i&gt;Bo’s boat&lt;/i&gt;"')
+  const said = await refused.text()
+  expect(said).toContain('value="&lt;i&gt;Bo’s boat&lt;/i&gt;"')
+  expect(said).toContain(siteTexts.en.submit.badPhoto)
+  // On a full disk another photo would be no better.
+  const { pictures } = server.services
+  const log = vi.spyOn(console, 'error').mockImplementationOnce(() => {})
+  vi.spyOn(pictures, 'keepPhoto').mockRejectedValueOnce(new Error('ENOSPC'))
+  expect(await (await submit()).text()).toContain(siteTexts.en.submit.failed)
+  expect(log).toHaveBeenCalledOnce()
+  log.mockRestore()
   const tooLarge = await submit({ photo: new Blob([Buffer.alloc(22 * 1024 * 1024)]) })
   expect(await tooLarge.text()).toMatch(/role="alert">This photo is too large/)
   // Sent again, because the answer was lost, it is still one.
@@ -91,7 +100,6 @@ test('a submitted idea appears among the designs of who sent it', async () => {
   )
 
   // Its photo is kept at the very moment in which the user signs in as somebody else.
-  const { pictures } = server.services
   const keepPhoto = pictures.keepPhoto.bind(pictures)
   vi.spyOn(pictures, 'keepPhoto').mockImplementationOnce(async (content) => {
     await reader.ask(MergeProfiles, { sourceToken: token, targetToken: reader.token })

@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto'
+import { GraphQLError } from 'graphql'
 import * as v from 'valibot'
 import { accountOfBrowser } from '../../auth/cookie'
 import { genres } from '../../bricks/ideas'
@@ -82,15 +83,17 @@ export const submitRoutes: Route[] = [
       if (!given.success) return fail(texts.incomplete)
       const { photo, ...rest } = given.output
       const sender = { address: addressOf(request), account }
+      const content = new Uint8Array(await photo.arrayBuffer())
+      let picture: string
       try {
         limits.newPost(sender)
         await limits.newPhoto(sender)
-      } catch {
-        return fail(texts.failed)
+        picture = await pictures.keepPhoto(content, sender)
+      } catch (error) {
+        const code = error instanceof GraphQLError && error.extensions.code
+        if (!code) console.error('The photo of an idea could not be kept:', error)
+        return fail(code === 'BAD_USER_INPUT' ? texts.badPhoto : texts.failed)
       }
-      const content = new Uint8Array(await photo.arrayBuffer())
-      const picture = await pictures.keepPhoto(content, sender).catch(() => undefined)
-      if (!picture) return fail(texts.badPhoto)
       // Who has signed in meanwhile goes on as another user.
       const author = accounts.knownUserOf(account)
       if (!author) {
