@@ -77,12 +77,13 @@ test('people', async ({ app, page, friend }) => {
   await friend.request(ToggleFollowUser, { userId: me.id! })
   const { id: other } = await userOf(friend)
   await loseAll(app, page, [
-    visit(app, '/photoDetailedScreen', { id: postId }, 'network'),
     visit(app, '/userProfileScreen', { source: 'photo', userId: other! }, 'network'),
     visit(app, '/followingScreen', { userId: me.id!, username: me.username!, kind: 'followers' }, 'profile'),
     visit(app, '/likeScreen', {}, 'network'),
     visit(app, '/leaderboard', {}, 'profile'),
     visit(app, '/accountScreenScreen', {}, 'profile'),
+    // By now it has been reviewed.
+    visit(app, '/photoDetailedScreen', { id: postId }, 'network'),
   ])
 })
 

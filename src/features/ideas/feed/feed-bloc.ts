@@ -17,9 +17,7 @@ interface IdeasFeedState extends IdeasChoice {
   readonly groups: readonly IdeasGroup[]
 }
 
-type IdeasFeedServices = Use<
-  'api' | 'events' | 'preferences' | 'analytics' | 'userParts' | 'ideaProgress'
->
+type IdeasFeedServices = Use<'api' | 'events' | 'preferences' | 'analytics' | 'userParts' | 'ideaProgress'>
 
 /** While the user taps from one group to the next, only the last one is asked for. */
 const quiet = 300
