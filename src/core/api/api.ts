@@ -55,6 +55,11 @@ export function throwUnlessApiError(error: unknown): asserts error is ApiError {
   if (!(error instanceof ApiError)) throw error
 }
 
+/** Whether the server was reached: also a refusal is an answer. */
+export function isAnswered(failure: unknown): boolean {
+  return !(failure instanceof ApiError && (failure.kind === 'offline' || failure.kind === 'timeout'))
+}
+
 /** What a failed load leaves its screen with. */
 export function failedStatus(error: unknown): 'error' | 'gone' {
   return error instanceof ApiError && error.code === 'NOT_FOUND' ? 'gone' : 'error'

@@ -4,11 +4,11 @@ import { uploading } from '../../platform/upload'
 import type { AppConfig } from '../settings/app-config'
 import { type Session, tokenRefusals } from '../session/session'
 import { wait } from '../wait'
-import { type Api, ApiError, type RequestOptions } from './api'
+import { type Api, ApiError, isAnswered, type RequestOptions } from './api'
 import { failureOf, refusalOf } from './failure'
 import type { KeptAnswers, PartsChanges } from './kept-answers'
 import type { Operation } from './operation'
-import { isAnswered, Patience, type Told } from './patience'
+import { Patience, type Told } from './patience'
 
 interface Answer<Data> {
   readonly data?: Data | null

@@ -1,5 +1,5 @@
 import { wait } from '../wait'
-import { ApiError, type WhenOld } from './api'
+import { isAnswered, type WhenOld } from './api'
 import { addressOf, type KeptAnswers, type PartsChanges, type Question } from './kept-answers'
 
 export interface Told<Data> {
@@ -89,9 +89,4 @@ export class Patience {
       })
     })
   }
-}
-
-/** Also a refusal is an answer. */
-export function isAnswered(failure: unknown): boolean {
-  return !(failure instanceof ApiError && (failure.kind === 'offline' || failure.kind === 'timeout'))
 }

@@ -1,6 +1,5 @@
 import { countUp } from '../../../core/analytics/user-counters'
-import { throwUnlessApiError } from '../../../core/api/api'
-import { isAnswered } from '../../../core/api/patience'
+import { isAnswered, throwUnlessApiError } from '../../../core/api/api'
 import type { LoadStatus } from '../../../core/models/load-status'
 import type { Box } from '../../../core/models/pile-part'
 import type { Use } from '../../../core/services'
