@@ -13,7 +13,11 @@ export default defineConfig({
         // To load it takes longer than most of its tests, and it keeps nothing that would disturb the next ones.
         test: { name: 'server', include: ['server/**/*.test.ts'], isolate: false },
       },
-      { extends: true, test: { name: 'src', include: ['{src,tools}/**/*.test.{ts,tsx}'] } },
+      {
+        extends: true,
+        // Quicker than processes, which the server's native modules want.
+        test: { name: 'src', include: ['{src,tools}/**/*.test.{ts,tsx}'], pool: 'threads' },
+      },
     ],
   },
 })
