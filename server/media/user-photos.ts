@@ -1,3 +1,4 @@
+import { becomeUserNow, type Context } from '../context'
 import type { Database } from '../store/database'
 import type { PicturePath, Pictures } from './pictures'
 
@@ -33,4 +34,18 @@ export class UserPhotos {
   #read(sql: string): PicturePath[] {
     return this.db.all<{ photo: string }>(sql).map(({ photo }) => photo)
   }
+}
+
+/** For a row that names it at once. Whose account was deleted meanwhile leaves nothing behind. */
+export async function keepPhotoOf(context: Context, photo: Uint8Array): Promise<PicturePath> {
+  const { limits, pictures } = context
+  await limits.newPhoto(context)
+  const path = await pictures.keepPhoto(photo, context)
+  try {
+    becomeUserNow(context)
+  } catch (error) {
+    await pictures.removePhoto(path)
+    throw error
+  }
+  return path
 }

@@ -1,9 +1,10 @@
 import { GraphQLError } from 'graphql'
 import { hasIdentity } from '../../auth/accounts'
 import { world } from '../../bricks/world'
-import { becomeUserNow, type Context } from '../../context'
+import type { Context } from '../../context'
 import { badInput, notFound } from '../../graphql/errors'
 import { sentPhoto } from '../../media/pictures'
+import { keepPhotoOf } from '../../media/user-photos'
 import type { MutationUpdate_User_ProfileArgs } from '../../schema.generated'
 import type { Database } from '../../store/database'
 
@@ -105,16 +106,15 @@ export async function updateProfile(
   context: Context,
   changes: MutationUpdate_User_ProfileArgs,
 ): Promise<void> {
-  const { db, pictures, limits } = context
+  const { db, pictures } = context
   const { username, country_code: country, profile_picture: photo } = changes
   if (username != null) checkName(context, username)
   if (country != null && !countryPattern.test(country)) throw badInput('A country has two letters')
   if (changes.validate_only) return
   if (username != null || photo) mustBeAllowed(context)
 
-  if (photo) await limits.newPhoto(context)
-  const picture = photo ? await pictures.keepPhoto(sentPhoto(context, photo), context) : null
-  const { userId } = becomeUserNow(context)
+  const picture = photo ? await keepPhotoOf(context, sentPhoto(context, photo)) : null
+  const { userId } = context
   // Somebody else may have taken the name while the photo was read.
   if (username != null) checkName(context, username)
   const old = profile(db, userId).picture

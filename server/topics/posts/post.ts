@@ -1,7 +1,8 @@
 import { createHash, randomUUID } from 'node:crypto'
-import { becomeUserNow, type Context } from '../../context'
+import type { Context } from '../../context'
 import { notFound } from '../../graphql/errors'
 import { readPage, type Page, type PageArguments } from '../../graphql/paging'
+import { keepPhotoOf } from '../../media/user-photos'
 import type { CraftReviewStatus } from '../../schema.generated'
 import type { Viewer } from '../designs/design'
 import { findIdea } from '../ideas/find'
@@ -125,17 +126,15 @@ export async function addPost(context: Context, ideaId: string, photo: Uint8Arra
   const same = findSame()
   if (same) return same
   limits.newPost(context)
-  await limits.newPhoto(context)
 
-  const picture = await pictures.keepPhoto(photo, context)
-  const { userId } = becomeUserNow(context)
+  const picture = await keepPhotoOf(context, photo)
   const isNew = db.transaction(() => {
     rememberIdea(db, idea)
     return db.run(
       `insert or ignore into posts (id, author_id, idea_id, picture, photo_hash, posted_at, status)
        values (?, ?, ?, ?, ?, ?, 'PENDING')`,
       randomUUID(),
-      userId,
+      context.userId,
       ideaId,
       picture,
       hash,

@@ -1,6 +1,7 @@
-import { becomeUserNow, type Context } from '../../context'
+import type { Context } from '../../context'
 import { badInput } from '../../graphql/errors'
 import { sentPhoto } from '../../media/pictures'
+import { keepPhotoOf } from '../../media/user-photos'
 import type { MutationUpdate_Puzzle_SolutionArgs } from '../../schema.generated'
 import type { Database } from '../../store/database'
 
@@ -34,14 +35,13 @@ export async function saveSolution(
   context: Context,
   changes: MutationUpdate_Puzzle_SolutionArgs,
 ): Promise<void> {
-  const { db, pictures, limits, now } = context
+  const { db, pictures, now } = context
   const { puzzle_id: id, image, progress, client_hints: hints } = changes
   if (hints != null && !isObject(hints)) throw badInput('The hints are no JSON object')
-  if (image != null) await limits.newPhoto(context)
-  const photo = image == null ? null : await pictures.keepPhoto(sentPhoto(context, image), context)
+  const photo = image == null ? null : await keepPhotoOf(context, sentPhoto(context, image))
   const removes = image == null && progress == null && hints == null
 
-  const { userId } = becomeUserNow(context)
+  const { userId } = context
   const old = solutionsOf(db, userId).get(id)
   // A phone that was away may tell late how far it had come; what is solved stays so.
   const next =

@@ -1,3 +1,5 @@
+import { readdirSync } from 'node:fs'
+import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { DeleteAccount, MergeProfiles } from '../../../src/core/session/operations.generated'
 import { UserPartsData } from '../../../src/features/parts-source/operations.generated'
@@ -156,7 +158,7 @@ test('whoever signs in while a photo is on its way finds its scan', async () => 
   await expect(scan(tablet, 2)).rejects.toThrow('NOT_FOUND')
 })
 
-test('whoever signs in while a photo is kept is answered as who they are now', async () => {
+test('whoever signs in while a photo is kept is answered as who they are now; whose account goes leaves none', async () => {
   const { pictures } = server.services
   const keepPhoto = pictures.keepPhoto.bind(pictures)
   const kept = vi.spyOn(pictures, 'keepPhoto').mockImplementation(async (content) => {
@@ -174,6 +176,16 @@ test('whoever signs in while a photo is kept is answered as who they are now', a
   const solved = { puzzleId, width, image, progress: 'SOLVED' } as const
   const { update_puzzle_solution } = await phone.ask(SavePuzzleSolution, solved)
   expect(update_puzzle_solution!.puzzle!.solution).toMatchObject({ progress: 'solved' })
+
+  const photos = () => readdirSync(join(server.dataFolder, 'pictures/photos'))
+  const before = photos()
+  kept.mockImplementation(async (content) => {
+    const path = await keepPhoto(content)
+    await phone.ask(DeleteAccount, {})
+    return path
+  })
+  await expect(phone.ask(SavePuzzleSolution, solved)).rejects.toThrow('NOT_FOUND')
+  expect(photos().filter((name) => !before.includes(name))).toEqual([])
   kept.mockRestore()
 })
 
