@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, rmdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import sharp from 'sharp'
@@ -228,6 +228,11 @@ test('who reports a photo never sees it again, who blocks somebody none of their
     const ids = await feedOf(client)
     return [first, second, third].map(({ id }) => ids.includes(id))
   }
+  const log = join(server.dataFolder, 'logs/reports.jsonl')
+  // As long as whoever runs the server can't be told, it isn't done.
+  mkdirSync(log, { recursive: true })
+  await expect(report(first.id, 'advertising')).rejects.toThrow('INTERNAL_SERVER_ERROR')
+  rmdirSync(log)
   await report(first.id, 'advertising')
   expect([await visible(reader), await visible(author)]).toEqual([
     [false, true, true],
@@ -235,7 +240,7 @@ test('who reports a photo never sees it again, who blocks somebody none of their
   ])
   await report(first.id, 'advertising')
   await report(second.id, 'block_user')
-  const told = readFileSync(join(server.dataFolder, 'logs/reports.jsonl'), 'utf8').trim().split('\n')
+  const told = readFileSync(log, 'utf8').trim().split('\n')
   expect(told.map((line) => JSON.parse(line) as object)).toMatchObject([
     { post: `${server.url}/posts/${first.id}`, reason: 'advertising' },
     { post: `${server.url}/posts/${second.id}`, reason: 'block_user' },

@@ -72,9 +72,11 @@ export function addReport(context: Context, { kind, id, author }: Reported, reas
   if (!Object.hasOwn(reasons, reason)) throw badInput('This is none of the reasons for a report')
   const { db, origin, userId, now } = context
   const received = now().toISOString()
+  const entry = { received, [kind]: `${origin}/${kind}s/${id}`, reason, userId }
   const sql = `insert or ignore into ${reports[kind]} values (?, ?, ?, ?)`
-  // For whoever runs the server: nobody else can look at it and take it away.
-  if (db.run(sql, userId, id, reason, received))
-    writeLog(context, 'reports', [{ received, [kind]: `${origin}/${kind}s/${id}`, reason, userId }])
-  if (reason === 'block_user') blockUser(context, author)
+  db.transaction(() => {
+    // For whoever runs the server: nobody else can look at it and take it away.
+    if (db.run(sql, userId, id, reason, received)) writeLog(context, 'reports', [entry])
+    if (reason === 'block_user') blockUser(context, author)
+  })
 }
