@@ -68,7 +68,7 @@ for (const folder of folders)
     plugins: ['./tools/operation-documents.js'],
   }
 
-// All that the app asks: the server answers nothing else.
+// All that the app asks, for the server answers only what it knows.
 config.generates['server/graphql/documents.generated.ts'] = {
   documents: 'src/**/*.graphql',
   plugins: ['./tools/operation-documents.js'],
