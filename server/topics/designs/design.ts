@@ -38,7 +38,7 @@ export function designsOf({ db, userId = '' }: Viewer, user: string): Idea[] {
     userId,
     user,
   )
-  const name = db.get<{ username: string }>('select username from users where id = ?', user)?.username
+  const name = world().people.find(({ id }) => id === user)?.username
   const built = [...world().ideas.values()].filter(({ author, secret }) => author === name && !secret)
   return [...submitted.map(ideaWithoutPages), ...built]
 }

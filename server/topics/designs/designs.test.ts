@@ -7,6 +7,7 @@ import {
 } from '../../../src/features/ideas/idea-page/operations.generated'
 import { SaveUserCraft } from '../../../src/features/photo/operations.generated'
 import { PublicUserMocs } from '../../../src/features/profile/page/operations.generated'
+import { world } from '../../bricks/world'
 import { type Client, photo, startTestServer, type TestServer } from '../../testing/test-server'
 import { addDesign } from './design'
 
@@ -87,4 +88,15 @@ test('who reports an idea never sees it again, who blocks its author none of the
   await expect(report(author, raft, 'advertising')).rejects.toThrow('NOT_FOUND')
   await expect(report(friend, raft, 'no reason')).rejects.toThrow('BAD_USER_INPUT')
   expect((await titlesSeenBy(author)).toSorted()).toEqual(['Boat', 'Raft'])
+})
+
+test('who takes the name of somebody from the brick world does not get their ideas with it', async () => {
+  const { db } = server.services
+  const idea = [...world().ideas.values()].find((idea) => idea.author && !idea.secret)!
+  const before = await open(friend, idea.id)
+  expect(before).toMatchObject({ user: { username: idea.author } })
+  db.run('delete from users where username = ?', idea.author)
+  db.run('update users set username = ? where id = ?', idea.author, userOf(author))
+  expect(await open(friend, idea.id)).toMatchObject({ name: idea.title, user: null })
+  expect(await titlesSeenBy(friend)).not.toContain(idea.title)
 })

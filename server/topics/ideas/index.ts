@@ -1,5 +1,5 @@
 import { ideaName } from '../../bricks/names'
-import { themeLogo, world } from '../../bricks/world'
+import { personId, themeLogo, world } from '../../bricks/world'
 import type { Context } from '../../context'
 import { notFound } from '../../graphql/errors'
 import { pageOf } from '../../graphql/paging'
@@ -122,7 +122,11 @@ export const ideas: Topic = {
     },
     POMMoc: {
       ...common,
-      user: ({ idea }, _args, context) => findVisibleUser(context, null, idea.author),
+      user: ({ idea }, _args, context) => {
+        // Somebody else may have the name of a person of the brick world.
+        const id = idea.author && idea.notes === undefined ? personId(idea.author) : null
+        return findVisibleUser(context, id, idea.author)
+      },
       notes: ({ idea }) => idea.notes ?? null,
     },
     POMItem: {
