@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useState } from 'react'
+import { throwUnlessApiError } from '../../core/api/api'
 import type { Use } from '../../core/services'
 import type { SignInProvider } from '../../core/session/session'
 import { sitePageAddress } from '../../core/settings/app-config'
@@ -112,7 +113,7 @@ function Mine({ services: { api } }: { services: SignInServices }) {
       .request(GetNewestPhotos, {})
       .then(({ user }) => setPhotos(user?.rbr_crafts?.edges.flatMap((post) => urlOf(post)) ?? []))
       // The mascot is enough.
-      .catch(() => undefined)
+      .catch(throwUnlessApiError)
   }, [api])
   return (
     <div className={styles.mine} data-alone={photos.length === 0 || undefined} aria-hidden>
