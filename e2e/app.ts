@@ -1,5 +1,12 @@
 import { readFile } from 'node:fs/promises'
-import { test as base, type CDPSession, expect, type Locator, type Page } from '@playwright/test'
+import {
+  test as base,
+  type CDPSession,
+  expect,
+  type Locator,
+  type Page,
+  type Request,
+} from '@playwright/test'
 import type { Tab } from '../src/core/navigation/navigator'
 import type { PageArguments, PageName } from '../src/core/navigation/route'
 import { tabs } from '../src/core/navigation/stacks'
@@ -19,8 +26,15 @@ export const seenBefore = ['onboardingLastScreenCache', 'notificationPromptShown
 export class App {
   #browser: CDPSession | undefined
   #isKnown = false
+  /** What the app waits for; the stream through which the server speaks never ends. */
+  readonly #asked = new Set<Request>()
 
-  constructor(readonly page: Page) {}
+  constructor(readonly page: Page) {
+    const end = (request: Request) => this.#asked.delete(request)
+    page.on('request', (request) => new URL(request.url()).pathname === '/push' || this.#asked.add(request))
+    page.on('requestfinished', end)
+    page.on('requestfailed', end)
+  }
 
   /** Opens the app, by a link when one is given, and waits for its first page. */
   async open(address = '/'): Promise<void> {
@@ -57,6 +71,16 @@ export class App {
   async reload(): Promise<void> {
     await this.page.reload()
     await expect(this.page.locator('#splash')).toHaveCount(0)
+  }
+
+  /** All has come that the app loads by itself, as pictures of the next pages are. */
+  async hasLoaded(): Promise<void> {
+    let last = Date.now()
+    const quiet = () => {
+      if (this.#asked.size) last = Date.now()
+      return Date.now() - last
+    }
+    await expect.poll(quiet, { intervals: [50], timeout: 60_000 }).toBeGreaterThan(500)
   }
 
   /** Asks the server as the user of this app. */
@@ -189,10 +213,16 @@ export class App {
   async swipe(way: 'left' | 'right', { reach = 200, stop = 0 } = {}): Promise<void> {
     this.#browser ??= await this.page.context().newCDPSession(this.page)
     const step = (way === 'left' ? -reach : reach) / 5
-    for (let at = 0; at <= 5; at++)
+    const touches = Array.from({ length: 6 }, (_, at) => ({ x: 195 + (at - 2.5) * step, y: 300 }))
+    // Nobody touches a page before it has come there.
+    await this.page.waitForFunction(
+      ({ x, y }) => document.elementFromPoint(x, y)?.closest('main > section'),
+      touches[0]!,
+    )
+    for (const [at, touch] of touches.entries())
       await this.#browser.send('Input.dispatchTouchEvent', {
         type: at ? 'touchMove' : 'touchStart',
-        touchPoints: [{ x: 195 + (at - 2.5) * step, y: 300 }],
+        touchPoints: [touch],
       })
     if (stop) await this.page.waitForTimeout(stop)
     await this.#browser.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })

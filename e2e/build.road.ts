@@ -101,7 +101,7 @@ test('opened anew without a network, the app shows what it knew, and a build goe
   await before.row('Next page').tap()
   await expect(before.heading('Page 2/9')).toBeVisible()
   // All its pictures have come.
-  await page.waitForLoadState('networkidle')
+  await before.hasLoaded()
 
   await context.setOffline(true)
   const app = new App(await context.newPage())
@@ -144,7 +144,7 @@ test('opened anew without a network, the app shows what it knew, and a build goe
   await expect(app.tabBar).toBeVisible()
   await app.havePile('01')
   // The phone has learnt of that pile.
-  await app.page.waitForLoadState('networkidle')
+  await app.hasLoaded()
   await context.setOffline(true)
   await app.open(van)
   await expect(app.shownPage.getByTestId('ideaScreenTitle')).toHaveText(name)

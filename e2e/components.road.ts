@@ -174,7 +174,7 @@ test('a photo grows between two fingers, is moved by one, and is whole again aft
   await app.open('/dev/showcase?section=Parts and scans')
   const photo = app.shownPage.locator('[class*=zoomed] > img')
   // Pictures that come late move what stands below them.
-  await page.waitForLoadState('networkidle')
+  await app.hasLoaded()
   await photo.scrollIntoViewIfNeeded()
   await expect(photo).toBeVisible()
   const { x, y, width, height } = (await photo.boundingBox())!
