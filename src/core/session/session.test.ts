@@ -10,13 +10,14 @@ const day = 86_400_000
 /** A phone, and a server that may be started on one folder or another. Each knows only those who came to it. */
 function start() {
   const folders: Record<string, Set<string>> = { home: new Set(), wrong: new Set(), worse: new Set() }
-  const server = { folder: 'home', users: 0, isAway: false }
+  const server = { folder: 'home', users: 0, isAway: false, refreshes: Promise.resolve() }
   const preferences = new Preferences(memoryStorage())
   const fetch = async (address: RequestInfo | URL, request?: RequestInit) => {
     if (server.isAway) throw new TypeError('Failed to fetch')
     const known = folders[server.folder]!
     const { refresh_token } = JSON.parse(String(request?.body ?? '{}')) as { refresh_token?: string }
     const uid = refresh_token ?? `user ${++server.users}`
+    if (refresh_token) await server.refreshes
     if (String(address).endsWith('refresh') && !known.has(uid))
       return Response.json({ error: { code: 'UNRECOGNIZED_USER_IDENTIFIER', message: '' } }, { status: 401 })
     known.add(uid)
@@ -80,6 +81,24 @@ it('becomes one with an earlier user whom the same server knows', async () => {
   expect(session.uid).toBe('user 1')
   await session.lookForEarlier()
   expect(session.hasNext).toBe(false)
+})
+
+it('gives nobody from before the place of who signs in meanwhile', async () => {
+  const { server, folders, comeTo, open } = start()
+  await comeTo('home')
+  await comeTo('wrong')
+  folders.wrong!.add('user 1')
+  const session = open()
+  let refresh = () => {}
+  server.refreshes = new Promise((resolve) => (refresh = resolve))
+  const looking = session.lookForEarlier()
+  await session.signIn('code', 'verifier')
+  refresh()
+  await looking
+  await session.moveOn(async () => {})
+  expect(session.uid).toBe('user 3')
+  await session.lookForEarlier()
+  expect(session.hasNext).toBe(true)
 })
 
 it('waits no longer for an earlier user whom the server has forgotten again', async () => {

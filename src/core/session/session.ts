@@ -164,7 +164,8 @@ export class Session {
     if (this.hasNext) return
     // Of two who have signed in each can do so again.
     const found = await this.#findKept(({ provider }) => !provider || !this.provider)
-    if (found) this.preferences.set(nextSessionPreference, found)
+    // Somebody may have signed in meanwhile.
+    if (found && !this.hasNext) this.preferences.set(nextSessionPreference, found)
   }
 
   get #stored(): StoredSession | null {
