@@ -79,7 +79,7 @@ export class AuthBloc extends StateHolder<AuthState> {
     this.#services = services
     services.session.onReplaced = (isBack) => void this.#replaced(isBack)
     this.onClose(services.events.on('ConnectionRestored', () => void this.#connected()))
-    this.onClose(services.signInWindow.onStored(answerPreference.key, () => void this.#finishSignIn()))
+    this.onClose(services.signInWindow.onStored(answerPreference.key, () => void this.#answered()))
   }
 
   /**
@@ -142,6 +142,12 @@ export class AuthBloc extends StateHolder<AuthState> {
   async #replaced(isBack: boolean): Promise<void> {
     await this.#tryToLoadUser()
     if (isBack) this.#services.events.send('UserIsBack', {})
+  }
+
+  /** One that is still being finished doesn't know this answer. */
+  async #answered(): Promise<void> {
+    await this.#signingIn
+    await this.#finishSignIn()
   }
 
   #finishSignIn(): Promise<void> {
