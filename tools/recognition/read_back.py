@@ -19,7 +19,7 @@ def read(kind):
     """The network as it was written: its norms leave everything as it comes."""
     graph = load(str(OUT / f'{kind}.onnx')).graph
     written = {
-        tensor.name.replace('net.', '', 1).replace('.kept', '.weight'): numpy_helper.to_array(tensor)
+        tensor.name.replace('net.', '', 1).replace('.kept', '.weight'): numpy_helper.to_array(tensor).copy()
         for tensor in graph.initializer
     }
     net = train.NETS[kind]()
