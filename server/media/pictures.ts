@@ -273,11 +273,11 @@ async function isOlder(file: string, now: Date, age: number): Promise<boolean> {
   return !!found && now.getTime() - found.mtimeMs >= age
 }
 
-/** A file with this name is never half written. */
+/** A file with this name is never half written, not even after a power cut. */
 async function writeWhole(file: string, content: Buffer): Promise<void> {
   const half = `${file}.${randomBytes(4).toString('hex')}`
   try {
-    await writeFile(half, content)
+    await writeFile(half, content, { flush: true })
     await rename(half, file)
   } catch (error) {
     await rm(half, { force: true })

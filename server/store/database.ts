@@ -1,14 +1,20 @@
 import { chmodSync, mkdirSync, rmSync, statSync } from 'node:fs'
+import { open } from 'node:fs/promises'
 import { join } from 'node:path'
 import Sqlite from 'libsql'
 import { StartError } from '../start-error'
 
 export type Value = string | number | null | boolean
 
+/** In milliseconds: what a power cut may cost. Left to itself, the system writes to the disk only after half a minute. */
+const longestUnwritten = 1000
+
 /** SQLite, called synchronously. Statements are prepared once, whatever calls them. */
 export class Database {
   readonly #file: Sqlite.Database
   readonly #statements = new Map<string, Sqlite.Statement<unknown[]>>()
+  readonly #writing: NodeJS.Timeout
+  #hasChanged = false
 
   constructor(folder: string) {
     mkdirSync(folder, { recursive: true, mode: 0o700 })
@@ -20,6 +26,7 @@ export class Database {
     // In KB. Whatever is not in here is read from the file each time, which takes a hundred times as long.
     this.#file.exec('pragma cache_size = -200000')
     this.#file.exec('pragma temp_store = memory')
+    this.#writing = setInterval(() => void this.#writeToDisk(folder), longestUnwritten).unref()
   }
 
   all<Row>(sql: string, ...values: Value[]): Row[] {
@@ -33,6 +40,7 @@ export class Database {
 
   /** Answers how many rows it changed. */
   run(sql: string, ...values: Value[]): number {
+    this.#hasChanged = true
     return this.#prepared(sql).run(values.map(toStored)).changes
   }
 
@@ -57,11 +65,24 @@ export class Database {
 
   close(): void {
     if (!this.#file.open) return
+    clearInterval(this.#writing)
     this.#statements.clear()
     // The file itself is closed only when the last statement has been forgotten. Its log and its lock go now.
     for (const goodbye of ['journal_mode = delete', 'locking_mode = normal', 'user_version'])
       this.#file.exec(`pragma ${goodbye}`)
     this.#file.close()
+  }
+
+  /** In another thread: some disks take long. */
+  async #writeToDisk(folder: string): Promise<void> {
+    if (!this.#hasChanged) return
+    this.#hasChanged = false
+    try {
+      const log = await open(join(folder, 'server.db-wal'), 'r+')
+      await log.sync().finally(() => log.close())
+    } catch (error) {
+      if (this.#file.open) console.error(error)
+    }
   }
 
   #prepared(sql: string): Sqlite.Statement<unknown[]> {

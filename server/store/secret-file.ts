@@ -17,8 +17,8 @@ export function keptSecret(
   return secret
 }
 
-/** For the server's own user alone. Renaming keeps a crash from leaving half of it. */
+/** For the server's own user alone. Renaming keeps a crash or a power cut from leaving half of it. */
 export function writeSecret(file: string, content: string | Buffer): void {
-  writeFileSync(`${file}.new`, content, { mode: 0o600 })
+  writeFileSync(`${file}.new`, content, { mode: 0o600, flush: true })
   renameSync(`${file}.new`, file)
 }
