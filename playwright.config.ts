@@ -2,8 +2,8 @@ import { mkdirSync, rmSync } from 'node:fs'
 import { availableParallelism } from 'node:os'
 import { join } from 'node:path'
 import { defineConfig } from '@playwright/test'
+import { browserWith } from './e2e/browser'
 import { port, runFolder } from './e2e/run-folder'
-import { findBrowser } from './tools/browser.js'
 
 // Each worker reads this as well.
 if (!process.env.TEST_WORKER_INDEX) rmSync(runFolder, { recursive: true, force: true })
@@ -30,7 +30,7 @@ export default defineConfig({
     actionTimeout: 20_000,
     // It costs a fifth of the time. `--trace=on` records one at once.
     trace: 'on-first-retry',
-    launchOptions: { executablePath: findBrowser() },
+    launchOptions: browserWith(),
   },
   projects: [
     { name: 'roads', testMatch: '**/*.road.ts' },

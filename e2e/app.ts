@@ -38,13 +38,16 @@ export class App {
 
   /** Opens the app, by a link when one is given, and waits for its first page. */
   async open(address = '/'): Promise<void> {
-    if (!this.#isKnown) {
-      this.#isKnown = true
-      await this.page.addInitScript((keys) => {
-        for (const key of keys) localStorage.setItem(key, 'true')
-      }, seenBefore)
-    }
+    await this.#knowTheApp()
     await this.openAsNew(address)
+  }
+
+  async #knowTheApp(): Promise<void> {
+    if (this.#isKnown) return
+    this.#isKnown = true
+    await this.page.addInitScript((keys) => {
+      for (const key of keys) localStorage.setItem(key, 'true')
+    }, seenBefore)
   }
 
   /** As somebody who has never seen the app. */
@@ -59,12 +62,21 @@ export class App {
     args: PageArguments[Name],
     tab: Tab = 'workshop',
   ): Promise<void> {
-    await this.open()
+    await this.#knowTheApp()
+    // The app itself need not be loaded twice for it.
+    if (this.page.url() === 'about:blank') await this.page.goto('/icons/icon.svg')
     const first = { id: '', name: '', args: {} }
-    const pages = Object.fromEntries(
-      tabs.map((of) => [of, of === tab ? [first, { id: 'opened', name, args }] : [first]]),
+    const placeWith = (...opened: readonly object[]) => {
+      const pages = tabs.map((of) => [of, of === tab ? [first, ...opened] : [first]])
+      return { tab, pages: Object.fromEntries(pages) }
+    }
+    await this.page.evaluate(
+      ([below, place]) => {
+        history.replaceState({ step: 0, place: below }, '', '/')
+        history.pushState({ step: 1, place }, '')
+      },
+      [placeWith(), placeWith({ id: 'opened', name, args })],
     )
-    await this.page.evaluate((state) => history.replaceState(state, ''), { step: 1, place: { tab, pages } })
     await this.reload()
   }
 

@@ -1,7 +1,7 @@
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import sharp from 'sharp'
-import { findBrowser } from '../tools/browser.js'
+import { browserWith } from './browser'
 import { runFolder } from './run-folder'
 
 /** A pile of bricks: 20, 45, 80 or 120 of them. */
@@ -34,10 +34,11 @@ export function holdCameraOver(photo: Buffer, film: string): void {
 }
 
 export function cameraThatPlays(film: string) {
-  const args = [
-    '--use-fake-ui-for-media-stream',
-    '--use-fake-device-for-media-stream',
-    `--use-file-for-fake-video-capture=${film}`,
-  ]
-  return { launchOptions: { executablePath: findBrowser(), args } }
+  return {
+    launchOptions: browserWith(
+      '--use-fake-ui-for-media-stream',
+      '--use-fake-device-for-media-stream',
+      `--use-file-for-fake-video-capture=${film}`,
+    ),
+  }
 }

@@ -2,8 +2,8 @@ import { mkdir, writeFile } from 'node:fs/promises'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Page } from '@playwright/test'
 import sharp from 'sharp'
-import { findBrowser } from '../tools/browser.js'
 import { expect, test } from './app'
+import { browserWith } from './browser'
 import { report } from './measure'
 
 /** How late every answer comes, in milliseconds: an ordinary mobile network. */
@@ -14,7 +14,7 @@ const folder = 'test-results/film'
 test.use({
   trace: 'off',
   // A frame is shown once it is painted: what a busy machine owes isn't the app's.
-  launchOptions: { executablePath: findBrowser(), args: ['--run-all-compositor-stages-before-draw'] },
+  launchOptions: browserWith('--run-all-compositor-stages-before-draw'),
 })
 
 test('nothing flashes or jumps while answers are late', async ({ app, page }) => {
