@@ -1,11 +1,10 @@
 // Types, lint and unit tests side by side, then the browser roads. Words after `npm test --` choose browser tests.
 import { spawn, spawnSync } from 'node:child_process'
 import { mkdirSync, readFileSync, rmSync } from 'node:fs'
-import { join, resolve } from 'node:path'
+import { join } from 'node:path'
 import { installBrowser } from './browser.js'
-import { build, install, root, run } from './prepare.js'
+import { bin, build, install, root, run } from './prepare.js'
 
-const bin = (name) => resolve(root, 'node_modules/.bin', name)
 const results = join(root, 'test-results')
 
 install()
@@ -15,10 +14,10 @@ rmSync(results, { recursive: true, force: true })
 mkdirSync(results)
 
 const checks = await Promise.all([
-  check('Types', 'tsc', []),
-  check('Lint', 'oxlint', ['--quiet']),
-  check('Format', 'oxfmt', ['--check']),
-  check('Unit tests', 'vitest', [
+  check('Types', bin('tsc'), []),
+  check('Lint', bin('oxlint'), ['--quiet']),
+  check('Format', bin('oxfmt'), ['--check']),
+  check('Unit tests', bin('vitest'), [
     'run',
     '--reporter=default',
     '--reporter=json',
@@ -67,7 +66,7 @@ function check(name, command, args, cwd = root) {
   const start = Date.now()
   return new Promise((resolve) => {
     const output = []
-    const child = spawn(bin(command), args, { cwd })
+    const child = spawn(command, args, { cwd })
     child.stdout.on('data', (data) => output.push(data))
     child.stderr.on('data', (data) => output.push(data))
     child.on('close', (code) => {
