@@ -1,7 +1,7 @@
 /** Where the service worker keeps pictures that users have taken. */
 export const photoCaches = { scans: 'scansCacheKey', others: 'defaultCacheKey' }
-/** Where the scanner keeps the photo that it is busy with. */
-export const draftCache = 'scanDraft'
+/** Where the scanner keeps the photos that it is busy with; the names of its caches begin with it. */
+export const draftCaches = 'scanDraft'
 
 /** The service worker keeps every picture that was loaded once, so loading one again costs no network. */
 export async function loadCachedFile(address: string, priority?: RequestPriority): Promise<Blob> {
@@ -28,7 +28,9 @@ export function loadPicturesAhead(addresses: readonly string[]): void {
 /** Whoever uses this phone next finds no photos of the user before. */
 export async function removePhotos(): Promise<void> {
   if (!('caches' in globalThis)) return
-  for (const name of [...Object.values(photoCaches), draftCache]) await caches.delete(name)
+  const names: readonly string[] = Object.values(photoCaches)
+  for (const name of await caches.keys())
+    if (names.includes(name) || name.startsWith(draftCaches)) await caches.delete(name)
 }
 
 /** Forgets a picture in all its sizes. */

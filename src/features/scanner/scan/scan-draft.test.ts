@@ -7,6 +7,7 @@ import { nothingScanned } from './scanner-state'
 beforeEach(() => {
   const kept = new Map<string, Map<string, Response>>()
   vi.stubGlobal('caches', {
+    keys: async () => [...kept.keys()],
     has: async (name: string) => kept.has(name),
     delete: async (name: string) => kept.delete(name),
     open: async (name: string) => {
@@ -36,13 +37,15 @@ const scan = {
 const photo = new Blob(['pile'])
 const quickPlay = { mode: 'single', isDemo: false } as const
 
-it('gives a scan back as it was, once, and only to the scanner that it was made with', async () => {
-  await browserDrafts.keep({ scan, photo })
-  expect(await browserDrafts.take({ mode: 'multiscan', isDemo: false })).toBe(undefined)
-  expect(await browserDrafts.take({ mode: 'single', isDemo: true })).toBe(undefined)
-  const draft = await browserDrafts.take(quickPlay)
+it('gives a scan back as it was, and only to the scanner that it was made with', async () => {
+  const pocket = { ...scan, mode: 'multiscan', pocketNumber: 7 } as const
+  for (const each of [scan, pocket]) await browserDrafts.keep({ scan: each, photo })
+  expect(await browserDrafts.read({ mode: 'single', isDemo: true })).toBe(undefined)
+  const draft = await browserDrafts.read(quickPlay)
   expect([draft!.scan, await draft!.photo.text()]).toEqual([scan, 'pile'])
-  expect(await browserDrafts.take(quickPlay)).toBe(undefined)
+  await browserDrafts.forget(quickPlay)
+  expect(await browserDrafts.read(quickPlay)).toBe(undefined)
+  expect((await browserDrafts.read(pocket))!.scan).toEqual(pocket)
 })
 
 const hours = (count: number) => () => void vi.setSystemTime(Date.now() + count * 60 * 60 * 1000)
@@ -56,5 +59,5 @@ it.each([
   vi.useFakeTimers({ toFake: ['Date'] })
   await browserDrafts.keep({ scan: { ...scan, status }, photo })
   await pass()
-  expect((await browserDrafts.take(quickPlay)) !== undefined).toBe(isThere)
+  expect((await browserDrafts.read(quickPlay)) !== undefined).toBe(isThere)
 })

@@ -1,4 +1,4 @@
-import { draftCache } from '../../../core/storage/images'
+import { draftCaches } from '../../../core/storage/images'
 import type { ScannerState } from './scanner-state'
 
 /** A scan that is not kept yet. Once it is finished, the server has it too, as the user's draft. */
@@ -7,15 +7,19 @@ export interface ScanDraft {
   readonly photo: Blob
 }
 
+/** What a scanner is opened for. Each of these has a draft of its own: one may wait while another is made. */
+type ScanKind = Pick<ScannerState, 'mode' | 'isDemo'>
+
 /** Outlives the page: a phone may drop one that nobody looks at. */
 export interface DraftStore {
   keep(draft: ScanDraft): Promise<void>
-  /** Gives what was kept last, and forgets it. One of another kind stays. */
-  take(kind: Pick<ScannerState, 'mode' | 'isDemo'>): Promise<ScanDraft | undefined>
-  forget(): Promise<void>
+  /** Gives what was kept last. It stays until it is forgotten, or another takes its place. */
+  read(kind: ScanKind): Promise<ScanDraft | undefined>
+  forget(kind: ScanKind): Promise<void>
 }
 
 const [photoAddress, scanAddress] = ['/scan-draft/photo', '/scan-draft/scan']
+const cacheOf = ({ mode, isDemo }: ScanKind) => `${draftCaches} ${isDemo ? 'demo' : mode}`
 const minute = 60 * 1000
 /** In milliseconds; whoever comes back after that wants to scan something new. A photo may wait for a network. */
 const longest = { finished: 15 * minute, unsent: 24 * 60 * minute }
@@ -24,25 +28,26 @@ const longest = { finished: 15 * minute, unsent: 24 * 60 * minute }
 export const browserDrafts: DraftStore = {
   async keep({ photo, scan }) {
     if (!('caches' in globalThis)) return
-    const cache = await caches.open(draftCache)
+    const cache = await caches.open(cacheOf(scan))
     await cache.put(photoAddress, new Response(photo))
     await cache.put(scanAddress, Response.json({ scan, time: Date.now() }))
   },
-  async take({ mode, isDemo }) {
-    if (!('caches' in globalThis) || !(await caches.has(draftCache))) return undefined
-    const cache = await caches.open(draftCache)
+  async read(kind) {
+    if (!('caches' in globalThis) || !(await caches.has(cacheOf(kind)))) return undefined
+    const cache = await caches.open(cacheOf(kind))
     const [photo, kept] = await Promise.all([cache.match(photoAddress), cache.match(scanAddress)])
     if (!photo || !kept) return undefined
     const { scan, time } = (await kept.json()) as Pick<ScanDraft, 'scan'> & { time: number }
-    if (scan.mode !== mode || scan.isDemo !== isDemo) return undefined
-    await caches.delete(draftCache)
-    if (Date.now() - time > longest[scan.status === 'finish' ? 'finished' : 'unsent']) return undefined
+    if (Date.now() - time > longest[scan.status === 'finish' ? 'finished' : 'unsent']) {
+      await this.forget(kind)
+      return undefined
+    }
     const { pile } = scan
     // Storing makes a text of it.
     const scanDate = pile?.scanDate ? new Date(pile.scanDate) : null
     return { scan: { ...scan, pile: pile && { ...pile, scanDate } }, photo: await photo.blob() }
   },
-  async forget() {
-    if ('caches' in globalThis) await caches.delete(draftCache)
+  async forget(kind) {
+    if ('caches' in globalThis) await caches.delete(cacheOf(kind))
   },
 }

@@ -59,21 +59,14 @@ class Scans extends StateHolder<{
 }
 
 /** A browser's memory, which outlives the page. */
-function draftStore(): DraftStore & { draft: ScanDraft | undefined } {
+function draftStore(): DraftStore & { kept: Map<string, ScanDraft> } {
+  const nameOf = ({ mode, isDemo }: Parameters<DraftStore['read']>[0]) => `${mode} ${isDemo}`
+  const kept = new Map<string, ScanDraft>()
   return {
-    draft: undefined,
-    async keep(draft) {
-      this.draft = structuredClone(draft)
-    },
-    async take({ mode }) {
-      const { draft } = this
-      if (draft?.scan.mode !== mode) return undefined
-      this.draft = undefined
-      return draft
-    },
-    async forget() {
-      this.draft = undefined
-    },
+    kept,
+    keep: async (draft) => void kept.set(nameOf(draft.scan), structuredClone(draft)),
+    read: async (kind) => kept.get(nameOf(kind)),
+    forget: async (kind) => void kept.delete(nameOf(kind)),
   }
 }
 
@@ -261,7 +254,7 @@ describe('a page that is lost', () => {
     await again.scanner.draftRequested(false)
     expect(await again.scanner.scanFinishRequested()).toBe(true)
     expect(asked(SaveScanDraft)).toEqual([])
-    expect(drafts.draft).toBe(undefined)
+    expect(drafts.kept.size).toBe(0)
   })
 
   it('sends a photo again that had no answer yet, for the same pocket', async () => {
@@ -285,7 +278,13 @@ describe('a page that is lost', () => {
     first.close()
     const pocket = openScanner({ drafts, mode: 'multiscan' })
     expect(await pocket.scanner.draftRequested(false)).toBe(undefined)
+    await pocket.scanner.scanPhotoSubmitted(photo)
     pocket.scanner.close()
+    // Somebody looks in, and is gone before it has come.
+    const glance = openScanner({ drafts }).scanner
+    const found = glance.draftRequested(false)
+    glance.close()
+    await found
 
     const { scanner } = openScanner({ drafts })
     expect(await scanner.draftRequested(false)).toBeInstanceOf(Blob)

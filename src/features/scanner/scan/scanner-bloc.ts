@@ -88,11 +88,14 @@ export class ScannerBloc extends StateHolder<ScannerState> {
 
   async #restoreDraft(isDemo: boolean): Promise<Blob | undefined> {
     const { mode } = this.state
-    const draft = await this.drafts.take({ mode, isDemo }).catch(() => undefined)
+    const draft = await this.drafts.read({ mode, isDemo }).catch(() => undefined)
     if (!draft || this.isClosed || this.state.status !== 'initial') return undefined
-    // It was kept, and only the answer was lost.
-    if (this.#services.scans.state.ownScans.some(({ id }) => id === draft.scan.scanId)) return undefined
     const { scan, photo } = draft
+    // It was kept, and only the answer was lost.
+    if (this.#services.scans.state.ownScans.some(({ id }) => id === scan.scanId)) {
+      this.#forgetDraft()
+      return undefined
+    }
     if (scan.status === 'finish') {
       this.#startAnew()
       this.emit({ ...scan, finishStatus: 'initial', needsWarning: false })
@@ -186,7 +189,8 @@ export class ScannerBloc extends StateHolder<ScannerState> {
       return false
     }
     this.report.scanKept(kept)
-    this.#forgetDraft()
+    // Else another photo's has taken its place.
+    if (isCurrent()) this.#forgetDraft()
     events.send('PartsChanged', {
       source: kept.mode,
       ...(kept.mode === 'single' && kept.pile && { pile: kept.pile }),
@@ -293,7 +297,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
   }
 
   #forgetDraft(): void {
-    this.drafts.forget().catch(() => undefined)
+    this.drafts.forget(this.state).catch(() => undefined)
   }
 
   #failed(error: unknown, change: Partial<ScannerState>): void {
