@@ -140,6 +140,20 @@ it.each([
   expect(solution.progress).toBe(progress)
 })
 
+it('goes on where who left without a network was, also before anybody has noticed that it is back', async () => {
+  const game = await open()
+  const { answer } = services
+  answer(SavePuzzleSolution, offline)
+  game.stepChanged('solving')
+  game.close()
+  await new Promise((resolve) => setTimeout(resolve))
+  answer(SavePuzzleSolution, ({ progress }) => {
+    solution = { ...solution, progress: progress!.toLowerCase() }
+    return { update_puzzle_solution: { puzzle: puzzle() } }
+  })
+  expect(stepOf((await open()).state.data!.item)).toBe('solving')
+})
+
 it('keeps the last step of who leaves while the server still answers to the one before', async () => {
   const game = await open()
   services.answer(SavePuzzleSolution, () => new Promise<never>(() => {}))

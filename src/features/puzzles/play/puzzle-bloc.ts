@@ -21,6 +21,13 @@ import {
   withHintUsed,
 } from './puzzle-hints'
 
+declare module '../../../core/events' {
+  interface AppEvents {
+    /** The server is about to be asked for it: whoever has steps to tell does so first. */
+    PuzzleDue: { readonly puzzleId: string }
+  }
+}
+
 export interface PlayedPuzzle extends Omit<PuzzleDetails, 'usedHints'> {
   readonly hints: PuzzleHints
   /** The user's pile; null when it has no photo. */
@@ -53,6 +60,7 @@ export class PuzzleScreenBloc extends LoadedBloc<PlayedPuzzle> {
   ) {
     const { api, events } = services
     super(events, async () => {
+      events.send('PuzzleDue', { puzzleId })
       const game = await loadGame(api, puzzleId)
       // It may have been solved on another phone, which the deck that led here doesn't know then.
       if (game.item.progress === 'solved') events.send('SolvedPuzzleTold', { puzzle: game.item })
@@ -68,6 +76,7 @@ export class PuzzleScreenBloc extends LoadedBloc<PlayedPuzzle> {
     // Whoever has left without a network still has steps to tell, as long as they are the same user.
     const ends = [
       events.on('ConnectionRestored', () => void this.#save()),
+      events.on('PuzzleDue', (due) => due.puzzleId === puzzleId && void this.#save()),
       events.on('UserChanged', () => this.isClosed && this.#endSaving()),
     ]
     this.#endSaving = () => ends.forEach((end) => end())
