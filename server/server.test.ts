@@ -7,6 +7,7 @@ import {
   readdirSync,
   renameSync,
   rmSync,
+  statSync,
   writeFileSync,
 } from 'node:fs'
 import { createConnection } from 'node:net'
@@ -207,11 +208,16 @@ describe('a running server', () => {
       expect(await rawRequest(server.port, path)).toMatch(/^HTTP\/1.1 404/)
   })
 
-  test('keeps resized pictures again once somebody has removed their folder to make room', async () => {
+  test('keeps resized pictures again once somebody has removed their folder, or a power cut has emptied them', async () => {
     const folder = join(server.dataFolder, 'resized')
+    const read = async () =>
+      (await (await fetch(`${server.url}/pictures/${idea.picture}?width=300`)).arrayBuffer()).byteLength
     rmSync(folder, { recursive: true, force: true })
-    expect((await fetch(`${server.url}/pictures/${idea.picture}?width=300`)).status).toBe(200)
-    expect(readdirSync(folder)).toHaveLength(1)
+    const size = await read()
+    const [name] = readdirSync(folder) as [string]
+    writeFileSync(join(folder, name), '')
+    expect(await read()).toBe(size)
+    expect(statSync(join(folder, name)).size).toBe(size)
   })
 
   test('refuses what is too large and goes on', async () => {

@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { existsSync, mkdirSync } from 'node:fs'
+import { mkdirSync, statSync } from 'node:fs'
 import { mkdir, readFile, readdir, rename, rm, stat, statfs, utimes, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
@@ -102,7 +102,8 @@ export class Pictures {
     const target = join(this.#cacheFolder, name)
     let work = this.#inWork.get(name)
     if (!work) {
-      work = existsSync(target)
+      // After a power cut it may be empty: nobody waits until the disk has such a copy.
+      work = statSync(target, { throwIfNoEntry: false })?.size
         ? readFile(target)
         : this.#queue.do(sender, () => this.#resize(picture.file, resized, target))
       this.#inWork.set(name, work)
@@ -176,7 +177,7 @@ export class Pictures {
         throw badInput('The photo is damaged')
       })
     const path = `${folder}/${randomBytes(20).toString('hex')}.jpg`
-    await writeWhole(this.#fileOf(path), data)
+    await writeWhole(this.#fileOf(path), data, true)
     return { path, width: info.width, height: info.height }
   }
 
@@ -273,11 +274,11 @@ async function isOlder(file: string, now: Date, age: number): Promise<boolean> {
   return !!found && now.getTime() - found.mtimeMs >= age
 }
 
-/** A file with this name is never half written, not even after a power cut. */
-async function writeWhole(file: string, content: Buffer): Promise<void> {
+/** A file with this name is never half written; with `flush` not even after a power cut. */
+async function writeWhole(file: string, content: Buffer, flush = false): Promise<void> {
   const half = `${file}.${randomBytes(4).toString('hex')}`
   try {
-    await writeFile(half, content, { flush: true })
+    await writeFile(half, content, { flush })
     await rename(half, file)
   } catch (error) {
     await rm(half, { force: true })

@@ -15,6 +15,7 @@ export class Database {
   readonly #statements = new Map<string, Sqlite.Statement<unknown[]>>()
   readonly #writing: NodeJS.Timeout
   #hasChanged = false
+  #isWriting = false
 
   constructor(folder: string) {
     mkdirSync(folder, { recursive: true, mode: 0o700 })
@@ -73,16 +74,18 @@ export class Database {
     this.#file.close()
   }
 
-  /** In another thread: some disks take long. */
+  /** In another thread: some disks take long. Never in two at once, as photos and the app's files need some as well. */
   async #writeToDisk(folder: string): Promise<void> {
-    if (!this.#hasChanged) return
+    if (!this.#hasChanged || this.#isWriting) return
     this.#hasChanged = false
+    this.#isWriting = true
     try {
       const log = await open(join(folder, 'server.db-wal'), 'r+')
       await log.sync().finally(() => log.close())
     } catch (error) {
       if (this.#file.open) console.error(error)
     }
+    this.#isWriting = false
   }
 
   #prepared(sql: string): Sqlite.Statement<unknown[]> {

@@ -11,10 +11,11 @@ import {
   utimesSync,
   writeFileSync,
 } from 'node:fs'
+import { open } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { buffer } from 'node:stream/consumers'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { Database } from './database'
 import { migrate, seed } from './migrate'
 import { world, type Person } from '../bricks/world'
@@ -166,6 +167,28 @@ test('the log is merged into the file again and again, whatever is read meanwhil
   }
   expect(statSync(join(folder, 'server.db')).size).toBeGreaterThan(15e6)
   expect(statSync(join(folder, 'server.db-wal')).size).toBeLessThan(6e6)
+})
+
+test('what was written is on the disk within a second, and a slow disk is asked for one thing at a time', async () => {
+  const log = await open(join(folder, 'server.db-wal'))
+  const sync = vi.spyOn(Object.getPrototypeOf(log) as typeof log, 'sync')
+  await log.close()
+  try {
+    let end = () => {}
+    sync.mockImplementation(() => new Promise((resolve) => (end = resolve)))
+    db.exec(first)
+    const add = () => db.run("insert into notes values ('a')")
+    add()
+    await expect.poll(() => sync.mock.calls.length).toBe(1)
+    add()
+    await new Promise((resolve) => setTimeout(resolve, 1500))
+    expect(sync).toHaveBeenCalledOnce()
+    end()
+    await expect.poll(() => sync.mock.calls.length).toBe(2)
+    end()
+  } finally {
+    sync.mockRestore()
+  }
 })
 
 test('a folder belongs to one running program, until that one has ended or was killed', async () => {
