@@ -83,22 +83,23 @@ export class ScannerActions {
 
   /** Gives whether the user leaves. */
   async close(): Promise<boolean> {
-    const t = text()
     const { state } = this.scanner
-    const isLeaving =
-      !isScanStatusReady(state.status) ||
-      // It is kept all the same.
-      state.finishStatus === 'loading' ||
-      (await openConfirmDialog({
+    // What is being kept is kept all the same.
+    if (isScanStatusReady(state.status) && state.finishStatus !== 'loading') {
+      const t = text()
+      const isDiscarded = await openConfirmDialog({
         title: t('Discard results?'),
         text: t('If you go back now you will lose the results of current scan'),
         action: t('Discard'),
         refusal: t('Keep'),
         isDestructive: true,
         isDark: true,
-      }))
-    if (isLeaving) this.leave(state)
-    return isLeaving
+      })
+      if (!isDiscarded) return false
+      this.scanner.scanDiscarded()
+    }
+    this.leave(state)
+    return true
   }
 
   get #isSingle(): boolean {

@@ -275,6 +275,9 @@ describe('a page that is lost', () => {
     const { drafts, scanner: first, answer } = openScanner()
     answer(SaveScanDraft, offline)
     await first.scanPhotoSubmitted(photo)
+    // Whoever leaves has it tried again at the same moment.
+    answer(SaveScanDraft, () => new Promise(() => {}))
+    void first.scanRetried()
     first.close()
     const pocket = openScanner({ drafts, mode: 'multiscan' })
     expect(await pocket.scanner.draftRequested(false)).toBe(undefined)
@@ -304,12 +307,14 @@ describe('a page that is lost', () => {
     expect(scanner.state).toMatchObject({ status: 'initial', needsPocketNumber: true })
   })
 
-  it.each(['discarded', 'taken anew'])('brings back none %s', async (how) => {
-    const { scanner, drafts } = openScanner()
+  it.each(['left', 'discarded', 'taken anew'])('brings back none %s', async (how) => {
+    const { scanner, drafts, answer } = openScanner()
+    if (how !== 'left') answer(SaveScanDraft, offline)
     void scanner.scanPhotoSubmitted(photo)
     await toEnd()
-    if (how === 'discarded') scanner.close()
+    if (how === 'discarded') scanner.scanDiscarded()
     if (how === 'taken anew') scanner.scanSessionReset()
+    scanner.close()
     const next = openScanner({ drafts })
     expect(await next.scanner.draftRequested(false)).toBe(undefined)
     expect(next.scanner.state.status).toBe('initial')

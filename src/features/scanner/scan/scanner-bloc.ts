@@ -42,6 +42,8 @@ export class ScannerBloc extends StateHolder<ScannerState> {
   #isCurrent = () => false
   #upload = new AbortController()
   #photo: SubmittedPhoto | undefined
+  /** The screen has said that the photo is kept until the server has it. */
+  #isPromised = false
 
   constructor(
     services: ScannerServices,
@@ -61,10 +63,8 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     void readScanQualityLimits(services.api).then((limits) => (this.#limits = limits))
     this.onClose(() => this.#upload.abort())
     this.onClose(() => {
-      const { status, waitsForNetwork } = this.state
-      // The screen has promised to keep such a photo: it goes on when the scanner is opened again.
-      const isWaiting = status === 'error' && waitsForNetwork
-      if (status !== 'initial' && !isWaiting) this.#forgetDraft()
+      // What was promised goes on when the scanner is opened again, also when it is just being tried once more.
+      if (this.state.status !== 'initial' && !this.#isPromised) this.#forgetDraft()
     })
     this.onClose(
       services.events.on('ConnectionRestored', () => this.state.waitsForNetwork && void this.scanRetried()),
@@ -101,6 +101,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
       this.emit({ ...scan, finishStatus: 'initial', needsWarning: false })
       this.#keepDraft(photo)
     } else {
+      this.#isPromised = true
       this.pocketNumberChosen(scan.pocketNumber, scan.pocketName)
       // How the phone was held then is no longer known.
       void this.scanPhotoSubmitted({ blob: photo, isDemo, isFromFile: true, tilt: null })
@@ -126,6 +127,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
       })
       const duration = secondsSince()
       if (!isCurrent()) return
+      this.#isPromised = false
       const partBoxes = sortInReadingOrder(items).map(({ boundingBox }) => boundingBox)
       const shot = { mode: this.state.mode, boxes: partBoxes, tilt: isFromFile ? level : tilt, duration }
       const quality = checkScanQuality(shot, this.#limits)
@@ -135,6 +137,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     } catch (error) {
       if (!isCurrent()) return
       this.report.detectionFailed(error, blob.size, secondsSince(), this.state)
+      this.#isPromised = !isAnswered(error)
       this.#failed(error, { status: 'error', sentPercent: null })
       return throwUnlessApiError(error)
     }
@@ -215,8 +218,14 @@ export class ScannerBloc extends StateHolder<ScannerState> {
   scanSessionReset(): void {
     this.#startAnew()
     this.#forgetDraft()
+    this.#isPromised = false
     this.#photo = undefined
     this.emit({ ...nothingScanned, status: 'initial' })
+  }
+
+  /** The user leaves, and has said that nothing of it is to stay. */
+  scanDiscarded(): void {
+    this.#isPromised = false
   }
 
   /** What the pocket is called unless the user says otherwise. */
