@@ -83,23 +83,23 @@ export class ScannerActions {
 
   /** Gives whether the user leaves. */
   async close(): Promise<boolean> {
+    const t = text()
     const { state } = this.scanner
-    // What is being kept is kept all the same.
-    if (isScanStatusReady(state.status) && state.finishStatus !== 'loading') {
-      const t = text()
-      const isDiscarded = await openConfirmDialog({
+    const isLeaving =
+      !isScanStatusReady(state.status) ||
+      // It is kept all the same.
+      state.finishStatus === 'loading' ||
+      this.scanner.isPhotoKept ||
+      (await openConfirmDialog({
         title: t('Discard results?'),
         text: t('If you go back now you will lose the results of current scan'),
         action: t('Discard'),
         refusal: t('Keep'),
         isDestructive: true,
         isDark: true,
-      })
-      if (!isDiscarded) return false
-      this.scanner.scanDiscarded()
-    }
-    this.leave(state)
-    return true
+      }))
+    if (isLeaving) this.leave(state)
+    return isLeaving
   }
 
   get #isSingle(): boolean {

@@ -307,12 +307,11 @@ describe('a page that is lost', () => {
     expect(scanner.state).toMatchObject({ status: 'initial', needsPocketNumber: true })
   })
 
-  it.each(['left', 'discarded', 'taken anew'])('brings back none %s', async (how) => {
+  it.each(['discarded', 'taken anew'])('brings back none %s', async (how) => {
     const { scanner, drafts, answer } = openScanner()
-    if (how !== 'left') answer(SaveScanDraft, offline)
+    if (how === 'taken anew') answer(SaveScanDraft, offline)
     void scanner.scanPhotoSubmitted(photo)
     await toEnd()
-    if (how === 'discarded') scanner.scanDiscarded()
     if (how === 'taken anew') scanner.scanSessionReset()
     scanner.close()
     const next = openScanner({ drafts })

@@ -42,8 +42,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
   #isCurrent = () => false
   #upload = new AbortController()
   #photo: SubmittedPhoto | undefined
-  /** The screen has said that the photo is kept until the server has it. */
-  #isPromised = false
+  #isPhotoKept = false
 
   constructor(
     services: ScannerServices,
@@ -63,8 +62,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     void readScanQualityLimits(services.api).then((limits) => (this.#limits = limits))
     this.onClose(() => this.#upload.abort())
     this.onClose(() => {
-      // What was promised goes on when the scanner is opened again, also when it is just being tried once more.
-      if (this.state.status !== 'initial' && !this.#isPromised) this.#forgetDraft()
+      if (this.state.status !== 'initial' && !this.#isPhotoKept) this.#forgetDraft()
     })
     this.onClose(
       services.events.on('ConnectionRestored', () => this.state.waitsForNetwork && void this.scanRetried()),
@@ -101,7 +99,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
       this.emit({ ...scan, finishStatus: 'initial', needsWarning: false })
       this.#keepDraft(photo)
     } else {
-      this.#isPromised = true
+      this.#isPhotoKept = true
       this.pocketNumberChosen(scan.pocketNumber, scan.pocketName)
       // How the phone was held then is no longer known.
       void this.scanPhotoSubmitted({ blob: photo, isDemo, isFromFile: true, tilt: null })
@@ -127,7 +125,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
       })
       const duration = secondsSince()
       if (!isCurrent()) return
-      this.#isPromised = false
+      this.#isPhotoKept = false
       const partBoxes = sortInReadingOrder(items).map(({ boundingBox }) => boundingBox)
       const shot = { mode: this.state.mode, boxes: partBoxes, tilt: isFromFile ? level : tilt, duration }
       const quality = checkScanQuality(shot, this.#limits)
@@ -137,7 +135,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     } catch (error) {
       if (!isCurrent()) return
       this.report.detectionFailed(error, blob.size, secondsSince(), this.state)
-      this.#isPromised = !isAnswered(error)
+      this.#isPhotoKept = !isAnswered(error)
       this.#failed(error, { status: 'error', sentPercent: null })
       return throwUnlessApiError(error)
     }
@@ -218,14 +216,17 @@ export class ScannerBloc extends StateHolder<ScannerState> {
   scanSessionReset(): void {
     this.#startAnew()
     this.#forgetDraft()
-    this.#isPromised = false
+    this.#isPhotoKept = false
     this.#photo = undefined
     this.emit({ ...nothingScanned, status: 'initial' })
   }
 
-  /** The user leaves, and has said that nothing of it is to stay. */
-  scanDiscarded(): void {
-    this.#isPromised = false
+  /**
+   * The server was not reached with it, and the screen has said that it is kept, also while it is tried again: it goes on
+   * when the scanner is opened the next time.
+   */
+  get isPhotoKept(): boolean {
+    return this.#isPhotoKept
   }
 
   /** What the pocket is called unless the user says otherwise. */
