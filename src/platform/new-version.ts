@@ -23,29 +23,47 @@ export async function followVersions(canReload: () => boolean): Promise<void> {
   })
 }
 
-/** Right now, because this version may not be used any longer. Gives false when the new one could not be had. */
-export async function loadNewestVersion(): Promise<boolean> {
+/**
+ * Right now, because this version may not be used any longer. Gives false when the new one could not be had. `prepare`
+ * does what has to be done before this one is left.
+ */
+export async function loadNewestVersion(prepare: () => void | Promise<void> = () => {}): Promise<boolean> {
   const registration = await navigator.serviceWorker?.getRegistration()
   await registration?.update().catch(() => undefined)
   const worker = registration?.installing ?? registration?.waiting
   if (worker?.state === 'installing')
     await new Promise((resolve) => worker.addEventListener('statechange', resolve, { once: true }))
   if (worker?.state === 'redundant') return false
+  await prepare()
   if (worker?.state === 'installed') takeOver(worker)
   else location.reload()
   return true
 }
 
 /**
- * To be called when a file could not be loaded that comes late, as the server has those of its own version only, or when
- * it doesn't know a question. Goes on in that version, where the user is, and gives true; false when it is this one, or
- * the server is away. `prepare` does what has to be done before.
+ * To be called when a file could not be loaded that comes late, as the server has those of its own version only. Goes on
+ * in that version, where the user is, and gives true; false when it is this one, or the server is away.
  */
-export async function goOnInNewVersion(prepare = () => {}): Promise<boolean> {
+export async function goOnInNewVersion(prepare?: () => void | Promise<void>): Promise<boolean> {
   // Once for each time that somebody has touched the app: whatever fails again must not start it for ever.
   if (!navigator.userActivation?.hasBeenActive || !(await hasNewVersion())) return false
-  prepare()
-  return loadNewestVersion()
+  return loadNewestVersion(prepare)
+}
+
+let isLeadingOn = false
+
+/**
+ * To be called when the server doesn't know a question, which may have been asked while the user does something else:
+ * what they write or choose just now would be lost.
+ */
+export async function goOnOnceFree(): Promise<void> {
+  if (isLeadingOn) return
+  isLeadingOn = true
+  await goOnInNewVersion(async () => {
+    while (document.querySelector('[aria-modal], input:focus, textarea:focus'))
+      await new Promise((resolve) => setTimeout(resolve, 500))
+  })
+  isLeadingOn = false
 }
 
 /** The app's page names the script that it begins with, which is another one in each version. */

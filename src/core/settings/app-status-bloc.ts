@@ -1,5 +1,5 @@
 import { onNetworkChange } from '../../platform/connection'
-import { goOnInNewVersion } from '../../platform/new-version'
+import { goOnOnceFree } from '../../platform/new-version'
 import { type ApiError, isAnswered } from '../api/api'
 import type { ApiClient } from '../api/client'
 import type { Use } from '../services'
@@ -131,7 +131,7 @@ export class AppStatusBloc extends StateHolder<AppStatusState> {
   #requestEnded(failure?: ApiError, askedAt = Date.now()): void {
     if (failure?.kind === 'aborted') return
     // Whoever runs the server has gone back to an older backup, which doesn't know this version.
-    if (failure?.code === 'UNKNOWN_OPERATION') void goOnInNewVersion()
+    if (failure?.code === 'UNKNOWN_OPERATION') void goOnOnceFree()
     const isReached = isAnswered(failure)
     if (!isReached) {
       this.#missed = 'lost'

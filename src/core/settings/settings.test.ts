@@ -115,14 +115,20 @@ describe('the connection', () => {
     const reload = vi.fn()
     vi.stubGlobal('location', { reload })
     vi.stubGlobal('navigator', { userActivation: { hasBeenActive: true } })
-    vi.stubGlobal('document', { querySelector: () => null })
+    let isWriting = true
+    vi.stubGlobal('document', {
+      querySelector: (selector: string) => (selector.includes('focus') && isWriting ? {} : null),
+    })
     vi.stubGlobal('fetch', async () => new Response('<script src="/assets/index-other.js">'))
     const { api } = openStatus()
     api.onEnded(new ApiError('No', 'refused', 'NOT_FOUND'))
     await vi.advanceTimersByTimeAsync(100)
     expect(reload).not.toHaveBeenCalled()
-    api.onEnded(new ApiError('No', 'refused', 'UNKNOWN_OPERATION'))
-    await vi.advanceTimersByTimeAsync(100)
+    for (let i = 0; i < 3; i++) api.onEnded(new ApiError('No', 'refused', 'UNKNOWN_OPERATION'))
+    await vi.advanceTimersByTimeAsync(10_000)
+    expect(reload, 'nobody loses what they write').not.toHaveBeenCalled()
+    isWriting = false
+    await vi.advanceTimersByTimeAsync(1000)
     expect(reload).toHaveBeenCalledOnce()
   })
 
