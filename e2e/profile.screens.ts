@@ -53,7 +53,9 @@ screens(
     await app.open()
     await app.havePost()
     await openProfile(app)
-    await app.shownPage.locator('section').getByRole('button').last().tap()
+    // A small phone shows a ribbon in the place of this card.
+    const later = app.shownPage.locator('section').getByRole('button').last()
+    if (await later.isVisible()) await later.tap()
     await page.getByTestId('userProfileSignInButton').tap()
     const sheet = page.getByTestId('signInSheet')
     await sheet.locator('img').first().waitFor()
