@@ -89,6 +89,12 @@ export class ScansSummaryBloc extends StateHolder<ScansSummaryState> {
     })
   }
 
+  /** For a tap, which shows at once that it was one. */
+  async retry(): Promise<void> {
+    this.emit({ status: 'initial' })
+    await this.load()
+  }
+
   async scanDeleteRequested(scanId: string): Promise<void> {
     const { api, events } = this.#services
     try {

@@ -77,7 +77,7 @@ export function PocketsPage({ page }: { page: PocketsBloc }) {
           )}
         </div>
 
-        {status === 'error' && <ErrorState compact={isKnown} onRetry={() => void services.scans.load()} />}
+        {status === 'error' && <ErrorState compact={isKnown} onRetry={() => void services.scans.retry()} />}
         {!isKnown && status !== 'error' && <Loader place="page" />}
         {isKnown && hasNone && (
           <div className={styles.none}>

@@ -21,7 +21,8 @@ export function OwnNotices({ rank, profile, onSignIn }: OwnNoticesProps) {
   const navigator = useNavigator()
   const isSignInAdvised = useStateOf(profile, (state) => state.isSignInAdvised)
   const isPromoSeen = useStateOf(rank.promo, ({ isSeen }) => isSeen)
-  const place = useStateOf(rank, ({ data }) => data?.rank)
+  // Where it can't be had the leaderboard is still worth a look.
+  const place = useStateOf(rank, ({ status, data }) => data?.rank ?? (status === 'error' ? 0 : undefined))
   // One thing at a time: what comes next waits for the next visit.
   const [isAnswered, setAnswered] = useState(false)
   const isFollowed = useRef(false)
@@ -35,8 +36,7 @@ export function OwnNotices({ rank, profile, onSignIn }: OwnNoticesProps) {
     [rank],
   )
 
-  // Whoever is on the leaderboard already needn't be told how to get there.
-  const isInvitationDue = !isPromoSeen && !isAnswered && place !== undefined
+  const isInvitationDue = !isPromoSeen && !isAnswered
   const due = isSignInAdvised ? 'signIn' : isInvitationDue ? 'leaderboard' : null
   // What was turned down stays in the card while that shrinks.
   const [shown, setShown] = useState(due)
@@ -77,10 +77,14 @@ export function OwnNotices({ rank, profile, onSignIn }: OwnNoticesProps) {
             <MessageCard
               picture={<Mascot size={44} habit="blink" />}
               title={
+                // Whoever is on the leaderboard already needn't be told how to get there.
                 <span className={styles.invitation}>
-                  {place
-                    ? `${t('Your Collector Rank')} #${place.toLocaleString(language)}`
-                    : t('SCAN BRICKS TO START YOUR COLLECTION AND JOIN THE LEADERBOARD')}
+                  <span data-shown={place === 0 || undefined}>
+                    {t('SCAN BRICKS TO START YOUR COLLECTION AND JOIN THE LEADERBOARD')}
+                  </span>
+                  <span data-shown={!!place || undefined}>
+                    {t('Your Collector Rank')} #{place?.toLocaleString(language)}
+                  </span>
                 </span>
               }
             >
