@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { memoryStorage, Preferences } from '../storage/preferences'
 import { Session } from './session'
 
@@ -83,22 +83,45 @@ it('becomes one with an earlier user whom the same server knows', async () => {
   expect(session.hasNext).toBe(false)
 })
 
-it('gives nobody from before the place of who signs in meanwhile', async () => {
-  const { server, folders, comeTo, open } = start()
-  await comeTo('home')
-  await comeTo('wrong')
-  folders.wrong!.add('user 1')
-  const session = open()
-  let refresh = () => {}
-  server.refreshes = new Promise((resolve) => (refresh = resolve))
-  const looking = session.lookForEarlier()
-  await session.signIn('code', 'verifier')
-  refresh()
-  await looking
-  await session.moveOn(async () => {})
-  expect(session.uid).toBe('user 3')
-  await session.lookForEarlier()
-  expect(session.hasNext).toBe(true)
+describe('while an earlier user is looked for', () => {
+  async function startLooking() {
+    const { server, folders, comeTo, open } = start()
+    await comeTo('home')
+    await comeTo('wrong')
+    folders.wrong!.add('user 1')
+    const session = open()
+    let refresh = () => {}
+    server.refreshes = new Promise((resolve) => (refresh = resolve))
+    const looking = session.lookForEarlier()
+    const found = () => {
+      refresh()
+      return looking
+    }
+    return { session, found }
+  }
+
+  it('gives nobody from before the place of who signs in', async () => {
+    const { session, found } = await startLooking()
+    await session.signIn('code', 'verifier')
+    await found()
+    await session.moveOn(async () => {})
+    expect(session.uid).toBe('user 3')
+    await session.lookForEarlier()
+    expect(session.hasNext).toBe(true)
+  })
+
+  it.each([
+    [
+      'has signed in',
+      (session: Session) => session.signIn('', '').then(() => session.moveOn(async () => {})),
+    ],
+    ['has taken the place of who left', (session: Session) => session.startAnew()],
+  ])('makes nobody from before one with who %s', async (_who, change) => {
+    const { session, found } = await startLooking()
+    await change(session)
+    await found()
+    expect(session.hasNext).toBe(false)
+  })
 })
 
 it('waits no longer for an earlier user whom the server has forgotten again', async () => {

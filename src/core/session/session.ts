@@ -162,10 +162,11 @@ export class Session {
   /** When the server knows an earlier user of this phone again, `moveOn` makes one of both. */
   async lookForEarlier(): Promise<void> {
     if (this.hasNext) return
+    const { uid } = this
     // Of two who have signed in each can do so again.
     const found = await this.#findKept(({ provider }) => !provider || !this.provider)
-    // Somebody may have signed in meanwhile.
-    if (found && !this.hasNext) this.preferences.set(nextSessionPreference, found)
+    // Somebody may have signed in or out meanwhile: whether the two are one is another question then.
+    if (found && !this.hasNext && uid === this.uid) this.preferences.set(nextSessionPreference, found)
   }
 
   get #stored(): StoredSession | null {
