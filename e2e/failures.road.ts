@@ -13,6 +13,23 @@ test('without a network the app starts all the same, and says when it is back', 
   await expect(page.getByText('No Internet. Reconnecting…')).toBeHidden()
 })
 
+test('nothing says that it went wrong when the network is back and it only has yet to come', async ({
+  app,
+  page,
+}) => {
+  await page.route('**/graphql', (route) => route.abort())
+  await app.openPage('/leaderboard', {}, 'profile')
+  await expect(app.shownPage.getByText('You’re offline')).toBeVisible()
+  await page.route('**/graphql', (route) =>
+    route.request().postData()?.includes('GetLeaderBoard') ? undefined : route.continue(),
+  )
+  const shown = await page.waitForFunction(() => {
+    const text = document.body.innerText
+    return !text.includes('Reconnecting') && text
+  })
+  expect(await shown.jsonValue()).not.toContain('Failed to load')
+})
+
 test('who lets the browser keep nothing can use the app all the same', async ({ app, page }) => {
   await page.addInitScript(() => {
     const refuse = () => {

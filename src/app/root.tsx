@@ -13,6 +13,9 @@ import { Shell } from './shell/shell'
 
 const LanguageMenu = lazy(() => import('../features/developer/language-menu'))
 
+/** In milliseconds: how long what has failed without a network may take to come once that is back. */
+const catchingUp = 4000
+
 interface RootProps {
   services: Services
   /** Once, when the first page stands. */
@@ -23,6 +26,7 @@ interface RootProps {
 export function Root({ services, onDrawn }: RootProps) {
   const { navigator, tabs, settings, status, links } = services
   const isOffline = useStateOf(status, ({ connection }) => connection === 'error')
+  const isReconnecting = useLasting(isOffline, catchingUp)
   const isBlocked = useStateOf(status, ({ blockInfo }) => blockInfo !== null)
   const hasLanguageMenu = useStateOf(settings, ({ showLanguageMenu }) => showLanguageMenu)
   const isNew = useStateOf(settings, ({ onboardingFinished }) => !onboardingFinished)
@@ -46,7 +50,12 @@ export function Root({ services, onDrawn }: RootProps) {
 
   return (
     <NavigatorContext value={navigator}>
-      <div className={styles.app} data-offline={isOffline || undefined} inert={isBlocked}>
+      <div
+        className={styles.app}
+        data-offline={isOffline || undefined}
+        data-reconnecting={isReconnecting || undefined}
+        inert={isBlocked}
+      >
         <Overlays>
           <div className={styles.pages} inert={isFirstRun}>
             <Shell navigator={navigator} tabs={tabs} />
@@ -63,4 +72,16 @@ export function Root({ services, onDrawn }: RootProps) {
       {isBlocked && <BlockOverlay status={status} />}
     </NavigatorContext>
   )
+}
+
+/** Stays true for so many milliseconds more. */
+function useLasting(isTrue: boolean, milliseconds: number): boolean {
+  const [wasTrue, setWasTrue] = useState(isTrue)
+  if (isTrue && !wasTrue) setWasTrue(true)
+  useEffect(() => {
+    if (isTrue) return
+    const end = setTimeout(() => setWasTrue(false), milliseconds)
+    return () => clearTimeout(end)
+  }, [isTrue, milliseconds])
+  return wasTrue
 }
