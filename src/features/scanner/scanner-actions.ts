@@ -89,7 +89,7 @@ export class ScannerActions {
       !isScanStatusReady(state.status) ||
       // It is kept all the same.
       state.finishStatus === 'loading' ||
-      this.scanner.isPhotoKept ||
+      state.isPhotoKept ||
       (await openConfirmDialog({
         title: t('Discard results?'),
         text: t('If you go back now you will lose the results of current scan'),

@@ -79,7 +79,8 @@ export function CaptureControls({ scanner, camera, ...actions }: CaptureControls
 }
 
 function stepOf(state: ScannerState): 'shoot' | 'work' | 'continue' | 'retake' {
-  if (hasFailed(state)) return 'retake'
+  // A photo that is kept may be tried again for long.
+  if (hasFailed(state) || state.isPhotoKept) return 'retake'
   if (state.status === 'finish') return hasResults(state) ? 'continue' : 'retake'
   return state.status === 'initial' ? 'shoot' : 'work'
 }

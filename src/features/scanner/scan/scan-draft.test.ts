@@ -29,6 +29,7 @@ const scan = {
   ...nothingScanned,
   mode: 'single',
   status: 'finish',
+  isPhotoKept: false,
   pocketNumber: 0,
   pocketName: '',
   needsPocketNumber: false,

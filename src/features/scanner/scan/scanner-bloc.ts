@@ -42,7 +42,6 @@ export class ScannerBloc extends StateHolder<ScannerState> {
   #isCurrent = () => false
   #upload = new AbortController()
   #photo: SubmittedPhoto | undefined
-  #isPhotoKept = false
 
   constructor(
     services: ScannerServices,
@@ -54,6 +53,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
       ...nothingScanned,
       mode,
       status: 'initial',
+      isPhotoKept: false,
       pocketNumber: 0,
       pocketName: '',
       needsPocketNumber: false,
@@ -62,7 +62,8 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     void readScanQualityLimits(services.api).then((limits) => (this.#limits = limits))
     this.onClose(() => this.#upload.abort())
     this.onClose(() => {
-      if (this.state.status !== 'initial' && !this.#isPhotoKept) this.#forgetDraft()
+      const { status, isPhotoKept } = this.state
+      if (status !== 'initial' && !isPhotoKept) this.#forgetDraft()
     })
     this.onClose(
       services.events.on('ConnectionRestored', () => this.state.waitsForNetwork && void this.scanRetried()),
@@ -99,7 +100,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
       this.emit({ ...scan, finishStatus: 'initial', needsWarning: false })
       this.#keepDraft(photo)
     } else {
-      this.#isPhotoKept = true
+      this.emit({ isPhotoKept: true })
       this.pocketNumberChosen(scan.pocketNumber, scan.pocketName)
       // How the phone was held then is no longer known.
       void this.scanPhotoSubmitted({ blob: photo, isDemo, isFromFile: true, tilt: null })
@@ -125,18 +126,17 @@ export class ScannerBloc extends StateHolder<ScannerState> {
       })
       const duration = secondsSince()
       if (!isCurrent()) return
-      this.#isPhotoKept = false
       const partBoxes = sortInReadingOrder(items).map(({ boundingBox }) => boundingBox)
       const shot = { mode: this.state.mode, boxes: partBoxes, tilt: isFromFile ? level : tilt, duration }
       const quality = checkScanQuality(shot, this.#limits)
-      this.emit({ status: 'processing', ...draft, recognitionItems: items, partBoxes, quality })
+      const found = { recognitionItems: items, partBoxes, quality }
+      this.emit({ status: 'processing', isPhotoKept: false, ...draft, ...found })
       // The review of a pocket begins with it.
       if (this.state.mode === 'multiscan') loadPicturesAhead([draft.imageUrl])
     } catch (error) {
       if (!isCurrent()) return
       this.report.detectionFailed(error, blob.size, secondsSince(), this.state)
-      this.#isPhotoKept = !isAnswered(error)
-      this.#failed(error, { status: 'error', sentPercent: null })
+      this.#failed(error, { status: 'error', sentPercent: null, isPhotoKept: !isAnswered(error) })
       return throwUnlessApiError(error)
     }
     if (this.state.mode === 'single') await this.#countResults()
@@ -216,17 +216,8 @@ export class ScannerBloc extends StateHolder<ScannerState> {
   scanSessionReset(): void {
     this.#startAnew()
     this.#forgetDraft()
-    this.#isPhotoKept = false
     this.#photo = undefined
-    this.emit({ ...nothingScanned, status: 'initial' })
-  }
-
-  /**
-   * The server was not reached with it, and the screen has said that it is kept, also while it is tried again: it goes on
-   * when the scanner is opened the next time.
-   */
-  get isPhotoKept(): boolean {
-    return this.#isPhotoKept
+    this.emit({ ...nothingScanned, status: 'initial', isPhotoKept: false })
   }
 
   /** What the pocket is called unless the user says otherwise. */

@@ -25,6 +25,11 @@ export interface ScannerState {
   readonly resultsStatus: LoadStatus
   /** The server was not reached. The scan goes on by itself once it is. */
   readonly waitsForNetwork: boolean
+  /**
+   * The screen has said that the photo is kept, which holds also while it is tried again: who leaves finds it the next
+   * time.
+   */
+  readonly isPhotoKept: boolean
   readonly isDemo: boolean
   /** How much of the photo has left, when that takes its time; null when there is nothing to wait for. */
   readonly sentPercent: number | null
