@@ -50,18 +50,16 @@ export async function goOnInNewVersion(prepare?: () => void | Promise<void>): Pr
   return loadNewestVersion(prepare)
 }
 
+/** What would be lost with the page: what somebody writes or chooses just now, and a photo that isn't sent yet. */
+const unsaved = '[aria-modal], input:focus, textarea:focus, [data-unsaved]'
 let isLeadingOn = false
 
-/**
- * To be called when the server doesn't know a question, which may have been asked while the user does something else:
- * what they write or choose just now would be lost.
- */
+/** To be called when the server doesn't know a question, which may have been asked while the user does something else. */
 export async function goOnOnceFree(): Promise<void> {
   if (isLeadingOn) return
   isLeadingOn = true
   await goOnInNewVersion(async () => {
-    while (document.querySelector('[aria-modal], input:focus, textarea:focus'))
-      await new Promise((resolve) => setTimeout(resolve, 500))
+    while (document.querySelector(unsaved)) await new Promise((resolve) => setTimeout(resolve, 500))
   })
   isLeadingOn = false
 }

@@ -89,7 +89,13 @@ export function PhotoPage<Saved>({
         <div className={styles.square}>
           {camera && <CameraSquare camera={camera} />}
           {still && (
-            <Bitmap picture={still} className={styles.still} style={{ rotate: `${quarterTurns * -90}deg` }} />
+            <Bitmap
+              picture={still}
+              className={styles.still}
+              style={{ rotate: `${quarterTurns * -90}deg` }}
+              // Once it was to be sent, it lies on the phone.
+              data-unsaved={postStatus !== 'error' || undefined}
+            />
           )}
           {isTaken && !isPosting && (
             <FrostedButton
