@@ -89,12 +89,18 @@ test('signing out leaves all in the account, deleting takes it everywhere', asyn
   await app.selectTab('Profile')
   await expect(photos).toHaveCount(1)
 
+  // A notification leads away from what is open.
+  await app.selectTab('Workshop')
+  await app.tapRow('Scan for a quick play')
+  await app.tapNotification('stavlin://me')
   await app.shownPage.getByTestId('myProfileSettingsButton').tap()
   await app.shownPage.getByTestId('settingsAccountButton').tap()
   await app.tapRow('Sign out')
   await app.page.getByTestId('accountLogoutConfirmButton').tap()
   await expect(app.shownPage.getByTestId('userProfileSignInButton')).toBeVisible()
   await expect(nameOf(app)).not.toHaveText(name)
+  await app.selectTab('Workshop')
+  await expect(app.heading('Workshop')).toBeVisible()
   await tablet.selectTab('Profile')
   await tablet.reload()
   await expect(nameOf(tablet)).toHaveText(name)

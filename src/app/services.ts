@@ -8,6 +8,7 @@ import { hearMarks } from '../core/marks'
 import type { AppServices } from '../core/services'
 import { backSteps } from '../core/navigation/back-steps'
 import { PageNavigator } from '../core/navigation/page-navigator'
+import { tabs } from '../core/navigation/stacks'
 import { PushNotificationBloc } from '../core/notifications/push-bloc'
 import { ServerPush } from '../core/notifications/server-push'
 import { AuthBloc } from '../core/session/auth-bloc'
@@ -119,7 +120,12 @@ export function makeServices(): Services {
   onLanguageShown(() => events.send('LanguageChanged', {}))
   const marks = [services.likes, services.follows, services.savedIdeas]
   api.onAsked = () => hearMarks(marks)
-  events.on('AccountChanged', ({ signedOut }) => signedOut && void removePhotos())
+  events.on('AccountChanged', ({ signedOut }) => {
+    if (!signedOut) return
+    // Whoever comes next finds nothing there that the one before has left open, such as a photo.
+    for (const tab of tabs) if (tab !== navigator.state.tab) navigator.popToFirst(tab)
+    void removePhotos()
+  })
   events.on('UserChanged', () => {
     for (const each of marks) each.forget()
   })
