@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import {
   DeleteAccount,
@@ -181,6 +181,7 @@ test('a provider that the settings name is asked instead', async () => {
 
 test('nobody becomes somebody else by a slip in the settings', async () => {
   const file = join(server.dataFolder, 'config/sign-in.json')
+  mkdirSync(dirname(file), { recursive: true })
   for (const content of ['{"google":{"authorize":"https://example.org"},}', '{"facebok":{}}']) {
     writeFileSync(file, content)
     const page = await go(`${server.url}/auth/google/start?challenge=${challenge}`)

@@ -11,11 +11,12 @@ const photo = readFileSync(new URL('../samples/01.jpg', import.meta.url))
 test('gives its memory back when nobody has asked for a while, and starts anew', async () => {
   const tired = createRecogniser({ workers: 1, rest: 100 })
   const processes = () => process.getActiveResourcesInfo().filter((name) => name === 'ProcessWrap').length
-  const others = processes()
+  // Those of the tests before may still be ending.
+  await expect.poll(processes).toBe(0)
   for (let pause = 0; pause < 2; pause++) {
     await expect(tired.recognise(Buffer.alloc(0))).rejects.toBeInstanceOf(UnreadablePhoto)
-    expect(processes()).toBe(others + 1)
-    await expect.poll(processes, { timeout: 10_000 }).toBe(others)
+    expect(processes()).toBe(1)
+    await expect.poll(processes, { timeout: 10_000 }).toBe(0)
   }
 
   // Not while it works, whatever was over before.

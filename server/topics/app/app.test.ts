@@ -97,7 +97,7 @@ test('events and crashes are written down with their sender, in bounds', async (
   expect((await send('/events', batch, client.token)).status).toBe(204)
   expect((await send('/crashes', { message: 'No sign-in\nyet', stack: 'at start' })).status).toBe(204)
   const { user } = (await client.send('{ user { id } }')).data as { user: { id: string } }
-  const [written] = linesOf('events')
+  const written = linesOf('events').at(-1)
   expect(written).toMatchObject({ name: 'start_session', session: 's', userId: user.id })
   expect((written!.properties as { source: string }).source).toHaveLength(2000)
   expect(written!.user).toEqual({ photos: 2 })
@@ -140,6 +140,7 @@ test('notes of who did what go when they are three months old, what a survey bro
 })
 
 test('an open page hears at once what others did, in its language', async () => {
+  const client = await server.signIn()
   const { user } = (await client.send('{ user { id } }')).data as { user: { id: string } }
   const listen = (token: string) =>
     fetch(`${server.url}/push?lang=de`, { headers: { authorization: `Bearer ${token}` } })

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { GetPublicUserCraft } from '../../../src/features/community/post/operations.generated'
 import {
   DeleteIdea,
@@ -19,6 +19,8 @@ let reader: Client
 let friend: Client
 beforeAll(async () => {
   server = await startTestServer()
+})
+beforeEach(async () => {
   ;[author, reader, friend] = await Promise.all([server.signIn(), server.signIn(), server.signIn()])
 })
 afterAll(() => server.close())
