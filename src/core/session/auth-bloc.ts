@@ -164,17 +164,23 @@ export class AuthBloc extends StateHolder<AuthState> {
     }
     const code = answer && 'code' in answer ? answer.code : undefined
     if (!code && !session.hasNext) return
+    const verifier = preferences.get(verifierPreference)
+    /** The user may have begun anew meanwhile. */
+    const isNewest = () => preferences.get(verifierPreference) === verifier
     this.emit({ signInStatus: 'loading' })
     try {
       if (code) {
-        await session.signIn(code, preferences.get(verifierPreference))
-        preferences.remove(answerPreference)
-        preferences.remove(verifierPreference)
+        await session.signIn(code, verifier)
+        if (isNewest()) {
+          preferences.remove(answerPreference)
+          preferences.remove(verifierPreference)
+        }
       }
       await this.#moveOn()
     } catch (error) {
       // Without the server it goes on as soon as that is back. Whatever it refuses, it would refuse again.
-      if (!(error instanceof ApiError) || error.kind === 'refused') preferences.remove(answerPreference)
+      const isOver = !(error instanceof ApiError) || error.kind === 'refused'
+      if (isOver && isNewest()) preferences.remove(answerPreference)
       this.emit({ signInStatus: 'error' })
       throwUnlessApiError(error)
     }

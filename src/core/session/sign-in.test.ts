@@ -141,20 +141,26 @@ it('hands over what lies on the phone also when only the answer was lost', async
   expect(handedOver).toHaveBeenCalledExactlyOnceWith({ from: 'guest', to: 'frida' })
 })
 
-it('takes an answer also when it comes while an earlier one is still being finished', async () => {
-  const app = startApp()
-  await app.auth.initUserRequested()
-  let merged = () => {}
-  app.server.answer(MergeProfiles, async () => {
-    await new Promise<void>((resolve) => (merged = resolve))
-    return { merge_profiles: { target_user: { id: 'frida' } } }
-  })
-  await app.signIn()
-  await app.signIn({ code: 'next' })
-  merged()
-  await settled()
-  expect(app.sent.at(-1)).toMatch(/^sign-in .*"next"/)
-})
+it.each(['sign-in', 'merge'])(
+  'takes an answer also when it comes during the %s that an earlier one has begun',
+  async (step) => {
+    const app = startApp()
+    await app.auth.initUserRequested()
+    let end = () => {}
+    const ended = new Promise<void>((resolve) => (end = resolve))
+    const signIn = app.answers['sign-in']!
+    if (step === 'sign-in') app.answers['sign-in'] = () => ended.then(signIn)
+    app.server.answer(MergeProfiles, async () => {
+      await ended
+      return { merge_profiles: { target_user: { id: 'frida' } } }
+    })
+    await app.signIn()
+    await app.signIn({ code: 'next' })
+    end()
+    await settled()
+    expect(app.sent.at(-1)).toMatch(/^sign-in .*"next"/)
+  },
+)
 
 it('leads nowhere while the server is away, where the browser would show its own error', async () => {
   const app = startApp()
