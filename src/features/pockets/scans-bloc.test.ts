@@ -159,3 +159,16 @@ it('shows nothing of one user to the next', async () => {
   await vi.waitFor(() => expect(holder.state.status).toBe('error'))
   expect(holder.state).toMatchObject({ ownScans: [], scanCount: 0, nextScanNumber: 1 })
 })
+
+it('stands as failed while it is tried again by itself, but not after a tap', async () => {
+  const { server, events, holder } = open()
+  server.isAway = true
+  await holder.load()
+  const seen: string[] = []
+  holder.subscribe(() => seen.push(holder.state.status))
+  events.send('ConnectionRestored', {})
+  await holder.load()
+  expect(seen).toEqual([])
+  await holder.retry()
+  expect(seen).toEqual(['initial', 'error'])
+})
