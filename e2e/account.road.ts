@@ -92,6 +92,7 @@ test('signing out leaves all in the account, deleting takes it everywhere', asyn
   // A notification leads away from what is open.
   await app.selectTab('Workshop')
   await app.tapRow('Scan for a quick play')
+  await expect(app.page.getByText('Spread the bricks out')).toBeVisible()
   await app.tapNotification('stavlin://me')
   await app.shownPage.getByTestId('myProfileSettingsButton').tap()
   await app.shownPage.getByTestId('settingsAccountButton').tap()

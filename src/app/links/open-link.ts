@@ -2,6 +2,7 @@ import { openScanner } from '../../core/navigation/open-scanner'
 import type { Use } from '../../core/services'
 import { webAddress } from '../../core/settings/app-config'
 import { analyticsSourceFromName } from '../../core/analytics/source'
+import { closeOverlays } from '../../design-system'
 import { openOutside } from '../../platform/open-outside'
 import { appLinkPatterns, type LinkTarget, webLinkPatterns } from './link-tables'
 import { type LinkParameters, matchLink } from './match-link'
@@ -74,6 +75,7 @@ function openWebLink(services: LinkServices, text: string): void {
 
 function open(services: LinkServices, link: URL, match: ReturnType<typeof matchLink<LinkTarget>>): void {
   if (!match || match.parameters.id === '') return
+  closeOverlays()
   handlers[match.target](services, match.parameters, link)
 }
 

@@ -42,6 +42,11 @@ export function openOverlay<Result>(draw: (close: Close<Result>) => ReactNode): 
   })
 }
 
+/** For whoever leads the user elsewhere: what lies over the pages would hide it. */
+export function closeOverlays(): void {
+  for (const { close } of shown.toReversed()) close()
+}
+
 function show(overlays: readonly Overlay[]): void {
   shown = overlays
   for (const listener of [...listeners]) listener()
