@@ -52,6 +52,8 @@ test('an idea is built page by page, with the pile at hand and without the netwo
   await app.heading('Page 1/9').tap()
   await app.row('Page 6').tap()
   await expect(app.heading('Page 6/9')).toBeVisible()
+  // It pushes Back down when it comes.
+  await app.shownPage.getByText('Done? Take a photo of it!').tap({ trial: true })
 
   await page.evaluate(() => navigator.serviceWorker.ready)
   await context.setOffline(true)
