@@ -1,3 +1,4 @@
+import './platform/stand-ins'
 import './design-system/styles.css'
 import './app/frame.css'
 import { createRoot } from 'react-dom/client'
