@@ -76,18 +76,20 @@ describe('a running server', () => {
     const answer = await post('/auth/refresh', { refresh_token: session.refresh_token })
     const renewed = ((await answer.json()) as Record<string, string>).token!
     expect(await codeFor(renewed)).toBeUndefined()
-    expect((await post('/auth/refresh', { refresh_token: 'guess' })).status).toBe(401)
+    expect((await post('/auth/refresh', { refresh_token: 'guess' })).status).toBe(400)
     // Whose photo was sent in vain has to know why, to send it again.
     const photo = await new Client(server.url, token).send('{ user { id } }', { photo: 'x'.repeat(1e6) })
     expect(photo.errors?.[0]?.extensions?.code).toBe('FIREBASE_TOKEN_EXPIRED')
 
     const elsewhere = { method: 'POST', headers: { 'sec-fetch-site': 'cross-site' } }
-    expect((await fetch(`${server.url}/auth/anonymous`, elsewhere)).status).toBe(403)
+    for (const path of ['anonymous', 'refresh'])
+      expect((await fetch(`${server.url}/auth/${path}`, elsewhere)).status).toBe(403)
 
     const headers = { authorization: `Bearer ${renewed}` }
     expect((await fetch(`${server.url}/auth/account`, { method: 'DELETE', headers })).status).toBe(204)
     expect(await codeFor(renewed)).toBe('UNRECOGNIZED_USER_IDENTIFIER')
-    expect((await post('/auth/refresh', { refresh_token: session.refresh_token })).status).toBe(401)
+    const next = await post('/auth/refresh', { refresh_token: session.refresh_token })
+    expect(((await next.json()) as Record<string, string>).uid).not.toBe(session.uid)
     client = await server.signIn()
   })
 

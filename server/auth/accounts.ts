@@ -12,6 +12,8 @@ export interface Session {
   readonly refresh_token: string
   /** In seconds. */
   readonly expires_in: number
+  /** Who vouches for the user; nobody does for an anonymous one. */
+  readonly provider?: string
 }
 
 /** Who may sign in, and as which user. An account outlives its user: the next request makes a new one. */
@@ -54,14 +56,24 @@ export class Accounts {
     })
   }
 
-  /** The refresh token stays the same: an answer lost on the way must not cost an anonymous user everything. */
+  /**
+   * The refresh token belongs to the phone and stays the same: an answer lost on the way must not cost an anonymous user
+   * everything. Nor must some minutes on another data folder: there the phone is somebody new, and back on its own it is
+   * itself again.
+   */
   refresh(refreshToken: string): Session {
-    const account = this.db.get<{ id: string }>(
-      'select id from accounts where refresh_hash = ?',
-      hash(refreshToken),
+    const account = this.accountWith(refreshToken)
+    if (!account) return this.#open(null, refreshToken)
+    const identity = this.db.get<{ provider: string }>(
+      'select provider from identities join accounts using (user_id) where accounts.id = ?',
+      account,
     )
-    if (!account) throw new AuthError('UNRECOGNIZED_USER_IDENTIFIER')
-    return this.#session(account.id, refreshToken)
+    return { ...this.#session(account, refreshToken), provider: identity?.provider }
+  }
+
+  accountWith(refreshToken: string): string | undefined {
+    const sql = 'select id from accounts where refresh_hash = ?'
+    return this.db.get<{ id: string }>(sql, hash(refreshToken))?.id
   }
 
   /** The account that a request's "Authorization" header names; throws when it names none. */
@@ -106,9 +118,8 @@ export class Accounts {
     })
   }
 
-  #open(user: string | null): Session {
+  #open(user: string | null, refreshToken = newCode()): Session {
     const account = randomUUID()
-    const refreshToken = newCode()
     this.db.run(
       'insert into accounts (id, user_id, refresh_hash, created_at) values (?, ?, ?, ?)',
       account,

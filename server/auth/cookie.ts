@@ -1,5 +1,4 @@
 import type { Accounts, Session } from './accounts'
-import { AuthError } from './errors'
 
 const lifetime = 365 * 24 * 3600
 
@@ -13,11 +12,5 @@ export function sessionAnswer(request: Request, session: Session): Response {
 /** undefined: nobody has signed in here. */
 export function accountOfBrowser(request: Request, accounts: Accounts): string | undefined {
   const token = /(?:^|;\s*)session=([\w-]+)/.exec(request.headers.get('cookie') ?? '')?.[1]
-  if (!token) return undefined
-  try {
-    return accounts.refresh(token).uid
-  } catch (error) {
-    if (error instanceof AuthError) return undefined
-    throw error
-  }
+  return token && accounts.accountWith(token)
 }

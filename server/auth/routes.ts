@@ -7,7 +7,14 @@ import { sessionAnswer } from './cookie'
 import { playedProviderRoutes } from './played-provider'
 import { signInRoutes } from './sign-in'
 
-const refreshRequest = v.object({ refresh_token: v.string() })
+/** As `newCode` makes it: one that is easily guessed would open an account to others. */
+const refreshRequest = v.object({ refresh_token: v.pipe(v.string(), v.regex(/^[\w-]{43}$/)) })
+
+/** A form on another site would put its visitor's browser into another account. */
+function mustBeAskedByApp(request: Request): void {
+  if (request.headers.get('sec-fetch-site') === 'cross-site')
+    throw new HttpError(403, 'FORBIDDEN', 'Only the app itself may sign in here')
+}
 
 export const authRoutes: Route[] = [
   ...signInRoutes,
@@ -16,9 +23,7 @@ export const authRoutes: Route[] = [
     method: 'POST',
     path: '/auth/anonymous',
     answer: (request, { accounts, limits }) => {
-      // A form on another site would put its visitor's browser into a new account.
-      if (request.headers.get('sec-fetch-site') === 'cross-site')
-        throw new HttpError(403, 'FORBIDDEN', 'Only the app itself may sign in here')
+      mustBeAskedByApp(request)
       limits.newAccount(addressOf(request))
       return sessionAnswer(request, accounts.signInAnonymously())
     },
@@ -26,8 +31,12 @@ export const authRoutes: Route[] = [
   {
     method: 'POST',
     path: '/auth/refresh',
-    answer: async (request, { accounts }) =>
-      sessionAnswer(request, accounts.refresh((await readJson(request, refreshRequest)).refresh_token)),
+    answer: async (request, { accounts, limits }) => {
+      mustBeAskedByApp(request)
+      const { refresh_token: token } = await readJson(request, refreshRequest)
+      if (!accounts.accountWith(token)) limits.newAccount(addressOf(request))
+      return sessionAnswer(request, accounts.refresh(token))
+    },
   },
   {
     method: 'DELETE',

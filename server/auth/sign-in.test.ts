@@ -9,6 +9,8 @@ import {
   GetOrCreateUserProfile,
   MergeProfiles,
 } from '../../src/core/session/operations.generated'
+import { Session } from '../../src/core/session/session'
+import { memoryStorage, Preferences } from '../../src/core/storage/preferences'
 import { Client, startTestServer, type TestServer } from '../testing/test-server'
 
 const verifier = 'v'.repeat(43)
@@ -86,6 +88,28 @@ test('whoever signs in stays who they are, and is found again from another devic
   // Somebody else on the same phone doesn't become the same user.
   const ben = await signedIn(first, { email: 'ben@example.org', password: 'another brick' })
   expect((await userOf(ben)).id).not.toBe(before.id)
+})
+
+test('some minutes on another data folder cost a phone nothing, signed in or not', async () => {
+  const elsewhere = await startTestServer()
+  const preferences = new Preferences(memoryStorage())
+  const come = async ({ url }: TestServer) => {
+    const session = new Session(url, preferences)
+    const request = (token: string) => new Client(url, token).send('{ user { id } }')
+    const { data } = await session.authorized(request, ({ errors }) => !!errors)
+    return { session, user: (data as { user: { id: string } }).user.id }
+  }
+  const { session, user } = await come(server)
+  expect((await come(elsewhere)).user).not.toBe(user)
+  expect((await come(server)).user).toBe(user)
+
+  await session.signIn(await codeFor({ email: 'uma@example.org', password: 'bricks at home' }), verifier)
+  await session.moveOn(async (sourceToken, targetToken) => {
+    await new Client(server.url, sourceToken).ask(MergeProfiles, { sourceToken, targetToken })
+  })
+  expect((await come(elsewhere)).session.provider).toBeUndefined()
+  expect(await come(server)).toMatchObject({ user, session: { provider: 'google' } })
+  await elsewhere.close()
 })
 
 test('only the app that began gets in, once, in time, and with the right password', async () => {

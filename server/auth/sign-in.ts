@@ -10,7 +10,6 @@ import { html } from '../topics/pages/html'
 import { answerPage } from '../topics/pages/layout'
 import { siteTexts } from '../topics/pages/texts'
 import { hash, newCode } from './codes'
-import { sessionAnswer } from './cookie'
 import { type Identity, isProvider, type ProviderName } from './identity'
 import { Provider } from './providers'
 
@@ -111,8 +110,7 @@ export const signInRoutes: Route[] = [
       if (!found || found.challenge !== hash(verifier) || found.made_at < now().getTime() - lifetime)
         throw new HttpError(400, 'BAD_USER_INPUT', 'This code signs nobody in')
       const { provider, email } = found
-      const session = { ...accounts.signIn(found, account), provider, email }
-      return sessionAnswer(request, session)
+      return Response.json({ ...accounts.signIn(found, account), provider, email })
     },
   },
 ]

@@ -52,7 +52,7 @@ export function makeServices(): Services {
   const events = new AppEventBus()
   const session = new Session(config.server, preferences)
   const answers = new KeptAnswers(preferences)
-  session.onMovedOn = (from, to) => answers.handOver(from, to)
+  session.onMovedOn = () => answers.forgetParts(session.uid!)
   const api = new ApiClient(config, session, answers, outlivingFetch)
   const rest = new AuthenticatedRestClient(config, session)
   const analytics = new AnalyticsService(

@@ -35,16 +35,16 @@ if (isInApp)
 
 // Whoever closes a half-written form finds it again as it was, as long as the tab is open and until it is sent.
 const drafts = 'draft'
-const longForm = document.querySelector('form[data-owners]')
+const longForm = document.querySelector('form[data-owner]')
 if (longForm) void keepDraft(longForm)
 // Of its own form, not of the survey.
 if (location.pathname.startsWith('/submit') && new URLSearchParams(location.search).has('sent')) forgetDraft()
 
 async function keepDraft(form) {
-  const owners = form.dataset.owners.split(' ')
+  const { owner } = form.dataset
   form.addEventListener('input', ({ target }) => {
     const texts = [...new FormData(form)].filter(([, value]) => typeof value === 'string')
-    sessionStorage.setItem(drafts, JSON.stringify({ owner: owners[0], texts }))
+    sessionStorage.setItem(drafts, JSON.stringify({ owner, texts }))
     if (target.files) void keepPhoto(target.files[0])
   })
   const field = form.querySelector('input[type=file]')
@@ -52,7 +52,7 @@ async function keepDraft(form) {
   if (field.files.length)
     for (const name of ['input', 'change']) field.dispatchEvent(new Event(name, { bubbles: true }))
   const draft = JSON.parse(sessionStorage.getItem(drafts))
-  if (!owners.includes(draft?.owner)) return forgetDraft()
+  if (draft?.owner !== owner) return forgetDraft()
   for (const [name, value] of draft.texts) if (form.elements[name]) form.elements[name].value = value
   const photo = await (await globalThis.caches?.match('/photo', { cacheName: drafts }))?.blob()
   if (!photo || field.files.length) return

@@ -111,21 +111,15 @@ test('a submitted idea appears among the designs of who sent it', async () => {
   expect(all.public_user!.rbr_mocs!.edges.map((each) => each!.name)).toEqual(['Tower', '<i>Bo’s boat</i>'])
 })
 
-test('a half-written idea stays with whoever signs in before it is sent', async () => {
-  const start = async () => {
-    const answer = await fetch(`${server.url}/auth/anonymous`, { method: 'POST' })
-    const { uid, token } = (await answer.json()) as { uid: string; token: string }
-    const cookie = answer.headers.get('set-cookie')!
-    const owners = async () =>
-      /data-owners="(.*)"/.exec(await (await open('/submit', { cookie })).text())?.[1]
-    return { uid, token, owners }
-  }
-  const guest = await start()
-  const account = await start()
-  expect([await guest.owners(), await account.owners()]).toEqual([guest.uid, account.uid])
-  const tokens = { sourceToken: guest.token, targetToken: account.token }
-  await new Client(server.url, guest.token).ask(MergeProfiles, tokens)
-  expect(await account.owners()).toBe(`${account.uid} ${guest.uid}`)
+test('a half-written idea belongs to its phone, whoever signs in there before it is sent', async () => {
+  const answer = await fetch(`${server.url}/auth/anonymous`, { method: 'POST' })
+  const { uid, token } = (await answer.json()) as { uid: string; token: string }
+  const cookie = answer.headers.get('set-cookie')!
+  const owner = async () => /data-owner="(.*)"/.exec(await (await open('/submit', { cookie })).text())?.[1]
+  expect(await owner()).toBe(uid)
+  const { token: targetToken } = await server.signIn()
+  await new Client(server.url, token).ask(MergeProfiles, { sourceToken: token, targetToken })
+  expect(await owner()).toBe(uid)
 })
 
 test('links open the app and tell beforehand what they show', async () => {

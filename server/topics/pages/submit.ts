@@ -121,16 +121,7 @@ function showForm(
   const texts = siteTexts[language].submit
   const valueOf = (name: string) => (typeof given[name] === 'string' ? given[name] : '')
   const account = accountOfBrowser(request, services.accounts)
-  // Also as whom they began to fill it in, before they signed in.
-  const owners = services.db.all<{ id: string }>(
-    'select id from accounts where id = ?1 or moved_to = ?1 order by moved_to is not null',
-    account ?? '',
-  )
-  const content = html`<form
-    method="post"
-    enctype="multipart/form-data"
-    data-owners="${owners.map(({ id }) => id).join(' ')}"
-  >
+  const content = html`<form method="post" enctype="multipart/form-data" data-owner="${account ?? ''}">
     ${message && html`<p class="note" role="alert">${message}</p>`}
     <label>
       <span>${texts.photo}</span>

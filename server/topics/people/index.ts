@@ -6,7 +6,6 @@ import { blockedName, findVisibleUser } from './blocks'
 import { followers, followings, follows, toggleFollow } from './follows'
 import { leaderboard } from './leaderboard'
 import { mergeUsers } from './merge'
-import { movePhone } from '../scans/scan'
 import { avatarOf, isAnonymous, isDefault, keepCountry, profile, updateProfile } from './profile'
 
 const longestPoll = 10_000
@@ -169,9 +168,9 @@ export const people: Topic = {
       },
       merge_profiles: (_root, { from_user_token, to_user_token }, context) => {
         const { accounts, db, language } = context
-        const [phone, next] = [accounts.checkToken(from_user_token), accounts.checkToken(to_user_token)]
-        const [from, to] = [accounts.userOf(phone), accounts.userOf(next)]
-        if (phone !== next) movePhone(db, phone, next)
+        const [from, to] = [from_user_token, to_user_token].map((token) =>
+          accounts.userOf(accounts.checkToken(token)),
+        ) as [string, string]
         const pocket = from === to ? null : mergeUsers(db, from, to, language)
         return { target_user: { id: to, merged: pocket === null ? null : String(pocket) } }
       },

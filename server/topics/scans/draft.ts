@@ -42,8 +42,7 @@ export async function saveDraft(context: Context, image: string, isDemo: boolean
 function countPhoto({ db, account }: Context): () => void {
   const count = () =>
     db.get<{ scans_sent: number }>('select scans_sent from accounts where id = ?', account)?.scans_sent
-  // Also for what it has sent before somebody signed in.
-  db.run('update accounts set scans_sent = scans_sent + 1 where id = ?1 or moved_to = ?1', account)
+  db.run('update accounts set scans_sent = scans_sent + 1 where id = ?', account)
   const number = count()
   return () => {
     if (count() !== number) throw badInput('A newer photo has taken the place of this one')
@@ -61,10 +60,9 @@ function addDraft(context: Context, { photo, pieces, sentAt, isDemo }: NewScan) 
   const { db, userId, account } = context
   const id = randomUUID()
   return db.transaction(() => {
-    // Somebody may have signed in while the photo was looked at. Those of phones that have signed out belong to none.
-    const now = db.get<{ moved_to: string | null }>('select moved_to from accounts where id = ?', account)
+    // Those of phones that have signed out belong to none.
     const replaced = scansOf(context, 'draft').filter(
-      ({ account_id }) => !account_id || account_id === account || account_id === now?.moved_to,
+      ({ account_id }) => !account_id || account_id === account,
     )
     for (const old of replaced) db.run('delete from scans where id = ?', old.id)
     db.run(

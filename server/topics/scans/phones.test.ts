@@ -93,10 +93,10 @@ test('only the own pile of a phone gives way to the next; what another phone has
     await scan(client, count)
     return (await client.ask(UseScanDraft, { scan_type: 'CURRENT' })).use_scan_draft!.other_pile_pocket
   }
-  expect(await startOver(tablet, 3)).toBeNull()
-  expect(await startOver(phone, 4)).toBe(1)
-  expect(await startOver(phone, 5)).toBeNull()
-  expect(await startOver(tablet, 6)).toBe(2)
+  expect(await startOver(phone, 3)).toBeNull()
+  expect(await startOver(tablet, 4)).toBe(1)
+  expect(await startOver(tablet, 5)).toBeNull()
+  expect(await startOver(phone, 6)).toBe(2)
   const { user_scans_summary } = await phone.ask(PomScansSummary, { width })
   expect(user_scans_summary!.map((pocket) => pocket!.total_parts)).toEqual([5, 3])
 })
@@ -114,7 +114,7 @@ test('whoever signs in between photo and keeping keeps their own, whatever anoth
     whileLooking = async () => {}
     const others = await scan(home, 3)
     if (!isOnItsWay) await goOn()
-    expect([await keep(next, 'POM'), await keep(home, 'POM')]).toEqual([own, others])
+    expect([await keep(phone, 'POM'), await keep(home, 'POM')]).toEqual([own, others])
   }
 })
 
@@ -123,10 +123,10 @@ test('a photo from before somebody signed in never takes the place of a newer on
   whileLooking = async () => {
     whileLooking = async () => {}
     await signIn()
-    newer = await scan(tablet, 3)
+    newer = await scan(phone, 3)
   }
   await expect(scan(phone, 2)).rejects.toThrow('A newer photo')
-  expect(await keep(tablet, 'POM')).toBe(newer)
+  expect(await keep(phone, 'POM')).toBe(newer)
 })
 
 test('signing in on a phone with a pile of its own keeps both piles', async () => {
@@ -152,7 +152,7 @@ test('signing in on a phone with a pile of its own keeps both piles', async () =
 test('whoever signs in while a photo is on its way finds its scan', async () => {
   whileLooking = () => signIn()
   const id = await scan(phone, 2)
-  expect(await keep(tablet, 'CURRENT')).toBe(id)
+  expect(await keep(phone, 'CURRENT')).toBe(id)
 
   whileLooking = () => tablet.ask(DeleteAccount, {})
   await expect(scan(tablet, 2)).rejects.toThrow('NOT_FOUND')

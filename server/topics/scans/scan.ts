@@ -38,24 +38,13 @@ export function scansOf({ db, userId }: Context, kind: ScanRow['kind']): ScanRow
   )
 }
 
-/**
- * What this phone has photographed last and not kept yet, also while it went by another account: a photo that was on its
- * way when somebody signed in.
- */
+/** What this phone has photographed last and not kept yet. */
 export function draftOf({ db, userId, account }: Context): ScanRow | undefined {
   return db.get<ScanRow>(
-    `select * from scans where user_id = ?1 and kind = 'draft'
-       and (account_id = ?2 or account_id in (select id from accounts where moved_to = ?2))
-     order by rowid desc limit 1`,
+    "select * from scans where user_id = ? and kind = 'draft' and account_id = ? order by rowid desc limit 1",
     userId,
     account,
   )
-}
-
-/** Somebody has signed in: the phone goes by another account from now on, and its scans with it. */
-export function movePhone(db: Database, from: string, to: string): void {
-  db.run('update accounts set moved_to = iif(id = ?1, ?2, null) where id in (?1, ?2)', from, to)
-  db.run('update scans set account_id = ? where account_id = ?', to, from)
 }
 
 /** To be called after every change of a scan's parts. */

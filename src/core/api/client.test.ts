@@ -31,13 +31,10 @@ class FakeServer {
     await Promise.resolve()
     if (this.isAway) throw new TypeError('Failed to fetch')
     if (path === '/auth/anonymous') return this.#session(`user${++this.accounts}`)
-    if (path === '/auth/refresh')
-      return this.knowsRefreshToken
-        ? this.#session(`user${this.accounts}`)
-        : Response.json(
-            { error: { code: 'UNRECOGNIZED_USER_IDENTIFIER', message: 'Nobody' } },
-            { status: 401 },
-          )
+    if (path === '/auth/refresh') {
+      if (!this.knowsRefreshToken) this.accounts++
+      return this.#session(`user${this.accounts}`)
+    }
     const accepted = new Headers(init.headers).get('Authorization') === `Bearer ${this.valid}`
     if (path === '/file') return new Response('file', { status: accepted ? 200 : 401 })
     const answer = { data: { thing: this.thing }, extensions: { parts: this.parts } }
@@ -334,7 +331,7 @@ describe('the last answer', () => {
     vi.useRealTimers()
   })
 
-  it('goes over to the account that somebody signs in to, but says nothing of the bricks there', async () => {
+  it('holds also for who signs in, but says nothing of the bricks that they have', async () => {
     keepAnswers()
     const { server, session, answers, api } = start()
     await api.request(GetThing, {})
@@ -342,10 +339,7 @@ describe('the last answer', () => {
     const pile = { variables: { data_source: 'CURRENT' } }
     const idea = { variables: { id: 'idea' }, isForAnyParts: true }
     for (const question of [pile, idea]) await ask(api, question)
-    const guest = session.uid!
-    await session.startAnew()
-    answers.handOver(guest, session.uid!)
-    await new Promise((resolve) => setTimeout(resolve))
+    answers.forgetParts(session.uid!)
     server.isAway = true
     expect(await ask(api, pile)).toBe('offline')
     expect(await ask(api, idea)).toEqual({ thing: 'brick' })

@@ -56,7 +56,6 @@ const mostThings = 100
 export class KeptAnswers {
   #owner = ''
   #count = 0
-  #handingOver = Promise.resolve()
 
   constructor(private readonly preferences: Preferences) {}
 
@@ -75,7 +74,6 @@ export class KeptAnswers {
   async keep(question: Question, data: unknown, parts: PartsChanges): Promise<void> {
     // One that was given before a change may come after it.
     if (!('caches' in globalThis) || !this.#holds(question, parts)) return
-    await this.#handingOver
     const { uid, text: query, askedAt } = question
     try {
       const answers = await caches.open(place)
@@ -113,11 +111,9 @@ export class KeptAnswers {
     })
   }
 
-  /** All that was said to one user holds for another from now on, but of their bricks nothing is known yet. */
-  handOver(from: string, to: string): void {
-    this.preferences.set(newsPreference, { ...this.#newsOf(from), uid: to, parts: {} })
-    // A browser that keeps nothing has nothing to hand over.
-    this.#handingOver = move(from, to).catch(() => undefined)
+  /** The phone belongs to another user: all that was said holds, but of their bricks nothing is known yet. */
+  forgetParts(uid: string): void {
+    this.preferences.set(newsPreference, { ...this.#newsOf(uid), parts: {} })
   }
 
   #newsOf(uid: string): News {
@@ -141,15 +137,6 @@ export class KeptAnswers {
       const change = later.get(value?.id ?? '')
       return change ? { ...value, ...change.now } : value
     })
-  }
-}
-
-async function move(from: string, to: string): Promise<void> {
-  const answers = await caches.open(place)
-  for (const { url } of await answers.keys()) {
-    const [path, question] = url.slice(new URL(url).origin.length).split(folderOf(from))
-    const answer = path === '' && (await answers.match(url))
-    if (answer) await answers.put(folderOf(to) + question!, answer)
   }
 }
 

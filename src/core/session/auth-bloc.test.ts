@@ -29,7 +29,6 @@ function start(stored = new Map<string, string>()) {
   const session = {
     uid: 'account',
     onReplaced: () => {},
-    lookForEarlier: async () => {},
     startAnew: vi.fn(async () => {
       server.user = 'bob'
       session.uid = 'next account'

@@ -135,7 +135,6 @@ export class AuthBloc extends StateHolder<AuthState> {
   /** Also what was begun before the app was closed, or the network went. */
   async #connected(): Promise<void> {
     await this.#tryToLoadUser()
-    await this.#services.session.lookForEarlier().catch(throwUnlessApiError)
     await this.#finishSignIn()
   }
 
@@ -278,15 +277,14 @@ export class AuthBloc extends StateHolder<AuthState> {
 
   async #loadUser(beforeItIsTold?: () => void): Promise<void> {
     const { api, session, preferences, events } = this.#services
-    const account = session.uid
+    const { userId: from } = this.state
     const countryCode = deviceCountryCode()
     const { get_or_create_user } = await api.request(GetOrCreateUserProfileMinimal, { countryCode })
     const userId = get_or_create_user?.user?.id
     if (!userId) throw new ApiError('The server named no user', 'refused')
 
     // Asked in passing, it may have been about somebody who has left meanwhile.
-    if (!beforeItIsTold && account && account !== session.uid) return
-    const { userId: from } = this.state
+    if (!beforeItIsTold && from !== this.state.userId) return
     const isNew = userId !== from
     preferences.set(userIdPreference, userId)
     this.emit({ userId, authUid: session.uid ?? '', isAnonymous: !session.provider })

@@ -15,6 +15,8 @@ const sessionShape = v.object({
   /** Who vouches for the user; nobody does for an anonymous one. */
   provider: v.optional(v.picklist(signInProviders)),
   email: v.optional(v.string()),
+  /** Who this phone was on servers that know other people. */
+  earlier: v.optional(v.array(v.string())),
 })
 type StoredSession = v.InferOutput<typeof sessionShape>
 
@@ -26,22 +28,6 @@ export const sessionPreference: Preference<StoredSession | null> = {
 
 /** Somebody has signed in, and waits until all that the user had until now has come along. */
 const nextSessionPreference: Preference<StoredSession | null> = { ...sessionPreference, key: 'nextSession' }
-
-type KeptSessions = readonly { readonly session: StoredSession; readonly since: number }[]
-
-/**
- * Those that the server didn't know, the oldest first: it may have been started on another folder for some minutes, and
- * who never signed in has nothing else to come back with.
- */
-const keptSessionsPreference: Preference<KeptSessions> = {
-  key: 'keptSessions',
-  fallback: [],
-  accepts: (stored): stored is KeptSessions =>
-    v.is(v.array(v.object({ session: sessionShape, since: v.number() })), stored),
-}
-/** In milliseconds. */
-const month = 30 * 86_400_000
-const mostKept = 20
 
 const answerShape = v.object({
   uid: v.string(),
@@ -59,15 +45,16 @@ const timeout = 10_000
 export const tokenRefusals = ['FIREBASE_TOKEN_EXPIRED', 'UNRECOGNIZED_USER_IDENTIFIER']
 
 /**
- * Who the app is for the server. The first request makes an anonymous user; from then on this user is kept, and
- * only a server that no longer knows it brings a new one. A token never leaves this class but in a request.
+ * Who the app is for the server. The first request makes an anonymous user; from then on this user is kept. A server that
+ * doesn't know them, as it was started on another folder, takes them for a new one until it is back on its own. A token
+ * never leaves this class but in a request.
  */
 export class Session {
-  /** Called when the server doesn't know the user and another one has taken its place, who may have been here before. */
+  /** Called when the server takes the phone for another user, who may have been here before. */
   onReplaced: (isBack: boolean) => void = () => {}
 
-  /** Called when the user goes on as another one, who gets all that they had. */
-  onMovedOn: (from: string, to: string) => void = () => {}
+  /** Called when the phone belongs to another user, who has got all that the one before had. */
+  onMovedOn: () => void = () => {}
 
   #renewal: Promise<StoredSession> | undefined
   /** Serves where nothing can be stored; what is stored may have been renewed by another window. */
@@ -105,8 +92,7 @@ export class Session {
     isTokenRefused: (answer: Answer) => boolean,
   ): Promise<Answer> {
     const stored = this.#stored
-    const { token } =
-      stored && stored.expiresAt > Date.now() + margin ? stored : await this.#renewed(stored?.token)
+    const { token } = stored && isFresh(stored) ? stored : await this.#renewed(stored?.token)
     const answer = await send(token)
     if (!isTokenRefused(answer)) return answer
     return send((await this.#renewed(token)).token)
@@ -117,8 +103,6 @@ export class Session {
     const old = this.#stored
     const next = await this.#ask('anonymous')
     this.preferences.remove(nextSessionPreference)
-    // Who has signed in once can do so again, and may be leaving this phone to somebody else.
-    this.#setKept(this.#kept.filter(({ session }) => !session.provider))
     await this.#replace(next)
     // Its token is good for nothing from now on. The user stays: a provider knows them.
     if (old?.provider) void this.#end(old.token).catch(() => {})
@@ -135,38 +119,27 @@ export class Session {
   }
 
   /**
-   * Goes on as who has signed in, once `merge` has brought along what the present user has. When that fails the present
-   * one stays, and it can be called again.
+   * Goes on as who has signed in, once `merge` has given them what the present user has, and with it this phone. When that
+   * fails the present one stays, and it can be called again.
    */
   async moveOn(merge: (from: string, to: string) => Promise<void>): Promise<void> {
-    let next = this.preferences.get(nextSessionPreference)
-    if (!next) return
-    if (next.expiresAt < Date.now() + margin)
-      next = await this.#refresh(next).catch((error: unknown) => {
-        // The server may have gone back to a backup: nobody waits for ever for who isn't there any more.
-        if (isUnknown(error)) this.preferences.remove(nextSessionPreference)
-        throw error
-      })
-    const { token } = next
+    const signedIn = this.preferences.get(nextSessionPreference)
+    if (!signedIn) return
+    const next = isFresh(signedIn) ? signedIn : await this.#refresh(signedIn)
+    if (next.uid !== signedIn.uid) {
+      // The server has gone back to a backup: nobody waits for ever for who isn't there any more.
+      this.preferences.remove(nextSessionPreference)
+      throw new ApiError('The server no longer knows who has signed in', 'refused')
+    }
+    const { token, provider, email } = next
     await this.authorized(
       (present) => merge(present, token),
       () => false,
     )
-    const { uid: from, provider, email } = this
-    // Whoever vouches for one of the two now does so for both.
-    await this.#replace(next.provider ? next : { ...next, provider, email })
+    await this.#replace({ ...this.#stored!, provider, email })
     this.preferences.remove(nextSessionPreference)
-    if (from) this.onMovedOn(from, next.uid)
-  }
-
-  /** When the server knows an earlier user of this phone again, `moveOn` makes one of both. */
-  async lookForEarlier(): Promise<void> {
-    if (this.hasNext) return
-    const { uid } = this
-    // Of two who have signed in each can do so again.
-    const found = await this.#findKept(({ provider }) => !provider || !this.provider)
-    // Somebody may have signed in or out meanwhile: whether the two are one is another question then.
-    if (found && !this.hasNext && uid === this.uid) this.preferences.set(nextSessionPreference, found)
+    void this.#end(token).catch(() => {})
+    this.onMovedOn()
   }
 
   get #stored(): StoredSession | null {
@@ -200,50 +173,20 @@ export class Session {
   }
 
   async #renew(stored: StoredSession | null): Promise<StoredSession> {
-    const next = await this.#nextAfter(stored)
+    const next = await (stored ? this.#refresh(stored) : this.#ask('anonymous'))
     // Another window may have been quicker, also with somebody who has signed in.
     const present = this.#stored
     if (present && present.uid !== stored?.uid) return present
     if (!stored || stored.uid === next.uid) return this.#keep(next)
-    const isBack = this.#kept.some(({ session }) => session.uid === next.uid)
-    this.#setKept([...this.#kept.slice(0, mostKept - 1), { session: stored, since: Date.now() }])
-    this.#keep(next)
-    this.onReplaced(isBack)
+    const earlier = [...new Set(stored.earlier).add(stored.uid)]
+    this.#keep({ ...next, earlier })
+    this.onReplaced(earlier.includes(next.uid))
     return next
   }
 
-  /** The same user; where the server doesn't know them, an earlier one, and a new one only when it knows nobody. */
-  async #nextAfter(stored: StoredSession | null): Promise<StoredSession> {
-    try {
-      if (stored) return await this.#refresh(stored)
-    } catch (error) {
-      if (!isUnknown(error)) throw error
-    }
-    return (await this.#findKept()) ?? this.#ask('anonymous')
-  }
-
-  get #kept(): KeptSessions {
-    return this.preferences.get(keptSessionsPreference).filter(({ since }) => since > Date.now() - month)
-  }
-
-  #setKept(kept: KeptSessions): void {
-    this.preferences.set(keptSessionsPreference, kept)
-  }
-
-  /** The first of the kept ones that the server knows. */
-  async #findKept(isMeant: (session: StoredSession) => boolean = () => true) {
-    for (const { session } of this.#kept.filter((kept) => isMeant(kept.session)))
-      try {
-        return await this.#refresh(session)
-      } catch (error) {
-        // One that can't be renewed for whatever reason keeps nobody out: `lookForEarlier` tries it again.
-        if (failureOf(error).kind !== 'refused') throw error
-      }
-    return undefined
-  }
-
-  async #refresh({ refreshToken, provider, email }: StoredSession): Promise<StoredSession> {
-    return { ...(await this.#ask('refresh', { refresh_token: refreshToken })), provider, email }
+  async #refresh({ refreshToken, email, earlier }: StoredSession): Promise<StoredSession> {
+    const next = await this.#ask('refresh', { refresh_token: refreshToken })
+    return { ...next, email: next.provider && email, earlier }
   }
 
   /** A renewal that is still on its way would bring the old user back. */
@@ -255,8 +198,6 @@ export class Session {
   #keep(session: StoredSession): StoredSession {
     this.#latest = session
     this.preferences.set(sessionPreference, session)
-    const others = this.#kept.filter((kept) => kept.session.uid !== session.uid)
-    if (others.length < this.#kept.length) this.#setKept(others)
     return session
   }
 
@@ -293,6 +234,6 @@ export class Session {
   }
 }
 
-function isUnknown(error: unknown): boolean {
-  return error instanceof ApiError && error.code === 'UNRECOGNIZED_USER_IDENTIFIER'
+function isFresh({ expiresAt }: StoredSession): boolean {
+  return expiresAt > Date.now() + margin
 }
