@@ -33,6 +33,20 @@ it('keeps what it has through a failure, tries again, and shows nothing of the u
   expect(thing.state.data).toBe('second')
 })
 
+it('goes on with what the user has asked for when the server comes back meanwhile', async () => {
+  const events = new AppEventBus()
+  const fetch = vi.fn(offline as () => Promise<string>)
+  const thing = new LoadedBloc(events, fetch)
+  await vi.waitFor(() => expect(thing.state.status).toBe('error'))
+  let answer!: (text: string) => void
+  fetch.mockImplementationOnce(() => new Promise((resolve) => (answer = resolve)))
+  const asked = thing.retry()
+  events.send('ConnectionRestored', {})
+  answer('text')
+  await asked
+  expect(thing.state).toEqual({ status: 'success', data: 'text' })
+})
+
 it('is renewed without a word, and what was lost before comes then', async () => {
   const events = new AppEventBus()
   const fetch = vi.fn(offline as () => Promise<string>)

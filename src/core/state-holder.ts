@@ -1,4 +1,3 @@
-import { failedStatus, throwUnlessApiError } from './api/api'
 import { isEqual } from './is-equal'
 
 /**
@@ -63,30 +62,6 @@ export abstract class StateHolder<State extends object> {
     return () => {
       const mine = ++last
       return () => mine === last && !this.#closed
-    }
-  }
-
-  /**
-   * The same for what is loaded and shown. `fail` says what a failure leaves the screen with; what was there stays:
-   *
-   *     readonly #newestLoad = this.newestLoad((status) => this.emit({ status }))
-   *
-   *     this.emit({ status: 'loading' })
-   *     await this.#newestLoad(fetchPile(api), (pile) => this.emit({ status: 'success', pile }))
-   */
-  protected newestLoad(
-    fail: (status: 'error' | 'gone') => void,
-  ): <Answer>(coming: Promise<Answer>, show: (answer: Answer) => void) => Promise<void> {
-    const newest = this.newest()
-    return async (coming, show) => {
-      const isNewest = newest()
-      try {
-        const answer = await coming
-        if (isNewest()) show(answer)
-      } catch (error) {
-        if (isNewest()) fail(failedStatus(error))
-        throwUnlessApiError(error)
-      }
     }
   }
 }

@@ -1,8 +1,8 @@
+import { LoadingHolder } from '../../core/loading-holder'
 import type { CatalogPart } from '../../core/models/catalog-part'
 import type { AppEventBus } from '../../core/events'
 import type { LoadStatus } from '../../core/models/load-status'
 import type { Use } from '../../core/services'
-import { StateHolder } from '../../core/state-holder'
 import type { Preference } from '../../core/storage/preferences'
 import { fetchPartCatalog, fetchPartPreviews, type PartCategory, type PartPreviews } from './api'
 
@@ -29,11 +29,17 @@ const recentParts: Preference<readonly string[]> = {
 }
 
 /** All parts that there are. Loaded when they are first needed, and kept. */
-export class PartCatalogBloc extends StateHolder<PartCatalogState> {
+export class PartCatalogBloc extends LoadingHolder<PartCatalogState> {
   readonly #services: Use<'api' | 'events' | 'preferences'>
-  readonly #newestLoad = this.newestLoad((status) => {
-    this.#isCurrent = false
-    this.emit({ status })
+  readonly load = this.loading({
+    ask: () => {
+      this.#isCurrent = true
+      const { api } = this.#services
+      // Without previews each group is shown by its first parts.
+      return Promise.all([fetchPartCatalog(api), fetchPartPreviews(api).catch(() => this.state.previews)])
+    },
+    show: ([categories, previews]) => this.emit({ status: 'success', categories, previews }),
+    tell: (status) => this.emit({ status }),
   })
   /** It tells how many of each the user has. */
   #isCurrent = false
@@ -41,7 +47,7 @@ export class PartCatalogBloc extends StateHolder<PartCatalogState> {
   readonly events: AppEventBus
 
   constructor(services: Use<'api' | 'events' | 'preferences'>) {
-    super({
+    super(services.events, {
       status: 'initial',
       categories: [],
       previews: {},
@@ -52,30 +58,12 @@ export class PartCatalogBloc extends StateHolder<PartCatalogState> {
     const changed = () => void (this.#isCurrent = false)
     this.onClose(events.on('PartsChanged', changed))
     this.onClose(events.on('UserChanged', changed))
-    this.onClose(events.on('ConnectionRestored', () => this.state.status === 'error' && void this.#load()))
   }
 
   /** To be called when parts are about to be chosen. What is there can be used meanwhile. */
   wanted(): void {
-    if (!this.#isCurrent && this.state.status !== 'loading') void this.load()
-  }
-
-  async load(): Promise<void> {
-    this.emit({ status: 'loading' })
-    await this.#load()
-  }
-
-  async #load(): Promise<void> {
-    const { api } = this.#services
-    this.#isCurrent = true
-    const coming = Promise.all([
-      fetchPartCatalog(api),
-      // Without them each group is shown by its first parts.
-      fetchPartPreviews(api).catch(() => this.state.previews),
-    ])
-    await this.#newestLoad(coming, ([categories, previews]) =>
-      this.emit({ status: 'success', categories, previews }),
-    )
+    const { status } = this.state
+    if (status !== 'loading' && !(status === 'success' && this.#isCurrent)) void this.load()
   }
 
   async search(query: string): Promise<readonly CatalogPart[]> {

@@ -1,12 +1,11 @@
 import type { AnalyticsSource } from '../../core/analytics/source'
-import type { WhenOld } from '../../core/api/api'
+import { LoadingHolder } from '../../core/loading-holder'
 import type { IdeaSummary } from '../../core/models/idea'
 import type { Picture } from '../../core/models/image'
 import type { LoadStatus } from '../../core/models/load-status'
 import type { PilePart } from '../../core/models/pile-part'
 import type { ScanMode } from '../../core/models/scan-mode'
 import type { Use } from '../../core/services'
-import { StateHolder } from '../../core/state-holder'
 import { loadCachedFile, loadPicturesAhead } from '../../core/storage/images'
 import { isNetworkSlow } from '../../platform/connection'
 import type { InstructionPage } from './api'
@@ -66,14 +65,31 @@ type InstructionsServices = Use<'api' | 'events' | 'ideaProgress'>
 const pagesAhead = 4
 
 /** Leads through an idea page by page. */
-export class InstructionsBloc extends StateHolder<InstructionsState> {
+export class InstructionsBloc extends LoadingHolder<InstructionsState> {
   readonly #services: InstructionsServices
   readonly #ideaId: string
   readonly #build: BuildSource
-  readonly #newestLoad = this.newestLoad((status) =>
-    this.emit(status === 'gone' ? { status, idea: null } : { status }),
-  )
-  readonly #newestParts = this.newestLoad(() => this.emit({ partsStatus: 'error' }))
+  readonly instructionPagesRequested = this.loading({
+    ask: () => this.#build.loadPages(this.state.idea),
+    show: (build) => {
+      this.emit({ status: 'success', ...build })
+      this.report.shown(this.state)
+      this.#loadPicturesAhead()
+      void this.#keepPictures()
+      void this.#loadProgress()
+    },
+    tell: (status) => this.emit(status === 'gone' ? { status, idea: null } : { status }),
+  })
+  readonly #loadParts = this.loading({
+    ask: (whenOld) => this.#build.loadParts(this.state.partsSource!, whenOld),
+    show: ({ userParts, scanPhoto }) => {
+      this.emit({ partsStatus: 'success', userParts, scanPhoto })
+      if (!scanPhoto && this.state.viewMode === 'singleScanMap')
+        this.instructionsViewModeSet('instructionList')
+      void this.#keepPictures()
+    },
+    tell: (status) => this.emit({ partsStatus: status === 'gone' ? 'error' : status }),
+  })
   readonly #newestProgress = this.newest()
   readonly #newestPictures = this.newest()
   readonly #keptPictures = new Set<string>()
@@ -83,7 +99,7 @@ export class InstructionsBloc extends StateHolder<InstructionsState> {
     readonly report: Pick<InstructionsAnalytics, keyof InstructionsAnalytics>,
     args: InstructionsArguments,
   ) {
-    super({
+    super(services.events, {
       status: 'initial',
       idea: args.idea ?? null,
       pages: [],
@@ -102,7 +118,6 @@ export class InstructionsBloc extends StateHolder<InstructionsState> {
     this.#ideaId = args.ideaId
     this.#build = new BuildSource(services, args.ideaId)
     const { events } = services
-    this.onClose(events.on('ConnectionRestored', () => this.#loadWhatFailed()))
     this.onClose(
       events.on('PartsChanged', ({ pile }) => {
         if (pile && this.state.partsSource === 'single') this.#forgetParts()
@@ -118,38 +133,9 @@ export class InstructionsBloc extends StateHolder<InstructionsState> {
     void this.userPartsRequested()
   }
 
-  async instructionPagesRequested(): Promise<void> {
-    this.emit({ status: 'loading' })
-    await this.#loadPages()
-  }
-
-  async #loadPages(): Promise<void> {
-    await this.#newestLoad(this.#build.loadPages(this.state.idea), (build) => {
-      this.emit({ status: 'success', ...build })
-      this.report.shown(this.state)
-      this.#loadPicturesAhead()
-      void this.#keepPictures()
-      void this.#loadProgress()
-    })
-  }
-
   /** What the user has of the idea's parts, and where it lies. */
   async userPartsRequested(): Promise<void> {
-    const { partsSource } = this.state
-    if (!partsSource) return
-    this.emit({ partsStatus: 'loading' })
-    await this.#loadParts(partsSource)
-  }
-
-  async #loadParts(partsSource: ScanMode): Promise<void> {
-    const askAgain = () => this.isClosed || void this.userPartsRequested()
-    const whenOld: WhenOld = (isBack) => void isBack.then(askAgain)
-    await this.#newestParts(this.#build.loadParts(partsSource, whenOld), ({ userParts, scanPhoto }) => {
-      this.emit({ partsStatus: 'success', userParts, scanPhoto })
-      if (!scanPhoto && this.state.viewMode === 'singleScanMap')
-        this.instructionsViewModeSet('instructionList')
-      void this.#keepPictures()
-    })
+    if (this.state.partsSource) await this.#loadParts()
   }
 
   instructionPageSelected(page: number): void {
@@ -235,12 +221,6 @@ export class InstructionsBloc extends StateHolder<InstructionsState> {
     void this.userPartsRequested()
     if (this.state.status === 'success') void this.#loadProgress()
     else void this.instructionPagesRequested()
-  }
-
-  #loadWhatFailed(): void {
-    const { status, partsStatus, partsSource } = this.state
-    if (status === 'error') void this.#loadPages()
-    if (partsStatus === 'error' && partsSource) void this.#loadParts(partsSource)
   }
 
   /** The build can be gone on with to its end, wherever the user takes it. */

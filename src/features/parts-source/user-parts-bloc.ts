@@ -1,11 +1,11 @@
 import * as v from 'valibot'
-import { throwUnlessApiError, type WhenOld } from '../../core/api/api'
+import { throwUnlessApiError } from '../../core/api/api'
 import { isEqual } from '../../core/is-equal'
+import { LoadingHolder } from '../../core/loading-holder'
 import type { LoadStatus } from '../../core/models/load-status'
 import { type ScanMode, scanModes } from '../../core/models/scan-mode'
 import { noUserParts, type PileInfo, type UserPartsInfo } from '../../core/models/user-parts-info'
 import type { Use } from '../../core/services'
-import { StateHolder } from '../../core/state-holder'
 import { flagPreference, type Preference } from '../../core/storage/preferences'
 import { fetchUserPartsInfo } from './api'
 import { sourceNames } from './source-name'
@@ -80,16 +80,20 @@ const nothingKnown = {
 } satisfies Partial<UserPartsDataState>
 
 /** The user's parts, wherever they come from, and which of them the ideas are matched against. */
-export class UserPartsDataBloc extends StateHolder<UserPartsDataState> {
+export class UserPartsDataBloc extends LoadingHolder<UserPartsDataState> {
   readonly #services: Services
-  readonly #newestLoad = this.newestLoad(() => this.emit({ status: 'error' }))
+  readonly #load = this.loading({
+    ask: (whenOld) => fetchUserPartsInfo(this.#services.api, whenOld),
+    show: (data) => this.#loaded(data),
+    tell: (status) => this.emit({ status }),
+  })
   /** Asked for, and not selected yet; a reload that comes between must not lose it. */
   #wanted: ScanMode | undefined
   /** Of the quick-play pile that the user knows of: another phone's may take its place before it was ever loaded. */
   #pilePhoto: string | undefined
 
   constructor(services: Services) {
-    super({ ...nothingKnown, workshopMode: 'single' })
+    super(services.events, { ...nothingKnown, workshopMode: 'single' })
     this.#services = services
     const { scanDate, ...last } = services.preferences.get(lastParts)
     const data = { ...last, scanDate: scanDate && new Date(scanDate) }
@@ -102,34 +106,29 @@ export class UserPartsDataBloc extends StateHolder<UserPartsDataState> {
         void this.load(source)
       }),
     )
-    this.onClose(events.on('ConnectionRestored', () => this.state.status === 'error' && void this.#load()))
     this.onClose(events.on('UserChanged', () => void this.#startAnew()))
   }
 
   /** To be called whenever the user's parts may be others. The ideas turn to `kind` when one is given. */
   async load(kind?: ScanMode): Promise<void> {
     if (kind) this.#wanted = kind
-    this.emit({ status: 'loading' })
     await this.#load()
   }
 
-  async #load(): Promise<void> {
-    const whenOld: WhenOld = (isBack) => void isBack.then(() => this.load())
-    await this.#newestLoad(fetchUserPartsInfo(this.#services.api, whenOld), (data) => {
-      const selectedSource = this.#wanted ?? this.#sourceWithParts(data)
-      const pocket = data.multiscan.items.find(({ imageUrl }) => imageUrl === this.#pilePhoto)?.number
-      this.#pilePhoto = pilePhotoOf(data)
-      this.#wanted = undefined
-      this.emit({
-        status: 'success',
-        isKnown: true,
-        data,
-        selectedSource,
-        multiscanTutorialShown: data.multiscan.itemCount > 0 || this.#services.preferences.get(tutorialShown),
-      })
-      this.#services.preferences.set(lastParts, data)
-      if (pocket) this.#services.events.send('PileInPocket', { pocket })
+  #loaded(data: UserPartsInfo): void {
+    const selectedSource = this.#wanted ?? this.#sourceWithParts(data)
+    const pocket = data.multiscan.items.find(({ imageUrl }) => imageUrl === this.#pilePhoto)?.number
+    this.#pilePhoto = pilePhotoOf(data)
+    this.#wanted = undefined
+    this.emit({
+      status: 'success',
+      isKnown: true,
+      data,
+      selectedSource,
+      multiscanTutorialShown: data.multiscan.itemCount > 0 || this.#services.preferences.get(tutorialShown),
     })
+    this.#services.preferences.set(lastParts, data)
+    if (pocket) this.#services.events.send('PileInPocket', { pocket })
   }
 
   /** Tells all that hangs on the user's parts when another phone of theirs has changed them. */

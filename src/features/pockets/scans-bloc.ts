@@ -1,9 +1,9 @@
-import { failedStatus, type WhenOld } from '../../core/api/api'
+import { failedStatus } from '../../core/api/api'
 import { LoadedBloc } from '../../core/loaded'
+import { LoadingHolder } from '../../core/loading-holder'
 import type { LoadStatus } from '../../core/models/load-status'
 import { countParts, mostNumber, type ScanSummary } from '../../core/models/scan-summary'
 import type { Use } from '../../core/services'
-import { StateHolder } from '../../core/state-holder'
 import { removeCachedImage } from '../../core/storage/images'
 import { deletePomScan, fetchScansSummary } from './api'
 import { type ColorSchemeEntry, fetchColorScheme } from './color-scheme'
@@ -42,17 +42,23 @@ const noScans = {
 } satisfies Partial<ScansSummaryState>
 
 /** All that the user has photographed and kept. */
-export class ScansSummaryBloc extends StateHolder<ScansSummaryState> {
+export class ScansSummaryBloc extends LoadingHolder<ScansSummaryState> {
   readonly #services: Services
-  readonly #newestLoad = this.newestLoad((status) => this.emit({ status }))
+  readonly #load = this.loading({
+    ask: (whenOld) => fetchScansSummary(this.#services.api, this.state.status === 'initial' ? whenOld : null),
+    show: (scans) => {
+      this.emit({ ...this.#summed(scans), status: 'success' })
+      this.#report()
+    },
+    tell: (status) => status !== 'loading' && this.emit({ status }),
+  })
   #colours: LoadedBloc<readonly ColorSchemeEntry[]> | undefined
 
   constructor(services: Services) {
-    super(noScans)
+    super(services.events, noScans)
     this.#services = services
     const { events } = services
     this.onClose(events.on('PartsChanged', () => void this.load()))
-    this.onClose(events.on('ConnectionRestored', () => this.state.status === 'error' && void this.load()))
     // Shown at once; the load that follows brings it too.
     this.onClose(
       events.on('PilePartsChanged', ({ scanId, verifiedParts }) => {
@@ -79,14 +85,8 @@ export class ScansSummaryBloc extends StateHolder<ScansSummaryState> {
 
   /** To be called at the start, and whenever scans have changed. */
   async load(): Promise<void> {
-    const { api } = this.#services
-    const whenOld: WhenOld = (isBack) => void isBack.then(() => this.load())
     void this.colours.retry()
-    const coming = fetchScansSummary(api, this.state.status === 'initial' ? whenOld : null)
-    await this.#newestLoad(coming, (scans) => {
-      this.emit({ ...this.#summed(scans), status: 'success' })
-      this.#report()
-    })
+    await this.#load()
   }
 
   /** For a tap, which shows at once that it was one. */

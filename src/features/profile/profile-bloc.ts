@@ -2,11 +2,11 @@ import { ApiError, photoBeside, type RequestOptions, throwUnlessApiError } from 
 import type { UpdateUserProfileMutationVariables } from '../../core/api/types.generated'
 import { inOrder } from '../../core/in-order'
 import { isEqual } from '../../core/is-equal'
+import { LoadingHolder } from '../../core/loading-holder'
 import type { LoadStatus } from '../../core/models/load-status'
 import { toUserProfile, type UserProfile } from '../../core/models/user-profile'
 import type { Use } from '../../core/services'
 import { GetOrCreateUserProfile } from '../../core/session/operations.generated'
-import { StateHolder } from '../../core/state-holder'
 import { wait } from '../../core/wait'
 import { deviceCountryCode } from '../../platform/device'
 import { UpdateUserProfile } from './operations.generated'
@@ -51,15 +51,23 @@ const madeSomething = [
 const typingPause = 1000
 
 /** Who the user is for others, wherever the app shows or changes it. */
-export class UserProfileBloc extends StateHolder<UserProfileState> {
+export class UserProfileBloc extends LoadingHolder<UserProfileState> {
   readonly #services: Use<'api' | 'events'>
-  readonly #newestLoad = this.newestLoad((status) => this.emit({ status }))
+  readonly load = this.loading({
+    ask: () => this.#fetchUser(),
+    show: (user) => {
+      this.emit({ status: 'success', user: toUserProfile(user) })
+      const count = user.unviewed_notifications_count ?? undefined
+      this.#services.events.send('NotificationsChanged', { count })
+    },
+    tell: (status) => this.emit({ status }),
+  })
   readonly #newestName = this.newest()
   #typedName = ''
   readonly #inOrder = inOrder()
 
   constructor(services: Use<'api' | 'events'>) {
-    super({
+    super(services.events, {
       status: 'initial',
       user: null,
       usernameStatus: 'initial',
@@ -70,22 +78,14 @@ export class UserProfileBloc extends StateHolder<UserProfileState> {
     })
     this.#services = services
     const { events } = services
-    this.onClose(events.on('ConnectionRestored', () => this.#connectionRestored()))
+    this.onClose(
+      events.on(
+        'ConnectionRestored',
+        () => this.state.usernameStatus === 'failed' && void this.usernameTyped(this.#typedName),
+      ),
+    )
     this.onClose(events.on('UserChanged', () => this.#userChanged()))
     for (const change of madeSomething) this.onClose(events.on(change, () => this.#userMadeSomething()))
-  }
-
-  async load(): Promise<void> {
-    this.emit({ status: 'loading' })
-    await this.#load()
-  }
-
-  async #load(): Promise<void> {
-    await this.#newestLoad(this.#fetchUser(), (user) => {
-      this.emit({ status: 'success', user: toUserProfile(user) })
-      const count = user.unviewed_notifications_count ?? undefined
-      this.#services.events.send('NotificationsChanged', { count })
-    })
   }
 
   /** The user may have another name on another phone. Nobody has asked: should it fail, the next time will do. */
@@ -186,11 +186,6 @@ export class UserProfileBloc extends StateHolder<UserProfileState> {
       if (user.id === this.state.user?.id) this.emit({ user })
       events.send('ProfileChanged', { user })
     })
-  }
-
-  #connectionRestored(): void {
-    if (this.state.status === 'error') void this.#load()
-    if (this.state.usernameStatus === 'failed') void this.usernameTyped(this.#typedName)
   }
 
   #userChanged(): void {

@@ -1,7 +1,7 @@
-import { throwUnlessApiError } from '../../core/api/api'
+import { LoadingHolder } from '../../core/loading-holder'
 import type { ScanMode } from '../../core/models/scan-mode'
 import type { Use } from '../../core/services'
-import { onChange, StateHolder } from '../../core/state-holder'
+import { onChange } from '../../core/state-holder'
 import { fetchLeaderboard, ownEntryOf } from '../community'
 import { hasParts, type UserPartsDataBloc } from '../parts-source'
 import { CountFinishableIdeas } from './operations.generated'
@@ -26,15 +26,20 @@ type Tapped =
   | 'pocket_parts_collection_tapped'
 
 /** The ways to build that the home tab offers, and what statistics learn of them. */
-export class WorkshopBloc extends StateHolder<WorkshopState> {
+export class WorkshopBloc extends LoadingHolder<WorkshopState> {
   readonly #services: Use<'api' | 'analytics' | 'events' | 'userParts'>
-  readonly #newestCount = this.newestLoad(() => {
+  readonly #countFinishable = this.loading({
+    ask: () => this.#services.api.request(CountFinishableIdeas, {}),
+    show: ({ rbr_stavlin_snb: feed }) => this.emit({ canFinish: !!feed?.totalCount }),
     // Better no promise than an empty one.
-    this.emit({ canFinish: false })
-    this.#hasMissed = true
+    tell: (status) => status !== 'loading' && this.emit({ canFinish: false }),
   })
-  /** Something that the pages do without could not be had. */
-  #hasMissed = false
+  readonly #loadRank = this.loading({
+    ask: () => fetchLeaderboard(this.#services, 1),
+    show: (leaders) => this.emit({ rank: ownEntryOf(leaders)?.rank ?? null }),
+    // The page does without it.
+    tell: () => {},
+  })
   /** The user has come to the tab or to another way, and it is still unknown what they see there. */
   #isShownNewly = false
 
@@ -44,7 +49,7 @@ export class WorkshopBloc extends StateHolder<WorkshopState> {
     private readonly isSeen: () => boolean,
   ) {
     const { events, userParts } = services
-    super({ ...shown(userParts), rank: null, canFinish: null })
+    super(events, { ...shown(userParts), rank: null, canFinish: null })
     this.#services = services
     this.onClose(
       events.on('PartsChanged', ({ pile }) => {
@@ -52,7 +57,6 @@ export class WorkshopBloc extends StateHolder<WorkshopState> {
         void this.#countFinishable()
       }),
     )
-    this.onClose(events.on('ConnectionRestored', () => this.#hasMissed && this.#loadExtras()))
     this.onClose(
       events.on('UserChanged', () => {
         this.emit({ rank: null, canFinish: null })
@@ -130,8 +134,11 @@ export class WorkshopBloc extends StateHolder<WorkshopState> {
   #reportShown(): void {
     if (!this.#isShownNewly || !this.#services.userParts.state.isKnown || !this.isSeen()) return
     this.#isShownNewly = false
-    this.#loadExtras()
     const { way } = this.state
+    const isRankShown =
+      way === 'multiscan' && tipFor(way, this.#services.userParts.state.data) === 'leaderboard'
+    if (isRankShown) void this.#loadRank()
+    void this.#countFinishable()
     const names = {
       single: 'quick_play_workshop_shown',
       collection: 'set_workshop_shown',
@@ -139,31 +146,6 @@ export class WorkshopBloc extends StateHolder<WorkshopState> {
     }
     const state = this.state.showsPromo ? 'pockets_promo' : this.#stateOf(way)
     this.#log(names[way], { state, ...this.#counts(way) })
-  }
-
-  #loadExtras(): void {
-    this.#hasMissed = false
-    void this.#loadRank()
-    void this.#countFinishable()
-  }
-
-  async #loadRank(): Promise<void> {
-    const { way } = this.state
-    if (way !== 'multiscan' || tipFor(way, this.#services.userParts.state.data) !== 'leaderboard') return
-    try {
-      const own = ownEntryOf(await fetchLeaderboard(this.#services, 1))
-      this.emit({ rank: own?.rank ?? null })
-    } catch (error) {
-      this.#hasMissed = true
-      throwUnlessApiError(error)
-    }
-  }
-
-  async #countFinishable(): Promise<void> {
-    const counted = this.#services.api.request(CountFinishableIdeas, {})
-    await this.#newestCount(counted, ({ rbr_stavlin_snb: feed }) =>
-      this.emit({ canFinish: !!feed?.totalCount }),
-    )
   }
 
   #stateOf(way: ScanMode): string {

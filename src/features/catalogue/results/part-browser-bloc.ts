@@ -1,8 +1,7 @@
-import { throwUnlessApiError } from '../../../core/api/api'
 import type { AppEventBus } from '../../../core/events'
+import { LoadingHolder } from '../../../core/loading-holder'
 import type { CatalogPart } from '../../../core/models/catalog-part'
 import type { LoadStatus } from '../../../core/models/load-status'
-import { StateHolder } from '../../../core/state-holder'
 
 interface PartBrowserState {
   /** "Guesses", "All", "Unknown" or a group of the catalogue. */
@@ -16,18 +15,25 @@ interface PartBrowserState {
 }
 
 /** Where the user is among the parts: in a group, in one of its categories, or searching. */
-export class PartBrowserBloc extends StateHolder<PartBrowserState> {
+export class PartBrowserBloc extends LoadingHolder<PartBrowserState> {
   readonly #newestSearch = this.newest()
+  /** Looks for the text as it is by now: a pause in typing may end after the user has gone elsewhere. */
+  readonly searchRequested = this.loading({
+    newest: this.#newestSearch,
+    ask: async () => {
+      const wanted = this.state.query.trim()
+      return wanted ? this.find(wanted) : null
+    },
+    show: (results) => this.emit({ searchStatus: results ? 'success' : 'initial', results }),
+    tell: (searchStatus) => this.emit({ searchStatus }),
+  })
 
   constructor(
     private readonly find: (query: string) => Promise<readonly CatalogPart[]>,
     place: { readonly group: string; readonly category?: string },
     events: AppEventBus,
   ) {
-    super({ category: '', query: '', searchStatus: 'initial', results: null, ...place })
-    this.onClose(
-      events.on('ConnectionRestored', () => this.state.searchStatus === 'error' && void this.#search()),
-    )
+    super(events, { category: '', query: '', searchStatus: 'initial', results: null, ...place })
   }
 
   groupSelected(group: string): void {
@@ -42,24 +48,5 @@ export class PartBrowserBloc extends StateHolder<PartBrowserState> {
 
   textChanged(query: string): void {
     this.emit({ query })
-  }
-
-  /** Looks for the text as it is by now: a pause in typing may end after the user has gone elsewhere. */
-  async searchRequested(): Promise<void> {
-    this.emit({ searchStatus: 'loading' })
-    await this.#search()
-  }
-
-  async #search(): Promise<void> {
-    const isNewest = this.#newestSearch()
-    const wanted = this.state.query.trim()
-    if (!wanted) return this.emit({ searchStatus: 'initial', results: null })
-    try {
-      const results = await this.find(wanted)
-      if (isNewest()) this.emit({ searchStatus: 'success', results })
-    } catch (error) {
-      if (isNewest()) this.emit({ searchStatus: 'error' })
-      throwUnlessApiError(error)
-    }
   }
 }

@@ -1,10 +1,10 @@
 import { isEqual } from '../../../core/is-equal'
+import { type Load, LoadingHolder } from '../../../core/loading-holder'
 import type { LoadStatus } from '../../../core/models/load-status'
 import type { PartShape } from '../../../core/models/part-shape'
 import type { PilePart } from '../../../core/models/pile-part'
 import type { ScanSummary } from '../../../core/models/scan-summary'
 import type { Use } from '../../../core/services'
-import { StateHolder } from '../../../core/state-holder'
 import {
   filterParts,
   noFilter,
@@ -40,12 +40,28 @@ interface Found {
 }
 
 /** Shows bricks of one or several piles, filtered, and lets the user put them right. `load` brings them. */
-export class PartsPageBloc extends StateHolder<PartsPageState> {
+export class PartsPageBloc extends LoadingHolder<PartsPageState> {
   readonly pile: PileParts
-  readonly #newestLoad = this.newestLoad((status) => {
-    if (status === 'gone') this.#clear()
-    // Else it was renewed, and what is there does.
-    if (status === 'gone' || this.state.status === 'loading') this.emit({ status })
+  readonly #newest = this.newest()
+  readonly load = this.loading({
+    newest: this.#newest,
+    ask: () => this.fetch(),
+    show: (found) => this.#loaded(found),
+    tell: (status) => this.#tell(status),
+  })
+  /** The bricks as another phone has left them. Whatever the user does here meanwhile is not undone by it. */
+  readonly #renew: Load = this.loading({
+    newest: this.#newest,
+    ask: async () => {
+      const known = await this.pile.settled()
+      return { known, found: await this.fetch(), now: await this.pile.settled() }
+    },
+    show: ({ known, found, now }) => {
+      if (now !== known) void this.#renew({ isAsked: false })
+      else if (isEqual(found.parts, known)) this.emit({ scans: found.scans })
+      else this.#loaded(found)
+    },
+    tell: (status) => this.#tell(status),
   })
 
   constructor(
@@ -53,12 +69,9 @@ export class PartsPageBloc extends StateHolder<PartsPageState> {
     private readonly fetch: () => Promise<Found>,
     belongs: (part: PilePart) => boolean,
   ) {
-    super({ status: 'initial', scans: [], filter: noFilter, shown: [] })
+    super(services.events, { status: 'initial', scans: [], filter: noFilter, shown: [] })
     this.pile = new PileParts(services, belongs)
     this.onClose(() => this.pile.close())
-    this.onClose(
-      services.events.on('ConnectionRestored', () => this.state.status === 'error' && void this.#load()),
-    )
     this.onClose(
       services.events.on('UserChanged', () => {
         // Nothing of the user before may stay.
@@ -66,36 +79,24 @@ export class PartsPageBloc extends StateHolder<PartsPageState> {
         void this.load()
       }),
     )
-    this.onClose(services.events.on('PartsChanged', ({ isElsewhere }) => isElsewhere && void this.#renew()))
+    this.onClose(
+      services.events.on('PartsChanged', ({ isElsewhere }) => {
+        if (isElsewhere && this.state.status === 'success') void this.#renew({ isAsked: false })
+      }),
+    )
     // Another page has changed bricks of this one.
     this.onClose(services.events.on('PilePartsSaved', ({ by }) => by !== this.pile && this.partsSorted()))
-  }
-
-  async load(): Promise<void> {
-    this.emit({ status: 'loading' })
-    await this.#load()
-  }
-
-  async #load(): Promise<void> {
-    await this.#newestLoad(this.fetch(), (found) => this.#loaded(found))
-  }
-
-  /** The bricks as another phone has left them. Whatever the user does here meanwhile is not undone by it. */
-  async #renew(): Promise<void> {
-    const known = await this.pile.settled()
-    if (this.state.status !== 'success') return
-    const coming = this.fetch().then(async (found) => ({ found, now: await this.pile.settled() }))
-    await this.#newestLoad(coming, ({ found, now }) => {
-      if (now !== known) void this.#renew()
-      else if (isEqual(found.parts, known)) this.emit({ scans: found.scans })
-      else this.#loaded(found)
-    })
   }
 
   #loaded({ scans, parts }: Found): void {
     this.emit({ status: 'success', scans })
     this.pile.partsLoaded(parts)
     this.partsSorted()
+  }
+
+  #tell(status: LoadStatus): void {
+    if (status === 'gone') this.#clear()
+    this.emit({ status })
   }
 
   #clear(): void {

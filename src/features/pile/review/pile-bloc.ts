@@ -1,9 +1,9 @@
+import { LoadingHolder } from '../../../core/loading-holder'
 import type { LoadStatus } from '../../../core/models/load-status'
 import { isUnknown, type PartShape } from '../../../core/models/part-shape'
 import type { PilePart } from '../../../core/models/pile-part'
 import type { ScanSummary } from '../../../core/models/scan-summary'
 import type { Use } from '../../../core/services'
-import { StateHolder } from '../../../core/state-holder'
 import type { Preference } from '../../../core/storage/preferences'
 import { fetchPile, updatePomScan } from '../api'
 import { colourOf } from '../parts/part-filter'
@@ -63,9 +63,13 @@ const leftPlace: Preference<LeftPlace | null> = {
 const pause = 1000
 
 /** The review of a pocket, step by step. All that is put right is saved at once. */
-export class PileBloc extends StateHolder<PileState> {
+export class PileBloc extends LoadingHolder<PileState> {
   readonly pile: PileParts
-  readonly #newestLoad = this.newestLoad((status) => this.emit({ status }))
+  readonly load = this.loading({
+    ask: () => fetchPile(this.services.api, this.scanId),
+    show: (pile) => this.#loaded(pile),
+    tell: (status) => this.emit({ status }),
+  })
   /** Bricks that the user has put right, by id: they count, however far down the list they are. */
   readonly #corrected = new Set<string>()
   #savedVerifiedParts = 0
@@ -77,7 +81,7 @@ export class PileBloc extends StateHolder<PileState> {
     private readonly scanId = '',
     known?: ReviewedPile,
   ) {
-    super({
+    super(services.events, {
       status: 'initial',
       scan: null,
       step: 'detection',
@@ -90,20 +94,8 @@ export class PileBloc extends StateHolder<PileState> {
     // No other screen can be seen meanwhile, and each would ask the server after every brick.
     this.pile = new PileParts(services, (part) => part.scanId === this.state.scan?.id, 60_000)
     this.onClose(() => void this.#leave())
-    this.onClose(
-      services.events.on('ConnectionRestored', () => this.state.status === 'error' && void this.#load()),
-    )
     if (known) this.#loaded(known)
     else void this.load()
-  }
-
-  async load(): Promise<void> {
-    this.emit({ status: 'loading' })
-    await this.#load()
-  }
-
-  async #load(): Promise<void> {
-    await this.#newestLoad(fetchPile(this.services.api, this.scanId), (pile) => this.#loaded(pile))
   }
 
   #loaded({ scan, parts }: ReviewedPile): void {

@@ -1,9 +1,9 @@
+import { LoadingHolder } from '../../../core/loading-holder'
 import type { LoadStatus } from '../../../core/models/load-status'
 import type { UserProfile } from '../../../core/models/user-profile'
 import { onFirstPageShown, onTabShown } from '../../../core/navigation/tab-shown'
 import type { Use } from '../../../core/services'
 import { webAddress } from '../../../core/settings/app-config'
-import { StateHolder } from '../../../core/state-holder'
 import { fetchUser } from './api'
 import { ProfileContentBloc, type ContentServices } from './content-bloc'
 import type { ProfileArguments } from '..'
@@ -20,19 +20,29 @@ type ProfilePageServices = ContentServices &
   Use<'navigator' | 'config' | 'status' | 'userParts' | 'abuseReports'>
 
 /** Whose page it is: the signed-in user's on the profile tab, else somebody's. */
-export class ProfilePageBloc extends StateHolder<ProfilePageState> {
+export class ProfilePageBloc extends LoadingHolder<ProfilePageState> {
   /** The profile tab itself. */
   readonly isOwn: boolean
   /** Only on the own one. */
   readonly rank: RankBloc | undefined
   readonly services: ProfilePageServices
   readonly #args: ProfileArguments
-  readonly #newestLoad = this.newestLoad((status) => this.emit({ status }))
+  readonly #load = this.loading({
+    ask: () => fetchUser(this.services.api, this.#args),
+    show: ({ user, blockedName }) => {
+      if (user) return this.#show({ status: 'success', user })
+      const userId = this.#args.userId ?? this.state.user?.id
+      this.emit({ status: 'gone', user: null, blockedName })
+      // The lists that led here don't know it yet.
+      if (userId) this.services.events.send('UserHidden', { userId })
+    },
+    tell: (status) => this.emit({ status }),
+  })
   #content: ProfileContentBloc | undefined
   #isToReport = false
 
   constructor(services: ProfilePageServices, args: ProfileArguments) {
-    super({ status: 'loading', user: null })
+    super(services.events, { status: 'loading', user: null })
     this.services = services
     this.#args = args
     this.isOwn = !args.userId && !args.username
@@ -62,7 +72,6 @@ export class ProfilePageBloc extends StateHolder<ProfilePageState> {
       return
     }
     if (args.user) this.#show({ status: 'loading', user: args.user })
-    this.onClose(events.on('ConnectionRestored', () => this.state.status === 'error' && void this.#load()))
     this.onClose(events.on('UserChanged', () => void this.load()))
     this.onClose(events.on('UserHidden', ({ userId }) => userId === this.state.user?.id && void this.load()))
     this.#reportShown()
@@ -74,20 +83,8 @@ export class ProfilePageBloc extends StateHolder<ProfilePageState> {
     return this.#content
   }
 
-  async load(): Promise<void> {
-    if (this.isOwn) return this.services.profile.load()
-    this.emit({ status: 'loading' })
-    await this.#load()
-  }
-
-  async #load(): Promise<void> {
-    await this.#newestLoad(fetchUser(this.services.api, this.#args), ({ user, blockedName }) => {
-      if (user) return this.#show({ status: 'success', user })
-      const userId = this.#args.userId ?? this.state.user?.id
-      this.emit({ status: 'gone', user: null, blockedName })
-      // The lists that led here don't know it yet.
-      if (userId) this.services.events.send('UserHidden', { userId })
-    })
+  load(): Promise<void> {
+    return this.isOwn ? this.services.profile.load() : this.#load()
   }
 
   async retry(): Promise<void> {

@@ -1,11 +1,11 @@
-import type { WhenOld } from '../../../../core/api/api'
+import { LoadingHolder } from '../../../../core/loading-holder'
 import type { CatalogPart } from '../../../../core/models/catalog-part'
 import { findParts } from '../../../../core/models/found-parts'
 import type { LoadStatus } from '../../../../core/models/load-status'
 import type { PilePart } from '../../../../core/models/pile-part'
 import type { ScanMode } from '../../../../core/models/scan-mode'
 import type { Use } from '../../../../core/services'
-import { onChange, StateHolder } from '../../../../core/state-holder'
+import { onChange } from '../../../../core/state-holder'
 import { fetchUserPartsForIdea } from '../api'
 
 export type PartsTab = 'found' | 'missing'
@@ -23,16 +23,33 @@ export interface IdeaPartsState extends Readonly<Record<PartsTab, readonly Catal
 type Services = Use<'api' | 'events' | 'userParts'>
 
 /** Tells which parts of an idea the user has, in the scan, sets or pockets that this page was turned to. */
-export class IdeaPartsBloc extends StateHolder<IdeaPartsState> {
+export class IdeaPartsBloc extends LoadingHolder<IdeaPartsState> {
   readonly #services: Services
   readonly #ideaId: string
-  readonly #newestCheck = this.newestLoad(() => this.emit({ status: 'error' }))
+  readonly #check = this.loading({
+    ask: async (whenOld) => {
+      const { source } = this.state
+      return source ? fetchUserPartsForIdea(this.#services.api, this.#ideaId, source, whenOld) : []
+    },
+    show: (pieces) => {
+      this.#pieces = pieces
+      this.#compare()
+    },
+    tell: (status) => status !== 'loading' && this.emit({ status: 'error' }),
+  })
   #needed: readonly CatalogPart[] | undefined
   #pieces: readonly PilePart[] | undefined
 
   /** Without `isComparing` all of the idea's parts are listed, whatever the user has. */
   constructor(services: Services, ideaId: string, isComparing: boolean) {
-    super({ status: 'initial', source: null, found: [], missing: [], pieces: [], tab: 'found' })
+    super(services.events, {
+      status: 'initial',
+      source: null,
+      found: [],
+      missing: [],
+      pieces: [],
+      tab: 'found',
+    })
     this.#services = services
     this.#ideaId = ideaId
     if (!isComparing) {
@@ -54,13 +71,6 @@ export class IdeaPartsBloc extends StateHolder<IdeaPartsState> {
         if (pile && source === 'single') this.sourceSelected(source)
         else if (source) void this.#check()
       }),
-    )
-    // Until it is known what the user has, this hangs on the holder that asks for it.
-    this.onClose(
-      events.on(
-        'ConnectionRestored',
-        () => this.state.status === 'error' && userParts.state.isKnown && void this.#check(),
-      ),
     )
   }
 
@@ -96,17 +106,6 @@ export class IdeaPartsBloc extends StateHolder<IdeaPartsState> {
     const { isKnown, selectedSource, status } = this.#services.userParts.state
     if (isKnown) this.sourceSelected(selectedSource)
     else this.emit({ status: status === 'error' ? 'error' : 'loading' })
-  }
-
-  async #check(): Promise<void> {
-    const { api } = this.#services
-    const { source } = this.state
-    const whenOld: WhenOld = (isBack) => void isBack.then(() => this.isClosed || void this.#check())
-    const coming = source ? fetchUserPartsForIdea(api, this.#ideaId, source, whenOld) : Promise.resolve([])
-    await this.#newestCheck(coming, (pieces) => {
-      this.#pieces = pieces
-      this.#compare()
-    })
   }
 
   /** Once both the idea's parts and the user's are there. */
