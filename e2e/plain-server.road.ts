@@ -1,25 +1,13 @@
-import { spawn, type ChildProcess } from 'node:child_process'
 import { join } from 'node:path'
+import { startProgram } from '../server/testing/program'
 import { expect, test } from './app'
 import { runFolder } from './run-folder'
 
-let server: ChildProcess
-let url: string
+let server: Awaited<ReturnType<typeof startProgram>>
 test.beforeAll(async () => {
-  const { TEST_SWITCHES: _, ...env } = process.env
-  server = spawn(process.execPath, ['--import', 'tsx', 'server/main.ts'], {
-    env: { ...env, PORT: '0', DATA_DIR: join(runFolder, 'plain-data') },
-    stdio: ['ignore', 'pipe', 'inherit'],
-  })
-  url = await new Promise((resolve, reject) => {
-    server.stdout!.on('data', (text: Buffer) => {
-      const ready = /Ready: (\S+)/.exec(text.toString())
-      if (ready) resolve(ready[1]!)
-    })
-    server.once('exit', () => reject(new Error('The server did not start')))
-  })
+  server = await startProgram(join(runFolder, 'plain-data'), { TEST_SWITCHES: '0' })
 })
-test.afterAll(() => server.kill())
+test.afterAll(() => server.program.kill())
 
 test('a server as people have it answers all that the app asks', async ({ app, page }) => {
   const refused: string[] = []
@@ -28,7 +16,7 @@ test('a server as people have it answers all that the app asks', async ({ app, p
     const { errors } = (await response.json().catch(() => ({}))) as { errors?: unknown }
     if (errors) refused.push(JSON.stringify(errors))
   })
-  await app.open(url)
+  await app.open(server.url)
   await app.selectTab('Workshop')
   await app.shownPage.getByRole('button', { name: 'Try a demo scan' }).tap()
   await expect(page.getByText(/^\d+ ideas$/)).toBeVisible({ timeout: 60_000 })

@@ -1,6 +1,6 @@
 // `npm run bench:photos` measures what photos of piles cost a server of its own: its memory, and how long others wait
 // while one phone sends a hundred. It takes some minutes.
-import { execFileSync, spawn } from 'node:child_process'
+import { execFileSync } from 'node:child_process'
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -8,6 +8,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import sharp from 'sharp'
 import { SaveScanDraft } from '../../src/features/scanner/operations.generated'
 import { serverEnvironment } from '../../tools/prepare.js'
+import { startProgram } from './program'
 import { signIn, type Client } from './test-server'
 
 const photos = 100
@@ -15,17 +16,7 @@ const atOnce = 8
 const sample = new URL('../bricks/samples/02.jpg', import.meta.url)
 
 const folder = mkdtempSync(join(tmpdir(), 'server-photos-'))
-const server = spawn(process.execPath, ['--import', 'tsx', 'server/main.ts'], {
-  env: { ...process.env, ...serverEnvironment, PORT: '0', DATA_DIR: folder, TEST_SWITCHES: '1' },
-  stdio: ['ignore', 'pipe', 'inherit'],
-})
-const url = await new Promise<string>((resolve, reject) => {
-  server.stdout.on('data', (text: Buffer) => {
-    const ready = /Ready: (\S+)/.exec(text.toString())
-    if (ready) resolve(ready[1]!)
-  })
-  server.once('exit', () => reject(new Error('The server has ended')))
-})
+const { program, url } = await startProgram(folder, { ...serverEnvironment, TEST_SWITCHES: '1' })
 const image = await sharp(readFileSync(sample)).resize(3000, 4000, { fit: 'cover' }).jpeg().toBuffer()
 
 try {
@@ -55,8 +46,8 @@ try {
   report('two minutes later')
   console.log(`first photo after the pause: ${seconds(await send(one))}`)
 } finally {
-  server.kill()
-  await new Promise((resolve) => server.once('exit', resolve))
+  program.kill()
+  await new Promise((resolve) => program.once('exit', resolve))
   rmSync(folder, { recursive: true, force: true })
 }
 
@@ -93,7 +84,7 @@ function report(when: string): void {
     .trim()
     .split('\n')
     .map((line) => line.trim().split(/\s+/).map(Number) as [pid: number, parent: number, kilobytes: number])
-  const ours = new Set([server.pid!])
+  const ours = new Set([program.pid!])
   for (const [pid, parent] of processes) if (ours.has(parent)) ours.add(pid)
   const taken = processes.filter(([pid]) => ours.has(pid)).map(([, , kilobytes]) => kilobytes / 1e6)
   const all = taken.reduce((a, b) => a + b)
