@@ -71,7 +71,7 @@ function Alert({ title, link, onTap }: { title: ReactNode; link: string; onTap: 
 
 function troubleOf(state: ScannerState) {
   if (state.status === 'error')
-    return state.waitsForNetwork
+    return state.isPhotoKept
       ? 'No Internet. Your photo is kept and goes on by itself'
       : 'Unable to read the scan'
   if (hasFailed(state)) return 'Ideas didn’t load'

@@ -66,7 +66,10 @@ export class ScannerBloc extends StateHolder<ScannerState> {
       if (status !== 'initial' && !isPhotoKept) this.#forgetDraft()
     })
     this.onClose(
-      services.events.on('ConnectionRestored', () => this.state.waitsForNetwork && void this.scanRetried()),
+      services.events.on('ConnectionRestored', () => {
+        // A photo that the server could not read it can't read now.
+        if (this.state.status !== 'error' || this.state.isPhotoKept) void this.scanRetried()
+      }),
     )
     report.scannerShown(this.state)
   }
@@ -136,7 +139,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     } catch (error) {
       if (!isCurrent()) return
       this.report.detectionFailed(error, blob.size, secondsSince(), this.state)
-      this.#failed(error, { status: 'error', sentPercent: null, isPhotoKept: !isAnswered(error) })
+      this.emit({ status: 'error', sentPercent: null, isPhotoKept: !isAnswered(error) })
       return throwUnlessApiError(error)
     }
     if (this.state.mode === 'single') await this.#countResults()
@@ -250,7 +253,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
   async #countResults(): Promise<void> {
     const { api, preferences } = this.#services
     const isCurrent = this.#isCurrent
-    this.emit({ resultsStatus: 'loading', waitsForNetwork: false })
+    this.emit({ resultsStatus: 'loading' })
     try {
       const [ideasCount, puzzlesCount] = await Promise.all([
         countIdeas(api),
@@ -270,7 +273,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     } catch (error) {
       if (!isCurrent()) return
       this.report.resultsFailed(error, this.state)
-      this.#failed(error, { resultsStatus: 'error' })
+      this.emit({ resultsStatus: 'error' })
       throwUnlessApiError(error)
     }
   }
@@ -299,10 +302,6 @@ export class ScannerBloc extends StateHolder<ScannerState> {
 
   #forgetDraft(): void {
     this.drafts.forget(this.state).catch(() => undefined)
-  }
-
-  #failed(error: unknown, change: Partial<ScannerState>): void {
-    this.emit({ ...change, waitsForNetwork: !isAnswered(error) })
   }
 }
 

@@ -23,11 +23,9 @@ export interface ScannerState {
   readonly finishStatus: LoadStatus
   /** Of counting ideas and puzzles; quick play only. */
   readonly resultsStatus: LoadStatus
-  /** The server was not reached. The scan goes on by itself once it is. */
-  readonly waitsForNetwork: boolean
   /**
-   * The screen has said that the photo is kept, which holds also while it is tried again: who leaves finds it the next
-   * time.
+   * The server was not reached. The screen has said that the photo is kept and goes on by itself, which holds also while
+   * it is tried again: who leaves finds it the next time.
    */
   readonly isPhotoKept: boolean
   readonly isDemo: boolean
@@ -62,7 +60,6 @@ export interface ScannerState {
 export const nothingScanned = {
   finishStatus: 'initial',
   resultsStatus: 'initial',
-  waitsForNetwork: false,
   isDemo: false,
   sentPercent: null,
   recognitionItems: [],
