@@ -5,7 +5,8 @@ import { certificateFor } from './http/certificate'
 import { localAddresses, printAddress } from './phone'
 import { startServer, type RunningServer } from './server'
 import { readSettings } from './settings'
-import { mustOwn, reasonOf } from './start-error'
+import { reasonOf } from './start-error'
+import { mustOwn } from './store/data-folder'
 
 /** In milliseconds: what has not ended by then is ended. */
 const patience = 10_000

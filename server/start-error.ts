@@ -1,6 +1,3 @@
-import { accessSync, constants, readdirSync } from 'node:fs'
-import { join } from 'node:path'
-
 /** Tells whoever starts the server what to do about it. */
 export class StartError extends Error {}
 
@@ -39,30 +36,4 @@ export function reasonOf(error: unknown): unknown {
   if (/^SQLITE_(NOTADB|CORRUPT|IOERR|CANTOPEN|READONLY)/.test(failure.code ?? ''))
     return `The data can't be read: ${failure.message}. Put the whole data folder aside, without deleting anything, and a backup in its place: server/README.md tells how.`
   return causes[failure.code ?? '']?.(failure) ?? error
-}
-
-const keptFiles = ['.', 'server.db', 'server.db-wal', 'token.key', 'push-keys.json']
-const keptFolders = [
-  ...['logs', 'resized', 'pictures/photos', 'pictures/scans'],
-  ...['aside', 'aside/photos', 'aside/scans'],
-]
-
-/** Somebody may have copied a part of the data, or started the server, as another user. */
-export function mustOwn(folder: string): void {
-  for (const name of [...keptFiles, ...keptFolders])
-    try {
-      const place = join(folder, name)
-      accessSync(place, constants.R_OK | constants.W_OK)
-      if (!keptFolders.includes(name)) continue
-      // Photos are never written again, and a copy from a disk for reading only may keep them so.
-      const mode = name === 'logs' ? constants.R_OK | constants.W_OK : constants.R_OK
-      for (const file of readdirSync(place)) accessSync(join(place, file), mode)
-    } catch (error) {
-      const { code, path } = error as Failure
-      if (code === 'ENOENT' || code === 'ENOTDIR') continue
-      if (code !== 'EACCES' && code !== 'EPERM') throw error
-      throw new StartError(
-        `This user may not use ${path}. All is still there; give the folder back to this user: sudo chown -R ${process.getuid?.()} "${folder}" && chmod -R u+rwX "${folder}"`,
-      )
-    }
 }

@@ -1,23 +1,27 @@
-import { existsSync, lstatSync, readdirSync, rmSync, rmdirSync, statSync } from 'node:fs'
+import {
+  accessSync,
+  constants,
+  existsSync,
+  lstatSync,
+  readdirSync,
+  rmSync,
+  rmdirSync,
+  statSync,
+} from 'node:fs'
 import { join } from 'node:path'
 import { StartError } from '../start-error'
 import { Database } from './database'
 
-const photoFolders = ['pictures', 'aside']
+const photos = ['pictures/photos', 'pictures/scans']
+const keys = ['token.key', 'push-keys.json']
 
-/** What servers make in their data folder. The rest belongs to whoever put it there, the settings in `config` too. */
-const made = [
-  ...['', '-wal', '-shm', '-journal', '.lock'].map((end) => `server.db${end}`),
-  ...['token.key', 'push-keys.json', 'certificate.pem'].flatMap((name) => [name, `${name}.new`]),
-  ...photoFolders.flatMap((name) => [join(name, 'photos'), join(name, 'scans')]),
-  ...['server.pid', 'resized', 'logs'],
-]
-
-/** What only makes sense together with the tables. */
-const belongings = [
-  'token.key',
-  'push-keys.json',
-  ...['photos', 'scans'].map((name) => join('pictures', name)),
+/** What the server makes in its data folder. The rest belongs to whoever put it there, the settings in `config` too. */
+const folders = [...photos, 'aside/photos', 'aside/scans', 'resized', 'logs']
+const files = ['server.db', 'server.db-wal', ...keys, 'certificate.pem']
+/** Half written ones, and those of earlier versions. */
+const remains = [
+  ...[...keys, 'certificate.pem'].map((name) => `${name}.new`),
+  ...['server.db-shm', 'server.db-journal', 'server.db.lock', 'server.pid'],
 ]
 
 /** In bytes: a file of this size holds no tables yet. Those of a server that runs stand in its log at first. */
@@ -28,7 +32,8 @@ export function mustBeWhole(folder: string): void {
   const file = join(folder, 'server.db')
   const [size, logSize] = [file, `${file}-wal`].map((name) => statSync(name, { throwIfNoEntry: false })?.size)
   if (size && (size > onePage || logSize)) return
-  const found = belongings.find((name) => {
+  // These only make sense together with the tables.
+  const found = [...keys, ...photos].find((name) => {
     const path = join(folder, name)
     return existsSync(path) && (!statSync(path).isDirectory() || readdirSync(path).length)
   })
@@ -36,6 +41,26 @@ export function mustBeWhole(folder: string): void {
     throw new StartError(
       `${file} is ${size ? 'empty' : 'missing'}, though ${found} is there. Put server.db back. To begin anew without losing anything, rename the folder ${folder}.`,
     )
+}
+
+/** Somebody may have copied a part of the data, or started the server, as another user. */
+export function mustOwn(folder: string): void {
+  for (const name of ['.', ...files, ...folders])
+    try {
+      const place = join(folder, name)
+      accessSync(place, constants.R_OK | constants.W_OK)
+      if (!folders.includes(name)) continue
+      // Photos are never written again, and a copy from a disk for reading only may keep them so.
+      const mode = name === 'logs' ? constants.R_OK | constants.W_OK : constants.R_OK
+      for (const file of readdirSync(place)) accessSync(join(place, file), mode)
+    } catch (error) {
+      const { code, path } = error as NodeJS.ErrnoException
+      if (code === 'ENOENT' || code === 'ENOTDIR') continue
+      if (code !== 'EACCES' && code !== 'EPERM') throw error
+      throw new StartError(
+        `This user may not use ${path}. All is still there; give the folder back to this user: sudo chown -R ${process.getuid?.()} "${folder}" && chmod -R u+rwX "${folder}"`,
+      )
+    }
 }
 
 /** Removes all that the server keeps, unless it is running. Gives the names of what stays. */
@@ -50,8 +75,9 @@ export function removeData(folder: string): string[] {
     if (error instanceof StartError) throw error
     // It can't be read, which may well be why it shall go.
   }
-  for (const name of made) rmSync(join(folder, name), { recursive: true, force: true })
-  for (const name of photoFolders) removeEmpty(join(folder, name))
+  for (const name of [...files, ...folders, ...remains])
+    rmSync(join(folder, name), { recursive: true, force: true })
+  for (const name of ['pictures', 'aside']) removeEmpty(join(folder, name))
   removeEmpty(folder)
   return existsSync(folder) ? readdirSync(folder) : []
 }
