@@ -8,8 +8,15 @@ export function pickImage(from: 'library' | 'camera' = 'library'): Promise<File 
     input.type = 'file'
     input.accept = 'image/*'
     if (from === 'camera') input.capture = 'user'
-    input.addEventListener('change', () => resolve(input.files?.[0] ?? null))
-    input.addEventListener('cancel', () => resolve(null))
+    // WebKit forgets one that lies in no page, and what is chosen with it.
+    input.hidden = true
+    document.body.append(input)
+    const done = () => {
+      input.remove()
+      resolve(input.files?.[0] ?? null)
+    }
+    input.addEventListener('change', done)
+    input.addEventListener('cancel', done)
     input.click()
   })
 }
