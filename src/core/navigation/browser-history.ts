@@ -13,6 +13,8 @@ interface KeptEntry {
   /** How many entries of the app lie below this one. */
   readonly step: number
   readonly place: unknown
+  /** What the user last touched below it: Firefox's Back passes over all between. */
+  readonly touched?: number
 }
 
 /**
@@ -26,6 +28,7 @@ export class BrowserHistory {
   /** Where our own `history.go` is on its way to. */
   #goingTo: number | null = null
   #touched = false
+  #below: number | undefined
   #settling = false
 
   constructor(
@@ -77,9 +80,12 @@ export class BrowserHistory {
     const expected = this.#goingTo ?? this.#step
     this.#goingTo = null
     this.#step = arrived
-    if (arrived !== expected) this.#touched = false
+    const isSkip = arrived < expected - 1 && arrived === this.#below
+    this.#below = kept?.touched
+    if (arrived !== expected) this.#touched = isSkip
     if (kept && arrived > expected) this.app.restore(kept.place)
-    for (let step = arrived; step < expected; step++) this.app.back()
+    if (isSkip) this.app.back()
+    else for (let step = arrived; step < expected; step++) this.app.back()
     this.changed()
   }
 
@@ -92,12 +98,15 @@ export class BrowserHistory {
       history.go(wanted - this.#step)
       return
     }
-    const entry = (step: number) => ({ step, place: this.app.placeAfter(wanted - step) }) satisfies KeptEntry
+    const touched = this.#step
+    const entry = (step: number) =>
+      ({ step, place: this.app.placeAfter(wanted - step), touched }) satisfies KeptEntry
     if (wanted === this.#step || !this.#touched) {
       history.replaceState({ step: this.#step, place: this.app.placeAfter(0) } satisfies KeptEntry, '')
       return
     }
     history.replaceState(entry(this.#step), '')
+    this.#below = touched
     while (this.#step < wanted) history.pushState(entry(++this.#step), '')
   }
 }
