@@ -8,12 +8,13 @@ export const PageContext = createContext<object | undefined>(undefined)
  * Gives the phone's Back something to do before it moves between pages: once for each `place` that it leads out of.
  * `false`: the user is nowhere that it could.
  */
-export function useBack(place: string | number | boolean, back: () => void): void {
+export function useBack(place: string | number | boolean, back: () => void, steps = 1): void {
   const page = use(PageContext)
   const goBack = useEffectEvent(back)
   // The only kind of effect that lasts while the page is hidden below another one: Back comes to it later.
-  useInsertionEffect(
-    () => (place === false ? undefined : backSteps.opened(() => goBack(), page)),
-    [place, page],
-  )
+  useInsertionEffect(() => {
+    if (place === false) return undefined
+    const ends = Array.from({ length: steps }, () => backSteps.opened(() => goBack(), page))
+    return () => ends.forEach((end) => end())
+  }, [place, page, steps])
 }

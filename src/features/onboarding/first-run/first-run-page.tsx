@@ -38,7 +38,7 @@ export default function FirstRunPage({ services, hasLink }: FirstRunPageProps) {
   useEffect(() => {
     for (const picture of nextPictures) new Image().src = picture
   }, [])
-  useBack(step > 1 && !isDone && step, () => firstRun.backTapped())
+  useBack(step > 1 && !isDone && step, () => firstRun.backTapped(), step - 1)
   const leave = useEffectEvent(() => {
     // Whoever comes for something else needs no advice on scanning.
     const isFree = !hasLink && shownPage(navigator.state).place.name === '/workshop'

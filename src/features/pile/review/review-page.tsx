@@ -69,11 +69,15 @@ function useReviewBack({ review, boxes }: ReviewProps): void {
   const isPicking = useStateOf(review, ({ picked }) => picked !== null)
   const step = useStateOf(review, (state) => state.step)
   const isInHand = isDrawing || isPicking
-  useBack((isInHand || step !== 'detection') && `${step} ${isInHand}`, () => {
-    if (isDrawing) boxes.boxCancelled()
-    else if (isPicking) review.pileSelectionSet([])
-    else review.pileStepBack()
-  })
+  useBack(
+    (isInHand || step !== 'detection') && `${step} ${isInHand}`,
+    () => {
+      if (isDrawing) boxes.boxCancelled()
+      else if (isPicking) review.pileSelectionSet([])
+      else review.pileStepBack()
+    },
+    ['detection', 'classification', 'colorize'].indexOf(step) + Number(isInHand),
+  )
 }
 
 /** The photo's frame, until the photo is in it. */
