@@ -5,6 +5,7 @@ import { addressOf } from '../http/address'
 import { HttpError } from '../http/errors'
 import type { Route } from '../http/router'
 import { languageOf, translate, type LanguageCode } from '../language'
+import { Queue } from '../queue'
 import type { Services } from '../services'
 import { html } from '../topics/pages/html'
 import { answerPage } from '../topics/pages/layout'
@@ -36,6 +37,8 @@ export function playedProvider(
   }
 }
 
+/** Each takes a thread for as long as a photo does: those that read files, too. */
+const checks = new Queue(1)
 /** In milliseconds. */
 const codeLifetime = 60_000
 
@@ -76,7 +79,11 @@ export const playedProviderRoutes: Route[] = [
         return redirect(back)
       }
       const given = v.safeParse(formShape, form)
-      const subject = given.success && (await findPerson(services, provider as ProviderName, given.output))
+      const subject =
+        given.success &&
+        (await checks.do({ address: addressOf(request), account: '' }, () =>
+          findPerson(services, provider as ProviderName, given.output),
+        ))
       if (!subject) return askForConsent(request, services, provider as ProviderName, form.email ?? '')
       const code = newCode()
       services.db.run(

@@ -15,3 +15,16 @@ export function isPhoto(photo: Uint8Array): boolean {
     scans++
   return start.startsWith('\xff\xd8\xff') && scans <= mostScans
 }
+
+/** A PNG without its texts: packed, some of a megabyte fill all memory. */
+export function withoutTexts(photo: Uint8Array): Uint8Array {
+  const content = Buffer.from(photo.buffer, photo.byteOffset, photo.length)
+  if (content.toString('latin1', 0, 4) !== '\x89PNG') return photo
+  const bare = Buffer.allocUnsafeSlow(content.length)
+  let size = content.copy(bare, 0, 0, 8)
+  for (let at = 8, end; at + 12 <= content.length; at = end) {
+    end = at + 12 + content.readUInt32BE(at)
+    if (content.toString('latin1', at + 5, at + 8) !== 'TXt') size += content.copy(bare, size, at, end)
+  }
+  return bare.subarray(0, size)
+}

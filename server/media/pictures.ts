@@ -6,7 +6,7 @@ import { fileURLToPath } from 'node:url'
 import sharp, { type Sharp } from 'sharp'
 import { badInput } from '../graphql/errors'
 import { nobody, Queue, type Sender } from '../queue'
-import { isPhoto, mostPixels } from './photo-format'
+import { isPhoto, mostPixels, withoutTexts } from './photo-format'
 
 /** The path of a picture: below `server/pictures`, or "photos/…" and "scans/…" for what users sent. */
 export type PicturePath = string
@@ -257,7 +257,7 @@ export function sentPhoto({ photo }: { readonly photo?: Uint8Array }, text: stri
 
 async function decode(photo: Uint8Array): Promise<Sharp> {
   if (!isPhoto(photo)) throw badInput('A photo must be a JPEG, PNG or WebP file')
-  const image = sharp(photo, { limitInputPixels: false, failOn: 'error' })
+  const image = sharp(withoutTexts(photo), { limitInputPixels: false, failOn: 'error' })
   const { width, height } = await image.metadata().catch(() => {
     throw badInput('This is no photo')
   })

@@ -4,6 +4,7 @@ import * as v from 'valibot'
 import { accountOfBrowser } from '../../auth/cookie'
 import { genres } from '../../bricks/ideas'
 import { addressOf } from '../../http/address'
+import { contentOf, partsOf } from '../../http/content'
 import { HttpError } from '../../http/errors'
 import type { Route } from '../../http/router'
 import { languageOf, translate, type LanguageCode } from '../../language'
@@ -71,9 +72,15 @@ export const submitRoutes: Route[] = [
       const { accounts, db, pictures, limits, now } = services
       const language = languageOf(request)
       const texts = siteTexts[language].submit
-      const form = await request.formData().then(Object.fromEntries<unknown>, () => {
-        throw new HttpError(400, 'BAD_USER_INPUT', 'This is no form')
-      })
+      const parts = partsOf(contentOf(request)!, request.headers.get('content-type') ?? '')
+      if (!parts.size) throw new HttpError(400, 'BAD_USER_INPUT', 'This is no form')
+      // `formData()` would read millions of them, while all others wait.
+      const form = Object.fromEntries<unknown>(
+        [...parts].map(([name, part]) => [
+          name,
+          name === 'photo' ? new File([new Uint8Array(part)], name) : part.toString(),
+        ]),
+      )
       const fail = (message: string) => showForm(request, services, language, form, message)
 
       const account = accountOfBrowser(request, accounts)
