@@ -108,6 +108,16 @@ export const people: Topic = {
           insert or ignore into unwanted values (old.id);
         end;`,
     },
+    {
+      day: '2027-01-02',
+      sql: `-- Only names that the server gave lead on: one that somebody has typed may be their real one.
+        drop trigger name_changed;
+        delete from old_names where name not glob 'builder[0-9]*';
+        create trigger name_changed after update of username on users when old.username <> new.username begin
+          delete from old_names where name = new.username;
+          insert into old_names (name, user_id) select old.username, old.id where not old.has_own_name;
+        end;`,
+    },
   ],
 
   photos: 'select picture photo from users where picture is not null',

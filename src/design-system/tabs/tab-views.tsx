@@ -22,7 +22,9 @@ export function TabViews<Name extends string>({ chosen, className, children }: T
     const views = place.current!
     const bar = views.previousElementSibling!
     const scroller = scrollerOf(views)!
-    const depth = () => bar.getBoundingClientRect().bottom - views.getBoundingClientRect().top
+    // Where the bar ends once it has reached its place, also while more stands above it.
+    const edge = (parseFloat(getComputedStyle(bar).top) || 0) + bar.getBoundingClientRect().height
+    const depth = () => scroller.getBoundingClientRect().top + edge - views.getBoundingClientRect().top
     const wanted = Math.max(0, depths.current.get(chosen) ?? 0)
     // What stands above the bar stays as it is until a view needs its room.
     if (wanted || depth() > 0) scroller.scrollBy({ top: wanted - depth(), behavior: 'instant' })
