@@ -8,7 +8,7 @@ const fragments = 'src/core/api/fragments.graphql'
 const documents = readdirSync('src', { recursive: true, encoding: 'utf8' }).filter((file) =>
   file.endsWith('.graphql'),
 )
-const folders = new Set(documents.map((file) => `src/${dirname(file)}`))
+const folders = new Set(documents.map((file) => `src/${dirname(file).replaceAll('\\', '/')}`))
 
 const config: CodegenConfig = {
   schema: 'server/schema.graphql',

@@ -11,7 +11,12 @@ export default defineConfig({
       {
         extends: true,
         // To load it takes longer than most of its tests, and it keeps nothing that would disturb the next ones.
-        test: { name: 'server', include: ['server/**/*.test.ts'], isolate: false },
+        test: {
+          name: 'server',
+          include: ['server/**/*.test.ts'],
+          isolate: false,
+          setupFiles: process.platform === 'win32' ? 'server/testing/open-files.ts' : [],
+        },
       },
       {
         extends: true,

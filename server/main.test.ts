@@ -12,6 +12,8 @@ import { Client, signIn, startTestServer } from './testing/test-server'
 const newFolder = () => mkdtempSync(join(tmpdir(), 'server-program-'))
 const { set } = [...world().ideas.values()].find(({ type }) => type === 'pom_set')!
 
+const isWindows = process.platform === 'win32'
+
 test.concurrent.each([100, 200, 300])(
   'loses nothing that it answered when it is killed after %i ms in the middle of writing',
   async (life) => {
@@ -45,7 +47,8 @@ test.concurrent.each([100, 200, 300])(
   180_000,
 )
 
-test.concurrent('ends in good order when asked, whatever half a request says', async () => {
+test.concurrent('ends in good order when asked, whatever half a request says', async (context) => {
+  context.skip(isWindows, 'No program can ask another to end there')
   const folder = newFolder()
   const { program, url } = await startProgram(folder)
   const socket = createConnection(Number(new URL(url).port), '127.0.0.1', () =>

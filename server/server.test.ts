@@ -292,7 +292,10 @@ test('counts accounts, not those who share an address with a whole school', asyn
   expect(() => limits.newBox(pupil('other'))).not.toThrow()
 })
 
-test('a start without its tables is refused, and one with nothing else than settings is a first one', async () => {
+const openFiles = 'Windows moves no open file, and closes it only when its last statement is forgotten'
+
+test('a start without its tables is refused, and one with nothing else than settings is a first one', async (context) => {
+  context.skip(process.platform === 'win32', openFiles)
   const folder = mkdtempSync(join(tmpdir(), 'server-whole-'))
   mkdirSync(join(folder, 'config'))
   writeFileSync(join(folder, 'certificate.pem'), 'of --phone')
@@ -315,7 +318,8 @@ test('a start without its tables is refused, and one with nothing else than sett
   rmSync(folder, { recursive: true, force: true })
 })
 
-test('photos wait for the tables that name them, and what was deleted is gone', async () => {
+test('photos wait for the tables that name them, and what was deleted is gone', async (context) => {
+  context.skip(process.platform === 'win32', openFiles)
   const folder = mkdtempSync(join(tmpdir(), 'server-photos-'))
   const table = join(folder, 'server.db')
   let clock = 0
@@ -368,7 +372,8 @@ test('photos wait for the tables that name them, and what was deleted is gone', 
   rmSync(folder, { recursive: true, force: true })
 })
 
-test('a reset removes what servers have made, never beside a running one, and nothing else', async () => {
+test('a reset removes what servers have made, never beside a running one, and nothing else', async (context) => {
+  context.skip(process.platform === 'win32', openFiles)
   const folder = mkdtempSync(join(tmpdir(), 'server-reset-'))
   const start = () => startTestServer({}, folder)
   const running = await start()

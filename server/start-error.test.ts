@@ -13,7 +13,10 @@ afterAll(() => folders.forEach((folder) => rmSync(folder, { recursive: true, for
 /** Root may write everything, so the server then runs as nobody. */
 const isRoot = process.getuid?.() === 0
 const uid = isRoot ? 65_534 : undefined
-const mayRun = !spawnSync(process.execPath, ['--import', 'tsx', '--eval', ''], { uid }).status
+/** Windows has no such modes. */
+const mayRun =
+  process.platform !== 'win32' &&
+  !spawnSync(process.execPath, ['--import', 'tsx', '--eval', ''], { uid }).status
 
 function newFolder(): string {
   const folder = mkdtempSync(join(tmpdir(), 'start-test-'))
@@ -63,7 +66,8 @@ test.skipIf(!mayRun).concurrent('a file that holds no data is named in a sentenc
   expect(await start(folder)).toMatch(/^The data can't be read: .*\n$/)
 })
 
-test.each([
+// On Windows a database can be opened again only when its last statement has been forgotten.
+test.skipIf(process.platform === 'win32').each([
   ['token.key', ''],
   ['push-keys.json', ''],
   ['push-keys.json', '{"publicKey":"BPx'],

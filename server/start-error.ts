@@ -21,6 +21,8 @@ const causes: Record<string, (error: Failure) => string | undefined> = {
   ENOTFOUND: noAddress,
   EACCES: ({ path }) => `${path ?? 'The port'} can't be used: this user has no right to it.`,
   EPERM: ({ path }) => `${path} can't be changed: this user has no right to it.`,
+  // Windows removes nothing that is open.
+  EBUSY: ({ path }) => `${path} is still in use. Try again, or end the program that uses it.`,
   EROFS: ({ path }) =>
     `The disk of ${path} lets nobody write any more, as worn memory cards do. What is on it can still be read: copy the whole data folder to another disk before you do anything else. server/README.md tells how to go on with a copy.`,
   ENOTDIR: ({ path }) => `DATA_DIR must name a folder, and ${path} is none.`,

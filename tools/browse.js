@@ -1,6 +1,6 @@
 // `npm run screens` and `npm run bench`: walks in the browser that are looked at or measured, not judged.
 import { installBrowser } from './browser.js'
-import { bin, build, install, run } from './prepare.js'
+import { build, install, run, tool } from './prepare.js'
 
 const [project, ...rest] = process.argv.slice(2)
 install()
@@ -8,5 +8,5 @@ const CHROMIUM = installBrowser()
 build()
 const env = { ...process.env, ...(CHROMIUM && { CHROMIUM }), ...(project === 'bench' && { WORKERS: '1' }) }
 process.exit(
-  run(bin('playwright'), ['test', `--project=${project}`, '--reporter=list', ...rest], { env }) ?? 1,
+  run(...tool('playwright', 'test', `--project=${project}`, '--reporter=list', ...rest), { env }) ?? 1,
 )

@@ -1,18 +1,18 @@
 // The app with hot reload on PORT, and its server, started anew when its code changes, behind it.
 import { spawn } from 'node:child_process'
-import { bin, install, root, run } from './prepare.js'
+import { install, root, run, tool } from './prepare.js'
 
 const port = Number(process.env.PORT ?? 4173)
 
 install()
-run(bin('graphql-codegen'), ['--config', 'codegen.ts'])
+run(...tool('graphql-codegen', '--config', 'codegen.ts'))
 const children = [
-  spawn(bin('tsx'), ['watch', '--clear-screen=false', 'server/main.ts'], {
+  spawn(...tool('tsx', 'watch', '--clear-screen=false', 'server/main.ts'), {
     cwd: root,
     stdio: 'inherit',
     env: { ...process.env, PORT: String(port + 1) },
   }),
-  spawn(bin('vite'), ['--port', String(port), '--strictPort'], {
+  spawn(...tool('vite', '--port', String(port), '--strictPort'), {
     cwd: root,
     stdio: 'inherit',
     env: { ...process.env, SERVER: `http://127.0.0.1:${port + 1}` },

@@ -1,6 +1,6 @@
 // Code generator plugin: writes each operation as a plain object with its name, its text and its types,
 // so that a screen loads the documents of its own folder only.
-import { relative, dirname } from 'node:path'
+import { relative, dirname } from 'node:path/posix'
 import { print, stripIgnoredCharacters, visit } from 'graphql'
 
 export function plugin(schema, documents, config, { outputFile }) {

@@ -16,7 +16,13 @@ import { delimiter, dirname, join, relative } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
 export const root = dirname(dirname(fileURLToPath(import.meta.url)))
-export const bin = (name) => join(root, 'node_modules', '.bin', name)
+
+/** The command line of an installed tool, for `run` and `spawn`. What npm puts into `.bin` is no program on Windows. */
+export function tool(name, ...args) {
+  const { packages } = JSON.parse(readFileSync(join(root, 'package-lock.json'), 'utf8'))
+  const [folder, { bin }] = Object.entries(packages).find(([, { bin }]) => bin?.[name])
+  return [process.execPath, [join(root, folder, bin[name]), ...args]]
+}
 
 // A supervisor names Node by its path, and may know neither it nor npm by name; what is installed looks for both.
 const path = (process.env.PATH ?? '').split(delimiter)
@@ -61,7 +67,8 @@ export function install() {
     } catch {
       // There are none yet, or the folder is a disk of its own.
     }
-    const isDone = run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error']) === 0
+    // By a shell, for on Windows npm is a script of one.
+    const isDone = run('npm ci --no-audit --no-fund --loglevel=error', [], { shell: true }) === 0
     if (!isDone && existsSync(before)) {
       rmSync(packages, { recursive: true, force: true })
       renameSync(before, packages)
@@ -90,8 +97,8 @@ export function build() {
   const settings = Object.entries(process.env).filter(([name]) => name.startsWith('VITE_'))
   const work = () => {
     console.log('Building the app …')
-    must('Building', bin('graphql-codegen'), ['--config', 'codegen.ts'])
-    must('Building', bin('vite'), ['build', '--logLevel', 'warn'])
+    must('Building', ...tool('graphql-codegen', '--config', 'codegen.ts'))
+    must('Building', ...tool('vite', 'build', '--logLevel', 'warn'))
   }
   onceFor('dist/.built', sources, age, work, settings)
 }
@@ -112,7 +119,9 @@ export function serve() {
     stdio: 'inherit',
     env: { ...serverEnvironment, ...process.env },
   })
-  for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => server.kill(signal))
+  // Windows tells the server of Ctrl+C by itself; a signal from here would end it before it has closed its files.
+  for (const signal of ['SIGINT', 'SIGTERM'])
+    process.on(signal, () => process.platform === 'win32' || server.kill(signal))
   // When npm is told to end, it only tells the shell between us, which says nothing and goes.
   const parent = process.ppid
   if (process.env.npm_lifecycle_event)

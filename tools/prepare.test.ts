@@ -6,7 +6,8 @@ import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { root } from './prepare.js'
 
-test('a server that npm has started ends with npm, which tells only the shell between them', async () => {
+test('a server that npm has started ends with npm, which tells only the shell between them', async (context) => {
+  context.skip(process.platform === 'win32', 'It tells them all')
   const folder = mkdtempSync(join(tmpdir(), 'serve-test-'))
   const work = "import('./tools/prepare.js').then(({ serve }) => serve())"
   const shell = spawn('sh', ['-c', `"${process.execPath}" --eval "${work}"; true`], {
@@ -24,7 +25,7 @@ test('a server that npm has started ends with npm, which tells only the shell be
 })
 
 test('what is installed and built finds Node and npm, also when a supervisor knows neither by name', () => {
-  const work = `import('./tools/prepare.js').then(({ run }) => process.exit(run('npm', ['--version'])))`
+  const work = `import('./tools/prepare.js').then(({ run }) => process.exit(run('npm --version', [], { shell: true })))`
   const { status } = spawnSync(process.execPath, ['--eval', work], { cwd: root, env: { PATH: '/nowhere' } })
   expect(status).toBe(0)
 })

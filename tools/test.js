@@ -3,26 +3,24 @@ import { spawn, spawnSync } from 'node:child_process'
 import { mkdirSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { installBrowser } from './browser.js'
-import { bin, build, install, root, run } from './prepare.js'
+import { build, install, root, run, tool } from './prepare.js'
 
 const results = join(root, 'test-results')
 
 install()
 const browser = installBrowser()
-if (run(bin('graphql-codegen'), ['--config', 'codegen.ts']) !== 0) process.exit(1)
+if (run(...tool('graphql-codegen', '--config', 'codegen.ts')) !== 0) process.exit(1)
 rmSync(results, { recursive: true, force: true })
 mkdirSync(results)
 
 const checks = await Promise.all([
-  check('Types', bin('tsc'), []),
-  check('Lint', bin('oxlint'), ['--quiet']),
-  check('Format', bin('oxfmt'), ['--check']),
-  check('Unit tests', bin('vitest'), [
-    'run',
-    '--reporter=default',
-    '--reporter=json',
-    `--outputFile=${results}/unit.json`,
-  ]),
+  check('Types', ...tool('tsc')),
+  check('Lint', ...tool('oxlint', '--quiet')),
+  check('Format', ...tool('oxfmt', '--check')),
+  check(
+    'Unit tests',
+    ...tool('vitest', 'run', '--reporter=default', '--reporter=json', `--outputFile=${results}/unit.json`),
+  ),
   checkRecogniser('Recogniser', 'import cv2, scipy, torch', ['train_test.py']),
   // Black formats alike for a year.
   checkRecogniser(
@@ -37,10 +35,8 @@ const env = {
   ...(browser && { CHROMIUM: browser }),
   PLAYWRIGHT_JSON_OUTPUT_FILE: `${results}/roads.json`,
 }
-const roads =
-  run(bin('playwright'), ['test', '--project=roads', '--reporter=list,json', ...process.argv.slice(2)], {
-    env,
-  }) === 0
+const walk = tool('playwright', 'test', '--project=roads', '--reporter=list,json', ...process.argv.slice(2))
+const roads = run(...walk, { env }) === 0
 
 const unit = read('unit.json', (report) => [report.numPassedTests, report.numFailedTests])
 const road = read('roads.json', ({ stats, suites }) => [

@@ -1,5 +1,5 @@
 import { readdirSync, readFileSync } from 'node:fs'
-import { dirname, join, relative } from 'node:path'
+import { dirname, join, relative, sep } from 'node:path'
 import { expect, it } from 'vitest'
 
 const folder = join(import.meta.dirname, '../features')
@@ -9,10 +9,10 @@ function usedFeatures(): ReadonlyMap<string, ReadonlySet<string>> {
   const used = new Map<string, Set<string>>()
   for (const file of readdirSync(folder, { recursive: true, encoding: 'utf8' })) {
     if (!/\.tsx?$/.test(file) || /\.test\.|^developer/.test(file)) continue
-    const [feature] = file.split('/')
+    const [feature] = file.split(sep)
     const code = readFileSync(join(folder, file), 'utf8')
     for (const [, path] of code.matchAll(/(?:from |import\()'(\.[^']+)'/g)) {
-      const [other] = relative(folder, join(folder, dirname(file), path!)).split('/')
+      const [other] = relative(folder, join(folder, dirname(file), path!)).split(sep)
       if (other !== '..' && other !== feature)
         used.set(feature!, (used.get(feature!) ?? new Set()).add(other!))
     }
