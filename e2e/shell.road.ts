@@ -88,7 +88,7 @@ test('a page can be turned back while it still slides in, and keeps the focus in
   const row = app.row('Buttons')
   await row.focus()
   await row.press('Enter')
-  await expect(app.shownPage).toBeFocused()
+  await expect(app.shownPage.getByRole('heading', { level: 1 })).toBeFocused()
   await app.pressBack()
   await expect(row).toBeFocused()
   await expect(app.page.locator('main > section').filter({ visible: true })).toHaveCount(1)

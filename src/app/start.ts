@@ -1,3 +1,4 @@
+import { keepFocus } from './shell/move-focus'
 import { refreshAnalyticsUserCounters } from '../core/analytics/user-counters'
 import { BrowserHistory } from '../core/navigation/browser-history'
 import { backSteps } from '../core/navigation/back-steps'
@@ -97,6 +98,7 @@ export function runStartUpAfterFirstPage(services: Services): void {
     tellOfDevice()
     settings.applySound()
   })
+  keepFocus()
   void push.setUpPushNotifications()
   void clearNotifications()
   // Messages come in the language of the app.

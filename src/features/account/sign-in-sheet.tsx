@@ -89,7 +89,10 @@ function SignIn({ services, onDone }: { services: SignInServices; onDone: () => 
           isLoading={status === 'loading' && chosen === name}
           className={styles.provider}
           onClick={() => {
-            if (!isOldEnough) return setReminders(reminders + 1)
+            if (!isOldEnough) {
+              consent.current?.querySelector('input')?.focus()
+              return setReminders(reminders + 1)
+            }
             // The provider's window would show nothing.
             if (app.state.connection === 'error') return showToast(t('No Internet. Reconnecting…'))
             analytics.logAnalyticsEvent('login_type_chosen', { type })

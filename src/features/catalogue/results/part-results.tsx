@@ -176,6 +176,13 @@ export function PartsGrid({ parts, onTap, onLongPress, current, testId }: PartsG
           picture={part.imageUrl}
           size={part.size || t('No size')}
           number={part.partNumber}
+          label={[
+            brickName(t, part.name),
+            `${part.size} ${part.partNumber}`.trim(),
+            part.userQuantity && `×${part.userQuantity}`,
+          ]
+            .filter(Boolean)
+            .join(', ')}
           badge={part.userQuantity ? `×${part.userQuantity}` : undefined}
           mark={part.partNumber === current ? 'current' : 'none'}
           testId={testId && `${testId}${index}`}

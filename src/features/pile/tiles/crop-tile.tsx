@@ -31,7 +31,11 @@ export const PartCropTile = memo(function PartCropTile({
     <Pressable
       {...longPress}
       className={styles.tile}
-      aria-label={[brickName(t, part.partName) || t('Unknown'), !part.isAvailable && t('Removed')]
+      aria-label={[
+        brickName(t, part.partName) || t('Unknown'),
+        brickName(t, part.colorName),
+        !part.isAvailable && t('Removed'),
+      ]
         .filter(Boolean)
         .join(', ')}
       aria-pressed={isPicking ? isPicked : part.isAvailable}
