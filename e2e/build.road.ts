@@ -19,6 +19,8 @@ test('an idea is built page by page, with the pile at hand and without the netwo
   await app.open(van)
   await startBuilding(app)
   await expect(app.heading('Page 1/9')).toBeVisible()
+  // The page still slides in.
+  await app.row('Next page').tap({ trial: true })
   const next = await app.row('Next page').boundingBox()
 
   // By finger, by button and by key.

@@ -39,9 +39,9 @@ export function mergeUsers(db: Database, from: string, to: string, language: Lan
     separate(db, to)
 
     const old = profile(db, from)
-    // With all that could not move. Their name is free from here on, and leads to `to` until it is taken.
+    // With all that could not move. Their name is free from here on.
     db.run('delete from users where id = ?', from)
-    db.run('insert into old_names (name, user_id) values (?, ?)', old.username, to)
+    if (!old.has_own_name) db.run('insert into old_names (name, user_id) values (?, ?)', old.username, to)
     completeProfile(db, to, old)
     return keepOnePile(db, to, language)
   })

@@ -78,29 +78,29 @@ test('a name belongs to one user, whatever its case, and leads nowhere else', as
   expect((await profileOf(client, other.id))!.username).not.toBe('nobody')
 })
 
-test('an old name leads on, until somebody else takes it or its user is gone', async () => {
+test('a name that the server gave leads on, and one that somebody has typed ends when it changes', async () => {
   const [one, other, reader] = [await newUser(), await newUser(), await newUser()]
+  const given = async ({ id }: typeof one) => (await profileOf(reader.client, id))!.username!
+  const [ofOne, ofOther] = [await given(one), await given(other)]
   const leadsTo = async (username: string) => {
     const who = { userId: '', username, recreateAvatar: false }
     return (await reader.client.ask(GetPublicUserProfile, who)).public_user?.id
   }
-  const given = (await profileOf(reader.client, one.id))!.username!
-  for (const username of ['fox.builder', 'Fox.Builder', 'owl.builder']) await change(one.client, { username })
-  expect(await Promise.all([given, 'FOX.builder', 'owl.builder'].map(leadsTo))).toEqual(Array(3).fill(one.id))
-
-  await change(other.client, { username: 'fox.builder' })
-  expect(await leadsTo('fox.builder')).toBe(other.id)
-  // Back to the first one, and away again.
-  await change(one.client, { username: given })
-  await change(one.client, { username: 'elk.builder' })
-  expect(await leadsTo(given)).toBe(one.id)
+  for (const username of ['anna.mueller', 'owl.builder']) await change(one.client, { username })
+  expect(await Promise.all([ofOne, 'OWL.builder', 'anna.mueller'].map(leadsTo))).toEqual([
+    one.id,
+    one.id,
+    undefined,
+  ])
 
   // Two accounts of one person become one.
-  const merged = { sourceToken: other.client.token, targetToken: one.client.token }
-  await one.client.ask(MergeProfiles, merged)
-  expect(await leadsTo('fox.builder')).toBe(one.id)
+  await one.client.ask(MergeProfiles, { sourceToken: other.client.token, targetToken: one.client.token })
+  const third = await newUser()
+  await change(third.client, { username: 'ben.mueller' })
+  await one.client.ask(MergeProfiles, { sourceToken: third.client.token, targetToken: one.client.token })
+  expect(await Promise.all([ofOther, 'ben.mueller'].map(leadsTo))).toEqual([one.id, undefined])
   await one.client.ask(DeleteAccount, {})
-  for (const name of [given, 'fox.builder', 'elk.builder']) expect(await leadsTo(name)).toBeUndefined()
+  for (const name of [ofOne, ofOther, 'owl.builder']) expect(await leadsTo(name)).toBeUndefined()
 })
 
 test.each<[string, (client: Client) => Promise<unknown>]>([
