@@ -100,6 +100,17 @@ test('makes the answers of a connection one after the other, as they are taken',
   await listener.close()
 })
 
+test('sends every cookie of an answer', async () => {
+  const headers: [string, string][] = [
+    ['Set-Cookie', 'a=1'],
+    ['Set-Cookie', 'b=2'],
+  ]
+  const listener = await listen({ ...usual, answer: async () => new Response(null, { headers }) })
+  const answer = await fetch(`http://127.0.0.1:${listener.port}`)
+  expect(answer.headers.getSetCookie()).toEqual(['a=1', 'b=2'])
+  await listener.close()
+})
+
 test('notices at once when somebody no longer listens to a line', async () => {
   let hasEnded = false
   const headers = { 'Content-Type': 'text/event-stream' }

@@ -192,7 +192,8 @@ async function send(
   hold: (size: number) => void,
 ): Promise<void> {
   for (const [name, value] of ordinaryHeaders) outgoing.setHeader(name, value)
-  for (const [name, value] of answer.headers) outgoing.setHeader(name, value)
+  for (const [name, value] of answer.headers)
+    outgoing.setHeader(name, name === 'set-cookie' ? answer.headers.getSetCookie() : value)
   if (answer.body && answer.headers.get('Content-Type') === 'text/event-stream') {
     hold(0)
     outgoing.setHeader('Connection', 'close')
