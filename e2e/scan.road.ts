@@ -89,13 +89,16 @@ test.describe('who knows how to scan', () => {
     await expect(page.getByRole('button', { name: 'Continue' })).toBeVisible()
   })
 
-  test('finds a finished scan again when the phone has dropped the page', async ({ app, page }) => {
+  test('finds a finished scan again when the phone has dropped the page, whatever was scanned since', async ({
+    app,
+    page,
+  }) => {
     await app.openScanner()
     await page.getByRole('button', { name: 'Take photo' }).tap()
     const goOn = page.getByRole('button', { name: 'Continue' })
     await expect(goOn).toBeVisible({ timeout: 60_000 })
     const found = await page.getByTestId('partsCount').locator('p').first().textContent()
-    await app.reload()
+    await app.havePile('demo', true)
     await goOn.tap()
     await expect(app.tab('Ideas')).toHaveAttribute('aria-current', 'page')
     await expect(app.shownPage.getByText(`${found} bricks`, { exact: true }).first()).toBeVisible()

@@ -6,7 +6,7 @@ import { type KeptPhoto, sentPhoto } from '../../media/pictures'
 import { checkName, checkNumber } from './checks'
 import { addPiece } from './pieces'
 import { nextNumber, replacePile } from './pile'
-import { draftOf, ownScan, recountParts, scansOf, type ScanRow } from './scan'
+import { ownScan, recountParts, scansOf, type ScanRow } from './scan'
 
 /** Recognises the photo and keeps it as this phone's only draft, unless the phone has sent another one since. */
 export async function saveDraft(context: Context, image: string, isDemo: boolean): Promise<ScanRow> {
@@ -88,6 +88,8 @@ function addDraft(context: Context, { photo, pieces, sentAt, isDemo }: NewScan) 
 }
 
 interface Use {
+  /** Of the draft; without one, what this phone has scanned last. */
+  readonly id?: string | null
   readonly as: 'current' | 'pocket'
   readonly number?: number | null
   readonly name?: string | null
@@ -99,11 +101,11 @@ interface Kept {
   readonly pocket?: number
 }
 
-/** Turns this phone's draft into a scan that counts. Asked again, it answers the scan that the draft became. */
+/** Turns a draft into a scan that counts. Asked again, it answers the scan that the draft became. */
 export async function keepDraft(context: Context, use: Use): Promise<Kept> {
   const { db, userId, account, pictures, now } = context
-  const draft = draftOf(context)
-  if (!draft) return { id: lastKept(context) }
+  const draft = use.id ? ownScan(context, use.id) : lastScan(context)
+  if (draft.kind !== 'draft') return { id: draft.id }
   const number = checkNumber(use.number ?? nextNumber(db, userId))
   const name = checkName(use.name ?? '')
   const replaced = db.transaction(() => {
@@ -126,13 +128,12 @@ export async function keepDraft(context: Context, use: Use): Promise<Kept> {
   return { id: draft.id, pocket: replaced.find(({ pocket }) => pocket !== null)?.pocket ?? undefined }
 }
 
-function lastKept({ db, userId, account }: Context): string {
-  const last = db.get<{ id: string }>(
-    `select id from scans where user_id = ? and account_id = ? and kept_at is not null
-     order by rowid desc limit 1`,
+function lastScan({ db, userId, account }: Context): ScanRow {
+  const last = db.get<ScanRow>(
+    'select * from scans where user_id = ? and account_id = ? order by rowid desc limit 1',
     userId,
     account,
   )
   if (!last) throw badInput('There is no scan to keep')
-  return last.id
+  return last
 }

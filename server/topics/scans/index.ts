@@ -30,11 +30,16 @@ export const scans: Topic = {
         const scan = await saveDraft(context, image, is_demo)
         return { scan: toScan(scan), parts: piecesOf(context.db, scan.id) }
       },
-      use_scan_draft: async (_root, { scan_type, scan_number, scan_name }, context) => {
+      use_scan_draft: async (_root, { scan_type, scan_number, scan_name, scan_id }, context) => {
         if (scan_type !== 'CURRENT' && scan_type !== 'POM')
           throw badInput('A scan is kept for quick play or as a pocket')
         const as = scan_type === 'POM' ? 'pocket' : 'current'
-        const { id, pocket } = await keepDraft(context, { as, number: scan_number, name: scan_name })
+        const { id, pocket } = await keepDraft(context, {
+          id: scan_id,
+          as,
+          number: scan_number,
+          name: scan_name,
+        })
         return { scan_id: id, other_pile_pocket: pocket }
       },
       update_pom_scan: (_root, { scan_id, scan_name, scan_number, verified_part_count }, context) => {

@@ -48,6 +48,22 @@ test('a draft becomes one scan, however often and for whatever it is kept', asyn
   expect((await pockets()).map((pocket) => pocket!.scan_number)).toEqual([8, 7])
 })
 
+test('a scan that is named is kept itself, whatever was scanned since, or is gone', async () => {
+  const draft = async () =>
+    (await client.ask(SaveScanDraft, { image: await photo(), width, is_demo: false })).save_scan_draft!.scan!
+      .scan_id!
+  const keep = async (scan_id: string) =>
+    (await client.ask(UseScanDraft, { scan_type: 'POM', scan_id })).use_scan_draft!.scan_id
+  const kept = await draft()
+  expect(await keep(kept)).toBe(kept)
+  const replaced = await draft()
+  const last = await draft()
+  expect(await keep(kept)).toBe(kept)
+  await expect(keep(replaced)).rejects.toThrow('NOT_FOUND')
+  client = await server.signIn()
+  await expect(keep(last)).rejects.toThrow('NOT_FOUND')
+})
+
 test('a photo that takes long does not replace a newer one', async () => {
   const usual = seeing(pieces)
   let finish!: () => void

@@ -6,9 +6,7 @@ import { toPileInfo } from '../../../core/models/user-parts-info'
 import { CountDraftIdeas, CountDraftPuzzles, SaveScanDraft, UseScanDraft } from '../operations.generated'
 import type { ScannerState } from './scanner-state'
 
-interface Draft extends Pick<ScannerState, 'scanId' | 'imageUrl' | 'pile'> {
-  readonly items: readonly PilePart[]
-}
+type Draft = Pick<ScannerState, 'scanId' | 'imageUrl' | 'pile' | 'recognitionItems'>
 
 interface Upload {
   readonly photo: Blob
@@ -24,7 +22,7 @@ const notParts = ['not_part', 'other_part', 'trash_bbox']
 export async function saveScanDraft(
   api: Api,
   upload: Upload,
-  options: Pick<RequestOptions, 'signal' | 'onSent'>,
+  options?: Pick<RequestOptions, 'signal' | 'onSent'>,
 ): Promise<Draft> {
   const variables = {
     image: photoBeside,
@@ -39,13 +37,13 @@ export async function saveScanDraft(
   const scanId = draft?.scan?.scan_id
   // Going on from here would keep whatever was scanned before.
   if (!scanId) throw new ApiError('The photo was not kept', 'refused')
-  const items = toPileParts(draft.parts).filter(({ partNum }) => !notParts.includes(partNum))
+  const recognitionItems = toPileParts(draft.parts).filter(({ partNum }) => !notParts.includes(partNum))
   const { media, scan_date, total_parts } = draft.scan ?? {}
-  const pile = toPileInfo(total_parts ?? items.length, previewOf(media), {
+  const pile = toPileInfo(total_parts ?? recognitionItems.length, previewOf(media), {
     scanDate: scan_date ? new Date(scan_date) : null,
     isDemo: upload.isDemo,
   })
-  return { scanId, imageUrl: imageOf(media), pile, items }
+  return { scanId, imageUrl: imageOf(media), pile, recognitionItems }
 }
 
 /** Each is a tenth of the photo high. */
@@ -74,9 +72,10 @@ export async function countPuzzles(api: Api): Promise<number> {
  */
 export async function keepScanDraft(
   api: Api,
-  { mode, pocketNumber, pocketName }: Pick<ScannerState, 'mode' | 'pocketNumber' | 'pocketName'>,
+  { mode, scanId, pocketNumber, pocketName }: ScannerState,
 ): Promise<number | undefined> {
   const pocket = mode === 'multiscan' && { scan_number: pocketNumber, scan_name: pocketName }
-  const { use_scan_draft } = await api.request(UseScanDraft, { scan_type: dataSources[mode], ...pocket })
+  const draft = { scan_type: dataSources[mode], scan_id: scanId, ...pocket }
+  const { use_scan_draft } = await api.request(UseScanDraft, draft)
   return use_scan_draft?.other_pile_pocket ?? undefined
 }

@@ -1,7 +1,7 @@
 import { draftCaches } from '../../../core/storage/images'
 import type { ScannerState } from './scanner-state'
 
-/** A scan that is not kept yet. Once it is finished, the server has it too, as the user's draft. */
+/** A scan that is not kept yet. The server has only the last one, whatever it was for. */
 export interface ScanDraft {
   readonly scan: ScannerState
   readonly photo: Blob

@@ -48,11 +48,7 @@ const draft = (count: number, scan_id = 'a') => ({
 /** Longer than any scan takes. */
 const toEnd = () => vi.advanceTimersByTimeAsync(30_000)
 
-class Scans extends StateHolder<{
-  readonly status: LoadStatus
-  readonly nextScanNumber: number
-  readonly ownScans: readonly { readonly id: string }[]
-}> {
+class Scans extends StateHolder<{ readonly status: LoadStatus; readonly nextScanNumber: number }> {
   loaded(nextScanNumber: number): void {
     this.emit({ status: 'success', nextScanNumber })
   }
@@ -74,7 +70,7 @@ function openScanner({
   mode = 'single' as ScannerMode,
   stored = {} as Record<string, string>,
   drafts = draftStore(),
-  scans = new Scans({ ownScans: [], status: 'success', nextScanNumber: 4 }),
+  scans = new Scans({ status: 'success', nextScanNumber: 4 }),
 } = {}) {
   const { api, answer, asked, analytics, events, preferences, kept, tracked } = testServices(stored)
   answer(GetJsonConfig, () => ({ json_config: null }))
@@ -123,7 +119,7 @@ describe('a scan', () => {
 
     const twice = Promise.all([scanner.scanFinishRequested(), scanner.scanFinishRequested()])
     expect(await twice).toEqual([true, false])
-    expect(asked(UseScanDraft)).toEqual([{ scan_type: 'CURRENT' }])
+    expect(asked(UseScanDraft)).toEqual([{ scan_type: 'CURRENT', scan_id: 'a' }])
     const pile = toPileInfo(12, 'pile', { scanDate: null, isDemo: false })
     expect(changed.mock.calls).toEqual([[{ source: 'single', pile }]])
     expect(pileMoved).toHaveBeenCalledExactlyOnceWith({ pocket: 7 })
@@ -295,16 +291,34 @@ describe('a page that is lost', () => {
     expect(scanner.state).toMatchObject({ status: 'finish', partsCount: 12 })
   })
 
-  it('brings back no pocket that was kept, though its answer was lost', async () => {
-    const { drafts, ...first } = openScanner({ mode: 'multiscan' })
-    first.answer(UseScanDraft, offline)
+  it('sends the photo of a finished scan again when another one has taken its place on the server', async () => {
+    const { drafts, ...first } = openScanner()
     void first.scanner.scanPhotoSubmitted(photo)
     await toEnd()
-    await first.scanner.scanFinishRequested()
-    const scans = new Scans({ status: 'success', nextScanNumber: 5, ownScans: [{ id: 'a' }] })
-    const { scanner } = openScanner({ mode: 'multiscan', drafts, scans })
-    expect(await scanner.draftRequested(false)).toBe(undefined)
-    expect(scanner.state).toMatchObject({ status: 'initial', needsPocketNumber: true })
+
+    const { scanner, answer, asked, changed } = openScanner({ drafts })
+    await scanner.draftRequested(false)
+    answer(SaveScanDraft, () => draft(12, 'b'))
+    answer(UseScanDraft, ({ scan_id }) => {
+      if (scan_id === 'a') throw new ApiError('Gone', 'refused', 'NOT_FOUND')
+      return { use_scan_draft: { scan_id } }
+    })
+    expect(await scanner.scanFinishRequested()).toBe(true)
+    expect(scanner.state).toMatchObject({ scanId: 'b', partsCount: 12 })
+    expect([asked(SaveScanDraft).length, changed.mock.calls.length, drafts.kept.size]).toEqual([1, 1, 0])
+  })
+
+  it('costs nobody a scan who leaves while it is kept', async () => {
+    const { drafts, scanner, answer } = openScanner()
+    let lose = () => {}
+    answer(UseScanDraft, () => new Promise((_, reject) => (lose = () => reject(new ApiError('', 'offline')))))
+    void scanner.scanPhotoSubmitted(photo)
+    await toEnd()
+    const isKept = scanner.scanFinishRequested()
+    scanner.close()
+    lose()
+    expect(await isKept).toBe(false)
+    expect(await openScanner({ drafts }).scanner.draftRequested(false)).toBeInstanceOf(Blob)
   })
 
   it.each(['discarded', 'taken anew'])('brings back none %s', async (how) => {
@@ -415,7 +429,7 @@ describe('a failure', () => {
 
 describe('a scan for a pocket', () => {
   it('asks for its number first, counts no ideas and is kept under its name', async () => {
-    const scans = new Scans({ ownScans: [], status: 'initial', nextScanNumber: 1 })
+    const scans = new Scans({ status: 'initial', nextScanNumber: 1 })
     const { scanner, asked, kept } = openScanner({ mode: 'multiscan', scans })
     void scanner.draftRequested(false)
     await vi.advanceTimersByTimeAsync(100)
@@ -432,7 +446,9 @@ describe('a scan for a pocket', () => {
     expect(scanner.state.quality).toMatchObject({ isGood: false, hasTooFewParts: true })
 
     expect(await scanner.scanFinishRequested()).toBe(true)
-    expect(asked(UseScanDraft)).toEqual([{ scan_type: 'POM', scan_number: 7, scan_name: 'Tiles' }])
+    expect(asked(UseScanDraft)).toEqual([
+      { scan_type: 'POM', scan_id: 'a', scan_number: 7, scan_name: 'Tiles' },
+    ])
     expect([asked(CountDraftIdeas), asked(CountDraftPuzzles)]).toEqual([[], []])
     expect(kept.has('scannerSentCapturesCountKey')).toBe(false)
   })

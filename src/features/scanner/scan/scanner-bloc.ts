@@ -1,5 +1,5 @@
 import { countUp } from '../../../core/analytics/user-counters'
-import { isAnswered, throwUnlessApiError } from '../../../core/api/api'
+import { failedStatus, isAnswered, type RequestOptions, throwUnlessApiError } from '../../../core/api/api'
 import type { LoadStatus } from '../../../core/models/load-status'
 import type { Box } from '../../../core/models/pile-part'
 import type { Use } from '../../../core/services'
@@ -62,8 +62,9 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     void readScanQualityLimits(services.api).then((limits) => (this.#limits = limits))
     this.onClose(() => this.#upload.abort())
     this.onClose(() => {
-      const { status, isPhotoKept } = this.state
-      if (status !== 'initial' && !isPhotoKept) this.#forgetDraft()
+      const { status, finishStatus, isPhotoKept } = this.state
+      // What is being kept is forgotten once that is done.
+      if (status !== 'initial' && finishStatus !== 'loading' && !isPhotoKept) this.#forgetDraft()
     })
     this.onClose(
       services.events.on('ConnectionRestored', () => {
@@ -92,28 +93,24 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     const { mode } = this.state
     const draft = await this.drafts.read({ mode, isDemo }).catch(() => undefined)
     if (!draft || this.isClosed || this.state.status !== 'initial') return undefined
-    const { scan, photo } = draft
-    // It was kept, and only the answer was lost.
-    if (this.#services.scans.state.ownScans.some(({ id }) => id === scan.scanId)) {
-      this.#forgetDraft()
-      return undefined
-    }
+    const { scan, photo: blob } = draft
+    // How the phone was held then is no longer known.
+    const photo = { blob, isDemo, isFromFile: true, tilt: null }
     if (scan.status === 'finish') {
       this.#startAnew()
+      this.#photo = photo
       this.emit({ ...scan, finishStatus: 'initial', needsWarning: false })
-      this.#keepDraft(photo)
+      this.#keepDraft(blob)
     } else {
       this.emit({ isPhotoKept: true })
       this.pocketNumberChosen(scan.pocketNumber, scan.pocketName)
-      // How the phone was held then is no longer known.
-      void this.scanPhotoSubmitted({ blob: photo, isDemo, isFromFile: true, tilt: null })
+      void this.scanPhotoSubmitted(photo)
     }
-    return photo
+    return blob
   }
 
   async scanPhotoSubmitted(photo: SubmittedPhoto): Promise<void> {
     const { blob, isDemo, isFromFile, tilt } = photo
-    const { api, remoteConfig } = this.#services
     const isCurrent = this.#startAnew()
     const start = performance.now()
     const secondsSince = () => Math.trunc((performance.now() - start) / 1000)
@@ -122,18 +119,16 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     this.#keepDraft(blob)
     this.report.scanStarted(blob.size, this.state)
     try {
-      const upload = { photo: blob, isDemo, config: remoteConfig.scanConfigVariationOverride }
-      const { items, ...draft } = await saveScanDraft(api, upload, {
+      const draft = await this.#send(photo, {
         signal: this.#upload.signal,
         onSent: (sentPercent) => isCurrent() && this.emit({ sentPercent }),
       })
       const duration = secondsSince()
       if (!isCurrent()) return
-      const partBoxes = sortInReadingOrder(items).map(({ boundingBox }) => boundingBox)
+      const partBoxes = sortInReadingOrder(draft.recognitionItems).map(({ boundingBox }) => boundingBox)
       const shot = { mode: this.state.mode, boxes: partBoxes, tilt: isFromFile ? level : tilt, duration }
       const quality = checkScanQuality(shot, this.#limits)
-      const found = { recognitionItems: items, partBoxes, quality }
-      this.emit({ status: 'processing', isPhotoKept: false, ...draft, ...found })
+      this.emit({ status: 'processing', isPhotoKept: false, ...draft, partBoxes, quality })
       // The review of a pocket begins with it.
       if (this.state.mode === 'multiscan') loadPicturesAhead([draft.imageUrl])
     } catch (error) {
@@ -178,14 +173,25 @@ export class ScannerBloc extends StateHolder<ScannerState> {
    */
   async scanFinishRequested(): Promise<boolean> {
     const { api, events, preferences } = this.#services
-    const kept = this.state
+    let kept = this.state
+    const photo = this.#photo
     const isCurrent = this.#isCurrent
     if (kept.status !== 'finish' || kept.finishStatus === 'loading' || kept.finishStatus === 'success')
       return false
     this.emit({ finishStatus: 'loading' })
     let pocket: number | undefined
     try {
-      pocket = await keepScanDraft(api, kept)
+      pocket = await keepScanDraft(api, kept).catch(async (error: unknown) => {
+        // Another scan has taken its place on the server.
+        if (failedStatus(error) !== 'gone' || !photo) throw error
+        const draft = await this.#send(photo)
+        kept = { ...kept, ...draft }
+        if (isCurrent()) {
+          this.emit(draft)
+          this.#keepDraft(photo.blob)
+        }
+        return keepScanDraft(api, kept)
+      })
     } catch (error) {
       this.report.keepingFailed(error, kept)
       if (isCurrent()) this.emit({ finishStatus: 'error' })
@@ -194,7 +200,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     }
     this.report.scanKept(kept)
     // Else another photo's has taken its place.
-    if (isCurrent()) this.#forgetDraft()
+    if (this.#photo === photo) this.#forgetDraft()
     events.send('PartsChanged', {
       source: kept.mode,
       ...(kept.mode === 'single' && kept.pile && { pile: kept.pile }),
@@ -207,6 +213,12 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     if (!isCurrent()) return false
     this.emit({ finishStatus: 'success' })
     return true
+  }
+
+  #send({ blob, isDemo }: SubmittedPhoto, options?: Pick<RequestOptions, 'signal' | 'onSent'>) {
+    const { api, remoteConfig } = this.#services
+    const upload = { photo: blob, isDemo, config: remoteConfig.scanConfigVariationOverride }
+    return saveScanDraft(api, upload, options)
   }
 
   /** Sends the same photo again, or asks again for what can be built from it: whatever failed. */
