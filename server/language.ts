@@ -1,3 +1,4 @@
+import type { Incoming } from './http/incoming'
 import { resolveLocale, supportedLanguageCodes, type LanguageCode } from '../src/l10n/locale'
 import { brickName } from '../src/l10n/brick-names'
 import type { Text } from '../src/l10n/languages'
@@ -22,7 +23,7 @@ export function translateName(name: string, language: LanguageCode): string {
 }
 
 /** The one that the address asks for, else the best of those that the browser accepts. */
-export function languageOf(request: Request): LanguageCode {
+export function languageOf(request: Incoming): LanguageCode {
   const asked = new URL(request.url).searchParams.get('lang')
   const accepted = (request.headers.get('accept-language') ?? '')
     .split(',')

@@ -8,8 +8,8 @@ import { migrate, seed } from './store/migrate'
 import { removeOrphans } from './store/orphans'
 import { graphqlRoute } from './graphql/endpoint'
 import { AppFiles } from './http/app-files'
-import { smallBody } from './http/body'
 import { HttpError } from './http/errors'
+import { smallBody } from './http/incoming'
 import { listen, type ListenOptions } from './http/listen'
 import { createRouter } from './http/router'
 import { Pictures } from './media/pictures'
@@ -86,7 +86,6 @@ export async function startServer(
     ...topics.flatMap((topic) => topic.routes ?? []),
     ...(switches?.routes ?? []),
   ])
-  const largeBodyOf = ({ method, url }: Request) => find(method, new URL(url).pathname)?.route.largeBody
   const app = new AppFiles(settings.appFolder)
 
   const listener = await listen({
@@ -94,12 +93,10 @@ export async function startServer(
     port: settings.port,
     certificate: replacements.certificate,
     behindProxy: settings.behindProxy,
-    accountOf: (request) => largeBodyOf(request)?.accountOf(request, services) ?? '',
-    bodyLimit: (request, account) => (account && largeBodyOf(request)?.limit) || smallBody,
-    answerTooLarge: async (request) => {
-      const answer = find(request.method, new URL(request.url).pathname)?.route.answerTooLarge
-      if (!answer) throw new HttpError(413, 'TOO_LARGE', 'The request is too large')
-      return answer(request, services)
+    expect: (request) => {
+      const large = find(request.method, new URL(request.url).pathname)?.route.largeBody
+      const account = large?.accountOf(request, services)
+      return large && account ? { account, limit: large.limit } : { account: '', limit: smallBody }
     },
     answer: async (request) => {
       const { pathname } = new URL(request.url)

@@ -1,8 +1,8 @@
 import { randomBytes, randomUUID, scrypt, timingSafeEqual } from 'node:crypto'
 import { promisify } from 'node:util'
 import * as v from 'valibot'
-import { addressOf } from '../http/address'
 import { HttpError } from '../http/errors'
+import type { Incoming } from '../http/incoming'
 import type { Route } from '../http/router'
 import { languageOf, translate, type LanguageCode } from '../language'
 import { Queue } from '../queue'
@@ -72,8 +72,8 @@ export const playedProviderRoutes: Route[] = [
       const { redirect_uri, state, code_challenge } = readRequest(request, provider)
       const back = new URL(redirect_uri)
       back.searchParams.set('state', state)
-      const form = Object.fromEntries(new URLSearchParams(await request.text()))
-      services.limits.newSignIn(addressOf(request), form.email?.slice(0, 200))
+      const form = request.readForm().texts
+      services.limits.newSignIn(request.address, form.email?.slice(0, 200))
       if ('no' in form) {
         back.searchParams.set('error', 'access_denied')
         return redirect(back)
@@ -81,7 +81,7 @@ export const playedProviderRoutes: Route[] = [
       const given = v.safeParse(formShape, form)
       const subject =
         given.success &&
-        (await checks.do({ address: addressOf(request), account: '' }, () =>
+        (await checks.do({ address: request.address, account: '' }, () =>
           findPerson(services, provider as ProviderName, given.output),
         ))
       if (!subject) return askForConsent(request, services, provider as ProviderName, form.email ?? '')
@@ -101,7 +101,7 @@ export const playedProviderRoutes: Route[] = [
 ]
 
 /** A code may only go back to where this server waits for it. */
-function readRequest(request: Request, provider: string | undefined) {
+function readRequest(request: Incoming, provider: string | undefined) {
   const url = new URL(request.url)
   const asked = v.safeParse(requestShape, Object.fromEntries(url.searchParams))
   if (!isProvider(provider)) throw new HttpError(404, 'NOT_FOUND', 'There is no such provider')
@@ -114,7 +114,7 @@ const providerNames = { google: 'Google', facebook: 'Facebook' } as const
 
 /** `refused`: the address that came with a wrong password. */
 function askForConsent(
-  request: Request,
+  request: Incoming,
   services: Services,
   provider: ProviderName,
   refused?: string,

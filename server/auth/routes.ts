@@ -1,7 +1,6 @@
 import * as v from 'valibot'
-import { addressOf } from '../http/address'
-import { readJson } from '../http/body'
 import { HttpError } from '../http/errors'
+import type { Incoming } from '../http/incoming'
 import type { Route } from '../http/router'
 import { sessionAnswer } from './cookie'
 import { playedProviderRoutes } from './played-provider'
@@ -11,7 +10,7 @@ import { signInRoutes } from './sign-in'
 const refreshRequest = v.object({ refresh_token: v.pipe(v.string(), v.regex(/^[\w-]{43}$/)) })
 
 /** A form on another site would put its visitor's browser into another account. */
-function mustBeAskedByApp(request: Request): void {
+function mustBeAskedByApp(request: Incoming): void {
   if (request.headers.get('sec-fetch-site') === 'cross-site')
     throw new HttpError(403, 'FORBIDDEN', 'Only the app itself may sign in here')
 }
@@ -24,17 +23,17 @@ export const authRoutes: Route[] = [
     path: '/auth/anonymous',
     answer: (request, { accounts, limits }) => {
       mustBeAskedByApp(request)
-      limits.newAccount(addressOf(request))
+      limits.newAccount(request.address)
       return sessionAnswer(request, accounts.signInAnonymously())
     },
   },
   {
     method: 'POST',
     path: '/auth/refresh',
-    answer: async (request, { accounts, limits }) => {
+    answer: (request, { accounts, limits }) => {
       mustBeAskedByApp(request)
-      const { refresh_token: token } = await readJson(request, refreshRequest)
-      if (!accounts.accountWith(token)) limits.newAccount(addressOf(request))
+      const { refresh_token: token } = request.readJson(refreshRequest)
+      if (!accounts.accountWith(token)) limits.newAccount(request.address)
       return sessionAnswer(request, accounts.refresh(token))
     },
   },

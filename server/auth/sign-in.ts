@@ -1,8 +1,7 @@
 import * as oauth from 'oauth4webapi'
 import * as v from 'valibot'
-import { addressOf } from '../http/address'
-import { readJson } from '../http/body'
 import { HttpError } from '../http/errors'
+import type { Incoming } from '../http/incoming'
 import type { Route } from '../http/router'
 import { languageOf } from '../language'
 import type { Services } from '../services'
@@ -44,7 +43,7 @@ export const signInRoutes: Route[] = [
       if (!isProvider(name) || !challenge.success)
         throw new HttpError(400, 'BAD_USER_INPUT', 'This is no request to sign in')
       const { db, now } = services
-      services.limits.newSignIn(addressOf(request))
+      services.limits.newSignIn(request.address)
       const [state, verifier] = [oauth.generateRandomState(), oauth.generateRandomCodeVerifier()]
       const isInWindow = searchParams.has('window')
       let address: string
@@ -98,10 +97,10 @@ export const signInRoutes: Route[] = [
   {
     method: 'POST',
     path: '/auth/sign-in',
-    answer: async (request, services) => {
+    answer: (request, services) => {
       const { accounts, db, now } = services
       const account = accounts.check(request.headers.get('authorization'))
-      const { code, verifier } = await readJson(request, codeRequest)
+      const { code, verifier } = request.readJson(codeRequest)
       const found = db.get<Identity & { challenge: string; made_at: number }>(
         'select * from sign_in_codes where hash = ?',
         hash(code),
@@ -115,7 +114,7 @@ export const signInRoutes: Route[] = [
   },
 ]
 
-function fail(request: Request, services: Services, error: unknown, isInWindow: boolean): Promise<Response> {
+function fail(request: Incoming, services: Services, error: unknown, isInWindow: boolean): Promise<Response> {
   console.error('Nobody could be signed in:', error)
   return handOver(request, services, { error: 'failed' }, isInWindow)
 }
@@ -139,7 +138,7 @@ function keepCode({ db, now }: Services, { challenge }: SignIn, identity: Identi
 
 /** `site/signed-in.js` gives the answer to the app and closes the window, or goes back to the app in it. */
 function handOver(
-  request: Request,
+  request: Incoming,
   services: Services,
   answer: { readonly code: string } | { readonly error: 'cancelled' | 'expired' | 'failed' },
   isInWindow: boolean,

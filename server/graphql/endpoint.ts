@@ -3,19 +3,16 @@ import { getOperationAST, GraphQLError, GraphQLString } from 'graphql'
 import { createSchema, createYoga, isAsyncIterable, type Plugin } from 'graphql-yoga'
 import { AuthError } from '../auth/errors'
 import type { Context } from '../context'
-import { addressOf } from '../http/address'
-import { contentOf, partsOf } from '../http/content'
-import { HttpError } from '../http/errors'
+import type { Incoming } from '../http/incoming'
 import type { Route } from '../http/router'
 import { languageOf } from '../language'
-import { takePhoto } from '../media/pictures'
 import type { Services } from '../services'
 import type { TestSwitches } from '../testing/switches'
 import { lastPartsChanges } from '../topics/parts/changes'
 import type { Topic } from '../topics/topic'
 import { answerTo, boundAnswers } from './answer-size'
 import { knownDocuments } from './known'
-import { checkSize, isEndless, longestText, shorten, tooMuch } from './limits'
+import { checkSize, isEndless, shorten, tooMuch } from './operation-size'
 
 /** A photo of 20 MB, written in Base64. */
 const largestBody = 28 * 1024 * 1024
@@ -52,28 +49,23 @@ export function graphqlRoute(services: Services, topics: readonly Topic[], switc
         return typeof account === 'string' ? account : undefined
       },
     },
-    answerTooLarge: async (request) => {
-      const account = signedIn(request, services)
-      if (typeof account !== 'string') return account
-      throw new HttpError(413, 'TOO_LARGE', 'The request is too large')
-    },
     answer: async (request) => {
       const account = signedIn(request, services)
       if (typeof account !== 'string') return account
-      const { operation: body, photo } = readParts(request)
-      if (isEndless(body)) return refuse(tooMuch())
-      const operation = new Request(request.url, {
+      const { operation, photo } = request.readOperation()
+      if (isEndless(operation)) return refuse(tooMuch())
+      const question = {
         method: 'POST',
         headers: { accept: 'application/json', 'content-type': 'application/json' },
-        body: body.toString(),
-      })
-      return yoga.fetch(operation, {
+        body: operation.toString(),
+      }
+      return yoga.fetch(request.url, question, {
         ...services,
         account,
         userId: services.accounts.userOf(account),
         origin: new URL(request.url).origin,
         language: languageOf(request),
-        address: addressOf(request),
+        address: request.address,
         photo,
       })
     },
@@ -81,7 +73,7 @@ export function graphqlRoute(services: Services, topics: readonly Topic[], switc
 }
 
 /** The account that asks, or what it is told whose token is not good. */
-function signedIn(request: Request, { accounts }: Services): string | Response {
+function signedIn(request: Incoming, { accounts }: Services): string | Response {
   try {
     return accounts.check(request.headers.get('authorization'))
   } catch (error) {
@@ -93,18 +85,6 @@ function signedIn(request: Request, { accounts }: Services): string | Response {
 /** The app looks for these codes among the errors of an ordinary answer. */
 function refuse(error: GraphQLError): Response {
   return Response.json({ errors: [error] })
-}
-
-/** A photo may come as a file beside the operation: as text within it, it is a third longer. */
-function readParts(request: Request): { operation: Buffer; photo?: Buffer } {
-  const content = contentOf(request)!
-  const type = request.headers.get('content-type') ?? ''
-  if (!type.startsWith('multipart/form-data')) return takePhoto(content, longestText)
-  const parts = partsOf(content, type)
-  const [operation, photo] = [parts.get('operation'), parts.get('photo')]
-  if (!operation || !photo)
-    throw new HttpError(400, 'BAD_USER_INPUT', 'The request needs the parts "operation" and "photo"')
-  return { operation, photo }
 }
 
 /** Nobody else needs to ask anything, and some questions would keep the server busy for long. */

@@ -3,8 +3,9 @@ import { readFile, stat } from 'node:fs/promises'
 import { extname, join, normalize } from 'node:path'
 import { promisify } from 'node:util'
 import { brotliCompress, constants, gzip } from 'node:zlib'
-import { answerWith } from './content'
 import { contentPolicy } from './content-policy'
+import type { Incoming } from './incoming'
+import { SharedAnswer } from './shared-answer'
 
 const types: Record<string, string> = {
   '.html': 'text/html; charset=utf-8',
@@ -48,7 +49,7 @@ export class AppFiles {
    * undefined: the app has no such file. An address without a file ending is one of the app's own pages. So is any other
    * that somebody opens, such as that of a user with a dot in the name: the app says that they are gone.
    */
-  async answer(request: Request, path: string): Promise<Response | undefined> {
+  async answer(request: Incoming, path: string): Promise<Response | undefined> {
     const isOpened = request.headers.get('accept')?.includes('text/html')
     const isFile = extname(path) && (!isOpened || (await this.#read(path)))
     const name = isFile ? path : '/index.html'
@@ -69,17 +70,17 @@ export class AppFiles {
     if (range) {
       headers.set('Content-Range', `bytes ${range.start}-${range.end}/${file.content.length}`)
       const part = file.content.subarray(range.start, range.end + 1)
-      return answerWith(part, { status: 206, headers })
+      return new SharedAnswer(part, { status: 206, headers })
     }
     if (!compressible.test(file.type)) {
       headers.set('Accept-Ranges', 'bytes')
-      return answerWith(file.content, { headers })
+      return new SharedAnswer(file.content, { headers })
     }
     const accepted = request.headers.get('accept-encoding') ?? ''
     const encoding = ['br', 'gzip'].find((name) => accepted.includes(name))
-    if (!encoding) return answerWith(file.content, { headers })
+    if (!encoding) return new SharedAnswer(file.content, { headers })
     headers.set('Content-Encoding', encoding)
-    return answerWith(await pack(file, encoding), { headers })
+    return new SharedAnswer(await pack(file, encoding), { headers })
   }
 
   async #read(name: string): Promise<AppFile | undefined> {

@@ -1,13 +1,28 @@
 import type { IncomingMessage } from 'node:http'
 import type { Sender } from '../queue'
+import { smallBody } from './incoming'
 
 const mostEverRead = 200 * 1024 * 1024
+/** In milliseconds: who sends nothing for so long keeps nobody else waiting. */
+const silence = 1000
+/** In milliseconds: after that a body is let in, however many come from its address. */
+const longestWait = 50_000
 
 interface Share extends Sender {
   /** In bytes. */
   readonly size: number
-  /** It still comes, or goes out: whoever sends or takes it may have fallen silent. */
-  readonly isMoving: boolean
+  /** With what is still to come. */
+  readonly whole: number
+  /** When something of it came or went last; Infinity while it is all there. */
+  readonly movedAt: number
+}
+
+interface Waiting {
+  readonly sender: Sender
+  /** In bytes. */
+  readonly size: number
+  readonly since: number
+  readonly enter: () => void
 }
 
 /** What requests hold in memory: their bodies until they are answered, then their answers until they are taken. */
@@ -15,6 +30,9 @@ export class Held {
   /** The request that has been silent longest comes first. */
   readonly #shares = new Map<IncomingMessage, Share>()
   readonly #sums = new Map<string, number>()
+  /** A class sends its photos all at once: some stay with their phones until others are answered. */
+  readonly #waiting = new Map<IncomingMessage, Waiting>()
+  #watching: NodeJS.Timeout | undefined
 
   /**
    * `most`: what one account may hold while it is alone; all together may hold three times as much. The more there is
@@ -23,41 +41,51 @@ export class Held {
   constructor(private readonly most: number) {}
 
   /** null: it is too large. Then it is read to its end without being kept, as a client hears an answer only after that. */
-  read(request: IncomingMessage, sender: Sender, limit: number): Promise<Buffer | null> {
+  async read(request: IncomingMessage, sender: Sender, limit: number): Promise<Buffer | null> {
+    const announced = Number(request.headers['content-length']) || 0
+    let isKept = announced <= limit
+    if (isKept && announced > smallBody)
+      await new Promise<void>((enter) => {
+        this.#waiting.set(request, { sender, size: announced, since: performance.now(), enter })
+        this.#letIn()
+      })
     return new Promise((resolve, reject) => {
+      if (request.destroyed) throw new Error('The client went away')
       // Filled as it comes: to put a large one together at its end would keep others waiting.
       let body: Buffer = Buffer.alloc(0)
       let size = 0
       request.on('data', (piece: Buffer) => {
         size += piece.length
-        if (size > limit) body = Buffer.alloc(0)
-        else {
-          if (size > body.length) {
-            // No more than what has come is worth: room for bodies that were only announced would take all the time.
-            const whole = Math.min(limit, Number(request.headers['content-length']) || limit, 8 * size)
-            const larger = Buffer.allocUnsafeSlow(whole)
-            body.copy(larger)
-            body = larger
-          }
-          piece.copy(body, size - piece.length)
-        }
-        this.hold(request, { ...sender, size: size <= limit ? size : 0, isMoving: true })
         if (size > mostEverRead) request.destroy()
+        isKept &&= size <= limit
+        if (!isKept) {
+          body = Buffer.alloc(0)
+          return this.free(request)
+        }
+        if (size > body.length) {
+          // No more than what has come is worth: room for bodies that were only announced would take all the time.
+          const larger = Buffer.allocUnsafeSlow(Math.min(announced || limit, 8 * size))
+          body.copy(larger)
+          body = larger
+        }
+        piece.copy(body, size - piece.length)
+        this.hold(request, sender, size, Math.max(size, announced))
       })
       request.on('end', () => {
         const share = this.#shares.get(request)
-        if (share) this.#shares.set(request, { ...share, isMoving: false })
-        resolve(size > limit ? null : body.subarray(0, size))
+        if (share) this.#shares.set(request, { ...share, movedAt: Infinity })
+        resolve(isKept ? body.subarray(0, size) : null)
       })
       request.on('close', () => reject(new Error('The client went away')))
     })
   }
 
   /** In place of what the request has held before. */
-  hold(request: IncomingMessage, share: Share): void {
+  hold(request: IncomingMessage, { address, account }: Sender, size: number, whole = size): void {
     this.free(request)
+    const share = { address, account, size, whole, movedAt: performance.now() }
     this.#shares.set(request, share)
-    this.#add(share, share.size)
+    this.#add(share, size)
     while (this.#weigh(share) + this.#sum('') > 3 * this.most) {
       const silent = this.#findLargest()
       if (!silent) return
@@ -73,13 +101,32 @@ export class Held {
     this.#add(share, -share.size)
   }
 
+  /** Whom there is room for, among what comes from the same address. */
+  #letIn(): void {
+    const now = performance.now()
+    const inside = new Map<string, number>()
+    const add = (address: string, size: number) => inside.set(address, (inside.get(address) ?? 0) + size)
+    for (const { address, whole, movedAt } of this.#shares.values())
+      if (now - movedAt < silence) add(address, whole)
+    for (const [request, { sender, size, since, enter }] of this.#waiting) {
+      const isFull = (inside.get(sender.address) ?? 0) + size > (4 / 3) * this.most
+      if (isFull && now - since < longestWait && !request.destroyed) continue
+      this.#waiting.delete(request)
+      this.hold(request, sender, 0, size)
+      add(sender.address, size)
+      enter()
+    }
+    if (!this.#waiting.size) this.#watching = void clearInterval(this.#watching)
+    // A busy server first reads what has come meanwhile: else all would seem silent.
+    else this.#watching ??= setInterval(() => setImmediate(() => this.#letIn()), 100)
+  }
+
   /** Of the address that holds most, and there of an account with more than a photo, what has been silent longest. */
   #findLargest(): IncomingMessage | undefined {
     let found: IncomingMessage | undefined
     let most = 0
-    for (const [request, share] of this.#shares) {
-      if (!share.isMoving || !share.size) continue
-      const { address, account } = share
+    for (const [request, { address, account, size, movedAt }] of this.#shares) {
+      if (movedAt === Infinity || !size) continue
       const held = this.#sum(address) + Math.max(this.#sum(`${address} ${account}`), this.most / 16)
       if (held <= most) continue
       found = request

@@ -1,18 +1,19 @@
 import { once } from 'node:events'
 import { createConnection, type Socket } from 'node:net'
 import { expect, test } from 'vitest'
-import { answerWith } from './content'
+import type { Incoming } from './incoming'
 import { listen, type ListenOptions } from './listen'
+import { SharedAnswer } from './shared-answer'
+
+const bodyOf = (request: Incoming) => String(request.readOperation().operation)
 
 const usual: ListenOptions = {
   host: '127.0.0.1',
   port: 0,
   behindProxy: true,
-  accountOf: (request) => request.headers.get('authorization') ?? '',
-  bodyLimit: () => 1_000_000,
+  expect: ({ headers }) => ({ account: headers.get('authorization') ?? '', limit: 1_000_000 }),
   mostHeld: 1_000_000,
-  answer: async (request) => new Response(String((await request.text()).length)),
-  answerTooLarge: async () => new Response(null, { status: 413 }),
+  answer: async (request) => new Response(String(bodyOf(request).length)),
 }
 
 /** `onClose` hears when the connection was closed, by whom ever. */
@@ -60,7 +61,7 @@ test('loses no photo of a class that sends them all at once, from one address', 
 })
 
 test('has room for a photo of others, however much one visitor sends and leaves unread', async () => {
-  const answer = async (request: Request) => new Response('x'.repeat(Number(await request.text()) || 1))
+  const answer = async (request: Incoming) => new Response('x'.repeat(Number(bodyOf(request)) || 1))
   const listener = await listen({ ...usual, mostHeld: 5_000_000, answer })
   const sockets: Socket[] = []
   for (let i = 0; i < 80; i++) {
@@ -83,7 +84,7 @@ test('has room for a photo of others, however much one visitor sends and leaves 
 test('makes the answers of a connection one after the other, as they are taken', async () => {
   let made = 0
   const film = Buffer.alloc(20_000_000)
-  const listener = await listen({ ...usual, answer: async () => (made++, answerWith(film, {})) })
+  const listener = await listen({ ...usual, answer: async () => (made++, new SharedAnswer(film, {})) })
   const ask = 'GET / HTTP/1.1\r\nHost: a\r\n\r\n'
   const socket = (await connect(listener.port, ask.repeat(5))).pause()
   await expect.poll(() => made).toBe(1)

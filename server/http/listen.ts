@@ -7,14 +7,13 @@ import type { ReadableStream } from 'node:stream/web'
 import type { TLSSocket } from 'node:tls'
 import { promisify } from 'node:util'
 import { gzip, gzipSync } from 'node:zlib'
-import type { Sender } from '../queue'
 import { Turns } from '../turns'
-import { addressHeader, readAddress } from './address'
-import { contentOf, requestWith } from './content'
+import { readAddress } from './address'
 import { contentPolicy } from './content-policy'
-import { Entrance } from './entrance'
 import { errorAnswer, HttpError } from './errors'
 import { Held } from './held'
+import { Incoming } from './incoming'
+import { SharedAnswer } from './shared-answer'
 
 export interface Listener {
   readonly port: number
@@ -26,15 +25,11 @@ export interface ListenOptions {
   readonly port: number
   readonly certificate?: { readonly key: string; readonly cert: string }
   readonly behindProxy: boolean
-  /** Who sends a request whose body has not come yet; '' for strangers. */
-  readonly accountOf: (request: Request) => string
-  /** In bytes, for that body. */
-  readonly bodyLimit: (request: Request, account: string) => number
+  /** Who sends a request whose body has not come yet, '' for strangers, and how many bytes of it are kept. */
+  readonly expect: (request: Incoming) => { readonly account: string; readonly limit: number }
   /** In bytes, for what one account has sent or not taken yet, see `Held`. */
   readonly mostHeld?: number
-  readonly answer: (request: Request) => Promise<Response>
-  /** Of a request that came without its body, as that was too large. */
-  readonly answerTooLarge: (request: Request) => Promise<Response>
+  readonly answer: (request: Incoming) => Promise<Response>
 }
 
 const ordinaryHeaders: [string, string][] = [
@@ -54,9 +49,7 @@ const usuallyHeld = 60 * 1024 * 1024
 const mostAhead = 100
 
 export async function listen(options: ListenOptions): Promise<Listener> {
-  const mostHeld = options.mostHeld ?? usuallyHeld
-  const held = new Held(mostHeld)
-  const entrance = new Entrance((4 / 3) * mostHeld)
+  const held = new Held(options.mostHeld ?? usuallyHeld)
   const connections = new WeakMap<Socket, { asked: number; last: Promise<void> }>()
   // One after the other: the answers of a connection go out in this order, and would fill the memory until they do.
   const handle = (incoming: IncomingMessage, outgoing: ServerResponse) => {
@@ -65,7 +58,7 @@ export async function listen(options: ListenOptions): Promise<Listener> {
     connections.set(socket, connection)
     if (++connection.asked > mostAhead) return socket.destroy()
     connection.last = connection.last
-      .then(() => (socket.destroyed ? undefined : serve(options, held, entrance, incoming, outgoing)))
+      .then(() => (socket.destroyed ? undefined : serve(options, held, incoming, outgoing)))
       .finally(() => {
         held.free(incoming)
         connection.asked--
@@ -94,7 +87,6 @@ export async function listen(options: ListenOptions): Promise<Listener> {
 async function serve(
   options: ListenOptions,
   held: Held,
-  entrance: Entrance,
   incoming: IncomingMessage,
   outgoing: ServerResponse,
 ): Promise<void> {
@@ -104,17 +96,21 @@ async function serve(
   const sender = { address: readAddress(incoming, options.behindProxy), account: '' }
   let answer: Response
   try {
-    const request = toRequest(options, incoming, sender.address)
-    sender.account = options.accountOf(request)
-    answer = await answerTo(options, held, entrance, incoming, request, sender)
+    let request = toIncoming(options, incoming, sender.address)
+    if (incoming.method !== 'GET' && incoming.method !== 'HEAD') {
+      const { account, limit } = options.expect(request)
+      sender.account = account
+      request = request.with(await held.read(incoming, sender, limit))
+    }
+    await new Turns(sender).begin()
+    answer = await options.answer(request)
   } catch (error) {
     const hasGone = incoming.destroyed && !incoming.complete
     if (hasGone) return
     answer = errorAnswer(error, asked)
   }
   try {
-    const hold = (size: number) => held.hold(incoming, { ...sender, size, isMoving: true })
-    await send(answer, incoming, outgoing, hold)
+    await send(answer, incoming, outgoing, (size) => held.hold(incoming, sender, size))
     await isOver
   } catch (error) {
     console.error(`${asked}:`, error)
@@ -122,48 +118,18 @@ async function serve(
   }
 }
 
-async function answerTo(
-  options: ListenOptions,
-  held: Held,
-  entrance: Entrance,
-  incoming: IncomingMessage,
-  request: Request,
-  sender: Sender,
-): Promise<Response> {
-  const { method, url, headers } = request
-  if (method === 'GET' || method === 'HEAD') {
-    await new Turns(sender).begin()
-    return options.answer(request)
-  }
-  const limit = options.bodyLimit(request, sender.account)
-  const leave = await entrance.enter(incoming, sender.address, limit)
-  try {
-    const body = await held.read(incoming, sender, limit)
-    await new Turns(sender).begin()
-    if (!body) return await options.answerTooLarge(request)
-    return await options.answer(requestWith(body, url, { method, headers }))
-  } finally {
-    leave()
-  }
-}
-
 /** Without its body. */
-function toRequest(options: ListenOptions, incoming: IncomingMessage, from: string): Request {
-  const method = incoming.method ?? 'GET'
-  // Only those that look for holes send it, and `Request` does not know it.
-  if (method === 'TRACE') throw new HttpError(405, 'METHOD_NOT_ALLOWED', 'This server does not take TRACE')
+function toIncoming(options: ListenOptions, incoming: IncomingMessage, from: string): Incoming {
   const host = incoming.headers.host ?? ''
   const isSecure =
     (incoming.socket as TLSSocket).encrypted ||
     (options.behindProxy && incoming.headers['x-forwarded-proto'] === 'https')
   const address = `http${isSecure ? 's' : ''}://${/^[\w.:[\]-]+$/.test(host) ? host : 'localhost'}${incoming.url}`
   if (!URL.canParse(address)) throw new HttpError(400, 'BAD_ADDRESS', 'The address is not well formed')
-  const url = new URL(address)
   const headers = new Headers()
   for (const [name, value] of Object.entries(incoming.headers))
     if (value !== undefined) headers.set(name, Array.isArray(value) ? value.join(', ') : value)
-  headers.set(addressHeader, from)
-  return new Request(url, { method, headers })
+  return new Incoming(incoming.method!, new URL(address).href, headers, from)
 }
 
 /** In bytes: from when on packing is worth while, and from when on another thread does it sooner. */
@@ -203,7 +169,7 @@ async function send(
     return
   }
   outgoing.setTimeout(longestPause)
-  const shared = contentOf(answer)
+  const shared = answer instanceof SharedAnswer ? answer.content : undefined
   const plain = shared ?? Buffer.from(await answer.arrayBuffer())
   const isPacked = plain.length > worthPacking && takesGzip(incoming) && isText(answer)
   const content = isPacked ? await pack(plain) : plain

@@ -1,5 +1,6 @@
 import type { Services } from '../services'
 import { HttpError } from './errors'
+import type { Incoming } from './incoming'
 
 export interface Route {
   readonly method: 'GET' | 'POST' | 'DELETE'
@@ -10,13 +11,11 @@ export interface Route {
     /** In bytes. */
     readonly limit: number
     /** undefined for strangers. */
-    readonly accountOf: (request: Request, services: Services) => string | undefined
+    readonly accountOf: (request: Incoming, services: Services) => string | undefined
   }
-  /** Where an error alone would not do. */
-  readonly answerTooLarge?: (request: Request, services: Services) => Promise<Response>
   /** undefined: the address may still be a file of the app. */
   readonly answer: (
-    request: Request,
+    request: Incoming,
     services: Services,
     parameters: Parameters,
   ) => Response | undefined | Promise<Response | undefined>

@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import sharp, { type Sharp } from 'sharp'
 import { badInput } from '../graphql/errors'
+import { photoBeside } from '../http/incoming'
 import { nobody, Queue, type Sender } from '../queue'
 import { isPhoto, mostPixels, withoutTexts } from './photo-format'
 
@@ -224,25 +225,6 @@ function describe(picture: PictureFile, address: string, width: number | null | 
   if (!resized || resized >= picture.width) return { url, width: picture.width, height: picture.height }
   const height = Math.round((picture.height * resized) / picture.width)
   return { url: `${url}&width=${resized}`, width: resized, height }
-}
-
-const photoBeside = 'file:photo'
-/** How photos begin in Base64. */
-const starts = ['"/9j/', '"iVBORw0KGgo', '"UklGR']
-
-/** Takes a photo out of an operation when it is longer there than `most`, as if it had come beside it. */
-export function takePhoto(operation: Buffer, most: number): { operation: Buffer; photo?: Buffer } {
-  for (const start of starts) {
-    const from = operation.indexOf(start) + 1
-    const to = operation.indexOf('"', from)
-    if (!from || to - from <= most) continue
-    const rest = [operation.subarray(0, from), Buffer.from(photoBeside), operation.subarray(to)]
-    return {
-      operation: Buffer.concat(rest),
-      photo: Buffer.from(operation.toString('latin1', from, to), 'base64'),
-    }
-  }
-  return { operation }
 }
 
 /** Photos travel as Base64, or as a file beside the operation, which then names it. */

@@ -1,5 +1,4 @@
 import { extname } from 'node:path'
-import { addressOf } from '../http/address'
 import { HttpError } from '../http/errors'
 import type { Route } from '../http/router'
 
@@ -16,7 +15,7 @@ export const pictureRoutes: Route[] = [
     path: '/pictures/*',
     answer: async (request, { pictures }, { rest }) => {
       const width = Number(new URL(request.url).searchParams.get('width')) || undefined
-      const content = await pictures.read(rest!, width, { address: addressOf(request), account: '' })
+      const content = await pictures.read(rest!, width, { address: request.address, account: '' })
       if (!content) throw new HttpError(404, 'NOT_FOUND', 'There is no such picture')
       const isWebp = content.subarray(8, 12).toString('latin1') === 'WEBP'
       return new Response(new Uint8Array(content), {

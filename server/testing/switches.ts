@@ -1,7 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import { GraphQLError } from 'graphql'
 import * as v from 'valibot'
-import { readJson } from '../http/body'
 import type { Route } from '../http/router'
 
 const fault = v.object({
@@ -44,8 +43,8 @@ export class TestSwitches {
     {
       method: 'POST',
       path: '/test/faults',
-      answer: async (request) => {
-        const added = await readJson(request, fault)
+      answer: (request) => {
+        const added = request.readJson(fault)
         this.#faults.set(added.operation, added)
         return done()
       },

@@ -1,8 +1,7 @@
 import * as v from 'valibot'
 import { world } from '../../bricks/world'
 import { readConfig } from '../../config'
-import { readJson } from '../../http/body'
-import { addressOf } from '../../http/address'
+import type { Incoming } from '../../http/incoming'
 import type { Route } from '../../http/router'
 import { languageOf } from '../../language'
 import type { Services } from '../../services'
@@ -54,9 +53,9 @@ export const appRoutes: Route[] = [
   {
     method: 'POST',
     path: '/events',
-    answer: async (request, services) => {
+    answer: (request, services) => {
       const user = senderOf(request, services)
-      const { events, ...common } = await readJson(request, eventsRequest)
+      const { events, ...common } = request.readJson(eventsRequest)
       const received = services.now().toISOString()
       const entries = events.map((event) => ({
         received,
@@ -72,9 +71,9 @@ export const appRoutes: Route[] = [
   {
     method: 'POST',
     path: '/crashes',
-    answer: async (request, services) => {
+    answer: (request, services) => {
       const user = senderOf(request, services)
-      const crash = await readJson(request, crashRequest)
+      const crash = request.readJson(crashRequest)
       const version = request.headers.get('client-version')?.slice(0, 100)
       const browser = request.headers.get('user-agent')?.slice(0, 300)
       const received = services.now().toISOString()
@@ -113,13 +112,13 @@ function inEnglish(told: v.InferOutput<typeof properties>): typeof told {
 }
 
 /** Things go wrong before anybody has signed in, too. Only a good token makes a name count. */
-function senderOf(request: Request, { accounts, limits }: Services): string | undefined {
+function senderOf(request: Incoming, { accounts, limits }: Services): string | undefined {
   let user: string | undefined
   try {
     user = accounts.userOf(accounts.check(request.headers.get('authorization')))
   } catch {
     user = undefined
   }
-  limits.newReport(user ?? addressOf(request))
+  limits.newReport(user ?? request.address)
   return user
 }

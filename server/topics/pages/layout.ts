@@ -1,3 +1,4 @@
+import type { Incoming } from '../../http/incoming'
 import { translate, type LanguageCode } from '../../language'
 import type { Services } from '../../services'
 import { html, type Html } from './html'
@@ -18,7 +19,7 @@ const common = ['about', 'eula', 'privacy-policy', 'community-guidelines'] as co
 
 /** Inside the app, which has a bar of its own, a page shows only what it says. */
 export async function answerPage(
-  request: Request,
+  request: Incoming,
   { pictures }: Services,
   language: LanguageCode,
   { title, lead, model, content, isBare }: Page,

@@ -3,6 +3,7 @@ import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { ideaName } from '../../bricks/names'
 import { contentPolicy } from '../../http/content-policy'
+import type { Incoming } from '../../http/incoming'
 import type { Route } from '../../http/router'
 import { languageOf } from '../../language'
 import type { Services } from '../../services'
@@ -20,7 +21,7 @@ interface Preview {
   readonly picture: string
 }
 
-type FindPreview = (services: Services, id: string, request: Request) => Preview | undefined
+type FindPreview = (services: Services, id: string, request: Incoming) => Preview | undefined
 
 const findIdeaPreview: FindPreview = (services, id, request) => {
   const idea = seekIdea(services, id)
@@ -77,7 +78,7 @@ export const linkRoutes: Route[] = (
 async function answerApp(
   app: string,
   { title, text, picture }: Preview,
-  request: Request,
+  request: Incoming,
   { pictures }: Services,
 ): Promise<Response> {
   const { origin, pathname } = new URL(request.url)

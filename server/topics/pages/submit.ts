@@ -3,9 +3,7 @@ import { GraphQLError } from 'graphql'
 import * as v from 'valibot'
 import { accountOfBrowser } from '../../auth/cookie'
 import { genres } from '../../bricks/ideas'
-import { addressOf } from '../../http/address'
-import { contentOf, partsOf } from '../../http/content'
-import { HttpError } from '../../http/errors'
+import type { Incoming } from '../../http/incoming'
 import type { Route } from '../../http/router'
 import { languageOf, translate, type LanguageCode } from '../../language'
 import type { Services } from '../../services'
@@ -28,7 +26,6 @@ const design = v.object({
   genre: v.picklist(genres),
   partCount: v.pipe(v.string(), v.transform(Number), v.integer(), v.minValue(1), v.maxValue(100_000)),
   notes: v.pipe(v.string(), v.trim(), v.maxLength(2000)),
-  photo: v.pipe(v.instance(File), v.minSize(1)),
 })
 
 export const submitRoutes: Route[] = [
@@ -62,40 +59,25 @@ export const submitRoutes: Route[] = [
       limit: largestPhoto + 1024 * 1024,
       accountOf: (request, { accounts }) => accountOfBrowser(request, accounts),
     },
-    answerTooLarge: (request, services) => {
-      const language = languageOf(request)
-      const { largePhoto, signIn } = siteTexts[language].submit
-      const message = accountOfBrowser(request, services.accounts) ? largePhoto : signIn
-      return showForm(request, services, language, {}, message)
-    },
     answer: async (request, services) => {
       const { accounts, db, pictures, limits, now } = services
       const language = languageOf(request)
       const texts = siteTexts[language].submit
-      const parts = partsOf(contentOf(request)!, request.headers.get('content-type') ?? '')
-      if (!parts.size) throw new HttpError(400, 'BAD_USER_INPUT', 'This is no form')
-      // `formData()` would read millions of them, while all others wait.
-      const form = Object.fromEntries<unknown>(
-        [...parts].map(([name, part]) => [
-          name,
-          name === 'photo' ? new File([new Uint8Array(part)], name) : part.toString(),
-        ]),
-      )
-      const fail = (message: string) => showForm(request, services, language, form, message)
+      const form = request.isTooLarge ? undefined : request.readForm()
+      const fail = (message: string) => showForm(request, services, language, form?.texts, message)
 
       const account = accountOfBrowser(request, accounts)
       if (!account) return fail(texts.signIn)
+      if (!form) return fail(texts.largePhoto)
       if (profile(db, accounts.userOf(account)).is_barred) return fail(texts.failed)
-      const given = v.safeParse(design, form)
-      if (!given.success) return fail(texts.incomplete)
-      const { photo, ...rest } = given.output
-      const sender = { address: addressOf(request), account }
-      const content = new Uint8Array(await photo.arrayBuffer())
+      const given = v.safeParse(design, form.texts)
+      if (!given.success || !form.photo?.length) return fail(texts.incomplete)
+      const sender = { address: request.address, account }
       let picture: string
       try {
         limits.newPost(sender)
         await limits.newPhoto(sender)
-        picture = await pictures.keepPhoto(content, sender)
+        picture = await pictures.keepPhoto(form.photo, sender)
       } catch (error) {
         const code = error instanceof GraphQLError && error.extensions.code
         if (!code) console.error('The photo of an idea could not be kept:', error)
@@ -107,8 +89,9 @@ export const submitRoutes: Route[] = [
         await pictures.removePhoto(picture)
         return fail(texts.signIn)
       }
-      const hash = createHash('sha256').update(JSON.stringify(rest)).update(content).digest('base64url')
-      if (!addDesign(db, { ...rest, picture, author }, now(), hash)) await pictures.removePhoto(picture)
+      const idea = given.output
+      const hash = createHash('sha256').update(JSON.stringify(idea)).update(form.photo).digest('base64url')
+      if (!addDesign(db, { ...idea, picture, author }, now(), hash)) await pictures.removePhoto(picture)
 
       const next = new URL(request.url)
       next.searchParams.set('sent', '')
@@ -119,14 +102,13 @@ export const submitRoutes: Route[] = [
 ]
 
 function showForm(
-  request: Request,
+  request: Incoming,
   services: Services,
   language: LanguageCode,
-  given: Record<string, unknown> = {},
+  given: Readonly<Record<string, string>> = {},
   message?: string,
 ): Promise<Response> {
   const texts = siteTexts[language].submit
-  const valueOf = (name: string) => (typeof given[name] === 'string' ? given[name] : '')
   const account = accountOfBrowser(request, services.accounts)
   const content = html`<form method="post" enctype="multipart/form-data" data-owner="${account ?? ''}">
     ${message && html`<p class="note" role="alert">${message}</p>`}
@@ -147,7 +129,7 @@ function showForm(
     </label>
     <label>
       <span>${texts.name}</span>
-      <input name="title" maxlength="80" required autocomplete="off" value="${valueOf('title')}" />
+      <input name="title" maxlength="80" required autocomplete="off" value="${given.title}" />
     </label>
     <fieldset>
       <legend>${texts.genre}</legend>
@@ -160,7 +142,7 @@ function showForm(
                 name="genre"
                 value="${genre}"
                 required
-                ${valueOf('genre') === genre && 'checked'}
+                ${given.genre === genre && 'checked'}
               />
               <span>${translate(genre, language)}</span></label
             >`,
@@ -176,12 +158,12 @@ function showForm(
         min="1"
         max="100000"
         required
-        value="${valueOf('partCount')}"
+        value="${given.partCount}"
       />
     </label>
     <label>
       <span>${texts.notes}</span>
-      <textarea name="notes" maxlength="2000" rows="3">${valueOf('notes')}</textarea>
+      <textarea name="notes" maxlength="2000" rows="3">${given.notes}</textarea>
     </label>
     <p class="warning">${translate('Everyone will see it. Leave out faces and names', language)}</p>
     <button class="button">${texts.send}</button>
@@ -195,7 +177,7 @@ function showForm(
   )
 }
 
-function addressWithout(request: Request, parameter: string): string {
+function addressWithout(request: Incoming, parameter: string): string {
   const url = new URL(request.url)
   url.searchParams.delete(parameter)
   return url.pathname + url.search

@@ -1,5 +1,4 @@
 import * as v from 'valibot'
-import { addressOf } from '../../http/address'
 import type { Route } from '../../http/router'
 import { languageOf } from '../../language'
 import { writeLog } from '../app/log'
@@ -43,9 +42,9 @@ export const surveyRoutes: Route[] = [
   {
     method: 'POST',
     path: '/survey',
-    answer: async (request, services) => {
-      services.limits.newReport(addressOf(request))
-      const given = v.safeParse(answers, Object.fromEntries(new URLSearchParams(await request.text())))
+    answer: (request, services) => {
+      services.limits.newReport(request.address)
+      const given = v.safeParse(answers, request.readForm().texts)
       const received = services.now().toISOString()
       if (given.success)
         writeLog(services, 'survey', [{ received, language: languageOf(request), ...given.output }])

@@ -1,0 +1,35 @@
+import * as v from 'valibot'
+import { expect, test } from 'vitest'
+import { Incoming, smallBody } from './incoming'
+
+const asked = (body: string, type: string) =>
+  new Incoming('POST', 'http://a/', new Headers({ 'content-type': type }), '1.2.3.4', Buffer.from(body))
+const part = (name: string, content: string) =>
+  `--b\r\nContent-Disposition: form-data; name="${name}"\r\n\r\n${content}\r\n`
+const large = 'x'.repeat(smallBody + 1)
+
+test('reads forms, however they are written', () => {
+  const parts = asked(
+    `${part('title', 'Bo’s\r\nboat')}${part('photo', large)}--b--`,
+    'multipart/form-data; boundary="b"',
+  )
+  expect(parts.readForm()).toEqual({ texts: { title: 'Bo’s\r\nboat' }, photo: Buffer.from(large) })
+  const fields = asked('title=Bo%E2%80%99s+boat', 'application/x-www-form-urlencoded')
+  expect(fields.readForm()).toEqual({ texts: { title: 'Bo’s boat' } })
+})
+
+test.each([
+  ['many parts', part('a', '').repeat(1000)],
+  ['a text as long as a photo', part('title', large)],
+  ['many fields', 'a&'.repeat(smallBody)],
+])('refuses a form of %s', (_what, body) => {
+  const type = body.startsWith('--') ? 'multipart/form-data; boundary=b' : 'application/x-www-form-urlencoded'
+  expect(() => asked(`${body}--b--`, type).readForm()).toThrow('too large')
+})
+
+test('refuses JSON that is no JSON, or holds something else', () => {
+  const shape = v.object({ code: v.string() })
+  expect(asked('{"code":"a"}', '').readJson(shape)).toEqual({ code: 'a' })
+  for (const body of ['', '{', '[]', '{"code":1}'])
+    expect(() => asked(body, '').readJson(shape), body).toThrow('what it must')
+})
