@@ -1,4 +1,4 @@
-import { readdirSync } from 'node:fs'
+import { readFileSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { DeleteAccount, MergeProfiles } from '../../../src/core/session/operations.generated'
@@ -54,6 +54,10 @@ async function scan(client: Client, count: number, is_demo = false): Promise<str
 
 const keep = async (client: Client, scan_type: 'CURRENT' | 'POM', scan_name?: string) =>
   (await client.ask(UseScanDraft, { scan_type, scan_name })).use_scan_draft!.scan_id
+
+async function nameOf(client: Client): Promise<string> {
+  return ((await client.send('{ user { username } }')).data as { user: { username: string } }).user.username
+}
 
 /** The bricks of the quick-play pile, and those of the pockets by their names. */
 async function owned(client: Client) {
@@ -187,6 +191,22 @@ test('whoever signs in while a photo is kept is answered as who they are now; wh
   await expect(phone.ask(SavePuzzleSolution, solved)).rejects.toThrow('NOT_FOUND')
   expect(photos().filter((name) => !before.includes(name))).toEqual([])
   kept.mockRestore()
+})
+
+test('the guide leads somebody back to what they had, and they keep what they have made since', async () => {
+  const guide = readFileSync(new URL('../../README.md', import.meta.url), 'utf8')
+  const commands = [...guide.matchAll(/"(update \w+ set user_id.*)"/g)].map(([, sql]) => sql!)
+  for (const [client, count] of [
+    [tablet, 2],
+    [phone, 3],
+  ] as const) {
+    await scan(client, count)
+    await keep(client, 'POM', `${count}`)
+  }
+  const [before, since] = await Promise.all([tablet, phone].map(nameOf))
+  for (const sql of commands) server.services.db.exec(sql.replace('OLD', before!).replace('NEW', since!))
+  expect(await owned(phone)).toEqual([undefined, { 2: 2, 3: 3 }])
+  expect(await nameOf(phone)).toBe(before)
 })
 
 test('a clock that is set back keeps nobody from scanning', async () => {
