@@ -13,6 +13,8 @@ const none = { accounts: Infinity, photos: Infinity, posts: Infinity, freeMegaby
 
 /** So many times as much as one account may all those do who are behind the same address: it may be a whole school. */
 const school = 10
+/** In an hour, for one user. What else happens stands among their activities. */
+const mostRings = 20
 
 /** No visitor may fill the disk. */
 export class Limits {
@@ -35,11 +37,15 @@ export class Limits {
   }
 
   async newPhoto(sender: Sender): Promise<void> {
-    const { photos, freeMegabytes } = this.#most
-    this.#countBoth('photos', sender, photos, hour)
+    this.#countBoth('photos', sender, this.#most.photos, hour)
+    await this.findSpace()
+  }
+
+  /** For what takes some. The last of the disk is for names and accounts, without which nobody could do anything. */
+  async findSpace(): Promise<void> {
     const { bavail, bsize } = await statfs(this.settings.dataFolder)
-    if ((bavail * bsize) / 1e6 < freeMegabytes)
-      throw refusal('NO_SPACE', 'There is no space for more photos at the moment')
+    if ((bavail * bsize) / 1e6 < this.#most.freeMegabytes)
+      throw refusal('NO_SPACE', 'There is no space for more at the moment')
   }
 
   /** Two photos of a phone are looked at at once, as people take one again before they have heard of the first. */
@@ -69,9 +75,9 @@ export class Limits {
     this.#count('reports', sender, 120, minute)
   }
 
-  /** Who likes and dislikes a photo by turns lets its author's phone ring once. */
-  isNews(activity: string): boolean {
-    return this.#add('news', activity, hour) === 1
+  /** Who likes and dislikes a photo by turns lets its author's phone ring once, and any number of strangers not all day. */
+  mayRing(user: string, activity: string): boolean {
+    return this.#add('news', activity, hour) === 1 && this.#add('rings', user, hour) <= mostRings
   }
 
   get #most(): typeof usual {

@@ -17,6 +17,7 @@ import sharp from 'sharp'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { TogglePomFavorite } from '../src/features/ideas/operations.generated'
 import { SaveUserCraft } from '../src/features/photo/operations.generated'
+import { SavePuzzleSolution } from '../src/features/puzzles/operations.generated'
 import { world } from './bricks/world'
 import { Limits } from './limits'
 import { Database } from './store/database'
@@ -273,6 +274,11 @@ test('lets nobody fill the disk, and says so', async () => {
   await expect(post()).rejects.toThrow('TOO_MANY_REQUESTS')
   limit({ freeMegabytes: 1e12 })
   await expect(post()).rejects.toThrow('NO_SPACE')
+  const { id } = world().decks[0]!.puzzles[0]!
+  const save = (clientHints?: string) =>
+    client.ask(SavePuzzleSolution, { puzzleId: id, clientHints, width: 327 })
+  await expect(save('{}')).rejects.toThrow('NO_SPACE')
+  await save()
   limit({ accounts: 2 })
   const signIn = async () => (await fetch(`${server.url}/auth/anonymous`, { method: 'POST' })).status
   expect([await signIn(), await signIn()]).toEqual([200, 429])
@@ -289,6 +295,8 @@ test('counts accounts, not those who share an address with a whole school', asyn
   }
   const flood = () => Array.from({ length: 1000 }, () => limits.newBox(pupil('greedy')))
   expect(flood).toThrow('too often')
+  const rings = Array.from({ length: 500 }, (_, stranger) => limits.mayRing('ann', `${stranger} follows`))
+  expect(rings.filter(Boolean)).toHaveLength(20)
   expect(() => limits.newBox(pupil('other'))).not.toThrow()
 })
 

@@ -29,7 +29,7 @@ export function tell(context: Context, user: string, key: PomActivityKey, subjec
     subject,
     now().toISOString(),
   )
-  if (limits.isNews(`${userId} ${key} ${subject}`))
+  if (limits.mayRing(user, `${userId} ${key} ${subject}`))
     push.send(user, messageOf(key, { id: userId, username: profile(db, userId).username }, subject))
 }
 

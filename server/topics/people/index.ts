@@ -8,7 +8,7 @@ import { leaderboard } from './leaderboard'
 import { mergeUsers } from './merge'
 import { avatarOf, isAnonymous, isDefault, keepCountry, profile, updateProfile } from './profile'
 
-const longestPoll = 10_000
+const longestPoll = 2000
 /** Enough for the largest place that shows a face. */
 const pictureWidth = 384
 

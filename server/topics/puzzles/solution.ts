@@ -14,7 +14,7 @@ export interface Solution {
   readonly solved_at: string | null
 }
 
-const longestHints = 20_000
+const longestHints = 2000
 
 export function solutionsOf(db: Database, user: string): Map<string, Solution> {
   const rows = db.all<Solution>(
@@ -35,9 +35,10 @@ export async function saveSolution(
   context: Context,
   changes: MutationUpdate_Puzzle_SolutionArgs,
 ): Promise<void> {
-  const { db, pictures, now } = context
+  const { db, pictures, limits, now } = context
   const { puzzle_id: id, image, progress, client_hints: hints } = changes
   if (hints != null && !isObject(hints)) throw badInput('The hints are no JSON object')
+  if (hints != null) await limits.findSpace()
   const photo = image == null ? null : await keepPhotoOf(context, sentPhoto(context, image))
   const removes = image == null && progress == null && hints == null
 
