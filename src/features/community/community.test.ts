@@ -167,6 +167,11 @@ test('what the server tells of a post anywhere shows in every list, each with it
   ] as const)
     expect(state.items).toMatchObject([{ likeCount: 7, imageUrl }])
 
+  const [mira] = small.state.items.map(({ author }) => author!)
+  server.events.send('ProfileChanged', { user: { ...mira!, username: 'owl' } })
+  const shown = [small, large].map(({ state }) => state.items[0]).concat(page.state.data?.post)
+  expect(shown.map((post) => post?.author?.username)).toEqual(['owl', 'owl', 'owl'])
+
   // Its author has deleted it meanwhile.
   server.answer(ToggleCraftLike, () =>
     Promise.reject(new ApiError('It does not exist', 'refused', 'NOT_FOUND')),

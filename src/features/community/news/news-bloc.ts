@@ -6,7 +6,7 @@ import { toUserCraft, type UserCraft } from '../../../core/models/user-craft'
 import { toUserProfile, type UserProfile } from '../../../core/models/user-profile'
 import { type ListPage, PagedListBloc, toListPage } from '../../../core/paging'
 import type { Use } from '../../../core/services'
-import { onPostsHidden } from '../post/hidden-posts'
+import { followPosts } from '../post/follow-posts'
 import { BulkNotifications, GetActivityFeed } from './operations.generated'
 
 export type NewsSection = 'today' | 'thisWeek' | 'thisMonth' | 'earlier'
@@ -45,7 +45,7 @@ export class NewsBloc extends PagedListBloc<NewsItem> {
     })
     this.#services = services
     this.#clearNotifications = clearNotifications
-    this.onClose(onPostsHidden(events, () => void this.refreshInPlace()))
+    this.onClose(followPosts(events, { hide: () => void this.refreshInPlace() }))
   }
 
   /** The section that begins with an item; null in its midst. */

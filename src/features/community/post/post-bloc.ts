@@ -3,10 +3,9 @@ import { LoadedBloc } from '../../../core/loaded'
 import type { UserCraft } from '../../../core/models/user-craft'
 import type { PageArguments } from '../../../core/navigation/route'
 import { onChange } from '../../../core/state-holder'
-import { onPostsHidden } from './hidden-posts'
+import { followPosts } from './follow-posts'
 import type { PostServices } from './post-actions'
 import { countPhotos, fetchPost } from './posts-api'
-import { withNews } from './told-posts'
 
 export interface PostDetails {
   readonly post: UserCraft
@@ -32,15 +31,9 @@ export class PostBloc extends LoadedBloc<PostDetails> {
     }
     super(events, fetch, post && { post, photosCount: null })
     this.onClose(
-      onPostsHidden(events, (isHidden) => {
-        const post = this.state.data?.post
-        if (post && isHidden(post)) void this.load()
-      }),
-    )
-    this.onClose(
-      events.on('CraftsTold', ({ posts }) => {
-        const post = this.state.data?.post
-        if (post) this.change({ post: withNews(post, posts) })
+      followPosts(events, {
+        hide: (isHidden) => this.state.data && isHidden(this.state.data.post) && void this.load(),
+        change: (now) => this.state.data && this.change({ post: now(this.state.data.post) }),
       }),
     )
     // What the page does without comes later.

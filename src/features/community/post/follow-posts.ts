@@ -1,0 +1,41 @@
+import type { AppEventBus } from '../../../core/events'
+import type { UserCraft } from '../../../core/models/user-craft'
+
+declare module '../../../core/events' {
+  interface AppEvents {
+    /** The server has just said how it stands with them; whoever shows them as well can take it over. */
+    CraftsTold: { posts: readonly UserCraft[] }
+    /** The user has reported it, or it turned out to be gone. */
+    CraftHidden: { id: string }
+    /** Their account is gone, or one of the two has blocked the other. */
+    UserHidden: { userId: string }
+  }
+}
+
+export type IsHidden = (post: UserCraft) => boolean
+
+interface PostReactions {
+  /** To posts that are to go from the user's sight: reported, deleted, or of somebody who is hidden now. */
+  readonly hide: (isHidden: IsHidden) => void
+  /** `now` gives a post as it is now. Each place keeps its pictures in the width that it needs. */
+  readonly change?: (now: (post: UserCraft) => UserCraft) => void
+}
+
+/** Tells whoever shows posts what has become of them since they were loaded. */
+export function followPosts(events: AppEventBus, { hide, change = () => {} }: PostReactions): () => void {
+  const ends = [
+    events.on('CraftHidden', (hidden) => hide(({ id }) => id === hidden.id)),
+    events.on('UserHidden', ({ userId }) => hide(({ author }) => author?.id === userId)),
+    events.on('UserCraftsChanged', ({ deletedId }) => deletedId && hide(({ id }) => id === deletedId)),
+    events.on('CraftsTold', ({ posts }) =>
+      change((post) => {
+        const now = posts.find(({ id }) => id === post.id)
+        return now ? { ...now, imageUrl: post.imageUrl, idea: post.idea } : post
+      }),
+    ),
+    events.on('ProfileChanged', ({ user }) =>
+      change((post) => (post.author?.id === user.id ? { ...post, author: user } : post)),
+    ),
+  ]
+  return () => ends.forEach((end) => end())
+}
