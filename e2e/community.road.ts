@@ -255,6 +255,23 @@ test('who is blocked on their profile is gone for good', async ({ app, page }) =
   await expect(app.heading(`@${author} was blocked`)).toBeVisible()
 })
 
+test('a photo that was reported stays gone without a network', async ({ app, page }) => {
+  const van = '/ideas/8ef02155-bbe7-5d76-850e-ff3222958372'
+  await app.open(van)
+  await app.shownPage.getByRole('button', { name: '@mira.builds' }).tap()
+  await app.shownPage.getByTestId('photoScreenContextMenuButton').tap()
+  await page.getByTestId('photoScreenReportButton').tap()
+  await page.getByTestId('reportReasonCell').first().tap()
+  await page.getByRole('dialog').getByRole('button', { name: 'Close' }).tap()
+  await expect(app.heading('Feed')).toBeVisible()
+
+  await page.evaluate(() => navigator.serviceWorker.ready)
+  await page.context().setOffline(true)
+  await app.open(van)
+  await expect(app.shownPage.getByRole('button', { name: '@emre_builds' })).toBeVisible()
+  await expect(app.shownPage.getByRole('button', { name: '@mira.builds' })).toHaveCount(0)
+})
+
 test('two fingers lift a photo out of the feed to look closer, and it glides back', async ({ app, page }) => {
   await app.open()
   await app.selectTab('Feed')

@@ -126,6 +126,12 @@ export function makeServices(): Services {
     for (const tab of tabs) if (tab !== navigator.state.tab) navigator.popToFirst(tab)
     void removePhotos()
   })
+  // Without a network, too, it stays out of the user's sight.
+  const hide = (id: string) => session.uid && answers.changed(session.uid, { id, is_hidden: true })
+  events.on('CraftHidden', ({ id }) => hide(id))
+  events.on('UserCraftsChanged', ({ deletedId }) => deletedId && hide(deletedId))
+  events.on('IdeaHidden', ({ id }) => hide(id))
+  events.on('UserHidden', ({ userId }) => hide(userId))
   events.on('UserChanged', () => {
     for (const each of marks) each.forget()
   })

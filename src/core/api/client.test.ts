@@ -303,6 +303,23 @@ describe('the last answer', () => {
     expect(await ask(api)).toEqual({ thing: server.thing })
   })
 
+  it('no longer lists what the user has hidden since, nor what is by somebody hidden', async () => {
+    keepAnswers()
+    const { server, api, answers, session } = start()
+    await api.request(GetThing, {})
+    const things = [
+      { id: 'a' },
+      { id: 'b', author: { id: 'mira' } },
+      { node: { id: 'c' } },
+      { id: 'd', author: null },
+    ]
+    server.thing = { edges: things }
+    await ask(api)
+    for (const id of ['a', 'mira', 'c']) answers.changed(session.uid!, { id, is_hidden: true })
+    server.isAway = true
+    expect(await ask(api)).toEqual({ thing: { edges: [things[3]] } })
+  })
+
   it('gives way to the true one that comes late, unless the user has changed something meanwhile', async () => {
     keepAnswers()
     const { server, api } = start()

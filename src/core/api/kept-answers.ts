@@ -22,8 +22,18 @@ export interface Question extends Pick<Operation<never, never>, 'name' | 'text'>
 /** Fields as answers have them, of the thing with this id. */
 export interface ChangedThing {
   readonly id: string
+  /** Lists no longer have it, nor what is by them when it is somebody. */
+  readonly is_hidden?: true
   readonly [field: string]: unknown
 }
+
+/** As answers hold it, some in a `node`. */
+interface Thing extends Partial<ChangedThing> {
+  readonly node?: Thing
+  readonly author?: Thing | null
+}
+
+const isHidden = (thing: Thing | null) => thing?.is_hidden ?? thing?.author?.is_hidden
 
 interface KeptAnswer {
   /** An app that asks for something else than the one before would not understand it. */
@@ -133,7 +143,8 @@ export class KeptAnswers {
     const { things } = this.#newsOf(uid)
     const later = new Map(Object.entries(things).filter(([, { at }]) => at >= askedAt))
     if (!later.size) return data
-    return JSON.parse(JSON.stringify(data), (_key, value: { readonly id?: string } | null) => {
+    return JSON.parse(JSON.stringify(data), (_key, value: Thing | null) => {
+      if (Array.isArray(value)) return value.filter((thing: Thing | null) => !isHidden(thing?.node ?? thing))
       const change = later.get(value?.id ?? '')
       return change ? { ...value, ...change.now } : value
     })

@@ -65,7 +65,7 @@ export async function report(
   const blocked = reason.name === blockReason ? reported.author : null
   await openReportThanks(blocked?.username, reported.thanks)
   if (blocked) events.send('UserHidden', { userId: blocked.id })
-  else reported.hide()
+  reported.hide()
   return true
 }
 
