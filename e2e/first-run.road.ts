@@ -14,7 +14,15 @@ test('somebody new is with their bricks in three steps, and goes on where the ap
   await next.tap()
   await page.getByRole('button', { name: 'Animals' }).tap()
   await next.tap()
-  await expect(page.getByText('3/3')).toBeVisible()
+  for (const step of ['3/3', '2/3']) {
+    await expect(page.getByText(step)).toBeVisible()
+    await app.pressBack()
+  }
+  await expect(page.getByText('2/3')).toHaveCount(0)
+  for (const step of ['2/3', '3/3']) {
+    await next.tap()
+    await expect(page.getByText(step)).toBeVisible()
+  }
   await app.reload()
   await expect(page.getByText('3/3')).toBeVisible()
   await page.getByRole('button', { name: 'Back' }).tap()

@@ -65,6 +65,21 @@ test('a new pocket leads from the scanner to its review, and through it to the s
   await expect(app.heading("You've crafted your first pocket")).toBeVisible()
 })
 
+test('Back leads from the last step of a review through the others to the workshop', async ({ app }) => {
+  await app.open()
+  await app.openPage('/scanEdit', { scanId: await app.havePocket('01'), isNew: true })
+  await app.tapRow('Next')
+  await app.shownPage.getByTestId('pmScanEditChangeStepToColor').tap()
+  await expect(app.heading('Colors')).toBeVisible()
+  // The phone may end the app there.
+  await app.reload()
+  for (const step of ['Colors', 'Shapes', 'Bounding boxes']) {
+    await expect(app.heading(step)).toBeVisible()
+    await app.pressBack()
+  }
+  await expect(app.heading('Workshop')).toBeVisible()
+})
+
 test('a pile is put right by quick taps; what can not be saved comes back', async ({ app, page }) => {
   test.slow()
   await app.open()

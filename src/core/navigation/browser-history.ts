@@ -17,6 +17,9 @@ interface KeptEntry {
   readonly touched?: number
 }
 
+/** In milliseconds. After a reload the steps of a page come back only with what it loads. */
+const comingBack = 5000
+
 /**
  * Keeps as many entries in the browser's history as there are Backs until the app is left.
  *
@@ -30,6 +33,7 @@ export class BrowserHistory {
   #touched = false
   #below: number | undefined
   #settling = false
+  #isComingBack = false
 
   constructor(
     private readonly app: BackTarget,
@@ -41,6 +45,11 @@ export class BrowserHistory {
     const kept = readEntry(this.window.history.state)
     if (kept) {
       this.#step = kept.step
+      this.#isComingBack = true
+      setTimeout(() => {
+        this.#isComingBack = false
+        this.changed()
+      }, comingBack)
       this.app.restore(kept.place)
     }
     this.window.addEventListener('popstate', this.#moved)
@@ -71,6 +80,7 @@ export class BrowserHistory {
     // A mouse's own back button is no tap on the page.
     if ('button' in event && Number(event.button) > 2) return
     this.#touched = true
+    this.#isComingBack = false
     if (this.app.backsLeft !== this.#step) this.changed()
   }
 
@@ -94,6 +104,7 @@ export class BrowserHistory {
     const { history } = this.window
     const wanted = this.app.backsLeft
     if (wanted < this.#step) {
+      if (this.#isComingBack) return
       this.#goingTo = wanted
       history.go(wanted - this.#step)
       return

@@ -6,7 +6,7 @@ export const PageContext = createContext<object | undefined>(undefined)
 
 /**
  * Gives the phone's Back something to do before it moves between pages: once for each `place` that it leads out of.
- * `false`: the user is nowhere that it could.
+ * `false`: the user is nowhere that it could. `steps`: how often it leads back until the page itself closes.
  */
 export function useBack(place: string | number | boolean, back: () => void, steps = 1): void {
   const page = use(PageContext)

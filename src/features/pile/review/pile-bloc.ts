@@ -19,7 +19,7 @@ declare module '../../../core/events' {
 }
 
 /** Has every brick its box, is each what it was taken for, and are the colours right? */
-const scanEditSteps = ['detection', 'classification', 'colorize'] as const
+export const scanEditSteps = ['detection', 'classification', 'colorize'] as const
 export type ScanEditStep = (typeof scanEditSteps)[number]
 
 /** A pocket with its bricks. */

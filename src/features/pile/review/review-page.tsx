@@ -10,7 +10,7 @@ import { BoxStepPage } from './boxes/box-step'
 import type { BoxStepBloc } from './boxes/box-step-bloc'
 import { ClassStepPage } from './shapes/class-step'
 import { ColourStepPage } from './colours/colour-step'
-import type { PileBloc } from './pile-bloc'
+import { type PileBloc, scanEditSteps } from './pile-bloc'
 import { ReviewBar } from './review-bar'
 import type { ReviewHintsBloc } from './review-hints-bloc'
 import styles from './review-page.module.css'
@@ -76,7 +76,7 @@ function useReviewBack({ review, boxes }: ReviewProps): void {
       else if (isPicking) review.pileSelectionSet([])
       else review.pileStepBack()
     },
-    ['detection', 'classification', 'colorize'].indexOf(step) + Number(isInHand),
+    scanEditSteps.indexOf(step) + Number(isInHand),
   )
 }
 
