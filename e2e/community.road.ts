@@ -28,14 +28,14 @@ test('two people meet: one posts, the other likes, follows and reports', async (
   const { id, author, idea } = await app.havePost()
   await app.reload()
   const own = await findInFeed(app, id)
-  await expect(own).toContainText('Under review')
+  await expect(own).toContainText('Public soon')
   // The mark goes by itself, when the app next asks after it.
-  await expect(own).not.toContainText('Under review', { timeout: 45_000 })
+  await expect(own).not.toContainText('Public soon', { timeout: 45_000 })
 
   await friend.open()
   await friend.selectTab('Feed')
   const post = await findInFeed(friend, id)
-  await expect(post).not.toContainText('Under review')
+  await expect(post).not.toContainText('Public soon')
   await post.getByRole('button', { name: idea, exact: true }).first().dblclick()
   const like = post.getByRole('button', { name: 'Like' })
   await expect(like).toHaveText('1')
@@ -63,6 +63,7 @@ test('two people meet: one posts, the other likes, follows and reports', async (
   await friend.page.getByTestId('photoScreenReportButton').tap()
   await friend.page.getByTestId('reportReasonCell').first().tap()
   await expect(friend.page.getByText('Thank you for letting us know!')).toBeVisible()
+  await expect(friend.page.getByText('Whoever runs this server can read your report')).toBeVisible()
   await friend.page.getByRole('dialog').getByRole('button', { name: 'Close' }).tap()
   await expect(friend.heading('Feed')).toBeVisible()
   await expect(post).toHaveCount(0)
@@ -70,6 +71,22 @@ test('two people meet: one posts, the other likes, follows and reports', async (
   await expect(friend.shownPage.getByRole('article').first()).toBeVisible()
   await expect(post).toHaveCount(0)
   await expect(own).toBeVisible()
+})
+
+test('whoever notices a face in their photo takes it back before others see it', async ({ app, page }) => {
+  await app.open()
+  const { id } = await app.havePost()
+  await page.route('**/graphql', async (route) => {
+    if (!route.request().postData()?.includes('GetPublicUserCraft')) return route.fallback()
+    const answer = await (await route.fetch()).text()
+    await route.fulfill({ json: JSON.parse(answer.replace('"APPROVED"', '"PENDING"')) as unknown })
+  })
+  await app.openPage('/photoDetailedScreen', { id }, 'network')
+  await expect(app.shownPage).toContainText('Soon everyone here can see it. A face in it? Delete it now.')
+  await app.shownPage.getByRole('button', { name: 'Delete it now.' }).tap()
+  await page.getByRole('button', { name: 'Delete photo' }).tap()
+  await expect(app.heading('Feed')).toBeVisible()
+  expect((await app.request(GetPublicUserCraft, { craft_id: id, ...look })).user_craft).toBeNull()
 })
 
 test('what was deleted or blocked meanwhile is gone for the other one too', async ({ app, friend }) => {

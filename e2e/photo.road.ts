@@ -39,7 +39,9 @@ test('somebody photographs what they have built, posts it when the server is bac
   await app.open()
   await page.getByRole('dialog', { name: 'Your photo is waiting' }).getByRole('button').first().tap()
   await page.getByRole('button', { name: 'Try again' }).tap()
-  await expect(app.heading('Hooray!')).toBeVisible()
+  await expect(page.getByTestId('craftPosted')).toContainText(
+    'Soon everyone here can see it. A face in it? Delete it now.',
+  )
   await app.reload()
   await expect(app.heading('Hooray!')).toBeVisible()
 

@@ -16,11 +16,12 @@ import {
 import { useText } from '../../l10n'
 import { copyHashtag, hashtag, openPictureShareSheet, SharePicture, SharePreview } from '../share'
 import styles from './posted.module.css'
+import { PublicSoon } from './public-soon'
 
 const cheers = { first: ['joy', 'wink'], again: [3000, 'joy'] } as const
 
 interface PostedProps {
-  /** Of the post; null while it is still being looked at. */
+  /** Of the post; null while only its author sees it. */
   link: string | null
   photo: Blob
   ideaName: string
@@ -87,6 +88,7 @@ export function Posted({ link, photo, ideaName, ideaImageUrl, onRetake, onDone }
           <SharePreview picture={picture} form="square" className={styles.picture} />
         </div>
       </div>
+      {!link && <PublicSoon className={styles.soon} isDeleting={isDeleting} onDelete={() => void retake()} />}
       <Appear after={600} className={styles.tag}>
         <Icon name="checkmark-s" size={16} colour="var(--orange)" />
         {t('Posted')}

@@ -17,7 +17,7 @@ export function sharePost({ api, config, events }: Use<'api' | 'config' | 'event
   if (author?.isCurrentUser) {
     const photo = () => fetchPostPhoto(api, id)
     const build = { photo, events, title: idea.name, ideaImageUrl: idea.imageUrl }
-    // Nobody else can open a photo that is still being looked at.
+    // Nobody else can open it yet.
     void openPictureShareSheet({ ...build, link: reviewStatus === 'APPROVED' ? link : null })
     return
   }

@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useState } from 'react'
 import type { UserCraft } from '../../../core/models/user-craft'
 import type { PageArguments } from '../../../core/navigation/route'
 import { useNavigator } from '../../../core/navigation/navigator'
@@ -17,12 +17,13 @@ import {
   UserRow,
 } from '../../../design-system'
 import { useLanguage, useText } from '../../../l10n'
+import { PublicSoon } from '../../photo'
 import type { Follows } from '../follows'
 import type { Likes } from '../likes'
 import { reportPost } from '../report/report-post'
 import { useFollow } from '../use-marks'
 import { LikedPhoto } from './liked-photo'
-import { deletePost, openPostActions, sharePost } from './post-actions'
+import { deletePost, openPostActions, type PostServices, sharePost } from './post-actions'
 import type { PostBloc, PostDetails } from './post-bloc'
 import styles from './post-page.module.css'
 
@@ -84,7 +85,8 @@ function Post({ page, post, photosCount, likes, follows, args }: PostProps) {
       >
         <p className={styles.date}>{dateOf(post, language, t('Today'))}</p>
       </LikedPhoto>
-      <ReviewNotice status={reviewStatus} config={page.services.config} />
+      {reviewStatus === 'BLOCKED' && <HiddenNotice config={page.services.config} />}
+      {reviewStatus === 'PENDING' && <SoonNotice post={post} services={page.services} />}
       <Section title={t('Idea')}>
         <Pressable
           className={styles.idea}
@@ -132,12 +134,23 @@ function Author({ author, photosCount, follows }: AuthorProps) {
   )
 }
 
+/** As quick as a face in the photo needs it. */
+function SoonNotice({ post, services }: { post: UserCraft; services: PostServices }) {
+  const navigator = useNavigator()
+  const [isDeleting, setDeleting] = useState(false)
+  const remove = async () => {
+    if ((await openPostActions(post)) !== 'delete') return
+    setDeleting(true)
+    if (await deletePost(services, post)) navigator.pop()
+    else setDeleting(false)
+  }
+  return <PublicSoon className={styles.notice} isDeleting={isDeleting} onDelete={() => void remove()} />
+}
+
 /** Tells authors kindly why nobody else sees their post. */
-function ReviewNotice({ status, config }: { status: UserCraft['reviewStatus'] } & Use<'config'>) {
+function HiddenNotice({ config }: Use<'config'>) {
   const t = useText()
   const navigator = useNavigator()
-  if (status === 'APPROVED') return null
-  if (status !== 'BLOCKED') return <p className={styles.notice}>{t('Soon others can see it too')}</p>
   const title = t('Terms of publishing')
   const url = sitePageAddress(config, 'community-guidelines')
   return (

@@ -3,12 +3,12 @@ import { FrostedBox, Icon } from '../../../design-system'
 import { useText } from '../../../l10n'
 import styles from './review-mark.module.css'
 
-/** On a post that only its author sees: it is being looked at, or was taken down. */
+/** On a post that only its author sees: others see it soon, or never again. */
 export function ReviewMark({ status, isShort }: { status: CraftReviewStatus; isShort?: boolean }) {
   const t = useText()
   if (status === 'APPROVED') return null
   const isHidden = status === 'BLOCKED'
-  const text = isHidden ? t('Only me') : t('Under review')
+  const text = isHidden ? t('Only me') : t('Public soon')
   return (
     <FrostedBox
       className={isShort ? `${styles.mark} ${styles.short}` : styles.mark}

@@ -24,7 +24,6 @@ interface Reported extends Pick<UserCraft, 'imageUrl' | 'author'> {
   readonly hide: () => void
   readonly question: Text
   readonly promise: Text
-  readonly thanks: Text
   readonly gone: Text
 }
 
@@ -37,8 +36,7 @@ export function reportPost(services: Services, post: UserCraft, busyWith: BusyWi
     send: (reason) => abuseReports.reportPost(id, reason),
     hide: () => events.send('CraftHidden', { id }),
     question: "What's wrong with this photo?",
-    promise: "We'll remove this photo from your feed\nand send it for review",
-    thanks: "We'll take a look at this photo and pay attention to its author",
+    promise: "You won't see this photo any more",
     gone: 'This photo is no longer here',
   }
   return report(services, reported, busyWith)
@@ -63,7 +61,7 @@ export async function report(
     return false
   }
   const blocked = reason.name === blockReason ? reported.author : null
-  await openReportThanks(blocked?.username, reported.thanks)
+  await openReportThanks(blocked?.username)
   if (blocked) events.send('UserHidden', { userId: blocked.id })
   reported.hide()
   return true
@@ -105,7 +103,7 @@ function openReasons(
 }
 
 /** Closes a report: thanks, or whom the user won't meet again. */
-export async function openReportThanks(blockedName?: string, thanks?: Text): Promise<void> {
+export async function openReportThanks(blockedName?: string): Promise<void> {
   const t = text()
   await openActionMenu(() => null, {
     label: t('Report'),
@@ -119,7 +117,7 @@ export async function openReportThanks(blockedName?: string, thanks?: Text): Pro
         text={
           blockedName
             ? t("You will no longer see this user's profile, their posted photos, or any other content")
-            : thanks && t(thanks)
+            : t('Whoever runs this server can read your report')
         }
       />
     ),

@@ -27,7 +27,7 @@ interface SharedPost extends Omit<SharedBuild, 'photo'> {
   readonly photo: () => Promise<Blob>
   /** Given these, that is tried again when the server is back. */
   readonly events?: AppEventBus
-  /** Where the post can be seen; null while it is still being looked at. */
+  /** Where the post can be seen; null while only its author sees it. */
   readonly link: string | null
   /** When it is made already. */
   readonly picture?: SharePicture
@@ -139,7 +139,7 @@ function ShareSheet({ post, onDone }: { post: SharedPost; onDone: () => void }) 
           </a>
         </p>
         <Cell icon="link-m" disabled={!link} onClick={() => link && void run(() => copy(link))}>
-          {t(link ? 'Copy link' : 'Copy link (available after moderation)')}
+          {t(link ? 'Copy link' : 'Copy link (once others can see it)')}
         </Cell>
         <Cell
           icon="menu-m"

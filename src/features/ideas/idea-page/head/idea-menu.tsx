@@ -45,15 +45,13 @@ function reportSentIdea(
   { id, imageUrl, author }: IdeaSummary,
   busyWith: BusyWith,
 ): Promise<boolean> {
-  const hint = "You won't see this idea any more"
   const reported = {
     imageUrl,
     author,
     send: (reason: string) => reportIdea(services, id, reason),
     hide: () => services.events.send('IdeaHidden', { id }),
     question: "What's wrong with this idea?",
-    promise: hint,
-    thanks: hint,
+    promise: "You won't see this idea any more",
     gone: 'This idea is no longer here',
   } as const
   return report(services, reported, busyWith)
