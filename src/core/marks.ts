@@ -17,17 +17,19 @@ type ChangeOf = (isMarked: boolean | null | undefined) => ChangedThing
 /** Asks the server to turn a mark over, and gives what holds now. */
 type Toggle = (id: string, changeOf: ChangeOf) => Promise<boolean>
 
-/** `read`: where the answer says what holds now. */
+/** `read`: where the answer says what holds now. `told`: to be done once the server has said it. */
 export function toggleOf<Answer, Variables>(
   api: Api,
   operation: Operation<Answer, Variables>,
   variables: (id: string) => Variables,
   read: (answer: Answer) => boolean | null | undefined,
+  told: (id: string) => void = () => {},
 ): Toggle {
   return async (id, changeOf) => {
     const changed = (answer: Answer) => changeOf(read(answer))
     const isMarked = read(await api.request(operation, variables(id), { changed }))
     if (typeof isMarked !== 'boolean') throw new ApiError('The server did not say what holds now', 'refused')
+    told(id)
     return isMarked
   }
 }

@@ -27,12 +27,9 @@ export class Follows extends Marks {
       ToggleFollowUser,
       (userId) => ({ userId }),
       ({ toggle_follow_user: answer }) => answer?.user?.is_following,
+      (userId) => services.events.send('FollowChanged', { userId }),
     )
-    super('is_following', async (userId, changeOf) => {
-      const isFollowing = await toggle(userId, changeOf)
-      services.events.send('FollowChanged', { userId })
-      return isFollowing
-    })
+    super('is_following', toggle)
     this.#services = services
   }
 

@@ -23,10 +23,7 @@ export function savedIdeasOf(api: Api, events: AppEventBus): Marks {
     TogglePomFavorite,
     (id) => ({ id }),
     ({ toggle_pom_favorite: answer }) => answer?.in_favorite,
+    (ideaId) => events.send('IdeaFavoriteChanged', { ideaId }),
   )
-  return new Marks('in_favorite', async (id, changeOf) => {
-    const isSaved = await toggle(id, changeOf)
-    events.send('IdeaFavoriteChanged', { ideaId: id })
-    return isSaved
-  })
+  return new Marks('in_favorite', toggle)
 }
