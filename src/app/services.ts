@@ -129,7 +129,6 @@ export function makeServices(): Services {
   // Without a network, too, it stays out of the user's sight.
   const hide = (id: string) => session.uid && answers.changed(session.uid, { id, is_hidden: true })
   events.on('CraftHidden', ({ id }) => hide(id))
-  events.on('UserCraftsChanged', ({ deletedId }) => deletedId && hide(deletedId))
   events.on('IdeaHidden', ({ id }) => hide(id))
   events.on('UserHidden', ({ userId }) => hide(userId))
   events.on('UserChanged', () => {

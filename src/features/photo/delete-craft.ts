@@ -7,5 +7,6 @@ export async function deleteCraft({ api, events }: Use<'api' | 'events'>, id: st
   const { delete_pom_user_craft: answer } = await api.request(DeleteUserCraft, { craft_id: id })
   if (typeof answer?.deleted !== 'boolean')
     throw new ApiError('The server did not delete the photo', 'refused')
-  events.send('UserCraftsChanged', { deletedId: id })
+  events.send('CraftHidden', { id })
+  events.send('UserCraftsChanged', { isDeleted: true })
 }

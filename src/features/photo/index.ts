@@ -7,7 +7,7 @@ export { deleteCraft } from './delete-craft'
 
 declare module '../../core/events' {
   interface AppEvents {
-    /** The user has posted a photo, or deleted the named one. */
-    UserCraftsChanged: { deletedId?: string }
+    /** The user has posted a photo, or deleted one. */
+    UserCraftsChanged: { isDeleted?: true }
   }
 }

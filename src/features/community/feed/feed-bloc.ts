@@ -41,9 +41,9 @@ export class FeedBloc extends StateHolder<FeedState> {
     )
     this.onClose(() => this.posts.close())
     this.onClose(
-      events.on('UserCraftsChanged', ({ deletedId }) => {
+      events.on('UserCraftsChanged', ({ isDeleted }) => {
         // Whoever comes back from building finds the place again that led there.
-        if (!deletedId) void this.posts.refreshInPlace()
+        if (!isDeleted) void this.posts.refreshInPlace()
       }),
     )
     // Nor is there any news of them.

@@ -5,7 +5,7 @@ declare module '../../../core/events' {
   interface AppEvents {
     /** The server has just said how it stands with them; whoever shows them as well can take it over. */
     CraftsTold: { posts: readonly UserCraft[] }
-    /** The user has reported it, or it turned out to be gone. */
+    /** The user has deleted or reported it, or it turned out to be gone. */
     CraftHidden: { id: string }
     /** Their account is gone, or one of the two has blocked the other. */
     UserHidden: { userId: string }
@@ -26,7 +26,6 @@ export function followPosts(events: AppEventBus, { hide, change = () => {} }: Po
   const ends = [
     events.on('CraftHidden', (hidden) => hide(({ id }) => id === hidden.id)),
     events.on('UserHidden', ({ userId }) => hide(({ author }) => author?.id === userId)),
-    events.on('UserCraftsChanged', ({ deletedId }) => deletedId && hide(({ id }) => id === deletedId)),
     events.on('CraftsTold', ({ posts }) =>
       change((post) => {
         const now = posts.find(({ id }) => id === post.id)

@@ -42,7 +42,6 @@ export function watchReviews({ api, events, status }: Use<'api' | 'events' | 'st
       }
     }),
     events.on('CraftHidden', ({ id }) => waiting.delete(id)),
-    events.on('UserCraftsChanged', ({ deletedId }) => deletedId && waiting.delete(deletedId)),
     events.on('UserChanged', () => waiting.clear()),
   ]
   return () => {
