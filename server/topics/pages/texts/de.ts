@@ -12,11 +12,11 @@ export const de: SiteTexts = {
         ],
         [
           'Was dir gehört, bleibt deins',
-          'Deine Fotos, Modelle und Scans gehören dir. Wenn du ein Foto postest oder eine Idee einsendest, darf die App es allen zeigen, die sie auf diesem Rechner benutzen. Löschst du das Foto oder dein Konto, endet diese Erlaubnis.',
+          'Deine Fotos, Modelle und Scans gehören dir. Wenn du ein Foto postest oder eine Idee einsendest, darf die App es allen zeigen, die denselben Stavlin-Server benutzen. Löschst du das Foto oder dein Konto, endet diese Erlaubnis.',
         ],
         [
           'Bitte nicht',
-          'Posten, was dir nicht gehört, andere stören oder an fremde Scans und Konten gehen. Mehr steht in den Community-Regeln. Wer diesen Rechner betreibt, darf solche Beiträge ausblenden und solche Konten sperren.',
+          'Posten, was dir nicht gehört, andere stören oder an fremde Scans und Konten gehen. Mehr steht in den Community-Regeln. Wer den Server betreibt, darf solche Beiträge ausblenden und solche Konten sperren.',
         ],
         [
           'Ohne Gewähr',
@@ -30,22 +30,23 @@ export const de: SiteTexts = {
     },
     'privacy-policy': {
       title: 'Datenschutz\u00adbestimmungen',
-      lead: 'Alles bleibt auf dem Rechner, auf dem diese App läuft. Nichts wird verkauft, nichts geht in eine Cloud.',
+      lead: 'Alles liegt auf dem Server, auf dem Stavlin läuft, und nichts wird verkauft.',
       sections: [
         [
           'Was gespeichert wird',
           'Fotos deiner Steine und die Teile darauf. Dein Nutzername, dein Land und dein Profilbild. Wenn du dich anmeldest, deine E\u2011Mail-Adresse. Deine Beiträge, Modelle, Likes, gelösten Rätsel und wem du folgst. Deine Antworten auf unsere Fragen.',
-          'Um Fehler zu finden, merkt sich die App auch, welche Seiten du öffnest und was schiefging. Das liegt auf demselben Rechner und wird nach einiger Zeit gelöscht.',
+          'Um Fehler zu finden, merkt sich die App auch, welche Seiten du öffnest und was schiefging. Das liegt auf demselben Server und wird nach einiger Zeit gelöscht.',
         ],
         [
           'Wer es sieht',
-          'Andere, die die App auf diesem Rechner benutzen, sehen deinen Namen, dein Bild, dein Land, deine Beiträge und Modelle, wem du folgst, wie viele Teile du gesammelt hast und deine gelösten Rätsel.',
+          'Alle, die denselben Stavlin-Server benutzen, sehen deinen Namen, dein Bild, dein Land, deine Beiträge und Modelle, wem du folgst, wie viele Teile du gesammelt hast und deine gelösten Rätsel.',
           'Deine Scans siehst nur du, außer du überträgst sie oder teilst einen Vorschau-Link.',
-          'Wer den Rechner betreibt, kann alles lesen, was darauf liegt.',
+          'Wer den Server betreibt, kann alles lesen, was darauf liegt.',
+          'Mitteilungen kommen, wenn du sie erlaubst, verschlüsselt über den Dienst des Browser-Herstellers auf dein Handy.',
         ],
         [
           'Fotos',
-          'Bevor ein Foto gespeichert wird, verliert es versteckte Angaben, zum Beispiel den Ort der Aufnahme. Die Steine darauf werden gleich hier erkannt.',
+          'Bevor ein Foto gespeichert wird, verliert es versteckte Angaben, zum Beispiel den Ort der Aufnahme. Auch die Steine darauf erkennt der Server selbst.',
         ],
         [
           'Du entscheidest',
@@ -69,7 +70,7 @@ export const de: SiteTexts = {
         ['Sei nett', 'Nichts Hasserfülltes, Brutales, Sexuelles oder Gruseliges und keine Werbung.'],
         [
           'Melde, was nicht hierhergehört',
-          'Öffne das Menü des Beitrags und wähle „Melden“. Du siehst ihn nicht wieder, und wer diesen Rechner betreibt, kann ihn prüfen. Du kannst auch alles blockieren, was jemand postet.',
+          'Öffne das Menü des Beitrags und wähle „Melden“. Du siehst ihn nicht wieder, und wer den Server betreibt, kann deine Meldung lesen. Du kannst auch alles blockieren, was jemand postet.',
         ],
       ],
     },
@@ -83,7 +84,7 @@ export const de: SiteTexts = {
           'Bewahre sortierte Haufen als Pockets auf, dann zählen sie alle zusammen. Mehr Steine, mehr Ideen.',
         ],
         [
-          'Zu Hause auf deinem Rechner',
+          'Alles auf einem Server',
           'Die App, ihr Katalog und das Erkennen der Steine laufen auf einem einzigen Rechner, ohne Cloud. Auch ohne Internet.',
         ],
         [
@@ -138,7 +139,7 @@ export const de: SiteTexts = {
   survey: {
     start: 'Mitmachen',
     title: 'Wie gefällt dir Stavlin?',
-    lead: 'Zwei Fragen von uns, eine Minute. Deine Antworten bleiben auf diesem Rechner und landen in keinem Store.',
+    lead: 'Zwei Fragen von uns, eine Minute. Deine Antworten bleiben auf dem Server, auf dem Stavlin läuft.',
     liking: 'Wie viel Spaß macht das Bauen damit?',
     marks: ['Keinen', 'Wenig', 'Es geht', 'Viel', 'Richtig viel'],
     missing: 'Was würde es besser machen?',

@@ -12,11 +12,11 @@ export const en: SiteTexts = {
         ],
         [
           'What is yours stays yours',
-          'Your photos, designs and scans belong to you. By posting a photo or submitting an idea you allow this app to show it to everybody who uses it on this machine. Delete the photo or your account, and that permission ends.',
+          'Your photos, designs and scans belong to you. By posting a photo or submitting an idea you allow this app to show it to everybody who uses the same Stavlin server. Delete the photo or your account, and that permission ends.',
         ],
         [
           'Please don’t',
-          'Post what isn’t yours, disturb other builders, or try to get at their scans and accounts. The community guidelines say more. Whoever runs this machine may hide such posts and bar such accounts.',
+          'Post what isn’t yours, disturb other builders, or try to get at their scans and accounts. The community guidelines say more. Whoever runs the server may hide such posts and bar such accounts.',
         ],
         [
           'No promises',
@@ -30,22 +30,23 @@ export const en: SiteTexts = {
     },
     'privacy-policy': {
       title: 'Privacy policy',
-      lead: 'Everything stays on the machine that runs this app. Nothing is sold, and nothing is sent to a cloud.',
+      lead: 'Everything is kept on the server that runs Stavlin, and nothing is sold.',
       sections: [
         [
           'What is kept',
           'Photos of your bricks and the parts found in them. Your user name, country and profile picture. If you sign in, your e-mail address. Your posts, designs, likes, follows and solved puzzles. Your answers to our questions.',
-          'To find mistakes, the app also notes which screens you open and what went wrong. These notes are kept on the same machine and deleted when they grow old.',
+          'To find mistakes, the app also notes which screens you open and what went wrong. These notes are kept on the same server and deleted when they grow old.',
         ],
         [
           'Who sees it',
-          'Other people who use the app on this machine see your name, picture, country, posts and designs, whom you follow, how many parts you have collected, and your solved puzzles.',
+          'Everybody who uses the same Stavlin server sees your name, picture, country, posts and designs, whom you follow, how many parts you have collected, and your solved puzzles.',
           'Your scans are seen by you alone, unless you hand them over or share a preview link.',
-          'Whoever runs the machine can read everything that lies on it.',
+          'Whoever runs the server can read everything that lies on it.',
+          'Notifications, if you allow them, reach your phone encrypted, through the service of your browser’s maker.',
         ],
         [
           'Photos',
-          'Photos lose their hidden details, such as the place where they were taken, before they are stored. The bricks in them are recognised right here.',
+          'Photos lose their hidden details, such as the place where they were taken, before they are stored. The bricks in them are recognised on the server, too.',
         ],
         [
           'Your choice',
@@ -72,7 +73,7 @@ export const en: SiteTexts = {
         ['Be kind', 'Nothing hateful, violent, sexual or frightening, and no advertising.'],
         [
           'Report what doesn’t belong',
-          'Open the menu of the post and choose “Report”. You won’t see it again, and whoever runs this machine can look into it. You can also block everything that a person posts.',
+          'Open the menu of the post and choose “Report”. You won’t see it again, and whoever runs the server can read your report. You can also block everything that a person posts.',
         ],
       ],
     },
@@ -86,7 +87,7 @@ export const en: SiteTexts = {
           'Keep sorted piles as pockets, and they all count together. More bricks, more ideas.',
         ],
         [
-          'At home on your machine',
+          'All on one server',
           'The app, its catalogue and the recognition of bricks run on one computer, without a cloud. It works without the internet, too.',
         ],
         [
@@ -137,7 +138,7 @@ export const en: SiteTexts = {
   survey: {
     start: 'Take the survey',
     title: 'How do you like Stavlin?',
-    lead: 'Two questions of our own, one minute. Your answers stay on this machine, not in a store.',
+    lead: 'Two questions of our own, one minute. Your answers stay on the server that runs Stavlin.',
     liking: 'How much fun is building with it?',
     marks: ['None', 'A little', 'Okay', 'Good', 'Great'],
     missing: 'What would make it better?',

@@ -12,11 +12,11 @@ export const es: SiteTexts = {
         ],
         [
           'Lo tuyo sigue siendo tuyo',
-          'Tus fotos, modelos y escaneos te pertenecen. Al publicar una foto o enviar una idea permites que la app la muestre a quienes la usan en este equipo. Si borras la foto o tu cuenta, ese permiso termina.',
+          'Tus fotos, modelos y escaneos te pertenecen. Al publicar una foto o enviar una idea permites que la app la muestre a quienes usan el mismo servidor de Stavlin. Si borras la foto o tu cuenta, ese permiso termina.',
         ],
         [
           'Por favor, evita',
-          'Publicar lo que no es tuyo, molestar a otras personas o intentar entrar en sus escaneos y cuentas. Las normas de la comunidad lo explican mejor. Quien administra este equipo puede ocultar esas publicaciones y bloquear esas cuentas.',
+          'Publicar lo que no es tuyo, molestar a otras personas o intentar entrar en sus escaneos y cuentas. Las normas de la comunidad lo explican mejor. Quien administra el servidor puede ocultar esas publicaciones y bloquear esas cuentas.',
         ],
         [
           'Sin garantías',
@@ -30,22 +30,23 @@ export const es: SiteTexts = {
     },
     'privacy-policy': {
       title: 'Política de privacidad',
-      lead: 'Todo se queda en el equipo donde funciona esta app. No se vende nada ni se envía nada a la nube.',
+      lead: 'Todo se guarda en el servidor donde funciona Stavlin y no se vende nada.',
       sections: [
         [
           'Qué se guarda',
           'Las fotos de tus piezas y lo que se encuentra en ellas. Tu nombre de usuario, tu país y tu foto de perfil. Si inicias sesión, tu correo electrónico. Tus publicaciones, modelos, me gusta, puzles resueltos y a quién sigues. Tus respuestas a nuestras preguntas.',
-          'Para encontrar errores, la app también anota qué pantallas abres y qué ha fallado. Esas notas se quedan en el mismo equipo y se borran con el tiempo.',
+          'Para encontrar errores, la app también anota qué pantallas abres y qué ha fallado. Esas notas se quedan en el mismo servidor y se borran con el tiempo.',
         ],
         [
           'Quién lo ve',
-          'Las demás personas que usan la app en este equipo ven tu nombre, tu foto, tu país, tus publicaciones y modelos, a quién sigues, cuántas piezas has reunido y tus puzles resueltos.',
+          'Quienes usan el mismo servidor de Stavlin ven tu nombre, tu foto, tu país, tus publicaciones y modelos, a quién sigues, cuántas piezas has reunido y tus puzles resueltos.',
           'Tus escaneos solo los ves tú, a menos que los transfieras o compartas un enlace de vista previa.',
-          'Quien administra el equipo puede leer todo lo que hay en él.',
+          'Quien administra el servidor puede leer todo lo que hay en él.',
+          'Las notificaciones, si las permites, llegan cifradas a tu teléfono a través del servicio del fabricante de tu navegador.',
         ],
         [
           'Fotos',
-          'Antes de guardarse, las fotos pierden sus datos ocultos, como el lugar donde se hicieron. Las piezas se reconocen aquí mismo.',
+          'Antes de guardarse, las fotos pierden sus datos ocultos, como el lugar donde se hicieron. Las piezas también se reconocen en el servidor.',
         ],
         [
           'Tú decides',
@@ -69,7 +70,7 @@ export const es: SiteTexts = {
         ['Sé amable', 'Nada de odio, violencia, sexo o miedo, y nada de publicidad.'],
         [
           'Denuncia lo que no encaje',
-          'Abre el menú de la publicación y elige «Denunciar». No volverás a verla y quien administra este equipo podrá revisarla. También puedes bloquear todo lo que publica una persona.',
+          'Abre el menú de la publicación y elige «Denunciar». No volverás a verla y quien administra el servidor podrá leer tu denuncia. También puedes bloquear todo lo que publica una persona.',
         ],
       ],
     },
@@ -83,7 +84,7 @@ export const es: SiteTexts = {
           'Guarda los montones ordenados como pockets y contarán todos juntos. Más piezas, más ideas.',
         ],
         [
-          'En casa, en tu equipo',
+          'Todo en un servidor',
           'La app, su catálogo y el reconocimiento de piezas funcionan en un solo equipo, sin nube. También sin internet.',
         ],
         [
@@ -137,7 +138,7 @@ export const es: SiteTexts = {
   survey: {
     start: 'Responder',
     title: '¿Te gusta Stavlin?',
-    lead: 'Dos preguntas nuestras, un minuto. Tus respuestas se quedan en este equipo y no van a ninguna tienda.',
+    lead: 'Dos preguntas nuestras, un minuto. Tus respuestas se quedan en el servidor donde funciona Stavlin.',
     liking: '¿Cuánto te diviertes construyendo con la app?',
     marks: ['Nada', 'Un poco', 'Normal', 'Bastante', 'Muchísimo'],
     missing: '¿Qué la haría mejor?',

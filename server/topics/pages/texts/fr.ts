@@ -12,11 +12,11 @@ export const fr: SiteTexts = {
         ],
         [
           'Ce qui est à toi reste à toi',
-          'Tes photos, tes modèles et tes scans t’appartiennent. En publiant une photo ou en proposant une idée, tu permets à l’appli de la montrer à toutes les personnes qui l’utilisent sur cet ordinateur. Supprime la photo ou ton compte, et cette permission prend fin.',
+          'Tes photos, tes modèles et tes scans t’appartiennent. En publiant une photo ou en proposant une idée, tu permets à l’appli de la montrer à toutes les personnes qui utilisent le même serveur Stavlin. Supprime la photo ou ton compte, et cette permission prend fin.',
         ],
         [
           'S’il te plaît, évite',
-          'De publier ce qui n’est pas à toi, de gêner les autres ou de toucher à leurs scans et à leurs comptes. Les règles de la communauté en disent plus. La personne qui gère cet ordinateur peut masquer ces publications et bloquer ces comptes.',
+          'De publier ce qui n’est pas à toi, de gêner les autres ou de toucher à leurs scans et à leurs comptes. Les règles de la communauté en disent plus. La personne qui gère le serveur peut masquer ces publications et bloquer ces comptes.',
         ],
         [
           'Sans garantie',
@@ -30,22 +30,23 @@ export const fr: SiteTexts = {
     },
     'privacy-policy': {
       title: 'Politique de confidentialité',
-      lead: 'Tout reste sur l’ordinateur qui fait tourner cette appli. Rien n’est vendu, rien ne part dans le cloud.',
+      lead: 'Tout est gardé sur le serveur qui fait tourner Stavlin, et rien n’est vendu.',
       sections: [
         [
           'Ce qui est gardé',
           'Les photos de tes briques et les pièces trouvées dessus. Ton pseudo, ton pays et ta photo de profil. Si tu te connectes, ton adresse e\u2011mail. Tes publications, tes modèles, tes «\u00a0j’aime\u00a0», tes énigmes résolues et les personnes que tu suis. Tes réponses à nos questions.',
-          'Pour trouver les erreurs, l’appli note aussi les écrans que tu ouvres et ce qui n’a pas marché. Ces notes restent sur le même ordinateur et sont supprimées au bout d’un moment.',
+          'Pour trouver les erreurs, l’appli note aussi les écrans que tu ouvres et ce qui n’a pas marché. Ces notes restent sur le même serveur et sont supprimées au bout d’un moment.',
         ],
         [
           'Qui le voit',
-          'Les autres personnes qui utilisent l’appli sur cet ordinateur voient ton nom, ta photo, ton pays, tes publications et tes modèles, qui tu suis, combien de pièces tu as réunies et tes énigmes résolues.',
+          'Toutes les personnes qui utilisent le même serveur Stavlin voient ton nom, ta photo, ton pays, tes publications et tes modèles, qui tu suis, combien de pièces tu as réunies et tes énigmes résolues.',
           'Tes scans ne sont visibles que par toi, sauf si tu les transfères ou partages un lien d’aperçu.',
-          'La personne qui gère l’ordinateur peut lire tout ce qui s’y trouve.',
+          'La personne qui gère le serveur peut lire tout ce qui s’y trouve.',
+          'Les notifications, si tu les autorises, arrivent chiffrées sur ton téléphone, par le service du fabricant de ton navigateur.',
         ],
         [
           'Les photos',
-          'Avant d’être enregistrées, les photos perdent leurs informations cachées, comme le lieu de la prise de vue. Les briques sont reconnues ici même.',
+          'Avant d’être enregistrées, les photos perdent leurs informations cachées, comme le lieu de la prise de vue. Les briques sont reconnues sur le serveur, elles aussi.',
         ],
         [
           'À toi de choisir',
@@ -69,7 +70,7 @@ export const fr: SiteTexts = {
         ['Sois sympa', 'Rien de haineux, de violent, de sexuel ou d’effrayant, et pas de publicité.'],
         [
           'Signale ce qui gêne',
-          'Ouvre le menu de la publication et choisis «\u00a0Signaler\u00a0». Tu ne la verras plus, et la personne qui gère cet ordinateur pourra la vérifier. Tu peux aussi bloquer tout ce que quelqu’un publie.',
+          'Ouvre le menu de la publication et choisis «\u00a0Signaler\u00a0». Tu ne la verras plus, et la personne qui gère le serveur pourra lire ton signalement. Tu peux aussi bloquer tout ce que quelqu’un publie.',
         ],
       ],
     },
@@ -83,7 +84,7 @@ export const fr: SiteTexts = {
           'Garde tes tas triés dans des pochettes, et ils comptent tous ensemble. Plus de briques, plus d’idées.',
         ],
         [
-          'Chez toi, sur ton ordinateur',
+          'Tout sur un seul serveur',
           'L’appli, son catalogue et la reconnaissance des briques tournent sur un seul ordinateur, sans cloud. Et même sans internet.',
         ],
         [
@@ -137,7 +138,7 @@ export const fr: SiteTexts = {
   survey: {
     start: 'Répondre',
     title: 'Stavlin te plaît\u202f?',
-    lead: 'Deux questions à nous, une minute. Tes réponses restent sur cet ordinateur et ne vont sur aucune boutique.',
+    lead: 'Deux questions à nous, une minute. Tes réponses restent sur le serveur qui fait tourner Stavlin.',
     liking: 'Construire avec l’appli, c’est amusant\u202f?',
     marks: ['Pas du tout', 'Un peu', 'Ça va', 'Bien', 'Génial'],
     missing: 'Qu’est-ce qui la rendrait meilleure\u202f?',
