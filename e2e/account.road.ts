@@ -116,6 +116,46 @@ test('signing out leaves all in the account, deleting takes it everywhere', asyn
   await expect(app.shownPage.getByTestId('publicUserProfileDeletedTitle')).toBeVisible()
 })
 
+test('what the browser has deleted is there again, until somebody signs out', async ({ app, page }) => {
+  test.slow()
+  const browser = await page.context().newCDPSession(page)
+  /** As Safari does after a week without a visit. It leaves the server's cookies. */
+  const comeAfterAWeek = async () => {
+    const origin = new URL(page.url()).origin
+    await page.goto('about:blank')
+    const storageTypes = 'local_storage,indexeddb,cache_storage,service_workers'
+    await browser.send('Storage.clearDataForOrigin', { origin, storageTypes })
+    await app.openAsNew(origin)
+    await expect(page.getByTestId('firstRun')).toHaveCount(0)
+    const question = page.getByTestId('notificationPrompt').getByRole('button', { name: 'Not now' })
+    await question.tap()
+    await app.selectTab('Workshop')
+  }
+  const bricks = app.shownPage.getByText(/\d+ bricks/).first()
+
+  await app.openAsNew()
+  await expect(page.getByTestId('firstRun')).toBeVisible()
+  await app.havePile()
+  await comeAfterAWeek()
+  await expect(bricks).toBeVisible()
+
+  await app.selectTab('Profile')
+  await signIn(app, newAddress())
+  await page.getByTestId('completeProfileSheet').getByRole('button', { name: 'Later' }).tap()
+  await comeAfterAWeek()
+  await expect(bricks).toBeVisible()
+
+  await app.selectTab('Profile')
+  await app.shownPage.getByTestId('myProfileSettingsButton').tap()
+  await app.shownPage.getByTestId('settingsAccountButton').tap()
+  await app.tapRow('Sign out')
+  await page.getByTestId('accountLogoutConfirmButton').tap()
+  await expect(app.shownPage.getByTestId('userProfileSignInButton')).toBeVisible()
+  await comeAfterAWeek()
+  await expect(app.row('Scan for a quick play')).toBeVisible()
+  await expect(bricks).toHaveCount(0)
+})
+
 test('who never signed in can take back all that they have left', async ({ app, friend }) => {
   await app.open()
   await app.selectTab('Profile')

@@ -28,10 +28,6 @@ export class Accounts {
     this.tokens = new Tokens(folder)
   }
 
-  signInAnonymously(): Session {
-    return this.#open(null)
-  }
-
   /**
    * Signs in whom a provider vouches for. Who comes for the first time stays the user of the account that asks, unless
    * that one belongs to somebody else who signed in before.
@@ -57,23 +53,22 @@ export class Accounts {
   }
 
   /**
-   * The refresh token belongs to the phone and stays the same: an answer lost on the way must not cost an anonymous user
+   * Of the phone with this secret. That one stays the same: an answer lost on the way must not cost an anonymous user
    * everything. Nor must some minutes on another data folder: there the phone is somebody new, and back on its own it is
    * itself again.
    */
-  refresh(refreshToken: string): Session {
-    const account = this.accountWith(refreshToken)
-    if (!account) return this.#open(null, refreshToken)
+  sessionOf(phone: string): Session {
+    const account = this.accountOf(phone)
+    if (!account) return this.#open(null, phone)
     const identity = this.db.get<{ provider: string }>(
       'select provider from identities join accounts using (user_id) where accounts.id = ?',
       account,
     )
-    return { ...this.#session(account, refreshToken), provider: identity?.provider }
+    return { ...this.#session(account, phone), provider: identity?.provider }
   }
 
-  accountWith(refreshToken: string): string | undefined {
-    const sql = 'select id from accounts where refresh_hash = ?'
-    return this.db.get<{ id: string }>(sql, hash(refreshToken))?.id
+  accountOf(phone: string): string | undefined {
+    return this.db.get<{ id: string }>('select id from accounts where refresh_hash = ?', hash(phone))?.id
   }
 
   /** The account that a request's "Authorization" header names; throws when it names none. */
@@ -118,23 +113,23 @@ export class Accounts {
     })
   }
 
-  #open(user: string | null, refreshToken = newCode()): Session {
+  #open(user: string | null, phone = newCode()): Session {
     const account = randomUUID()
     this.db.run(
       'insert into accounts (id, user_id, refresh_hash, created_at) values (?, ?, ?, ?)',
       account,
       user,
-      hash(refreshToken),
+      hash(phone),
       this.now().toISOString(),
     )
-    return this.#session(account, refreshToken)
+    return this.#session(account, phone)
   }
 
-  #session(account: string, refreshToken: string): Session {
+  #session(account: string, phone: string): Session {
     return {
       uid: account,
       token: this.tokens.sign(account, this.now()),
-      refresh_token: refreshToken,
+      refresh_token: phone,
       expires_in: this.tokens.lifetime,
     }
   }

@@ -3,15 +3,25 @@ import type { Accounts, Session } from './accounts'
 
 const lifetime = 365 * 24 * 3600
 
-/** The cookie tells the submit form, which no token reaches, whose browser it is in. */
+/**
+ * The first cookie tells whose browser it is where no token can: to the submit form, and when the browser has deleted all
+ * that the app had stored. The second one tells the app itself that somebody has been here.
+ */
 export function sessionAnswer(request: Incoming, session: Session): Response {
-  const secure = new URL(request.url).protocol === 'https:' ? '; Secure' : ''
-  const cookie = `session=${session.refresh_token}; Path=/submit; Max-Age=${lifetime}; HttpOnly; SameSite=Strict${secure}`
-  return Response.json(session, { headers: { 'Set-Cookie': cookie } })
+  const isSecure = new URL(request.url).protocol === 'https:'
+  const ending = `; Path=/; Max-Age=${lifetime}${isSecure ? '; Secure' : ''}`
+  const answer = Response.json(session)
+  answer.headers.append('Set-Cookie', `phone=${session.refresh_token}; HttpOnly; SameSite=Strict${ending}`)
+  answer.headers.append('Set-Cookie', `here=1; SameSite=Lax${ending}`)
+  return answer
 }
 
-/** undefined: nobody has signed in here. */
+export function phoneOfBrowser(request: Incoming): string | undefined {
+  return /(?:^|;\s*)phone=([\w-]{43})(?:;|$)/.exec(request.headers.get('cookie') ?? '')?.[1]
+}
+
+/** undefined: nobody has used the app here. */
 export function accountOfBrowser(request: Incoming, accounts: Accounts): string | undefined {
-  const token = /(?:^|;\s*)session=([\w-]+)/.exec(request.headers.get('cookie') ?? '')?.[1]
-  return token && accounts.accountWith(token)
+  const phone = phoneOfBrowser(request)
+  return phone && accounts.accountOf(phone)
 }

@@ -3,7 +3,7 @@ import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { dirname, join } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import {
   DeleteAccount,
   GetOrCreateUserProfile,
@@ -90,26 +90,115 @@ test('whoever signs in stays who they are, and is found again from another devic
   expect((await userOf(ben)).id).not.toBe(before.id)
 })
 
-test('some minutes on another data folder cost a phone nothing, signed in or not', async () => {
-  const elsewhere = await startTestServer()
-  const preferences = new Preferences(memoryStorage())
-  const come = async ({ url }: TestServer) => {
-    const session = new Session(url, preferences)
-    const request = (token: string) => new Client(url, token).send('{ user { id } }')
-    const { data } = await session.authorized(request, ({ errors }) => !!errors)
-    return { session, user: (data as { user: { id: string } }).user.id }
+/** A browser that keeps its cookies, and what the app stores there until `loseStored`. */
+function startBrowser() {
+  const cookies = new Map<string, string>()
+  const browse: typeof fetch = async (address, options) => {
+    const cookie = [...cookies].map((pair) => pair.join('=')).join('; ')
+    const answer = await fetch(address, { ...options, headers: { ...options?.headers, cookie } })
+    for (const sent of answer.headers.getSetCookie()) {
+      const [, name, value] = /(.*?)=(.*?);/.exec(sent)!
+      cookies.set(name!, value!)
+    }
+    return answer
   }
-  const { session, user } = await come(server)
-  expect((await come(elsewhere)).user).not.toBe(user)
-  expect((await come(server)).user).toBe(user)
+  let preferences = new Preferences(memoryStorage())
+  return {
+    loseStored: () => void (preferences = new Preferences(memoryStorage())),
+    /** Opens the app, and tells who it is. */
+    async come({ url }: TestServer = server) {
+      const session = new Session(url, preferences, browse)
+      const request = (token: string) => new Client(url, token).send('{ user { id } }')
+      const { data } = await session.authorized(request, ({ errors }) => !!errors)
+      return { session, user: (data as { user: { id: string } }).user.id }
+    },
+  }
+}
 
-  await session.signIn(await codeFor({ email: 'uma@example.org', password: 'bricks at home' }), verifier)
+async function signInAs(email: string, session: Session): Promise<void> {
+  await session.signIn(await codeFor({ email, password: 'bricks at home' }), verifier)
   await session.moveOn(async (sourceToken, targetToken) => {
     await new Client(server.url, sourceToken).ask(MergeProfiles, { sourceToken, targetToken })
   })
+}
+
+test('some minutes on another data folder cost a phone nothing, signed in or not', async () => {
+  const elsewhere = await startTestServer()
+  const { come, loseStored } = startBrowser()
+  const { session, user } = await come()
+  expect((await come(elsewhere)).user).not.toBe(user)
+  expect((await come()).user).toBe(user)
+
+  await signInAs('uma@example.org', session)
   expect((await come(elsewhere)).session.provider).toBeUndefined()
-  expect(await come(server)).toMatchObject({ user, session: { provider: 'google' } })
+  expect(await come()).toMatchObject({ user, session: { provider: 'google' } })
+
+  // Not even when it loses there what it had stored.
+  loseStored()
+  expect((await come(elsewhere)).user).not.toBe(user)
+  loseStored()
+  expect(await come()).toMatchObject({ user, session: { provider: 'google' } })
   await elsewhere.close()
+})
+
+test('a phone that has lost all that was stored is itself again, until somebody signs out', async () => {
+  const { come, loseStored } = startBrowser()
+  // In two windows at once.
+  const [{ user }, other] = await Promise.all([come(), come()])
+  expect(other.user).toBe(user)
+  loseStored()
+  const { session, user: again } = await come()
+  expect(again).toBe(user)
+
+  const before = await session.authorized(
+    async (token) => new Client(server.url, token),
+    () => false,
+  )
+  await signInAs('ole@example.org', session)
+  loseStored()
+  const back = await come()
+  expect(back).toMatchObject({ user, session: { provider: 'google' } })
+
+  // The app has been open for long.
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 2 * 3_600_000 })
+  await back.session.startAnew()
+  vi.useRealTimers()
+  const next = await come()
+  expect(next.user).not.toBe(user)
+  loseStored()
+  expect((await come()).user).toBe(next.user)
+  await expect.poll(() => userOf(before).catch(String)).toContain('UNRECOGNIZED')
+})
+
+test('gives an account back only to the app that has lost it, and counts no new one for it', async () => {
+  const ask = async (body?: object, headers: Record<string, string> = {}) => {
+    const options = { method: 'POST', headers, body: body && JSON.stringify(body) }
+    const answer = await fetch(`${server.url}/auth/anonymous`, options)
+    const cookie = answer.headers
+      .getSetCookie()
+      .map((each) => each.split(';')[0])
+      .join('; ')
+    const { uid } = (await answer.json()) as { uid?: string }
+    return { uid, cookie }
+  }
+  const { uid, cookie } = await ask()
+  const known = { known: true }
+  // A page from before, which signs out; another site on this computer; and a guess.
+  for (const [body, headers] of [
+    [{}, { cookie }],
+    [known, { cookie, 'sec-fetch-site': 'same-site' }],
+    [known, { cookie: 'phone=guess' }],
+    [known, { cookie: cookie.replace('phone', 'session') }],
+  ] as const)
+    expect((await ask(body, headers)).uid).not.toBe(uid)
+
+  const limits = join(server.dataFolder, 'config/limits.json')
+  mkdirSync(dirname(limits), { recursive: true })
+  writeFileSync(limits, '{"accounts":0}')
+  expect((await ask(known)).uid).toBeUndefined()
+  const fromApp: Record<string, string>[] = [{ cookie }, { cookie, 'sec-fetch-site': 'same-origin' }]
+  for (const headers of fromApp) expect(await ask(known, headers)).toEqual({ uid, cookie })
+  rmSync(limits)
 })
 
 test('only the app that began gets in, once, in time, and with the right password', async () => {

@@ -39,8 +39,9 @@ export class Incoming {
     return !this.body
   }
 
+  /** Without a body it reads an empty object. */
   readJson<Schema extends v.GenericSchema>(schema: Schema): v.InferOutput<Schema> {
-    const read = v.safeParse(v.pipe(v.string(), v.parseJson(), schema), toText(this.#whole))
+    const read = v.safeParse(v.pipe(v.string(), v.parseJson(), schema), toText(this.#whole) || '{}')
     if (!read.success) throw new HttpError(400, 'BAD_USER_INPUT', 'The request does not hold what it must')
     return read.output
   }

@@ -16,7 +16,7 @@ import { Session } from '../core/session/session'
 import { readAppConfig } from '../core/settings/app-config'
 import { AppStatusBloc } from '../core/settings/app-status-bloc'
 import { RemoteConfigService } from '../core/settings/remote-config'
-import { SettingsBloc } from '../core/settings/settings-bloc'
+import { endFirstRun, SettingsBloc } from '../core/settings/settings-bloc'
 import { removePhotos } from '../core/storage/images'
 import { openStorage, Preferences } from '../core/storage/preferences'
 import { PartCatalogBloc } from '../features/catalogue/catalogue-bloc'
@@ -31,6 +31,7 @@ import { ScansSummaryBloc } from '../features/pockets/scans-bloc'
 import { UserProfileBloc } from '../features/profile/profile-bloc'
 import { showFailure } from '../design-system/toast/toast'
 import { onLanguageShown, shownLanguage } from '../l10n'
+import { wasHereBefore } from '../platform/device'
 import { outlivingFetch, passOn } from '../platform/pass-on'
 import { signInWindow } from '../platform/sign-in-window'
 import { soundFeedback } from '../platform/sound-feedback'
@@ -59,6 +60,8 @@ export function makeServices(): Services {
     new ServerAnalytics(rest, new AuthenticatedRestClient(config, session, passOn)),
   )
   const auth = new AuthBloc({ api, config, session, preferences, events, analytics, signInWindow })
+  // Nothing is stored any more. Going through the first run again would overwrite what the user likes to build.
+  if (!session.uid && wasHereBefore()) endFirstRun(preferences)
   const settings = new SettingsBloc({ api, preferences, analytics, sounds: soundFeedback })
 
   // Who has been through the first run comes to build; the workshop is where it all begins.

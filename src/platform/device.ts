@@ -12,6 +12,11 @@ export function deviceTimeZone(): string {
   return Intl.DateTimeFormat().resolvedOptions().timeZone ?? ''
 }
 
+/** The server says so in a cookie. That one is left when the browser deletes all that the app has stored, as Safari does. */
+export function wasHereBefore(): boolean {
+  return /(^|; )here=1/.test(document.cookie)
+}
+
 interface ClientHints {
   getHighEntropyValues(names: readonly string[]): Promise<Partial<Record<string, string>>>
 }

@@ -67,7 +67,7 @@ test('a submitted idea appears among the designs of who sent it', async () => {
   }
 
   expect((await submit({}, '')).status).toBe(422)
-  expect((await submit({}, 'session=guess')).status).toBe(422)
+  expect((await submit({}, 'phone=guess')).status).toBe(422)
   expect((await submit({ partCount: '-1' })).status).toBe(422)
   const refused = await submit({ photo: new Blob(['no photo']) })
   expect(refused.status).toBe(422)

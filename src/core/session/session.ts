@@ -100,12 +100,17 @@ export class Session {
 
   /** Goes on as a new anonymous user. When that fails, the old one stays. */
   async startAnew(): Promise<void> {
-    const old = this.#stored
+    const oldToken =
+      this.provider &&
+      (await this.authorized(
+        async (token) => token,
+        () => false,
+      ))
     const next = await this.#ask('anonymous')
     this.preferences.remove(nextSessionPreference)
     await this.#replace(next)
-    // Its token is good for nothing from now on. The user stays: a provider knows them.
-    if (old?.provider) void this.#end(old.token).catch(() => {})
+    // Nothing that the phone has known opens the account any more. The user stays: a provider knows them.
+    if (oldToken) void this.#end(oldToken).catch(() => {})
   }
 
   /** Takes the code that a provider's page has left, and its verifier. The present user stays until `moveOn`. */
@@ -173,10 +178,11 @@ export class Session {
   }
 
   async #renew(stored: StoredSession | null): Promise<StoredSession> {
-    const next = await (stored ? this.#refresh(stored) : this.#ask('anonymous'))
-    // Another window may have been quicker, also with somebody who has signed in.
+    // Who finds nothing stored may have been here all the same: the server sees it by its cookie.
+    const next = await (stored ? this.#refresh(stored) : this.#ask('anonymous', { known: true }))
+    // Another window may have been quicker, also with somebody who has signed in. The cookie has to name them again.
     const present = this.#stored
-    if (present && present.uid !== stored?.uid) return present
+    if (present && present.uid !== stored?.uid) return this.#renew(present)
     if (!stored || stored.uid === next.uid) return this.#keep(next)
     const earlier = [...new Set(stored.earlier).add(stored.uid)]
     this.#keep({ ...next, earlier })

@@ -12,7 +12,7 @@ const localePreference = choicePreference('userLocaleKey', supportedLanguageCode
 const mutedPreference = flagPreference('soundMutedKey')
 const launchedPreference = flagPreference('appFirstLaunchKey')
 export const onboardingFinishedPreference = flagPreference('onboardingLastScreenCache')
-export const onboardingSkippedPreference = flagPreference('onboardingSkippedCache')
+const onboardingSkippedPreference = flagPreference('onboardingSkippedCache')
 
 const tooltipsShape = v.object({ puzzleMap: v.boolean(), puzzleItem: v.boolean() })
 type PuzzleTooltip = keyof v.InferOutput<typeof tooltipsShape>
@@ -146,6 +146,12 @@ export class SettingsBloc extends StateHolder<SettingsState> {
     sounds.isMuted = isMuted
     analytics.setAnalyticsUserProperty('sound_mode', isMuted ? 'haptics_only' : 'sounds_haptics')
   }
+}
+
+/** From then on nobody is taken for a newcomer here. */
+export function endFirstRun(preferences: Preferences): void {
+  for (const each of [launchedPreference, onboardingFinishedPreference, onboardingSkippedPreference])
+    preferences.set(each, true)
 }
 
 function seenPreference(cacheKey: string): Preference<boolean> {

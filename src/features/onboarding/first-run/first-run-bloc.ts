@@ -1,9 +1,6 @@
 import type { ScanMode } from '../../../core/models/scan-mode'
 import type { Use } from '../../../core/services'
-import {
-  onboardingFinishedPreference,
-  onboardingSkippedPreference,
-} from '../../../core/settings/settings-bloc'
+import { endFirstRun } from '../../../core/settings/settings-bloc'
 import { StateHolder } from '../../../core/state-holder'
 import type { Preference } from '../../../core/storage/preferences'
 import { text } from '../../../l10n'
@@ -107,8 +104,7 @@ export class FirstRunBloc extends StateHolder<FirstRunState> {
   /** It never starts again, whatever becomes of the answers. */
   #finish(): void {
     const { preferences, api } = this.#services
-    preferences.set(onboardingFinishedPreference, true)
-    preferences.set(onboardingSkippedPreference, true)
+    endFirstRun(preferences)
     const t = text()
     const titles = this.state.genres.map((name) => t(genres[name].title))
     const poll_result = JSON.stringify({

@@ -14,9 +14,15 @@ import { useNameRefusal } from './use-name-refusal'
 const askedPreference = textPreference('profileCompletionAskedOf')
 
 /** Asks whoever has signed in and has no name of their own yet, once. Gives the function that ends it. */
-export function completeAfterSignIn({ preferences, profile }: Use<'preferences' | 'profile'>): () => void {
+export function completeAfterSignIn({
+  auth,
+  preferences,
+  profile,
+}: Use<'auth' | 'preferences' | 'profile'>): () => void {
   const look = () => {
     const { user } = profile.state
+    // Whether somebody was asked long ago may have been forgotten.
+    if (auth.state.signInStatus !== 'success') return
     if (!user || user.isAnonymous || !user.isDefaultUser || preferences.get(askedPreference) === user.id)
       return
     preferences.set(askedPreference, user.id)
