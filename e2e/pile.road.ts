@@ -138,7 +138,8 @@ test('while building, pieces are taken out of the pockets; others stand in for w
     const { part_count, user_parts } = edge!.node
     return user_parts!.user_part_count! > 0 && user_parts!.user_part_count! < part_count! * 0.6
   })!
-  await app.openPage('/builder', { ideaId: idea.id!, source: 'idea', partsSource: 'multiscan' })
+  const build = { ideaId: idea.id!, source: 'idea', partsSource: 'multiscan' } as const
+  await app.openPage('/builder', build)
 
   const brick = page.getByRole('dialog').getByTestId('recognition_scan_is_loaded').first()
   const close = page.getByRole('dialog').getByRole('button', { name: 'Close' })
@@ -161,7 +162,19 @@ test('while building, pieces are taken out of the pockets; others stand in for w
 
   // Both are gone from their pocket.
   await app.openPage('/scan', { scanId })
-  await expect(app.shownPage.getByText('Removed 2')).toBeAttached()
+  await app.shownPage.getByText('Removed 2').scrollIntoViewIfNeeded()
+
+  // Taken apart, and put back: the next build begins anew.
+  const removed = app.shownPage
+    .getByTestId('recognition_scan_is_loaded')
+    .and(page.locator('[aria-pressed=false]'))
+  await removed.first().tap()
+  await removed.first().tap()
+  await expect(removed).toHaveCount(0)
+  await app.hasLoaded()
+  await app.openPage('/builder', build)
+  await turnTo(app, app.row(name))
+  await expect(app.row(name)).toBeVisible()
 })
 
 test('Back leads from a category of own parts or a search to the group, and only then out', async ({

@@ -124,6 +124,7 @@ test('ideas are found, kept and built', async () => {
   await ask(scanner.UseScanDraft, { scan_type: 'CURRENT' })
   const feed = { page_size: 16, cursor: '', match_threshold: 0.8, width, recreateAvatar }
   await ask(ideas.TogglePomFavorite, { id: set.id })
+  await ask(instructions.TakenParts, { ids: [] }, ['taken_parts'])
   await ask(instructions.UpdatePomInstructionProgress, { id: set.id, pageNumber: 1 })
   const leftAt = new Date(Date.now() + later).toISOString()
   await ask(instructions.CatchUpInstructionProgress, { id: set.id, pageNumber: 1, leftAt })

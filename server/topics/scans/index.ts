@@ -24,6 +24,13 @@ export const scans: Topic = {
           userId,
           part_num,
         ),
+      taken_parts: (_root, { part_ids }, { db, userId }) =>
+        readPieces(
+          db,
+          'user_id = ? and is_available = 0 and scan_parts.id in (select value from json_each(?))',
+          userId,
+          JSON.stringify(part_ids),
+        ).map(({ part_id }) => part_id!),
     },
     Mutation: {
       save_scan_draft: async (_root, { image, is_demo }, context) => {

@@ -4,6 +4,7 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { GetUserPartsForIdea } from '../../../src/features/ideas/idea-page/operations.generated'
 import { RbrStavlinSnB } from '../../../src/features/ideas/operations.generated'
 import { UserPartsData } from '../../../src/features/parts-source/operations.generated'
+import { TakenParts } from '../../../src/features/instructions/operations.generated'
 import * as pile from '../../../src/features/pile/operations.generated'
 import { PomDeleteScan, PomScansSummary } from '../../../src/features/pockets/operations.generated'
 import { SaveScanDraft, UseScanDraft } from '../../../src/features/scanner/operations.generated'
@@ -156,6 +157,7 @@ test('totals, matches and lists follow every change of the parts', async () => {
     { part_id: first, is_available: false, part_num: pieces[0] },
     { part_id: second, part: null, suggested_classes: ['3003'] },
   ])
+  expect((await client.ask(TakenParts, { ids: [first, second, 'nobody'] })).taken_parts).toEqual([first])
   await client.ask(pile.PomDeletePart, { scanId, partId: third })
   expect(await matching()).toBe(pieces.length - 3)
   expect(await pockets()).toMatchObject([

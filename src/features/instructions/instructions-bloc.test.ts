@@ -25,7 +25,7 @@ const piece = (part_num: string, left: number) => ({
   bbox: { left, top: 0, right: 1, bottom: 1 },
 })
 
-function open(args: Partial<InstructionsArguments> = {}, store?: StoreInMemory) {
+function open(args: Partial<InstructionsArguments> = {}, store?: StoreInMemory, answers = {}) {
   const pieces = [0.1, 0.2, 0.3].map((left) => piece('3001', left))
   const world = { currentPage: 1, givePieces: async () => pieces }
   const phone = startPhone(
@@ -50,6 +50,7 @@ function open(args: Partial<InstructionsArguments> = {}, store?: StoreInMemory) 
         world.currentPage = pageNumber as number
         return { catch_up_instruction_progress: { success: true } }
       },
+      ...answers,
     },
     store,
   )
@@ -154,6 +155,24 @@ it('credits a brick to the page for which it was taken, also when that is taken 
   await instructions.instructionPartToggled('3003', brick, false, 1)
   expect(partsOfIdea(instructions.state).found).toEqual([])
   expect(instructions.state.progress?.pages[2]).toEqual({ parts: {} })
+})
+
+it('forgets what was taken once it lies in its pocket again, and builds from there anew', async () => {
+  const { start, store } = open({ partsSource: 'multiscan' }, undefined, {
+    TakenParts: () => ({ taken_parts: ['a'] }),
+  })
+  const first = start()
+  await settled(first)
+  await first.instructionPartToggled('3003', { partId: 'a', partNum: '3003' }, true)
+  await first.instructionPartToggled('3003', { partId: 'b', partNum: '3003' }, true)
+  await first.instructionPartToggled('3001', { partId: 'c', partNum: '3002' }, true)
+  first.close()
+
+  const again = start()
+  await vi.waitFor(() =>
+    expect(again.state.progress?.pages[1]).toEqual({ parts: { 3003: { picked: ['a'], replaced: [] } } }),
+  )
+  expect(store.progress.get('ann')?.ideas.duck).toEqual(again.state.progress)
 })
 
 it('tells the server and all lists where the user left, but not before that is known', async () => {

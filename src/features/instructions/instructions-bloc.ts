@@ -250,10 +250,11 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
     }
   }
 
-  #loadProgress(): Promise<void> {
-    return this.#changeProgress((progress) =>
-      progress.getOrCreateIdeaProgress(this.#ideaId, this.state.pages.length),
-    )
+  async #loadProgress(): Promise<void> {
+    await this.#changeProgress((kept) => kept.getOrCreateIdeaProgress(this.#ideaId, this.state.pages.length))
+    const { progress } = this.state
+    const putBack = progress && (await this.#services.ideaProgress.piecesPutBack(progress))
+    if (putBack?.size) await this.#changeProgress((kept) => kept.forgetPieces(this.#ideaId, putBack))
   }
 
   /** A phone that can't keep what was picked opens the instructions all the same. */

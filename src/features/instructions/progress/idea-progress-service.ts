@@ -2,14 +2,16 @@ import { ApiError } from '../../../core/api/api'
 import type { Use } from '../../../core/services'
 import { shownLanguage } from '../../../l10n'
 import type { Build } from '../api'
-import { CatchUpInstructionProgress, UpdatePomInstructionProgress } from '../operations.generated'
+import { CatchUpInstructionProgress, TakenParts, UpdatePomInstructionProgress } from '../operations.generated'
 import {
   type IdeaProgress,
   type LeftPage,
   type PagePartProgress,
+  piecesOf,
   toggled,
   type UserIdeasProgress,
   withPages,
+  withoutPieces,
   withPart,
 } from './records'
 import { type BuildingStore, IndexedDbBuildingStore } from './store'
@@ -87,6 +89,19 @@ export class IdeaProgressService {
 
   clearPartOnPage(place: PartPlace): Promise<IdeaProgress> {
     return this.#changePart(place, () => undefined)
+  }
+
+  /** Of the pieces that were taken for an idea, those that are no longer out of a pocket: it may have been taken apart. */
+  async piecesPutBack(progress: IdeaProgress): Promise<ReadonlySet<string>> {
+    const ids = piecesOf(progress)
+    if (!ids.length) return new Set()
+    const answer = await this.#services.api.request(TakenParts, { ids }).catch(() => undefined)
+    const taken = new Set(answer?.taken_parts ?? ids)
+    return new Set(ids.filter((id) => !taken.has(id)))
+  }
+
+  forgetPieces(ideaId: string, ids: ReadonlySet<string>): Promise<IdeaProgress> {
+    return this.#changeIdea(ideaId, (progress = { ideaId, pages: [] }) => withoutPieces(progress, ids))
   }
 
   /** The user looks at this page now. */

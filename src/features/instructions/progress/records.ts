@@ -43,6 +43,29 @@ export function withPages({ ideaId, pages }: IdeaProgress, pageCount: number): I
   return { ideaId, pages: [...pages, ...more] }
 }
 
+/** The user's pieces that were taken for any of the pages. */
+export function piecesOf({ pages }: IdeaProgress): string[] {
+  return pages.flatMap(({ parts }) =>
+    Object.values(parts).flatMap(({ picked, replaced }) => [...picked, ...replaced.map(({ id }) => id)]),
+  )
+}
+
+/** Forgets some of them, with the parts for which there is none left. */
+export function withoutPieces(progress: IdeaProgress, ids: ReadonlySet<string>): IdeaProgress {
+  const pages = progress.pages.map(({ parts }) => ({
+    parts: Object.fromEntries(
+      Object.entries(parts).flatMap(([partKey, { picked, replaced }]) => {
+        const part = {
+          picked: picked.filter((id) => !ids.has(id)),
+          replaced: replaced.filter(({ id }) => !ids.has(id)),
+        }
+        return part.picked.length + part.replaced.length ? [[partKey, part]] : []
+      }),
+    ),
+  }))
+  return { ...progress, pages }
+}
+
 const nothingTaken: PagePartProgress = { picked: [], replaced: [] }
 
 /** Changes what is noted for one part of one page. */
