@@ -2,6 +2,7 @@ import { spawnSync } from 'node:child_process'
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vite'
 import { VitePWA } from 'vite-plugin-pwa'
+import about from './package.json' with { type: 'json' }
 import { sitePages } from './src/app/links/site-pages.ts'
 
 // In development `npm run dev` starts the server behind this address.
@@ -60,6 +61,7 @@ export default defineConfig({
     }),
   ],
   build: {
+    target: about.browserslist.map((browser) => browser.replace(' ', '')),
     rolldownOptions: {
       // Few files, for many small ones are slower: to load, and to keep for use without a network.
       output: {

@@ -1,3 +1,4 @@
+import './platform/stand-ins'
 import { ExpirationPlugin } from 'workbox-expiration'
 import {
   cleanupOutdatedCaches,

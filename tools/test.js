@@ -14,7 +14,7 @@ rmSync(results, { recursive: true, force: true })
 mkdirSync(results)
 
 const checks = await Promise.all([
-  check('Types', ...tool('tsc')),
+  check('Types', process.execPath, ['tools/types.js']),
   check('Lint', ...tool('oxlint', '--quiet')),
   check('Format', ...tool('oxfmt', '--check')),
   check(

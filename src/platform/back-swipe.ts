@@ -1,4 +1,4 @@
-let hasSlid = false
+let hasSlid: boolean | undefined
 
 /** To be called before anything else listens to Back. */
 export function watchBackSwipes(): void {
@@ -13,5 +13,5 @@ export function watchBackSwipes(): void {
  * that moment must not move a second time.
  */
 export function hasBrowserSlid(): boolean {
-  return hasSlid
+  return Boolean(hasSlid)
 }

@@ -1,4 +1,34 @@
-/** Stand-ins for what some browsers don't have. Loaded before anything else. */
+/**
+ * For what one of the lowest browsers doesn't have, see `browserslist` in `package.json`. Loaded before anything else, by
+ * the page and by its service worker. `tools/types.js` reads here what the app may use all the same.
+ */
 
-// Safari, and with it every browser on iPhones.
-window.requestIdleCallback ??= (work) => window.setTimeout(work, 1)
+URL.canParse ??= (address, base) => {
+  try {
+    return Boolean(new URL(address, base))
+  } catch {
+    return false
+  }
+}
+
+AbortSignal.any ??= (signals) => {
+  const joined = new AbortController()
+  const { signal } = joined
+  for (const one of signals) {
+    if (one.aborted) joined.abort(one.reason)
+    one.addEventListener('abort', () => joined.abort(one.reason), { signal })
+  }
+  return signal
+}
+
+Response.json ??= (data, init) =>
+  new Response(new Blob([JSON.stringify(data)], { type: 'application/json' }), init)
+
+if ('window' in globalThis) {
+  // No Safari has it, nor any other browser on iPhones.
+  window.requestIdleCallback ??= (work) => window.setTimeout(work, 1)
+
+  Element.prototype.checkVisibility ??= function (this: Element) {
+    return this.getClientRects().length > 0
+  }
+}

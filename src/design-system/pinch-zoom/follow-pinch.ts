@@ -6,6 +6,8 @@ import { gripOf, whole, zoomed } from './view'
  * the function that ends it.
  */
 export function followPinch(element: HTMLElement): () => void {
+  // Older browsers can lift nothing so high.
+  if (!element.showPopover) return () => {}
   const ended = new AbortController()
   const { signal } = ended
   let start: (ReturnType<typeof gripOf> & { left: number; top: number }) | undefined
@@ -64,12 +66,12 @@ function lift(element: HTMLElement): { left: number; top: number } {
     height: `${height}px`,
   })
   element.popover = 'manual'
-  element.showPopover()
+  element.showPopover?.()
   return { left, top }
 }
 
 function putBack(element: HTMLElement): void {
-  element.hidePopover()
+  element.hidePopover?.()
   element.popover = null
   for (const styled of [element, element.parentElement!]) styled.removeAttribute('style')
 }
