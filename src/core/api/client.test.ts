@@ -458,13 +458,16 @@ describe('a question that gets lost on the way', () => {
   })
 })
 
-it('gives up after its time, and when its caller does', async () => {
+it.each([
+  ['', (signal: AbortSignal) => signal.reason as Error],
+  [' in an older Chrome', () => new DOMException('Aborted', 'AbortError')],
+])('gives up after its time, and when its caller does%s', async (_, errorOf) => {
   const { server, api } = start()
   await api.request(GetThing, {})
   server.fetch.mockImplementation(
     (_address, init) =>
       new Promise((_resolve, reject) => {
-        init?.signal?.addEventListener('abort', () => reject(init.signal?.reason as Error))
+        init?.signal?.addEventListener('abort', () => reject(errorOf(init.signal!)))
       }),
   )
   await expect(api.request(GetThing, {}, { timeout: 10 })).rejects.toMatchObject({ kind: 'timeout' })

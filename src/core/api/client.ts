@@ -95,7 +95,9 @@ export class ApiClient implements Api {
       this.onEnded()
       return { data, parts }
     } catch (error) {
-      const failure = failureOf(error)
+      const failure = options.signal?.aborted
+        ? new ApiError('The request was given up', 'aborted')
+        : failureOf(error)
       if (!isAnswered(failure)) this.#reached(false)
       this.onEnded(failure, askedAt)
       throw failure
@@ -147,7 +149,7 @@ async function sendTwice<Answer>(
   try {
     return await send(anyOf(end, AbortSignal.timeout(patience)))
   } catch (error) {
-    if (isAnswered(failureOf(error)) || !hasNetwork()) throw error
+    if (end.aborted || isAnswered(failureOf(error)) || !hasNetwork()) throw error
     await wait(breath)
     end.throwIfAborted()
     return send(end)

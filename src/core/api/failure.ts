@@ -10,8 +10,9 @@ const refusalShape = v.object({ error: v.object({ code: v.string(), message: v.s
 export function failureOf(error: unknown): ApiError {
   if (error instanceof ApiError) return error
   const name = error instanceof Error ? error.name : ''
-  if (name === 'TimeoutError') return new ApiError('The server took too long to answer', 'timeout')
-  if (name === 'AbortError') return new ApiError('The request was given up', 'aborted')
+  // Until 124 Chrome called it an "AbortError" too when the time was up.
+  if (['TimeoutError', 'AbortError'].includes(name))
+    return new ApiError('The server took too long to answer', 'timeout')
   if (error instanceof TypeError) return new ApiError('The server was not reached', 'offline')
   return new ApiError('The answer could not be read', 'refused')
 }
