@@ -22,6 +22,7 @@ function readBuildNumber(): string {
 export default defineConfig({
   define: {
     'import.meta.env.VITE_BUILD_NUMBER': JSON.stringify(process.env.VITE_BUILD_NUMBER ?? readBuildNumber()),
+    'import.meta.env.VITE_LOWEST_BROWSERS': JSON.stringify(about.browserslist.join(' / ')),
   },
   plugins: [
     react(),
@@ -61,7 +62,7 @@ export default defineConfig({
     }),
   ],
   build: {
-    target: about.browserslist.map((browser) => browser.replace(' ', '')),
+    target: about.browserslist.map((browser) => browser.replace(' ', '').toLowerCase()),
     rolldownOptions: {
       // Few files, for many small ones are slower: to load, and to keep for use without a network.
       output: {

@@ -92,6 +92,16 @@ test.describe('before the app has been kept for offline use', () => {
   })
 })
 
+test('a browser that is too old for the app is told what it needs', async ({ page }) => {
+  await page.addInitScript(() => {
+    Reflect.deleteProperty(Navigator.prototype, 'userActivation')
+    Reflect.deleteProperty(AbortSignal, 'timeout')
+  })
+  await page.goto('/')
+  await expect(page.getByRole('alert')).toBeAttached()
+  await expect(page.getByText('Stavlin needs at least')).toBeVisible()
+})
+
 test('a feed that could not be refreshed says at its end too why no more comes', async ({ app, page }) => {
   await app.open()
   await app.selectTab('Feed')

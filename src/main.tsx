@@ -30,6 +30,7 @@ async function start(): Promise<void> {
 
 start().catch((error: unknown) => {
   reportError(error)
-  takeSplashAway()
+  // In a browser that is too old it says so.
+  if (!document.querySelector('#splash.failed')) takeSplashAway()
   root.render(<StartFailed />)
 })

@@ -5,7 +5,7 @@ import { dirname, join } from 'node:path'
 import { root, run, tool } from './prepare.js'
 
 const require = createRequire(import.meta.url)
-const phones = { safari: 'safari_ios', chrome: 'chrome_android', firefox: 'firefox_android' }
+const phones = { iOS: 'safari_ios', Chrome: 'chrome_android', Firefox: 'firefox_android' }
 const lowest = require('../package.json').browserslist.map((one) => one.split(' '))
 const { api } = require('@mdn/browser-compat-data')
 
