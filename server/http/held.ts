@@ -3,6 +3,9 @@ import type { Sender } from '../queue'
 import { smallBody } from './incoming'
 
 const mostEverRead = 200 * 1024 * 1024
+/** In bytes, on average: who sends each byte by itself keeps the server busy. No network cuts so small. */
+const smallestPiece = 100
+const mostSmallPieces = 1000
 /** In milliseconds: who sends nothing for so long keeps nobody else waiting. */
 const silence = 1000
 /** In milliseconds: after that a body is let in, however many come from its address. */
@@ -54,9 +57,11 @@ export class Held {
       // Filled as it comes: to put a large one together at its end would keep others waiting.
       let body: Buffer = Buffer.alloc(0)
       let size = 0
+      let pieces = 0
       request.on('data', (piece: Buffer) => {
         size += piece.length
-        if (size > mostEverRead) request.destroy()
+        pieces++
+        if (size > mostEverRead || pieces > mostSmallPieces + size / smallestPiece) request.destroy()
         isKept &&= size <= limit
         if (!isKept) {
           body = Buffer.alloc(0)

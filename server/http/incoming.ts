@@ -24,7 +24,7 @@ export class Incoming {
   constructor(
     readonly method: string,
     readonly url: string,
-    readonly headers: Headers,
+    readonly headers: Pick<Headers, 'get'>,
     /** Of the network. */
     readonly address: string,
     /** null: it was too large to be kept. */

@@ -97,7 +97,7 @@ async function serve(
   let answer: Response
   try {
     let request = toIncoming(options, incoming, sender.address)
-    if (incoming.method !== 'GET' && incoming.method !== 'HEAD') {
+    if (hasBody(incoming)) {
       const { account, limit } = options.expect(request)
       sender.account = account
       request = request.with(await held.read(incoming, sender, limit))
@@ -105,8 +105,9 @@ async function serve(
     await new Turns(sender).begin()
     answer = await options.answer(request)
   } catch (error) {
-    const hasGone = incoming.destroyed && !incoming.complete
-    if (hasGone) return
+    // Nobody hears an answer before they have sent all.
+    if (!incoming.complete) await held.read(incoming, sender, 0).catch(() => undefined)
+    if (!incoming.complete) return
     answer = errorAnswer(error, asked)
   }
   try {
@@ -126,10 +127,14 @@ function toIncoming(options: ListenOptions, incoming: IncomingMessage, from: str
     (options.behindProxy && incoming.headers['x-forwarded-proto'] === 'https')
   const address = `http${isSecure ? 's' : ''}://${/^[\w.:[\]-]+$/.test(host) ? host : 'localhost'}${incoming.url}`
   if (!URL.canParse(address)) throw new HttpError(400, 'BAD_ADDRESS', 'The address is not well formed')
-  const headers = new Headers()
-  for (const [name, value] of Object.entries(incoming.headers))
-    if (value !== undefined) headers.set(name, Array.isArray(value) ? value.join(', ') : value)
-  return new Incoming(incoming.method!, new URL(address).href, headers, from)
+  const { headers } = incoming
+  // `Headers` would read them all, and somebody may send a thousand.
+  const get = (name: string) => (headers[name] === undefined ? null : String(headers[name]))
+  return new Incoming(incoming.method!, new URL(address).href, { get }, from)
+}
+
+function hasBody({ headers }: IncomingMessage): boolean {
+  return headers['transfer-encoding'] !== undefined || Number(headers['content-length']) > 0
 }
 
 /** In bytes: from when on packing is worth while, and from when on another thread does it sooner. */
