@@ -54,8 +54,7 @@ export class Held {
       })
     return new Promise((resolve, reject) => {
       if (request.destroyed) throw new Error('The client went away')
-      // Filled as it comes: to put a large one together at its end would keep others waiting.
-      let body: Buffer = Buffer.alloc(0)
+      let body: Buffer[] = []
       let size = 0
       let pieces = 0
       request.on('data', (piece: Buffer) => {
@@ -64,22 +63,16 @@ export class Held {
         if (size > mostEverRead || pieces > mostSmallPieces + size / smallestPiece) request.destroy()
         isKept &&= size <= limit
         if (!isKept) {
-          body = Buffer.alloc(0)
+          body = []
           return this.free(request)
         }
-        if (size > body.length) {
-          // No more than what has come is worth: room for bodies that were only announced would take all the time.
-          const larger = Buffer.allocUnsafeSlow(Math.min(announced || limit, 8 * size))
-          body.copy(larger)
-          body = larger
-        }
-        piece.copy(body, size - piece.length)
+        body.push(piece)
         this.hold(request, sender, size, Math.max(size, announced))
       })
       request.on('end', () => {
         const share = this.#shares.get(request)
         if (share) this.#shares.set(request, { ...share, movedAt: Infinity })
-        resolve(isKept ? body.subarray(0, size) : null)
+        resolve(isKept ? Buffer.concat(body) : null)
       })
       request.on('close', () => reject(new Error('The client went away')))
     })
