@@ -109,7 +109,18 @@ test('a pile is put right by quick taps; what can not be saved comes back', asyn
   await expect(tiles.and(page.locator('[aria-pressed=true]'))).toHaveCount(count)
 
   await page.getByTestId('pmScanEditBtn').tap()
-  await page.getByTestId('pmScanDeleteAcceptBtn').tap()
+  // A hasty second tap is not meant for the question that the first one brings.
+  const rest = await page.getByTestId('pmScanDeleteAcceptBtn').evaluate(async (opener: HTMLElement) => {
+    opener.click()
+    const answers = '[aria-label="Delete pocket?"] [data-testid=pmScanDeleteAcceptBtn]'
+    const answer = () => document.querySelector<HTMLButtonElement>(answers)
+    const frame = () => new Promise(requestAnimationFrame)
+    while (!answer()) await frame()
+    const start = performance.now()
+    while (answer()!.disabled) await frame()
+    return performance.now() - start
+  })
+  expect(rest).toBeGreaterThan(500)
   await page.getByTestId('pmScanDeleteAcceptBtn').last().tap()
   await expect(page.getByTestId('pmScanBackBtn')).toHaveCount(0)
 

@@ -1,4 +1,4 @@
-import { Cell } from '../cell/cell'
+import { FinalCell } from '../cell/final-cell'
 import { MessageBlock } from '../dialog/message-block'
 import { openActionMenu } from './action-menu'
 
@@ -14,9 +14,9 @@ interface Question {
 export async function openConfirmMenu({ title, text, action, actionTestId }: Question): Promise<boolean> {
   const isWanted = await openActionMenu<boolean>(
     (close) => (
-      <Cell isCentred tone="red" data-testid={actionTestId} onClick={() => close(true)}>
+      <FinalCell isCentred tone="red" data-testid={actionTestId} onClick={() => close(true)}>
         {action}
-      </Cell>
+      </FinalCell>
     ),
     { label: title, header: <MessageBlock title={title} text={text} /> },
   )

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import { useText } from '../../l10n'
 import { Cell } from '../cell/cell'
+import { FinalCell } from '../cell/final-cell'
 import { Dialog, openDialog } from './dialog'
 
 interface Question {
@@ -31,15 +32,16 @@ export function ConfirmDialog({
   ...dialog
 }: Question & { onAnswer: (isWanted: boolean) => void }) {
   const t = useText()
+  const Answer = isDestructive ? FinalCell : Cell
   const yes = (
-    <Cell
+    <Answer
       isCentred
       tone={isDestructive ? 'red' : undefined}
       data-testid={actionTestId}
       onClick={() => onAnswer(true)}
     >
       {action}
-    </Cell>
+    </Answer>
   )
   const no = (
     <Cell isCentred onClick={() => onAnswer(false)}>

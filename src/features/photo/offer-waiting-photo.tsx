@@ -1,5 +1,5 @@
 import type { Use } from '../../core/services'
-import { Cell, MessageBlock, openActionMenu } from '../../design-system'
+import { Cell, FinalCell, MessageBlock, openActionMenu } from '../../design-system'
 import { text } from '../../l10n'
 import styles from './offer-waiting-photo.module.css'
 import { waitingPhotos } from './waiting-photos'
@@ -17,9 +17,9 @@ export async function offerWaitingPhoto({ auth, navigator }: Use<'auth' | 'navig
         <Cell icon="camera-m-maxi" onClick={() => close('post')}>
           {t('Let’s go!')}
         </Cell>
-        <Cell icon="delete-m" tone="red" onClick={() => close('delete')}>
+        <FinalCell icon="delete-m" tone="red" onClick={() => close('delete')}>
           {t('Delete photo')}
-        </Cell>
+        </FinalCell>
       </>
     ),
     {

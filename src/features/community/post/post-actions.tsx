@@ -1,7 +1,7 @@
 import type { UserCraft } from '../../../core/models/user-craft'
 import type { Use } from '../../../core/services'
 import { webAddress } from '../../../core/settings/app-config'
-import { Cell, openActionMenu, worked } from '../../../design-system'
+import { Cell, FinalCell, openActionMenu, worked } from '../../../design-system'
 import { text } from '../../../l10n'
 import { deleteCraft } from '../../photo'
 import { fetchPostPhoto, openLinkShareSheet, openPictureShareSheet } from '../../share'
@@ -36,9 +36,9 @@ export function openPostActions({ author, idea }: UserCraft): Promise<'delete' |
   return openActionMenu<'delete' | 'report'>(
     (close) =>
       author?.isCurrentUser ? (
-        <Cell icon="delete-m" tone="red" onClick={() => close('delete')}>
+        <FinalCell icon="delete-m" tone="red" onClick={() => close('delete')}>
           {t('Delete photo')}
-        </Cell>
+        </FinalCell>
       ) : (
         <Cell icon="report_m" data-testid="photoScreenReportButton" onClick={() => close('report')}>
           {t('Report')}

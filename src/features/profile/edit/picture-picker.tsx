@@ -2,6 +2,7 @@ import { useStateOf } from '../../../core/use-state-of'
 import {
   AppImage,
   Cell,
+  FinalCell,
   Icon,
   Loader,
   MessageBlock,
@@ -71,9 +72,9 @@ async function choosePicture(hasPicture: boolean): Promise<File | null | undefin
           {t('Choose from library')}
         </Cell>
         {hasPicture && (
-          <Cell icon="delete-m" onClick={() => close('none')}>
+          <FinalCell icon="delete-m" onClick={() => close('none')}>
             {t('Remove photo')}
-          </Cell>
+          </FinalCell>
         )}
       </>
     ),

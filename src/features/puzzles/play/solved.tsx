@@ -3,7 +3,7 @@ import { useNavigator } from '../../../core/navigation/navigator'
 import {
   AppImage,
   type BusyWith,
-  Cell,
+  FinalCell,
   MenuButton,
   openActionMenu,
   PinchZoom,
@@ -37,9 +37,9 @@ export function Solved({ game, puzzle: { item } }: { game: PuzzleScreenBloc; puz
   const removePhoto = async (busyWith: BusyWith) => {
     const isWanted = await openActionMenu<boolean>(
       (close) => (
-        <Cell icon="delete-m" onClick={() => close(true)}>
+        <FinalCell icon="delete-m" onClick={() => close(true)}>
           {t('Delete photo')}
-        </Cell>
+        </FinalCell>
       ),
       { label: t('Your build') },
     )

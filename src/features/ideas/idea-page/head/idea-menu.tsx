@@ -1,6 +1,6 @@
 import type { IdeaSummary } from '../../../../core/models/idea'
 import { useNavigator } from '../../../../core/navigation/navigator'
-import { type BusyWith, Cell, MenuButton, openActionMenu, worked } from '../../../../design-system'
+import { type BusyWith, Cell, FinalCell, MenuButton, openActionMenu, worked } from '../../../../design-system'
 import { text } from '../../../../l10n'
 import { report } from '../../../community'
 import { deleteIdea, reportIdea } from '../api'
@@ -28,9 +28,9 @@ function openIdeaActions(name: string, isOwn: boolean): Promise<true | undefined
   return openActionMenu<true>(
     (close) =>
       isOwn ? (
-        <Cell icon="delete-m" tone="red" onClick={() => close(true)}>
+        <FinalCell icon="delete-m" tone="red" onClick={() => close(true)}>
           {t('Delete idea')}
-        </Cell>
+        </FinalCell>
       ) : (
         <Cell icon="report_m" onClick={() => close(true)}>
           {t('Report')}
