@@ -28,6 +28,10 @@ test.each(Object.entries({ de, es, fr, ru, zh }))(
   },
 )
 
+test('English names have the apostrophes that a book has', () => {
+  expect([...world().ideas.values()].filter(({ title }) => title.includes("'"))).toEqual([])
+})
+
 test.each<[LanguageCode, string, string]>([
   ['en', 'ducks', 'duck'],
   ['en', 'H-041', 'low-tide'],
