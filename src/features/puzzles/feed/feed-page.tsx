@@ -96,7 +96,7 @@ function NoPuzzles({ hadPuzzles, onScan }: { hadPuzzles: boolean; onScan: (isDem
       </h2>
       <p className={styles.noneText} data-testid={`${testId}DescText`}>
         {hadPuzzles
-          ? t('There are no more puzzles to\u00a0solve. Try scanning the bricks again to find something new')
+          ? t('There are no more puzzles to\u00a0solve. Add other bricks and scan again')
           : t(
               'Scan your bricks to find puzzles. Every solved puzzle will get you a\u00a0collectible to display',
             )}
