@@ -62,7 +62,11 @@ test('a photo is saved as large as it was posted, wherever it is shared from', a
   await app.openPage('/photoDetailedScreen', { id: answer!.craft!.id })
   await app.shownPage.getByRole('button', { name: 'Share' }).tap()
   const download = page.waitForEvent('download')
-  await page.getByRole('dialog').getByRole('button', { name: 'Save' }).tap()
+  const sheet = page.getByRole('dialog')
+  await expect(sheet).toContainText('#stavlinapp')
+  // Nobody is there who could.
+  await expect(sheet).not.toContainText('are featured')
+  await sheet.getByRole('button', { name: 'Save' }).tap()
   const saved = await sharp(await (await download).path()).metadata()
   expect(saved.width).toBe((await sharp(photo).metadata()).width)
 })

@@ -1,5 +1,4 @@
-import { useEffect } from 'react'
-import { type Tab, useNavigator } from '../core/navigation/navigator'
+import { useNavigator } from '../core/navigation/navigator'
 import { route } from '../core/navigation/route'
 import { TopBar, WebFrame, type WebPage } from '../design-system'
 import styles from './web-page.module.css'
@@ -15,13 +14,6 @@ export const webPageRoute = route('/webViewScreen', { open: () => ({}), page: We
 /** A page of our site, or another address, without leaving the app. */
 function WebPageScreen({ args }: { args: WebPage }) {
   const navigator = useNavigator()
-  useEffect(() => {
-    const asked = ({ origin, data }: MessageEvent<{ tab?: Tab }>) => {
-      if (origin === location.origin && data.tab === 'network') navigator.selectTab(data.tab)
-    }
-    addEventListener('message', asked)
-    return () => removeEventListener('message', asked)
-  }, [navigator])
   return (
     <div className={styles.page}>
       <TopBar title={args.title} onBack={() => navigator.pop()} />

@@ -83,11 +83,13 @@ async function readRemoteValues(): Promise<unknown> {
   return (await fetch(`${server.url}/remote-config`)).json()
 }
 
-test('remote values come from a file, and with them where whoever runs the server is reached', async () => {
+test('remote values come from a file, and with them where people are reached', async () => {
   const { contact } = server.services.settings
   expect(await readRemoteValues()).toEqual({ contact })
   configure('remote', '{"ftue_game_variation":"enabled"}')
   expect(await readRemoteValues()).toEqual({ contact, ftue_game_variation: 'enabled' })
+  configure('community', '{"url":"https://example.org/chat"}')
+  expect(await readRemoteValues()).toMatchObject({ chat: 'https://example.org/chat' })
 })
 
 test('events and crashes are written down with their sender, in bounds', async () => {

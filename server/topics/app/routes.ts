@@ -46,7 +46,11 @@ export const appRoutes: Route[] = [
     path: '/remote-config',
     answer: (_request, { settings }) =>
       Response.json(
-        { contact: settings.contact, ...readConfig(settings, 'remote') },
+        {
+          contact: settings.contact,
+          chat: readConfig(settings, 'community')?.url,
+          ...readConfig(settings, 'remote'),
+        },
         { headers: { 'Cache-Control': 'no-cache' } },
       ),
   },

@@ -1,7 +1,6 @@
 import { partGroups, world } from '../../bricks/world'
 import type { Route } from '../../http/router'
 import { languageOf, translateName } from '../../language'
-import { readConfig } from '../../config'
 import { html } from './html'
 import { answerPage } from './layout'
 import { siteTexts } from './texts'
@@ -72,39 +71,4 @@ const classes: Route = {
   },
 }
 
-/** Shown where there is no chat. */
-const builds = [
-  'knight-and-dragon',
-  'two-tower-castle',
-  'toast-robot',
-  'snail-mail',
-  'palace-guard',
-  'balloon',
-] as const
-
-/** `config/community.json` may hold the address of a chat as `{"url": "https://…"}`. */
-const community: Route = {
-  method: 'GET',
-  path: '/community',
-  answer: async (request, services) => {
-    const language = languageOf(request)
-    const { join, without, ...chat } = siteTexts[language].community
-    const url = readConfig(services.settings, 'community')?.url
-    if (url) {
-      const content = html`<a class="button" href="${url}" target="_blank" rel="noopener">${join}</a>`
-      return answerPage(request, services, language, { ...chat, model: 'knight-and-dragon', content })
-    }
-    const pictures = await Promise.all(
-      builds.map((name) => services.pictures.sized('', `ideas/${name}.webp`, 384)),
-    )
-    const content = html`<a class="button" href="/?deep_link_value=stavlin://feed" data-tab="network">
-        ${without.open}
-      </a>
-      <ul class="builds">
-        ${pictures.map(({ url: picture }) => html`<li><img src="${picture}" alt="" /></li>`)}
-      </ul>`
-    return answerPage(request, services, language, { ...without, content })
-  },
-}
-
-export const articleRoutes: Route[] = [...articles, classes, community]
+export const articleRoutes: Route[] = [...articles, classes]

@@ -28,9 +28,7 @@ if (isInApp)
   for (const link of document.querySelectorAll('a:not([target])'))
     link.addEventListener('click', (event) => {
       event.preventDefault()
-      // It leads into the app, which is here already.
-      if (link.dataset.tab) parent.postMessage({ tab: link.dataset.tab }, location.origin)
-      else location.replace(link.href)
+      location.replace(link.href)
     })
 
 // Whoever closes a half-written form finds it again as it was, as long as the tab is open and until it is sent.

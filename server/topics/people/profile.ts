@@ -21,18 +21,7 @@ export interface Profile {
 const namePattern = /^[a-z0-9_.]{1,30}$/i
 const countryPattern = /^[a-z]{2}$/i
 /** Pages of our own, which a link to a profile must not lead to. */
-const takenAddresses = [
-  '.',
-  '..',
-  'about',
-  'classes',
-  'community',
-  'errors',
-  'eula',
-  'push',
-  'submit',
-  'survey',
-]
+const takenAddresses = ['.', '..', 'about', 'classes', 'errors', 'eula', 'push', 'submit', 'survey']
 
 export function profile(db: Database, id: string): Profile {
   const found = db.get<Profile>(

@@ -7,6 +7,5 @@ export const sitePages = [
   'community-guidelines',
   'errors',
   'classes',
-  'community',
   'survey',
 ]

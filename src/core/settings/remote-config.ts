@@ -43,13 +43,18 @@ export class RemoteConfigService {
   }
 
   get values(): Readonly<Record<string, string>> {
-    const { contact: _contact, ...values } = this.preferences.get(lastValuesPreference)
+    const { contact: _contact, chat: _chat, ...values } = this.preferences.get(lastValuesPreference)
     return values
   }
 
   /** Where whoever runs the server is reached, "mailto:…" or "https://…"; empty when they don't say. */
   get contact(): string {
     return this.preferences.get(lastValuesPreference)['contact'] ?? ''
+  }
+
+  /** Where the users of this server talk to each other; empty when there is no such place. */
+  get chat(): string {
+    return this.preferences.get(lastValuesPreference)['chat'] ?? ''
   }
 
   /** Empty when nobody has decided; what can only be on or off is off then. */

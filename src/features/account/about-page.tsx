@@ -2,12 +2,13 @@ import { useNavigator } from '../../core/navigation/navigator'
 import { route } from '../../core/navigation/route'
 import type { AppConfig } from '../../core/settings/app-config'
 import { sitePageAddress } from '../../core/settings/app-config'
+import { instagram, store } from '../../core/settings/places'
 import { Cell, HiddenTapArea, Mascot, TopBar } from '../../design-system'
 import { type Text, useText } from '../../l10n'
+import { openOutside } from '../../platform/open-outside'
 import { enterAccessCode } from '../developer'
 import styles from './about-page.module.css'
 import { AccountBloc } from './account-bloc'
-import { openPlace } from './open-place'
 
 export const aboutRoute = route('/aboutAppScreen', {
   open: (services) => ({ account: new AccountBloc(services) }),
@@ -20,6 +21,7 @@ function AboutPage({ account }: { account: AccountBloc }) {
   const { config } = account.services
   const openPage = (title: Text, page: string) => () =>
     void navigator.push('/webViewScreen', { title: t(title), url: sitePageAddress(config, page) })
+  const openPlace = (address: string) => () => void openOutside(address)
   const enterCode = async () => {
     const isRight = await enterAccessCode()
     if (isRight === undefined) return
@@ -47,18 +49,15 @@ function AboutPage({ account }: { account: AccountBloc }) {
         </p>
       </header>
       <div className={styles.list}>
-        <Cell
-          hasArrow
-          onClick={() => openPlace(navigator, account.services, 'store', t('Rate on Google Play'))}
-        >
+        {/* Without a store our own survey asks the same. */}
+        <Cell hasArrow onClick={store ? openPlace(store) : openPage('Rate on Google Play', 'survey')}>
           {t('Rate on Google Play')}
         </Cell>
-        <Cell
-          hasArrow
-          onClick={() => openPlace(navigator, account.services, 'instagram', t('Stavlin on Instagram'))}
-        >
-          {t('Stavlin on Instagram')}
-        </Cell>
+        {instagram && (
+          <Cell hasArrow onClick={openPlace(instagram)}>
+            {t('Stavlin on Instagram')}
+          </Cell>
+        )}
         <Cell hasArrow onClick={openPage('License agreement', 'eula')}>
           {t('License agreement')}
         </Cell>

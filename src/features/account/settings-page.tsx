@@ -2,6 +2,7 @@ import { colorFromHex } from '../../core/models/color'
 import { useNavigator } from '../../core/navigation/navigator'
 import { route } from '../../core/navigation/route'
 import { type AppConfig, sitePageAddress, webAddress } from '../../core/settings/app-config'
+import { discord } from '../../core/settings/places'
 import { openSupportMail } from '../../core/settings/support-mail'
 import { pickLocalizedText, type SurveyBanner } from '../../core/settings/survey-banner'
 import { useStateOf } from '../../core/use-state-of'
@@ -10,7 +11,6 @@ import { useLanguage, useText } from '../../l10n'
 import { openOutside } from '../../platform/open-outside'
 import { openDeveloperMenu } from '../developer'
 import { AccountBloc } from './account-bloc'
-import { openPlace } from './open-place'
 import styles from './settings-page.module.css'
 import { openSignIn } from './sign-in-sheet'
 
@@ -28,6 +28,7 @@ function SettingsPage({ account }: { account: AccountBloc }) {
   const { services } = account
   const survey = useStateOf(services.settings, ({ surveyBanner }) => surveyBanner)
   const hasSurvey = survey?.isActive ?? false
+  const chat = discord || services.remoteConfig.chat
   return (
     <div className={styles.page}>
       <TopBar onBack={() => navigator.pop()} />
@@ -58,9 +59,11 @@ function SettingsPage({ account }: { account: AccountBloc }) {
         >
           {t('Contact Stavlin')}
         </Cell>
-        <Cell hasArrow onClick={() => openPlace(navigator, services, 'discord', 'Discord')}>
-          {t('Join our Discord')}
-        </Cell>
+        {chat && (
+          <Cell hasArrow onClick={() => openOutside(chat)}>
+            {t('Join our Discord')}
+          </Cell>
+        )}
       </div>
       {survey && hasSurvey && <SurveyCard survey={survey} config={services.config} />}
     </div>

@@ -147,16 +147,6 @@ export const de: SiteTexts = {
     thanks: 'Danke!',
     thanksLead: 'Deine Antwort ist gespeichert.',
   },
-  community: {
-    title: 'Community-Chat',
-    lead: 'Tausch Tricks aus, zeig Halbfertiges und frag nach dem einen Stein.',
-    join: 'Zum Chat',
-    without: {
-      title: 'Triff andere Baufans',
-      lead: 'Einen Chat gibt es noch nicht, und auch anderswo keine Seite von uns. Im Feed zeigen alle, was sie gebaut haben: Like es, folge ihnen und zeig deins.',
-      open: 'Zum Feed',
-    },
-  },
   offer: {
     title: 'Scans zum Ansehen',
     scans: 'Scans',

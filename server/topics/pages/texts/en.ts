@@ -146,16 +146,6 @@ export const en: SiteTexts = {
     thanks: 'Thank you!',
     thanksLead: 'Your answer is saved.',
   },
-  community: {
-    title: 'Community chat',
-    lead: 'Swap tricks, show half-finished things and ask for that one brick.',
-    join: 'Join the chat',
-    without: {
-      title: 'Meet other builders',
-      lead: 'There is no chat yet, and no page of ours elsewhere. In the feed everybody shows what they built: like it, follow them, show yours.',
-      open: 'Go to the feed',
-    },
-  },
   offer: {
     title: 'Scans to look at',
     scans: 'Scans',

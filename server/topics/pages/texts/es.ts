@@ -146,16 +146,6 @@ export const es: SiteTexts = {
     thanks: '¡Gracias!',
     thanksLead: 'Tu respuesta está guardada.',
   },
-  community: {
-    title: 'Chat de la comunidad',
-    lead: 'Intercambia trucos, enseña cosas a medias y pregunta por esa pieza que te falta.',
-    join: 'Entrar en el chat',
-    without: {
-      title: 'Conoce a más gente que construye',
-      lead: 'Aún no hay chat ni una página nuestra en otro sitio. En el feed todos enseñan lo que han construido: dales me gusta, síguelos y enseña lo tuyo.',
-      open: 'Ir al feed',
-    },
-  },
   offer: {
     title: 'Escaneos para ver',
     scans: 'Escaneos',

@@ -146,16 +146,6 @@ export const fr: SiteTexts = {
     thanks: 'Merci\u202f!',
     thanksLead: 'Ta réponse est enregistrée.',
   },
-  community: {
-    title: 'Chat de la communauté',
-    lead: 'Échange des astuces, montre tes projets en cours et demande la brique qui te manque.',
-    join: 'Rejoindre le chat',
-    without: {
-      title: 'Rencontre d’autres fans de briques',
-      lead: 'Il n’y a pas encore de chat, ni de page à nous ailleurs. Dans le fil, chacun montre ce qu’il a construit\u00a0: aime, suis et montre ta construction.',
-      open: 'Aller au fil',
-    },
-  },
   offer: {
     title: 'Des scans à regarder',
     scans: 'Scans',

@@ -48,13 +48,6 @@ export interface SiteTexts {
     readonly thanks: string
     readonly thanksLead: string
   }
-  readonly community: {
-    readonly title: string
-    readonly lead: string
-    readonly join: string
-    /** As long as there is no chat. */
-    readonly without: { readonly title: string; readonly lead: string; readonly open: string }
-  }
   readonly offer: {
     readonly title: string
     readonly scans: string

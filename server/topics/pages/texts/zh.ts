@@ -122,16 +122,6 @@ export const zh: SiteTexts = {
     thanks: '谢谢！',
     thanksLead: '你的回答已保存。',
   },
-  community: {
-    title: '社区聊天',
-    lead: '交流技巧，晒晒半成品，问问谁有你缺的那块积木。',
-    join: '加入聊天',
-    without: {
-      title: '认识其他搭建爱好者',
-      lead: '这里还没有聊天室，别处也没有我们的页面。大家在动态里展示自己的作品：点赞、关注，也来晒晒你的。',
-      open: '去看动态',
-    },
-  },
   offer: {
     title: '来看看这些扫描',
     scans: '扫描',

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { AppEventBus } from '../../../core/events'
 import { LoadedBloc } from '../../../core/loaded'
-import { addressOf } from '../../../core/settings/places'
+import { instagram } from '../../../core/settings/places'
 import { useHolder, useStateOf } from '../../../core/use-state-of'
 import {
   Cell,
@@ -132,12 +132,14 @@ function ShareSheet({ post, onDone }: { post: SharedPost; onDone: () => void }) 
         <Cell icon="copy-s" onClick={() => void copyHashtag()}>
           {hashtag}
         </Cell>
-        <p className={styles.featured}>
-          {t('Interesting photos of creations with this hashtag are featured on the')}
-          <a href={addressOf('instagram').url} target="_blank" rel="noreferrer">
-            {t(' Stavlin Instagram')}
-          </a>
-        </p>
+        {instagram && (
+          <p className={styles.featured}>
+            {t('Interesting photos of creations with this hashtag are featured on the')}
+            <a href={instagram} target="_blank" rel="noreferrer">
+              {t(' Stavlin Instagram')}
+            </a>
+          </p>
+        )}
         <Cell icon="link-m" disabled={!link} onClick={() => link && void run(() => copy(link))}>
           {t(link ? 'Copy link' : 'Copy link (once others can see it)')}
         </Cell>

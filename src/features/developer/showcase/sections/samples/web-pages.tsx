@@ -11,7 +11,6 @@ export const webPages: Section = {
     const navigator = useNavigator()
     const pages = {
       'settings/rate': { title: t('Rate on Google Play'), url: '/about' },
-      'settings/instagramWeb': { title: t('Stavlin on Instagram'), url: '/community' },
       'settings/userAgreement': { title: t('License agreement'), url: '/eula' },
       'me/submitIdea': { title: 'Submit ideas', url: '/submit?hideHeaderAndFooter=true' },
       privacyPolicy: { title: t('Privacy Policy'), url: '/privacy-policy' },
