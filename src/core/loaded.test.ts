@@ -33,6 +33,18 @@ it('keeps what it has through a failure, tries again, and shows nothing of the u
   expect(thing.state.data).toBe('second')
 })
 
+it('is there for whoever has waited, also when another load has overtaken theirs', async () => {
+  const answers: ((text: string) => void)[] = []
+  const fetch = () => new Promise<string>((resolve) => answers.push(resolve))
+  const thing = new LoadedBloc(new AppEventBus(), fetch)
+  const first = thing.load()
+  void thing.load()
+  answers[1]!('first')
+  setTimeout(() => answers[2]!('second'), 10)
+  await first
+  expect(thing.state).toEqual({ status: 'success', data: 'second' })
+})
+
 it('goes on with what the user has asked for when the server comes back meanwhile', async () => {
   const events = new AppEventBus()
   const fetch = vi.fn(offline as () => Promise<string>)

@@ -36,7 +36,7 @@ export abstract class LoadingHolder<State extends object> extends StateHolder<St
   protected loading<Answer>({ ask, show, tell, newest = this.newest() }: Question<Answer>): Load {
     let hasFailed = false
     const whenOld: WhenOld = (isBack) => void isBack.then(() => this.isClosed || void load())
-    const load: Load = async ({ isAsked = true } = {}) => {
+    const begin: Load = async ({ isAsked = true } = {}) => {
       const isNewest = newest()
       if (isAsked) {
         hasFailed = false
@@ -55,6 +55,14 @@ export abstract class LoadingHolder<State extends object> extends StateHolder<St
         }
         throwUnlessApiError(error)
       }
+    }
+    let last = Promise.resolve()
+    // Whoever is overtaken waits for the newest answer, as only that one is shown. Its faults are not theirs.
+    const load: Load = (options) => {
+      const loaded: Promise<void> = begin(options).then(() =>
+        loaded === last ? undefined : last.catch(() => {}),
+      )
+      return (last = loaded)
     }
     this.onClose(this.#events.on('ConnectionRestored', () => hasFailed && void load({ isAsked: false })))
     return load
