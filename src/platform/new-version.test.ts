@@ -90,18 +90,28 @@ it('loads the newest version at once for who may not use this one any longer', a
 })
 
 it.each([
-  ['the server has another one', '<script src="/assets/index-new.js">', true, true],
-  ['it has this one', '<script src="/assets/index-old.js">', true, false],
-  ['another page comes in its place', 'Welcome to our hotel', true, false],
-  ['nobody has touched the app since it started', '<script src="/assets/index-new.js">', false, false],
-])(
-  'goes on in the new version for a file that is missing: %s',
-  async (_when, page, hasBeenActive, goesOn) => {
-    Object.assign(navigator, { userActivation: { hasBeenActive } })
-    Object.assign(document, { querySelector: (selector: string) => (selector.includes('old') ? {} : null) })
-    vi.stubGlobal('fetch', async () => new Response(page))
-    const prepare = vi.fn(() => expect(browser.reload).not.toHaveBeenCalled())
+  ['the server has another one', '<script src="/assets/index-new.js">', true, [true]],
+  ['it has this one', '<script src="/assets/index-old.js">', true, [false]],
+  [
+    'it has this one, but the browser never asks for the file again',
+    '<script src="/assets/index-old.js">',
+    true,
+    [false, true],
+  ],
+  ['another page comes in its place', 'Welcome to our hotel', true, [false, false]],
+  [
+    'nobody has touched the app since it started',
+    '<script src="/assets/index-new.js">',
+    false,
+    [false, false],
+  ],
+])('begins anew for a file that is missing: %s', async (_when, page, hasBeenActive, expected) => {
+  Object.assign(navigator, { userActivation: { hasBeenActive } })
+  Object.assign(document, { querySelector: (selector: string) => (selector.includes('old') ? {} : null) })
+  vi.stubGlobal('fetch', async () => new Response(page))
+  const prepare = vi.fn(() => expect(browser.reload).not.toHaveBeenCalled())
+  for (const goesOn of expected) {
     expect(await versions.goOnInNewVersion(prepare)).toBe(goesOn)
     expect([prepare.mock.calls.length, browser.reload.mock.calls.length]).toEqual(goesOn ? [1, 1] : [0, 0])
-  },
-)
+  }
+})

@@ -40,13 +40,25 @@ export async function loadNewestVersion(prepare: () => void | Promise<void> = ()
   return true
 }
 
+let hasMissedFile = false
+
 /**
  * To be called when a file could not be loaded that comes late, as the server has those of its own version only. Goes on
  * in that version, where the user is, and gives true; false when it is this one, or the server is away.
  */
 export async function goOnInNewVersion(prepare?: () => void | Promise<void>): Promise<boolean> {
+  // Firefox asks only once for a file, also when that was without a network: then this version has to begin anew.
+  const isMissedAgain = hasMissedFile
+  hasMissedFile = true
+  return goOn(prepare, isMissedAgain)
+}
+
+async function goOn(prepare?: () => void | Promise<void>, orInThisOne = false): Promise<boolean> {
   // Once for each time that somebody has touched the app: whatever fails again must not start it for ever.
-  if (!navigator.userActivation?.hasBeenActive || !(await hasNewVersion())) return false
+  if (!navigator.userActivation?.hasBeenActive) return false
+  const script = await newestScript()
+  const isThisOne = document.querySelector(`script[src$="${script}"]`)
+  if (!script || (isThisOne && !orInThisOne)) return false
   return loadNewestVersion(prepare)
 }
 
@@ -58,21 +70,20 @@ let isLeadingOn = false
 export async function goOnOnceFree(): Promise<void> {
   if (isLeadingOn) return
   isLeadingOn = true
-  await goOnInNewVersion(async () => {
+  await goOn(async () => {
     while (document.querySelector(unsaved)) await new Promise((resolve) => setTimeout(resolve, 500))
   })
   isLeadingOn = false
 }
 
 /** The app's page names the script that it begins with, which is another one in each version. */
-async function hasNewVersion(): Promise<boolean> {
+async function newestScript(): Promise<string | undefined> {
   // Asked so, it is not the page that the service worker keeps.
   const page = await fetch('/?newest', { cache: 'no-store', signal: AbortSignal.timeout(5_000) }).then(
     (response) => response.text(),
     () => '',
   )
-  const script = /\/assets\/index-[\w-]+\.js/.exec(page)?.[0]
-  return script !== undefined && !document.querySelector(`script[src$="${script}"]`)
+  return /\/assets\/index-[\w-]+\.js/.exec(page)?.[0]
 }
 
 function takeOver(worker: ServiceWorker): void {
