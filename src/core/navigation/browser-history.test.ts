@@ -1,13 +1,27 @@
-import { expect, test, vi } from 'vitest'
+import { describe, expect, test, vi } from 'vitest'
 import { BrowserHistory } from './browser-history'
 import { afterBack, backsLeft, shownPage, type Stacks, tabs, withPages } from './stacks'
 
-/** As much of a browser as the history needs. Like a real one it skips entries that were added without a touch. */
+type Kind = 'Chromium' | 'Firefox'
+
+interface Entry {
+  state: unknown
+  /** While it was on top. */
+  isTouched?: boolean
+  /** Another one was added to it without a touch. */
+  isLeftAlone?: boolean
+}
+
+/** As much of a browser as the history needs. Like a real one its Back passes over entries that nobody has touched. */
 class FakeBrowser extends EventTarget {
-  entries: { state: unknown; skipped: boolean }[] = [{ state: null, skipped: false }]
+  entries: Entry[] = [{ state: null }]
   at = 0
   left = false
   #touched = false
+
+  constructor(private readonly kind: Kind) {
+    super()
+  }
 
   readonly history = {
     browser: this as FakeBrowser,
@@ -16,11 +30,8 @@ class FakeBrowser extends EventTarget {
     },
     pushState(state: unknown) {
       const { browser } = this
-      browser.entries[browser.at]!.skipped = !browser.#touched
-      browser.entries = [
-        ...browser.entries.slice(0, ++browser.at),
-        { state: structuredClone(state), skipped: false },
-      ]
+      browser.entries[browser.at]!.isLeftAlone = !browser.#touched
+      browser.entries = [...browser.entries.slice(0, ++browser.at), { state: structuredClone(state) }]
     },
     replaceState(state: unknown) {
       this.browser.entries[this.browser.at]!.state = structuredClone(state)
@@ -32,12 +43,13 @@ class FakeBrowser extends EventTarget {
 
   tap(): void {
     this.#touched = true
+    this.entries[this.at]!.isTouched = true
     this.dispatchEvent(new Event('click'))
   }
 
   back(): void {
-    let to = this.at - 1
-    while (to >= 0 && this.entries[to]!.skipped) to--
+    const skips = ({ isTouched, isLeftAlone }: Entry) => (this.kind === 'Firefox' ? !isTouched : isLeftAlone)
+    const to = this.entries.findLastIndex((entry, at) => at < this.at && !skips(entry))
     this.#touched = false
     if (to < 0) this.left = true
     else this.#moveTo(to)
@@ -83,7 +95,7 @@ class FakeApp {
 vi.useFakeTimers()
 const settled = () => vi.runAllTimersAsync()
 
-function start(browser = new FakeBrowser()) {
+function start(browser: FakeBrowser) {
   const app = new FakeApp()
   const history = new BrowserHistory(app, browser as unknown as Window)
   const kept = history.start()
@@ -106,67 +118,84 @@ const close = (app: FakeApp) => app.back()
 const toIdeas = (app: FakeApp) => void (app.stacks = { ...app.stacks, tab: 'ideas' })
 const toWorkshop = (app: FakeApp) => void (app.stacks = { ...app.stacks, tab: 'workshop' })
 
-test.each([
-  ['a page', [openA], ['w', 'out']],
-  ['two pages', [openA, openB], ['a', 'w', 'out']],
-  ['a page that was closed again', [openA, close], ['out']],
-  ['another tab', [toIdeas], ['w', 'out']],
-  ['a page on another tab, over one on the first', [openA, toIdeas, openB], ['i', 'a', 'w', 'out']],
-  ['back on the first tab', [openA, toIdeas, openB, toWorkshop], ['w', 'out']],
-])('Back after %s', async (_, taps, expected) => {
-  const { app, browser, tap, press } = start()
-  for (const act of taps) await tap(act)
-  const seen: string[] = []
-  while (!browser.left) {
-    await press('back')
-    seen.push(browser.left ? 'out' : shownPage(app.stacks))
-  }
-  expect(seen).toEqual(expected)
-})
-
-test('pages that open by themselves after Back get their entries at the next tap', async () => {
-  const { app, browser, history, tap, press } = start()
-  await tap(openA)
-  await press('back')
-  openB(app)
-  history.changed()
-  await settled()
-  expect(browser.entries.filter((entry) => entry.skipped)).toEqual([])
-  await tap(() => {})
-  await press('back')
-  expect([browser.left, shownPage(app.stacks)]).toEqual([false, 'w'])
-})
-
-test('Forward and a reload bring back what was open', async () => {
-  const { app, browser, tap, press } = start()
-  await tap(openA)
-  await tap(openB)
-  await press('back')
-  await press('back')
-  await press('forward')
-  expect(shownPage(app.stacks)).toBe('a')
-
-  const reloaded = start(browser)
-  expect([reloaded.kept, shownPage(reloaded.app.stacks)]).toEqual([true, 'a'])
-  await reloaded.press('back')
-  expect([browser.left, shownPage(reloaded.app.stacks)]).toEqual([false, 'w'])
-})
-
-test('whatever happens, there are as many entries as Backs until the app is left', async () => {
-  // A fixed row of "chances", the same in every run.
-  let seed = 7
-  const chance = (of: number) => (seed = (seed * 16_807) % 2_147_483_647) % of
-  for (let round = 0; round < 300; round++) {
-    const { app, browser, tap, press } = start()
-    for (let step = 0; step < 15 && !browser.left; step++) {
-      const choice = chance(6)
-      if (choice < 2) await tap(openA)
-      else if (choice === 2) await tap(close)
-      else if (choice === 3) await tap(() => void (app.stacks = { ...app.stacks, tab: tabs[chance(5)]! }))
-      else if (choice === 4) await press('back')
-      else await press('forward')
-      if (browser.left) break
-      expect(browser.at, JSON.stringify(app.stacks)).toBe(app.backsLeft)
+describe.each<Kind>(['Chromium', 'Firefox'])('in %s', (kind) => {
+  test.each([
+    ['a page', [openA], ['w', 'out']],
+    ['two pages', [openA, openB], ['a', 'w', 'out']],
+    ['a page that was closed again', [openA, close], ['out']],
+    ['another tab', [toIdeas], ['w', 'out']],
+    ['a page on another tab, over one on the first', [openA, toIdeas, openB], ['i', 'a', 'w', 'out']],
+    ['back on the first tab', [openA, toIdeas, openB, toWorkshop], ['w', 'out']],
+  ])('Back after %s', async (_, taps, expected) => {
+    const { app, browser, tap, press } = start(new FakeBrowser(kind))
+    for (const act of taps) await tap(act)
+    const seen: string[] = []
+    while (!browser.left) {
+      await press('back')
+      seen.push(browser.left ? 'out' : shownPage(app.stacks))
     }
-  }
+    expect(seen).toEqual(expected)
+  })
+
+  test('Back after a link leads to its page, and from there to the one below', async () => {
+    const { app, browser, history, tap, press } = start(new FakeBrowser(kind))
+    toIdeas(app)
+    openA(app)
+    history.changed()
+    await settled()
+    await tap(openB)
+    const seen: string[] = []
+    for (let time = 0; time < 3; time++) {
+      await press('back')
+      seen.push(browser.left ? 'out' : shownPage(app.stacks))
+    }
+    expect(seen).toEqual(['a', 'i', 'w'])
+  })
+
+  test('pages that open by themselves after Back get their entries at the next tap', async () => {
+    const { app, browser, history, tap, press } = start(new FakeBrowser(kind))
+    await tap(openA)
+    await press('back')
+    openB(app)
+    history.changed()
+    await settled()
+    expect(browser.entries.filter(({ isLeftAlone }) => isLeftAlone)).toEqual([])
+    await tap(() => {})
+    await press('back')
+    expect([browser.left, shownPage(app.stacks)]).toEqual([false, 'w'])
+  })
+
+  test('Forward and a reload bring back what was open', async () => {
+    const { app, browser, tap, press } = start(new FakeBrowser(kind))
+    await tap(openA)
+    await tap(openB)
+    await press('back')
+    await press('back')
+    await press('forward')
+    expect(shownPage(app.stacks)).toBe('a')
+
+    const reloaded = start(browser)
+    expect([reloaded.kept, shownPage(reloaded.app.stacks)]).toEqual([true, 'a'])
+    await reloaded.press('back')
+    expect([browser.left, shownPage(reloaded.app.stacks)]).toEqual([false, 'w'])
+  })
+
+  test('whatever happens, there are as many entries as Backs until the app is left', async () => {
+    // A fixed row of "chances", the same in every run.
+    let seed = 7
+    const chance = (of: number) => (seed = (seed * 16_807) % 2_147_483_647) % of
+    for (let round = 0; round < 300; round++) {
+      const { app, browser, tap, press } = start(new FakeBrowser(kind))
+      for (let step = 0; step < 15 && !browser.left; step++) {
+        const choice = chance(6)
+        if (choice < 2) await tap(openA)
+        else if (choice === 2) await tap(close)
+        else if (choice === 3) await tap(() => void (app.stacks = { ...app.stacks, tab: tabs[chance(5)]! }))
+        else if (choice === 4) await press('back')
+        else await press('forward')
+        if (browser.left) break
+        expect(browser.at, JSON.stringify(app.stacks)).toBe(app.backsLeft)
+      }
+    }
+  })
 })
