@@ -1,8 +1,9 @@
 import { HttpError } from '../../http/errors'
 import type { Route } from '../../http/router'
+import { Turns } from '../../turns'
 import { toScan } from '../scans/scan'
 import type { Topic } from '../topic'
-import { layouts, type ExportedParts } from './part-list'
+import { layouts, PartList, type ExportedPart } from './part-list'
 import { acceptTransfer, cancelTransfer, offeredScans, offerScans, previewId } from './transfer'
 
 const noParts = ['not_part', 'other_part', 'trash_bbox']
@@ -10,17 +11,21 @@ const noParts = ['not_part', 'other_part', 'trash_bbox']
 const partListRoute: Route = {
   method: 'GET',
   path: '/pom-partlist-export/:layout',
-  answer: (request, { accounts, db }, { layout }) => {
+  answer: async (request, { accounts, db }, { layout: name }) => {
     const user = accounts.userOf(accounts.check(request.headers.get('authorization')))
-    if (!Object.hasOwn(layouts, layout!)) throw new HttpError(404, 'NOT_FOUND', 'There is no such layout')
-    const { file, write } = layouts[layout as keyof typeof layouts]
-    const ids = [...new Set(new URL(request.url).searchParams.getAll('scan_id'))]
-    if (!ids.length) throw new HttpError(400, 'BAD_USER_INPUT', 'No scans are chosen')
+    const layout = Object.hasOwn(layouts, name!) && layouts[name!]
+    if (!layout) throw new HttpError(404, 'NOT_FOUND', 'There is no such layout')
+    const ids = new Set(new URL(request.url).searchParams.getAll('scan_id'))
+    if (!ids.size) throw new HttpError(400, 'BAD_USER_INPUT', 'No scans are chosen')
 
-    const pieces = ids.flatMap((id) => {
+    const list = new PartList(layout)
+    const turns = new Turns({ address: request.address, account: user })
+    for (const id of ids) {
+      // Hundreds of pockets take longer than others should wait.
+      while (turns.isOver) await turns.next()
       if (!db.get('select 1 from scans where id = ? and user_id = ?', id, user))
         throw new HttpError(404, 'NOT_FOUND', 'This scan does not exist')
-      return db.all<ExportedParts>(
+      const pieces = db.all<ExportedPart>(
         `select scans.number scan_number, scans.name scan_name, scans.created_at scan_date,
            part_num, color, color_name, is_transparent
          from scans join scan_parts on scan_id = scans.id
@@ -29,11 +34,12 @@ const partListRoute: Route = {
         id,
         JSON.stringify(noParts),
       )
-    })
-    return new Response(write(pieces), {
+      for (const piece of pieces) list.add(piece)
+    }
+    return new Response(String(list), {
       headers: {
         'Content-Type': 'text/csv; charset=utf-8',
-        'Content-Disposition': `attachment; filename="${file}"`,
+        'Content-Disposition': `attachment; filename="${layout.file}"`,
         'Cache-Control': 'no-store',
       },
     })

@@ -1,8 +1,7 @@
 import { world } from '../../bricks/world'
 import { findColour, partsServiceColours } from './colours'
 
-/** Equal pieces of one scan. */
-export interface ExportedParts {
+export interface ExportedPart {
   readonly scan_number: number
   readonly scan_name: string
   readonly scan_date: string
@@ -19,60 +18,57 @@ type Cell = string | number
 /** Stands for any colour at the parts services. */
 const anyColour = 9999
 
+interface Layout {
+  readonly file: string
+  readonly header: string
+  readonly toRow: (piece: ExportedPart) => readonly Cell[]
+}
+
 /** Both layouts; the names are part of the address. */
-export const layouts = {
-  vurorevizi: { file: 'vurorevizi-parts.csv', write: writeAll },
-  rebrickable: { file: 'vurorevizi-to-rebrickable-parts.csv', write: writeForPartsService },
+export const layouts: Readonly<Record<string, Layout>> = {
+  vurorevizi: {
+    file: 'vurorevizi-parts.csv',
+    // The mark at the beginning tells spreadsheets that names may hold any letter.
+    header: '\uFEFFScan number,Scan name,Scan date,Part,Part name,Category,Color,Quantity',
+    toRow: (piece) => {
+      const part = world().parts.get(piece.part_num)
+      return [
+        piece.scan_number,
+        piece.scan_name,
+        piece.scan_date.slice(0, 10),
+        piece.part_num,
+        part?.name ?? '',
+        part?.category ?? '',
+        colourOf(piece),
+      ]
+    },
+  },
+  rebrickable: {
+    file: 'vurorevizi-to-rebrickable-parts.csv',
+    header: 'Part,Color,Quantity',
+    toRow: (piece) => [piece.part_num, partsServiceColours[colourOf(piece)] ?? anyColour],
+  },
 }
 
-function writeAll(pieces: readonly ExportedParts[]): string {
-  const rows = pieces.map((piece): Cell[] => {
-    const part = world().parts.get(piece.part_num)
-    const colour = findColour(piece.color, piece.color_name, !!piece.is_transparent)
-    return [
-      piece.scan_number,
-      piece.scan_name,
-      piece.scan_date.slice(0, 10),
-      piece.part_num,
-      part?.name ?? '',
-      part?.category ?? '',
-      colour.name,
-    ]
-  })
-  const header = [
-    'Scan number',
-    'Scan name',
-    'Scan date',
-    'Part',
-    'Part name',
-    'Category',
-    'Color',
-    'Quantity',
-  ]
-  // The mark at the beginning tells spreadsheets that names may hold any letter.
-  return `\uFEFF${toCsv([header, ...countEqual(rows)])}`
-}
+/** Equal pieces stand in one row, with their number at its end. */
+export class PartList {
+  readonly #rows = new Map<string, number>()
 
-function writeForPartsService(pieces: readonly ExportedParts[]): string {
-  const rows = pieces.map(({ part_num, color, color_name, is_transparent }): Cell[] => [
-    part_num,
-    partsServiceColours[findColour(color, color_name, !!is_transparent).name] ?? anyColour,
-  ])
-  return toCsv([['Part', 'Color', 'Quantity'], ...countEqual(rows)])
-}
+  constructor(private readonly layout: Layout) {}
 
-/** Each row once, with its number at the end. */
-function countEqual(rows: readonly Cell[][]): Cell[][] {
-  const counts = new Map<string, number>()
-  for (const row of rows) {
-    const key = JSON.stringify(row)
-    counts.set(key, (counts.get(key) ?? 0) + 1)
+  add(piece: ExportedPart): void {
+    const row = this.layout.toRow(piece).map(writeCell).join(',')
+    this.#rows.set(row, (this.#rows.get(row) ?? 0) + 1)
   }
-  return [...counts].map(([key, quantity]) => [...(JSON.parse(key) as Cell[]), quantity])
+
+  toString(): string {
+    const rows = [...this.#rows].map(([row, quantity]) => `${row},${quantity}`)
+    return [this.layout.header, ...rows, ''].join('\r\n')
+  }
 }
 
-function toCsv(rows: readonly Cell[][]): string {
-  return rows.map((row) => `${row.map(writeCell).join(',')}\r\n`).join('')
+function colourOf({ color, color_name, is_transparent }: ExportedPart): string {
+  return findColour(color, color_name, !!is_transparent).name
 }
 
 /** A text that a spreadsheet would run as a formula gets an apostrophe in front. */
