@@ -150,10 +150,7 @@ test('a phone that has lost all that was stored is itself again, until somebody 
   const { session, user: again } = await come()
   expect(again).toBe(user)
 
-  const before = await session.authorized(
-    async (token) => new Client(server.url, token),
-    () => false,
-  )
+  const before = await session.authorized(async (token) => new Client(server.url, token))
   await signInAs('ole@example.org', session)
   loseStored()
   const back = await come()

@@ -53,7 +53,8 @@ export function makeServices(): Services {
   const events = new AppEventBus()
   const session = new Session(config.server, preferences)
   const answers = new KeptAnswers(preferences)
-  session.onMovedOn = () => answers.forgetParts(session.uid!)
+  // First of all: what others ask for then must not be answered for the bricks of the user before.
+  events.on('UserChanged', () => answers.forgetParts(session.uid!))
   const api = new ApiClient(config, session, answers, outlivingFetch)
   const rest = new AuthenticatedRestClient(config, session)
   const analytics = new AnalyticsService(

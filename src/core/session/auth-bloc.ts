@@ -30,8 +30,6 @@ declare module '../events' {
 interface AuthState {
   /** The app shows its content once this is `authorized`. */
   readonly accessStatus: 'initial' | 'authorized'
-  /** The id of the account that signs in. */
-  readonly authUid: string
   /** The id under which others know the user; empty until the server was reached for the first time. */
   readonly userId: string
   readonly isAnonymous: boolean
@@ -70,7 +68,6 @@ export class AuthBloc extends StateHolder<AuthState> {
   constructor(services: AuthServices) {
     super({
       accessStatus: 'initial',
-      authUid: services.session.uid ?? '',
       userId: services.preferences.get(userIdPreference),
       isAnonymous: !services.session.provider,
       signInStatus: 'initial',
@@ -188,7 +185,7 @@ export class AuthBloc extends StateHolder<AuthState> {
   /** What the user had until now comes along first: until then they stay who they were. */
   async #moveOn(): Promise<void> {
     const { api, session, preferences, events, analytics } = this.#services
-    const { authUid, userId: from } = this.state
+    const { userId: from } = this.state
     let userId = ''
     let pocket = 0
     await session.moveOn(async (sourceToken, targetToken) => {
@@ -198,12 +195,12 @@ export class AuthBloc extends StateHolder<AuthState> {
       if (!userId) throw new ApiError('The server named no user', 'refused')
     })
     preferences.set(userIdPreference, userId)
-    this.emit({ userId, authUid: session.uid ?? '', isAnonymous: !session.provider, signInStatus: 'success' })
+    this.emit({ userId, isAnonymous: !session.provider, signInStatus: 'success' })
     this.#reportUser()
     analytics.logAnalyticsEvent('merge_user_profile', {
       auth_type: session.provider ?? 'anonymous',
-      prev_firebase_uid: authUid,
-      cur_firebase_uid: this.state.authUid,
+      prev_firebase_uid: session.uid ?? '',
+      cur_firebase_uid: session.uid ?? '',
       prev_stavlin_uid: from,
       cur_stavlin_uid: userId,
       is_anonymous: String(this.state.isAnonymous),
@@ -226,7 +223,7 @@ export class AuthBloc extends StateHolder<AuthState> {
     if (session.provider) analytics.setAnalyticsUserId(this.state.userId)
     analytics.setAnalyticsUserProperties({
       stavlin_user_id: this.state.userId,
-      firebase_uid: this.state.authUid,
+      firebase_uid: session.uid ?? '',
       email: session.email || 'none',
       user_logged_in: session.provider ? providerNames[session.provider] : 'None',
     })
@@ -235,13 +232,14 @@ export class AuthBloc extends StateHolder<AuthState> {
   /** Nothing is given up before the next user is there. */
   async #leave(beforeLeaving: () => Promise<void>): Promise<void> {
     const { session, analytics } = this.#services
-    const { authUid, userId } = this.state
+    const { uid = '' } = session
+    const { userId } = this.state
     this.emit({ leaveStatus: 'loading' })
     analytics.sendAnalyticsNow()
     try {
       await beforeLeaving()
       await session.startAnew()
-      await this.#loadUser(() => this.#left({ authUid, userId }))
+      await this.#loadUser(() => this.#left(uid, userId))
     } catch (error) {
       this.emit({ leaveStatus: 'error' })
       throwUnlessApiError(error)
@@ -249,19 +247,20 @@ export class AuthBloc extends StateHolder<AuthState> {
   }
 
   /** The new user is known, and nobody has heard of them yet: first all learn that the old one has gone. */
-  #left({ authUid, userId }: Pick<AuthState, 'authUid' | 'userId'>): void {
-    const { analytics } = this.#services
+  #left(uid: string, userId: string): void {
+    const { session, analytics } = this.#services
     const now = this.state
+    const { uid: newUid = '' } = session
     analytics.logAnalyticsEvent('user_profile_logout', {
-      cur_firebase_uid: authUid,
-      new_firebase_uid: now.authUid,
+      cur_firebase_uid: uid,
+      new_firebase_uid: newUid,
       cur_stavlin_uid: userId,
       new_stavlin_uid: now.userId,
     })
     analytics.resetAnalyticsUser()
     analytics.logAnalyticsEvent('user_profile_init_after_logout', {
-      prev_firebase_uid: authUid,
-      cur_firebase_uid: now.authUid,
+      prev_firebase_uid: uid,
+      cur_firebase_uid: newUid,
       prev_stavlin_uid: userId,
       cur_stavlin_uid: now.userId,
       is_anonymous: String(now.isAnonymous),
@@ -287,7 +286,7 @@ export class AuthBloc extends StateHolder<AuthState> {
     if (!beforeItIsTold && from !== this.state.userId) return
     const isNew = userId !== from
     preferences.set(userIdPreference, userId)
-    this.emit({ userId, authUid: session.uid ?? '', isAnonymous: !session.provider })
+    this.emit({ userId, isAnonymous: !session.provider })
     beforeItIsTold?.()
     this.#reportUser()
     // The two are one already: of the merge only the answer was lost.

@@ -53,9 +53,6 @@ export class Session {
   /** Called when the server takes the phone for another user, who may have been here before. */
   onReplaced: (isBack: boolean) => void = () => {}
 
-  /** Called when the phone belongs to another user, who has got all that the one before had. */
-  onMovedOn: () => void = () => {}
-
   #renewal: Promise<StoredSession> | undefined
   /** Serves where nothing can be stored; what is stored may have been renewed by another window. */
   #latest: StoredSession | null = null
@@ -66,6 +63,7 @@ export class Session {
     private readonly fetch: typeof globalThis.fetch = globalThis.fetch.bind(globalThis),
   ) {}
 
+  /** Of the phone's account, which stays when somebody signs in. `userId` says whose it is. */
   get uid(): string | undefined {
     return this.#stored?.uid
   }
@@ -89,7 +87,7 @@ export class Session {
    */
   async authorized<Answer>(
     send: (token: string) => Promise<Answer>,
-    isTokenRefused: (answer: Answer) => boolean,
+    isTokenRefused: (answer: Answer) => boolean = () => false,
   ): Promise<Answer> {
     const stored = this.#stored
     const { token } = stored && isFresh(stored) ? stored : await this.#renewed(stored?.token)
@@ -100,15 +98,11 @@ export class Session {
 
   /** Goes on as a new anonymous user. When that fails, the old one stays. */
   async startAnew(): Promise<void> {
-    const oldToken =
-      this.provider &&
-      (await this.authorized(
-        async (token) => token,
-        () => false,
-      ))
+    const oldToken = this.provider && (await this.authorized(async (token) => token))
     const next = await this.#ask('anonymous')
     this.preferences.remove(nextSessionPreference)
-    await this.#replace(next)
+    await this.#renewalEnded()
+    this.#keep(next)
     // Nothing that the phone has known opens the account any more. The user stays: a provider knows them.
     if (oldToken) void this.#end(oldToken).catch(() => {})
   }
@@ -137,14 +131,11 @@ export class Session {
       throw new ApiError('The server no longer knows who has signed in', 'refused')
     }
     const { token, provider, email } = next
-    await this.authorized(
-      (present) => merge(present, token),
-      () => false,
-    )
-    await this.#replace({ ...this.#stored!, provider, email })
+    await this.authorized((present) => merge(present, token))
+    await this.#renewalEnded()
+    this.#keep({ ...this.#stored!, provider, email })
     this.preferences.remove(nextSessionPreference)
     void this.#end(token).catch(() => {})
-    this.onMovedOn()
   }
 
   get #stored(): StoredSession | null {
@@ -195,10 +186,9 @@ export class Session {
     return { ...next, email: next.provider && email, earlier }
   }
 
-  /** A renewal that is still on its way would bring the old user back. */
-  async #replace(next: StoredSession): Promise<void> {
+  /** One that is still on its way would bring the old user back. */
+  async #renewalEnded(): Promise<void> {
     while (this.#renewal) await this.#renewal.catch(() => {})
-    this.#keep(next)
   }
 
   #keep(session: StoredSession): StoredSession {

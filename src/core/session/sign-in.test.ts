@@ -33,10 +33,7 @@ function startApp(kept = new Map<string, string>()) {
     return Response.json(await answers[path]!())
   })
   server.answer(GetOrCreateUserProfileMinimal, async () => {
-    const id = await session.authorized(
-      async (token) => (token.startsWith('frida') ? 'frida' : users.guest),
-      () => false,
-    )
+    const id = await session.authorized(async (token) => (token.startsWith('frida') ? 'frida' : users.guest))
     return { get_or_create_user: { user: { id } } }
   })
   server.answer(MergeProfiles, () => ({ merge_profiles: { target_user: { id: 'frida' } } }))
@@ -84,7 +81,6 @@ const settled = () => new Promise((resolve) => setTimeout(resolve, 5))
 
 it('brings along what the anonymous user had, and only then changes the user', async () => {
   const app = startApp()
-  const movedOn = (app.session.onMovedOn = vi.fn())
   app.server.answer(MergeProfiles, () => ({ merge_profiles: { target_user: { id: 'frida', merged: '3' } } }))
   const pileMoved = vi.fn()
   app.server.events.on('PileInPocket', pileMoved)
@@ -93,7 +89,6 @@ it('brings along what the anonymous user had, and only then changes the user', a
   expect(app.server.asked(MergeProfiles)).toEqual([
     { sourceToken: 'guest-token', targetToken: 'frida-token' },
   ])
-  expect(movedOn).toHaveBeenCalledOnce()
   expect(app.auth.state).toMatchObject({ userId: 'frida', isAnonymous: false, signInStatus: 'success' })
   expect(app.heard).toEqual(['ProfilesMerged', 'SignInFlowFinished', 'UserChanged'])
   expect(pileMoved).toHaveBeenCalledExactlyOnceWith({ pocket: 3 })
