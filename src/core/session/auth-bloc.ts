@@ -113,7 +113,8 @@ export class AuthBloc extends StateHolder<AuthState> {
       return
     }
     // Closed without an answer, as far as can be told: one that still comes counts all the same.
-    if (!this.#signingIn && !preferences.has(answerPreference)) this.emit({ signInStatus: 'initial' })
+    const isDone = this.state.signInStatus !== 'loading' || this.#signingIn
+    if (!isDone && !preferences.has(answerPreference)) this.emit({ signInStatus: 'initial' })
   }
 
   async signOutRequested(): Promise<void> {

@@ -43,11 +43,15 @@ function startApp(kept = new Map<string, string>()) {
 
   let stored = () => {}
   let address = ''
+  let close = () => {}
   const auth = new AuthBloc({
     ...server,
     session,
     signInWindow: {
-      open: async (addressFor) => void (address = await addressFor(true)),
+      open: async (addressFor) => {
+        address = await addressFor(true)
+        await new Promise<void>((resolve) => (close = resolve))
+      },
       onStored: (_key, react) => {
         stored = react
         return () => {}
@@ -63,9 +67,10 @@ function startApp(kept = new Map<string, string>()) {
     sent,
     answers,
     opened: () => address,
-    /** The user goes through the provider's page, which leaves its answer. */
+    /** The user goes through the provider's page, which leaves its answer and closes. */
     async signIn(answer: object = { code: 'c' }) {
-      await auth.signInRequested('google')
+      const closed = auth.signInRequested('google')
+      await settled()
       expect(address).toMatch(/^https:\/\/our.site\/auth\/google\/start\?challenge=[\w-]{43}&/)
       server.preferences.set(
         { key: 'signInAnswer', fallback: {}, accepts: () => true } as never,
@@ -73,6 +78,8 @@ function startApp(kept = new Map<string, string>()) {
       )
       stored()
       await settled()
+      close()
+      await closed
     },
   }
 }

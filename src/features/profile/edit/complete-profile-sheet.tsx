@@ -21,10 +21,9 @@ export function completeAfterSignIn({
 }: Use<'auth' | 'preferences' | 'profile'>): () => void {
   const look = () => {
     const { user } = profile.state
-    // Whether somebody was asked long ago may have been forgotten.
-    if (auth.state.signInStatus !== 'success') return
-    if (!user || user.isAnonymous || !user.isDefaultUser || preferences.get(askedPreference) === user.id)
-      return
+    if (!user || user.isAnonymous || !user.isDefaultUser) return
+    // At a later start the phone may have forgotten that it has asked.
+    if (auth.state.signInStatus !== 'success' || preferences.get(askedPreference) === user.id) return
     preferences.set(askedPreference, user.id)
     void openCompleteProfile(profile)
   }
