@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { type App, expect, test } from './app'
+import { App, expect, test } from './app'
 
 /** Somebody whom the server has never seen, however often the road is walked. */
 const newAddress = () => `${crypto.randomUUID()}@example.org`
@@ -116,44 +116,44 @@ test('signing out leaves all in the account, deleting takes it everywhere', asyn
   await expect(app.shownPage.getByTestId('publicUserProfileDeletedTitle')).toBeVisible()
 })
 
-test('what the browser has deleted is there again, until somebody signs out', async ({ app, page }) => {
+test('what the browser has deleted is there again, until somebody signs out', async ({ app, browser }) => {
   test.slow()
-  const browser = await page.context().newCDPSession(page)
-  /** As Safari does after a week without a visit. It leaves the server's cookies. */
-  const comeAfterAWeek = async () => {
-    const origin = new URL(page.url()).origin
-    await page.goto('about:blank')
-    const storageTypes = 'local_storage,indexeddb,cache_storage,service_workers'
-    await browser.send('Storage.clearDataForOrigin', { origin, storageTypes })
-    await app.openAsNew(origin)
-    await expect(page.getByTestId('firstRun')).toHaveCount(0)
-    const question = page.getByTestId('notificationPrompt').getByRole('button', { name: 'Not now' })
-    await question.tap()
-    await app.selectTab('Workshop')
+  /** Safari deletes all that the app has stored after a week without a visit, but not the server's cookies. */
+  const comeAfterAWeek = async ({ page }: App) => {
+    const cookies = await page.context().cookies()
+    await page.context().close()
+    const context = await browser.newContext({ storageState: { cookies, origins: [] } })
+    const later = new App(await context.newPage())
+    await later.openAsNew()
+    await later.page.getByTestId('notificationPrompt').getByRole('button', { name: 'Not now' }).tap()
+    await expect(later.page.getByTestId('firstRun')).toHaveCount(0)
+    await later.selectTab('Workshop')
+    return later
   }
-  const bricks = app.shownPage.getByText(/\d+ bricks/).first()
+  const bricksOf = ({ shownPage }: App) => shownPage.getByText(/\d+ bricks/).first()
 
   await app.openAsNew()
-  await expect(page.getByTestId('firstRun')).toBeVisible()
+  await expect(app.page.getByTestId('firstRun')).toBeVisible()
   await app.havePile()
-  await comeAfterAWeek()
-  await expect(bricks).toBeVisible()
+  const back = await comeAfterAWeek(app)
+  await expect(bricksOf(back)).toBeVisible()
 
-  await app.selectTab('Profile')
-  await signIn(app, newAddress())
-  await page.getByTestId('completeProfileSheet').getByRole('button', { name: 'Later' }).tap()
-  await comeAfterAWeek()
-  await expect(bricks).toBeVisible()
+  await back.selectTab('Profile')
+  await signIn(back, newAddress())
+  await back.page.getByTestId('completeProfileSheet').getByRole('button', { name: 'Later' }).tap()
+  const signedIn = await comeAfterAWeek(back)
+  await expect(bricksOf(signedIn)).toBeVisible()
 
-  await app.selectTab('Profile')
-  await app.shownPage.getByTestId('myProfileSettingsButton').tap()
-  await app.shownPage.getByTestId('settingsAccountButton').tap()
-  await app.tapRow('Sign out')
-  await page.getByTestId('accountLogoutConfirmButton').tap()
-  await expect(app.shownPage.getByTestId('userProfileSignInButton')).toBeVisible()
-  await comeAfterAWeek()
-  await expect(app.row('Scan for a quick play')).toBeVisible()
-  await expect(bricks).toHaveCount(0)
+  await signedIn.selectTab('Profile')
+  await signedIn.shownPage.getByTestId('myProfileSettingsButton').tap()
+  await signedIn.shownPage.getByTestId('settingsAccountButton').tap()
+  await signedIn.tapRow('Sign out')
+  await signedIn.page.getByTestId('accountLogoutConfirmButton').tap()
+  await expect(signedIn.shownPage.getByTestId('userProfileSignInButton')).toBeVisible()
+  const next = await comeAfterAWeek(signedIn)
+  await expect(next.row('Scan for a quick play')).toBeVisible()
+  await expect(bricksOf(next)).toHaveCount(0)
+  await next.page.context().close()
 })
 
 test('who never signed in can take back all that they have left', async ({ app, friend }) => {
