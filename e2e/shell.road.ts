@@ -144,11 +144,19 @@ test('the shell is open to everybody', async ({ app, page }) => {
 })
 
 test.describe('on a wide window', () => {
-  test.use({ viewport: { width: 1000, height: 800 }, isMobile: false })
+  test.use({ viewport: { width: 1000, height: 800 }, isMobile: false, hasTouch: false })
+
   test('the app stands in the frame of a phone', async ({ app, page }) => {
     await app.open()
     expect(await page.locator('body').boundingBox()).toEqual({ x: 210.5, y: 14, width: 579, height: 772 })
     expect(await app.shownPage.boundingBox()).toEqual({ x: 211.5, y: 15, width: 577, height: 770 })
+  })
+
+  test('a mouse has a bar for what lies to the right', async ({ app }) => {
+    await app.open()
+    const groups = app.shownPage.getByRole('button', { name: 'Ships' }).locator('..')
+    expect(await groups.evaluate((row) => row.scrollWidth - row.clientWidth)).toBeGreaterThan(0)
+    await expect(groups).toHaveCSS('scrollbar-width', 'auto')
   })
 })
 
