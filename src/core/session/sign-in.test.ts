@@ -69,9 +69,11 @@ function startApp(kept = new Map<string, string>()) {
     opened: () => address,
     /** The user goes through the provider's page, which leaves its answer and closes. */
     async signIn(answer: object = { code: 'c' }) {
+      address = ''
       const closed = auth.signInRequested('google')
-      await settled()
-      expect(address).toMatch(/^https:\/\/our.site\/auth\/google\/start\?challenge=[\w-]{43}&/)
+      await vi.waitFor(() =>
+        expect(address).toMatch(/^https:\/\/our.site\/auth\/google\/start\?challenge=[\w-]{43}&/),
+      )
       server.preferences.set(
         { key: 'signInAnswer', fallback: {}, accepts: () => true } as never,
         answer as never,
