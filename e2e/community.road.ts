@@ -20,6 +20,14 @@ async function findInFeed({ shownPage }: App, postId: string): Promise<Locator> 
   return row
 }
 
+/** Gives where the page is then; without `top` it stays there. */
+function scroll({ shownPage }: App, top?: number): Promise<number> {
+  return shownPage.evaluate((element, top) => {
+    if (top !== undefined) element.scrollTop = top
+    return Math.round(element.scrollTop)
+  }, top)
+}
+
 test('two people meet: one posts, the other likes, follows and reports', async ({ app, friend }) => {
   test.slow()
   await app.open()
@@ -230,11 +238,7 @@ test('a phone hears of a follower and of a like once, whether the app is seen or
 
 test('what lies behind each tab stays where it was left, and begins at its top', async ({ app, page }) => {
   await page.setViewportSize({ width: 390, height: 420 })
-  const scrolled = (top?: number) =>
-    app.shownPage.evaluate((element, top) => {
-      if (top !== undefined) element.scrollTop = top
-      return Math.round(element.scrollTop)
-    }, top)
+  const scrolled = (top?: number) => scroll(app, top)
   const walk = async (one: string, other: string, top: number) => {
     await app.shownPage.getByTestId(one).waitFor()
     // The page comes in, and its lists too.
@@ -250,6 +254,22 @@ test('what lies behind each tab stays where it was left, and begins at its top',
   const user = { userId: '200582', username: 'umzug.uwe' }
   await app.openPage('/followingScreen', { ...user, kind: 'followers' }, 'network')
   await walk('followingScreenFollowersTab', 'followingScreenFollowingsTab', 0)
+})
+
+test('photos on a profile stay where they were after a look at little or nothing', async ({ app, page }) => {
+  await page.setViewportSize({ width: 390, height: 420 })
+  await app.open()
+  for (let count = 0; count < 10; count++) await app.havePost()
+  await app.selectTab('Profile')
+  await expect(app.shownPage.getByTestId('userProfilePhotoCell')).toHaveCount(10)
+  const scrolled = (top?: number) => scroll(app, top)
+  const depth = await scrolled(10_000)
+  for (const other of ['Ideas', 'Puzzles', 'Ideas']) {
+    await app.shownPage.getByTestId(`userProfileSwitcher${other}Key`).tap()
+    await expect.poll(() => scrolled()).toBeLessThan(depth)
+    await app.shownPage.getByTestId('userProfileSwitcherPhotosKey').tap()
+    await expect.poll(() => scrolled()).toBe(depth)
+  }
 })
 
 test('who is blocked on their profile is gone for good', async ({ app, page }) => {
