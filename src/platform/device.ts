@@ -1,7 +1,7 @@
-/** Two capital letters, from the locale that the user has chosen for the device; "US" when it names no country. */
+/** Two capital letters, from the locale that the user has chosen for the device: "de" alone is most likely German. */
 export function deviceCountryCode(locale: string = navigator.language): string {
   try {
-    const { region = '' } = new Intl.Locale(locale)
+    const { region = '' } = new Intl.Locale(locale).maximize()
     return /^[A-Z]{2}$/.test(region) ? region : 'US'
   } catch {
     return 'US'

@@ -46,7 +46,7 @@ it.each<[string, number, number, PhotoOptions, object]>([
 it.each([
   ['de-AT', 'AT'],
   ['zh-Hant-TW', 'TW'],
-  ['fr', 'US'],
+  ['fr', 'FR'],
   ['es-419', 'US'],
   ['', 'US'],
 ])('reads the country of %j as %s', (locale, country) => {
