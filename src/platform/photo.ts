@@ -10,6 +10,11 @@ export interface PreparedPhoto {
   readonly height: number
 }
 
+/** The file is none that this browser can read. */
+export class UnreadablePhoto extends Error {
+  override readonly name = 'UnreadablePhoto'
+}
+
 /** The viewfinder's shape, and as many pixels as recognising bricks can use. */
 export const scanPhoto: PhotoOptions = { ratio: 3 / 4, leastWidth: 1440, mostWidth: 3024 }
 
@@ -52,6 +57,6 @@ export async function preparePhoto(
   })
   port.close()
   isDone.abort()
-  if ('error' in answer) throw new Error(`The photo can't be read: ${answer.error}`)
+  if ('error' in answer) throw new UnreadablePhoto(answer.error)
   return answer
 }

@@ -60,6 +60,11 @@ export function isAnswered(failure: unknown): boolean {
   return !(failure instanceof ApiError && (failure.kind === 'offline' || failure.kind === 'timeout'))
 }
 
+/** Whoever runs the server no longer lets this user show anything to others. */
+export function isBarred(failure: unknown): boolean {
+  return failure instanceof ApiError && failure.code === 'FORBIDDEN'
+}
+
 /** What a failed load leaves its screen with. */
 export function failedStatus(error: unknown): 'error' | 'gone' {
   return error instanceof ApiError && error.code === 'NOT_FOUND' ? 'gone' : 'error'

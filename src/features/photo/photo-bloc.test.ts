@@ -11,7 +11,7 @@ const photosIn = (kept: Map<string, Blob>) => ({
 /** A phone that keeps photos, and a server that can go away. */
 function openPhone() {
   const [kept, posted] = [new Map<string, Blob>(), new Map<string, Blob>()]
-  const server = { isAway: false, knowsIdea: true, got: [] as Blob[] }
+  const server = { isAway: false, refusal: undefined as string | undefined, got: [] as Blob[] }
   const phone = {
     openCamera: async () => ({
       close() {},
@@ -37,7 +37,7 @@ function openPhone() {
   }
   const save = async (photo: Blob) => {
     if (server.isAway) throw new ApiError('Away', 'offline')
-    if (!server.knowsIdea) throw new ApiError('This idea does not exist', 'refused', 'NOT_FOUND')
+    if (server.refusal) throw new ApiError('No', 'refused', server.refusal)
     return server.got.push(photo)
   }
   const remove = async () => {
@@ -101,13 +101,16 @@ it('keeps a photo that could not be posted, over a restart too, and posts it onc
   expect(again.state).toMatchObject({ status: 'ready', posted: null, postStatus: 'initial' })
 })
 
-it('keeps no photo of what was deleted meanwhile', async () => {
+it.each([
+  ['of what was deleted meanwhile', 'NOT_FOUND', 'gone'],
+  ['for a user who may not show any', 'FORBIDDEN', 'barred'],
+])('keeps no photo %s', async (_reason, refusal, outcome) => {
   const { open, kept, server } = openPhone()
   const photo = open()
   await photo.opened()
   await photo.photoTakeRequested()
-  server.knowsIdea = false
-  expect(await photo.photoSubmitted()).toBe('gone')
+  server.refusal = refusal
+  expect(await photo.photoSubmitted()).toBe(outcome)
   expect(kept.size).toBe(0)
 })
 

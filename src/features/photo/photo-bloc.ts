@@ -1,4 +1,4 @@
-import { failedStatus, type RequestOptions, throwUnlessApiError } from '../../core/api/api'
+import { failedStatus, isBarred, type RequestOptions, throwUnlessApiError } from '../../core/api/api'
 import type { TapOutcome } from '../../core/marks'
 import type { LoadStatus } from '../../core/models/load-status'
 import { cameraDevice, PhotoCameraBloc, type PhotoCameraState } from '../../core/photo-camera'
@@ -118,7 +118,7 @@ export class CraftPhotoBloc<Saved> extends PhotoCameraBloc<CraftPhotoState<Saved
   }
 
   /** After an `error` it waits for the next try, also on a page that was left. */
-  async photoSubmitted(): Promise<TapOutcome> {
+  async photoSubmitted(): Promise<TapOutcome | 'barred'> {
     const { photo, quarterTurns, postStatus } = this.state
     if (!photo || postStatus === 'loading' || postStatus === 'success') return 'saved'
     const { purpose } = this
@@ -136,10 +136,11 @@ export class CraftPhotoBloc<Saved> extends PhotoCameraBloc<CraftPhotoState<Saved
       this.#sounds.playSoundEffect(purpose.savedSound, 'lightImpact')
       return 'saved'
     } catch (error) {
-      const outcome = failedStatus(error)
-      this.emit({ postStatus: outcome, sentPercent: null })
+      const outcome = isBarred(error) ? 'barred' : failedStatus(error)
+      const isFinal = outcome !== 'error'
+      this.emit({ postStatus: isFinal ? 'gone' : 'error', sentPercent: null })
       throwUnlessApiError(error)
-      if (outcome === 'gone') await this.parts.waitingPhotos.forget(purpose.key)
+      if (isFinal) await this.parts.waitingPhotos.forget(purpose.key)
       return outcome
     }
   }

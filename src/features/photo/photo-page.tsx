@@ -61,16 +61,20 @@ export function PhotoPage<Saved>({
   useEffect(() => setStatusBar('#000'), [])
 
   const submit = async () => {
-    let outcome: TapOutcome = 'error'
+    let outcome: TapOutcome | 'barred' = 'error'
     try {
       outcome = await photo.photoSubmitted()
     } finally {
-      const failure = photo.isClosed
-        ? 'Your photo isn’t sent yet. Go back to its camera to try again'
-        : 'Something went wrong. Try again'
-      if (outcome !== 'saved') showToast(t(outcome === 'gone' ? words.gone : failure))
+      const failures = {
+        gone: words.gone,
+        barred: 'This account can no longer show anything to others',
+        error: photo.isClosed
+          ? 'Your photo isn’t sent yet. Go back to its camera to try again'
+          : 'Something went wrong. Try again',
+      } as const
+      if (outcome !== 'saved') showToast(t(failures[outcome]))
     }
-    if (outcome === 'gone' && !photo.isClosed) onClose()
+    if ((outcome === 'gone' || outcome === 'barred') && !photo.isClosed) onClose()
   }
   const choose = async () => {
     const file = await pickImage()

@@ -2,8 +2,12 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { ApiError } from '../../core/api/api'
 import { GetOrCreateUserProfile } from '../../core/session/operations.generated'
 import { offline, testServices } from '../../core/testing'
+import { showToast } from '../../design-system'
+import { EditProfileBloc } from './edit/edit-profile-bloc'
 import { UpdateUserProfile } from './operations.generated'
 import { UserProfileBloc } from './profile-bloc'
+
+vi.mock('../../design-system')
 
 beforeEach(() => {
   vi.useFakeTimers()
@@ -97,6 +101,27 @@ it('asks for a name once the user pauses, and says what is wrong with it', async
   // Whoever comes back to the field finds the name that they have.
   profile.usernameShown()
   expect(profile.state.usernameStatus).toBe('initial')
+})
+
+it('saves the name of whoever leaves right after typing it, or says why it can’t be', async () => {
+  const { server, profile } = await open()
+  const type = async (username: string) => {
+    const page = new EditProfileBloc(profile)
+    void profile.usernameTyped(username)
+    page.close()
+    await vi.advanceTimersByTimeAsync(0)
+  }
+  await type('frida')
+  expect(profile.state.user?.username).toBe('frida')
+  expect(showToast).not.toHaveBeenCalled()
+  await type('bob')
+  expect(showToast).toHaveBeenLastCalledWith('This name is already taken')
+  server.answer(UpdateUserProfile, () => {
+    throw new ApiError('Barred', 'refused', 'FORBIDDEN')
+  })
+  await type('me.again')
+  expect(showToast).toHaveBeenLastCalledWith('This account can no longer show anything to others')
+  expect(profile.state.user?.username).toBe('frida')
 })
 
 it('saves a name that failed when the server is back', async () => {

@@ -1,4 +1,4 @@
-import { ApiError, photoBeside, type RequestOptions, throwUnlessApiError } from '../../core/api/api'
+import { ApiError, isBarred, photoBeside, type RequestOptions, throwUnlessApiError } from '../../core/api/api'
 import type { UpdateUserProfileMutationVariables } from '../../core/api/types.generated'
 import { inOrder } from '../../core/in-order'
 import { isEqual } from '../../core/is-equal'
@@ -29,8 +29,19 @@ interface UserProfileState {
   /** Of the newest load; a failed one keeps the user that was known. */
   readonly status: LoadStatus
   readonly user: UserProfile | null
-  /** `refused`: no name could be this one. `failed`: it is not known, and asked again when the server is back. */
-  readonly usernameStatus: 'initial' | 'checking' | 'saved' | 'empty' | 'taken' | 'refused' | 'failed'
+  /**
+   * `refused`: no name could be this one. `barred`: the user may not choose any. `failed`: it is not known, and asked
+   * again when the server is back.
+   */
+  readonly usernameStatus:
+    | 'initial'
+    | 'checking'
+    | 'saved'
+    | 'empty'
+    | 'taken'
+    | 'refused'
+    | 'barred'
+    | 'failed'
   readonly isPictureUpdating: boolean
   /** How much of a new picture has left, when that takes its time; null when there is nothing to wait for. */
   readonly sentPercent: number | null
@@ -64,6 +75,8 @@ export class UserProfileBloc extends LoadingHolder<UserProfileState> {
   })
   readonly #newestName = this.newest()
   #typedName = ''
+  /** The user types no further. */
+  #endPause = () => {}
   readonly #inOrder = inOrder()
 
   constructor(services: Use<'api' | 'events'>) {
@@ -123,14 +136,15 @@ export class UserProfileBloc extends LoadingHolder<UserProfileState> {
     this.#typedName = username
     this.emit({ usernameStatus: username ? 'checking' : 'empty' })
     if (!username) return
-    await wait(typingPause)
+    await Promise.race([wait(typingPause), new Promise<void>((resolve) => (this.#endPause = resolve))])
     if (!isNewest()) return
     const usernameStatus = await this.#change({ username }).then(() => 'saved' as const, statusOfRefusal)
     if (isNewest()) this.emit({ usernameStatus })
   }
 
-  /** Gives whether the name that was typed last holds, as soon as that is known. */
+  /** Gives whether the name that was typed last holds, as soon as that is known: nothing more is typed. */
   usernameDecided(): Promise<boolean> {
+    this.#endPause()
     return new Promise((resolve) => {
       const look = () => {
         const { usernameStatus } = this.state
@@ -199,8 +213,9 @@ export class UserProfileBloc extends LoadingHolder<UserProfileState> {
   }
 }
 
-function statusOfRefusal(error: unknown): 'taken' | 'refused' | 'failed' {
+function statusOfRefusal(error: unknown): 'taken' | 'refused' | 'barred' | 'failed' {
   throwUnlessApiError(error)
   if (error.kind !== 'refused') return 'failed'
+  if (isBarred(error)) return 'barred'
   return error.message.includes('already exists') ? 'taken' : 'refused'
 }

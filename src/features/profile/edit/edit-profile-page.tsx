@@ -16,12 +16,13 @@ import {
 import { countryName, useLanguage, useText } from '../../../l10n'
 import type { UserProfileBloc } from '../profile-bloc'
 import { openCountries } from './country-sheet'
+import type { EditProfileBloc } from './edit-profile-bloc'
 import styles from './edit-profile-page.module.css'
 import { NameField } from './name-field'
 import { changePicture, PicturePicker } from './picture-picker'
 import { useNameRefusal } from './use-name-refusal'
 
-export function EditProfilePage({ profile }: { profile: UserProfileBloc }) {
+export function EditProfilePage({ edit: { profile } }: { edit: EditProfileBloc }) {
   const t = useText()
   const navigator = useNavigator()
   const { user, status } = useStateOf(profile)

@@ -1,3 +1,4 @@
+import { isBarred, throwUnlessApiError } from '../../../core/api/api'
 import { useStateOf } from '../../../core/use-state-of'
 import {
   AppImage,
@@ -8,10 +9,10 @@ import {
   MessageBlock,
   openActionMenu,
   Pressable,
-  worked,
+  showToast,
 } from '../../../design-system'
 import { text, useText } from '../../../l10n'
-import { preparePhoto } from '../../../platform/photo'
+import { preparePhoto, UnreadablePhoto } from '../../../platform/photo'
 import { pickImage } from '../../../platform/pick-image'
 import type { UserProfileBloc } from '../profile-bloc'
 import styles from './picture-picker.module.css'
@@ -56,7 +57,20 @@ export function PicturePicker({ profile, pictureUrl, drawnUrl, className }: Pict
 export async function changePicture(profile: UserProfileBloc): Promise<void> {
   const file = await choosePicture(!!profile.state.user?.pictureUrl)
   if (file === undefined) return
-  await worked(profile.updatePicture(file && shrink(file)))
+  try {
+    await profile.updatePicture(file && shrink(file))
+  } catch (error) {
+    const t = text()
+    if (error instanceof UnreadablePhoto) return showToast(t('This photo can’t be opened'))
+    showToast(
+      t(
+        isBarred(error)
+          ? 'This account can no longer show anything to others'
+          : 'Something went wrong. Try again',
+      ),
+    )
+    throwUnlessApiError(error)
+  }
 }
 
 /** Gives `null` when the user wants none any more, and nothing when they turn back. */
