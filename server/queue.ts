@@ -17,13 +17,15 @@ export class Rota {
     let chosen: Waiting | undefined
     let least = [Infinity, Infinity] as const
     for (const one of waiting) {
-      const [address, account] = keysOf(one).map((key) => this.#last.get(key) ?? 0) as [number, number]
-      if (address > least[0] || (address === least[0] && account >= least[1])) continue
+      const address = this.#last.get(one.address) ?? 0
+      if (address > least[0]) continue
+      const account = this.#last.get(accountKey(one)) ?? 0
+      if (address === least[0] && account >= least[1]) continue
       chosen = one
       least = [address, account]
     }
     this.#turns++
-    if (chosen) for (const key of keysOf(chosen)) this.#last.set(key, this.#turns)
+    if (chosen) this.#last.set(chosen.address, this.#turns).set(accountKey(chosen), this.#turns)
     return chosen
   }
 
@@ -33,8 +35,8 @@ export class Rota {
   }
 }
 
-function keysOf({ address, account }: Sender): string[] {
-  return [address, `${address} ${account}`]
+function accountKey({ address, account }: Sender): string {
+  return `${address} ${account}`
 }
 
 interface Place extends Sender {

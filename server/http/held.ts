@@ -11,7 +11,10 @@ const silence = 1000
 /** In milliseconds: after that a body is let in, however many come from its address. */
 const longestWait = 50_000
 
-interface Share extends Sender {
+interface Share {
+  readonly address: string
+  /** With its address. */
+  readonly account: string
   /** In bytes. */
   readonly size: number
   /** With what is still to come. */
@@ -79,8 +82,10 @@ export class Held {
   }
 
   /** In place of what the request has held before. */
-  hold(request: IncomingMessage, { address, account }: Sender, size: number, whole = size): void {
+  hold(request: IncomingMessage, sender: Sender, size: number, whole = size): void {
     this.free(request)
+    const { address } = sender
+    const account = `${address} ${sender.account}`
     const share = { address, account, size, whole, movedAt: performance.now() }
     this.#shares.set(request, share)
     this.#add(share, size)
@@ -125,7 +130,7 @@ export class Held {
     let most = 0
     for (const [request, { address, account, size, movedAt }] of this.#shares) {
       if (movedAt === Infinity || !size) continue
-      const held = this.#sum(address) + Math.max(this.#sum(`${address} ${account}`), this.most / 16)
+      const held = this.#sum(address) + Math.max(this.#sum(account), this.most / 16)
       if (held <= most) continue
       found = request
       most = held
@@ -133,16 +138,16 @@ export class Held {
     return found
   }
 
-  #weigh({ address, account }: Sender): number {
-    return this.#sum(address) + this.#sum(`${address} ${account}`)
+  #weigh({ address, account }: Share): number {
+    return this.#sum(address) + this.#sum(account)
   }
 
   #sum(key: string): number {
     return this.#sums.get(key) ?? 0
   }
 
-  #add({ address, account }: Sender, size: number): void {
-    for (const key of ['', address, `${address} ${account}`]) {
+  #add({ address, account }: Share, size: number): void {
+    for (const key of ['', address, account]) {
       const sum = this.#sum(key) + size
       if (sum) this.#sums.set(key, sum)
       else this.#sums.delete(key)

@@ -46,7 +46,7 @@ const longestPause = 60_000
 /** Two photos as large as they may be, which is what a phone sends at once. */
 const usuallyHeld = 60 * 1024 * 1024
 /** Browsers wait for an answer before they ask again on the same connection. */
-const mostAhead = 100
+const mostAhead = 10
 
 export async function listen(options: ListenOptions): Promise<Listener> {
   const held = new Held(options.mostHeld ?? usuallyHeld)
