@@ -17,6 +17,14 @@ export function wasHereBefore(): boolean {
   return /(^|; )here=1/.test(document.cookie)
 }
 
+/**
+ * Whether an iPhone has opened the app from its home screen, where it has a storage of its own and no way back from other
+ * pages; undefined on other phones.
+ */
+export function isOnHomeScreen(): boolean | undefined {
+  return (navigator as { standalone?: boolean }).standalone
+}
+
 interface ClientHints {
   getHighEntropyValues(names: readonly string[]): Promise<Partial<Record<string, string>>>
 }

@@ -10,8 +10,9 @@ export function optionsOf({ title, body, data }: ShownNotification): Notificatio
   return { body, data, icon: '/icons/icon-192.png', tag: JSON.stringify([title, body, data]) }
 }
 
-export function notificationPermission(): NotificationPermission {
-  return 'Notification' in globalThis ? Notification.permission : 'denied'
+/** `missing`: iPhones have notifications only for apps on the home screen. */
+export function notificationPermission(): NotificationPermission | 'missing' {
+  return 'Notification' in globalThis ? Notification.permission : 'missing'
 }
 
 /** To be called in the handler of a tap. Who has refused once is not asked again by the browser. */

@@ -1,3 +1,5 @@
+import { isOnHomeScreen } from './device'
+
 export type ShareOutcome = 'shared' | 'cancelled' | 'copied' | 'saved'
 
 /** Whether the device has a share sheet that takes links; many desktops have none. */
@@ -21,6 +23,13 @@ export async function shareFile(file: File, text?: string): Promise<ShareOutcome
     return 'saved'
   }
   return share({ files: [file], text })
+}
+
+/** On iPhones only their own dialog has "Save Image": a download goes to the files, or lies over the app for good. */
+export async function savePicture(file: File): Promise<ShareOutcome> {
+  if (isOnHomeScreen() !== undefined) return shareFile(file)
+  saveFile(file)
+  return 'saved'
 }
 
 export function copyText(text: string): Promise<void> {

@@ -18,7 +18,7 @@ declare module '../events' {
 }
 
 interface PushNotificationState {
-  readonly permission: NotificationPermission
+  readonly permission: ReturnType<typeof notificationPermission>
   /** Allowed, and not switched off again. */
   readonly isOn: boolean
 }

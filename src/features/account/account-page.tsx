@@ -100,7 +100,11 @@ async function changeNotifications({ services: { push } }: AccountBloc): Promise
   await openDialog((close) => (
     <Dialog
       title={t('Notifications')}
-      text={t('Allow notifications for this page in your browser’s settings')}
+      text={t(
+        permission === 'missing'
+          ? 'Your phone shows them only for apps on the home screen. Sign in first, then tap Share and “Add to Home Screen”'
+          : 'Allow notifications for this page in your browser’s settings',
+      )}
     >
       <Cell isCentred onClick={() => close()}>
         {t('Close')}

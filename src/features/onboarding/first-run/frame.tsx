@@ -7,7 +7,7 @@ interface FirstRunFrameProps {
   /** Counted from 1. */
   step: number
   title: string
-  text?: string
+  text?: ReactNode
   onBack?: () => void
   /** What the mascot does while the step is shown. */
   mascot: MascotStep

@@ -10,6 +10,7 @@ import {
   Video,
 } from '../../../design-system'
 import { useText } from '../../../l10n'
+import { isOnHomeScreen } from '../../../platform/device'
 import type { FirstRunBloc } from './first-run-bloc'
 import { FirstRunFrame } from './frame'
 import mp4 from './media/welcome.mp4'
@@ -43,6 +44,9 @@ export function WelcomeStep({ firstRun, onTools, onToolsByCode }: WelcomeStepPro
       <FirstRunFrame
         step={1}
         title={t('Welcome to Stavlin — an\u00a0app that makes playing with bricks more fun!')}
+        text={
+          isOnHomeScreen() && t('Signed in before? Do so again in your profile, and all your things are back')
+        }
         mascot={watching}
         button={
           <PrimaryButton wide onClick={() => firstRun.nextTapped()}>

@@ -14,7 +14,7 @@ import {
   showToast,
 } from '../../../design-system'
 import { type Text, text, useText } from '../../../l10n'
-import { copyText, saveFile, shareFile, type ShareOutcome } from '../../../platform/share-out'
+import { copyText, savePicture, shareFile, type ShareOutcome } from '../../../platform/share-out'
 import { sayLinkCopied } from '../say-link-copied'
 import { copyHashtag, hashtag } from './hashtag'
 import type { ShareForm } from './paint'
@@ -79,10 +79,6 @@ function ShareSheet({ post, onDone }: { post: SharedPost; onDone: () => void }) 
     }
     setBusy(false)
   }
-  const save = async (photo: Blob) => {
-    saveFile(photoFile(photo))
-    return 'saved' as const
-  }
   const copy = async (address: string) => {
     await copyText(address)
     sayLinkCopied()
@@ -120,7 +116,7 @@ function ShareSheet({ post, onDone }: { post: SharedPost; onDone: () => void }) 
         <Pressable
           className={styles.target}
           disabled={!photo}
-          onClick={() => photo && void run(() => save(photo))}
+          onClick={() => photo && void run(() => savePicture(photoFile(photo)))}
         >
           <span className={styles.icon}>
             <Icon name="download-m" size={24} colour="var(--icon)" />
