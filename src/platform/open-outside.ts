@@ -12,7 +12,8 @@ export function openOutside(address: string): boolean {
   }
   const link = document.createElement('a')
   link.href = address
-  link.target = '_blank'
+  // Beside another app, such as for a mail, an empty window would stay.
+  if (link.protocol !== 'mailto:') link.target = '_blank'
   link.rel = 'noopener noreferrer'
   link.click()
   return true

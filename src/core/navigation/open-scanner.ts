@@ -22,7 +22,7 @@ export function openScanner(
   args: ScannerArguments,
   place: 'workshop' | 'over' | 'instead' = 'workshop',
 ): void {
-  void askForMotionSensor()
+  if (!args.isDemo) void askForMotionSensor()
   if (place === 'instead') return void navigator.replace('/scanner', args)
   if (place === 'over') return void navigator.push('/scanner', args)
   navigator.popToFirst('workshop')

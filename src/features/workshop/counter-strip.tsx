@@ -11,12 +11,14 @@ interface CounterStripProps {
 export function CounterStrip({ count, label, onTap }: CounterStripProps) {
   return (
     <Pressable className={styles.strip} aria-label={`${count} ${label}`} onClick={onTap}>
-      <span className={styles.digits} aria-hidden>
-        {[...String(count)].map((digit, index) => (
-          <span key={index}>{digit}</span>
-        ))}
+      <span className={styles.line} aria-hidden>
+        <span className={styles.digits}>
+          {[...String(count)].map((digit, index) => (
+            <span key={index}>{digit}</span>
+          ))}
+        </span>
+        {label}
       </span>
-      <span aria-hidden>{label}</span>
     </Pressable>
   )
 }

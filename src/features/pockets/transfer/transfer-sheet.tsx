@@ -1,18 +1,12 @@
 import { encodeQR } from 'qr'
 import { useMemo } from 'react'
 import { countParts, type ScanSummary } from '../../../core/models/scan-summary'
+import { LoadedBloc } from '../../../core/loaded'
 import type { Use } from '../../../core/services'
 import { onChange } from '../../../core/state-holder'
 import { webAddress } from '../../../core/settings/app-config'
-import {
-  AppImage,
-  Icon,
-  type IconName,
-  openSheet,
-  PrimaryButton,
-  showFailure,
-  worked,
-} from '../../../design-system'
+import { useHolder } from '../../../core/use-state-of'
+import { AppImage, Icon, type IconName, openSheet, PrimaryButton, showFailure } from '../../../design-system'
 import { text, useText } from '../../../l10n'
 import { shareLink } from '../../../platform/share-out'
 import { sayLinkCopied } from '../../share'
@@ -24,7 +18,7 @@ interface Transfer {
   readonly pockets: readonly ScanSummary[]
 }
 
-type Services = Use<'api' | 'config' | 'scans' | 'userParts'>
+type Services = Use<'api' | 'config' | 'events' | 'scans' | 'userParts'>
 
 /** In milliseconds: how often it looks whether the pockets have gone. */
 const pause = 3000
@@ -56,7 +50,7 @@ export async function openTransferSheet(services: Services, transfer: Transfer):
 
 function TransferSheet({ services, exportId, pockets }: Transfer & { services: Services }) {
   const t = useText()
-  const { api, config } = services
+  const { api, config, events } = services
   // Whoever opens it takes the pockets over.
   const link = webAddress(config, 'export', exportId)
   const code = useMemo(
@@ -65,12 +59,19 @@ function TransferSheet({ services, exportId, pockets }: Transfer & { services: S
   )
   const bricks = countParts(pockets)
 
-  const share = async (address: Promise<string>) => {
-    if (!(await worked(address))) return
-    const outcome = await shareLink(await address).catch(showFailure)
+  // Asked for ahead: Safari lets a page copy in the tap itself only.
+  const preview = useHolder(() => new LoadedBloc(events, () => fetchExportPreviewId(api, exportId)))
+
+  const share = async (address: string) => {
+    const outcome = await shareLink(address).catch(showFailure)
     if (outcome === 'copied') sayLinkCopied()
   }
-  const preview = async () => webAddress(config, 'offer', await fetchExportPreviewId(api, exportId))
+  const sharePreview = async () => {
+    if (!preview.state.data) await preview.load()
+    const { data } = preview.state
+    if (data) await share(webAddress(config, 'offer', data))
+    else showFailure()
+  }
 
   return (
     <div className={styles.sheet}>
@@ -98,10 +99,10 @@ function TransferSheet({ services, exportId, pockets }: Transfer & { services: S
         )}
       </Line>
       <div className={styles.actions}>
-        <PrimaryButton icon="transfer_icon_m" onClick={() => void share(Promise.resolve(link))}>
+        <PrimaryButton icon="transfer_icon_m" onClick={() => void share(link)}>
           {t('Transfer')}
         </PrimaryButton>
-        <PrimaryButton tone="white" icon="link-m" onClick={() => void share(preview())}>
+        <PrimaryButton tone="white" icon="link-m" onClick={() => void sharePreview()}>
           {t('Preview')}
         </PrimaryButton>
       </div>
