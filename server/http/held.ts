@@ -89,7 +89,7 @@ export class Held {
     const share = { address, account, size, whole, movedAt: performance.now() }
     this.#shares.set(request, share)
     this.#add(share, size)
-    while (this.#weigh(share) + this.#sum('') > 3 * this.most) {
+    while (this.#sum(account) + this.#sum(address) + this.#sum('') > 3 * this.most) {
       const silent = this.#findLargest()
       if (!silent) return
       this.free(silent)
@@ -136,10 +136,6 @@ export class Held {
       most = held
     }
     return found
-  }
-
-  #weigh({ address, account }: Share): number {
-    return this.#sum(address) + this.#sum(account)
   }
 
   #sum(key: string): number {

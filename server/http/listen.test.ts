@@ -42,6 +42,17 @@ test('holds only so much of what is sent: who falls silent has to go', async () 
   await listener.close()
 })
 
+test('goes on without those who send each byte by itself', async () => {
+  const listener = await listen(usual)
+  for (const method of ['POST', 'GET']) {
+    const begin = `${method} / HTTP/1.1\r\nHost: a\r\nTransfer-Encoding: chunked\r\n\r\n`
+    let isGone = false
+    await connect(listener.port, begin + '1\r\nx\r\n'.repeat(5000), () => (isGone = true))
+    await expect.poll(() => isGone, { message: method }).toBe(true)
+  }
+  await listener.close()
+})
+
 test('loses no photo of a class that sends them all at once, from one address', async () => {
   const listener = await listen(usual)
   const send = async (_: unknown, phone: number) => {
