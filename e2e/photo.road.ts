@@ -64,7 +64,7 @@ test('a photo is saved as large as it was posted, wherever it is shared from', a
   const download = page.waitForEvent('download')
   const sheet = page.getByRole('dialog')
   await expect(sheet).toContainText('#stavlinapp')
-  // Nobody is there who could.
+  // We have no page elsewhere that could show it.
   await expect(sheet).not.toContainText('are featured')
   await sheet.getByRole('button', { name: 'Save' }).tap()
   const saved = await sharp(await (await download).path()).metadata()

@@ -7,7 +7,7 @@ import styles from './review-mark.module.css'
 export function ReviewMark({ status, isShort }: { status: CraftReviewStatus; isShort?: boolean }) {
   const t = useText()
   if (status === 'APPROVED') return null
-  const isHidden = status === 'BLOCKED'
+  const isHidden = status !== 'PENDING'
   const text = isHidden ? t('Only me') : t('Public soon')
   return (
     <FrostedBox
