@@ -24,8 +24,7 @@ function start(stored = new Map<string, string>()) {
   const sentAs: string[] = []
   const events = new AppEventBus()
   const heard: (keyof AppEvents)[] = []
-  for (const name of ['AuthFlowReset', 'AccountChanged', 'SignInFlowFinished', 'UserChanged'] as const)
-    events.on(name, () => heard.push(name))
+  for (const name of ['AccountChanged', 'UserChanged'] as const) events.on(name, () => heard.push(name))
   const session = {
     uid: 'account',
     onReplaced: () => {},
@@ -105,7 +104,7 @@ it.each(['signOutRequested', 'deleteAccountRequested'] as const)(
     server.user = 'ann'
     await auth[leave]()
     expect(auth.state).toMatchObject({ leaveStatus: 'success', userId: 'bob' })
-    expect(heard).toEqual(['AuthFlowReset', 'AccountChanged', 'SignInFlowFinished', 'UserChanged'])
+    expect(heard).toEqual(['AccountChanged', 'UserChanged'])
     expect(profile).toMatchObject({ stavlin_user_id: 'bob' })
     expect(new Set(sentAs)).toEqual(new Set(['account']))
   },

@@ -21,9 +21,8 @@ declare module '../events' {
     PileInPocket: { pocket: number }
     /** An earlier user of this phone, whom the server hadn't known for a while. */
     UserIsBack: object
+    /** Somebody has signed in, or has left. `UserChanged` follows. */
     AccountChanged: { signedOut: boolean }
-    AuthFlowReset: object
-    SignInFlowFinished: object
   }
 }
 
@@ -207,16 +206,9 @@ export class AuthBloc extends StateHolder<AuthState> {
       is_anonymous: String(this.state.isAnonymous),
     })
     if (from && from !== userId) events.send('ProfilesMerged', { from, to: userId })
-    this.#announce(false)
+    events.send('AccountChanged', { signedOut: false })
     events.send('UserChanged', {})
     if (pocket) events.send('PileInPocket', { pocket })
-  }
-
-  #announce(signedOut: boolean): void {
-    const { events } = this.#services
-    events.send('AuthFlowReset', {})
-    events.send('AccountChanged', { signedOut })
-    events.send('SignInFlowFinished', {})
   }
 
   #reportUser(): void {
@@ -249,7 +241,7 @@ export class AuthBloc extends StateHolder<AuthState> {
 
   /** The new user is known, and nobody has heard of them yet: first all learn that the old one has gone. */
   #left(uid: string, userId: string): void {
-    const { session, analytics } = this.#services
+    const { session, events, analytics } = this.#services
     const now = this.state
     const { uid: newUid = '' } = session
     analytics.logAnalyticsEvent('user_profile_logout', {
@@ -267,7 +259,7 @@ export class AuthBloc extends StateHolder<AuthState> {
       is_anonymous: String(now.isAnonymous),
     })
     this.emit({ leaveStatus: 'success' })
-    this.#announce(true)
+    events.send('AccountChanged', { signedOut: true })
   }
 
   /** Until it succeeds the app goes on with what it knows of the user. */

@@ -38,7 +38,7 @@ function startApp(kept = new Map<string, string>()) {
   })
   server.answer(MergeProfiles, () => ({ merge_profiles: { target_user: { id: 'frida' } } }))
   const heard: (keyof AppEvents)[] = []
-  for (const name of ['UserChanged', 'ProfilesMerged', 'SignInFlowFinished'] as const)
+  for (const name of ['UserChanged', 'ProfilesMerged', 'AccountChanged'] as const)
     server.events.on(name, () => heard.push(name))
 
   let stored = () => {}
@@ -99,7 +99,7 @@ it('brings along what the anonymous user had, and only then changes the user', a
     { sourceToken: 'guest-token', targetToken: 'frida-token' },
   ])
   expect(app.auth.state).toMatchObject({ userId: 'frida', isAnonymous: false, signInStatus: 'success' })
-  expect(app.heard).toEqual(['ProfilesMerged', 'SignInFlowFinished', 'UserChanged'])
+  expect(app.heard).toEqual(['ProfilesMerged', 'AccountChanged', 'UserChanged'])
   expect(pileMoved).toHaveBeenCalledExactlyOnceWith({ pocket: 3 })
   expect(app.session).toMatchObject({ uid: 'a', provider: 'google', hasNext: false })
 

@@ -59,7 +59,7 @@ function SignIn({ services, onDone }: { services: SignInServices; onDone: () => 
   const consent = useReplay<HTMLLabelElement>('shake', reminders)
 
   const close = useEffectEvent(onDone)
-  useEffect(() => events.on('SignInFlowFinished', () => close()), [events])
+  useEffect(() => events.on('AccountChanged', () => close()), [events])
   useEffect(
     () =>
       onChange(
