@@ -72,14 +72,12 @@ export async function addBox(
   given: PomScanPartBboxInput,
   partId: string = randomUUID(),
 ): Promise<Piece | undefined> {
-  const { account, db, pictures, recogniser, limits } = context
+  const { db, pictures, recogniser, limits } = context
   if (partId.length > longestId) throw badInput('This is no id of a part')
   const box = checkBox(given)
   const scan = ownScan(context, scanId)
   limits.newBox(context)
-  const found = await limits.inTurn(account, async () =>
-    recogniser.recogniseBox(await pictures.readPhoto(scan.photo), box, context),
-  )
+  const found = await recogniser.recogniseBox(await pictures.readPhoto(scan.photo), box, context)
   // Meanwhile the scan may have been deleted or given away.
   ownScan(becomeUserNow(context), scanId)
   db.transaction(() => {
