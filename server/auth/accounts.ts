@@ -39,7 +39,7 @@ export class Accounts {
         provider,
         subject,
       )
-      if (known) return this.#open(known.user_id)
+      if (known) return this.#openBeside(account, known.user_id)
       const current = this.userOf(account)
       const user = hasIdentity(this.db, current) ? createUser(this.db, this.now()) : current
       this.db.run(
@@ -48,7 +48,7 @@ export class Accounts {
         subject,
         user,
       )
-      return this.#open(user)
+      return this.#openBeside(account, user)
     })
   }
 
@@ -106,11 +106,23 @@ export class Accounts {
   delete(account: string): void {
     this.db.transaction(() => {
       const user = this.knownUserOf(account)
-      this.db.run('delete from accounts where id = ?', account)
+      this.db.run(
+        `delete from accounts where id = ?1 or user_id is ?2
+           and (moved_to = ?1 or id = (select moved_to from accounts where id = ?1))`,
+        account,
+        user ?? null,
+      )
       if (!user || hasIdentity(this.db, user)) return
       if (!this.db.get('select 1 from accounts where user_id = ?', user))
         this.db.run('delete from users where id = ?', user)
     })
+  }
+
+  /** Whoever signs in has two on the same phone. They become one user's, and end together. */
+  #openBeside(account: string, user: string): Session {
+    const session = this.#open(user)
+    this.db.run('update accounts set moved_to = ? where id = ?', session.uid, account)
+    return session
   }
 
   #open(user: string | null, phone = newCode()): Session {

@@ -82,7 +82,7 @@ test('whoever signs in stays who they are, and is found again from another devic
   // Signing out ends the session, not the user.
   const headers = { authorization: `Bearer ${second.token}` }
   await fetch(`${server.url}/auth/account`, { method: 'DELETE', headers })
-  await expect(userOf(second)).rejects.toThrow('UNRECOGNIZED')
+  for (const ended of [second, tablet]) await expect(userOf(ended)).rejects.toThrow('UNRECOGNIZED')
   expect((await userOf(first)).id).toBe(before.id)
 
   // Somebody else on the same phone doesn't become the same user.

@@ -135,7 +135,6 @@ export class Session {
     await this.#renewalEnded()
     this.#keep({ ...this.#stored!, provider, email })
     this.preferences.remove(nextSessionPreference)
-    void this.#end(token).catch(() => {})
   }
 
   get #stored(): StoredSession | null {
