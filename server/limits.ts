@@ -1,4 +1,4 @@
-import { statfs } from 'node:fs/promises'
+import { statfsSync } from 'node:fs'
 import { GraphQLError } from 'graphql'
 import { readConfig } from './config'
 import type { Sender } from './queue'
@@ -36,14 +36,14 @@ export class Limits {
     this.#countBoth('posts', sender, this.#most.posts, hour)
   }
 
-  async newPhoto(sender: Sender): Promise<void> {
+  newPhoto(sender: Sender): void {
     this.#countBoth('photos', sender, this.#most.photos, hour)
-    await this.findSpace()
+    this.findSpace()
   }
 
   /** For what takes some. The last of the disk is for names and accounts, without which nobody could do anything. */
-  async findSpace(): Promise<void> {
-    const { bavail, bsize } = await statfs(this.settings.dataFolder)
+  findSpace(): void {
+    const { bavail, bsize } = statfsSync(this.settings.dataFolder)
     if ((bavail * bsize) / 1e6 < this.#most.freeMegabytes)
       throw refusal('NO_SPACE', 'There is no space for more at the moment')
   }
@@ -77,7 +77,9 @@ export class Limits {
 
   /** Who likes and dislikes a photo by turns lets its author's phone ring once, and any number of strangers not all day. */
   mayRing(user: string, activity: string): boolean {
-    return this.#add('news', activity, hour) === 1 && this.#add('rings', user, hour) <= mostRings
+    if (this.#add('rings', user, hour, 0) === mostRings || this.#add('news', activity, hour) > 1) return false
+    this.#add('rings', user, hour)
+    return true
   }
 
   get #most(): typeof usual {
@@ -96,12 +98,12 @@ export class Limits {
   }
 
   /** Gives how often it has happened in this hour or minute. */
-  #add(what: string, who: string, time: number): number {
+  #add(what: string, who: string, time: number, times = 1): number {
     const now = this.now().getTime()
     if (this.#hour !== Math.floor(now / hour)) this.#counts.clear()
     this.#hour = Math.floor(now / hour)
     const key = `${what} ${Math.floor(now / time)} ${who}`
-    const count = (this.#counts.get(key) ?? 0) + 1
+    const count = (this.#counts.get(key) ?? 0) + times
     this.#counts.set(key, count)
     return count
   }

@@ -15,6 +15,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import sharp from 'sharp'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { ToggleFollowUser } from '../src/features/community/operations.generated'
 import { TogglePomFavorite } from '../src/features/ideas/operations.generated'
 import { SaveUserCraft } from '../src/features/photo/operations.generated'
 import { SavePuzzleSolution } from '../src/features/puzzles/operations.generated'
@@ -264,6 +265,7 @@ describe('a running server', () => {
 test('lets nobody fill the disk, and says so', async () => {
   const server = await startTestServer()
   const client = await server.signIn()
+  const { user } = (await client.send('{ user { id } }')).data as { user: { id: string } }
   mkdirSync(join(server.dataFolder, 'config'))
   const limit = (limits: object) =>
     writeFileSync(join(server.dataFolder, 'config/limits.json'), JSON.stringify(limits))
@@ -279,7 +281,8 @@ test('lets nobody fill the disk, and says so', async () => {
     client.ask(SavePuzzleSolution, { puzzleId: id, clientHints, width: 327 })
   await expect(save('{}')).rejects.toThrow('NO_SPACE')
   await save()
-  limit({ accounts: 2 })
+  await expect((await server.signIn()).ask(ToggleFollowUser, { userId: user.id })).rejects.toThrow('NO_SPACE')
+  limit({ accounts: 3 })
   const signIn = async () => (await fetch(`${server.url}/auth/anonymous`, { method: 'POST' })).status
   expect([await signIn(), await signIn()]).toEqual([200, 429])
   await server.close()
@@ -291,7 +294,7 @@ test('counts accounts, not those who share an address with a whole school', asyn
   for (let number = 0; number < 1000; number++) {
     limits.newAccount('1.2.3.4')
     for (let times = 0; times < 2; times++) limits.newPost(pupil(number))
-    await expect(limits.newPhoto(pupil(number))).resolves.toBeUndefined()
+    limits.newPhoto(pupil(number))
   }
   const flood = () => Array.from({ length: 1000 }, () => limits.newBox(pupil('greedy')))
   expect(flood).toThrow('too often')

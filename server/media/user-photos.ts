@@ -39,7 +39,7 @@ export class UserPhotos {
 /** For a row that names it at once. Whose account was deleted meanwhile leaves nothing behind. */
 export async function keepPhotoOf(context: Context, photo: Uint8Array): Promise<PicturePath> {
   const { limits, pictures } = context
-  await limits.newPhoto(context)
+  limits.newPhoto(context)
   const path = await pictures.keepPhoto(photo, context)
   try {
     becomeUserNow(context)

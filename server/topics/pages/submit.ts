@@ -76,7 +76,7 @@ export const submitRoutes: Route[] = [
       let picture: string
       try {
         limits.newPost(sender)
-        await limits.newPhoto(sender)
+        limits.newPhoto(sender)
         picture = await pictures.keepPhoto(form.photo, sender)
       } catch (error) {
         const code = error instanceof GraphQLError && error.extensions.code

@@ -20,6 +20,7 @@ export interface Activity {
 export function tell(context: Context, user: string, key: PomActivityKey, subject: string): void {
   const { db, userId, push, limits, now } = context
   if (user === userId) return
+  limits.findSpace()
   db.run(
     'insert or replace into activities (id, user_id, actor_id, key, subject, happened_at) values (?, ?, ?, ?, ?, ?)',
     randomUUID(),

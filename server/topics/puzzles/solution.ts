@@ -38,7 +38,7 @@ export async function saveSolution(
   const { db, pictures, limits, now } = context
   const { puzzle_id: id, image, progress, client_hints: hints } = changes
   if (hints != null && !isObject(hints)) throw badInput('The hints are no JSON object')
-  if (hints != null) await limits.findSpace()
+  if (hints != null) limits.findSpace()
   const photo = image == null ? null : await keepPhotoOf(context, sentPhoto(context, image))
   const removes = image == null && progress == null && hints == null
 
