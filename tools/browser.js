@@ -16,6 +16,11 @@ export function findBrowser() {
     .find(existsSync)
 }
 
+/** The engine of iPhones' browsers, and a screen for it: Debian's packages `webkit2gtk-driver` and `xvfb`. */
+export const hasWebKit = ['WebKitWebDriver', 'Xvfb'].every((name) =>
+  places.some((place) => existsSync(join(place, name))),
+)
+
 /** Undefined stands for the test tool's own browser. */
 export function installBrowser() {
   const found = findBrowser()

@@ -2,7 +2,7 @@
 import { spawn, spawnSync } from 'node:child_process'
 import { mkdirSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
-import { installBrowser } from './browser.js'
+import { hasWebKit, installBrowser } from './browser.js'
 import { build, install, root, run, tool } from './prepare.js'
 
 const results = join(root, 'test-results')
@@ -45,6 +45,10 @@ const road = read('roads.json', ({ stats, suites }) => [
   suites.flatMap(repeated),
 ])
 for (const name of road[2] ?? []) console.log(`\nPassed only when it was repeated: ${name}`)
+if (!hasWebKit)
+  console.log(
+    '\nPassed over: the roads in WebKit, as on iPhones. They need Debian’s webkit2gtk-driver and xvfb.',
+  )
 console.log(`\n${unit[0] + road[0]} passed, ${unit[1] + road[1]} failed`)
 process.exit(checks.every(Boolean) && roads ? 0 : 1)
 

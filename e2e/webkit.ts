@@ -1,0 +1,150 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { type AddressInfo, createServer } from 'node:net'
+import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import { test as base, expect } from '@playwright/test'
+import type { LanguageCode } from '../src/l10n'
+import { hasWebKit } from '../tools/browser.js'
+import { runFolder } from './run-folder'
+
+type Element = Readonly<Record<string, string>>
+
+/** The app in WebKit, the engine of every browser on iPhones. The test tool can't drive Debian's, so we ask it ourselves. */
+class Phone {
+  constructor(
+    private readonly session: string,
+    private readonly server = '',
+  ) {}
+
+  /** By the WebDriver protocol. */
+  async ask<Answer>(method: string, command = '', body?: object): Promise<Answer> {
+    const answer = await fetch(this.session + command, { method, body: body && JSON.stringify(body) })
+    const { value } = (await answer.json()) as { value: Answer & { error?: string; message?: string } }
+    if (value?.error) throw new Error(`${value.error}: ${value.message}`)
+    return value
+  }
+
+  run<Result>(script: string): Promise<Result> {
+    return this.ask('POST', '/execute/sync', { script, args: [] })
+  }
+
+  async open(): Promise<void> {
+    await this.ask('POST', '/url', { url: this.server })
+  }
+
+  async reload(): Promise<void> {
+    await this.ask('POST', '/refresh', {})
+  }
+
+  async pressBack(): Promise<void> {
+    await this.ask('POST', '/back', {})
+  }
+
+  /** Has been there before: these stand in its storage. */
+  async knows(...keys: readonly string[]): Promise<void> {
+    for (const key of keys) await this.run(`localStorage.setItem('${key}', 'true')`)
+  }
+
+  /** The same page comes again in this language. */
+  async speaks(language: LanguageCode): Promise<void> {
+    await this.run(`localStorage.setItem('userLocaleKey', '"${language}"')`)
+    await this.reload()
+  }
+
+  async sees(text: string, timeout = 30_000): Promise<void> {
+    await expect.poll(() => this.run('return document.body.innerText'), { timeout }).toContain(text)
+  }
+
+  /** What can be tapped and has a name that begins so, as soon as nothing lies over it. */
+  async tap(name: string): Promise<void> {
+    const find = `return [...document.querySelectorAll('button:enabled, a')].find((one) =>
+      one.checkVisibility({ visibilityProperty: true }) && !one.closest('[inert]') &&
+      (one.ariaLabel ?? one.innerText).trim().startsWith('${name}'))`
+    await expect(async () => {
+      const found = await this.run<Element | null>(find)
+      expect(found).not.toBeNull()
+      // Nobody taps what has only just come: it would be taken for the second tap of a double one.
+      await wait(400)
+      await this.#to(found!, 'click', {})
+    }, `“${name}” can be tapped`).toPass({ timeout: 30_000, intervals: [200] })
+  }
+
+  async write(text: string, field: string): Promise<void> {
+    const found = await this.ask<Element>('POST', '/element', { using: 'css selector', value: field })
+    await this.#to(found, 'value', { text })
+  }
+
+  /** In the scanner. No dialog opens: what is written into the field that would open it counts as chosen there. */
+  async scan(photo: string): Promise<void> {
+    await this.run('HTMLInputElement.prototype.click = () => {}')
+    await this.tap('Choose from library')
+    await this.write(photo, 'input[type=file]')
+    await this.sees('parts scanned', 90_000)
+  }
+
+  async #to(element: Element, command: string, body: object): Promise<void> {
+    await this.ask('POST', `/element/${Object.values(element)[0]}/${command}`, body)
+  }
+}
+
+export const test = base.extend<{ phone: Phone }>({
+  phone: async ({ baseURL }, use, info) => {
+    test.skip(!hasWebKit, 'WebKit is not installed')
+    // Each finds a screen and a port that nobody else has.
+    const screen = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', '800x1000x24'], {
+      stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
+    })
+    const [display] = await once(screen.stdio[3]!, 'data')
+    const port = await freePort()
+    const driver = spawn('WebKitWebDriver', [`--port=${port}`], {
+      stdio: 'ignore',
+      env: {
+        ...process.env,
+        DISPLAY: `:${String(display).trim()}`,
+        LIBGL_ALWAYS_SOFTWARE: '1',
+        // Else the page hangs when the camera closes.
+        WEBKIT_GST_DISABLE_GL_SINK: '1',
+        // Neither root nor a container may have one. It opens nothing but our own pages.
+        WEBKIT_DISABLE_SANDBOX_THIS_IS_DANGEROUS: '1',
+      },
+    })
+    try {
+      const sessions = `http://127.0.0.1:${port}/session`
+      const browser = { args: ['--automation', '--enable-mock-capture-devices=true'] }
+      const capabilities = { alwaysMatch: { 'webkitgtk:browserOptions': browser } }
+      await expect(() => fetch(sessions)).toPass()
+      const { sessionId } = await new Phone(sessions).ask<{ sessionId: string }>('POST', '', { capabilities })
+      const phone = new Phone(`${sessions}/${sessionId}`, baseURL)
+      await phone.ask('POST', '/window/rect', { x: 0, y: 0, width: 447, height: 844 })
+      await use(phone)
+      if (info.status !== info.expectedStatus) {
+        const picture = await phone.ask<string>('GET', '/screenshot')
+        writeFileSync(info.outputPath('webkit.png'), picture, 'base64')
+      }
+      await phone.ask('DELETE')
+    } finally {
+      driver.kill()
+      screen.kill()
+    }
+    expect(crashes()).toEqual([])
+  },
+})
+
+/** Of which the app in WebKit has told the server. */
+function crashes(): readonly string[] {
+  const log = join(runFolder, 'data/logs/crashes.jsonl')
+  if (!existsSync(log)) return []
+  return readFileSync(log, 'utf8')
+    .split('\n')
+    .filter((line) => line && !line.includes('Chrome'))
+}
+
+async function freePort(): Promise<number> {
+  const server = createServer().listen(0, '127.0.0.1')
+  await once(server, 'listening')
+  const { port } = server.address() as AddressInfo
+  server.close()
+  return port
+}
