@@ -193,8 +193,23 @@ test('the second of two quick taps is not meant for what the first one brought',
   // From a list to a page whose button lies at the same place.
   await app.open()
   await expect(app.shownPage.getByTestId('ideasScreenIdeasList').first()).toBeVisible()
+  const start = app.shownPage.getByRole('button', { name: 'Start building' })
+  // A busy phone may tell of the second tap only when all has long arrived.
+  const timestamp = Date.now() / 1000 + 0.1
+  await page.touchscreen.tap(30, 790)
+  await expect(start).toBeVisible()
+  await page.waitForTimeout(400)
+  const touchPoints = [{ x: 30, y: 800 }]
+  await browser.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints, timestamp })
+  await browser.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+  await page.waitForTimeout(400)
+  await expect(page.getByTestId('instructionsScreen')).toHaveCount(0)
+  await app.row('Back').tap()
+  await expect(start).toHaveCount(0)
+  await page.waitForTimeout(400)
+
   await tapTwice(30, 790)
-  await app.shownPage.getByRole('button', { name: 'Start building' }).tap({ trial: true })
+  await start.tap({ trial: true })
   await page.touchscreen.tap(30, 800)
   await expect(page.getByTestId('instructionsScreen')).toBeVisible()
 

@@ -15,10 +15,17 @@ export function TapGuard() {
   return <div ref={guard} className={styles.guard} />
 }
 
-/** Guards with the time until which they hold, as events tell it. */
-const guarded = new Map<Element, () => number>()
+interface Place {
+  readonly x: number
+  readonly y: number
+}
+
+/** Guards with the place where they lie, and the time until which they hold, as events tell it. */
+const guards = new Map<Element, Place & { readonly until: () => number }>()
+/** In pixels: how far around that. */
+const reach = 60
 /** Where the last one came down; null when nothing that comes now was brought by a finger. */
-let finger: { readonly x: number; readonly y: number } | null = null
+let finger: Place | null = null
 let isTooEarly = false
 // To be known before others hear of it: they may show something at once.
 globalThis.window?.addEventListener('popstate', () => (finger = null))
@@ -31,27 +38,30 @@ function guardFromTaps(guard: HTMLElement): (() => void) | undefined {
 
   guard.style.top = `${guard.offsetParent?.scrollTop ?? 0}px`
   const { left, top } = guard.getBoundingClientRect()
-  const clipPath = `circle(60px at ${finger.x - left}px ${finger.y - top}px)`
+  const clipPath = `circle(${reach}px at ${finger.x - left}px ${finger.y - top}px)`
   const frames = { visibility: ['visible', 'visible'], clipPath: [clipPath, clipPath] }
   const wait = guard.animate(frames, MotionToken.medium)
   // Not once it has told that it is over: on a busy phone that comes late, and would swallow a tap that was meant.
-  const end = () =>
+  const until = () =>
     wait.startTime === null ? Infinity : Number(wait.startTime) + MotionToken.medium.duration
-  guarded.set(guard, end)
+  guards.set(guard, { ...finger, until })
   return () => {
-    const until = Math.min(end(), performance.now())
-    guarded.set(guard, () => until)
+    guards.delete(guard)
     wait.cancel()
   }
 }
 
 function fingerCame({ clientX: x, clientY: y, target, timeStamp }: PointerEvent): void {
   finger = { x, y }
-  for (const [guard, until] of guarded) if (until() < timeStamp) guarded.delete(guard)
-  isTooEarly = guarded.has(target as Element)
+  for (const [guard, { until }] of guards) if (until() < timeStamp) guards.delete(guard)
+  // A busy phone tells of it late: the guard may have gone by then. What lies beside it, as the tab bar, is open.
+  isTooEarly = [...guards].some(
+    ([{ parentElement: place }, at]) =>
+      Math.hypot(x - at.x, y - at.y) < reach && place!.parentElement!.contains(target as Node),
+  )
 }
 
-/** What is clicked is only looked for when the finger leaves, and the guard may have gone by then. */
+/** What is clicked is only looked for when the finger leaves. */
 function clicked(event: MouseEvent): void {
   // A key is no finger.
   if (!event.detail || !isTooEarly) return
