@@ -9,6 +9,8 @@ export interface RequestOptions<Answer = unknown> {
   onSent?: (percent: number | null) => void
   /** Travels as a file; the variable that takes it is `photoBeside`. */
   photo?: Blob
+  /** For a change that says how things are to be: it may arrive twice. */
+  isRepeatable?: boolean
   /** Given for a question whose answer stays on the phone; null when only a new one will do. */
   whenOld?: WhenOld | null
   /** That answer is the same whatever bricks the user has; any other one is old when they change. */

@@ -428,7 +428,8 @@ describe('a question that gets lost on the way', () => {
     ['for ever', GetThing, [forEver], 'brick', 2],
     ['twice', GetThing, [lost, lost], 'offline', 2],
     ['as a change', Change, [lost], 'offline', 1],
-  ])('%s', async (_name, operation, losses, outcome, requests) => {
+    ['as a change that may arrive twice', Change, [lost], 'brick', 2, { isRepeatable: true }],
+  ])('%s', async (_name, operation, losses, outcome, requests, options?) => {
     const { server, api } = start()
     await api.request(GetThing, {})
     server.calls.length = 0
@@ -436,7 +437,7 @@ describe('a question that gets lost on the way', () => {
     for (const loss of losses) server.fetch.mockImplementationOnce(loss)
     const ended = vi.fn()
     api.onEnded = ended
-    const answer = api.request(operation, {}, { timeout: 1500 }).then(
+    const answer = api.request(operation, {}, { timeout: 1500, ...options }).then(
       ({ thing }) => thing,
       ({ kind }: ApiError) => kind,
     )

@@ -83,7 +83,7 @@ export class ApiClient implements Api {
     const { uid } = this.session
     if (isChange) this.#patience.changing()
     try {
-      const isSentOnce = isChange || this.#isAway
+      const isSentOnce = (isChange && !options.isRepeatable) || this.#isAway
       const answer = await (isSentOnce ? send(end) : sendTwice(send, end, Math.trunc(timeout / 3)))
       const parts = answer.extensions?.parts ?? {}
       if (this.#isStill(uid)) this.answers.heardOfParts(uid, parts)
@@ -140,7 +140,7 @@ export class ApiClient implements Api {
   }
 }
 
-/** A question that gets lost on the way is asked once more. */
+/** What gets lost on the way, or its answer, is sent once more. */
 async function sendTwice<Answer>(
   send: (signal: AbortSignal) => Promise<Answer>,
   end: AbortSignal,

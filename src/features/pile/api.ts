@@ -77,11 +77,12 @@ export async function updatePileParts(
     color_name: colorName,
     is_transparent: isTransparent,
   }
-  const answer = await api.request(PomUpdateParts, {
+  const variables = {
     scanId: parts[0]!.scanId,
     parts: parts.map(({ partId }) => ({ part_id: partId, ...change })),
     width,
-  })
+  }
+  const answer = await api.request(PomUpdateParts, variables, { isRepeatable: true })
   return toPileParts(answer.update_pom_part?.parts)
 }
 
