@@ -96,7 +96,9 @@ export async function startServer(
     expect: (request) => {
       const large = find(request.method, new URL(request.url).pathname)?.route.largeBody
       const account = large?.accountOf(request, services)
-      return large && account ? { account, limit: large.limit } : { account: '', limit: smallBody }
+      if (!large || !account) return { account: '', limit: smallBody }
+      if (Number(request.headers.get('content-length')) > smallBody) pictures.expectPhoto()
+      return { account, limit: large.limit }
     },
     answer: async (request) => {
       const { pathname } = new URL(request.url)
@@ -120,7 +122,7 @@ export async function startServer(
       clearInterval(tidying)
       services.push.close()
       await listener.close()
-      await services.recogniser.close()
+      await Promise.all([pictures.close(), services.recogniser.close()])
       db.close()
     },
   }

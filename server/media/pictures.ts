@@ -3,11 +3,11 @@ import { mkdirSync, statSync } from 'node:fs'
 import { mkdir, readFile, readdir, rename, rm, stat, statfs, utimes, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import sharp, { type Sharp } from 'sharp'
+import sharp from 'sharp'
 import { badInput } from '../graphql/errors'
 import { photoBeside } from '../http/incoming'
 import { nobody, Queue, type Sender } from '../queue'
-import { isPhoto, mostPixels, withoutTexts } from './photo-format'
+import { Openers } from './openers'
 
 /** The path of a picture: below `server/pictures`, or "photos/…" and "scans/…" for what users sent. */
 export type PicturePath = string
@@ -35,7 +35,6 @@ interface PictureFile {
 /** Asked widths are rounded up to these: few sizes are made and kept. */
 const widths = [64, 96, 128, 192, 256, 384, 512, 768, 1024, 1536, 2048, 3072]
 const safePath = /^(?:[\w-]+\/){1,3}[\w-]+\.(?:webp|jpg|png|svg)$/
-const longestSide = 3200
 /** Each takes one of the threads that also read files. */
 const atWork = 2
 /** All that came with the app, and the photos that were looked at lately. */
@@ -63,6 +62,7 @@ export class Pictures {
   readonly #known = new Map<PicturePath, PictureFile>()
   readonly #inWork = new Map<string, Promise<Buffer>>()
   readonly #queue = new Queue(atWork)
+  readonly #openers = new Openers()
 
   constructor(dataFolder: string) {
     this.#photoFolder = join(dataFolder, 'pictures')
@@ -116,11 +116,20 @@ export class Pictures {
 
   /** Keeps a user's photo. The topic that does so lists its photos, see `Topic.photos`. */
   async keepPhoto(photo: Uint8Array, sender: Sender = nobody): Promise<PicturePath> {
-    return (await this.#queue.do(sender, () => this.#keep(photo, 'photos'))).path
+    return (await this.#keep(photo, 'photos', sender)).path
   }
 
   async keepScan(photo: Uint8Array, sender: Sender = nobody): Promise<KeptPhoto> {
-    return this.#queue.do(sender, () => this.#keep(photo, 'scans'))
+    return this.#keep(photo, 'scans', sender)
+  }
+
+  /** Somebody begins to send one: what opens it gets ready meanwhile. */
+  expectPhoto(): void {
+    this.#openers.start()
+  }
+
+  close(): Promise<void> {
+    return this.#openers.close()
   }
 
   async readPhoto(path: PicturePath): Promise<Buffer> {
@@ -166,20 +175,19 @@ export class Pictures {
     this.#known.delete(path)
   }
 
-  /** Upright and without what the camera wrote into it, under a name that can't be guessed. */
-  async #keep(photo: Uint8Array, folder: 'photos' | 'scans'): Promise<KeptPhoto> {
-    const image = await decode(photo)
-    const { data, info } = await image
-      .rotate()
-      .resize({ width: longestSide, height: longestSide, fit: 'inside', withoutEnlargement: true })
-      .jpeg({ quality: 88 })
-      .toBuffer({ resolveWithObject: true })
-      .catch(() => {
-        throw badInput('The photo is damaged')
-      })
+  /** Under a name that can't be guessed. */
+  async #keep(photo: Uint8Array, folder: 'photos' | 'scans', sender: Sender): Promise<KeptPhoto> {
     const path = `${folder}/${randomBytes(20).toString('hex')}.jpg`
-    await writeWhole(this.#fileOf(path), data, true)
-    return { path, width: info.width, height: info.height }
+    const file = this.#fileOf(path)
+    const sent = `${file}.sent`
+    try {
+      await writeFile(sent, photo)
+      const { content, width, height } = await this.#openers.open(sent, sender)
+      await writeWhole(file, content, true)
+      return { path, width, height }
+    } finally {
+      await rm(sent, { force: true })
+    }
   }
 
   async #find(path: PicturePath): Promise<PictureFile> {
@@ -235,16 +243,6 @@ export function sentPhoto({ photo }: { readonly photo?: Uint8Array }, text: stri
       : Buffer.from(text, 'base64')
   if (!content.length) throw badInput('There is no photo')
   return content
-}
-
-async function decode(photo: Uint8Array): Promise<Sharp> {
-  if (!isPhoto(photo)) throw badInput('A photo must be a JPEG, PNG or WebP file')
-  const image = sharp(withoutTexts(photo), { limitInputPixels: false, failOn: 'error' })
-  const { width, height } = await image.metadata().catch(() => {
-    throw badInput('This is no photo')
-  })
-  if (width * height > mostPixels) throw badInput('The photo has too many pixels')
-  return image
 }
 
 async function ownFilesIn(folder: string): Promise<string[]> {

@@ -108,6 +108,7 @@ function piece(part: string, box: Box): FoundPiece {
 /** Finds the same pieces in every photo. */
 export function seeing(parts: readonly string[]): Recogniser {
   return {
+    expectPhoto: () => {},
     recognise: async () =>
       parts.map((part, index) => {
         const left = (index % 10) / 10

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { type FoundPiece, UnreadablePhoto } from '../../bricks/recognition'
+import type { FoundPiece } from '../../bricks/recognition'
 import { becomeUserNow, type Context } from '../../context'
 import { badInput } from '../../graphql/errors'
 import { type KeptPhoto, sentPhoto } from '../../media/pictures'
@@ -15,22 +15,19 @@ export async function saveDraft(context: Context, image: string, isDemo: boolean
   const content = sentPhoto(context, image)
   const mustBeNewest = countPhoto(context)
   await limits.newPhoto(context)
-  const [kept, found] = await limits.inTurn(account, async () => {
+  const added = await limits.inTurn(account, async () => {
     mustBeNewest()
-    return Promise.allSettled([pictures.keepScan(content, context), recogniser.recognise(content, context)])
+    recogniser.expectPhoto()
+    const photo = await pictures.keepScan(content, context)
+    try {
+      const pieces = await recogniser.recognise(await pictures.readPhoto(photo.path), context)
+      mustBeNewest()
+      return addDraft(becomeUserNow(context), { photo, pieces, sentAt, isDemo })
+    } catch (error) {
+      await pictures.removePhoto(photo.path)
+      throw error
+    }
   })
-  if (kept.status === 'rejected') throw kept.reason
-  const photo = kept.value
-
-  let added: ReturnType<typeof addDraft>
-  try {
-    if (found.status === 'rejected') throw found.reason
-    mustBeNewest()
-    added = addDraft(becomeUserNow(context), { photo, pieces: found.value, sentAt, isDemo })
-  } catch (error) {
-    await pictures.removePhoto(photo.path)
-    throw error instanceof UnreadablePhoto ? badInput(error.message) : error
-  }
   await Promise.all(added.replaced.map((old) => pictures.removePhoto(old.photo)))
   return added.draft
 }

@@ -1,0 +1,55 @@
+import { fork } from 'node:child_process'
+import { once } from 'node:events'
+import { fileURLToPath } from 'node:url'
+import { expect, test } from 'vitest'
+import { Aside } from './aside'
+
+const file = new URL('testing/aside-program.js', import.meta.url)
+const start = (patience: number, rest: number) => new Aside<number, number>({ file, patience, rest })
+const isAlive = (program: number | undefined) => {
+  try {
+    return process.kill(program!, 0)
+  } catch {
+    return false
+  }
+}
+
+test('a process beside the server ends when nobody has asked for a while, and starts anew', async () => {
+  const aside = start(60_000, 200)
+  const first = await aside.ask(0)
+  await expect.poll(() => isAlive(first)).toBe(false)
+  const [second, again] = await Promise.all([aside.ask(0), aside.ask(400)])
+  expect(second).not.toBe(first)
+  expect(again, 'not while it works').toBe(second)
+  await aside.close()
+  expect(isAlive(second)).toBe(false)
+  expect(await aside.ask(0)).toBeUndefined()
+})
+
+test('what ends it, or takes too long, has no answer, and the next one has', async () => {
+  const aside = start(2000, 60_000)
+  const first = await aside.ask(0)
+  expect(await aside.ask(-1)).toBeUndefined()
+  const second = await aside.ask(0)
+  expect(await aside.ask(60_000)).toBeUndefined()
+  const third = await aside.ask(0)
+  expect(new Set([first, second, third, undefined]).size).toBe(4)
+  await expect.poll(() => isAlive(second)).toBe(false)
+  await aside.close()
+})
+
+test.each(['bricks/recognition/process.ts', 'media/open.js'])(
+  'ends with the server, even while it is still loading: %s',
+  async (name) => {
+    const execArgv = ['--import', 'tsx', '--expose-gc']
+    const processes = [0, 300, 1000].map(async (life) => {
+      const aside = fork(fileURLToPath(new URL(name, import.meta.url)), ['1'], { execArgv })
+      const ended = once(aside, 'exit')
+      await new Promise((resolve) => setTimeout(resolve, life))
+      aside.disconnect()
+      await ended
+    })
+    await Promise.all(processes)
+  },
+  120_000, // a busy machine
+)

@@ -1,0 +1,57 @@
+import { mkdtempSync, readFileSync, readdirSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { crc32, deflateSync } from 'node:zlib'
+import sharp from 'sharp'
+import { afterAll, expect, test } from 'vitest'
+import { endlessDrawing } from '../testing/test-server'
+import { Pictures } from './pictures'
+
+const folder = mkdtempSync(join(tmpdir(), 'pictures-test-'))
+const pictures = new Pictures(folder)
+afterAll(async () => {
+  await pictures.close()
+  rmSync(folder, { recursive: true })
+})
+
+const photo = readFileSync(new URL('../bricks/samples/01.jpg', import.meta.url))
+const plain = (width: number, height: number) =>
+  sharp({ create: { width, height, channels: 3, background: '#c8c0b4' } })
+
+test('refuses what is no photo, and whoever sends one at the same time loses nothing', async () => {
+  const broken: Record<string, Buffer> = {
+    empty: Buffer.alloc(0),
+    text: Buffer.from('not a photo'),
+    'cut off': photo.subarray(0, 20_000),
+    drawing: endlessDrawing(),
+    'a drawing that begins like a photo': Buffer.concat([Buffer.from('RIFF1234WEBPVP8 '), endlessDrawing()]),
+    'far too large': await plain(9000, 9000).png().toBuffer(),
+    'with texts that fill all memory': await withTexts(),
+  }
+  const sent = Object.entries(broken).flatMap(([name, content], i) => [
+    expect(pictures.keepScan(content, { address: 'a', account: '' }), name).rejects.toThrow('no photo'),
+    pictures.keepScan(photo, { address: i % 2 ? 'a' : 'b', account: 'honest' }),
+  ])
+  await Promise.all(sent)
+  expect(readdirSync(join(folder, 'pictures/scans'))).toHaveLength(Object.keys(broken).length)
+})
+
+test('keeps photos upright: a phone stores a turned one with a note on how to turn it back', async () => {
+  const onItsSide = await sharp(photo).rotate(-90).withMetadata({ orientation: 6 }).jpeg().toBuffer()
+  const { path } = await pictures.keepScan(onItsSide)
+  const coloursOf = (content: Buffer) => sharp(content).resize(3, 4, { fit: 'fill' }).raw().toBuffer()
+  const [kept, own] = [await coloursOf(await pictures.readPhoto(path)), await coloursOf(photo)]
+  kept.forEach((colour, i) => expect(Math.abs(colour - own[i]!)).toBeLessThan(4))
+})
+
+/** A PNG of a megabyte, whose packed texts are a thousand times as long. */
+async function withTexts(): Promise<Buffer> {
+  const image = await plain(80, 60).png().toBuffer()
+  const text = Buffer.concat([Buffer.from('zTXtName\0\0'), deflateSync(Buffer.alloc(50_000_000, 'a'))])
+  const [length, sum] = [Buffer.alloc(4), Buffer.alloc(4)]
+  length.writeUInt32BE(text.length - 4)
+  sum.writeUInt32BE(crc32(text))
+  const texts = Array.from({ length: 20 }, () => [length, text, sum]).flat()
+  const header = 33 // bytes
+  return Buffer.concat([image.subarray(0, header), ...texts, image.subarray(header)])
+}
