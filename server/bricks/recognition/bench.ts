@@ -1,7 +1,10 @@
 // Measures the recogniser on photos whose truth is known: `npm run bench:recognition`, or with paths of photos of your own.
-import { readFileSync, readdirSync } from 'node:fs'
+import { mkdtempSync, readFileSync, readdirSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import sharp from 'sharp'
+import { Pictures } from '../../media/pictures'
 import { readCatalogue } from '../catalogue'
 import { overlap } from './find'
 import { createRecogniser, type Box, type FoundPiece } from './index'
@@ -150,7 +153,7 @@ async function countSame(
   const [cos, sin] = [Math.cos((degrees * Math.PI) / 180), Math.sin((degrees * Math.PI) / 180)]
   const middle = ({ left, right, top, bottom }: Box, { width, height }: { width: number; height: number }) =>
     [((left + right - 1) / 2) * width, ((top + bottom - 1) / 2) * height] as const
-  const others = await recogniser.recognise(taken.data)
+  const others = await recognise(taken.data)
   return found.filter((piece) => {
     const [x, y] = middle(piece.box, { width, height })
     const near = others
@@ -173,7 +176,7 @@ async function measure(title: string, photos: readonly string[]): Promise<void> 
   const same = Object.keys(again).map(() => 0)
   for (const photo of photos) {
     const content = readFileSync(photo)
-    const found = await recogniser.recognise(content)
+    const found = await recognise(content)
     for (const [i, way] of Object.values(again).entries()) same[i]! += await countSame(content, found, way)
     const count = compare(photo, found)
     for (const key of Object.keys(all) as (keyof Count)[]) all[key] += count[key]
@@ -194,6 +197,15 @@ async function measure(title: string, photos: readonly string[]): Promise<void> 
 }
 
 const recogniser = createRecogniser()
+const dataFolder = mkdtempSync(join(tmpdir(), 'recognition-'))
+const pictures = new Pictures(dataFolder)
+
+/** In the copy that the server keeps. */
+async function recognise(photo: Buffer): Promise<FoundPiece[]> {
+  const { path } = await pictures.keepScan(photo)
+  return recogniser.recognise(await pictures.readPhoto(path))
+}
+
 const own = process.argv.slice(2)
 if (own.length > 0) await measure('your photos', own)
 else {
@@ -205,10 +217,11 @@ else {
   const times = []
   for (let i = 0; i < 5; i++) {
     const start = performance.now()
-    await recogniser.recognise(large)
+    await recognise(large)
     times.push((performance.now() - start) / 1000)
   }
   const seconds = times.sort((a, b) => a - b)[2]!.toFixed(2)
   console.log(`12 megapixels, ${pieces(fullest!)} pieces: ${seconds} s (target: under 2 s)`)
 }
-await recogniser.close()
+await Promise.all([pictures.close(), recogniser.close()])
+rmSync(dataFolder, { recursive: true })
