@@ -57,3 +57,15 @@ test('pockets that were sent to somebody new come before any advice', async ({ a
   await expect(page.getByRole('alertdialog')).toContainText('There are no scans')
   await expect(page.getByRole('dialog', { name: 'Spread the bricks out' })).toHaveCount(0)
 })
+
+test('an iPhone says how its home screen gets one’s things and notifications', async ({ app, page }) => {
+  await page.addInitScript(() => {
+    Object.defineProperty(navigator, 'standalone', { value: true })
+    Reflect.deleteProperty(window, 'Notification')
+  })
+  await app.openAsNew()
+  await expect(page.getByText('Signed in before?')).toBeVisible()
+  await app.openPage('/accountScreenScreen', {})
+  await app.shownPage.getByRole('button', { name: 'Notifications' }).tap()
+  await expect(page.getByText('“Add to Home Screen”')).toBeVisible()
+})
