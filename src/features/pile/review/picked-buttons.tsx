@@ -1,9 +1,9 @@
 import { PrimaryButton } from '../../../design-system'
 import { type Text, useText } from '../../../l10n'
-import type { PileBloc } from './pile-bloc'
+import type { ReviewBloc } from './review-bloc'
 
 interface PickedButtonsProps {
-  review: PileBloc
+  review: ReviewBloc
   action: Text
   onAction: () => void
   className?: string
@@ -14,7 +14,7 @@ export function PickedButtons({ review, action, onAction, className }: PickedBut
   const t = useText()
   return (
     <>
-      <PrimaryButton tone="grey" onClick={() => review.pileSelectionSet([])}>
+      <PrimaryButton tone="grey" onClick={() => review.selectionSet([])}>
         {t('Cancel')}
       </PrimaryButton>
       <PrimaryButton className={className} onClick={onAction}>

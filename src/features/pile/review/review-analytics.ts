@@ -1,6 +1,6 @@
 import type { AnalyticsService } from '../../../core/analytics/analytics'
 import { partsMatchPercent } from '../../../core/models/parts-match'
-import type { PileBloc } from './pile-bloc'
+import type { ReviewBloc } from './review-bloc'
 
 const stepNames = { detection: 'bboxes', classification: 'shapes', colorize: 'colors' } as const
 
@@ -11,16 +11,16 @@ export class ReviewAnalytics {
     private readonly isNew: boolean,
   ) {}
 
-  stepShown(review: PileBloc): void {
+  stepShown(review: ReviewBloc): void {
     this.#shown(review, stepNames[review.state.step])
   }
 
   /** The page that praises a new pocket. */
-  successShown(review: PileBloc): void {
+  successShown(review: ReviewBloc): void {
     this.#shown(review, 'success')
   }
 
-  #shown({ state: { scan }, totalParts, verifiedParts }: PileBloc, state: string): void {
+  #shown({ state: { scan }, totalParts, verifiedParts }: ReviewBloc, state: string): void {
     this.analytics.logAnalyticsEvent('pocket_validation_shown', {
       source: this.isNew ? 'new_pocket' : 'review_pocket',
       state,
@@ -30,11 +30,11 @@ export class ReviewAnalytics {
     })
   }
 
-  laterTapped({ state: { step } }: PileBloc): void {
+  laterTapped({ state: { step } }: ReviewBloc): void {
     this.analytics.logAnalyticsEvent('later_pocket_tapped', { state: stepNames[step] })
   }
 
-  shapesConfirmed({ state: { scan }, totalParts }: PileBloc): void {
+  shapesConfirmed({ state: { scan }, totalParts }: ReviewBloc): void {
     this.analytics.logAnalyticsEvent('confirm_shapes_pocket_tapped', {
       pocket_number: scan?.scanNumber ?? 0,
       parts_count: totalParts,

@@ -1,7 +1,7 @@
 import type { Use } from '../../../core/services'
 import { onChange, StateHolder } from '../../../core/state-holder'
 import { flagPreference } from '../../../core/storage/preferences'
-import type { PileBloc, PileState, ScanEditStep } from './pile-bloc'
+import type { ReviewBloc, ReviewState, ScanEditStep } from './review-bloc'
 
 const seen = {
   detection: flagPreference('pomScanEditStepHintAutoShownKey'),
@@ -12,10 +12,10 @@ const seen = {
 export class ReviewHintsBloc extends StateHolder<{ readonly isOpen: boolean }> {
   readonly #preferences: Use<'preferences'>['preferences']
 
-  constructor({ preferences }: Use<'preferences'>, review: PileBloc) {
+  constructor({ preferences }: Use<'preferences'>, review: ReviewBloc) {
     super({ isOpen: false })
     this.#preferences = preferences
-    const stepOf = ({ status, step }: PileState) => (status === 'success' ? step : undefined)
+    const stepOf = ({ status, step }: ReviewState) => (status === 'success' ? step : undefined)
     const shown = (step?: ScanEditStep) => {
       this.emit({ isOpen: false })
       if (step && step !== 'colorize') this.#shownOnce(seen[step])

@@ -10,13 +10,13 @@ import { BoxStepPage } from './boxes/box-step'
 import type { BoxStepBloc } from './boxes/box-step-bloc'
 import { ClassStepPage } from './shapes/class-step'
 import { ColourStepPage } from './colours/colour-step'
-import { type PileBloc, scanEditSteps } from './pile-bloc'
+import { type ReviewBloc, scanEditSteps } from './review-bloc'
 import { ReviewBar } from './review-bar'
 import type { ReviewHintsBloc } from './review-hints-bloc'
 import styles from './review-page.module.css'
 
 interface ReviewProps {
-  review: PileBloc
+  review: ReviewBloc
   boxes: BoxStepBloc
   hints: ReviewHintsBloc
 }
@@ -49,7 +49,7 @@ export function ReviewPage({
       <Step
         {...review}
         onBack={() => {
-          if (!review.review.pileStepBack()) navigator.pop()
+          if (!review.review.stepBack()) navigator.pop()
         }}
         onClose={() => navigator.pop()}
         onDone={() => {
@@ -73,8 +73,8 @@ function useReviewBack({ review, boxes }: ReviewProps): void {
     (isInHand || step !== 'detection') && `${step} ${isInHand}`,
     () => {
       if (isDrawing) boxes.boxCancelled()
-      else if (isPicking) review.pileSelectionSet([])
-      else review.pileStepBack()
+      else if (isPicking) review.selectionSet([])
+      else review.stepBack()
     },
     scanEditSteps.indexOf(step) + Number(isInHand),
   )

@@ -1,6 +1,6 @@
 import { route } from '../../../core/navigation/route'
 import { BoxStepBloc } from './boxes/box-step-bloc'
-import { PileBloc, type ReviewedPile } from './pile-bloc'
+import { ReviewBloc, type ReviewedPile } from './review-bloc'
 import { ReviewAnalytics } from './review-analytics'
 import { ReviewHintsBloc } from './review-hints-bloc'
 import { ReviewPage } from './review-page'
@@ -23,7 +23,7 @@ declare module '../../../core/navigation/route' {
 
 export const reviewRoute = route('/scanEdit', {
   open: (services, { scanId, isNew = false, pile }) => {
-    const review = new PileBloc(services, new ReviewAnalytics(services.analytics, isNew), scanId, pile)
+    const review = new ReviewBloc(services, new ReviewAnalytics(services.analytics, isNew), scanId, pile)
     review.onClose(services.status.onPutAway(() => review.pile.changesDue()))
     return {
       review,

@@ -76,7 +76,7 @@ export function BoxStepPage({ review, boxes, hints, onBack, onClose }: ReviewSte
           </>
         ) : (
           <PrimaryButton
-            onClick={() => (parts.length > 0 ? review.pileStepChanged('classification') : onClose())}
+            onClick={() => (parts.length > 0 ? review.stepChanged('classification') : onClose())}
           >
             {parts.length > 0 ? t('Next') : t('Close')}
           </PrimaryButton>

@@ -8,17 +8,17 @@ import { colourOf } from '../../parts/part-filter'
 import { saved } from '../../saved'
 import { PartCropTile } from '../../tiles/crop-tile'
 import { type PartSection, PartSections } from '../../tiles/part-sections'
-import type { PileBloc } from '../pile-bloc'
+import type { ReviewBloc } from '../review-bloc'
 import styles from './colour-step.module.css'
 
 /** Asks which colour some bricks have. */
-export async function colourParts(review: PileBloc, some: readonly PilePart[]): Promise<void> {
+export async function colourParts(review: ReviewBloc, some: readonly PilePart[]): Promise<void> {
   const choice = await openColourMenu(review.state.scan!.imageUrl, some, review.services.scans.colours)
-  if (choice) await saved(review.pilePartsColored(some, choice))
+  if (choice) await saved(review.partsColored(some, choice))
 }
 
 /** The bricks of the chosen colour, clear ones apart. */
-export function ColourSections({ review }: { review: PileBloc }) {
+export function ColourSections({ review }: { review: ReviewBloc }) {
   const t = useText()
   const photo = useStateOf(review, ({ scan }) => scan!.imageUrl)
   const parts = useStateOf(review.pile, (state) => state.parts)
@@ -40,7 +40,7 @@ export function ColourSections({ review }: { review: PileBloc }) {
       }),
     [parts, chosen, t],
   )
-  const pick = useCallback((part: PilePart) => review.pileSelectionToggled(part), [review])
+  const pick = useCallback((part: PilePart) => review.selectionToggled(part), [review])
   const tap = useCallback(
     (part: PilePart) => (review.state.picked ? pick(part) : void colourParts(review, [part])),
     [review, pick],

@@ -30,7 +30,7 @@ export function ColourStepPage({ review, onBack, onDone }: ReviewStepProps) {
   const next = groups[groups.findIndex(({ name }) => name === chosen) + 1]
 
   const choose = (name: string) => {
-    review.pileColorSelected(name)
+    review.colorSelected(name)
     page.current?.scrollTo(0, 0)
   }
   const later = () => {

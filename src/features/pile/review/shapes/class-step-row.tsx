@@ -11,7 +11,7 @@ import {
 } from '../../../../design-system'
 import { useText } from '../../../../l10n'
 import { kindOf, titleOf } from '../../../catalogue'
-import { isDoubtful } from '../pile-bloc'
+import { isDoubtful } from '../review-bloc'
 import styles from './class-step.module.css'
 import { SwipeAway } from './swipe-away'
 

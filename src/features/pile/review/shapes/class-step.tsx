@@ -33,17 +33,17 @@ export function ClassStepPage({ review, hints, onBack, onClose }: ReviewStepProp
         parts: some,
         isWholeScan: some.length === pile.state.parts.length,
         onPick: (shape, named) => {
-          void saved(review.pilePartsReplaced(named, shape))
+          void saved(review.partsReplaced(named, shape))
           return review.nextDoubtful(named)
         },
       }),
     [catalogue, photo, review, pile],
   )
   const tap = useCallback(
-    (part: PilePart) => (review.state.picked ? review.pileSelectionToggled(part) : void ask([part])),
+    (part: PilePart) => (review.state.picked ? review.selectionToggled(part) : void ask([part])),
     [review, ask],
   )
-  const pick = useCallback((part: PilePart) => review.pileSelectionToggled(part), [review])
+  const pick = useCallback((part: PilePart) => review.selectionToggled(part), [review])
   const remove = useCallback((part: PilePart) => void saved(pile.partDeleted(part)), [pile])
 
   const rows = useMemo(
@@ -72,7 +72,7 @@ export function ClassStepPage({ review, hints, onBack, onClose }: ReviewStepProp
       <div className={styles.page}>
         <ReviewBar title={t('Shapes')} onBack={onBack}>
           {picked ? (
-            <TextButton className={styles.all} onClick={() => review.pileSelectionSet(parts)}>
+            <TextButton className={styles.all} onClick={() => review.selectionSet(parts)}>
               {t('All')}
             </TextButton>
           ) : (
@@ -91,9 +91,7 @@ export function ClassStepPage({ review, hints, onBack, onClose }: ReviewStepProp
             rows={rows}
             keyOf={({ part }) => part.partId}
             heightOf={() => 114}
-            onSeen={(index) =>
-              review.pileViewedPercentReported(Math.floor(((index + 1) * 100) / rows.length))
-            }
+            onSeen={(index) => review.viewedPercentReported(Math.floor(((index + 1) * 100) / rows.length))}
           >
             {draw}
           </LongList>
@@ -141,7 +139,7 @@ function NextButton({ review, onClose }: Pick<ReviewStepProps, 'review' | 'onClo
   const goOn = () => {
     if (isDone) review.report.shapesConfirmed(review)
     else review.report.laterTapped(review)
-    review.pileStepChanged('colorize')
+    review.stepChanged('colorize')
   }
   return (
     <PrimaryButton tone={isDone ? 'orange' : 'grey'} data-testid="pmScanEditChangeStepToColor" onClick={goOn}>

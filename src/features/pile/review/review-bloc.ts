@@ -28,7 +28,7 @@ export interface ReviewedPile {
   readonly parts: readonly PilePart[]
 }
 
-export interface PileState {
+export interface ReviewState {
   readonly status: LoadStatus
   readonly scan: ReviewedPile['scan'] | null
   readonly step: ScanEditStep
@@ -63,7 +63,7 @@ const leftPlace: Preference<LeftPlace | null> = {
 const pause = 1000
 
 /** The review of a pocket, step by step. All that is put right is saved at once. */
-export class PileBloc extends LoadingHolder<PileState> {
+export class ReviewBloc extends LoadingHolder<ReviewState> {
   readonly pile: PileParts
   readonly load = this.loading({
     ask: () => fetchPile(this.services.api, this.scanId),
@@ -122,7 +122,7 @@ export class PileBloc extends LoadingHolder<PileState> {
     return this.pile.state.parts.filter((part) => part.isAvailable).length
   }
 
-  pileStepChanged(step: ScanEditStep): void {
+  stepChanged(step: ScanEditStep): void {
     if (step === this.state.step) return
     this.emit({ step, picked: null, ...this.#coloursNow() })
     const { scan } = this.state
@@ -131,20 +131,20 @@ export class PileBloc extends LoadingHolder<PileState> {
     void this.#saveVerifiedParts()
   }
 
-  #coloursNow(): Pick<PileState, 'colours' | 'selectedColor'> {
+  #coloursNow(): Pick<ReviewState, 'colours' | 'selectedColor'> {
     const colours = [...new Set(this.pile.state.parts.map(colourOf))]
     return { colours, selectedColor: colours[0] ?? '' }
   }
 
   /** Gives whether there was a step before. */
-  pileStepBack(): boolean {
+  stepBack(): boolean {
     const before = scanEditSteps[scanEditSteps.indexOf(this.state.step) - 1]
-    if (before) this.pileStepChanged(before)
+    if (before) this.stepChanged(before)
     return before !== undefined
   }
 
   /** Looking through the shapes is what counts as a review. */
-  pileViewedPercentReported(percent: number): void {
+  viewedPercentReported(percent: number): void {
     const viewedPercent = Math.max(this.state.viewedPercent, percent)
     if (viewedPercent === this.state.viewedPercent) return
     const recognised = countRecognisedParts(this.pile.state.parts)
@@ -158,18 +158,18 @@ export class PileBloc extends LoadingHolder<PileState> {
     this.#saving = setTimeout(() => void this.#saveVerifiedParts(), pause)
   }
 
-  pileColorSelected(selectedColor: string): void {
+  colorSelected(selectedColor: string): void {
     this.emit({ selectedColor, picked: null })
   }
 
   /** The first brick that is picked starts the picking, the last one that is dropped ends it. */
-  pileSelectionToggled({ partId }: PilePart): void {
+  selectionToggled({ partId }: PilePart): void {
     const picked = new Set(this.state.picked)
     if (!picked.delete(partId)) picked.add(partId)
     this.emit({ picked: picked.size > 0 ? picked : null })
   }
 
-  pileSelectionSet(parts: readonly PilePart[]): void {
+  selectionSet(parts: readonly PilePart[]): void {
     this.emit({ picked: parts.length > 0 ? new Set(parts.map(({ partId }) => partId)) : null })
   }
 
@@ -178,7 +178,7 @@ export class PileBloc extends LoadingHolder<PileState> {
     return picked ? this.pile.state.parts.filter(({ partId }) => picked.has(partId)) : []
   }
 
-  pilePartsReplaced(parts: readonly PilePart[], shape: PartShape): Promise<void> {
+  partsReplaced(parts: readonly PilePart[], shape: PartShape): Promise<void> {
     this.emit({ picked: null })
     for (const { partId } of parts) this.#corrected.add(partId)
     return this.pile.partsChanged(parts, shape)
@@ -199,7 +199,7 @@ export class PileBloc extends LoadingHolder<PileState> {
     return next ? [next] : []
   }
 
-  pilePartsColored(parts: readonly PilePart[], { name, isTransparent }: ColourChoice): Promise<void> {
+  partsColored(parts: readonly PilePart[], { name, isTransparent }: ColourChoice): Promise<void> {
     this.emit({ picked: null })
     return this.pile.partsChanged(parts, { colorName: name, isTransparent })
   }

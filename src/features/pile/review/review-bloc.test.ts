@@ -6,7 +6,7 @@ import { offline, testServices } from '../../../core/testing'
 import { PomScansSummary } from '../../pockets/operations.generated'
 import { PomBBoxByScan, PomUpdateScan, QuickPlayScan } from '../operations.generated'
 import { foundBrick, keepBricks, partServices } from '../parts/testing'
-import { PileBloc } from './pile-bloc'
+import { ReviewBloc } from './review-bloc'
 import { ReviewAnalytics } from './review-analytics'
 import { ReviewHintsBloc } from './review-hints-bloc'
 
@@ -14,9 +14,9 @@ const tenBricks = Array.from({ length: 10 }, (_, index) =>
   foundBrick(String(index), { color_name: index < 6 ? 'Reds' : 'Blues' }),
 )
 
-function openReview(services: ReturnType<typeof testServices>, scanId = 'pocket'): PileBloc {
+function openReview(services: ReturnType<typeof testServices>, scanId = 'pocket'): ReviewBloc {
   const report = new ReviewAnalytics(services.analytics, true)
-  return new PileBloc({ ...services, ...partServices(services) }, report, scanId)
+  return new ReviewBloc({ ...services, ...partServices(services) }, report, scanId)
 }
 
 async function open(verified_part_count = 0, bricks: readonly PomPartFragment[] = tenBricks) {
@@ -40,8 +40,8 @@ test.each<[string, before: number, viewed: readonly number[], unknown: number, e
   ['is not changed by bricks that lost their names', 6, [], 5, 6],
 ])('the reviewed count %s', async (_, before, viewed, unknown, expected) => {
   const { review, saved } = await open(before)
-  for (const percent of viewed) review.pileViewedPercentReported(percent)
-  if (unknown) await review.pilePartsReplaced(review.pile.state.parts.slice(0, unknown), unknownShape)
+  for (const percent of viewed) review.viewedPercentReported(percent)
+  if (unknown) await review.partsReplaced(review.pile.state.parts.slice(0, unknown), unknownShape)
   expect(review.verifiedParts).toBe(expected)
   review.close()
   await vi.waitFor(() => expect(saved()).toEqual(expected === before ? [] : [expected]))
@@ -49,11 +49,11 @@ test.each<[string, before: number, viewed: readonly number[], unknown: number, e
 
 test('a brick that was put right is reviewed, and counts once', async () => {
   const { review, part } = await open()
-  review.pileViewedPercentReported(30)
+  review.viewedPercentReported(30)
   const shape = { ...unknownShape, partNum: '3003' }
-  for (const index of [1, 7, 7, 9]) await review.pilePartsReplaced([part(index)], shape)
+  for (const index of [1, 7, 7, 9]) await review.partsReplaced([part(index)], shape)
   expect(review.verifiedParts).toBe(5)
-  review.pileViewedPercentReported(80)
+  review.viewedPercentReported(80)
   expect(review.verifiedParts).toBe(9)
 })
 
@@ -62,9 +62,9 @@ test('whoever leaves in the middle finds all of it saved, and others hear of it 
   const heard: string[] = []
   services.events.on('PilePartsChanged', ({ verifiedParts }) => heard.push(`reviewed ${verifiedParts}`))
   services.events.on('PartsChanged', () => heard.push(`saved ${saved().join()}`))
-  review.pileStepChanged('classification')
-  review.pileViewedPercentReported(50)
-  const change = review.pilePartsReplaced([part(0)], unknownShape)
+  review.stepChanged('classification')
+  review.viewedPercentReported(50)
+  const change = review.partsReplaced([part(0)], unknownShape)
   review.close()
   await change
   await vi.waitFor(() => expect(heard).toContain('saved 5'))
@@ -73,27 +73,27 @@ test('whoever leaves in the middle finds all of it saved, and others hear of it 
 
 test('how far the user has looked is saved without leaving: the phone may end the app', async () => {
   const { review, saved } = await open()
-  review.pileViewedPercentReported(30)
-  review.pileViewedPercentReported(50)
+  review.viewedPercentReported(30)
+  review.viewedPercentReported(50)
   await vi.waitFor(() => expect(saved()).toEqual([5]), 3000)
 })
 
 test('a colour keeps its place while it is looked at, even when its last brick has got another', async () => {
   const { review } = await open()
-  review.pileStepChanged('colorize')
+  review.stepChanged('colorize')
   expect([review.colours, review.state.selectedColor]).toEqual([['Reds', 'Blues'], 'Reds'])
-  for (const part of review.pile.state.parts.slice(0, 6)) review.pileSelectionToggled(part)
-  await review.pilePartsColored(review.pickedParts, { name: 'Greens', isTransparent: true })
+  for (const part of review.pile.state.parts.slice(0, 6)) review.selectionToggled(part)
+  await review.partsColored(review.pickedParts, { name: 'Greens', isTransparent: true })
   expect(review.state.picked).toBeNull()
   expect(review.colours).toEqual(['Reds', 'Blues', 'Greens'])
-  review.pileColorSelected('Blues')
+  review.colorSelected('Blues')
   expect(review.colours).toEqual(['Blues', 'Greens'])
-  expect([review.pileStepBack(), review.pileStepBack(), review.pileStepBack()]).toEqual([true, true, false])
+  expect([review.stepBack(), review.stepBack(), review.stepBack()]).toEqual([true, true, false])
 })
 
 test('a review that the phone has cut off goes on at its step; one that was left begins anew', async () => {
   const { services, review } = await open()
-  review.pileStepChanged('colorize')
+  review.stepChanged('colorize')
   expect(openReview(services, 'other').state.step).toBe('detection')
   const again = openReview(services)
   await vi.waitFor(() => expect(again.state).toMatchObject({ step: 'colorize', selectedColor: 'Reds' }))
@@ -112,15 +112,15 @@ test('the review of a quick-play pile does not begin where that of another pile 
   }
   review.close()
   const before = await openPile('before')
-  before.pileStepChanged('colorize')
+  before.stepChanged('colorize')
   expect((await openPile('now')).state.step).toBe('detection')
   expect((await openPile('before')).state.step).toBe('colorize')
 })
 
 test('what is reported of a finished pocket is what the user has just done', async () => {
   const { services, review } = await open()
-  review.pileStepChanged('classification')
-  review.pileViewedPercentReported(100)
+  review.stepChanged('classification')
+  review.viewedPercentReported(100)
   review.report.successShown(review)
   expect(services.tracked.at(-1)).toMatchObject([
     'pocket_validation_shown',
@@ -138,7 +138,7 @@ test('one doubtful brick after the other is asked for, each once', async () => {
   let bricks: readonly PilePart[] = [part(5)]
   while (bricks[0]) {
     asked.push(bricks[0].partId)
-    void review.pilePartsReplaced(bricks, unknownShape)
+    void review.partsReplaced(bricks, unknownShape)
     bricks = review.nextDoubtful(bricks)
   }
   expect(asked).toEqual(['5', '8', '2'])
@@ -149,7 +149,7 @@ test('a pocket that was just scanned is there without asking the server for it',
   const scan = { id: 'pocket', scanNumber: 3, verifiedParts: 0, imageUrl: 'photo' }
   const report = new ReviewAnalytics(services.analytics, true)
   const known = { scan, parts: toPileParts(tenBricks) }
-  const review = new PileBloc({ ...services, ...partServices(services) }, report, 'pocket', known)
+  const review = new ReviewBloc({ ...services, ...partServices(services) }, report, 'pocket', known)
   expect(review.state).toMatchObject({ status: 'success', scan, selectedColor: 'Reds' })
   expect(review.pile.state.parts).toHaveLength(10)
 
