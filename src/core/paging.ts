@@ -123,7 +123,7 @@ export class PagedListBloc<Item> extends StateHolder<PagedListState<Item>> {
 
   /** Empties the list without asking for another, as for a cleared search. */
   clear(): void {
-    this.#request()
+    this.#request.drop()
     this.emit({ items: [], totalCount: 0, hasNextPage: true, status: 'initial', page: 'first' })
   }
 

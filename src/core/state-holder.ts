@@ -56,13 +56,16 @@ export abstract class StateHolder<State extends object> {
    *     const isNewest = this.#search()
    *     const found = await api.search(text)
    *     if (!isNewest()) return
+   *
+   * `this.#search.drop()`: nothing that is on its way is wanted any more.
    */
-  protected newest(): () => () => boolean {
+  protected newest() {
     let last = 0
-    return () => {
+    const take = () => {
       const mine = ++last
       return () => mine === last && !this.#closed
     }
+    return Object.assign(take, { drop: () => void last++ })
   }
 }
 

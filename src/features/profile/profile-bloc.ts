@@ -203,7 +203,7 @@ export class UserProfileBloc extends LoadingHolder<UserProfileState> {
   }
 
   #userChanged(): void {
-    this.#newestName()
+    this.#newestName.drop()
     this.emit({ user: null, usernameStatus: 'initial', isSignInAdvised: false, hasNewPuzzles: false })
     void this.load()
   }

@@ -37,7 +37,7 @@ export class PartBrowserBloc extends LoadingHolder<PartBrowserState> {
   }
 
   groupSelected(group: string): void {
-    this.#newestSearch()
+    this.#newestSearch.drop()
     this.emit({ group, category: '', query: '', searchStatus: 'initial', results: null })
   }
 

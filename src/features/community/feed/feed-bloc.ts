@@ -98,7 +98,7 @@ export class FeedBloc extends StateHolder<FeedState> {
 
   /** An answer that is still on its way knows less. */
   #counted(unviewedCount: number): void {
-    this.#newestCount()
+    this.#newestCount.drop()
     this.emit({ unviewedCount })
   }
 

@@ -113,7 +113,7 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
   }
 
   #restart(change: Partial<IdeasFeedState>, wait = 0): void {
-    this.#newestGroups()
+    this.#newestGroups.drop()
     this.emit(change)
     void this.ideas.restart(wait)
   }

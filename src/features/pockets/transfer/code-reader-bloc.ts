@@ -48,7 +48,7 @@ export class CodeReaderBloc extends StateHolder<CodeReaderState> {
       camera.onLost(() => {
         if (!isNewest()) return
         // There is nothing more to look for in the last picture.
-        this.#newestStart()
+        this.#newestStart.drop()
         this.emit({ isReady: false, problem: 'busy' })
       })
       this.emit({ camera })

@@ -68,6 +68,7 @@ it.each([
   const feed = await open()
   expect(feed.state.feed).toMatchObject({ deck: [], totalCount: 0 })
   expect(services.asked(GetPuzzlesFeed)).toEqual([])
+  expect(services.preferences.get(didSolveFirstPuzzlePreference)).toBe(false)
 })
 
 it('keeps the deck when the next one cannot be had, and tries again when the server is back', async () => {

@@ -20,7 +20,7 @@ type PuzzlesFeedServices = Use<'api' | 'events' | 'preferences' | 'analytics' | 
 
 const nothing: PuzzlesFeed = {
   totalCount: 0,
-  isOnboardingCompleted: true,
+  isOnboardingCompleted: false,
   deck: [],
   nextBacks: [],
   laterCount: 0,
@@ -35,7 +35,8 @@ export class PuzzlesFeedBloc extends StateHolder<PuzzlesFeedState> {
   #newChanges: PuzzleItem[] = []
 
   constructor(services: PuzzlesFeedServices) {
-    super({ status: 'initial', feed: null, didSolveFirstPuzzle: true })
+    const didSolveFirstPuzzle = services.preferences.get(didSolveFirstPuzzlePreference)
+    super({ status: 'initial', feed: null, didSolveFirstPuzzle })
     this.#services = services
     this.lessons = new PuzzleLessons(services)
     const { events, userParts } = services
@@ -93,7 +94,7 @@ export class PuzzlesFeedBloc extends StateHolder<PuzzlesFeedState> {
 
   /** Nothing of another pile, or of the user before, may stay or still come. */
   #forget(status: LoadStatus): void {
-    this.#newestLoad()
+    this.#newestLoad.drop()
     this.emit({ status, feed: null })
   }
 
@@ -107,7 +108,7 @@ export class PuzzlesFeedBloc extends StateHolder<PuzzlesFeedState> {
     const isNewest = this.#newestLoad()
     const { single, isDemo } = userParts.state.data
     if (isDemo || !single.brickCount) {
-      this.emit({ status: 'success', feed: nothing, didSolveFirstPuzzle: true })
+      this.emit({ status: 'success', feed: nothing })
       return
     }
     if (isAsked) this.emit({ status: 'loading' })

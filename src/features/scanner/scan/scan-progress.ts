@@ -47,7 +47,7 @@ export class ScanProgress extends StateHolder<{ readonly frame: FramePlace }> {
   /** Whoever has seen enough of the show taps: the frame is past at once, and all parts light up. */
   showSkipped(): void {
     if (this.scanner.state.status !== 'processing') return
-    this.#newestRun()
+    this.#newestRun.drop()
     this.emit({ frame: 'past' })
     void this.scanner.revealStarted()
     this.scanner.revealSkipped()
@@ -79,7 +79,7 @@ export class ScanProgress extends StateHolder<{ readonly frame: FramePlace }> {
   }
 
   #giveUp(): void {
-    this.#newestRun()
+    this.#newestRun.drop()
     this.emit({ frame: 'whole' })
   }
 }
