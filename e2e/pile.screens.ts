@@ -75,6 +75,7 @@ screens('a pile that goes, or is gone', async ({ app, page, show }) => {
   await page.getByTestId('pmScanEditBtn').tap()
   await show('pile/menu')
   await page.getByTestId('pmScanDeleteAcceptBtn').tap()
+  await page.getByTestId('pmScanDeleteAcceptBtn').last().tap({ trial: true })
   await show('pile/delete')
 
   for (const name of ['/scan', '/scanEdit'] as const) {

@@ -76,9 +76,11 @@ screens(
     await show('profile/signed-in')
     await app.openPage('/accountScreenScreen', {})
     await app.shownPage.getByRole('button').nth(3).tap()
+    await page.getByTestId('accountLogoutConfirmButton').tap({ trial: true })
     await show('account/sign-out')
     await page.getByTestId('stavlinBottomMenuCloseButton').tap()
     await page.getByTestId('accountDeleteButton').tap()
+    await page.getByTestId('accountDeleteConfirmButton').tap({ trial: true })
     await show('account/delete')
   },
   looks.inAllLanguages,
