@@ -43,7 +43,8 @@ describe('every language', async () => {
     ['de', /\.\.\.|["”]/],
     ['es', /\.\.\.|["“”]/],
     ['fr', /\.\.\.|["“”]|[^\u202f][!?;]|[^\u00a0][:»]|«[^\u00a0]/],
-    ['ru', /\.\.\.|["“”]|ё| —/i],
+    // Within others, quotation marks are „these“.
+    ['ru', /\.\.\.|["”]|(?<!„[^“]*)“|ё| —/i],
     ['zh', /\.\.\.|\p{Script=Han}[,.:;!?()]/u],
   ])('sets its marks as readers are used to: %s', (code, wrong) => {
     const { texts = {} } = loaded.find((language) => language.code === code)!
