@@ -27,6 +27,14 @@ test.each([
   expect(() => asked(`${body}--b--`, type).readForm()).toThrow('too large')
 })
 
+test('is not kept busy by a boundary of thousands of letters', () => {
+  const boundary = 'a'.repeat(4000)
+  const almost = `\r\n--${boundary.slice(1)}b`.repeat(500)
+  const start = performance.now()
+  asked(almost, `multipart/form-data; boundary=${boundary}`).readForm()
+  expect(performance.now() - start).toBeLessThan(500)
+})
+
 test('refuses JSON that is no JSON, or holds something else', () => {
   const shape = v.object({ code: v.string() })
   expect(asked('{"code":"a"}', '').readJson(shape)).toEqual({ code: 'a' })

@@ -66,9 +66,10 @@ export class Incoming {
     return this.body
   }
 
+  /** Of one that is longer than any may be, its beginning does: to look for thousands of letters takes minutes. */
   get #boundary(): string | undefined {
     const type = this.headers.get('content-type') ?? ''
-    return /^multipart\/form-data;.*\bboundary="?([^";]+)/i.exec(type)?.[1]
+    return /^multipart\/form-data;.*\bboundary="?([^";]{1,70})/i.exec(type)?.[1]
   }
 }
 
