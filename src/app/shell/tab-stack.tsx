@@ -4,7 +4,6 @@ import type { OpenPage, OpenPageState } from '../../core/navigation/open-page'
 import type { PageNavigator } from '../../core/navigation/page-navigator'
 import { useStateOf } from '../../core/use-state-of'
 import { TapGuard } from '../../design-system/tap-guard/tap-guard'
-import { moveFocus } from './move-focus'
 import { PageView } from './page-view'
 import styles from './shell.module.css'
 import { slidePages } from './slide-pages'
@@ -54,7 +53,6 @@ export function TabStack({ tab, navigator, hasBar }: TabStackProps) {
     if (from && (to || move.leavesTab)) {
       // The new motion starts from where the pages are, also in the middle of another.
       running.current = slidePages(from, to, move)
-      if (to) moveFocus(from, to, move.forward)
       void Promise.all(running.current.map((animation) => animation.finished)).then(
         () => setShown((now) => (now.move === move ? { ...now, move: undefined } : now)),
         () => undefined,

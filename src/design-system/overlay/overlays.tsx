@@ -14,7 +14,6 @@ interface Overlay {
   readonly id: number
   readonly draw: () => ReactNode
   readonly close: () => void
-  readonly openedFrom: Element | null
   readonly isClosing: boolean
 }
 
@@ -36,8 +35,7 @@ export function openOverlay<Result>(draw: (close: Close<Result>) => ReactNode): 
       closed()
       resolve(result)
     }
-    const openedFrom = document.activeElement
-    show([...shown, { id, draw: () => draw(close), close: () => close(), openedFrom, isClosing: false }])
+    show([...shown, { id, draw: () => draw(close), close: () => close(), isClosing: false }])
     const closed = backSteps.opened(() => close())
   })
 }
@@ -90,7 +88,7 @@ export function Overlays({ children }: { children: ReactNode }) {
 function Layer({ overlay, isTop }: { overlay: Overlay; isTop: boolean }) {
   const t = useText()
   const layer = useRef<HTMLDivElement>(null)
-  const { id, isClosing, openedFrom } = overlay
+  const { id, isClosing } = overlay
 
   useLayoutEffect(() => {
     const element = layer.current
@@ -100,15 +98,13 @@ function Layer({ overlay, isTop }: { overlay: Overlay; isTop: boolean }) {
         element.querySelector<HTMLElement>('[aria-modal]')?.focus({ preventScroll: true })
       return
     }
-    if (element.contains(document.activeElement) || document.activeElement === document.body)
-      if (openedFrom instanceof HTMLElement) openedFrom.focus({ preventScroll: true })
     const leaving = hasBrowserSlid()
       ? []
       : element.getAnimations({ subtree: true }).filter((motion) => motion instanceof CSSTransition)
     void Promise.allSettled(leaving.map((motion) => motion.finished)).then(() =>
       show(shown.filter((other) => other.id !== id)),
     )
-  }, [id, isClosing, openedFrom])
+  }, [id, isClosing])
 
   return (
     <div ref={layer} className={styles.layer} data-closing={isClosing || undefined} inert={!isTop}>

@@ -149,6 +149,7 @@ function TipCard({ type, place: { target, seen }, onDone }: TipCardProps) {
   const [isAbove, setAbove] = useState(false)
   const above = target.top - margins
   const below = seen - target.top - target.height - margins
+  useLayoutEffect(() => words.current!.focus({ preventScroll: true }), [])
   useLayoutEffect(() => {
     const { scrollHeight, clientHeight, parentElement } = words.current!
     const needed = parentElement!.offsetHeight + scrollHeight - clientHeight
@@ -162,7 +163,7 @@ function TipCard({ type, place: { target, seen }, onDone }: TipCardProps) {
       style={{ '--above': `${above}px`, '--below': `${below}px` } as CSSProperties}
     >
       <Appear after={150} className={styles.content}>
-        <div ref={words} className={styles.words}>
+        <div ref={words} className={styles.words} tabIndex={-1}>
           <h2 className={styles.title}>{t(texts[type].title)}</h2>
           <p className={styles.text}>{t(texts[type].text)}</p>
         </div>

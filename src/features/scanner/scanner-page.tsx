@@ -64,14 +64,16 @@ export function ScannerPage({ scanner, camera, progress }: ScannerPageProps) {
           />
         </div>
       </div>
-      <ScanModeRow
-        scanner={scanner}
-        camera={camera}
-        onHowTo={() => void actions.showHowTo('scanner')}
-        onWarning={() => actions.warn()}
-        onTryAgain={() => void actions.tryAgain()}
-        onPuzzles={() => void actions.goOn('puzzles')}
-      />
+      <h1>
+        <ScanModeRow
+          scanner={scanner}
+          camera={camera}
+          onHowTo={() => void actions.showHowTo('scanner')}
+          onWarning={() => actions.warn()}
+          onTryAgain={() => void actions.tryAgain()}
+          onPuzzles={() => void actions.goOn('puzzles')}
+        />
+      </h1>
       <div className={styles.bottom}>
         <PartsCount scanner={scanner} />
         <CaptureControls

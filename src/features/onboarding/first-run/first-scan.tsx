@@ -82,8 +82,9 @@ function SpreadBricks({ onStart }: { onStart: () => void }) {
 }
 
 function TryDemo({ onStart }: { onStart: () => void }) {
+  const t = useText()
   return (
-    <dialog open className={styles.page} aria-modal tabIndex={-1}>
+    <dialog open className={styles.page} aria-modal aria-label={t('Demo photo')} tabIndex={-1}>
       <div className={styles.demo}>
         <DemoCard onTap={onStart} />
       </div>

@@ -113,7 +113,7 @@ function LargeFilm({ from, onClose }: { from: RefObject<HTMLElement | null>; onC
       />
       <div className={styles.bar}>
         <StepProgress current={0} count={1} lasts={lasts} />
-        <FrostedButton icon="close-m" label={t('Close')} onClick={onClose} />
+        <FrostedButton autoFocus icon="close-m" label={t('Close')} onClick={onClose} />
       </div>
     </dialog>
   )

@@ -29,6 +29,7 @@ export async function openNotificationPrompt({ push }: Use<'push'>): Promise<voi
 
 function NotificationPrompt({ onWanted, onClose }: { onWanted: () => void; onClose: () => void }) {
   const t = useText()
+  const title = t('Want to know who likes your build?')
   const ago = new Intl.RelativeTimeFormat(useLanguage(), { numeric: 'auto', style: 'short' })
   const news = [
     {
@@ -46,7 +47,14 @@ function NotificationPrompt({ onWanted, onClose }: { onWanted: () => void; onClo
     },
   ]
   return (
-    <dialog open aria-modal tabIndex={-1} className={styles.page} data-testid="notificationPrompt">
+    <dialog
+      open
+      aria-modal
+      aria-label={title}
+      tabIndex={-1}
+      className={styles.page}
+      data-testid="notificationPrompt"
+    >
       <header className={styles.top}>
         <span>Stavlin</span>
         <Pressable className={styles.skip} onClick={onClose}>
@@ -54,7 +62,7 @@ function NotificationPrompt({ onWanted, onClose }: { onWanted: () => void; onClo
         </Pressable>
       </header>
       <Appear>
-        <h1 className={styles.title}>{t('Want to know who likes your build?')}</h1>
+        <h1 className={styles.title}>{title}</h1>
       </Appear>
       <div className={styles.place}>
         <img src={build} alt="" className={styles.photo} />

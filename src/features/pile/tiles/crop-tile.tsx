@@ -30,6 +30,8 @@ export const PartCropTile = memo(function PartCropTile({
   return (
     <Pressable
       {...longPress}
+      // By it the focus finds the brick again where it is sorted to.
+      name={part.partId}
       className={styles.tile}
       aria-label={[
         brickName(t, part.partName) || t('Unknown'),

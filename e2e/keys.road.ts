@@ -1,0 +1,68 @@
+import type { Page } from '@playwright/test'
+import { expect, test } from './app'
+import { cameraOver } from './camera'
+
+test.use({ ...cameraOver('02'), contextOptions: { reducedMotion: 'reduce' } })
+
+test('who only has keys scans a pile and puts a brick right, and always knows where they are', async ({
+  app,
+  page,
+}) => {
+  await watchFocus(page)
+  await app.openAsNew()
+  await press(page, 'Next')
+  await press(page, 'Animals')
+  await press(page, 'Next')
+  await press(page, 'Yes! Let’s scan')
+  await press(page, 'Scan for a quick play')
+  for (const answer of ['Next', 'Next', "Let's start!", 'Take photo']) await press(page, answer)
+  await expect(page.getByRole('button', { name: 'Continue' })).toBeVisible({ timeout: 60_000 })
+  await press(page, 'Continue')
+  await expect(app.heading('Ideas')).toBeFocused()
+
+  await press(page, 'Workshop', 'Shift+Tab')
+  await press(page, /^\d+ bricks/)
+  for (const tip of ['Tap to mark as “Removed”', 'Touch and hold to edit']) {
+    await expect(page.locator(':focus')).toContainText(tip)
+    await press(page, 'Got it')
+  }
+  await reach(page, /^Brick 2 x 2 Corner, /)
+  await page.keyboard.press('ContextMenu')
+  await press(page, 'Change shape')
+  await press(page, 'Got it')
+  await press(page, /^Brick 2 x 2, /)
+  await expect(page.locator(':focus')).toHaveAccessibleName(/^Brick 2 x 2, /)
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+  expect(await page.evaluate(() => document.documentElement.dataset.lost)).toBeUndefined()
+})
+
+async function press(page: Page, name: string | RegExp, way?: 'Shift+Tab'): Promise<void> {
+  await reach(page, name, way)
+  await page.keyboard.press('Enter')
+}
+
+/** From where the focus is, as somebody does who hears what it comes to. */
+async function reach(page: Page, name: string | RegExp, way = 'Tab'): Promise<void> {
+  const button = page.getByRole('button', { name }).and(page.locator(':focus'))
+  await expect(async () => {
+    await page.keyboard.press(way)
+    expect(await button.count()).toBe(1)
+  }).toPass({ intervals: [0] })
+}
+
+/** Notes the key after which the focus was on nothing, for longer than a page needs to be drawn. */
+async function watchFocus(page: Page): Promise<void> {
+  await page.addInitScript(() => {
+    let pressed = ''
+    let frames = 0
+    addEventListener('keydown', ({ key }) => (pressed = key), true)
+    const look = () => {
+      requestAnimationFrame(look)
+      // Behind the last thing on a page Tab leads out of it.
+      const isLost = document.activeElement === document.body && !['', 'Tab', 'Shift'].includes(pressed)
+      frames = isLost ? frames + 1 : 0
+      if (frames > 10) document.documentElement.dataset.lost ??= pressed
+    }
+    look()
+  })
+}
