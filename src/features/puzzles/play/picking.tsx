@@ -10,7 +10,7 @@ import {
   Pressable,
   Zoomable,
 } from '../../../design-system'
-import { useText } from '../../../l10n'
+import { brickName, useText } from '../../../l10n'
 import { type PlayedPuzzle, placesOf, type PuzzleScreenBloc } from './puzzle-bloc'
 import styles from './puzzle-page.module.css'
 
@@ -67,10 +67,10 @@ export function Picking({ game, puzzle, isShown, tips }: PickingProps) {
           </Pressable>
         </div>
         <div className={styles.parts}>
-          {parts.map(({ partNumber, pinSize, imageUrl, quantity }) => (
+          {parts.map(({ partNumber, name, imageUrl, quantity }) => (
             <PartTile
               key={partNumber}
-              name={pinSize || partNumber}
+              name={brickName(t, name) || partNumber}
               picture={imageUrl}
               caption={`×${quantity}`}
               chosen={chosen === partNumber}

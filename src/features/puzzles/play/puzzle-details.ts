@@ -5,8 +5,7 @@ import { type PuzzleItem, toPuzzleItem } from '../../../core/models/puzzle'
 interface PuzzlePart {
   readonly partNumber: string
   readonly imageUrl: string
-  /** "2 × 4"; empty when it has none. */
-  readonly pinSize: string
+  readonly name: string
   readonly quantity: number
 }
 
@@ -30,7 +29,7 @@ export function toPuzzleDetails(puzzle: PomPuzzleFullFragment): PuzzleDetails {
             {
               partNumber: part.part_num,
               imageUrl: imageOf(part.media),
-              pinSize: part.pin_size ?? '',
+              name: part.name ?? '',
               quantity: part.quantity ?? 0,
             },
           ]

@@ -1,7 +1,7 @@
 import type { RefObject } from 'react'
 import { useNavigator } from '../../../core/navigation/navigator'
 import { AppImage, PrimaryButton, useVisibility } from '../../../design-system'
-import { useText } from '../../../l10n'
+import { brickName, useText } from '../../../l10n'
 import { Hints } from './hints'
 import type { PlayedPuzzle, PuzzleScreenBloc } from './puzzle-bloc'
 import { usedCount } from './puzzle-hints'
@@ -54,12 +54,12 @@ export function Solving({ game, puzzle, isShown, scroller, onHintsAway }: Solvin
             // oxlint-disable-next-line react/no-array-index-key
             <li key={index} className={styles.bricks}>
               <span className={styles.number}>{index + 1}</span>
-              {parts.map(({ partNumber, pinSize, imageUrl }, place) => (
+              {parts.map(({ partNumber, name, imageUrl }, place) => (
                 <AppImage
                   // oxlint-disable-next-line react/no-array-index-key
                   key={place}
                   src={imageUrl}
-                  alt={pinSize || partNumber}
+                  alt={brickName(t, name) || partNumber}
                   className={styles.brick}
                 />
               ))}
