@@ -36,6 +36,26 @@ test('who only has keys scans a pile and puts a brick right, and always knows wh
   expect(await page.evaluate(() => document.documentElement.dataset.lost)).toBeUndefined()
 })
 
+test('a brick without a box gets one by keys too', async ({ app, page }) => {
+  await page.addInitScript(() => localStorage.setItem('pomScanEditStepHintAutoShownKey', 'true'))
+  await app.open()
+  await app.openPage('/scanEdit', { scanId: await app.havePocket('01') })
+  const bricks = page.getByTestId('boxStepPhoto').getByRole('button')
+  await expect(bricks.first()).toBeAttached()
+  const count = await bricks.count()
+  await press(page, 'Add')
+  const drawn = page.getByRole('button', { name: /^Arrow keys/ })
+  await expect(drawn).toBeFocused()
+  const before = (await drawn.boundingBox())!
+  for (const key of ['ArrowLeft', 'ArrowLeft', 'Shift+ArrowDown']) await page.keyboard.press(key)
+  const after = (await drawn.boundingBox())!
+  expect(after.x).toBeLessThan(before.x)
+  expect(after.width).toBeCloseTo(before.width)
+  expect(after.height).toBeGreaterThan(before.height)
+  await page.keyboard.press('Enter')
+  await expect(bricks).toHaveCount(count + 1)
+})
+
 async function press(page: Page, name: string | RegExp, way?: 'Shift+Tab'): Promise<void> {
   await reach(page, name, way)
   await page.keyboard.press('Enter')

@@ -1,7 +1,8 @@
 import { memo } from 'react'
 import type { PilePart } from '../../../core/models/pile-part'
 import { Icon, PhotoCrop, PickMark, Pressable, useLongPress } from '../../../design-system'
-import { brickName, useText } from '../../../l10n'
+import { useText } from '../../../l10n'
+import { labelOf } from '../label-of'
 import styles from './crop-tile.module.css'
 
 interface PartCropTileProps {
@@ -33,13 +34,7 @@ export const PartCropTile = memo(function PartCropTile({
       // By it the focus finds the brick again where it is sorted to.
       name={part.partId}
       className={styles.tile}
-      aria-label={[
-        brickName(t, part.partName) || t('Unknown'),
-        brickName(t, part.colorName),
-        !part.isAvailable && t('Removed'),
-      ]
-        .filter(Boolean)
-        .join(', ')}
+      aria-label={labelOf(part, t)}
       aria-pressed={isPicking ? isPicked : part.isAvailable}
       data-removed={!part.isAvailable || undefined}
       data-picking={isPicking || undefined}

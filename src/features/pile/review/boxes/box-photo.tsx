@@ -1,8 +1,9 @@
-import { type CSSProperties, type RefObject, useMemo, useState } from 'react'
+import { type CSSProperties, type KeyboardEvent, type RefObject, useMemo, useState } from 'react'
 import type { Box } from '../../../../core/models/pile-part'
 import { useStateOf } from '../../../../core/use-state-of'
 import { AppImage, PartHighlight, type PhotoSize, Zoomable } from '../../../../design-system'
-import { brickName, useText } from '../../../../l10n'
+import { useText } from '../../../../l10n'
+import { labelOf } from '../../label-of'
 import { saved } from '../../saved'
 import type { ReviewStepProps } from '../review-page'
 import type { Corner } from './box-step-bloc'
@@ -42,6 +43,15 @@ export function BoxPhoto({ photo, review, boxes, size, onAdd }: BoxPhotoProps) {
     onEnd: () => boxes.boxReleased(),
   })
 
+  const moveByKey = (event: KeyboardEvent) => {
+    const way = arrows[event.key]
+    if (!way) return
+    event.preventDefault()
+    if (!event.shiftKey) return boxes.boxMoved(...way)
+    boxes.boxCornerMoved(['right', 'bottom'], ...way)
+    boxes.boxReleased()
+  }
+
   return (
     <Zoomable onZoom={setZoom} isHeld={drawn !== null}>
       <div ref={photo} className={styles.photo} data-testid="boxStepPhoto" {...gestures}>
@@ -62,22 +72,45 @@ export function BoxPhoto({ photo, review, boxes, size, onAdd }: BoxPhotoProps) {
             <button
               key={part.partId}
               type="button"
-              aria-label={brickName(t, part.partName) || t('Unknown')}
+              aria-label={labelOf(part, t)}
               className={styles.box}
               style={placeOf(part.boundingBox, zoom)}
               onClick={() => boxes.boxChosen(part)}
             />
           ))}
         {drawn && (
-          <span className={styles.handles} style={placeOf(drawn.boundingBox, zoom)}>
-            {corners.map((corner) => (
-              <i key={corner.join()} data-corner={corner.join()} />
-            ))}
-          </span>
+          <>
+            <button
+              ref={takeKeys}
+              type="button"
+              aria-label={t('Arrow keys move the box, with Shift they change its size')}
+              className={styles.box}
+              style={placeOf(drawn.boundingBox, zoom)}
+              onKeyDown={moveByKey}
+              onClick={() => void saved(boxes.boxConfirmed(size))}
+            />
+            <span className={styles.handles} style={placeOf(drawn.boundingBox, zoom)}>
+              {corners.map((corner) => (
+                <i key={corner.join()} data-corner={corner.join()} />
+              ))}
+            </span>
+          </>
         )}
       </div>
     </Zoomable>
   )
+}
+
+/** In shares of the photo. */
+const arrows: Readonly<Record<string, readonly [dx: number, dy: number]>> = {
+  ArrowLeft: [-0.01, 0],
+  ArrowRight: [0.01, 0],
+  ArrowUp: [0, -0.01],
+  ArrowDown: [0, 0.01],
+}
+
+function takeKeys(box: HTMLElement | null): void {
+  box?.focus({ preventScroll: true })
 }
 
 function placeOf({ left, top, right, bottom }: Box, zoom: number): CSSProperties {
