@@ -53,9 +53,10 @@ export function PagedList<Item>({
   return (
     <div aria-busy={status === 'loading'}>
       {page === 'first' && failed}
-      {items.length === 0 &&
-        status !== 'error' &&
-        (isEmpty ? empty : <Ghosts height={itemHeight} columns={columns} gap={gap} />)}
+      <div aria-live="polite">{isEmpty && empty}</div>
+      {items.length === 0 && status !== 'error' && !isEmpty && (
+        <Ghosts height={itemHeight} columns={columns} gap={gap} />
+      )}
       {items.length > 0 && (
         <NearRows rows={rows} isOpenEnded={hasNextPage} columns={columns} gap={gap}>
           {(row) =>

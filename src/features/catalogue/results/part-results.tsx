@@ -34,14 +34,22 @@ interface PartResultsProps {
 }
 
 /** What a search found, else the group or category where the user is. */
-export function PartResults({
-  browser,
-  categories,
-  previews = {},
-  hasCounts,
-  children,
-  ...cells
-}: PartResultsProps) {
+export function PartResults(props: PartResultsProps) {
+  const t = useText()
+  const { browser } = props
+  const count = useStateOf(browser, ({ results }) => results?.length)
+  return (
+    <>
+      <div aria-live="polite">
+        {count === 0 && <NothingFound onClear={() => browser.groupSelected(browser.state.group)} />}
+        {!!count && <p className={styles.found}>{t('resultsCount', { count })}</p>}
+      </div>
+      <Parts {...props} />
+    </>
+  )
+}
+
+function Parts({ browser, categories, previews = {}, hasCounts, children, ...cells }: PartResultsProps) {
   const t = useText()
   const { group, category, query, results, searchStatus } = useStateOf(browser)
   const isOverview = group === 'All' || group === 'Guesses'
@@ -52,7 +60,7 @@ export function PartResults({
   useBack(query !== '', () => browser.groupSelected(group))
   if (searchStatus === 'error') return <ErrorState onRetry={() => void browser.searchRequested()} />
   if (!results && searchStatus === 'loading') return <Loader place="page" />
-  if (results) return <Found parts={results} onClear={() => browser.groupSelected(group)} {...cells} />
+  if (results) return <PartsGrid parts={results} {...cells} />
 
   const countOf = (parts: readonly CatalogPart[]) =>
     hasCounts ? parts.reduce((sum, { userQuantity }) => sum + userQuantity, 0) : undefined
@@ -148,17 +156,6 @@ function firstOfEach(categories: readonly PartCategory[]): readonly CatalogPart[
 }
 
 type Cells = Pick<PartResultsProps, 'onTap' | 'onLongPress' | 'current'>
-
-function Found({ parts, onClear, ...cells }: Cells & { parts: readonly CatalogPart[]; onClear: () => void }) {
-  const t = useText()
-  if (parts.length === 0) return <NothingFound onClear={onClear} />
-  return (
-    <>
-      <p className={styles.found}>{t('resultsCount', { count: parts.length })}</p>
-      <PartsGrid parts={parts} {...cells} />
-    </>
-  )
-}
 
 interface PartsGridProps extends Cells {
   parts: readonly CatalogPart[]

@@ -97,9 +97,11 @@ function Results({ search }: { search: IdeasSearchBloc }) {
 
   return (
     <div className={styles.results}>
-      {count > 0 && (
-        <p className={styles.count}>{t(search.setsOnly ? 'totalCount' : 'ideasCountTail', { count })}</p>
-      )}
+      <div aria-live="polite">
+        {count > 0 && (
+          <p className={styles.count}>{t(search.setsOnly ? 'totalCount' : 'ideasCountTail', { count })}</p>
+        )}
+      </div>
       <PagedList list={search.results} columns={3} itemHeight={170} empty={nothing}>
         {draw}
       </PagedList>

@@ -31,13 +31,15 @@ function LessonSheet({ pages, onClose }: { pages: readonly LessonPage[]; onClose
           </span>
         )}
       </header>
-      <div key={index} data-testid={`pzl_onboarding_page_${index}`}>
-        {paragraphs.map((paragraph, step) => (
-          <Appear key={paragraph} as="p" after={after(step)} className={styles.text}>
-            <span data-testid="pzlOnboardingText">{paragraph}</span>
-          </Appear>
-        ))}
-        <Appear after={after(paragraphs.length)}>{picture}</Appear>
+      <div aria-live="polite">
+        <div key={index} data-testid={`pzl_onboarding_page_${index}`}>
+          {paragraphs.map((paragraph, step) => (
+            <Appear key={paragraph} as="p" after={after(step)} className={styles.text}>
+              <span data-testid="pzlOnboardingText">{paragraph}</span>
+            </Appear>
+          ))}
+          <Appear after={after(paragraphs.length)}>{picture}</Appear>
+        </div>
       </div>
       <PrimaryButton
         wide
