@@ -184,6 +184,7 @@ test('while building, pieces are taken out of the pockets; others stand in for w
   await expect(removed).toHaveCount(0)
   await app.hasLoaded()
   await app.openPage('/builder', build)
+  await app.hasLoaded()
   await turnTo(app, app.row(name))
   await expect(app.row(name)).toBeVisible()
 })
