@@ -20,8 +20,6 @@ const mostRings = 20
 export class Limits {
   readonly #counts = new Map<string, number>()
   #hour = 0
-  /** The last two things that each phone has asked for. */
-  readonly #atWork = new Map<string, readonly [unknown, unknown]>()
 
   constructor(
     private readonly settings: Settings,
@@ -46,18 +44,6 @@ export class Limits {
     const { bavail, bsize } = statfsSync(this.settings.dataFolder)
     if ((bavail * bsize) / 1e6 < this.#most.freeMegabytes)
       throw refusal('NO_SPACE', 'There is no space for more at the moment')
-  }
-
-  /** Two photos of a phone are looked at at once, as people take one again before they have heard of the first. */
-  async inTurn<T>(phone: string, work: () => Promise<T>): Promise<T> {
-    const [first, second] = this.#atWork.get(phone) ?? []
-    const done = Promise.resolve(first).then(work, work)
-    const both = [second, done] as const
-    this.#atWork.set(phone, both)
-    void Promise.allSettled(both).then(() => {
-      if (this.#atWork.get(phone) === both) this.#atWork.delete(phone)
-    })
-    return done
   }
 
   /** To name a single piece takes as long as a whole photo. No hand draws boxes faster. */

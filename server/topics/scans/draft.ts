@@ -10,24 +10,23 @@ import { ownScan, recountParts, scansOf, type ScanRow } from './scan'
 
 /** Recognises the photo and keeps it as this phone's only draft, unless the phone has sent another one since. */
 export async function saveDraft(context: Context, image: string, isDemo: boolean): Promise<ScanRow> {
-  const { account, pictures, recogniser, limits, now } = context
+  const { pictures, recogniser, limits, now } = context
   const sentAt = now().toISOString()
   const content = sentPhoto(context, image)
   const mustBeNewest = countPhoto(context)
-  await limits.newPhoto(context)
-  const added = await limits.inTurn(account, async () => {
+  limits.newPhoto(context)
+  recogniser.expectPhoto()
+  const photo = await pictures.keepScan(content, context)
+  let added: ReturnType<typeof addDraft>
+  try {
     mustBeNewest()
-    recogniser.expectPhoto()
-    const photo = await pictures.keepScan(content, context)
-    try {
-      const pieces = await recogniser.recognise(await pictures.readPhoto(photo.path), context)
-      mustBeNewest()
-      return addDraft(becomeUserNow(context), { photo, pieces, sentAt, isDemo })
-    } catch (error) {
-      await pictures.removePhoto(photo.path)
-      throw error
-    }
-  })
+    const pieces = await recogniser.recognise(await pictures.readPhoto(photo.path), context)
+    mustBeNewest()
+    added = addDraft(becomeUserNow(context), { photo, pieces, sentAt, isDemo })
+  } catch (error) {
+    await pictures.removePhoto(photo.path)
+    throw error
+  }
   await Promise.all(added.replaced.map((old) => pictures.removePhoto(old.photo)))
   return added.draft
 }
