@@ -129,7 +129,7 @@ function toIncoming(options: ListenOptions, incoming: IncomingMessage, from: str
   if (!URL.canParse(address)) throw new HttpError(400, 'BAD_ADDRESS', 'The address is not well formed')
   const { headers } = incoming
   // `Headers` would read them all, and somebody may send a thousand.
-  const get = (name: string) => (headers[name] === undefined ? null : String(headers[name]))
+  const get = (name: string) => headers[name.toLowerCase()]?.toString() ?? null
   return new Incoming(incoming.method!, new URL(address).href, { get }, from)
 }
 
