@@ -129,9 +129,12 @@ describe('a running server', () => {
     expect(JSON.stringify(errors)).not.toMatch(/node_modules|\.ts|stack/)
   })
 
-  test('refuses a request of millions of things before it reads them', async () => {
-    const { errors } = await client.send('{ user { id } }', { ids: Array.from({ length: 100 }, () => long) })
-    expect(errors?.[0]?.extensions?.code).toBe('TOO_COMPLEX')
+  test('refuses a request of millions of things, or a thousand within each other, before it reads them', async () => {
+    const deep = JSON.parse('['.repeat(1000) + ']'.repeat(1000)) as unknown
+    for (const ids of [Array.from({ length: 100 }, () => long), deep]) {
+      const { errors } = await client.send('{ user { id } }', { ids })
+      expect(errors?.[0]?.extensions?.code).toBe('TOO_COMPLEX')
+    }
   })
 
   test('gives nothing back of what is long', async () => {

@@ -4,6 +4,8 @@ import { GraphQLError } from 'graphql'
 export const longestText = 50_000
 /** As many parts as a pile may have. */
 const longestList = 5000
+/** Twice as deep as anything that the app sends. */
+const deepest = 10
 
 /** In characters, of all that an error says. */
 const longestError = 1000
@@ -27,11 +29,11 @@ export function checkSize({ query, variables }: { query?: string; variables?: un
   if ((query?.length ?? 0) > longestText || isLong(variables)) throw tooMuch()
 }
 
-function isLong(value: unknown): boolean {
+function isLong(value: unknown, depth = 0): boolean {
   if (typeof value === 'string') return value.length > longestText
   if (typeof value !== 'object' || value === null) return false
-  if (Array.isArray(value) && value.length > longestList) return true
-  return Object.values(value).some(isLong)
+  if (depth > deepest || (Array.isArray(value) && value.length > longestList)) return true
+  return Object.values(value).some((one) => isLong(one, depth + 1))
 }
 
 /** Errors quote what a client sent, each of them all of it. */
