@@ -91,6 +91,7 @@ export function build() {
     'vite.config.ts',
     'codegen.ts',
     'server/schema.graphql',
+    'package.json',
     'package-lock.json',
   ]
   const age = (file) => `${statSync(file).size} ${statSync(file).mtimeMs}`
