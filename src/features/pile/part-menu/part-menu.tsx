@@ -5,6 +5,7 @@ import { AppImage, Cell, Icon, openSheet, PhotoCrop } from '../../../design-syst
 import { brickName, text, useText } from '../../../l10n'
 import { titleOf } from '../../catalogue'
 import type { ColorSchemeEntry } from '../../pockets'
+import { labelOf } from '../label-of'
 import styles from './part-menu.module.css'
 
 type PartAction = 'shape' | 'colour' | 'remove'
@@ -38,7 +39,7 @@ export function openPartMenu(
         </div>
       </div>
     ),
-    { label: part.partName ? brickName(t, part.partName) : titleOf(part, t), ground: 'grey' },
+    { label: labelOf(part, t), ground: 'grey' },
   )
 }
 

@@ -11,6 +11,7 @@ import {
 } from '../../../../design-system'
 import { useText } from '../../../../l10n'
 import { kindOf, titleOf } from '../../../catalogue'
+import { labelOf } from '../../label-of'
 import { isDoubtful } from '../review-bloc'
 import styles from './class-step.module.css'
 import { SwipeAway } from './swipe-away'
@@ -48,6 +49,7 @@ export function ClassStepRow({
       <Pressable
         {...longPress}
         className={styles.row}
+        aria-label={hasNoName || isRecognising ? undefined : `${labelOf(part, t)}, ${part.partNum}`}
         aria-pressed={isPicked}
         disabled={isRecognising}
         data-unknown={(hasNoName && !isPicking) || undefined}
