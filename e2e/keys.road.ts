@@ -59,6 +59,10 @@ test('a brick without a box gets one by keys too', async ({ app, page }) => {
 async function press(page: Page, name: string | RegExp, way?: 'Shift+Tab'): Promise<void> {
   await reach(page, name, way)
   await page.keyboard.press('Enter')
+  // Nobody goes on before they have heard what has come.
+  await page.evaluate(async () => {
+    for (let frame = 0; frame < 15; frame++) await new Promise(requestAnimationFrame)
+  })
 }
 
 /** From where the focus is, as somebody does who hears what it comes to. */
