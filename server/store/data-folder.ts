@@ -18,10 +18,10 @@ const keys = ['token.key', 'push-keys.json']
 /** What the server makes in its data folder. The rest belongs to whoever put it there, the settings in `config` too. */
 const folders = [...photos, 'aside/photos', 'aside/scans', 'resized', 'logs']
 const files = ['server.db', 'server.db-wal', ...keys, 'certificate.pem']
-/** Half written ones, and those of earlier versions. */
+/** What is left of a write that was broken off. */
 const remains = [
   ...[...keys, 'certificate.pem'].map((name) => `${name}.new`),
-  ...['server.db-shm', 'server.db-journal', 'server.db.lock', 'server.pid'],
+  ...['server.db-shm', 'server.db-journal'],
 ]
 
 /** In bytes: a file of this size holds no tables yet. Those of a server that runs stand in its log at first. */

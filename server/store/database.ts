@@ -1,4 +1,4 @@
-import { chmodSync, mkdirSync, rmSync, statSync } from 'node:fs'
+import { chmodSync, mkdirSync, statSync } from 'node:fs'
 import { open } from 'node:fs/promises'
 import { join } from 'node:path'
 import Sqlite from 'libsql'
@@ -20,7 +20,6 @@ export class Database {
   constructor(folder: string) {
     mkdirSync(folder, { recursive: true, mode: 0o700 })
     if (statSync(folder).uid === process.getuid?.()) chmodSync(folder, 0o700)
-    makeWayForUs(folder)
     this.#file = openAlone(folder)
     this.#file.exec('pragma synchronous = normal')
     this.#file.exec('pragma foreign_keys = on')
@@ -127,20 +126,6 @@ function mustFitItsLog(file: Sqlite.Database): void {
     throw Object.assign(new Error('server.db and server.db-wal do not belong together'), {
       code: 'SQLITE_CORRUPT',
     })
-}
-
-/** In milliseconds. Servers of earlier versions touched their `server.pid` every five seconds. */
-const longestSilence = 15_000
-
-/** Earlier versions hold no lock that could be seen from here, only a folder that stays when they are killed. */
-function makeWayForUs(folder: string): void {
-  const owner = join(folder, 'server.pid')
-  const lastSign = statSync(owner, { throwIfNoEntry: false })?.mtimeMs
-  if (lastSign !== undefined && Math.abs(Date.now() - lastSign) < longestSilence)
-    throw new StartError(
-      `An earlier version of the server is using ${folder}. Stop it first; if it was killed, wait 15 seconds.`,
-    )
-  for (const left of [owner, join(folder, 'server.db.lock')]) rmSync(left, { recursive: true, force: true })
 }
 
 /** The library ends the whole process when it is given a truth value, and would store whole numbers as fractions. */

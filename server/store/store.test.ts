@@ -1,16 +1,6 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import {
-  copyFileSync,
-  mkdirSync,
-  mkdtempSync,
-  readFileSync,
-  readdirSync,
-  rmSync,
-  statSync,
-  utimesSync,
-  writeFileSync,
-} from 'node:fs'
+import { copyFileSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { open } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -241,22 +231,6 @@ test('a file that was put beside the log of a killed server is refused, and stay
   writeFileSync(`${file}-wal`, log)
   expect(() => new Database(folder)).toThrow('do not belong together')
   expect(readFileSync(file).equals(older)).toBe(true)
-})
-
-test('a server of an earlier version is left alone; what a killed one left is cleared away', () => {
-  db.close()
-  const owner = join(folder, 'server.pid')
-  writeFileSync(owner, '1')
-  mkdirSync(join(folder, 'server.db.lock'))
-  expect(() => new Database(folder)).toThrow('earlier version')
-  // The clock may have been wrong before.
-  for (const seconds of [-60, 86_400]) {
-    writeFileSync(owner, '1')
-    utimesSync(owner, Date.now() / 1000 + seconds, Date.now() / 1000 + seconds)
-    db = new Database(folder)
-    expect(readdirSync(folder).filter((name) => /pid|lock/.test(name))).toEqual([])
-    db.close()
-  }
 })
 
 test('values come back as they were given', () => {
