@@ -40,8 +40,8 @@ export interface IdeaSummary extends IdeaItem {
   readonly children: readonly IdeaItem[]
   /** Only of sets. */
   readonly set: IdeaSet | null
-  /** What builders should know, of an idea that a user has sent in; else null. Older versions have kept ideas without. */
-  readonly notes?: string | null
+  /** What builders should know, of an idea that a user has sent in; else null. */
+  readonly notes: string | null
 }
 
 export interface IdeaSet {

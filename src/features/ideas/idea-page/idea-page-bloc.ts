@@ -239,5 +239,6 @@ function withoutDetails(idea: IdeaItem): IdeaSummary {
     parent: null,
     children: [],
     set: null,
+    notes: null,
   }
 }

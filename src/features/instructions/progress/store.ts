@@ -17,8 +17,7 @@ export interface BuildingStore {
 
 interface BuildingData extends DBSchema {
   idea_progress_box: { key: string; value: UserIdeasProgress }
-  /** At first it held one. */
-  last_build: { key: string; value: Build | readonly Build[] }
+  last_build: { key: string; value: readonly Build[] }
 }
 
 const mostBuilds = 5
@@ -53,7 +52,7 @@ export class IndexedDbBuildingStore implements BuildingStore {
   }
 
   async readBuilds(userId: string): Promise<readonly Build[]> {
-    return [(await (await this.#open()).get('last_build', keyOf(userId))) ?? []].flat()
+    return (await (await this.#open()).get('last_build', keyOf(userId))) ?? []
   }
 
   async keepBuild(userId: string, build: Build): Promise<void> {
