@@ -10,6 +10,8 @@ const documents = readdirSync('src', { recursive: true, encoding: 'utf8' }).filt
 )
 const folders = new Set(documents.map((file) => `src/${dirname(file).replaceAll('\\', '/')}`))
 
+const operations = './tools/operation-documents.js'
+
 const config: CodegenConfig = {
   schema: 'server/schema.graphql',
   silent: true,
@@ -50,6 +52,7 @@ const config: CodegenConfig = {
     },
     'src/core/api/types.generated.ts': {
       documents: 'src/**/*.graphql',
+      documentTransforms: [operations],
       plugins: ['typescript-operations'],
       config: {
         scalars,
@@ -65,13 +68,15 @@ const config: CodegenConfig = {
 for (const folder of folders)
   config.generates[`${folder}/operations.generated.ts`] = {
     documents: [`${folder}/*.graphql`, fragments],
-    plugins: ['./tools/operation-documents.js'],
+    documentTransforms: [operations],
+    plugins: [operations],
   }
 
 // All that the app asks, for the server answers only what it knows.
 config.generates['server/graphql/documents.generated.ts'] = {
   documents: 'src/**/*.graphql',
-  plugins: ['./tools/operation-documents.js'],
+  documentTransforms: [operations],
+  plugins: [operations],
 }
 
 export default config

@@ -1,7 +1,15 @@
 // Code generator plugin: writes each operation as a plain object with its name, its text and its types,
 // so that a screen loads the documents of its own folder only.
 import { relative, dirname } from 'node:path/posix'
-import { print, stripIgnoredCharacters, visit } from 'graphql'
+import { Kind, print, stripIgnoredCharacters, visit } from 'graphql'
+
+const typeName = { kind: Kind.FIELD, name: { kind: Kind.NAME, value: '__typename' } }
+
+/** All that is asked for tells its type too. */
+export function transform({ documents }) {
+  const leave = (set) => ({ ...set, selections: [...set.selections, typeName] })
+  return documents.map((file) => ({ ...file, document: visit(file.document, { SelectionSet: { leave } }) }))
+}
 
 export function plugin(schema, documents, config, { outputFile }) {
   const definitions = documents.flatMap(({ document }) => document.definitions)
