@@ -1,6 +1,7 @@
 import type { Use } from '../../core/services'
 import { StateHolder } from '../../core/state-holder'
 import { ideasFeedSetup } from '../ideas'
+import { waitingPhotos } from '../photo'
 import type { SignInServices } from './sign-in-sheet'
 
 type Services = SignInServices & Use<'preferences' | 'profile' | 'push' | 'remoteConfig' | 'settings'>
@@ -26,8 +27,10 @@ export class AccountBloc extends StateHolder<object> {
 
   async deleteAccount(): Promise<boolean> {
     const { auth, preferences } = this.services
+    const { userId } = auth.state
     await auth.deleteAccountRequested()
     if (auth.state.leaveStatus !== 'success') return false
+    await waitingPhotos.forgetAllOf(userId)
     preferences.remove(ideasFeedSetup)
     return true
   }

@@ -2,6 +2,7 @@ export { OwnPhotoBloc } from './own-photo-bloc'
 export { CraftPhotoBloc } from './photo-bloc'
 export { PhotoPage } from './photo-page'
 export { PublicSoon } from './public-soon'
+export { waitingPhotos } from './waiting-photos'
 
 export { deleteCraft } from './delete-craft'
 

@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { waitingPhotos } from './waiting-photos'
 
-it('hands photos over with everything else when somebody signs in', async () => {
+it('lets photos that wait go where their account goes', async () => {
   const kept = new Map<string, Response>()
   const addressOf = (path: string) => new URL(path, 'https://our.site').href
   const cache = {
@@ -26,5 +26,8 @@ it('hands photos over with everything else when somebody signs in', async () => 
   const waiting = await waitingPhotos.findOf('frida')
   expect([await waiting!.photo.text(), waiting!.page]).toEqual(['elk', page])
   expect(await waitingPhotos.findOf('nobody')).toBe(undefined)
+
+  await waitingPhotos.forgetAllOf('frida')
+  expect([...kept.keys()]).toEqual(['https://our.site/photos-to-post/other%20idea%20owl'])
   vi.unstubAllGlobals()
 })

@@ -69,6 +69,13 @@ export const waitingPhotos = {
       await photos.delete(url)
     }
   },
+
+  /** With an account goes what it has not posted, too. */
+  async forgetAllOf(user: string): Promise<void> {
+    if (!('caches' in globalThis)) return
+    const photos = await caches.open(place)
+    for (const { url } of await photos.keys()) if (keyOf(url).startsWith(`${user} `)) await photos.delete(url)
+  },
 }
 
 const posted = 'posted'
