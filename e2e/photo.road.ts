@@ -44,6 +44,10 @@ test('somebody photographs what they have built, posts it when the server is bac
   )
   await app.reload()
   await expect(app.heading('Hooray!')).toBeVisible()
+  await expect(page.getByText('Soon everyone here can see it')).toBeHidden()
+  await page.getByRole('button', { name: 'Share' }).tap()
+  await expect(page.getByRole('button', { name: 'Copy link', exact: true })).toBeEnabled()
+  await page.keyboard.press('Escape')
 
   await page.getByRole('button', { name: 'Retake photo' }).tap()
   await page.getByRole('button', { name: 'Delete photo' }).tap()

@@ -5,6 +5,7 @@ import { shownPage } from '../core/navigation/stacks'
 import { keepTimeZone } from '../core/settings/app-config'
 import { onChange } from '../core/state-holder'
 import { showToast } from '../design-system/toast/toast'
+import { watchReviews } from '../features/community/post/watch-reviews'
 import { text } from '../l10n'
 import { watchBackSwipes } from '../platform/back-swipe'
 import { followVersions } from '../platform/new-version'
@@ -46,6 +47,7 @@ export async function startServices(services: Services): Promise<void> {
       waitingPhotos.handOver(from, to),
     )
   })
+  watchReviews(services)
   status.watchConnectivity()
   void remoteConfig.initRemoteConfig()
 

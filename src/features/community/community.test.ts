@@ -185,7 +185,7 @@ test('what the server tells of a post anywhere shows in every list, each with it
 test('new photos are asked after until they are through their review, while the app is seen', async () => {
   const server = services()
   const status = { state: { visibility: 'foreground' } }
-  const stop = watchReviews({ ...server, status } as unknown as Parameters<typeof watchReviews>[0])
+  watchReviews({ ...server, status } as unknown as Parameters<typeof watchReviews>[0])
   let review_status: 'PENDING' | 'APPROVED' = 'PENDING'
   const author = { ...person('me'), is_current_user: true }
   const answer = () => ({ ...craft('p1', 'me'), author, review_status })
@@ -204,7 +204,6 @@ test('new photos are asked after until they are through their review, while the 
   review_status = 'APPROVED'
   await vi.advanceTimersByTimeAsync(600_000)
   expect([asked(), told]).toEqual([2, ['PENDING', 'PENDING', 'APPROVED']])
-  stop()
 })
 
 test('the number of news stays when it cannot be asked for', async () => {

@@ -15,9 +15,15 @@ export function withLink(config: AppConfig, craft: UserCraft): PostedCraft {
   return { craft, link: craft.reviewStatus === 'APPROVED' ? webAddress(config, 'posts', craft.id) : null }
 }
 
+/** As it is once the server has told of these posts. */
+export function nowOf(config: AppConfig, posted: PostedCraft, told: readonly UserCraft[]): PostedCraft {
+  const now = told.find(({ id }) => id === posted.craft.id)
+  return now ? withLink(config, { ...posted.craft, reviewStatus: now.reviewStatus }) : posted
+}
+
 /** The user's own photo of an idea; null when there is none. */
 export async function fetchOwnPhoto(
-  { api, config }: Use<'api' | 'config'>,
+  { api, config, events }: Use<'api' | 'config' | 'events'>,
   ideaId: string,
 ): Promise<PostedCraft | null> {
   const { user_buildable_craft: craft } = await api.request(CraftByBuildableId, {
@@ -25,7 +31,11 @@ export async function fetchOwnPhoto(
     recreateAvatar: false,
     width: cardWidth,
   })
-  return craft ? withLink(config, toUserCraft(craft)) : null
+  if (!craft) return null
+  const photo = toUserCraft(craft)
+  // Whoever follows its review tells when others can see it.
+  events.send('CraftsTold', { posts: [photo] })
+  return withLink(config, photo)
 }
 
 export async function saveUserCraft(

@@ -1,7 +1,7 @@
 import type { AnalyticsProperties } from '../../core/analytics/analytics'
 import type { UserCraft } from '../../core/models/user-craft'
 import { route } from '../../core/navigation/route'
-import { fetchOwnPhoto, type PostedCraft, saveUserCraft, withLink } from './api'
+import { fetchOwnPhoto, nowOf, type PostedCraft, saveUserCraft, withLink } from './api'
 import { deleteCraft } from './delete-craft'
 import { CraftPhotoPage } from './craft-photo-page'
 import { CraftPhotoBloc } from './photo-bloc'
@@ -39,11 +39,15 @@ export const craftPhotoRoute = route('/takeCraftPhotoScreen', {
         const craft = await saveUserCraft(api, ideaId, blob, onSent)
         if (report) analytics.logAnalyticsEvent('building_result_publish_tapped', report)
         events.send('UserCraftsChanged', {})
+        events.send('CraftsTold', { posts: [craft] })
         return withLink(config, craft)
       },
       findSaved: () => fetchOwnPhoto(services, ideaId),
       remove: ({ craft }) => deleteCraft(services, craft.id),
     })
+    photo.onClose(
+      events.on('CraftsTold', ({ posts }) => photo.savedChanged((saved) => nowOf(config, saved, posts))),
+    )
     followCamera(photo, '/takeCraftPhotoScreen', services)
     void photo.opened()
     return { photo }

@@ -1,6 +1,6 @@
 import { LoadedBloc } from '../../core/loaded'
 import type { Use } from '../../core/services'
-import { fetchOwnPhoto, type PostedCraft } from './api'
+import { fetchOwnPhoto, nowOf, type PostedCraft } from './api'
 
 /** The photo that the user has posted of an idea; null when there is none. */
 export class OwnPhotoBloc extends LoadedBloc<PostedCraft | null> {
@@ -8,15 +8,14 @@ export class OwnPhotoBloc extends LoadedBloc<PostedCraft | null> {
     readonly services: Use<'api' | 'config' | 'events'>,
     ideaId: string,
   ) {
-    const { events } = services
+    const { config, events } = services
     super(events, () => fetchOwnPhoto(services, ideaId))
     this.onClose(events.on('UserCraftsChanged', () => void this.load()))
     // Once it is through its review it has a link.
     this.onClose(
       events.on('CraftsTold', ({ posts }) => {
-        const known = this.state.data?.craft
-        const now = posts.find(({ id }) => id === known?.id)
-        if (now && now.reviewStatus !== known?.reviewStatus) void this.load()
+        const { data } = this.state
+        if (data) this.change(nowOf(config, data, posts))
       }),
     )
   }

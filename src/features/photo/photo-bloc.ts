@@ -145,6 +145,12 @@ export class CraftPhotoBloc<Saved> extends PhotoCameraBloc<CraftPhotoState<Saved
     }
   }
 
+  /** The server has told how it stands with it. */
+  savedChanged(change: (saved: Saved) => Saved): void {
+    const { posted } = this.state
+    if (posted) this.emit({ posted: { ...posted, saved: change(posted.saved) } })
+  }
+
   /** For a new photo in its place. When it throws, the old one stays. */
   async postedPhotoDeleted(): Promise<void> {
     const { posted } = this.state

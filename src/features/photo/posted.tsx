@@ -88,7 +88,11 @@ export function Posted({ link, photo, ideaName, ideaImageUrl, onRetake, onDone }
           <SharePreview picture={picture} form="square" className={styles.picture} />
         </div>
       </div>
-      {!link && <PublicSoon className={styles.soon} isDeleting={isDeleting} onDelete={() => void retake()} />}
+      <PublicSoon
+        className={link ? styles.past : styles.soon}
+        isDeleting={isDeleting}
+        onDelete={() => void retake()}
+      />
       <Appear after={600} className={styles.tag}>
         <Icon name="checkmark-s" size={16} colour="var(--orange)" />
         {t('Posted')}

@@ -1,6 +1,5 @@
 import { route } from '../../../core/navigation/route'
 import { isFirstPageShown, onTabShown } from '../../../core/navigation/tab-shown'
-import { watchReviews } from '../post/watch-reviews'
 import { FeedBloc } from './feed-bloc'
 import { FeedPage } from './feed-page'
 
@@ -17,7 +16,6 @@ export const feedRoute = route('/feed', {
   open: (services) => {
     const { navigator, status, likes, follows } = services
     const feed = new FeedBloc(services)
-    feed.onClose(watchReviews(services))
     const isShown = () => isFirstPageShown(navigator.state, 'network')
     if (!isShown()) void feed.countUnviewed()
     feed.onClose(onTabShown(navigator, 'network', () => feed.tabShown()))

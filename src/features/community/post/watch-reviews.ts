@@ -8,9 +8,9 @@ const longestPause = 60_000
 
 /**
  * Asks after the user's new photos until they are through their review, so that they lose its mark while the user looks
- * at them. Gives the function that ends it.
+ * at them.
  */
-export function watchReviews({ api, events, status }: Use<'api' | 'events' | 'status'>): () => void {
+export function watchReviews({ api, events, status }: Use<'api' | 'events' | 'status'>): void {
   const waiting = new Set<string>()
   let pause = shortestPause
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -30,23 +30,16 @@ export function watchReviews({ api, events, status }: Use<'api' | 'events' | 'st
     if (waiting.size) timer = setTimeout(() => void ask(), pause)
   }
 
-  const ends = [
-    events.on('CraftsTold', ({ posts }) => {
-      for (const { id, author, reviewStatus } of posts) {
-        if (reviewStatus !== 'PENDING' || !author?.isCurrentUser) waiting.delete(id)
-        else if (!waiting.has(id)) {
-          waiting.add(id)
-          pause = shortestPause
-          plan()
-        }
+  events.on('CraftsTold', ({ posts }) => {
+    for (const { id, author, reviewStatus } of posts) {
+      if (reviewStatus !== 'PENDING' || !author?.isCurrentUser) waiting.delete(id)
+      else if (!waiting.has(id)) {
+        waiting.add(id)
+        pause = shortestPause
+        plan()
       }
-    }),
-    events.on('CraftHidden', ({ id }) => waiting.delete(id)),
-    events.on('UserChanged', () => waiting.clear()),
-  ]
-  return () => {
-    for (const end of ends) end()
-    waiting.clear()
-    clearTimeout(timer)
-  }
+    }
+  })
+  events.on('CraftHidden', ({ id }) => waiting.delete(id))
+  events.on('UserChanged', () => waiting.clear())
 }
