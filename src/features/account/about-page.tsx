@@ -49,10 +49,15 @@ function AboutPage({ account }: { account: AccountBloc }) {
         </p>
       </header>
       <div className={styles.list}>
-        {/* Without a store our own survey asks the same. */}
-        <Cell hasArrow onClick={store ? openPlace(store) : openPage('Rate on Google Play', 'survey')}>
-          {t('Rate on Google Play')}
-        </Cell>
+        {store ? (
+          <Cell hasArrow onClick={openPlace(store)}>
+            {t('Rate on Google Play')}
+          </Cell>
+        ) : (
+          <Cell hasArrow onClick={openPage('How do you like Stavlin?', 'survey')}>
+            {t('How do you like Stavlin?')}
+          </Cell>
+        )}
         {instagram && (
           <Cell hasArrow onClick={openPlace(instagram)}>
             {t('Stavlin on Instagram')}

@@ -75,7 +75,7 @@ function SignIn({ services, onDone }: { services: SignInServices; onDone: () => 
       <Mine services={services} />
       <h2 className={styles.title}>{t('Sign in to save your account')}</h2>
       <p className={styles.text}>
-        {t('Your data is stored on this device. Sign in to keep access to your account later.')}
+        {t('So far only this device opens your account. Sign in to keep access to it later.')}
       </p>
       <label ref={consent} className={styles.consent} data-reminded={isReminded || undefined}>
         <Switch on={isOldEnough} onChange={setOldEnough} className={styles.switch} />
@@ -137,9 +137,7 @@ function LegalLine({ services: { config } }: { services: SignInServices }) {
     void openWebSheet({ title, url: sitePageAddress(config, page) })
   return (
     <p className={styles.legal}>
-      {t(
-        'We do not collect personal information from children under 13 years old. By creating an account, you affirm that you are over 13 years old and agree to our ',
-      )}
+      {t('By creating an account, you affirm that you are over 13 years old and agree to our ')}
       <button type="button" onClick={() => open(t('License agreement'), 'eula')}>
         {t('license agreement')}
       </button>

@@ -36,6 +36,7 @@ export const es: SiteTexts = {
           'Qué se guarda',
           'Las fotos de tus piezas y lo que se encuentra en ellas. Tu nombre de usuario, tu país y tu foto de perfil. Si inicias sesión, tu correo electrónico. Tus publicaciones, modelos, me gusta, puzles resueltos y a quién sigues. Tus respuestas a nuestras preguntas.',
           'Para encontrar errores, la app también anota qué pantallas abres y qué ha fallado. Esas notas se quedan en el mismo servidor y se borran con el tiempo.',
+          'Tu navegador guarda una cookie con la que el servidor reconoce tu teléfono.',
         ],
         [
           'Quién lo ve',

@@ -64,7 +64,7 @@ export function OwnNotices({ rank, profile, onSignIn }: OwnNoticesProps) {
             <MessageCard
               picture={<Mascot size={44} habit="blink" />}
               title={t('Sign in to save your account')}
-              text={t('Your data is stored on this device. Sign in to keep access to your account later.')}
+              text={t('So far only this device opens your account. Sign in to keep access to it later.')}
             >
               <PrimaryButton size="s" onClick={() => void signIn()}>
                 {t('Sign in')}

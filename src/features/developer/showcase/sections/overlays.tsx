@@ -173,7 +173,7 @@ function openSignOut(t: Translate, isDark: boolean) {
       header: (
         <MessageBlock
           title={t('Sign out of your account?')}
-          text={t('Your data is stored on this device. Sign in to keep access to your account later.')}
+          text={t('So far only this device opens your account. Sign in to keep access to it later.')}
         />
       ),
     },
