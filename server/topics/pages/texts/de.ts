@@ -81,7 +81,7 @@ export const de: SiteTexts = {
       sections: [
         [
           'So geht’s',
-          'Stavlin findet jeden Stein auf deinem Foto und zeigt, was du daraus bauen kannst, mit Anleitung Seite für Seite.',
+          'Stavlin findet die Steine auf deinem Foto und zeigt, was du daraus bauen kannst, mit Anleitung Seite für Seite.',
           'Bewahre sortierte Haufen als Pockets auf, dann zählen sie alle zusammen. Mehr Steine, mehr Ideen.',
         ],
         [

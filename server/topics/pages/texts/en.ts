@@ -84,7 +84,7 @@ export const en: SiteTexts = {
       sections: [
         [
           'How it works',
-          'Stavlin finds every brick in your photo and shows what you can build from them, with instructions page by page.',
+          'Stavlin finds the bricks in your photo and shows what you can build from them, with instructions page by page.',
           'Keep sorted piles as pockets, and they all count together. More bricks, more ideas.',
         ],
         [

@@ -81,7 +81,7 @@ export const es: SiteTexts = {
       sections: [
         [
           'Cómo funciona',
-          'Stavlin encuentra cada pieza de tu foto y te enseña qué puedes construir con ellas, con instrucciones página a página.',
+          'Stavlin encuentra las piezas de tu foto y te enseña qué puedes construir con ellas, con instrucciones página a página.',
           'Guarda los montones ordenados como pockets y contarán todos juntos. Más piezas, más ideas.',
         ],
         [

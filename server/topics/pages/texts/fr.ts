@@ -81,7 +81,7 @@ export const fr: SiteTexts = {
       sections: [
         [
           'Comment ça marche',
-          'Stavlin trouve chaque brique sur ta photo et te montre ce que tu peux construire avec, notice comprise, page après page.',
+          'Stavlin trouve les briques de ta photo et te montre ce que tu peux construire avec, notice comprise, page après page.',
           'Garde tes tas triés dans des pochettes, et ils comptent tous ensemble. Plus de briques, plus d’idées.',
         ],
         [
