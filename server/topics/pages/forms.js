@@ -9,6 +9,8 @@ for (const field of document.querySelectorAll('input[type=file]'))
     const image = field.parentElement.querySelector('img')
     URL.revokeObjectURL(image.src)
     image.hidden = !photo
+    // The server will say what is wrong with it.
+    image.onerror = () => (image.hidden = true)
     if (photo) image.src = URL.createObjectURL(photo)
     field.setCustomValidity(photo?.size > field.dataset.mostBytes ? field.dataset.tooLarge : '')
     field.reportValidity()

@@ -42,6 +42,7 @@ export async function answerPage(
         <title>${title} – Stavlin</title>
         <meta name="description" content="${lead}" />
         <meta name="viewport" content="width=device-width, initial-scale=1, viewport-fit=cover" />
+        <link rel="icon" href="/icons/icon.svg" type="image/svg+xml" />
         <link rel="stylesheet" href="/site/fonts/inter/opsz.css" />
         <link rel="stylesheet" href="/site/fonts/geist-mono/wght.css" />
         <link rel="stylesheet" href="/site/site.css" />
