@@ -1,10 +1,9 @@
 import { mkdtempSync, readFileSync, readdirSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { crc32, deflateSync } from 'node:zlib'
 import sharp from 'sharp'
 import { afterAll, expect, test } from 'vitest'
-import { endlessDrawing } from '../testing/test-server'
+import { endlessDrawing, endlessTexts } from '../testing/test-server'
 import { Pictures } from './pictures'
 
 const folder = mkdtempSync(join(tmpdir(), 'pictures-test-'))
@@ -26,7 +25,7 @@ test('refuses what is no photo, and whoever sends one at the same time loses not
     drawing: endlessDrawing(),
     'a drawing that begins like a photo': Buffer.concat([Buffer.from('RIFF1234WEBPVP8 '), endlessDrawing()]),
     'far too large': await plain(9000, 9000).png().toBuffer(),
-    'with texts that fill all memory': await withTexts(),
+    'with texts that fill all memory': await endlessTexts(),
   }
   const sent = Object.entries(broken).flatMap(([name, content], i) => [
     expect(pictures.keepScan(content, { address: 'a', account: '' }), name).rejects.toThrow('no photo'),
@@ -43,15 +42,3 @@ test('keeps photos upright: a phone stores a turned one with a note on how to tu
   const [kept, own] = [await coloursOf(await pictures.readPhoto(path)), await coloursOf(photo)]
   kept.forEach((colour, i) => expect(Math.abs(colour - own[i]!)).toBeLessThan(4))
 })
-
-/** A PNG of a megabyte, whose packed texts are a thousand times as long. */
-async function withTexts(): Promise<Buffer> {
-  const image = await plain(80, 60).png().toBuffer()
-  const text = Buffer.concat([Buffer.from('zTXtName\0\0'), deflateSync(Buffer.alloc(50_000_000, 'a'))])
-  const [length, sum] = [Buffer.alloc(4), Buffer.alloc(4)]
-  length.writeUInt32BE(text.length - 4)
-  sum.writeUInt32BE(crc32(text))
-  const texts = Array.from({ length: 20 }, () => [length, text, sum]).flat()
-  const header = 33 // bytes
-  return Buffer.concat([image.subarray(0, header), ...texts, image.subarray(header)])
-}

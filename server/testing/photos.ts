@@ -1,49 +1,40 @@
 // `npm run bench:photos` measures what photos of piles cost a server of its own: its memory, and how long others wait
-// while one phone sends a hundred. It takes some minutes.
-import { execFileSync } from 'node:child_process'
+// while one phone sends a hundred, or strangers send what costs most. It takes some minutes, `-- strangers` alone less.
+import { execFile } from 'node:child_process'
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
+import { promisify } from 'node:util'
 import sharp from 'sharp'
 import { SaveScanDraft } from '../../src/features/scanner/operations.generated'
 import { serverEnvironment } from '../../tools/prepare.js'
 import { startProgram } from './program'
-import { signIn, type Client } from './test-server'
+import { siteTexts } from '../topics/pages/texts'
+import { endlessTexts, signIn, type Client } from './test-server'
 
 const photos = 100
 const atOnce = 8
 const sample = new URL('../bricks/samples/02.jpg', import.meta.url)
 
 const folder = mkdtempSync(join(tmpdir(), 'server-photos-'))
-const { program, url } = await startProgram(folder, { ...serverEnvironment, TEST_SWITCHES: '1' })
+const { program, url } = await startProgram(folder, {
+  ...serverEnvironment,
+  TEST_SWITCHES: '1',
+  BEHIND_PROXY: '1',
+})
 const image = await sharp(readFileSync(sample)).resize(3000, 4000, { fit: 'cover' }).jpeg().toBuffer()
 
 try {
-  report('at the start')
+  await report('at the start')
   const one = await signIn(url)
   console.log(`first photo: ${seconds(await send(one))}`)
-  const alone = await timesOf(one)
-  console.log(`photo alone: ${seconds(median(alone))}, a bare request meanwhile ${await bare()}`)
-  report('after six photos')
-
-  let left = photos
-  const phones = await Promise.all(Array.from({ length: atOnce }, () => signIn(url)))
-  const use = async (phone: Client) => {
-    while (left-- > 0) await send(phone)
-  }
-  await Promise.all(phones.map(use))
-  report(`after ${photos} photos, ${atOnce} at once`)
-
-  const flooder = await signIn(url)
-  const flood = Array.from({ length: photos }, () => send(flooder).catch(() => undefined))
-  const beside = await timesOf(one)
-  console.log(`photo beside ${photos} from one phone: ${seconds(median(beside))}`)
-  await Promise.all(flood)
-  console.log(`photo alone, afterwards: ${seconds(median(await timesOf(one)))}`)
-  report('after the flood')
+  console.log(`photo alone: ${seconds(median(await timesOf(one)))}, a page ${seconds(await openApp())}`)
+  await report('after six photos')
+  if (process.argv[2] !== 'strangers') await measureCrowds(one)
+  await measureStrangers(one)
   await wait(120_000)
-  report('two minutes later')
+  await report('two minutes later')
   console.log(`first photo after the pause: ${seconds(await send(one))}`)
 } finally {
   program.kill()
@@ -51,22 +42,116 @@ try {
   rmSync(folder, { recursive: true, force: true })
 }
 
-/** On a busy machine everything takes longer: this tells how much. */
-async function bare(): Promise<string> {
-  const start = performance.now()
-  await (await fetch(`${url}/push/key`)).text()
-  return `${Math.round(performance.now() - start)} ms`
+async function measureCrowds(one: Client): Promise<void> {
+  let left = photos
+  const phones = await Promise.all(Array.from({ length: atOnce }, () => signIn(url)))
+  const use = async (phone: Client) => {
+    while (left-- > 0) await send(phone)
+  }
+  await Promise.all(phones.map(use))
+  await report(`after ${photos} photos, ${atOnce} at once`)
+
+  const flooder = await signIn(url)
+  const flood = Array.from({ length: photos }, () => send(flooder).catch(() => undefined))
+  const beside = await timesOf(one)
+  console.log(`photo beside ${photos} from one phone: ${seconds(median(beside))}`)
+  await Promise.all(flood)
+  console.log(`photo alone, afterwards: ${seconds(median(await timesOf(one)))}`)
+  await report('after the flood')
+}
+
+/** What has stopped servers, one after the other, and how another phone fares meanwhile. */
+async function measureStrangers(one: Client): Promise<void> {
+  const post = (path: string, body?: BodyInit, headers = {}) => {
+    const from = { ...headers, 'x-forwarded-for': '10.0.0.1' }
+    return fetch(url + path, { method: 'POST', body, headers: from, redirect: 'manual' })
+  }
+  const submitting = async (photo: Buffer) => {
+    const form = new FormData()
+    const idea = { title: 'Duck', genre: 'Animals', partCount: '9', notes: '' }
+    for (const [name, text] of Object.entries(idea)) form.append(name, text)
+    form.append('photo', new Blob([new Uint8Array(photo)]))
+    // Put together before, as that would keep this process busy, which measures.
+    const whole = new Response(form)
+    const headers = { 'content-type': whole.headers.get('content-type')! }
+    const body = await whole.arrayBuffer()
+    return async () => {
+      const phone = (await (await post('/auth/anonymous')).json()) as { refresh_token: string }
+      const answer = await post('/submit', body, { ...headers, cookie: `phone=${phone.refresh_token}` })
+      return (await answer.text()).includes(siteTexts.en.submit.badPhoto)
+    }
+  }
+  const consent = new URLSearchParams({
+    client_id: 'stavlin',
+    response_type: 'code',
+    redirect_uri: `${url}/auth/google/callback`,
+    state: '',
+    code_challenge: 'c'.repeat(43),
+    code_challenge_method: 'S256',
+  })
+  const signUp = async (i: number) => {
+    const person = new URLSearchParams({ email: `${i}@example.org`, password: 'password' })
+    const answer = await post(`/auth/played/google?${consent}`, person)
+    return !!answer.headers.get('location')?.includes('code=')
+  }
+
+  /** Each tells whether it was read to its end, and not refused for its size alone. */
+  const strangers: Record<string, [times: number, attack: (i: number) => Promise<boolean>]> = {
+    'packed texts': [10, await submitting(await endlessTexts())],
+    'large forms': [3, await submitting(Buffer.alloc(20_000_000, '\r\n--'))],
+    passwords: [600, signUp],
+  }
+  for (const [name, [times, attack]] of Object.entries(strangers)) {
+    const alone = median(await timesOf(one))
+    const work = Promise.all(Array.from({ length: times }, (_, i) => attack(i)))
+    const [read, pages, scans, memory] = await Promise.all([
+      work,
+      during(work, openApp),
+      during(work, () => send(one)),
+      during(work, async () => sum(await memoryOf())),
+    ])
+    if (!read.every(Boolean)) throw new Error(`Not all ${name} were read`)
+    console.log(
+      `${times} ${name}: a page takes ${seconds(Math.max(...pages))} at most (target: under 0.5 s), ` +
+        `a scan ${(median(scans) / alone).toFixed(1)} times as long as alone (under 3), ` +
+        `memory ${Math.max(...memory).toFixed(2)} GB (under 2)`,
+    )
+  }
+}
+
+/** Measures again and again until the work is done. */
+async function during(work: Promise<unknown>, measure: () => Promise<number>): Promise<number[]> {
+  let isDone = false
+  void work.finally(() => (isDone = true))
+  const measured = []
+  while (!isDone) measured.push(await measure())
+  return measured
+}
+
+/** How long the slowest of its pages and pictures takes, in milliseconds. */
+async function openApp(): Promise<number> {
+  let longest = 0
+  for (const path of ['/', '/push/key', '/pictures/ideas/balloon.webp?width=300']) {
+    const start = performance.now()
+    await (await fetch(url + path)).arrayBuffer()
+    longest = Math.max(longest, performance.now() - start)
+  }
+  return longest
+}
+
+function scanOf(photo: Buffer): FormData {
+  const body = new FormData()
+  const variables = { image: 'file:photo', width: 327, is_demo: false }
+  body.append('operation', JSON.stringify({ query: SaveScanDraft.text, variables }))
+  body.append('photo', new Blob([new Uint8Array(photo)]))
+  return body
 }
 
 /** Gives how long it took, in milliseconds. */
 async function send({ token }: Client): Promise<number> {
-  const body = new FormData()
-  const variables = { image: 'file:photo', width: 327, is_demo: false }
-  body.append('operation', JSON.stringify({ query: SaveScanDraft.text, variables }))
-  body.append('photo', new Blob([new Uint8Array(image)]))
   const start = performance.now()
   const headers = { authorization: `Bearer ${token}` }
-  const answer = await fetch(`${url}/graphql`, { method: 'POST', body, headers })
+  const answer = await fetch(`${url}/graphql`, { method: 'POST', body: scanOf(image), headers })
   const { errors } = (await answer.json()) as { errors?: { message: string }[] }
   if (errors) throw new Error(errors[0]!.message)
   return performance.now() - start
@@ -78,17 +163,27 @@ async function timesOf(phone: Client): Promise<number[]> {
   return times
 }
 
-/** Of the server and of what it has started. */
-function report(when: string): void {
-  const processes = execFileSync('ps', ['-e', '-o', 'pid=,ppid=,rss='], { encoding: 'utf8' })
+/** In gigabytes, of the server and of each process that it has started. */
+async function memoryOf(): Promise<number[]> {
+  const { stdout } = await promisify(execFile)('ps', ['-e', '-o', 'pid=,ppid=,rss='])
+  const processes = stdout
     .trim()
     .split('\n')
     .map((line) => line.trim().split(/\s+/).map(Number) as [pid: number, parent: number, kilobytes: number])
   const ours = new Set([program.pid!])
   for (const [pid, parent] of processes) if (ours.has(parent)) ours.add(pid)
-  const taken = processes.filter(([pid]) => ours.has(pid)).map(([, , kilobytes]) => kilobytes / 1e6)
-  const all = taken.reduce((a, b) => a + b)
-  console.log(`memory ${when}: ${all.toFixed(2)} GB (${taken.map((one) => one.toFixed(2)).join(' + ')})`)
+  return processes.filter(([pid]) => ours.has(pid)).map(([, , kilobytes]) => kilobytes / 1e6)
+}
+
+async function report(when: string): Promise<void> {
+  const taken = await memoryOf()
+  console.log(
+    `memory ${when}: ${sum(taken).toFixed(2)} GB (${taken.map((one) => one.toFixed(2)).join(' + ')})`,
+  )
+}
+
+function sum(values: readonly number[]): number {
+  return values.reduce((a, b) => a + b, 0)
 }
 
 function median(times: number[]): number {

@@ -1,6 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { crc32, deflateSync } from 'node:zlib'
 import sharp from 'sharp'
 import type { Operation } from '../../src/core/api/operation'
 import type { Box, FoundPiece, Recogniser } from '../bricks/recognition'
@@ -130,6 +131,20 @@ export function endlessDrawing(): Buffer {
     `<svg xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink">
      <defs>${text}${groups.join('')}</defs><use xlink:href="#a5"/></svg>`,
   )
+}
+
+/** A PNG of a megabyte, whose packed texts are a thousand times as long. */
+export async function endlessTexts(): Promise<Buffer> {
+  const image = await sharp({ create: { width: 8, height: 6, channels: 3, background: 'red' } })
+    .png()
+    .toBuffer()
+  const text = Buffer.concat([Buffer.from('zTXtName\0\0'), deflateSync(Buffer.alloc(50_000_000, 'a'))])
+  const [length, sum] = [Buffer.alloc(4), Buffer.alloc(4)]
+  length.writeUInt32BE(text.length - 4)
+  sum.writeUInt32BE(crc32(text))
+  const texts = Array.from({ length: 20 }, () => [length, text, sum]).flat()
+  const header = 33 // bytes
+  return Buffer.concat([image.subarray(0, header), ...texts, image.subarray(header)])
 }
 
 let photos = 0
