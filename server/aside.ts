@@ -6,7 +6,7 @@ import { fileURLToPath } from 'node:url'
 interface Options {
   /** The program: it calls `answer` of `aside-process.js`. */
   readonly file: URL
-  readonly parameter?: number
+  readonly parameters?: readonly string[]
   /** In milliseconds without an answer: then it hangs. */
   readonly patience: number
   /** For how long after its last answer it waits for another question, in milliseconds. */
@@ -64,9 +64,9 @@ export class Aside<Question, Answer> {
   }
 
   #fork(): ChildProcess {
-    const { file, parameter } = this.options
+    const { file, parameters } = this.options
     const name = basename(fileURLToPath(file))
-    const started = fork(name, [String(parameter)], {
+    const started = fork(name, parameters, {
       cwd: fileURLToPath(new URL('.', file)),
       execArgv: ['--expose-gc', ...(name.endsWith('.ts') ? ['--import', 'tsx'] : [])],
       serialization: 'advanced',

@@ -16,17 +16,14 @@ sharp.cache(false)
 
 /** Upright and without what the camera wrote into it; undefined when it is no photo. */
 async function open(file) {
+  const photo = await readFile(file)
   const watching = setInterval(() => process.memoryUsage.rss() > mostMemory && end(), 20)
   try {
-    const { data, info } = await sharp(await readFile(file), {
-      limitInputPixels: mostPixels,
-      failOn: 'error',
-    })
+    return await sharp(photo, { limitInputPixels: mostPixels, failOn: 'error' })
       .rotate()
       .resize({ width: longestSide, height: longestSide, fit: 'inside', withoutEnlargement: true })
       .jpeg({ quality: 88 })
       .toBuffer({ resolveWithObject: true })
-    return { content: data, width: info.width, height: info.height }
   } catch {
     return undefined
   } finally {

@@ -2,11 +2,10 @@ import { Aside } from '../aside'
 import { badInput } from '../graphql/errors'
 import { Queue, type Sender } from '../queue'
 
-export interface OpenedPhoto {
+interface Opened {
   /** A JPEG of our own. */
-  readonly content: Buffer
-  readonly width: number
-  readonly height: number
+  readonly data: Buffer
+  readonly info: { readonly width: number; readonly height: number }
 }
 
 /**
@@ -16,7 +15,7 @@ export interface OpenedPhoto {
 export class Openers {
   /** As many as a `Queue` of one does at once. */
   readonly #all = [1, 2].map(
-    () => new Aside<string, OpenedPhoto>({ file: new URL('open.js', import.meta.url), patience: 15_000 }),
+    () => new Aside<string, Opened>({ file: new URL('open.js', import.meta.url), patience: 15_000 }),
   )
   readonly #free = [...this.#all]
   readonly #queue = new Queue(1)
@@ -26,7 +25,7 @@ export class Openers {
     this.#free.at(-1)?.start()
   }
 
-  async open(file: string, sender: Sender): Promise<OpenedPhoto> {
+  async open(file: string, sender: Sender): Promise<Opened> {
     const opened = await this.#queue.do(sender, async () => {
       const opener = this.#free.pop()!
       return opener.ask(file).finally(() => this.#free.push(opener))

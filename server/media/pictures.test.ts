@@ -35,6 +35,12 @@ test('refuses what is no photo, and whoever sends one at the same time loses not
   expect(readdirSync(join(folder, 'pictures/scans'))).toHaveLength(Object.keys(broken).length)
 })
 
+test('keeps photos as large as they may be, one after the other', async () => {
+  const image = plain(7000, 7100).jpeg({ progressive: true, chromaSubsampling: '4:4:4' })
+  const large = await image.toBuffer()
+  for (let i = 0; i < 3; i++) expect((await pictures.keepScan(large)).height).toBe(3200)
+})
+
 test('keeps photos upright: a phone stores a turned one with a note on how to turn it back', async () => {
   const onItsSide = await sharp(photo).rotate(-90).withMetadata({ orientation: 6 }).jpeg().toBuffer()
   const { path } = await pictures.keepScan(onItsSide)

@@ -182,9 +182,9 @@ export class Pictures {
     const sent = `${file}.sent`
     try {
       await writeFile(sent, photo)
-      const { content, width, height } = await this.#openers.open(sent, sender)
-      await writeWhole(file, content, true)
-      return { path, width, height }
+      const { data, info } = await this.#openers.open(sent, sender)
+      await writeWhole(file, data, true)
+      return { path, width: info.width, height: info.height }
     } finally {
       await rm(sent, { force: true })
     }
