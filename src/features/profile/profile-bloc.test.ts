@@ -116,11 +116,17 @@ it('saves the name of whoever leaves right after typing it, or says why it canâ€
   expect(showToast).not.toHaveBeenCalled()
   await type('bob')
   expect(showToast).toHaveBeenLastCalledWith('This name is already taken')
-  server.answer(UpdateUserProfile, () => {
-    throw new ApiError('Barred', 'refused', 'FORBIDDEN')
-  })
-  await type('me.again')
-  expect(showToast).toHaveBeenLastCalledWith('This account can no longer show anything to others')
+  for (const [code, reason] of [
+    ['FORBIDDEN', 'This account can no longer show anything to others'],
+    ['BAD_USER_INPUT', 'A name has up to 30 characters, and not only digits'],
+    ['INTERNAL_SERVER_ERROR', 'Something went wrong. Try again'],
+  ] as const) {
+    server.answer(UpdateUserProfile, () => {
+      throw new ApiError('No', 'refused', code)
+    })
+    await type('me.again')
+    expect(showToast).toHaveBeenLastCalledWith(reason)
+  }
   expect(profile.state.user?.username).toBe('frida')
 })
 

@@ -215,7 +215,7 @@ export class UserProfileBloc extends LoadingHolder<UserProfileState> {
 
 function statusOfRefusal(error: unknown): 'taken' | 'refused' | 'barred' | 'failed' {
   throwUnlessApiError(error)
-  if (error.kind !== 'refused') return 'failed'
   if (isBarred(error)) return 'barred'
+  if (error.code !== 'BAD_USER_INPUT') return 'failed'
   return error.message.includes('already exists') ? 'taken' : 'refused'
 }
