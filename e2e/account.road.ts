@@ -88,6 +88,8 @@ test('signing out leaves all in the account, deleting takes it everywhere', asyn
   await app.selectTab('Feed')
   await app.selectTab('Profile')
   await expect(photos).toHaveCount(1)
+  await app.putAwayAndBack(async () => void (await tablet.havePost()))
+  await expect(photos).toHaveCount(2)
 
   // A notification leads away from what is open.
   await app.selectTab('Workshop')

@@ -1,7 +1,7 @@
 import { LoadingHolder } from '../../../core/loading-holder'
 import type { LoadStatus } from '../../../core/models/load-status'
 import type { UserProfile } from '../../../core/models/user-profile'
-import { onFirstPageShown, onTabShown } from '../../../core/navigation/tab-shown'
+import { isFirstPageShown, onFirstPageShown, onTabShown } from '../../../core/navigation/tab-shown'
 import type { Use } from '../../../core/services'
 import { webAddress } from '../../../core/settings/app-config'
 import { fetchUser } from './api'
@@ -47,7 +47,7 @@ export class ProfilePageBloc extends LoadingHolder<ProfilePageState> {
     this.#args = args
     this.isOwn = !args.userId && !args.username
     this.onClose(() => this.#content?.close())
-    const { profile, events, navigator } = services
+    const { profile, events, navigator, status } = services
     if (this.isOwn) {
       const rank = (this.rank = new RankBloc(services))
       this.onClose(() => rank.close())
@@ -60,10 +60,16 @@ export class ProfilePageBloc extends LoadingHolder<ProfilePageState> {
           this.#content?.shownAgain()
         }),
       )
+      const renew = () => {
+        this.#countFollows()
+        void profile.changesElsewhereExpected()
+      }
+      this.onClose(onFirstPageShown(navigator, 'profile', renew))
       this.onClose(
-        onFirstPageShown(navigator, 'profile', () => {
-          this.#countFollows()
-          void profile.changesElsewhereExpected()
+        status.onReturned(() => {
+          if (!isFirstPageShown(navigator.state, 'profile')) return
+          renew()
+          this.#content?.shownAgain()
         }),
       )
       this.onClose(
