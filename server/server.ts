@@ -97,7 +97,7 @@ export async function startServer(
       const large = find(request.method, new URL(request.url).pathname)?.route.largeBody
       const account = large?.accountOf(request, services)
       if (!large || !account) return { account: '', limit: smallBody }
-      if (Number(request.headers.get('content-length')) > smallBody) pictures.expectPhoto()
+      if (Number(request.headers.get('content-length')) > smallBody) pictures.openers.expectPhoto()
       return { account, limit: large.limit }
     },
     answer: async (request) => {
@@ -122,7 +122,7 @@ export async function startServer(
       clearInterval(tidying)
       services.push.close()
       await listener.close()
-      await Promise.all([pictures.close(), services.recogniser.close()])
+      await Promise.all([pictures.openers.close(), services.recogniser.close()])
       db.close()
     },
   }

@@ -20,8 +20,8 @@ export class Openers {
   readonly #free = [...this.#all]
   readonly #queue = new Queue(1)
 
-  /** A photo is on its way. */
-  start(): void {
+  /** One is on its way. */
+  expectPhoto(): void {
     this.#free.at(-1)?.start()
   }
 

@@ -9,7 +9,7 @@ import { Pictures } from './pictures'
 const folder = mkdtempSync(join(tmpdir(), 'pictures-test-'))
 const pictures = new Pictures(folder)
 afterAll(async () => {
-  await pictures.close()
+  await pictures.openers.close()
   rmSync(folder, { recursive: true })
 })
 

@@ -55,6 +55,7 @@ const worldFolder = fileURLToPath(new URL('../pictures/', import.meta.url))
 
 /** Gives out pictures in the width that was asked for, and keeps the photos of users. */
 export class Pictures {
+  readonly openers = new Openers()
   readonly #photoFolder: string
   /** Photos that no row names, and that nobody is shown. */
   readonly #asideFolder: string
@@ -62,7 +63,6 @@ export class Pictures {
   readonly #known = new Map<PicturePath, PictureFile>()
   readonly #inWork = new Map<string, Promise<Buffer>>()
   readonly #queue = new Queue(atWork)
-  readonly #openers = new Openers()
 
   constructor(dataFolder: string) {
     this.#photoFolder = join(dataFolder, 'pictures')
@@ -123,15 +123,6 @@ export class Pictures {
     return this.#keep(photo, 'scans', sender)
   }
 
-  /** Somebody begins to send one: what opens it gets ready meanwhile. */
-  expectPhoto(): void {
-    this.#openers.start()
-  }
-
-  close(): Promise<void> {
-    return this.#openers.close()
-  }
-
   async readPhoto(path: PicturePath): Promise<Buffer> {
     return readFile(this.#fileOf(path))
   }
@@ -182,7 +173,7 @@ export class Pictures {
     const sent = `${file}.sent`
     try {
       await writeFile(sent, photo)
-      const { data, info } = await this.#openers.open(sent, sender)
+      const { data, info } = await this.openers.open(sent, sender)
       await writeWhole(file, data, true)
       return { path, width: info.width, height: info.height }
     } finally {

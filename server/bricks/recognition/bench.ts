@@ -223,5 +223,5 @@ else {
   const seconds = times.sort((a, b) => a - b)[2]!.toFixed(2)
   console.log(`12 megapixels, ${pieces(fullest!)} pieces: ${seconds} s (target: under 2 s)`)
 }
-await Promise.all([pictures.close(), recogniser.close()])
+await Promise.all([pictures.openers.close(), recogniser.close()])
 rmSync(dataFolder, { recursive: true })
