@@ -121,10 +121,13 @@ async function measureStrangers(one: Client): Promise<void> {
 
 /** Measures again and again until the work is done. */
 async function during(work: Promise<unknown>, measure: () => Promise<number>): Promise<number[]> {
-  let isDone = false
-  void work.finally(() => (isDone = true))
+  const end = work.then(
+    () => true,
+    () => true,
+  )
   const measured = []
-  while (!isDone) measured.push(await measure())
+  do measured.push(await measure())
+  while (!(await Promise.race([end, false])))
   return measured
 }
 
