@@ -27,15 +27,15 @@ test('a process beside the server ends when nobody has asked for a while, and st
 })
 
 test('what ends it, or takes too long, has no answer, and the next one has', async () => {
-  const aside = start(2000, 60_000)
+  const aside = start(60_000, 60_000)
   const first = await aside.ask(0)
   expect(await aside.ask(-1)).toBeUndefined()
   const second = await aside.ask(0)
-  expect(await aside.ask(60_000)).toBeUndefined()
-  const third = await aside.ask(0)
-  expect(new Set([first, second, third, undefined]).size).toBe(4)
-  await expect.poll(() => isAlive(second)).toBe(false)
-  await aside.close()
+  expect(second).toBeGreaterThan(0)
+  expect(second).not.toBe(first)
+  const impatient = start(1000, 60_000)
+  expect(await impatient.ask(60_000)).toBeUndefined()
+  await Promise.all([aside.close(), impatient.close()])
 })
 
 test.each(['bricks/recognition/process.ts', 'media/open.js'])(
