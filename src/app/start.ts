@@ -69,8 +69,8 @@ export function runSignedInStartUp({ navigator, links, settings, userParts }: Se
   }
   if (link) links.linkReported(link)
   openLink()
-  onChange(links, ({ pending }) => pending, openLink)
-  onChange(settings, ({ onboardingFinished }) => onboardingFinished, openLink)
+  links.on('pending', openLink)
+  settings.on('onboardingFinished', openLink)
   navigator.start()
 }
 
@@ -84,11 +84,7 @@ export function runStartUpAfterFirstPage(services: Services): void {
   void profile.load()
   void scans.load()
   status.onReturned(() => void userParts.changesElsewhereExpected())
-  onChange(
-    navigator,
-    ({ tab }) => tab,
-    () => void userParts.changesElsewhereExpected(),
-  )
+  navigator.on('tab', () => void userParts.changesElsewhereExpected())
   void ideaProgress.sendLeftPages()
   const tellOfDevice = () => {
     refreshAnalyticsUserCounters(analytics, preferences)
@@ -104,11 +100,7 @@ export function runStartUpAfterFirstPage(services: Services): void {
   void push.setUpPushNotifications()
   void clearNotifications()
   // Messages come in the language of the app.
-  onChange(
-    settings,
-    ({ locale }) => locale,
-    () => void push.setUpPushNotifications(),
-  )
+  settings.on('locale', () => void push.setUpPushNotifications())
   void settings.loadSurveyBanner()
   void followVersions(() => navigator.isAtStart)
   requestIdleCallback(async () => {

@@ -27,6 +27,11 @@ export abstract class StateHolder<State extends object> {
     return () => void this.#listeners.delete(listener)
   }
 
+  /** Calls `react` whenever this member of the state changes; gives the function that ends it. */
+  on<Key extends keyof State>(key: Key, react: (now: State[Key], before: State[Key]) => void): () => void {
+    return onChange(this, (state) => state[key], react)
+  }
+
   /** Silent once closed, and when nothing changes. */
   protected emit(change: Partial<State>): void {
     if (this.#closed) return
@@ -37,9 +42,9 @@ export abstract class StateHolder<State extends object> {
   }
 
   /** What `open` of a route or a constructor has wired up is undone here. */
-  onClose(cleanUp: () => void): void {
-    if (this.#closed) cleanUp()
-    else this.#cleanUps.push(cleanUp)
+  onClose(...cleanUps: readonly (() => void)[]): void {
+    if (this.#closed) for (const cleanUp of cleanUps) cleanUp()
+    else this.#cleanUps.push(...cleanUps)
   }
 
   close(): void {
@@ -69,7 +74,7 @@ export abstract class StateHolder<State extends object> {
   }
 }
 
-/** Calls `react` whenever the chosen part of a holder's state changes; gives the function that ends it. */
+/** Like `on`, for whatever can be chosen from the state. */
 export function onChange<State extends object, Part>(
   holder: StateHolder<State>,
   choose: (state: State) => Part,

@@ -5,7 +5,7 @@ import {
   showNotification,
 } from '../../platform/notifications'
 import type { Use } from '../services'
-import { onChange, StateHolder } from '../state-holder'
+import { StateHolder } from '../state-holder'
 import { flagPreference } from '../storage/preferences'
 import { UpdateRegistrationToken } from './operations.generated'
 import type { PushClient, PushMessage } from './server-push'
@@ -44,16 +44,12 @@ export class PushNotificationBloc extends StateHolder<PushNotificationState> {
     this.#readPermission()
     this.onClose(onNotificationTapped((data) => this.#tapped(data)))
     this.onClose(
-      onChange(
-        services.status,
-        ({ visibility }) => visibility,
-        () => {
-          const wasDeaf = !this.#stopListening
-          this.#listenWhereDue()
-          // What came meanwhile was shown, but the pages don't know of it.
-          if (wasDeaf && this.#stopListening) services.events.send('NotificationsChanged', {})
-        },
-      ),
+      services.status.on('visibility', () => {
+        const wasDeaf = !this.#stopListening
+        this.#listenWhereDue()
+        // What came meanwhile was shown, but the pages don't know of it.
+        if (wasDeaf && this.#stopListening) services.events.send('NotificationsChanged', {})
+      }),
     )
     // Another user, another mailbox.
     this.onClose(services.events.on('UserChanged', () => void this.setUpPushNotifications()))

@@ -67,8 +67,6 @@ export class ScansSummaryBloc extends LoadingHolder<ScansSummaryState> {
           ownScans: ownScans.map((scan) => (scan.id === scanId ? { ...scan, verifiedParts } : scan)),
         })
       }),
-    )
-    this.onClose(
       events.on('UserChanged', () => {
         this.emit(noScans)
         void this.load()

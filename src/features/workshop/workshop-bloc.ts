@@ -1,7 +1,6 @@
 import { LoadingHolder } from '../../core/loading-holder'
 import type { ScanMode } from '../../core/models/scan-mode'
 import type { Use } from '../../core/services'
-import { onChange } from '../../core/state-holder'
 import { fetchLeaderboard, ownEntryOf } from '../community'
 import { hasParts, type UserPartsDataBloc } from '../parts-source'
 import { CountFinishableIdeas } from './operations.generated'
@@ -56,21 +55,11 @@ export class WorkshopBloc extends LoadingHolder<WorkshopState> {
         if (pile) this.emit({ canFinish: null })
         void this.#countFinishable()
       }),
-    )
-    this.onClose(
       events.on('UserChanged', () => {
         this.emit({ rank: null, canFinish: null })
         void this.#countFinishable()
       }),
-    )
-    this.onClose(
-      onChange(
-        userParts,
-        ({ workshopMode }) => workshopMode,
-        () => (this.#isShownNewly = true),
-      ),
-    )
-    this.onClose(
+      userParts.on('workshopMode', () => (this.#isShownNewly = true)),
       userParts.subscribe(() => {
         this.emit(shown(userParts))
         this.#reportShown()

@@ -46,15 +46,13 @@ export class FeedBloc extends StateHolder<FeedState> {
         if (!isDeleted) void this.posts.refreshInPlace()
       }),
     )
-    // Nor is there any news of them.
-    this.onClose(events.on('UserHidden', () => void this.countUnviewed()))
     this.onClose(
+      // Nor is there any news of them.
+      events.on('UserHidden', () => void this.countUnviewed()),
       events.on('NotificationsChanged', ({ count }) => {
         if (count === undefined) void this.countUnviewed()
         else this.#counted(count)
       }),
-    )
-    this.onClose(
       events.on('UserChanged', () => {
         this.#counted(0)
         void this.countUnviewed()

@@ -1,6 +1,5 @@
 import { LoadedBloc } from '../../../core/loaded'
 import type { Use } from '../../../core/services'
-import { onChange } from '../../../core/state-holder'
 import { fetchFollows } from './people-api'
 
 interface FollowCounts {
@@ -30,16 +29,12 @@ export class FollowCountsBloc extends LoadedBloc<FollowCounts> {
       return counts
     })
     this.onClose(
-      onChange(
-        follows,
-        ({ marks }) => marks,
-        (now, before) => {
-          for (const [id, isFollowing] of Object.entries(now))
-            // What was tapped elsewhere is in the number already.
-            if (isFollowing !== before[id] && follows.isBeingTapped(id))
-              this.#follow(id, isFollowing ? 1 : -1, isOwn(), userId)
-        },
-      ),
+      follows.on('marks', (now, before) => {
+        for (const [id, isFollowing] of Object.entries(now))
+          // What was tapped elsewhere is in the number already.
+          if (isFollowing !== before[id] && follows.isBeingTapped(id))
+            this.#follow(id, isFollowing ? 1 : -1, isOwn(), userId)
+      }),
     )
     // The server has the last word.
     this.onClose(

@@ -34,8 +34,6 @@ export class FollowListsBloc extends StateHolder<{ readonly chosen: FollowListKi
         if (this.isOwn && !isListed) void this.followings.refreshInPlace()
         if (changed.userId === userId) void this.followers.refreshInPlace()
       }),
-    )
-    this.onClose(
       events.on('UserHidden', (blocked) => {
         const withoutBlocked = (people: readonly UserProfile[]) =>
           people.filter(({ id }) => id !== blocked.userId)

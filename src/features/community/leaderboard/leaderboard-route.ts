@@ -1,6 +1,5 @@
 import { LoadedBloc } from '../../../core/loaded'
 import { route } from '../../../core/navigation/route'
-import { onChange } from '../../../core/state-holder'
 import { fetchLeaderboard } from './leaderboard'
 import { LeaderboardPage } from './leaderboard-page'
 
@@ -17,18 +16,14 @@ export const leaderboardRoute = route('/leaderboard', {
     const { events, analytics } = services
     const board = new LoadedBloc(events, () => fetchLeaderboard(services, topCount))
     board.onClose(
-      onChange(
-        board,
-        ({ status }) => status,
-        (now) => {
-          if (now !== 'success') return
-          const own = board.state.data?.rivals.find(({ user }) => user.isCurrentUser)
-          analytics.logAnalyticsEvent('leaderboard_shown', {
-            parts_count: own?.currentParts ?? 0,
-            ranking: own?.rank ?? 0,
-          })
-        },
-      ),
+      board.on('status', (now) => {
+        if (now !== 'success') return
+        const own = board.state.data?.rivals.find(({ user }) => user.isCurrentUser)
+        analytics.logAnalyticsEvent('leaderboard_shown', {
+          parts_count: own?.currentParts ?? 0,
+          ranking: own?.rank ?? 0,
+        })
+      }),
     )
     board.onClose(events.on('UserHidden', () => void board.load()))
     return { board, userParts: services.userParts }

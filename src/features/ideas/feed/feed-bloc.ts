@@ -3,7 +3,7 @@ import type { IdeaItem } from '../../../core/models/idea'
 import type { ScanMode } from '../../../core/models/scan-mode'
 import { PagedListBloc } from '../../../core/paging'
 import type { Use } from '../../../core/services'
-import { onChange, StateHolder } from '../../../core/state-holder'
+import { StateHolder } from '../../../core/state-holder'
 import { fetchIdeasGroups, type IdeasChoice, type IdeasFeedPage, type IdeasGroup } from './api'
 import { ideasFiltersFor, type IdeaSize, keepIdeasFilters, type PartsMatchFilter } from '../filters/filters'
 import { followParts } from '../../parts-source'
@@ -46,13 +46,7 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
       events: services.events,
     })
     this.onClose(() => this.ideas.close())
-    this.onClose(
-      onChange(
-        this.ideas,
-        ({ status }) => status,
-        (status) => status === 'success' && this.#ideasCame(),
-      ),
-    )
+    this.onClose(this.ideas.on('status', (status) => status === 'success' && this.#ideasCame()))
 
     const { events } = services
     // Their ideas stay, but name nobody any more; only what they have sent in goes, and can be among the saved ones.
@@ -63,22 +57,18 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
         )
         this.#ownGroupChanged('saved')
       }),
-    )
-    this.onClose(
       followParts(services, {
         forget: () => this.#forget(),
         begin: (source) => this.#begin(source),
         refresh: () => this.#refresh(),
       }),
-    )
-    this.onClose(events.on('IdeaFavoriteChanged', ({ ideaId }) => this.#ownGroupChanged('saved', ideaId)))
-    this.onClose(
+      events.on('IdeaFavoriteChanged', ({ ideaId }) => this.#ownGroupChanged('saved', ideaId)),
       events.on('IdeaHidden', (hidden) => {
         this.ideas.changeItems((ideas) => ideas.filter(({ id }) => id !== hidden.id))
         this.#ownGroupChanged('saved', hidden.id)
       }),
+      events.on('InstructionPageChanged', ({ ideaId }) => this.#ownGroupChanged('recent', ideaId)),
     )
-    this.onClose(events.on('InstructionPageChanged', ({ ideaId }) => this.#ownGroupChanged('recent', ideaId)))
   }
 
   /** null: all groups. */

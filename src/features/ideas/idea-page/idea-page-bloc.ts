@@ -70,23 +70,21 @@ export class IdeaPageBloc extends StateHolder<IdeaPageState> {
       fetchIdeaPhotos(api, id, cursor, photosAhead, this.state.status === 'success' ? null : photosAgain),
     )
     this.report = new IdeaAnalytics(services, this, source)
-    this.onClose(this.parts.subscribe(() => this.#countParts()))
-    this.onClose(() => this.parts.close())
-    this.onClose(() => this.photos.close())
-    this.onClose(() => this.setCountDue())
     this.onClose(
+      this.parts.subscribe(() => this.#countParts()),
+      () => this.parts.close(),
+      () => this.photos.close(),
+      () => this.setCountDue(),
       events.on('UserHidden', ({ userId }) => {
         if (this.state.idea?.author?.id !== userId) return
         this.#changeIdea({ author: null })
         // What they have sent in goes with them.
         this.#lookAgain()
       }),
-    )
-    this.onClose(events.on('IdeaHidden', (hidden) => hidden.id === id && this.#lookAgain()))
-    this.onClose(events.on('UserCraftsChanged', () => void this.photos.refresh()))
-    this.onClose(events.on('UserChanged', () => void this.load()))
-    this.onClose(events.on('LanguageChanged', () => void this.load()))
-    this.onClose(
+      events.on('IdeaHidden', (hidden) => hidden.id === id && this.#lookAgain()),
+      events.on('UserCraftsChanged', () => void this.photos.refresh()),
+      events.on('UserChanged', () => void this.load()),
+      events.on('LanguageChanged', () => void this.load()),
       events.on(
         'ConnectionRestored',
         () => this.state.status === 'error' && void this.#load(this.photos.renew()),

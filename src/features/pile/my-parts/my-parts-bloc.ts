@@ -1,6 +1,5 @@
 import { LoadedBloc } from '../../../core/loaded'
 import { isUnknown } from '../../../core/models/part-shape'
-import { onChange } from '../../../core/state-holder'
 import { fetchOwnParts, type OwnParts, PartBrowserBloc, searchCatalogParts } from '../../catalogue'
 import type { ExportServices } from '../../pockets'
 import type { PartServices, PartsPageBloc } from '../parts/parts-page-bloc'
@@ -25,28 +24,16 @@ export class MyPartsBloc extends LoadedBloc<OwnParts> {
     super(events, () => fetchOwnParts(api))
     this.browser = new PartBrowserBloc((query) => searchCatalogParts(api, query), place, events)
     this.unknown = new PocketPartsBloc(services, async () => (await fetchOwnParts(api)).unknown, isUnknown)
-    this.onClose(() => this.browser.close())
-    this.onClose(() => this.unknown.close())
     this.onClose(
+      () => this.browser.close(),
+      () => this.unknown.close(),
       events.on('PartsChanged', () => {
         void this.load()
         // What was found tells how many there are, too.
         if (this.browser.state.results) void this.browser.searchRequested()
       }),
-    )
-    this.onClose(
-      onChange(
-        this.browser,
-        ({ group }) => group,
-        (group) => group === 'Unknown' && void this.unknown.load(),
-      ),
-    )
-    this.onClose(
-      onChange(
-        this,
-        ({ data }) => data,
-        () => this.#turnToWhatThereIs(),
-      ),
+      this.browser.on('group', (group) => group === 'Unknown' && void this.unknown.load()),
+      this.on('data', () => this.#turnToWhatThereIs()),
     )
   }
 

@@ -71,15 +71,13 @@ export class PartsPageBloc extends LoadingHolder<PartsPageState> {
   ) {
     super(services.events, { status: 'initial', scans: [], filter: noFilter, shown: [] })
     this.pile = new PileParts(services, belongs)
-    this.onClose(() => this.pile.close())
     this.onClose(
+      () => this.pile.close(),
       services.events.on('UserChanged', () => {
         // Nothing of the user before may stay.
         this.#clear()
         void this.load()
       }),
-    )
-    this.onClose(
       services.events.on('PartsChanged', ({ isElsewhere }) => {
         if (isElsewhere && this.state.status === 'success') void this.#renew({ isAsked: false })
       }),

@@ -1,7 +1,6 @@
 import { ApiError } from '../../../core/api/api'
 import type { PilePart } from '../../../core/models/pile-part'
 import type { ScanSummary } from '../../../core/models/scan-summary'
-import { onChange } from '../../../core/state-holder'
 import type { ScansSummaryBloc } from '../../pockets'
 import { type PartServices, PartsPageBloc } from './parts-page-bloc'
 
@@ -23,13 +22,7 @@ export class PocketPartsBloc extends PartsPageBloc {
       },
       belongs,
     )
-    this.onClose(
-      onChange(
-        scans,
-        ({ ownScans }) => ownScans,
-        (pockets) => this.#pocketsChanged(pockets),
-      ),
-    )
+    this.onClose(scans.on('ownScans', (pockets) => this.#pocketsChanged(pockets)))
   }
 
   #pocketsChanged(pockets: readonly ScanSummary[]): void {

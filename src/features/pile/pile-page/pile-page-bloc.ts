@@ -25,8 +25,6 @@ export class PilePageBloc extends PartsPageBloc {
         // Another phone may have deleted it, or offered it to somebody.
         (isThere) => isThere || void this.load(),
       ),
-    )
-    this.onClose(
       services.events.on('PilePartsChanged', ({ scanId, verifiedParts }) => {
         if (scanId !== this.state.scans[0]?.id) return
         this.#changeScan({ verifiedParts })

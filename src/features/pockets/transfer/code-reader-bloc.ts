@@ -1,5 +1,5 @@
 import type { Use } from '../../../core/services'
-import { onChange, StateHolder } from '../../../core/state-holder'
+import { StateHolder } from '../../../core/state-holder'
 import { wait } from '../../../core/wait'
 import { type Camera, CameraError, type CameraProblem, openCamera } from '../../../platform/camera'
 
@@ -25,13 +25,7 @@ export class CodeReaderBloc extends StateHolder<CodeReaderState> {
     private readonly open = openCamera,
   ) {
     super({ camera: null, isReady: false, problem: null })
-    this.onClose(
-      onChange(
-        services.status,
-        ({ visibility }) => visibility,
-        () => void this.cameraStartRequested(),
-      ),
-    )
+    this.onClose(services.status.on('visibility', () => void this.cameraStartRequested()))
     this.onClose(() => this.state.camera?.close())
     void this.cameraStartRequested()
   }

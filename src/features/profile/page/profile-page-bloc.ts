@@ -53,26 +53,22 @@ export class ProfilePageBloc extends LoadingHolder<ProfilePageState> {
       this.onClose(() => rank.close())
       const follow = () => this.#show(profile.state)
       follow()
-      this.onClose(profile.subscribe(follow))
-      this.onClose(
-        onTabShown(navigator, 'profile', () => {
-          this.#reportShown()
-          this.#content?.shownAgain()
-        }),
-      )
       const renew = () => {
         this.#countFollows()
         void profile.changesElsewhereExpected()
       }
-      this.onClose(onFirstPageShown(navigator, 'profile', renew))
       this.onClose(
+        profile.subscribe(follow),
+        onTabShown(navigator, 'profile', () => {
+          this.#reportShown()
+          this.#content?.shownAgain()
+        }),
+        onFirstPageShown(navigator, 'profile', renew),
         status.onReturned(() => {
           if (!isFirstPageShown(navigator.state, 'profile')) return
           renew()
           this.#content?.shownAgain()
         }),
-      )
-      this.onClose(
         events.on('NotificationsChanged', ({ count }) => count === undefined && this.#countFollows()),
       )
       return

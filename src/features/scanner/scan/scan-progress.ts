@@ -1,4 +1,4 @@
-import { onChange, StateHolder } from '../../../core/state-holder'
+import { StateHolder } from '../../../core/state-holder'
 import { wait } from '../../../core/wait'
 import { prefersReducedMotion } from '../../../design-system/tokens/motion-token'
 import type { ScannerBloc } from './scanner-bloc'
@@ -32,15 +32,11 @@ export class ScanProgress extends StateHolder<{ readonly frame: FramePlace }> {
   constructor(private readonly scanner: ScannerBloc) {
     super({ frame: 'whole' })
     this.onClose(
-      onChange(
-        scanner,
-        ({ status }) => status,
-        (status) => {
-          if (status === 'preparing') void this.#run()
-          else if (status === 'processing') this.#answered()
-          else if (status !== 'finish') this.#giveUp()
-        },
-      ),
+      scanner.on('status', (status) => {
+        if (status === 'preparing') void this.#run()
+        else if (status === 'processing') this.#answered()
+        else if (status !== 'finish') this.#giveUp()
+      }),
     )
   }
 

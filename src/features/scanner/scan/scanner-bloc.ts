@@ -4,7 +4,7 @@ import type { LoadStatus } from '../../../core/models/load-status'
 import type { Box } from '../../../core/models/pile-part'
 import type { Use } from '../../../core/services'
 import { didSolveFirstPuzzlePreference } from '../../../core/settings/first-puzzle'
-import { onChange, StateHolder } from '../../../core/state-holder'
+import { StateHolder } from '../../../core/state-holder'
 import { loadPicturesAhead } from '../../../core/storage/images'
 import { numberPreference } from '../../../core/storage/preferences'
 import { wait } from '../../../core/wait'
@@ -60,13 +60,13 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     })
     this.#services = services
     void readScanQualityLimits(services.api).then((limits) => (this.#limits = limits))
-    this.onClose(() => this.#upload.abort())
-    this.onClose(() => {
-      const { status, finishStatus, isPhotoKept } = this.state
-      // What is being kept is forgotten once that is done.
-      if (status !== 'initial' && finishStatus !== 'loading' && !isPhotoKept) this.#forgetDraft()
-    })
     this.onClose(
+      () => this.#upload.abort(),
+      () => {
+        const { status, finishStatus, isPhotoKept } = this.state
+        // What is being kept is forgotten once that is done.
+        if (status !== 'initial' && finishStatus !== 'loading' && !isPhotoKept) this.#forgetDraft()
+      },
       services.events.on('ConnectionRestored', () => {
         // A photo that the server could not read it can't read now.
         if (this.state.status !== 'error' || this.state.isPhotoKept) void this.scanRetried()
@@ -251,7 +251,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
 
   /** Waits for the load that is under way, but not for long. */
   async #loaded(holder: StateHolder<{ readonly status: LoadStatus }>): Promise<void> {
-    const loaded = new Promise((resolve) => this.onClose(onChange(holder, ({ status }) => status, resolve)))
+    const loaded = new Promise((resolve) => this.onClose(holder.on('status', resolve)))
     await Promise.race([loaded, wait(patience)])
   }
 

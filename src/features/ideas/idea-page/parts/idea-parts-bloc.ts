@@ -64,8 +64,6 @@ export class IdeaPartsBloc extends LoadingHolder<IdeaPartsState> {
         ({ isKnown, selectedSource, status }) => (isKnown ? selectedSource : status),
         () => this.#followUserParts(),
       ),
-    )
-    this.onClose(
       events.on('PartsChanged', ({ pile }) => {
         const { source } = this.state
         if (pile && source === 'single') this.sourceSelected(source)
