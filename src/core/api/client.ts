@@ -77,7 +77,7 @@ export class ApiClient implements Api {
         ({ errors = [] }) => errors.some(({ extensions }) => tokenRefusals.includes(extensions?.code ?? '')),
       )
     const { timeout = options.photo ? 120_000 : 60_000 } = options
-    const end = anyOf(AbortSignal.timeout(timeout), options.signal)
+    const end = AbortSignal.any([AbortSignal.timeout(timeout), options.signal ?? []].flat())
     const hear = this.onAsked()
     const askedAt = Date.now()
     const { uid } = this.session
@@ -147,17 +147,13 @@ async function sendTwice<Answer>(
   patience: number,
 ): Promise<Answer> {
   try {
-    return await send(anyOf(end, AbortSignal.timeout(patience)))
+    return await send(AbortSignal.any([end, AbortSignal.timeout(patience)]))
   } catch (error) {
     if (end.aborted || isAnswered(failureOf(error)) || !hasNetwork()) throw error
     await wait(breath)
     end.throwIfAborted()
     return send(end)
   }
-}
-
-function anyOf(one: AbortSignal, other: AbortSignal | undefined): AbortSignal {
-  return other ? AbortSignal.any([one, other]) : one
 }
 
 function toForm(operation: string, photo: Blob): FormData {
