@@ -1,5 +1,5 @@
 import { useSyncExternalStore, type ReactNode } from 'react'
-import { throwUnlessApiError } from '../../core/api/api'
+import { isBarred, throwUnlessApiError } from '../../core/api/api'
 import { text } from '../../l10n'
 import { Icon, type IconName } from '../icon/icon'
 import styles from './toast.module.css'
@@ -27,8 +27,11 @@ export function showToast(message: string, { icon, milliseconds = 2000 }: ToastO
 }
 
 /** For what the user has asked for and could not be done. */
-export function showFailure(): void {
-  showToast(text()('Something went wrong. Try again'))
+export function showFailure(error?: unknown): void {
+  const reason = isBarred(error)
+    ? 'This account can no longer show anything to others'
+    : 'Something went wrong. Try again'
+  showToast(text()(reason))
 }
 
 /**

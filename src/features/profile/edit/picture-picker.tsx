@@ -1,4 +1,4 @@
-import { isBarred, throwUnlessApiError } from '../../../core/api/api'
+import { throwUnlessApiError } from '../../../core/api/api'
 import { useStateOf } from '../../../core/use-state-of'
 import {
   AppImage,
@@ -9,6 +9,7 @@ import {
   MessageBlock,
   openActionMenu,
   Pressable,
+  showFailure,
   showToast,
 } from '../../../design-system'
 import { text, useText } from '../../../l10n'
@@ -60,15 +61,8 @@ export async function changePicture(profile: UserProfileBloc): Promise<void> {
   try {
     await profile.updatePicture(file && shrink(file))
   } catch (error) {
-    const t = text()
-    if (error instanceof UnreadablePhoto) return showToast(t('This photo can’t be opened'))
-    showToast(
-      t(
-        isBarred(error)
-          ? 'This account can no longer show anything to others'
-          : 'Something went wrong. Try again',
-      ),
-    )
+    if (error instanceof UnreadablePhoto) return showToast(text()('This photo can’t be opened'))
+    showFailure(error)
     throwUnlessApiError(error)
   }
 }
