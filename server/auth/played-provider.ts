@@ -58,7 +58,6 @@ const formShape = v.object({
 
 export const playedProviderRoutes: Route[] = [
   {
-    method: 'GET',
     path: '/auth/played/:provider',
     answer: (request, services, { provider }) => {
       readRequest(request, provider)

@@ -35,7 +35,6 @@ const codeRequest = v.object({ code: v.string(), verifier: v.string() })
  */
 export const signInRoutes: Route[] = [
   {
-    method: 'GET',
     path: '/auth/:provider/start',
     answer: async (request, services, { provider: name }) => {
       const { searchParams, origin } = new URL(request.url)
@@ -72,7 +71,6 @@ export const signInRoutes: Route[] = [
     },
   },
   {
-    method: 'GET',
     path: '/auth/:provider/callback',
     answer: async (request, services, { provider: name }) => {
       const url = new URL(request.url)

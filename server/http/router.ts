@@ -3,7 +3,8 @@ import { HttpError } from './errors'
 import type { Incoming } from './incoming'
 
 export interface Route {
-  readonly method: 'GET' | 'POST' | 'DELETE'
+  /** Else it is GET. */
+  readonly method?: 'POST' | 'DELETE'
   /** `:name` stands for one step of the path, `*` at the end for all the rest. */
   readonly path: string
   /** For those who may send more than 64 KB. They are known before the body comes: what strangers send is not kept. */
@@ -35,7 +36,7 @@ export function createRouter(routes: readonly Route[]): (method: string, path: s
     for (const { route, pattern } of patterns) {
       const found = pattern.exec(path)
       if (!found) continue
-      if (route.method === method || (route.method === 'GET' && method === 'HEAD'))
+      if (route.method ? route.method === method : ['GET', 'HEAD'].includes(method))
         return { route, parameters: decode(found.groups ?? {}) }
       known = true
     }

@@ -11,7 +11,6 @@ const types: Record<string, string> = {
 
 export const pictureRoutes: Route[] = [
   {
-    method: 'GET',
     path: '/pictures/*',
     answer: async (request, { pictures }, { rest }) => {
       const width = Number(new URL(request.url).searchParams.get('width')) || undefined

@@ -42,7 +42,6 @@ const crashRequest = v.object({
 export const appRoutes: Route[] = [
   {
     /** What the app does may be changed here without a release: `config/remote.json`, texts by their key. */
-    method: 'GET',
     path: '/remote-config',
     answer: (_request, { settings }) =>
       Response.json(
@@ -86,13 +85,11 @@ export const appRoutes: Route[] = [
     },
   },
   {
-    method: 'GET',
     path: '/push/key',
     answer: (_request, { webPush }) => new Response(webPush.publicKey),
   },
   {
     /** Server-sent events for the signed-in page; each holds a `PushMessage`. */
-    method: 'GET',
     path: '/push',
     answer: (request, { accounts, push }) => {
       const account = accounts.check(request.headers.get('authorization'))

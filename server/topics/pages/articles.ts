@@ -14,7 +14,6 @@ const models = {
 } as const
 
 const articles = (Object.keys(models) as (keyof typeof models)[]).map((name): Route => ({
-  method: 'GET',
   path: `/${name}`,
   answer: (request, services) => {
     const language = languageOf(request)
@@ -32,7 +31,6 @@ const articles = (Object.keys(models) as (keyof typeof models)[]).map((name): Ro
 
 /** What can be recognised at all. */
 const classes: Route = {
-  method: 'GET',
   path: '/classes',
   answer: async (request, services) => {
     const language = languageOf(request)

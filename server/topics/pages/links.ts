@@ -63,7 +63,6 @@ export const linkRoutes: Route[] = (
     ['/:id', findProfilePreview],
   ] as const
 ).map(([path, find]) => ({
-  method: 'GET',
   path,
   answer: async (request, services, { id }) => {
     const preview = find(services, id!, request)

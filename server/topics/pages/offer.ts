@@ -7,7 +7,6 @@ import { siteTexts } from './texts'
 
 /** Shows what somebody wants to hand over, without the right to take it. */
 export const offerRoute: Route = {
-  method: 'GET',
   path: '/offer/:id',
   answer: async (request, services, { id }) => {
     const language = languageOf(request)

@@ -26,7 +26,6 @@ const files: Record<string, { type: string; parts: (string | URL)[] }> = {
 
 export const siteRoutes: Route[] = [
   {
-    method: 'GET',
     path: '/site/:file',
     answer: async (_request, _services, { file }) => {
       const known = Object.hasOwn(files, file!) ? files[file!] : undefined
@@ -40,7 +39,6 @@ export const siteRoutes: Route[] = [
     },
   },
   {
-    method: 'GET',
     path: '/site/fonts/:font/*',
     answer: async (_request, _services, { font, rest }) => {
       const folder = Object.hasOwn(fonts, font!) ? fonts[font!] : undefined

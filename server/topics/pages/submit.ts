@@ -30,7 +30,6 @@ const design = v.object({
 
 export const submitRoutes: Route[] = [
   {
-    method: 'GET',
     path: '/submit',
     answer: async (request, services) => {
       const language = languageOf(request)

@@ -13,7 +13,6 @@ const answers = v.object({
 
 export const surveyRoutes: Route[] = [
   {
-    method: 'GET',
     path: '/survey',
     answer: (request, services) => {
       const language = languageOf(request)

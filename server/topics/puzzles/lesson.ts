@@ -30,7 +30,6 @@ export function lessonSteps(origin: string, puzzleId: string) {
 }
 
 export const lessonRoute: Route = {
-  method: 'GET',
   path: '/puzzles/:id/lesson/:step',
   answer: async (_request, _services, { id, step }) => {
     const draw = steps[parseInt(step!, 10)]

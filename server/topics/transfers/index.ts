@@ -9,7 +9,6 @@ import { acceptTransfer, cancelTransfer, offeredScans, offerScans, previewId } f
 const noParts = ['not_part', 'other_part', 'trash_bbox']
 
 const partListRoute: Route = {
-  method: 'GET',
   path: '/pom-partlist-export/:layout',
   answer: async (request, { accounts, db }, { layout: name }) => {
     const user = accounts.userOf(accounts.check(request.headers.get('authorization')))
