@@ -71,7 +71,6 @@ describe('every language', async () => {
     scansCount: { count: 1234 },
     bricksCount: { count: 1234 },
     partsCount: { count: 1234 },
-    partsCountPieces: { count: 1234 },
     moreToReveal: { count: 1234 },
     photosCount: { count: 1234 },
     resultsCount: { count: 1234 },

@@ -30,7 +30,6 @@ export const messages: Messages = {
   scansCount: ({ count }) => `${count} ${plural(count, { one: 'Scan', other: 'Scans' })}`,
   bricksCount: ({ count }) => bricks(count),
   partsCount: ({ count }) => parts(count),
-  partsCountPieces: ({ count }) => bricks(count),
   moreToReveal: ({ count }) => `Noch ${count} zu enthüllen`,
   pocketsAndBricksCount: ({ pockets, bricks: count }) =>
     `${pockets} ${plural(pockets, { one: 'Pocket', other: 'Pockets' })}, ${bricks(count)}`,

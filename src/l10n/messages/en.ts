@@ -28,7 +28,6 @@ export const messages: Messages = {
   scansCount: ({ count }) => `${count} ${plural(count, { one: 'scan', other: 'scans' })}`,
   bricksCount: ({ count }) => bricks(count),
   partsCount: ({ count }) => parts(count),
-  partsCountPieces: ({ count }) => bricks(count),
   moreToReveal: ({ count }) => `${count} more to reveal`,
   pocketsAndBricksCount: ({ pockets, bricks: count }) =>
     `${pockets} ${plural(pockets, { one: 'pocket', other: 'pockets' })}, ${parts(count)}`,

@@ -29,7 +29,6 @@ export const messages: Messages = {
   scansCount: ({ count }) => `${count} ${plural(count, { one: 'escaneo', other: 'escaneos' })}`,
   bricksCount: ({ count }) => pieces(count),
   partsCount: ({ count }) => pieces(count),
-  partsCountPieces: ({ count }) => pieces(count),
   moreToReveal: ({ count }) => `${count} más por revelar`,
   pocketsAndBricksCount: ({ pockets, bricks }) =>
     `${pockets} ${plural(pockets, { one: 'pocket', other: 'pockets' })}, ${pieces(bricks)}`,

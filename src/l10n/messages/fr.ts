@@ -33,7 +33,6 @@ export const messages: Messages = {
   scansCount: ({ count }) => `${count} ${plural(count, { zero: 'scans', one: 'scan', other: 'scans' })}`,
   bricksCount: ({ count }) => bricks(count),
   partsCount: ({ count }) => parts(count),
-  partsCountPieces: ({ count }) => bricks(count),
   moreToReveal: ({ count }) =>
     `${count} ${plural(count, { zero: 'autres', one: 'autre', other: 'autres' })} à révéler`,
   pocketsAndBricksCount: ({ pockets, bricks: count }) =>

@@ -25,7 +25,6 @@ export interface Messages {
   scansCount: Count
   bricksCount: Count
   partsCount: Count
-  partsCountPieces: Count
   moreToReveal: Count
   photosCount: Count
   resultsCount: Count

@@ -35,7 +35,6 @@ export const messages: Messages = {
     `${count} ${plural(count, { one: 'скан', few: 'скана', many: 'сканов', other: 'скана' })}`,
   bricksCount: ({ count }) => bricks(count),
   partsCount: ({ count }) => bricks(count),
-  partsCountPieces: ({ count }) => bricks(count),
   moreToReveal: ({ count }) => `можно открыть еще ${count}`,
   pocketsAndBricksCount: ({ pockets, bricks: count }) =>
     `${pockets} ${plural(pockets, { one: 'кармашек', few: 'кармашка', many: 'кармашков', other: 'кармашка' })}, ` +

@@ -26,7 +26,6 @@ export const messages: Messages = {
   scansCount: ({ count }) => `${count} 次扫描`,
   bricksCount: ({ count }) => `${count} 块积木`,
   partsCount: ({ count }) => `${count} 个零件`,
-  partsCountPieces: ({ count }) => `${count} 块积木`,
   moreToReveal: ({ count }) => `还能揭开 ${count} 块`,
   pocketsAndBricksCount: ({ pockets, bricks }) => `${pockets} 个口袋，${bricks} 块积木`,
   photosCount: ({ count }) => `${count} 张照片`,

@@ -23,7 +23,7 @@ export function BuildsOfSet({ builds, onTap }: BuildsOfSetProps) {
             <Pressable className={styles.build} onClick={() => onTap(build)}>
               <AppImage src={build.imageUrl} alt="" width={124} height={124} />
               <span className={styles.name}>{build.name}</span>
-              <span className={styles.count}>{t('partsCountPieces', { count: build.partCount })}</span>
+              <span className={styles.count}>{t('bricksCount', { count: build.partCount })}</span>
             </Pressable>
           </li>
         ))}
