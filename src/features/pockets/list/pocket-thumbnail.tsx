@@ -37,7 +37,10 @@ export function PocketThumbnail({ pocket, isPicked, onTap, testId }: PocketThumb
   return (
     <Pressable
       className={styles.pocket}
-      aria-label={`${t('pocketNumberLabel', { count: number })} ${name}, ${t('reviewedOfTotal', { done: reviewed, total })}`}
+      aria-label={[
+        `${t('pocketNumberLabel', { count: number })} ${name}`.trim(),
+        t('reviewedOfTotal', { done: reviewed, total }),
+      ].join(', ')}
       aria-pressed={isPicked}
       data-testid={testId}
       onClick={onTap}
