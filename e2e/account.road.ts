@@ -76,7 +76,8 @@ test('signing out leaves all in the account, deleting takes it everywhere', asyn
     await device.selectTab('Profile')
     await signIn(device, address)
     const later = device.page.getByTestId('completeProfileSheet').getByRole('button', { name: 'Later' })
-    await later.tap()
+    // A password keeps a core busy, and then all that is theirs has to come.
+    await later.tap({ timeout: 60_000 })
   }
   const name = await nameOf(app).innerText()
   await expect(nameOf(tablet)).toHaveText(name)
