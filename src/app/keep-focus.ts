@@ -35,6 +35,7 @@ export function keepFocus(): void {
 function moveOn(): void {
   const place = [...document.querySelectorAll(places)].findLast(isThere) ?? document.body
   const last = left.get(place)
+  // What is sorted elsewhere is drawn anew there.
   const name = last?.getAttribute('name')
   const again = name && place.querySelector(`[name="${CSS.escape(name)}"]`)
   const title = [...place.querySelectorAll<HTMLElement>('h1, h2')].find(isThere)
