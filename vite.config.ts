@@ -1,6 +1,6 @@
 import { spawnSync } from 'node:child_process'
 import react from '@vitejs/plugin-react'
-import { defineConfig } from 'vite'
+import { defineConfig, type Plugin } from 'vite'
 import { VitePWA } from 'vite-plugin-pwa'
 import about from './package.json' with { type: 'json' }
 import { sitePages } from './src/app/links/site-pages.ts'
@@ -19,6 +19,20 @@ function readBuildNumber(): string {
   return String(Math.floor(Number(stdout ?? 0) / 60) || 0)
 }
 
+/** Only the build knows the names of the files that `index.html` asks for when somebody is new. */
+const firstRun: Plugin = {
+  name: 'first-run',
+  transformIndexHtml: {
+    order: 'post',
+    handler: (html, { bundle = {} }) => {
+      const needed =
+        /\/((index|first-run|de|es|fr|ru|zh)-.*js|first-run-.*css|welcome-.*webp|(inter-latin-opsz|geist-mono-latin-wght)-.*)$/
+      const files = Object.keys(bundle).filter((file) => needed.test(file))
+      return html.replace('%FIRST_RUN%', files.map((file) => `/${file}`).join(' '))
+    },
+  },
+}
+
 export default defineConfig({
   define: {
     'import.meta.env.VITE_BUILD_NUMBER': JSON.stringify(process.env.VITE_BUILD_NUMBER ?? readBuildNumber()),
@@ -26,6 +40,7 @@ export default defineConfig({
   },
   plugins: [
     react(),
+    firstRun,
     VitePWA({
       strategies: 'injectManifest',
       srcDir: 'src',

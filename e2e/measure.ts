@@ -70,6 +70,18 @@ export async function slowDown(page: Page, rate: number): Promise<void> {
   await browser.send('Emulation.setCPUThrottlingRate', { rate })
 }
 
+/** To what a phone has in the country. */
+export async function slowNetworkDown(page: Page): Promise<void> {
+  const browser = await page.context().newCDPSession(page)
+  await browser.send('Network.enable')
+  await browser.send('Network.emulateNetworkConditions', {
+    offline: false,
+    latency: 150,
+    downloadThroughput: 200_000,
+    uploadThroughput: 94_000,
+  })
+}
+
 /** Throws the page upwards with a finger, so many times, and lets it roll out. */
 export async function scroll(page: Page, throws: number): Promise<void> {
   const browser = await page.context().newCDPSession(page)

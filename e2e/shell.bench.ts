@@ -4,7 +4,7 @@ import { gzipSync } from 'node:zlib'
 import type { Page } from '@playwright/test'
 import { build } from 'vite'
 import { expect, seenBefore, test } from './app'
-import { median, report, scroll, shareWithin, slowDown, watchMotion } from './measure'
+import { median, report, scroll, shareWithin, slowDown, slowNetworkDown, watchMotion } from './measure'
 
 test('the first screen loads little', async ({ app, page }) => {
   const sizes = new Map<string, Promise<number>>()
@@ -50,8 +50,8 @@ test('the first screen answers taps soon', async ({ browser, baseURL }) => {
       // The app makes itself ready for the next time; then its user has been through the first run.
       await page.evaluate((keys) => keys.forEach((key) => localStorage.setItem(key, 'true')), seenBefore)
       let duration = 0
-      // The browser keeps compiled what it has loaded twice.
-      for (let start = 2; start <= 3; start++) {
+      // The browser keeps compiled what it has loaded twice, from the server or from what the app has kept.
+      for (let start = 2; start <= 4; start++) {
         await page.waitForTimeout(1500)
         // Else it would come back to where the last start was left.
         await page.evaluate(() => history.replaceState(null, ''))
@@ -73,6 +73,49 @@ test('the first screen answers taps soon', async ({ browser, baseURL }) => {
     'for comparison',
   )
   expect(ratio).toBeLessThanOrEqual(2)
+})
+
+test('somebody new soon sees words and a picture over a mobile network', async ({ browser, baseURL }) => {
+  test.slow()
+  const [words, picture]: [number[], number[]] = [[], []]
+  for (let round = 0; round < 7; round++) {
+    const context = await browser.newContext({ serviceWorkers: 'block' })
+    const page = await context.newPage()
+    await slowDown(page, 4)
+    await slowNetworkDown(page)
+    await page.addInitScript(() => {
+      const isSeen = (name: string) => {
+        const splash = document.getElementById('splash')
+        const element = document.querySelector(`[data-testid=firstRun] ${name}`)
+        if (!element || (splash && getComputedStyle(splash).opacity === '1')) return false
+        return (
+          element.checkVisibility({ opacityProperty: true }) &&
+          (element as HTMLImageElement).complete !== false
+        )
+      }
+      const look = () => {
+        if (isSeen('h1')) performance.mark('words')
+        if (isSeen('img')) performance.mark('picture')
+        else requestAnimationFrame(look)
+      }
+      requestAnimationFrame(look)
+    })
+    await page.goto(baseURL!, { waitUntil: 'commit' })
+    const seen = await page.waitForFunction(
+      () =>
+        performance.getEntriesByName('picture').length &&
+        ['words', 'picture'].map((name) => performance.getEntriesByName(name)[0]!.startTime),
+    )
+    const times = (await seen.jsonValue()) as [number, number]
+    words.push(times[0])
+    picture.push(times[1])
+    await context.close()
+  }
+  // What else the machine does only makes it later.
+  report('Until somebody new sees words, over slow 4G', Math.min(...words), 'ms', 'at most 2000')
+  report('The same for the first picture', Math.min(...picture), 'ms', 'at most 2500')
+  expect(Math.min(...words)).toBeLessThanOrEqual(2000)
+  expect(Math.min(...picture)).toBeLessThanOrEqual(2500)
 })
 
 test('tabs change without a pause on a slow phone', async ({ app, page }) => {

@@ -2,12 +2,14 @@ import './platform/stand-ins'
 import './design-system/styles.css'
 import './app/frame.css'
 import { createRoot } from 'react-dom/client'
+import { loadFirstRun } from './app/first-run'
 import { Root } from './app/root'
 import { makeServices } from './app/services'
 import { takeSplashAway } from './app/splash'
 import { runSignedInStartUp, runStartUpAfterFirstPage, startServices } from './app/start'
 import { StartFailed } from './app/start-failed'
 import { reportCrashes } from './core/analytics/crash-reports'
+import { shownPage } from './core/navigation/stacks'
 import { readAppConfig } from './core/settings/app-config'
 import { openStorage, Preferences } from './core/storage/preferences'
 
@@ -18,14 +20,23 @@ const root = createRoot(document.getElementById('app')!, { onCaughtError: report
 async function start(): Promise<void> {
   const services = makeServices()
   nameUser(services.rest)
-  await startServices(services)
-  runSignedInStartUp(services)
+  startServices(services)
+  const { auth, settings, navigator } = services
+  const language = settings.loadLocale()
+  const signedIn = Promise.all([language, auth.initUserRequested()]).then(() => runSignedInStartUp(services))
+  if (settings.state.onboardingFinished) {
+    // The page's code is on its way while the user signs in.
+    shownPage(navigator.state).prefetch()
+    await signedIn
+  } else await loadFirstRun(language)
   const drawn = () => {
     performance.mark('first screen')
     takeSplashAway()
     runStartUpAfterFirstPage(services)
   }
   root.render(<Root services={services} onDrawn={drawn} />)
+  // The first run needs no server; what lies below it comes when the user is known.
+  await signedIn
 }
 
 start().catch((error: unknown) => {

@@ -1,14 +1,27 @@
-import type { ComponentProps } from 'react'
+import { type ComponentProps, useEffect, useState } from 'react'
 import type FirstRunPage from '../features/onboarding/first-run/first-run-page'
+import { takeSplashAway } from './splash'
 
 let Page: typeof FirstRunPage | undefined
+let hasLanguage: Promise<void>
 
-/** To be done before the first picture: somebody new must not see the app flash up first. */
-export async function loadFirstRun(): Promise<void> {
+/**
+ * To be done before the first picture: somebody new must not see the app flash up first. The page is drawn below the
+ * splash while its texts and letters still come.
+ */
+export async function loadFirstRun(language: Promise<void>): Promise<void> {
+  hasLanguage = language
   Page = (await import('../features/onboarding/first-run/first-run-page')).default
 }
 
 /** What lies over the app until a new user is through it. */
-export function FirstRun(props: ComponentProps<typeof FirstRunPage>) {
-  return Page && <Page {...props} />
+export function FirstRun(props: Omit<ComponentProps<typeof FirstRunPage>, 'isSeen'>) {
+  const [isSeen, setSeen] = useState(false)
+  useEffect(() => {
+    void hasLanguage.then(() => {
+      takeSplashAway()
+      setSeen(true)
+    })
+  }, [])
+  return Page && <Page {...props} isSeen={isSeen} />
 }

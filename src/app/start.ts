@@ -10,15 +10,14 @@ import { text } from '../l10n'
 import { watchBackSwipes } from '../platform/back-swipe'
 import { followVersions } from '../platform/new-version'
 import { clearNotifications } from '../platform/notifications'
-import { loadFirstRun } from './first-run'
 import { keepFocus } from './keep-focus'
 import { followLifecycle } from './lifecycle'
 import { linkInAddress } from './links/link-in-address'
 import type { Services } from './services'
 
-/** All that must stand before the first picture: the user, the language, and the place where the app was left. */
-export async function startServices(services: Services): Promise<void> {
-  const { settings, analytics, status, auth, remoteConfig, navigator, events } = services
+/** Finds the place where the app was left, and has the services hear of each other. */
+export function startServices(services: Services): void {
+  const { settings, analytics, status, remoteConfig, navigator, events } = services
   if (settings.state.isFirstLaunch) analytics.logAnalyticsEvent('first_launch')
   analytics.logAnalyticsEvent('start_session')
 
@@ -50,11 +49,6 @@ export async function startServices(services: Services): Promise<void> {
   watchReviews(services)
   status.watchConnectivity()
   void remoteConfig.initRemoteConfig()
-
-  // The page's code is on its way while the user signs in.
-  shownPage(navigator.state).prefetch()
-  const firstRun = settings.state.onboardingFinished ? undefined : loadFirstRun()
-  await Promise.all([settings.loadLocale(), auth.initUserRequested(), firstRun])
 }
 
 /** Opens the first page, or what a link names, once the user is known. */

@@ -12,6 +12,7 @@ import {
   X,
   Search,
   LayoutGrid,
+  Maximize2,
   ChevronsUpDown,
 } from 'lucide-react'
 import brick from './own/brick.svg?raw'
@@ -37,6 +38,7 @@ export const firstIcons = {
   'arrow-right-m': { picture: ChevronRight },
   'close-m': { picture: X },
   'plus-m': { picture: Plus },
+  expand: { picture: Maximize2 },
   repeat_thin_m: { picture: RefreshCw },
   'single-data-source': { picture: Focus },
   'collection-data-source': { picture: Package },

@@ -23,10 +23,12 @@ interface FirstRunPageProps {
   services: AppServices
   /** What a link leads to waits for the end. */
   hasLink: boolean
+  /** Until then nothing is loaded that would keep its words waiting. */
+  isSeen: boolean
 }
 
 /** Lies over the app until a new user is through it, then slides away and leaves them with their bricks. */
-export default function FirstRunPage({ services, hasLink }: FirstRunPageProps) {
+export default function FirstRunPage({ services, hasLink, isSeen }: FirstRunPageProps) {
   const { navigator } = services
   const [firstRun] = useState(() => new FirstRunBloc(services))
   const { step, asksForWay, isDone } = useStateOf(firstRun)
@@ -36,8 +38,8 @@ export default function FirstRunPage({ services, hasLink }: FirstRunPageProps) {
   useEffect(() => setStatusBar('#fff'), [])
   // They come while the film is watched.
   useEffect(() => {
-    for (const picture of nextPictures) new Image().src = picture
-  }, [])
+    if (isSeen) for (const picture of nextPictures) new Image().src = picture
+  }, [isSeen])
   useBack(step > 1 && !isDone && step, () => firstRun.backTapped(), step - 1)
   const leave = useEffectEvent(() => {
     // Whoever comes for something else needs no advice on scanning.
@@ -64,6 +66,7 @@ export default function FirstRunPage({ services, hasLink }: FirstRunPageProps) {
         {step === 1 && (
           <WelcomeStep
             firstRun={firstRun}
+            hasFilm={isSeen}
             onTools={() => void openDeveloperMenu(services)}
             onToolsByCode={() => void openTools()}
           />

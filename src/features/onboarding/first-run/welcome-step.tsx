@@ -29,13 +29,15 @@ const watching = {
 
 interface WelcomeStepProps {
   firstRun: FirstRunBloc
+  /** Until then there is its first picture. */
+  hasFilm: boolean
   /** For testers, who know where to tap. */
   onTools: () => void
   onToolsByCode: () => void
 }
 
 /** Lay, scan, build: twelve seconds that need no words. */
-export function WelcomeStep({ firstRun, onTools, onToolsByCode }: WelcomeStepProps) {
+export function WelcomeStep({ firstRun, hasFilm, onTools, onToolsByCode }: WelcomeStepProps) {
   const t = useText()
   const place = useRef<HTMLDivElement>(null)
   const [isLarge, setLarge] = useState(false)
@@ -56,7 +58,7 @@ export function WelcomeStep({ firstRun, onTools, onToolsByCode }: WelcomeStepPro
       >
         <div ref={place} className={styles.place}>
           <Video
-            sources={film}
+            sources={hasFilm ? film : []}
             ratio={2 / 3}
             poster={still}
             label={t('How to scan bricks')}
