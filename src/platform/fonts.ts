@@ -12,6 +12,6 @@ const load = (family: string, text: string) => globalThis.document?.fonts.load(`
  */
 export async function loadFonts(text: string): Promise<void> {
   const coming = Promise.allSettled(families.map((family) => load(family, text)))
-  void coming.then(() => load(lateFamily, text))
+  coming.then(() => load(lateFamily, text)).catch(() => {})
   await Promise.race([coming, new Promise((resolve) => setTimeout(resolve, longestWait))])
 }
