@@ -60,7 +60,7 @@ function Parts({ browser, categories, previews = {}, hasCounts, children, ...cel
   useBack(query !== '', () => browser.groupSelected(group))
   if (searchStatus === 'error') return <ErrorState onRetry={() => void browser.searchRequested()} />
   if (!results && searchStatus === 'loading') return <Loader place="page" />
-  if (results) return <PartsGrid parts={results} {...cells} />
+  if (results) return results.length > 0 && <PartsGrid parts={results} {...cells} />
 
   const countOf = (parts: readonly CatalogPart[]) =>
     hasCounts ? parts.reduce((sum, { userQuantity }) => sum + userQuantity, 0) : undefined
