@@ -36,7 +36,8 @@ export async function pretendParts(page: Page, parts: MadeUpParts): Promise<void
           last_change: 1,
           scan_date: new Date(Date.now() - 2 * 86_400_000).toISOString(),
           is_demo: false,
-          media: photoOf(0),
+          // A pocket with this very photo would be the pile from before.
+          media: pictureOf('/made-up/04.jpg?scan'),
         },
         multiscan: {
           __typename: 'PocketsData',
