@@ -110,6 +110,18 @@ it.each(['signOutRequested', 'deleteAccountRequested'] as const)(
   },
 )
 
+it('leaves nothing of who has signed out when the next user is known only later', async () => {
+  const { server, events, heard, auth } = start()
+  await auth.initUserRequested()
+  server.answer = offline
+  await auth.signOutRequested()
+  expect([auth.state.leaveStatus, heard]).toEqual(['error', []])
+  server.answer = async () => {}
+  events.send('ConnectionRestored', {})
+  await vi.advanceTimersByTimeAsync(0)
+  expect([auth.state.leaveStatus, heard]).toEqual(['success', ['AccountChanged', 'UserChanged']])
+})
+
 it('does not go back to who has signed out, however late the server tells of them', async () => {
   const { server, events, heard, auth } = start()
   await auth.initUserRequested()

@@ -63,6 +63,8 @@ const providerNames: Record<SignInProvider, string> = { google: 'Google', facebo
 export class AuthBloc extends StateHolder<AuthState> {
   readonly #services: AuthServices
   #signingIn: Promise<void> | undefined
+  /** Somebody has left, and who comes next isn't known yet. */
+  #farewell: (() => void) | undefined
 
   constructor(services: AuthServices) {
     super({
@@ -232,7 +234,8 @@ export class AuthBloc extends StateHolder<AuthState> {
     try {
       await beforeLeaving()
       await session.startAnew()
-      await this.#loadUser(() => this.#left(uid, userId))
+      this.#farewell = () => this.#left(uid, userId)
+      await this.#loadUser()
     } catch (error) {
       this.emit({ leaveStatus: 'error' })
       throwUnlessApiError(error)
@@ -267,7 +270,7 @@ export class AuthBloc extends StateHolder<AuthState> {
     await this.#loadUser().catch(throwUnlessApiError)
   }
 
-  async #loadUser(beforeItIsTold?: () => void): Promise<void> {
+  async #loadUser(): Promise<void> {
     const { api, session, preferences, events } = this.#services
     const { userId: from } = this.state
     const countryCode = deviceCountryCode()
@@ -276,11 +279,14 @@ export class AuthBloc extends StateHolder<AuthState> {
     if (!userId) throw new ApiError('The server named no user', 'refused')
 
     // Asked in passing, it may have been about somebody who has left meanwhile.
-    if (!beforeItIsTold && from !== this.state.userId) return
+    if (from !== this.state.userId) return
     const isNew = userId !== from
     preferences.set(userIdPreference, userId)
     this.emit({ userId, isAnonymous: !session.provider })
-    beforeItIsTold?.()
+    if (isNew) {
+      this.#farewell?.()
+      this.#farewell = undefined
+    }
     this.#reportUser()
     // The two are one already: of the merge only the answer was lost.
     if (isNew && from && session.hasNext) events.send('ProfilesMerged', { from, to: userId })
