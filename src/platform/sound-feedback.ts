@@ -157,14 +157,10 @@ export class SoundFeedbackService {
   }
 }
 
-/** Browsers keep pages silent until they were touched for the first time. */
+/** Browsers keep pages silent until they were touched, and phones silence them again for a call. */
 function createContext(): AudioContext {
   const context = new AudioContext()
-  const unlock = () => void context.resume()
-  addEventListener('pointerup', unlock)
-  context.addEventListener('statechange', () => {
-    if (context.state === 'running') removeEventListener('pointerup', unlock)
-  })
+  addEventListener('pointerup', () => void context.resume())
   return context
 }
 
