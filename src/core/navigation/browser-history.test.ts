@@ -137,19 +137,25 @@ describe.each<Kind>(['Chromium', 'Firefox'])('in %s', (kind) => {
     expect(seen).toEqual(expected)
   })
 
-  test('Back after a link leads to its page, and from there to the one below', async () => {
-    const { app, browser, history, tap, press } = start(new FakeBrowser(kind))
-    toIdeas(app)
-    openA(app)
-    history.changed()
+  test.each([
+    ['', false],
+    [' also when it was loaded anew', true],
+  ])('Back after a link leads through all pages that one came by%s', async (_, isLoadedAnew) => {
+    const { browser, ...first } = start(new FakeBrowser(kind))
+    toIdeas(first.app)
+    openA(first.app)
+    first.history.changed()
     await settled()
-    await tap(openB)
+    await first.tap(openB)
+    await first.tap(openA)
+    if (isLoadedAnew) first.history.stop()
+    const { app, press } = isLoadedAnew ? start(browser) : first
     const seen: string[] = []
-    for (let time = 0; time < 3; time++) {
+    for (let time = 0; time < 4; time++) {
       await press('back')
       seen.push(browser.left ? 'out' : shownPage(app.stacks))
     }
-    expect(seen).toEqual(['a', 'i', 'w'])
+    expect(seen).toEqual(['b', 'a', 'i', 'w'])
   })
 
   test('pages that open by themselves after Back get their entries at the next tap', async () => {

@@ -13,8 +13,8 @@ interface KeptEntry {
   /** How many entries of the app lie below this one. */
   readonly step: number
   readonly place: unknown
-  /** What the user last touched below it: Firefox's Back passes over all between. */
-  readonly touched?: number
+  /** The step that the user last touched before this one: Firefox's Back passes over all between. */
+  readonly below?: number
 }
 
 /** In milliseconds. After a reload the steps of a page come back only with what it loads. */
@@ -45,6 +45,7 @@ export class BrowserHistory {
     const kept = readEntry(this.window.history.state)
     if (kept) {
       this.#step = kept.step
+      this.#below = kept.below
       this.#isComingBack = true
       setTimeout(() => {
         this.#isComingBack = false
@@ -91,7 +92,7 @@ export class BrowserHistory {
     this.#goingTo = null
     this.#step = arrived
     const isSkip = arrived < expected - 1 && arrived === this.#below
-    this.#below = kept?.touched
+    this.#below = kept?.below
     if (arrived !== expected) this.#touched = isSkip
     if (kept && arrived > expected) this.app.restore(kept.place)
     if (isSkip) this.app.back()
@@ -109,20 +110,23 @@ export class BrowserHistory {
       history.go(wanted - this.#step)
       return
     }
-    const touched = this.#step
-    const entry = (step: number) =>
-      ({ step, place: this.app.placeAfter(wanted - step), touched }) satisfies KeptEntry
-    if (wanted === this.#step || !this.#touched) {
-      history.replaceState({ step: this.#step, place: this.app.placeAfter(0) } satisfies KeptEntry, '')
-      return
+    const isLonger = this.#touched && wanted > this.#step
+    const entry = (): KeptEntry => ({
+      step: this.#step,
+      place: this.app.placeAfter(isLonger ? wanted - this.#step : 0),
+      below: this.#below,
+    })
+    history.replaceState(entry(), '')
+    if (!isLonger) return
+    this.#below = this.#step
+    while (this.#step < wanted) {
+      this.#step++
+      history.pushState(entry(), '')
     }
-    history.replaceState(entry(this.#step), '')
-    this.#below = touched
-    while (this.#step < wanted) history.pushState(entry(++this.#step), '')
   }
 }
 
 function readEntry(state: unknown): KeptEntry | undefined {
-  if (typeof state !== 'object' || !state || !('step' in state) || !('place' in state)) return undefined
-  return typeof state.step === 'number' ? { step: state.step, place: state.place } : undefined
+  const entry = state as Partial<KeptEntry> | null
+  return typeof entry?.step === 'number' && 'place' in entry ? (entry as KeptEntry) : undefined
 }
