@@ -21,9 +21,6 @@ AbortSignal.any ??= (signals) => {
   return signal
 }
 
-Response.json ??= (data, init) =>
-  new Response(new Blob([JSON.stringify(data)], { type: 'application/json' }), init)
-
 if ('window' in globalThis) {
   // No Safari has it, nor any other browser on iPhones.
   window.requestIdleCallback ??= (work) => window.setTimeout(work, 1)

@@ -88,7 +88,7 @@ export class KeptAnswers {
     try {
       const answers = await caches.open(place)
       const answer: KeptAnswer = { query, data, parts, askedAt }
-      await answers.put(addressOf(question), Response.json(answer))
+      await answers.put(addressOf(question), new Response(JSON.stringify(answer)))
       // Not each time: it takes longer than keeping one.
       if (uid !== this.#owner || ++this.#count % 20 === 0) await removeOld(answers, uid)
       this.#owner = uid

@@ -30,7 +30,7 @@ export const browserDrafts: DraftStore = {
     if (!('caches' in globalThis)) return
     const cache = await caches.open(cacheOf(scan))
     await cache.put(photoAddress, new Response(photo))
-    await cache.put(scanAddress, Response.json({ scan, time: Date.now() }))
+    await cache.put(scanAddress, new Response(JSON.stringify({ scan, time: Date.now() })))
   },
   async read(kind) {
     if (!('caches' in globalThis) || !(await caches.has(cacheOf(kind)))) return undefined
