@@ -22,6 +22,7 @@ function AboutPage({ account }: { account: AccountBloc }) {
   const openPage = (title: Text, page: string) => () =>
     void navigator.push('/webViewScreen', { title: t(title), url: sitePageAddress(config, page) })
   const openPlace = (address: string) => () => void openOutside(address)
+  const opinion = store ? 'Rate on Google Play' : 'How do you like Stavlin?'
   const enterCode = async () => {
     const isRight = await enterAccessCode()
     if (isRight === undefined) return
@@ -49,15 +50,9 @@ function AboutPage({ account }: { account: AccountBloc }) {
         </p>
       </header>
       <div className={styles.list}>
-        {store ? (
-          <Cell hasArrow onClick={openPlace(store)}>
-            {t('Rate on Google Play')}
-          </Cell>
-        ) : (
-          <Cell hasArrow onClick={openPage('How do you like Stavlin?', 'survey')}>
-            {t('How do you like Stavlin?')}
-          </Cell>
-        )}
+        <Cell hasArrow onClick={store ? openPlace(store) : openPage(opinion, 'survey')}>
+          {t(opinion)}
+        </Cell>
         {instagram && (
           <Cell hasArrow onClick={openPlace(instagram)}>
             {t('Stavlin on Instagram')}
