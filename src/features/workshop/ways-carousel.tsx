@@ -38,6 +38,8 @@ export function WaysCarousel({ way, onSwipe, pages, strips }: WaysCarouselProps)
   useEffect(() => follow(index), [index])
 
   const scrolled = () => {
+    // The browser tells of it late: another tab may be shown by now.
+    if (!scroller.current) return
     const at = whereItIs()
     edge.current!.style.setProperty('--at', String(at))
     if (isLed.current) isLed.current = Math.abs(at - index) > 0.01
