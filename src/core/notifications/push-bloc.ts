@@ -32,15 +32,13 @@ interface PushServices extends Use<'api' | 'events' | 'analytics' | 'preferences
 const offPreference = flagPreference('notificationsOffKey')
 
 export class PushNotificationBloc extends StateHolder<PushNotificationState> {
-  readonly #services: PushServices
   readonly #newestSetUp = this.newest()
   #stopListening: (() => void) | undefined
   /** Once the server can reach this device through the browser's push service. */
   #isReachedHidden = false
 
-  constructor(services: PushServices) {
+  constructor(private readonly services: PushServices) {
     super({ permission: 'default', isOn: false })
-    this.#services = services
     this.#readPermission()
     this.onClose(onNotificationTapped((data) => this.#tapped(data)))
     this.onClose(
@@ -63,7 +61,7 @@ export class PushNotificationBloc extends StateHolder<PushNotificationState> {
 
   /** Listens once the user allows it. To be called at the start, and when the user may have changed their mind. */
   async setUpPushNotifications(): Promise<void> {
-    const { push } = this.#services
+    const { push } = this.services
     const isNewest = this.#newestSetUp()
     this.#hangUp()
     this.#isReachedHidden = false
@@ -81,7 +79,7 @@ export class PushNotificationBloc extends StateHolder<PushNotificationState> {
 
   /** The browser's permission can't be given back, but nothing comes any more. */
   async switchOff(): Promise<void> {
-    const { push, preferences } = this.#services
+    const { push, preferences } = this.services
     preferences.set(offPreference, true)
     await this.setUpPushNotifications()
     await this.#tellServer(await push.giveUp())
@@ -89,16 +87,16 @@ export class PushNotificationBloc extends StateHolder<PushNotificationState> {
 
   /** Done as soon as the user has answered; the server learns of it meanwhile. */
   async requestPushPermission(): Promise<void> {
-    this.#services.preferences.set(offPreference, false)
+    this.services.preferences.set(offPreference, false)
     const permission = await askForNotifications()
     if (permission !== 'default')
-      this.#services.analytics.setAnalyticsUserProperty('push_permission', permission)
+      this.services.analytics.setAnalyticsUserProperty('push_permission', permission)
     void this.setUpPushNotifications()
   }
 
   /** Phones stop a page that is hidden: while its line is open, the server would take it for one that hears. */
   #listenWhereDue(): void {
-    const { push, status } = this.#services
+    const { push, status } = this.services
     const isDue = this.state.isOn && (status.state.visibility === 'foreground' || !this.#isReachedHidden)
     if (isDue) this.#stopListening ??= push.listen((message) => this.#received(message))
     else this.#hangUp()
@@ -111,7 +109,7 @@ export class PushNotificationBloc extends StateHolder<PushNotificationState> {
 
   /** Gives whether it knows now; if not, it is told when it is back. */
   #tellServer(newToken: string): Promise<boolean> {
-    return this.#services.api.request(UpdateRegistrationToken, { newToken }).then(
+    return this.services.api.request(UpdateRegistrationToken, { newToken }).then(
       () => true,
       () => false,
     )
@@ -119,18 +117,18 @@ export class PushNotificationBloc extends StateHolder<PushNotificationState> {
 
   #readPermission(): void {
     const permission = notificationPermission()
-    const isOff = this.#services.preferences.get(offPreference)
+    const isOff = this.services.preferences.get(offPreference)
     this.emit({ permission, isOn: permission === 'granted' && !isOff })
   }
 
   #received({ notification, data }: PushMessage): void {
-    this.#services.events.send('NotificationsChanged', {})
+    this.services.events.send('NotificationsChanged', {})
     if (notification)
       void showNotification({ ...notification, data }, (tapped) => this.#tapped(tapped)).catch(() => {})
   }
 
   #tapped(data: PushMessage['data']): void {
-    this.#services.events.send('NotificationsChanged', {})
-    this.#services.openLinks(data)
+    this.services.events.send('NotificationsChanged', {})
+    this.services.openLinks(data)
   }
 }

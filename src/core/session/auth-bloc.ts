@@ -61,12 +61,11 @@ const providerNames: Record<SignInProvider, string> = { google: 'Google', facebo
 
 /** Who uses the app: somebody anonymous from the first start until they sign in, kept over restarts. */
 export class AuthBloc extends StateHolder<AuthState> {
-  readonly #services: AuthServices
   #signingIn: Promise<void> | undefined
   /** Somebody has left, and who comes next isn't known yet. */
   #farewell: (() => void) | undefined
 
-  constructor(services: AuthServices) {
+  constructor(private readonly services: AuthServices) {
     super({
       accessStatus: 'initial',
       userId: services.preferences.get(userIdPreference),
@@ -74,7 +73,6 @@ export class AuthBloc extends StateHolder<AuthState> {
       signInStatus: 'initial',
       leaveStatus: 'initial',
     })
-    this.#services = services
     services.session.onReplaced = (isBack) => void this.#replaced(isBack)
     this.onClose(services.events.on('ConnectionRestored', () => void this.#connected()))
     this.onClose(services.signInWindow.onStored(answerPreference.key, () => void this.#answered()))
@@ -93,7 +91,7 @@ export class AuthBloc extends StateHolder<AuthState> {
 
   /** To be called in the handler of a tap: the provider's page opens in a window of its own. */
   async signInRequested(provider: SignInProvider): Promise<void> {
-    const { api, config, preferences, signInWindow } = this.#services
+    const { api, config, preferences, signInWindow } = this.services
     this.emit({ signInStatus: 'loading' })
     try {
       await signInWindow.open(async (hasWindow) => {
@@ -124,10 +122,10 @@ export class AuthBloc extends StateHolder<AuthState> {
 
   async deleteAccountRequested(): Promise<void> {
     await this.#leave(async () => {
-      const { delete_account } = await this.#services.api.request(DeleteAccount, {})
+      const { delete_account } = await this.services.api.request(DeleteAccount, {})
       if (!delete_account?.success) throw new ApiError('The account was not deleted', 'refused')
       // The user is gone for good now; an account that stays behind without one harms nobody.
-      await this.#services.session.deleteAccount().catch(() => {})
+      await this.services.session.deleteAccount().catch(() => {})
     })
   }
 
@@ -139,7 +137,7 @@ export class AuthBloc extends StateHolder<AuthState> {
 
   async #replaced(isBack: boolean): Promise<void> {
     await this.#tryToLoadUser()
-    if (isBack) this.#services.events.send('UserIsBack', {})
+    if (isBack) this.services.events.send('UserIsBack', {})
   }
 
   /** One that is still being finished doesn't know this answer. */
@@ -154,7 +152,7 @@ export class AuthBloc extends StateHolder<AuthState> {
   }
 
   async #takeAnswer(): Promise<void> {
-    const { session, preferences } = this.#services
+    const { session, preferences } = this.services
     const answer = preferences.get(answerPreference)
     if (answer && 'error' in answer) {
       preferences.remove(answerPreference)
@@ -186,7 +184,7 @@ export class AuthBloc extends StateHolder<AuthState> {
 
   /** What the user had until now comes along first: until then they stay who they were. */
   async #moveOn(): Promise<void> {
-    const { api, session, preferences, events, analytics } = this.#services
+    const { api, session, preferences, events, analytics } = this.services
     const { userId: from } = this.state
     let userId = ''
     let pocket = 0
@@ -214,7 +212,7 @@ export class AuthBloc extends StateHolder<AuthState> {
   }
 
   #reportUser(): void {
-    const { session, analytics } = this.#services
+    const { session, analytics } = this.services
     if (session.provider) analytics.setAnalyticsUserId(this.state.userId)
     analytics.setAnalyticsUserProperties({
       stavlin_user_id: this.state.userId,
@@ -226,7 +224,7 @@ export class AuthBloc extends StateHolder<AuthState> {
 
   /** Nothing is given up before the next user is there. */
   async #leave(beforeLeaving: () => Promise<void>): Promise<void> {
-    const { session, analytics } = this.#services
+    const { session, analytics } = this.services
     const { uid = '' } = session
     const { userId } = this.state
     this.emit({ leaveStatus: 'loading' })
@@ -244,7 +242,7 @@ export class AuthBloc extends StateHolder<AuthState> {
 
   /** The new user is known, and nobody has heard of them yet: first all learn that the old one has gone. */
   #left(uid: string, userId: string): void {
-    const { session, events, analytics } = this.#services
+    const { session, events, analytics } = this.services
     const now = this.state
     const { uid: newUid = '' } = session
     analytics.logAnalyticsEvent('user_profile_logout', {
@@ -271,7 +269,7 @@ export class AuthBloc extends StateHolder<AuthState> {
   }
 
   async #loadUser(): Promise<void> {
-    const { api, session, preferences, events } = this.#services
+    const { api, session, preferences, events } = this.services
     const { userId: from } = this.state
     const countryCode = deviceCountryCode()
     const { get_or_create_user } = await api.request(GetOrCreateUserProfileMinimal, { countryCode })

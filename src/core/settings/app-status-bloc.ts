@@ -47,7 +47,6 @@ const rightAfter = 3_000
 
 /** Whether the server is there, and whether it still wants to hear from this version of the app. */
 export class AppStatusBloc extends StateHolder<AppStatusState> {
-  readonly #services: AppStatusServices
   #failures = 0
   /** How often it has been looked for since it was there. */
   #checks = 0
@@ -60,9 +59,8 @@ export class AppStatusBloc extends StateHolder<AppStatusState> {
   #isInVain = false
   #pause = pauseBeforeRetry.first
 
-  constructor(services: AppStatusServices) {
+  constructor(private readonly services: AppStatusServices) {
     super({ connection: 'success', visibility: 'foreground', blockInfo: null })
-    this.#services = services
     services.api.onEnded = (failure, askedAt) => this.#requestEnded(failure, askedAt)
     this.onClose(() => clearTimeout(this.#retry))
     this.onClose(() => clearTimeout(this.#tryingAgain))
@@ -111,7 +109,7 @@ export class AppStatusBloc extends StateHolder<AppStatusState> {
   }
 
   async checkClientVersion(): Promise<void> {
-    const { api, config } = this.#services
+    const { api, config } = this.services
     const variables = { clientVersion: config.version, buildNumber: parseInt(config.buildNumber, 10) || 0 }
     // A check that fails blocks nobody.
     const answer = await api.request(GetStavlinBlockStatus, variables, { timeout: 5_000 }).catch(() => null)
@@ -172,6 +170,6 @@ export class AppStatusBloc extends StateHolder<AppStatusState> {
     this.#triedAt = Date.now()
     this.#isInVain = false
     this.#missed = null
-    this.#services.events.send('ConnectionRestored', {})
+    this.services.events.send('ConnectionRestored', {})
   }
 }

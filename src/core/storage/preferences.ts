@@ -51,15 +51,11 @@ export function memoryStorage(kept = new Map<string, string>()): KeyValueStorage
 }
 
 export class Preferences {
-  readonly #storage: KeyValueStorage
-
-  constructor(storage: KeyValueStorage) {
-    this.#storage = storage
-  }
+  constructor(private readonly storage: KeyValueStorage) {}
 
   get<Value>(preference: Preference<Value>): Value {
     try {
-      const stored: unknown = JSON.parse(this.#storage.getItem(preference.key) ?? 'null')
+      const stored: unknown = JSON.parse(this.storage.getItem(preference.key) ?? 'null')
       return preference.accepts(stored) ? stored : preference.fallback
     } catch {
       return preference.fallback
@@ -67,26 +63,26 @@ export class Preferences {
   }
 
   has(preference: Preference<unknown>): boolean {
-    return this.#storage.getItem(preference.key) !== null
+    return this.storage.getItem(preference.key) !== null
   }
 
   /** A full or forbidden storage costs the memory of the choice, not the choice itself. */
   set<Value>(preference: Preference<Value>, value: Value): void {
     try {
-      this.#storage.setItem(preference.key, JSON.stringify(value))
+      this.storage.setItem(preference.key, JSON.stringify(value))
     } catch (error) {
       console.warn('A preference could not be kept:', preference.key, error)
     }
   }
 
   remove(preference: Preference<unknown>): void {
-    this.#storage.removeItem(preference.key)
+    this.storage.removeItem(preference.key)
   }
 
   /** Forgets everything but these. */
   clear(kept: readonly Preference<unknown>[]): void {
-    const keys = Array.from({ length: this.#storage.length }, (_, index) => this.#storage.key(index))
+    const keys = Array.from({ length: this.storage.length }, (_, index) => this.storage.key(index))
     for (const key of keys)
-      if (key !== null && !kept.some((preference) => preference.key === key)) this.#storage.removeItem(key)
+      if (key !== null && !kept.some((preference) => preference.key === key)) this.storage.removeItem(key)
   }
 }

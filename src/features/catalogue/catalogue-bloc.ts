@@ -30,11 +30,10 @@ const recentParts: Preference<readonly string[]> = {
 
 /** All parts that there are. Loaded when they are first needed, and kept. */
 export class PartCatalogBloc extends LoadingHolder<PartCatalogState> {
-  readonly #services: Use<'api' | 'events' | 'preferences'>
   readonly load = this.loading({
     ask: () => {
       this.#isCurrent = true
-      const { api } = this.#services
+      const { api } = this.services
       // Without previews each group is shown by its first parts.
       return Promise.all([fetchPartCatalog(api), fetchPartPreviews(api).catch(() => this.state.previews)])
     },
@@ -46,14 +45,13 @@ export class PartCatalogBloc extends LoadingHolder<PartCatalogState> {
 
   readonly events: AppEventBus
 
-  constructor(services: Use<'api' | 'events' | 'preferences'>) {
+  constructor(private readonly services: Use<'api' | 'events' | 'preferences'>) {
     super(services.events, {
       status: 'initial',
       categories: [],
       previews: {},
       recent: services.preferences.get(recentParts),
     })
-    this.#services = services
     const events = (this.events = services.events)
     const changed = () => void (this.#isCurrent = false)
     this.onClose(events.on('PartsChanged', changed))
@@ -67,7 +65,7 @@ export class PartCatalogBloc extends LoadingHolder<PartCatalogState> {
   }
 
   async search(query: string): Promise<readonly CatalogPart[]> {
-    return (await fetchPartCatalog(this.#services.api, query)).flatMap(({ parts }) => parts)
+    return (await fetchPartCatalog(this.services.api, query)).flatMap(({ parts }) => parts)
   }
 
   partPicked({ partNumber }: CatalogPart): void {
@@ -75,6 +73,6 @@ export class PartCatalogBloc extends LoadingHolder<PartCatalogState> {
     if (recent.includes(partNumber)) return
     const now = [partNumber, ...recent].slice(0, mostRecent)
     this.emit({ recent: now })
-    this.#services.preferences.set(recentParts, now)
+    this.services.preferences.set(recentParts, now)
   }
 }

@@ -17,24 +17,21 @@ export const experimentNames = Object.keys(experiments) as Experiment[]
 
 /** Which way each experiment goes on this phone. */
 export class DevConfigBloc extends StateHolder<DevConfigState> {
-  readonly #services: Use<'preferences' | 'remoteConfig'>
-
-  constructor(services: Use<'preferences' | 'remoteConfig'>) {
+  constructor(private readonly services: Use<'preferences' | 'remoteConfig'>) {
     super(read(services))
-    this.#services = services
   }
 
   async modeSwitched(): Promise<void> {
-    const { preferences, remoteConfig } = this.#services
+    const { preferences, remoteConfig } = this.services
     preferences.set(devConfigPreference, !this.state.isEnabled)
-    this.emit(read(this.#services))
+    this.emit(read(this.services))
     await remoteConfig.initRemoteConfig()
-    this.emit(read(this.#services))
+    this.emit(read(this.services))
   }
 
   valueChosen(experiment: Experiment, value: string): void {
-    this.#services.preferences.set(overridePreference(experiment), value)
-    this.emit(read(this.#services))
+    this.services.preferences.set(overridePreference(experiment), value)
+    this.emit(read(this.services))
   }
 }
 

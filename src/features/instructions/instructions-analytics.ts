@@ -22,22 +22,19 @@ interface AnalyticsParts {
 
 /** How far users get with an idea, and how long a page takes them. */
 export class InstructionsAnalytics {
-  readonly #parts: AnalyticsParts
   #pageStart = 0
   #isAssembled = false
 
-  constructor(parts: AnalyticsParts) {
-    this.#parts = parts
-  }
+  constructor(private readonly parts: AnalyticsParts) {}
 
   shown(state: InstructionsState): void {
     this.#pageStart = performance.now()
-    countUp(this.#parts.preferences, 'instructions_opened_from_scan_and_build_count')
+    countUp(this.parts.preferences, 'instructions_opened_from_scan_and_build_count')
     this.#log('instruction_shown', state, { instruction_view_percent: percentOf(state) })
   }
 
   pageTurned(state: InstructionsState): void {
-    const { preferences } = this.#parts
+    const { preferences } = this.parts
     const now = performance.now()
     const time = Math.trunc(now - this.#pageStart)
     this.#pageStart = now
@@ -82,12 +79,12 @@ export class InstructionsAnalytics {
 
   #log(event: string, state: InstructionsState, properties: Record<string, number> = {}): void {
     const known = this.#describe(state)
-    if (known) this.#parts.analytics.logAnalyticsEvent(event, { ...known, ...properties })
+    if (known) this.parts.analytics.logAnalyticsEvent(event, { ...known, ...properties })
   }
 
   #describe({ idea, pages }: InstructionsState): AnalyticsProperties | undefined {
     if (!idea) return undefined
-    const { source, sourceName } = this.#parts
+    const { source, sourceName } = this.parts
     return {
       ...ideaEventProperties(idea, pages.length),
       page_count: pages.length,

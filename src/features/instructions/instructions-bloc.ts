@@ -66,7 +66,6 @@ const pagesAhead = 4
 
 /** Leads through an idea page by page. */
 export class InstructionsBloc extends LoadingHolder<InstructionsState> {
-  readonly #services: InstructionsServices
   readonly #ideaId: string
   readonly #build: BuildSource
   readonly instructionPagesRequested = this.loading({
@@ -95,7 +94,7 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
   readonly #keptPictures = new Set<string>()
 
   constructor(
-    services: InstructionsServices,
+    private readonly services: InstructionsServices,
     readonly report: Pick<InstructionsAnalytics, keyof InstructionsAnalytics>,
     args: InstructionsArguments,
   ) {
@@ -114,7 +113,6 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
       progress: null,
       isFinished: false,
     })
-    this.#services = services
     this.#ideaId = args.ideaId
     this.#build = new BuildSource(services, args.ideaId)
     const { events } = services
@@ -151,7 +149,7 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
       // Where nothing is to be looked for, the photo would hide the build.
       ...(isMap && !next && { viewMode: 'instructionList' }),
     })
-    void this.#services.ideaProgress.pageTurned(this.#ideaId, page)
+    void this.services.ideaProgress.pageTurned(this.#ideaId, page)
     this.report.pageTurned(this.state)
     this.#loadPicturesAhead()
     void this.#keepPictures()
@@ -198,14 +196,14 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
   async instructionProgressSyncRequested(): Promise<void> {
     // Before the pages are there nobody knows which one it is.
     if (this.state.status !== 'success') return
-    await this.#services.ideaProgress.sendInstructionProgress(this.#ideaId, this.state.currentPageIndex)
+    await this.services.ideaProgress.sendInstructionProgress(this.#ideaId, this.state.currentPageIndex)
   }
 
   async #leave(): Promise<void> {
     const { status, currentPageIndex } = this.state
     if (status !== 'success') return
     await this.instructionProgressSyncRequested()
-    this.#services.events.send('InstructionPageChanged', { ideaId: this.#ideaId, page: currentPageIndex })
+    this.services.events.send('InstructionPageChanged', { ideaId: this.#ideaId, page: currentPageIndex })
   }
 
   /** They are another pile's, or another user's. */
@@ -253,7 +251,7 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
   async #loadProgress(): Promise<void> {
     await this.#changeProgress((kept) => kept.getOrCreateIdeaProgress(this.#ideaId, this.state.pages.length))
     const { progress } = this.state
-    const putBack = progress && (await this.#services.ideaProgress.piecesPutBack(progress))
+    const putBack = progress && (await this.services.ideaProgress.piecesPutBack(progress))
     if (putBack?.size) await this.#changeProgress((kept) => kept.forgetPieces(this.#ideaId, putBack))
   }
 
@@ -261,7 +259,7 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
   async #changeProgress(change: (progress: IdeaProgressService) => Promise<IdeaProgress>): Promise<void> {
     const isNewest = this.#newestProgress()
     try {
-      const progress = await change(this.#services.ideaProgress)
+      const progress = await change(this.services.ideaProgress)
       if (isNewest()) this.emit({ progress })
     } catch (error) {
       console.warn('The progress could not be kept:', error)

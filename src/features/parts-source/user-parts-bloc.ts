@@ -81,9 +81,8 @@ const nothingKnown = {
 
 /** The user's parts, wherever they come from, and which of them the ideas are matched against. */
 export class UserPartsDataBloc extends LoadingHolder<UserPartsDataState> {
-  readonly #services: Services
   readonly #load = this.loading({
-    ask: (whenOld) => fetchUserPartsInfo(this.#services.api, whenOld),
+    ask: (whenOld) => fetchUserPartsInfo(this.services.api, whenOld),
     show: (data) => this.#loaded(data),
     tell: (status) => this.emit({ status }),
   })
@@ -92,9 +91,8 @@ export class UserPartsDataBloc extends LoadingHolder<UserPartsDataState> {
   /** Of the quick-play pile that the user knows of: another phone's may take its place before it was ever loaded. */
   #pilePhoto: string | undefined
 
-  constructor(services: Services) {
+  constructor(private readonly services: Services) {
     super(services.events, { ...nothingKnown, workshopMode: 'single' })
-    this.#services = services
     const { scanDate, ...last } = services.preferences.get(lastParts)
     const data = { ...last, scanDate: scanDate && new Date(scanDate) }
     this.emit({ data, selectedSource: this.#sourceWithParts(data) })
@@ -125,15 +123,15 @@ export class UserPartsDataBloc extends LoadingHolder<UserPartsDataState> {
       isKnown: true,
       data,
       selectedSource,
-      multiscanTutorialShown: data.multiscan.itemCount > 0 || this.#services.preferences.get(tutorialShown),
+      multiscanTutorialShown: data.multiscan.itemCount > 0 || this.services.preferences.get(tutorialShown),
     })
-    this.#services.preferences.set(lastParts, data)
-    if (pocket) this.#services.events.send('PileInPocket', { pocket })
+    this.services.preferences.set(lastParts, data)
+    if (pocket) this.services.events.send('PileInPocket', { pocket })
   }
 
   /** Tells all that hangs on the user's parts when another phone of theirs has changed them. */
   async changesElsewhereExpected(): Promise<void> {
-    const { api, events } = this.#services
+    const { api, events } = this.services
     const { status, data: before } = this.state
     if (status !== 'success') return
     try {
@@ -149,12 +147,12 @@ export class UserPartsDataBloc extends LoadingHolder<UserPartsDataState> {
   partsSourceSelected(kind: ScanMode): void {
     this.#wanted = undefined
     this.emit({ selectedSource: kind })
-    this.#services.preferences.set(chosenSource, kind)
+    this.services.preferences.set(chosenSource, kind)
   }
 
   /** In the list of sources. While it is closed only the one in use is there. */
   sourceTapped(kind: ScanMode, isOpen: boolean): void {
-    const { analytics } = this.#services
+    const { analytics } = this.services
     const name = sourceNames[kind]
     const parts = hasParts(this.state.data, kind) ? 'with_parts' : 'without_parts'
     if (isOpen) analytics.logAnalyticsEvent('parts_source_tapped', { chosen: `${name}_${parts}` })
@@ -167,17 +165,13 @@ export class UserPartsDataBloc extends LoadingHolder<UserPartsDataState> {
 
   multiscanTutorialSeen(): void {
     this.emit({ multiscanTutorialShown: true })
-    this.#services.preferences.set(tutorialShown, true)
+    this.services.preferences.set(tutorialShown, true)
   }
 
   /** What is selected stays so while it has parts; then comes what was chosen last, then whatever there is. */
   #sourceWithParts(data: UserPartsInfo): ScanMode | null {
     const { isKnown, selectedSource } = this.state
-    const order = [
-      isKnown ? selectedSource : null,
-      this.#services.preferences.get(chosenSource),
-      ...scanModes,
-    ]
+    const order = [isKnown ? selectedSource : null, this.services.preferences.get(chosenSource), ...scanModes]
     return order.find((mode) => mode && hasParts(data, mode)) ?? null
   }
 
@@ -185,13 +179,13 @@ export class UserPartsDataBloc extends LoadingHolder<UserPartsDataState> {
   #pileKept(pile: PileInfo): void {
     const data = { ...this.state.data, ...pile }
     this.#pilePhoto = pilePhotoOf(data)
-    this.#services.preferences.set(lastParts, data)
+    this.services.preferences.set(lastParts, data)
     this.emit({ data, selectedSource: 'single' })
   }
 
   #startAnew(): Promise<void> {
     this.#wanted = this.#pilePhoto = undefined
-    this.#services.preferences.remove(lastParts)
+    this.services.preferences.remove(lastParts)
     this.emit(nothingKnown)
     return this.load()
   }

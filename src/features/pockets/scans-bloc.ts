@@ -43,9 +43,8 @@ const noScans = {
 
 /** All that the user has photographed and kept. */
 export class ScansSummaryBloc extends LoadingHolder<ScansSummaryState> {
-  readonly #services: Services
   readonly #load = this.loading({
-    ask: (whenOld) => fetchScansSummary(this.#services.api, this.state.status === 'initial' ? whenOld : null),
+    ask: (whenOld) => fetchScansSummary(this.services.api, this.state.status === 'initial' ? whenOld : null),
     show: (scans) => {
       this.emit({ ...this.#summed(scans), status: 'success' })
       this.#report()
@@ -54,9 +53,8 @@ export class ScansSummaryBloc extends LoadingHolder<ScansSummaryState> {
   })
   #colours: LoadedBloc<readonly ColorSchemeEntry[]> | undefined
 
-  constructor(services: Services) {
+  constructor(private readonly services: Services) {
     super(services.events, noScans)
-    this.#services = services
     const { events } = services
     this.onClose(events.on('PartsChanged', () => void this.load()))
     // Shown at once; the load that follows brings it too.
@@ -76,7 +74,7 @@ export class ScansSummaryBloc extends LoadingHolder<ScansSummaryState> {
 
   /** What their bricks can be sorted by. It comes along with the first load, which doesn't wait for it. */
   get colours(): LoadedBloc<readonly ColorSchemeEntry[]> {
-    const { api, events } = this.#services
+    const { api, events } = this.services
     this.#colours ??= new LoadedBloc(events, () => fetchColorScheme(api))
     return this.#colours
   }
@@ -94,7 +92,7 @@ export class ScansSummaryBloc extends LoadingHolder<ScansSummaryState> {
   }
 
   async scanDeleteRequested(scanId: string): Promise<void> {
-    const { api, events } = this.#services
+    const { api, events } = this.services
     try {
       await deletePomScan(api, scanId)
     } catch (error) {
@@ -144,7 +142,7 @@ export class ScansSummaryBloc extends LoadingHolder<ScansSummaryState> {
 
   #report(): void {
     const { ownPartCount, scanCount } = this.state
-    this.#services.analytics.setAnalyticsUserProperties({
+    this.services.analytics.setAnalyticsUserProperties({
       parts_count: String(ownPartCount),
       scans_count: String(scanCount),
       inventory_parts: String(ownPartCount),

@@ -63,13 +63,12 @@ const typingPause = 1000
 
 /** Who the user is for others, wherever the app shows or changes it. */
 export class UserProfileBloc extends LoadingHolder<UserProfileState> {
-  readonly #services: Use<'api' | 'events'>
   readonly load = this.loading({
     ask: () => this.#fetchUser(),
     show: (user) => {
       this.emit({ status: 'success', user: toUserProfile(user) })
       const count = user.unviewed_notifications_count ?? undefined
-      this.#services.events.send('NotificationsChanged', { count })
+      this.services.events.send('NotificationsChanged', { count })
     },
     tell: (status) => this.emit({ status }),
   })
@@ -79,7 +78,7 @@ export class UserProfileBloc extends LoadingHolder<UserProfileState> {
   #endPause = () => {}
   readonly #inOrder = inOrder()
 
-  constructor(services: Use<'api' | 'events'>) {
+  constructor(private readonly services: Use<'api' | 'events'>) {
     super(services.events, {
       status: 'initial',
       user: null,
@@ -89,7 +88,6 @@ export class UserProfileBloc extends LoadingHolder<UserProfileState> {
       isSignInAdvised: false,
       hasNewPuzzles: false,
     })
-    this.#services = services
     const { events } = services
     this.onClose(
       events.on(
@@ -111,12 +109,12 @@ export class UserProfileBloc extends LoadingHolder<UserProfileState> {
     const user = toUserProfile(answer)
     if (isEqual(user, before)) return
     this.emit({ user })
-    this.#services.events.send('ProfileChanged', { user })
+    this.services.events.send('ProfileChanged', { user })
   }
 
   async #fetchUser() {
     const variables = { countryCode: deviceCountryCode(), recreateAvatar: false }
-    const { get_or_create_user } = await this.#services.api.request(GetOrCreateUserProfile, variables)
+    const { get_or_create_user } = await this.services.api.request(GetOrCreateUserProfile, variables)
     if (!get_or_create_user?.user) throw new ApiError('The server named no user', 'refused')
     return get_or_create_user.user
   }
@@ -192,7 +190,7 @@ export class UserProfileBloc extends LoadingHolder<UserProfileState> {
 
   #change(change: UpdateUserProfileMutationVariables, options?: RequestOptions): Promise<void> {
     return this.#inOrder(async () => {
-      const { api, events } = this.#services
+      const { api, events } = this.services
       const variables = { ...change, recreateAvatar: false, validateOnly: false }
       const { update_user_profile } = await api.request(UpdateUserProfile, variables, options)
       if (!update_user_profile?.user) throw new ApiError('The server named no user', 'refused')

@@ -26,15 +26,14 @@ type Tapped =
 
 /** The ways to build that the home tab offers, and what statistics learn of them. */
 export class WorkshopBloc extends LoadingHolder<WorkshopState> {
-  readonly #services: Use<'api' | 'analytics' | 'events' | 'userParts'>
   readonly #countFinishable = this.loading({
-    ask: () => this.#services.api.request(CountFinishableIdeas, {}),
+    ask: () => this.services.api.request(CountFinishableIdeas, {}),
     show: ({ rbr_stavlin_snb: feed }) => this.emit({ canFinish: !!feed?.totalCount }),
     // Better no promise than an empty one.
     tell: (status) => status !== 'loading' && this.emit({ canFinish: false }),
   })
   readonly #loadRank = this.loading({
-    ask: () => fetchLeaderboard(this.#services, 1),
+    ask: () => fetchLeaderboard(this.services, 1),
     show: (leaders) => this.emit({ rank: ownEntryOf(leaders)?.rank ?? null }),
     // The page does without it.
     tell: () => {},
@@ -44,12 +43,11 @@ export class WorkshopBloc extends LoadingHolder<WorkshopState> {
 
   /** `isSeen`: nothing else is before the user now, such as another tab. */
   constructor(
-    services: Use<'api' | 'analytics' | 'events' | 'userParts'>,
+    private readonly services: Use<'api' | 'analytics' | 'events' | 'userParts'>,
     private readonly isSeen: () => boolean,
   ) {
     const { events, userParts } = services
     super(events, { ...shown(userParts), rank: null, canFinish: null })
-    this.#services = services
     this.onClose(
       events.on('PartsChanged', ({ pile }) => {
         if (pile) this.emit({ canFinish: null })
@@ -79,7 +77,7 @@ export class WorkshopBloc extends LoadingHolder<WorkshopState> {
   }
 
   addSetsTapped(): void {
-    const { itemCount } = this.#services.userParts.state.data.collection
+    const { itemCount } = this.services.userParts.state.data.collection
     this.#log('add_sets_tapped', {
       state: itemCount > 0 ? 'with_sets' : 'empty',
       ...this.#counts('collection'),
@@ -98,7 +96,7 @@ export class WorkshopBloc extends LoadingHolder<WorkshopState> {
   /** The user is about to learn what pockets are. */
   introTapped(source: 'pockets_promo' | 'pockets_workshop'): void {
     this.#log('how_pockets_works_tapped', { source })
-    this.#services.userParts.multiscanTutorialSeen()
+    this.services.userParts.multiscanTutorialSeen()
   }
 
   /** The ideas that follow are for the parts of this way. */
@@ -109,23 +107,23 @@ export class WorkshopBloc extends LoadingHolder<WorkshopState> {
     this.#log('explore_ideas_tapped', {
       source: source === 'tips' ? `tips_${page}` : page,
     })
-    this.#services.userParts.partsSourceSelected(way)
+    this.services.userParts.partsSourceSelected(way)
   }
 
   leaderboardTapped(): void {
     this.#log('leaderboard_promo_tapped', {
-      parts_count: this.#services.userParts.state.data.multiscan.brickCount,
+      parts_count: this.services.userParts.state.data.multiscan.brickCount,
       source: 'pockets_workshop',
       action: 'leaderboard',
     })
   }
 
   #reportShown(): void {
-    if (!this.#isShownNewly || !this.#services.userParts.state.isKnown || !this.isSeen()) return
+    if (!this.#isShownNewly || !this.services.userParts.state.isKnown || !this.isSeen()) return
     this.#isShownNewly = false
     const { way } = this.state
     const isRankShown =
-      way === 'multiscan' && tipFor(way, this.#services.userParts.state.data) === 'leaderboard'
+      way === 'multiscan' && tipFor(way, this.services.userParts.state.data) === 'leaderboard'
     if (isRankShown) void this.#loadRank()
     void this.#countFinishable()
     const names = {
@@ -139,11 +137,11 @@ export class WorkshopBloc extends LoadingHolder<WorkshopState> {
 
   #stateOf(way: ScanMode): string {
     const filled = { single: 'with_scan', collection: 'with_sets', multiscan: 'with_pockets' }
-    return hasParts(this.#services.userParts.state.data, way) ? filled[way] : 'empty'
+    return hasParts(this.services.userParts.state.data, way) ? filled[way] : 'empty'
   }
 
   #counts(way: ScanMode): Record<string, number> {
-    const { brickCount: parts_count, itemCount } = this.#services.userParts.state.data[way]
+    const { brickCount: parts_count, itemCount } = this.services.userParts.state.data[way]
     if (way === 'single') return { parts_count }
     return way === 'collection'
       ? { parts_count, sets_count: itemCount }
@@ -151,7 +149,7 @@ export class WorkshopBloc extends LoadingHolder<WorkshopState> {
   }
 
   #log(name: string, properties: Readonly<Record<string, string | number>>): void {
-    this.#services.analytics.logAnalyticsEvent(name, properties)
+    this.services.analytics.logAnalyticsEvent(name, properties)
   }
 }
 

@@ -6,16 +6,13 @@ const seenPreference = flagPreference('leaderboard_promo_seen')
 
 /** The card that invites to the leaderboard, until the user has turned to it or away from it. */
 export class LeaderboardPromoBloc extends StateHolder<{ readonly isSeen: boolean }> {
-  readonly #services: Use<'preferences' | 'analytics'>
-
-  constructor(services: Use<'preferences' | 'analytics'>) {
+  constructor(private readonly services: Use<'preferences' | 'analytics'>) {
     super({ isSeen: services.preferences.get(seenPreference) })
-    this.#services = services
   }
 
   /** `partsCount`: what the user has in pockets. */
   answered(action: 'leaderboard' | 'later', partsCount: number): void {
-    const { preferences, analytics } = this.#services
+    const { preferences, analytics } = this.services
     preferences.set(seenPreference, true)
     this.emit({ isSeen: true })
     analytics.logAnalyticsEvent('leaderboard_promo_tapped', {

@@ -26,10 +26,10 @@ type Activity = NonNullable<GetActivityFeedQuery['rbr_activity_feed']>['edges'][
 const firstKey = '0'
 
 export class NewsBloc extends PagedListBloc<NewsItem> {
-  readonly #services: NewsServices
-  readonly #clearNotifications: () => Promise<void>
-
-  constructor(services: NewsServices, clearNotifications: () => Promise<void>) {
+  constructor(
+    private readonly services: NewsServices,
+    private readonly clearNotifications: () => Promise<void>,
+  ) {
     const { events, preferences } = services
     super({
       firstKey,
@@ -43,8 +43,6 @@ export class NewsBloc extends PagedListBloc<NewsItem> {
         return page
       },
     })
-    this.#services = services
-    this.#clearNotifications = clearNotifications
     this.onClose(followPosts(events, { hide: () => void this.refreshInPlace() }))
   }
 
@@ -57,11 +55,11 @@ export class NewsBloc extends PagedListBloc<NewsItem> {
   }
 
   async shown(): Promise<void> {
-    const { api, events, analytics } = this.#services
+    const { api, events, analytics } = this.services
     analytics.logAnalyticsEvent('likes_list_shown')
     try {
       await Promise.all([
-        this.#clearNotifications(),
+        this.clearNotifications(),
         api.request(BulkNotifications, { recreateAvatar: false }),
       ])
       events.send('NotificationsChanged', { count: 0 })

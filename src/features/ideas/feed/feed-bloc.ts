@@ -26,18 +26,16 @@ const quiet = 300
 export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
   readonly ideas: PagedListBloc<IdeaItem>
   readonly report: FeedAnalytics
-  readonly #services: IdeasFeedServices
   readonly #pages: FeedPages
   readonly #newestGroups = this.newest()
   /** The match filter came with the parts; the user has not chosen any. */
   #isFilterGiven = false
 
-  constructor(services: IdeasFeedServices) {
+  constructor(private readonly services: IdeasFeedServices) {
     // What the phone knows from the last time stands from the first picture on, in its place.
     const { selectedSource: source } = services.userParts.state
     const filters = ideasFiltersFor(source, services.preferences)
     super({ isReady: false, source, groupId: null, groups: [], ...filters })
-    this.#services = services
     this.report = new FeedAnalytics(services, this)
     this.#pages = new FeedPages(services, () => this.#refresh())
     this.ideas = new PagedListBloc({
@@ -92,13 +90,13 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
 
   #forget(): void {
     this.ideas.clear()
-    this.emit({ isReady: false, source: this.#services.userParts.state.selectedSource, groups: [] })
+    this.emit({ isReady: false, source: this.services.userParts.state.selectedSource, groups: [] })
   }
 
   /** Other parts begin a feed of their own. */
   #begin(source: ScanMode | null): void {
     this.#isFilterGiven = source === 'single'
-    const filters = ideasFiltersFor(source, this.#services.preferences)
+    const filters = ideasFiltersFor(source, this.services.preferences)
     this.#restart({ isReady: true, source, groupId: null, ...filters })
   }
 
@@ -135,7 +133,7 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
 
   #ideasCame(): void {
     this.report.ideasCame()
-    keepIdeasFilters(this.state.source, this.state, this.#services.preferences)
+    keepIdeasFilters(this.state.source, this.state, this.services.preferences)
   }
 
   /** The chosen group stays even when it has just lost its last idea, so that it can be left. */
@@ -160,7 +158,7 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
   async #loadGroups(): Promise<void> {
     const isNewest = this.#newestGroups()
     try {
-      const groups = await fetchIdeasGroups(this.#services.api, this.state)
+      const groups = await fetchIdeasGroups(this.services.api, this.state)
       if (isNewest()) this.#groupsCame(groups)
     } catch (error) {
       // The old ones still lead to their ideas, and the next page brings new ones.

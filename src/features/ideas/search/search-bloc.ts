@@ -22,15 +22,13 @@ export class IdeasSearchBloc extends StateHolder<IdeasSearchState> {
   readonly results: PagedListBloc<IdeaItem>
   /** Of official sets, to look through before anything is typed; only where sets are searched. */
   readonly themes: LoadedBloc<readonly CatalogTheme[]> | null = null
-  readonly #services: Services
   #looking: ReturnType<typeof setTimeout> | undefined
 
   constructor(
-    services: Services,
+    private readonly services: Services,
     readonly setsOnly: boolean,
   ) {
     super({ query: '' })
-    this.#services = services
     this.results = new PagedListBloc({
       load: (cursor) => searchIdeas(services.api, this.state.query, cursor, setsOnly),
       idOf: ({ id }) => id,
@@ -58,7 +56,7 @@ export class IdeasSearchBloc extends StateHolder<IdeasSearchState> {
   }
 
   ideaTapped(idea: IdeaItem): void {
-    this.#services.analytics.logAnalyticsEvent('idea_tapped', { ...ideaProperties(idea), source: 'search' })
+    this.services.analytics.logAnalyticsEvent('idea_tapped', { ...ideaProperties(idea), source: 'search' })
   }
 
   #resultsChanged(): void {
@@ -68,7 +66,7 @@ export class IdeasSearchBloc extends StateHolder<IdeasSearchState> {
     if (status !== 'success') return
     const properties = { input: this.state.query, ideas_count: totalCount }
     this.#looking = setTimeout(
-      () => this.#services.analytics.logAnalyticsEvent('ideas_search_result_shown', properties),
+      () => this.services.analytics.logAnalyticsEvent('ideas_search_result_shown', properties),
       look,
     )
   }

@@ -45,13 +45,10 @@ const timeout = 5_000
  * when it is away, it learns it later.
  */
 export class IdeaProgressService {
-  readonly #services: Services
-
   constructor(
-    services: Services,
+    private readonly services: Services,
     private readonly store: BuildingStore = new IndexedDbBuildingStore(),
   ) {
-    this.#services = services
     services.events.on('ConnectionRestored', () => void this.sendLeftPages())
     services.events.on('ProfilesMerged', ({ from, to }) => void this.#takeOver(from, to))
   }
@@ -95,7 +92,7 @@ export class IdeaProgressService {
   async piecesPutBack(progress: IdeaProgress): Promise<ReadonlySet<string>> {
     const ids = piecesOf(progress)
     if (!ids.length) return new Set()
-    const answer = await this.#services.api.request(TakenParts, { ids }).catch(() => undefined)
+    const answer = await this.services.api.request(TakenParts, { ids }).catch(() => undefined)
     const taken = new Set(answer?.taken_parts ?? ids)
     return new Set(ids.filter((id) => !taken.has(id)))
   }
@@ -113,7 +110,7 @@ export class IdeaProgressService {
   async sendInstructionProgress(ideaId: string, pageNumber: number): Promise<boolean> {
     const userId = this.#userId
     const at = now()
-    const isSent = await this.#services.api
+    const isSent = await this.services.api
       .request(UpdatePomInstructionProgress, { id: ideaId, pageNumber }, { timeout })
       .then((answer) => answer.update_pom_instruction_progress?.success ?? false)
       .catch(() => false)
@@ -132,7 +129,7 @@ export class IdeaProgressService {
       if (left.isSent) continue
       const variables = { id: ideaId, pageNumber: left.page, leftAt: left.at }
       try {
-        await this.#services.api.request(CatchUpInstructionProgress, variables, { timeout })
+        await this.services.api.request(CatchUpInstructionProgress, variables, { timeout })
       } catch (error) {
         if (!(error instanceof ApiError) || error.kind !== 'refused') return
         // Of an idea or a page that is no more there is nothing to be learnt later either.
@@ -181,7 +178,7 @@ export class IdeaProgressService {
   }
 
   get #userId(): string {
-    return this.#services.auth.state.userId
+    return this.services.auth.state.userId
   }
 
   #changePart(

@@ -39,16 +39,13 @@ type Services = Use<'api' | 'analytics' | 'preferences' | 'remoteConfig' | 'sett
 
 /** Leads somebody new to their bricks in three steps. */
 export class FirstRunBloc extends StateHolder<FirstRunState> {
-  readonly #services: Services
-
-  constructor(services: Services) {
+  constructor(private readonly services: Services) {
     super({
       step: services.preferences.get(keptStep),
       asksForWay: services.remoteConfig.isFirstGameEnabled,
       genres: services.preferences.get(keptGenres),
       isDone: false,
     })
-    this.#services = services
     this.#log('onboarding_shown')
     this.#stepShown()
   }
@@ -65,7 +62,7 @@ export class FirstRunBloc extends StateHolder<FirstRunState> {
     const old = this.state.genres
     const genres = old.includes(genre) ? old.filter((other) => other !== genre) : [...old, genre]
     if (genres.length > mostGenres) return
-    this.#services.preferences.set(keptGenres, genres)
+    this.services.preferences.set(keptGenres, genres)
     this.emit({ genres })
   }
 
@@ -80,7 +77,7 @@ export class FirstRunBloc extends StateHolder<FirstRunState> {
     const chosen = { single: 'quick_scan', collection: 'add_sets', multiscan: 'pockets' }[mode]
     this.#log('onboarding_categories_next_tapped', { chosen })
     if (mode === 'single') return this.nextTapped()
-    this.#services.userParts.workshopModeChanged(mode)
+    this.services.userParts.workshopModeChanged(mode)
     this.#finish()
   }
 
@@ -91,19 +88,19 @@ export class FirstRunBloc extends StateHolder<FirstRunState> {
 
   /** The page is gone; what waited for its end may go on. */
   left(): void {
-    this.#services.settings.reloadOnboardingFlags()
+    this.services.settings.reloadOnboardingFlags()
   }
 
   #goTo(step: FirstRunStep): void {
-    this.#services.preferences.set(keptStep, step)
+    this.services.preferences.set(keptStep, step)
     // A new user's experiments may have come during the film.
-    this.emit(step === 2 ? { step, asksForWay: this.#services.remoteConfig.isFirstGameEnabled } : { step })
+    this.emit(step === 2 ? { step, asksForWay: this.services.remoteConfig.isFirstGameEnabled } : { step })
     this.#stepShown()
   }
 
   /** It never starts again, whatever becomes of the answers. */
   #finish(): void {
-    const { preferences, api } = this.#services
+    const { preferences, api } = this.services
     endFirstRun(preferences)
     const t = text()
     const titles = this.state.genres.map((name) => t(genres[name].title))
@@ -125,6 +122,6 @@ export class FirstRunBloc extends StateHolder<FirstRunState> {
   }
 
   #log(event: string, properties: Record<string, string> = {}): void {
-    this.#services.analytics.logAnalyticsEvent(event, { source: 'onboarding', ...properties })
+    this.services.analytics.logAnalyticsEvent(event, { source: 'onboarding', ...properties })
   }
 }

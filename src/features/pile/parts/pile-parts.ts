@@ -25,8 +25,6 @@ declare module '../../../core/events' {
  * One that can't be saved is taken back, whatever was changed since.
  */
 export class PileParts extends StateHolder<PilePartsState> {
-  readonly #services: Use<'api' | 'events'>
-  readonly #belongs: (part: PilePart) => boolean
   #saved: readonly PilePart[] = []
   #unsaved: readonly Change[] = []
   readonly #inOrder = inOrder()
@@ -40,13 +38,11 @@ export class PileParts extends StateHolder<PilePartsState> {
    * `pause`: other screens hear of the bricks when the page closes, or once the user has paused for so many milliseconds.
    */
   constructor(
-    services: Use<'api' | 'events'>,
-    belongs: (part: PilePart) => boolean,
+    private readonly services: Use<'api' | 'events'>,
+    private readonly belongs: (part: PilePart) => boolean,
     private readonly pause = 1000,
   ) {
     super({ parts: [], recognising: new Set() })
-    this.#services = services
-    this.#belongs = belongs
     this.onClose(() => this.#announcing && this.#announce())
     this.onClose(
       services.events.on('PilePartsSaved', ({ by, change }) => {
@@ -79,14 +75,14 @@ export class PileParts extends StateHolder<PilePartsState> {
     const ids = new Set(parts.map(({ partId }) => partId))
     return this.#edit(
       (all) => all.map((part) => (ids.has(part.partId) ? { ...part, ...change } : part)),
-      async () => withParts(await updatePileParts(this.#services.api, parts, change)),
+      async () => withParts(await updatePileParts(this.services.api, parts, change)),
     )
   }
 
   partDeleted(part: PilePart): Promise<void> {
     const without: Change = (all) => all.filter(({ partId }) => partId !== part.partId)
     return this.#edit(without, async () => {
-      await deletePilePart(this.#services.api, part)
+      await deletePilePart(this.services.api, part)
       return without
     })
   }
@@ -97,7 +93,7 @@ export class PileParts extends StateHolder<PilePartsState> {
     this.emit({ recognising: new Set([...this.state.recognising, partId]) })
     try {
       await this.#edit(withParts([part]), async () =>
-        withParts([await addPilePartBox(this.#services.api, part)]),
+        withParts([await addPilePartBox(this.services.api, part)]),
       )
     } finally {
       this.emit({ recognising: new Set([...this.state.recognising].filter((id) => id !== partId)) })
@@ -122,7 +118,7 @@ export class PileParts extends StateHolder<PilePartsState> {
     try {
       const saved = await this.#inOrder(save, this.#left)
       this.#saved = saved(this.#saved)
-      this.#services.events.send('PilePartsSaved', { by: this, change: saved })
+      this.services.events.send('PilePartsSaved', { by: this, change: saved })
     } finally {
       this.#unsaved = this.#unsaved.filter((other) => other !== change)
       this.#show()
@@ -136,7 +132,7 @@ export class PileParts extends StateHolder<PilePartsState> {
 
   #show(): void {
     const parts = this.#unsaved.reduce((shown, change) => change(shown), this.#saved)
-    this.emit({ parts: parts.filter(this.#belongs) })
+    this.emit({ parts: parts.filter(this.belongs) })
   }
 
   #announceSoon(): void {
@@ -149,7 +145,7 @@ export class PileParts extends StateHolder<PilePartsState> {
   #announce(): void {
     clearTimeout(this.#announcing)
     this.#announcing = undefined
-    this.#services.events.send('PartsChanged', {})
+    this.services.events.send('PartsChanged', {})
   }
 }
 

@@ -29,10 +29,9 @@ export class ProfileContentBloc extends LoadedBloc<ProfileCounts> {
   readonly albums: PagedListBloc<PuzzleCollection>
   readonly ideas: PagedListBloc<IdeaItem>
   readonly follows: FollowCountsBloc
-  readonly #services: ContentServices
 
   constructor(
-    services: ContentServices,
+    private readonly services: ContentServices,
     readonly userId: string,
     readonly isOwn: boolean,
   ) {
@@ -42,7 +41,6 @@ export class ProfileContentBloc extends LoadedBloc<ProfileCounts> {
       if (isOwn) reportOwn(services, counts)
       return counts
     })
-    this.#services = services
     this.photos = listPosts(services, (cursor) =>
       isOwn ? fetchOwnPhotos(api, cursor) : fetchPhotos(api, userId, cursor),
     )
@@ -81,9 +79,9 @@ export class ProfileContentBloc extends LoadedBloc<ProfileCounts> {
   async puzzlesSeen(): Promise<void> {
     if (!this.isOwn || !this.state.data?.hasNewPuzzles) return
     this.change({ hasNewPuzzles: false })
-    this.#services.profile.puzzlesCounted(false)
+    this.services.profile.puzzlesCounted(false)
     // What was not noted is news again the next time.
-    await viewPuzzleSolutions(this.#services.api).catch(throwUnlessApiError)
+    await viewPuzzleSolutions(this.services.api).catch(throwUnlessApiError)
   }
 
   /** Another device of the user may have brought something, or taken it away. */

@@ -29,15 +29,13 @@ const nothing: PuzzlesFeed = {
 /** The puzzles that the user's last pile holds the bricks for, dealt deck by deck. */
 export class PuzzlesFeedBloc extends StateHolder<PuzzlesFeedState> {
   readonly lessons: PuzzleLessons
-  readonly #services: PuzzlesFeedServices
   readonly #newestLoad = this.newest()
   /** What the user has done while a deck was on its way, which may not know of it. */
   #newChanges: PuzzleItem[] = []
 
-  constructor(services: PuzzlesFeedServices) {
+  constructor(private readonly services: PuzzlesFeedServices) {
     const didSolveFirstPuzzle = services.preferences.get(didSolveFirstPuzzlePreference)
     super({ status: 'initial', feed: null, didSolveFirstPuzzle })
-    this.#services = services
     this.lessons = new PuzzleLessons(services)
     const { events, userParts } = services
     this.onClose(
@@ -65,20 +63,20 @@ export class PuzzlesFeedBloc extends StateHolder<PuzzlesFeedState> {
 
   tabShown(): void {
     const { feed } = this.state
-    this.#services.analytics.logAnalyticsEvent('puzzles_feed_shown', {
+    this.services.analytics.logAnalyticsEvent('puzzles_feed_shown', {
       batch_number: feed?.deck.length ?? 0,
       puzzles_count: feed?.totalCount ?? 0,
     })
   }
 
   retry(): void {
-    const { userParts } = this.#services
+    const { userParts } = this.services
     void (userParts.state.isKnown ? this.#load() : userParts.load())
   }
 
   /** The error stands until there is an answer. What the user has is asked for anew by its own holder. */
   #connectionRestored(): void {
-    if (this.state.status === 'error' && this.#services.userParts.state.isKnown)
+    if (this.state.status === 'error' && this.services.userParts.state.isKnown)
       void this.#load({ isAsked: false })
   }
 
@@ -104,7 +102,7 @@ export class PuzzlesFeedBloc extends StateHolder<PuzzlesFeedState> {
   }
 
   async #load({ isAsked = true } = {}): Promise<void> {
-    const { api, preferences, analytics, userParts } = this.#services
+    const { api, preferences, analytics, userParts } = this.services
     const isNewest = this.#newestLoad()
     const { single, isDemo } = userParts.state.data
     if (isDemo || !single.brickCount) {
@@ -136,7 +134,7 @@ export class PuzzlesFeedBloc extends StateHolder<PuzzlesFeedState> {
     this.#newChanges.push(puzzle)
     if (feed) this.emit({ feed: { ...feed, deck: withProgress(feed.deck, puzzle) } })
     if (puzzle.progress !== 'solved' || this.state.didSolveFirstPuzzle) return
-    this.#services.preferences.set(didSolveFirstPuzzlePreference, true)
+    this.services.preferences.set(didSolveFirstPuzzlePreference, true)
     this.emit({ didSolveFirstPuzzle: true })
   }
 }

@@ -30,23 +30,19 @@ const illustrationsPreference: Preference<readonly string[]> = {
 
 /** What the mascot has explained already, and the pictures for it: of the user's own first puzzle, once it is known. */
 export class PuzzleLessons {
-  readonly #services: Use<'api' | 'preferences'>
-
-  constructor(services: Use<'api' | 'preferences'>) {
-    this.#services = services
-  }
+  constructor(private readonly services: Use<'api' | 'preferences'>) {}
 
   get backs(): readonly string[] {
-    return this.#services.preferences.get(cardsPreference)
+    return this.services.preferences.get(cardsPreference)
   }
 
   /** For the steps 2 to 6. */
   get pictures(): readonly string[] {
-    return this.#services.preferences.get(illustrationsPreference)
+    return this.services.preferences.get(illustrationsPreference)
   }
 
   async prepare(deck: readonly PuzzleItem[]): Promise<void> {
-    const { api, preferences } = this.#services
+    const { api, preferences } = this.services
     preferences.set(
       cardsPreference,
       deck.map(({ back }) => back.activeImageUrl),
@@ -60,10 +56,10 @@ export class PuzzleLessons {
   }
 
   isDue(lesson: Lesson): boolean {
-    return !this.#services.preferences.get(flagPreference(lessonKeys[lesson]))
+    return !this.services.preferences.get(flagPreference(lessonKeys[lesson]))
   }
 
   shown(lesson: Lesson): void {
-    this.#services.preferences.set(flagPreference(lessonKeys[lesson]), true)
+    this.services.preferences.set(flagPreference(lessonKeys[lesson]), true)
   }
 }

@@ -47,16 +47,14 @@ export function stepOf({ progress }: PuzzleItem): PuzzleScreenStep {
  * while it is away they play on, and it learns of it as soon as it is back.
  */
 export class PuzzleScreenBloc extends LoadedBloc<PlayedPuzzle> {
-  readonly #services: Use<'api' | 'events' | 'preferences'>
-  readonly #puzzleId: string
   #isSaved = true
   #isSaving = false
   readonly #endSaving: () => void
 
   constructor(
-    services: Use<'api' | 'events' | 'preferences'>,
+    private readonly services: Use<'api' | 'events' | 'preferences'>,
     readonly lessons: PuzzleLessons,
-    puzzleId: string,
+    private readonly puzzleId: string,
   ) {
     const { api, events } = services
     super(events, async () => {
@@ -66,8 +64,6 @@ export class PuzzleScreenBloc extends LoadedBloc<PlayedPuzzle> {
       if (game.item.progress === 'solved') events.send('SolvedPuzzleTold', { puzzle: game.item })
       return game
     })
-    this.#services = services
-    this.#puzzleId = puzzleId
     this.onClose(
       events.on('PuzzleProgressChanged', ({ puzzle }) => {
         if (puzzle.id === puzzleId && puzzle.progress === 'solved') this.change({ item: puzzle })
@@ -100,8 +96,8 @@ export class PuzzleScreenBloc extends LoadedBloc<PlayedPuzzle> {
 
   /** Until a hint can be opened. The wait begins when it is asked for first, and goes on while the app is closed. */
   secondsUntil({ hintType, timeInterval }: PuzzleHint): number {
-    const { preferences } = this.#services
-    const awaited = numberPreference(`hintAwaited/${this.#puzzleId}/${hintType}`, Date.now())
+    const { preferences } = this.services
+    const awaited = numberPreference(`hintAwaited/${this.puzzleId}/${hintType}`, Date.now())
     const since = preferences.get(awaited)
     preferences.set(awaited, since)
     return Math.max(0, timeInterval - Math.floor((Date.now() - since) / 1000))
@@ -119,8 +115,8 @@ export class PuzzleScreenBloc extends LoadedBloc<PlayedPuzzle> {
   }
 
   async photoRemoved(): Promise<void> {
-    const { api, events } = this.#services
-    events.send('PuzzleProgressChanged', { puzzle: await savePuzzleSolution(api, this.#puzzleId) })
+    const { api, events } = this.services
+    events.send('PuzzleProgressChanged', { puzzle: await savePuzzleSolution(api, this.puzzleId) })
   }
 
   #played(change: Partial<PlayedPuzzle>): void {
@@ -148,7 +144,7 @@ export class PuzzleScreenBloc extends LoadedBloc<PlayedPuzzle> {
 
   /** Gives whether there may be more to send. */
   async #send(): Promise<boolean> {
-    const { api, events } = this.#services
+    const { api, events } = this.services
     const { data } = this.state
     // The photo has said it all; and nobody's game is there while the user changes.
     if (this.#isSaved || !data || data.item.progress === 'solved') return false
@@ -156,7 +152,7 @@ export class PuzzleScreenBloc extends LoadedBloc<PlayedPuzzle> {
     this.#isSaved = true
     try {
       const changes = { progress: item.progress, clientHints: clientHintsText(hints) }
-      const puzzle = await savePuzzleSolution(api, this.#puzzleId, changes)
+      const puzzle = await savePuzzleSolution(api, this.puzzleId, changes)
       events.send('PuzzleProgressChanged', { puzzle })
       return true
     } catch (error) {

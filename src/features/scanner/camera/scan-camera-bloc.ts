@@ -42,25 +42,23 @@ const stillWidth = 1125
 
 /** Gets the photo of a pile. */
 export class ScanCameraBloc extends PhotoCameraBloc<ScanCameraState> {
-  readonly #services: Services
   readonly #device: typeof device
   /** How the phone is held; null without a sensor. */
   #tilt: AccelerometerReading | null = null
 
   constructor(
-    services: Services,
+    private readonly services: Services,
     readonly mode: ScannerMode,
     parts = device,
   ) {
     super({ photo: null, flashes: 0, needsHowTo: false }, { ...scanPhoto, stillWidth }, parts)
-    this.#services = services
     this.#device = parts
     this.onClose(parts.onScannerSensorEvent((reading) => (this.#tilt = reading)))
   }
 
   /** Explains how to scan, shows the given picture, or opens the camera. */
   async scannerOpened(forceHowTo = false, source?: ScanImageSource): Promise<void> {
-    const { preferences } = this.#services
+    const { preferences } = this.services
     if (source) return this.scanImageChosen(source)
     if (preferences.get(howToSeen[this.mode]) && !forceHowTo) return this.cameraStartRequested()
     // The page is still on its way up.
@@ -85,7 +83,7 @@ export class ScanCameraBloc extends PhotoCameraBloc<ScanCameraState> {
   }
 
   howToShown(): void {
-    this.#services.preferences.set(howToSeen[this.mode], true)
+    this.services.preferences.set(howToSeen[this.mode], true)
     this.emit({ needsHowTo: false })
   }
 
@@ -94,7 +92,7 @@ export class ScanCameraBloc extends PhotoCameraBloc<ScanCameraState> {
   }
 
   protected cameraFailed(error: unknown): void {
-    this.#services.analytics.logAnalyticsEvent('camera_captured_error', {
+    this.services.analytics.logAnalyticsEvent('camera_captured_error', {
       error: String(error),
       // The camera's own failures are told by their name.
       ...(error instanceof Error && !(error instanceof CameraError) && { stack: error.stack ?? '' }),

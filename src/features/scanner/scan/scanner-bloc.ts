@@ -34,7 +34,6 @@ const firstPuzzleScanDate = numberPreference('firstPuzzleScanDateKey')
 
 /** From a photo to a scan that is kept. */
 export class ScannerBloc extends StateHolder<ScannerState> {
-  readonly #services: ScannerServices
   /** The server may know better ones; no scan waits for them. */
   #limits = defaultLimits
   /** Each photo, and each return to none, ends what still runs for the one before. */
@@ -44,7 +43,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
   #photo: SubmittedPhoto | undefined
 
   constructor(
-    services: ScannerServices,
+    private readonly services: ScannerServices,
     readonly report: ScanAnalytics,
     mode: ScannerMode,
     private readonly drafts: DraftStore = browserDrafts,
@@ -58,7 +57,6 @@ export class ScannerBloc extends StateHolder<ScannerState> {
       pocketName: '',
       needsPocketNumber: false,
     })
-    this.#services = services
     void readScanQualityLimits(services.api).then((limits) => (this.#limits = limits))
     this.onClose(
       () => this.#upload.abort(),
@@ -82,7 +80,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
   async draftRequested(isDemo: boolean): Promise<Blob | undefined> {
     const photo = await this.#restoreDraft(isDemo)
     if (photo || this.state.mode === 'single') return photo
-    const { scans } = this.#services
+    const { scans } = this.services
     // The next number is known only then.
     if (scans.state.status === 'initial') await this.#loaded(scans)
     this.emit({ needsPocketNumber: true })
@@ -172,7 +170,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
    * when another photo has come meanwhile.
    */
   async scanFinishRequested(): Promise<boolean> {
-    const { api, events, preferences } = this.#services
+    const { api, events, preferences } = this.services
     let kept = this.state
     const photo = this.#photo
     const isCurrent = this.#isCurrent
@@ -216,7 +214,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
   }
 
   #send({ blob, isDemo }: SubmittedPhoto, options?: Pick<RequestOptions, 'signal' | 'onSent'>) {
-    const { api, remoteConfig } = this.#services
+    const { api, remoteConfig } = this.services
     const upload = { photo: blob, isDemo, config: remoteConfig.scanConfigVariationOverride }
     return saveScanDraft(api, upload, options)
   }
@@ -237,7 +235,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
 
   /** What the pocket is called unless the user says otherwise. */
   get nextPocketNumber(): number {
-    return this.#services.scans.state.nextScanNumber
+    return this.services.scans.state.nextScanNumber
   }
 
   pocketNumberChosen(pocketNumber: number, pocketName: string): void {
@@ -263,7 +261,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
   }
 
   async #countResults(): Promise<void> {
-    const { api, preferences } = this.#services
+    const { api, preferences } = this.services
     const isCurrent = this.#isCurrent
     this.emit({ resultsStatus: 'loading' })
     try {
