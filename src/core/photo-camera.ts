@@ -1,5 +1,5 @@
 import { type Camera, CameraError, type CameraProblem, openCamera } from '../platform/camera'
-import { type PhotoOptions, type PreparedPhoto, preparePhoto } from '../platform/photo'
+import { type PhotoOptions, preparePhoto } from '../platform/photo'
 import { StateHolder } from './state-holder'
 
 export type CameraStatus =
@@ -70,7 +70,7 @@ export abstract class PhotoCameraBloc<More extends object> extends StateHolder<P
   }
 
   /** null: there was no camera ready, something else came between, or it failed. */
-  protected async capture(): Promise<PreparedPhoto | null> {
+  protected async capture(): Promise<Blob | null> {
     const { camera, status } = this.state
     if (status !== 'ready' || !camera) return null
     return this.#getPhoto(
@@ -83,7 +83,7 @@ export abstract class PhotoCameraBloc<More extends object> extends StateHolder<P
   }
 
   /** Takes a picture that is there already. */
-  protected choose(read: () => Promise<Blob | ImageBitmap>): Promise<PreparedPhoto | null> {
+  protected choose(read: () => Promise<Blob | ImageBitmap>): Promise<Blob | null> {
     return this.#getPhoto(read, () => 'photo')
   }
 
@@ -113,7 +113,7 @@ export abstract class PhotoCameraBloc<More extends object> extends StateHolder<P
   async #getPhoto(
     read: () => Promise<Blob | ImageBitmap>,
     problemFor: (error: unknown) => PhotoCameraState['problem'],
-  ): Promise<PreparedPhoto | null> {
+  ): Promise<Blob | null> {
     const isNewest = this.#startStep('captureInProgress')
     const show = (still: ImageBitmap) => {
       if (!isNewest()) return still.close()

@@ -7,10 +7,7 @@ export interface PhotoTask {
   readonly previewWidth?: number
 }
 
-export type PhotoAnswer =
-  | { preview: ImageBitmap }
-  | { blob: Blob; width: number; height: number }
-  | { error: string }
+export type PhotoAnswer = { preview: ImageBitmap } | { photo: Blob } | { error: string }
 
 const jpeg = { type: 'image/jpeg', quality: 0.95 }
 
@@ -51,5 +48,5 @@ async function prepare(
   const encoding = canvas.convertToBlob(jpeg)
   if (previewWidth)
     onPreview(await createImageBitmap(canvas, { resizeWidth: previewWidth, resizeQuality: 'medium' }))
-  return { blob: await encoding, width, height }
+  return { photo: await encoding }
 }

@@ -3,13 +3,6 @@ import type { PhotoAnswer, PhotoTask } from './photo-worker'
 
 export type { PhotoOptions }
 
-export interface PreparedPhoto {
-  /** An upright JPEG that tells nothing but the picture. */
-  readonly blob: Blob
-  readonly width: number
-  readonly height: number
-}
-
 /** The file is none that this browser can read. */
 export class UnreadablePhoto extends Error {
   override readonly name = 'UnreadablePhoto'
@@ -36,12 +29,15 @@ export function getReadyForPhotos(): Worker {
   return (worker = loading)
 }
 
-/** Turns a camera's picture or a chosen file into a photo that can be sent. The page stays free to move meanwhile. */
+/**
+ * Turns a camera's picture or a chosen file into a photo that can be sent: an upright JPEG that tells nothing but the
+ * picture. The page stays free to move meanwhile.
+ */
 export async function preparePhoto(
   source: Blob | ImageBitmap,
   options: PhotoOptions = scanPhoto,
   preview?: Preview,
-): Promise<PreparedPhoto> {
+): Promise<Blob> {
   const busy = getReadyForPhotos()
   const { port1: port, port2 } = new MessageChannel()
   const isDone = new AbortController()
@@ -58,5 +54,5 @@ export async function preparePhoto(
   port.close()
   isDone.abort()
   if ('error' in answer) throw new UnreadablePhoto(answer.error)
-  return answer
+  return answer.photo
 }

@@ -22,7 +22,7 @@ function openPhone() {
     preparePhoto: vi.fn(
       async (_source: unknown, options: object, preview?: { show: (still: object) => void }) => {
         preview?.show({ close() {} })
-        return { blob: new Blob([JSON.stringify(options)]), width: 1, height: 1 }
+        return new Blob([JSON.stringify(options)])
       },
     ),
     waitingPhotos: photosIn(kept),

@@ -4,7 +4,7 @@ import type { LoadStatus } from '../../core/models/load-status'
 import { cameraDevice, PhotoCameraBloc, type PhotoCameraState } from '../../core/photo-camera'
 import type { Use } from '../../core/services'
 import { onChange } from '../../core/state-holder'
-import type { PhotoOptions, PreparedPhoto } from '../../platform/photo'
+import type { PhotoOptions } from '../../platform/photo'
 import type { SoundEffect } from '../../platform/sound-feedback'
 import { type PhotoPlace, postedPhotos, waitingPhotos } from './waiting-photos'
 
@@ -28,7 +28,7 @@ interface PhotoPurpose<Saved> {
 
 interface CraftPhotoState<Saved> {
   /** Square and ready to be sent, but not turned yet. */
-  readonly photo: PreparedPhoto | null
+  readonly photo: Blob | null
   /** To the left. */
   readonly quarterTurns: number
   readonly postStatus: LoadStatus
@@ -73,9 +73,8 @@ export class CraftPhotoBloc<Saved> extends PhotoCameraBloc<CraftPhotoState<Saved
     const waiting = await this.parts.waitingPhotos.read(this.purpose.key)
     if (!waiting) return this.cameraStartRequested()
     await this.photoPicked(waiting)
-    const { photo } = this.state
     // As it was: made anew it would be another one for the server, which may have it already.
-    if (photo) this.emit({ photo: { ...photo, blob: waiting }, postStatus: 'error' })
+    if (this.state.photo) this.emit({ photo: waiting, postStatus: 'error' })
   }
 
   async #findPosted(): Promise<boolean> {
@@ -119,20 +118,20 @@ export class CraftPhotoBloc<Saved> extends PhotoCameraBloc<CraftPhotoState<Saved
 
   /** After an `error` it waits for the next try, also on a page that was left. */
   async photoSubmitted(): Promise<TapOutcome | 'barred'> {
-    const { photo, quarterTurns, postStatus } = this.state
-    if (!photo || postStatus === 'loading' || postStatus === 'success') return 'saved'
+    const { photo: taken, quarterTurns, postStatus } = this.state
+    if (!taken || postStatus === 'loading' || postStatus === 'success') return 'saved'
     const { purpose } = this
     this.#sounds.playSoundEffect('post', 'lightImpact')
     this.emit({ postStatus: 'loading' })
     try {
       const turns = quarterTurns % 4
-      const { blob } = turns ? await this.parts.preparePhoto(photo.blob, { quarterTurns: -turns }) : photo
-      await this.parts.waitingPhotos.keep(purpose.key, blob, purpose.page)
-      const saved = await purpose.save(blob, (sentPercent) => this.emit({ sentPercent }))
+      const photo = turns ? await this.parts.preparePhoto(taken, { quarterTurns: -turns }) : taken
+      await this.parts.waitingPhotos.keep(purpose.key, photo, purpose.page)
+      const saved = await purpose.save(photo, (sentPercent) => this.emit({ sentPercent }))
       await this.parts.waitingPhotos.forget(purpose.key)
-      this.emit({ postStatus: 'success', posted: { saved, photo: blob } })
+      this.emit({ postStatus: 'success', posted: { saved, photo } })
       if (this.isClosed) return 'saved'
-      void this.parts.postedPhotos.keep(purpose.key, blob)
+      void this.parts.postedPhotos.keep(purpose.key, photo)
       this.#sounds.playSoundEffect(purpose.savedSound, 'lightImpact')
       return 'saved'
     } catch (error) {

@@ -18,6 +18,9 @@ import { pickImage } from '../../../platform/pick-image'
 import type { UserProfileBloc } from '../profile-bloc'
 import styles from './picture-picker.module.css'
 
+/** In pixels. No profile ever shows more. */
+const mostWidth = 1080
+
 interface PicturePickerProps {
   profile: UserProfileBloc
   /** Empty without one. */
@@ -59,7 +62,7 @@ export async function changePicture(profile: UserProfileBloc): Promise<void> {
   const file = await choosePicture(!!profile.state.user?.pictureUrl)
   if (file === undefined) return
   try {
-    await profile.updatePicture(file && shrink(file))
+    await profile.updatePicture(file && preparePhoto(file, { mostWidth }))
   } catch (error) {
     if (error instanceof UnreadablePhoto) return showToast(text()('This photo can’t be opened'))
     showFailure(error)
@@ -93,9 +96,4 @@ async function choosePicture(hasPicture: boolean): Promise<File | null | undefin
   )
   if (source === 'none') return null
   return source && ((await pickImage(source)) ?? undefined)
-}
-
-/** Upright, without hidden details, and no larger than a profile ever shows it. */
-async function shrink(file: File): Promise<Blob> {
-  return (await preparePhoto(file, { mostWidth: 1080 })).blob
 }

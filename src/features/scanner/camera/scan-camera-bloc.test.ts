@@ -33,7 +33,7 @@ function openPhone({ mode = 'single' as ScannerMode, stored = seen as Record<str
       const still = { isOpen: true, close: () => void (still.isOpen = false) }
       stills.push(still)
       preview.show(still)
-      return { blob: file, width: 3, height: 4 }
+      return file
     },
     onScannerSensorEvent: (listener: (reading: object) => void) => {
       phone.tilt = listener

@@ -5,12 +5,13 @@ import { wait } from '../../../core/wait'
 import { MotionToken } from '../../../design-system/tokens/motion-token'
 import { CameraError } from '../../../platform/camera'
 import { type AccelerometerReading, onScannerSensorEvent } from '../../../platform/motion-sensor'
-import { type PreparedPhoto, scanPhoto } from '../../../platform/photo'
+import { scanPhoto } from '../../../platform/photo'
 import type { ScannerMode } from '../scan/scanner-state'
 import { readScanImage, type ScanImageSource } from './scan-images'
 
 /** A photo that is ready to be sent, and how it came about. */
-export interface ScanPhoto extends PreparedPhoto {
+export interface ScanPhoto {
+  readonly blob: Blob
   readonly isDemo: boolean
   /** Chosen, not taken. */
   readonly isFromFile: boolean
@@ -68,14 +69,14 @@ export class ScanCameraBloc extends PhotoCameraBloc<ScanCameraState> {
 
   async photoCaptureRequested(): Promise<void> {
     const tilt = this.#tilt
-    const photo = await this.capture()
-    if (photo) this.emit({ photo: { ...photo, tilt, isDemo: false, isFromFile: false } })
+    const blob = await this.capture()
+    if (blob) this.emit({ photo: { blob, tilt, isDemo: false, isFromFile: false } })
   }
 
   async scanImageChosen(source: ScanImageSource): Promise<void> {
-    const photo = await this.choose(() => this.#device.readScanImage(source))
+    const blob = await this.choose(() => this.#device.readScanImage(source))
     const isDemo = source.kind === 'demoImage'
-    if (photo) this.emit({ photo: { ...photo, tilt: null, isDemo, isFromFile: true } })
+    if (blob) this.emit({ photo: { blob, tilt: null, isDemo, isFromFile: true } })
   }
 
   shutterFlashed(): void {

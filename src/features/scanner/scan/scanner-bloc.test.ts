@@ -28,8 +28,6 @@ afterEach(() => {
 
 const photo: ScanPhoto = {
   blob: new Blob(['pile']),
-  width: 3,
-  height: 4,
   isDemo: false,
   isFromFile: false,
   tilt: null,

@@ -19,8 +19,6 @@ import { hasResults, nothingScanned, type ScannerMode, type ScannerState } from 
 
 type ScannerServices = Use<'api' | 'events' | 'preferences' | 'remoteConfig' | 'scans'>
 
-type SubmittedPhoto = Pick<ScanPhoto, 'blob' | 'isDemo' | 'isFromFile' | 'tilt'>
-
 /** What a chosen picture counts as: nobody knows how the phone was held. */
 const level: AccelerometerReading = { x: 0, y: 0, z: 1 }
 /** How many parts stand out while they are revealed. */
@@ -40,7 +38,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
   readonly #newestPhoto = this.newest()
   #isCurrent = () => false
   #upload = new AbortController()
-  #photo: SubmittedPhoto | undefined
+  #photo: ScanPhoto | undefined
 
   constructor(
     private readonly services: ScannerServices,
@@ -107,7 +105,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     return blob
   }
 
-  async scanPhotoSubmitted(photo: SubmittedPhoto): Promise<void> {
+  async scanPhotoSubmitted(photo: ScanPhoto): Promise<void> {
     const { blob, isDemo, isFromFile, tilt } = photo
     const isCurrent = this.#startAnew()
     const start = performance.now()
@@ -213,7 +211,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     return true
   }
 
-  #send({ blob, isDemo }: SubmittedPhoto, options?: Pick<RequestOptions, 'signal' | 'onSent'>) {
+  #send({ blob, isDemo }: ScanPhoto, options?: Pick<RequestOptions, 'signal' | 'onSent'>) {
     const { api, remoteConfig } = this.services
     const upload = { photo: blob, isDemo, config: remoteConfig.scanConfigVariationOverride }
     return saveScanDraft(api, upload, options)
