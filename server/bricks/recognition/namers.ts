@@ -2,45 +2,38 @@ import { Worker } from 'node:worker_threads'
 import type { Name } from './name'
 import type { Task } from './worker'
 
-/** A thread that names pieces, one task after the other. */
-class Namer {
-  readonly #worker = new Worker(new URL('worker.mjs', import.meta.url), { execArgv: [] })
-  readonly #waiting: ((answer: Name[] | Error) => void)[] = []
+const portion = 8 // pieces
 
-  constructor() {
-    this.#worker.on('message', (answer: Name[] | Error) => this.#waiting.shift()!(answer))
-  }
-
-  get tasks(): number {
-    return this.#waiting.length
-  }
-
-  name(task: Task): Promise<Name[]> {
-    return new Promise((resolve, reject) => {
-      this.#waiting.push((answer) => (answer instanceof Error ? reject(answer) : resolve(answer)))
-      // oxlint-disable-next-line unicorn/require-post-message-target-origin -- threads have no origin
-      this.#worker.postMessage(task)
-    })
-  }
-}
-
-const worthAThread = 8 // pieces
-
-/** Naming takes longest, so that several threads share the pieces of a photo. */
+/** Naming takes longest, so that several threads share the pieces of a photo. One with hundreds lets others pass. */
 export class Namers {
-  readonly #namers
+  readonly #free: Worker[]
+  readonly #waiting: { readonly before: number; readonly begin: (namer: Worker) => void }[] = []
 
   constructor(count: number) {
-    this.#namers = Array.from({ length: count }, () => new Namer())
+    const file = new URL('worker.mjs', import.meta.url)
+    this.#free = Array.from({ length: count }, () => new Worker(file, { execArgv: [] }))
   }
 
   async name({ pieces, ...photo }: Task): Promise<Name[]> {
-    const share = Math.max(worthAThread, Math.ceil(pieces.length / this.#namers.length))
     const named: Promise<Name[]>[] = []
-    for (let i = 0; i < pieces.length; i += share) {
-      const freest = this.#namers.reduce((one, other) => (other.tasks < one.tasks ? other : one))
-      named.push(freest.name({ ...photo, pieces: pieces.slice(i, i + share) }))
-    }
+    for (let at = 0; at < pieces.length; at += portion)
+      named.push(this.#namePortion({ ...photo, pieces: pieces.slice(at, at + portion) }, at))
     return (await Promise.all(named)).flat()
+  }
+
+  /** `before`: how many pieces of the same photo come first. */
+  async #namePortion(task: Task, before: number): Promise<Name[]> {
+    const namer =
+      this.#free.pop() ?? (await new Promise<Worker>((begin) => this.#waiting.push({ before, begin })))
+    const answer = await new Promise<Name[] | Error>((resolve) => {
+      namer.once('message', resolve)
+      // oxlint-disable-next-line unicorn/require-post-message-target-origin -- threads have no origin
+      namer.postMessage(task)
+    })
+    const next = this.#waiting.sort((one, other) => one.before - other.before).shift()
+    if (next) next.begin(namer)
+    else this.#free.push(namer)
+    if (answer instanceof Error) throw answer
+    return answer
   }
 }

@@ -14,12 +14,8 @@ export interface Task {
 
 const namer = await loadNetwork('namer')
 
-let last: Promise<unknown> = Promise.resolve()
-
-// One after the other, as its answers are told apart by their order.
 parentPort!.on('message', (task: Task) => {
-  last = last
-    .then(() => name(task))
+  void name(task)
     .catch((error: Error) => error)
     .then((answer) => {
       // oxlint-disable-next-line unicorn/require-post-message-target-origin -- threads have no origin
