@@ -74,12 +74,9 @@ export class OpenPage extends StateHolder<OpenPageState> {
     this.#finish(result)
   }
 
-  /** undefined: the page can't be built anew from what history may keep. */
-  get kept(): PagePlace | undefined {
-    const { args } = this.place
-    const route = loaded.get(this.entry)
-    const kept = route?.kept ? route.kept(args as never) : plainValues(args)
-    return kept && { ...this.place, args: kept }
+  /** What the browser's history keeps, to build the page anew after a reload. */
+  get kept(): PagePlace {
+    return { ...this.place, args: plainValues(this.place.args) }
   }
 
   #open(route: AnyRoute): void {

@@ -24,8 +24,6 @@ function start() {
         page.onClose(() => open.splice(open.indexOf(name), 1))
         return { page }
       },
-      // A photo can't be kept.
-      kept: (args: object) => ('photo' in args ? undefined : args),
     }),
   })
   const root = (name: string) => ({ name, args: {} })
@@ -120,13 +118,9 @@ test('Back leads out of the steps of a page once the pages above it are closed',
   expect(steps).toEqual(['sheet', 'view', 2, 'search', 'category', 1])
 })
 
-test('a page that history may not keep gives way to the one below', async () => {
+test('a page is built anew from the plain values that it was opened with', () => {
   const { navigator } = start()
-  navigator.start()
-  void navigator.push('/ideaDetail', idea)
-  void navigator.push('/scanner', { source: 'idea', photo: new Blob() } as never)
-  await vi.waitFor(() => expect(shownPage(navigator.state).state.status).toBe('success'))
-  void navigator.push('/ideaDetail', { ...idea, id: '8' })
+  void navigator.push('/ideaDetail', { ...idea, photo: new Blob() } as never)
 
   const later = start()
   later.navigator.restore(structuredClone(navigator.placeAfter(0)))

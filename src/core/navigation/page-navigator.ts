@@ -160,11 +160,7 @@ export class PageNavigator extends StateHolder<PageStacks> implements Navigator,
       stacks = afterBack(stacks)
       left--
     }
-    const kept = (tab: Tab) => {
-      const places = stacks.pages[tab].map((page) => page.kept)
-      const lost = places.indexOf(undefined)
-      return (lost < 0 ? places : places.slice(0, lost)) as PagePlace[]
-    }
+    const kept = (tab: Tab) => stacks.pages[tab].map((page) => page.kept)
     return {
       tab: stacks.tab,
       pages: {

@@ -30,11 +30,6 @@ interface RouteParts<Name extends PageName, Props> {
   /** Gets the holders as props, and the arguments as `args`. */
   readonly page: ((props: Props) => ReactNode) &
     ((props: Omit<Props, 'args'> & { args: PageArguments[Name] }) => ReactNode)
-  /**
-   * What the browser's history keeps of the arguments, to build the page anew after a reload: names and ids only.
-   * By default all that are texts, numbers and flags. `undefined`: the page can't be built anew.
-   */
-  readonly kept?: (args: PageArguments[Name]) => Partial<PageArguments[Name]> | undefined
 }
 
 export function route<Name extends PageName, Props>(
@@ -57,7 +52,6 @@ export type RouteTable = { readonly [Name in PageName]: RouteEntry<Name> }
 interface LoadedRoute<Name extends PageName> extends AnyRoute {
   readonly name: Name
   readonly open: (services: AppServices, args: PageArguments[Name]) => Holders
-  readonly kept?: (args: PageArguments[Name]) => Partial<PageArguments[Name]> | undefined
 }
 
 /** A route and its entry where the name is only known at run time. Their types were checked in the table. */
@@ -65,7 +59,6 @@ export interface AnyRoute {
   readonly name: string
   readonly open: (services: never, args: never) => Holders
   readonly page: (props: never) => ReactNode
-  readonly kept?: (args: never) => object | undefined
 }
 
 export interface AnyRouteEntry {
