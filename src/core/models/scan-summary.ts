@@ -9,7 +9,6 @@ export interface ScanSummary {
   readonly id: string
   readonly scanNumber: number
   readonly scanName: string
-  readonly scanDate: Date | null
   readonly totalParts: number
   readonly verifiedParts: number
   /** Set while the scan waits to be handed to somebody else. */
@@ -26,7 +25,6 @@ export function toScanSummary(scan: Scan): ScanSummary {
     id: scan.scan_id ?? '',
     scanNumber: scan.scan_number ?? 0,
     scanName: scan.scan_name ?? '',
-    scanDate: scan.scan_date ? new Date(scan.scan_date) : null,
     totalParts,
     verifiedParts: Math.min(totalParts, scan.verified_part_count ?? 0),
     exportId: scan.export_id ?? '',

@@ -38,12 +38,11 @@ async function fetchPocket(api: Api, scanId: string): Promise<ScanSummary> {
 
 async function fetchQuickPlayScan(api: Api): Promise<ScanSummary> {
   const { user_parts_data: data } = await api.request(QuickPlayScan, { width })
-  const { media, brick_count, verified_part_count, scan_date } = data?.current_scan ?? {}
+  const { media, brick_count, verified_part_count } = data?.current_scan ?? {}
   return {
     id: '',
     scanNumber: 0,
     scanName: '',
-    scanDate: scan_date ? new Date(scan_date) : null,
     totalParts: brick_count ?? 0,
     verifiedParts: verified_part_count ?? 0,
     exportId: '',
