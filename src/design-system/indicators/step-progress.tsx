@@ -7,11 +7,10 @@ interface StepProgressProps {
   count: number
   /** Milliseconds that the step lasts: its segment fills meanwhile, as in a story. */
   lasts?: number
-  className?: string
 }
 
 /** One segment a step, in the colour of the text around it. */
-export function StepProgress({ current, count, lasts, className }: StepProgressProps) {
+export function StepProgress({ current, count, lasts }: StepProgressProps) {
   return (
     <div
       // oxlint-disable-next-line jsx-a11y/prefer-tag-over-role -- `progress` has no segments.
@@ -20,7 +19,7 @@ export function StepProgress({ current, count, lasts, className }: StepProgressP
       aria-valuemax={count}
       aria-valuenow={current + 1}
       aria-label={`${current + 1} / ${count}`}
-      className={className ? `${styles.steps} ${className}` : styles.steps}
+      className={styles.steps}
       style={{ '--lasts': `${lasts}ms` } as CSSProperties}
     >
       {Array.from({ length: count }, (_, step) => (
