@@ -106,9 +106,11 @@ function usePlace(page: RefObject<HTMLElement | null>, target: string, isShown: 
   useEffect(() => {
     if (!isShown) return
     const scroller = scrollerOf(page.current)!
+    let measured: Element | undefined
     const measure = () => {
       const element = page.current?.querySelector(target)
       if (!element) return
+      if (element !== measured) sizes.observe((measured = element))
       const frame = scroller.getBoundingClientRect()
       const isSeen = ({ top, bottom }: DOMRect) => top >= frame.top && bottom <= frame.bottom
       if (!isSeen(element.getBoundingClientRect())) element.scrollIntoView({ block: 'center' })
@@ -120,7 +122,7 @@ function usePlace(page: RefObject<HTMLElement | null>, target: string, isShown: 
         seen: scroller.clientHeight,
       })
     }
-    // Also when the phone is turned.
+    // Also when the phone is turned, and when the page has found its new columns.
     const sizes = new ResizeObserver(measure)
     const timer = setTimeout(() => sizes.observe(scroller), settling)
     return () => {
