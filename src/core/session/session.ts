@@ -41,6 +41,8 @@ const answerShape = v.object({
 /** Renewed this long before it runs out, so that it is still good when it arrives. */
 const margin = 30_000
 const timeout = 10_000
+/** The server takes each code once: whoever gives up early has to sign in anew. */
+const signInTimeout = 60_000
 /** Codes that say that a token is no good, whatever was asked with it. */
 export const tokenRefusals = ['FIREBASE_TOKEN_EXPIRED', 'UNRECOGNIZED_USER_IDENTIFIER']
 
@@ -206,7 +208,7 @@ export class Session {
         method: 'POST',
         headers: { 'Content-Type': 'application/json', ...(token && { Authorization: `Bearer ${token}` }) },
         body: JSON.stringify(body),
-        signal: AbortSignal.timeout(timeout),
+        signal: AbortSignal.timeout(path === 'sign-in' ? signInTimeout : timeout),
       })
       if (!response.ok) throw await refusalOf(response)
       const {
