@@ -56,6 +56,24 @@ test('a brick without a box gets one by keys too', async ({ app, page }) => {
   await expect(bricks).toHaveCount(count + 1)
 })
 
+test('what keys reach in the feed lies below none of its bars', async ({ app, page }) => {
+  await app.open()
+  await app.selectTab('Feed')
+  await expect(app.shownPage.getByRole('article').first()).toBeVisible()
+  const isSeen = () =>
+    page.evaluate(() => {
+      const focused = document.activeElement!
+      const { x, y, width, height } = focused.getBoundingClientRect()
+      return focused.contains(document.elementFromPoint(x + width / 2, y + height / 2))
+    })
+  await page.getByRole('button', { name: "What's new" }).focus()
+  for (const way of ['Tab', 'Shift+Tab'])
+    for (let step = 0; step < 12; step++) {
+      await page.keyboard.press(way)
+      await expect.poll(isSeen).toBe(true)
+    }
+})
+
 async function press(page: Page, name: string | RegExp, way?: 'Shift+Tab'): Promise<void> {
   await reach(page, name, way)
   await page.keyboard.press('Enter')
