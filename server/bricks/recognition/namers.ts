@@ -4,10 +4,10 @@ import type { Task } from './worker'
 
 const portion = 8 // pieces
 
-/** Naming takes longest, so that several threads share the pieces of a photo. One with hundreds lets others pass. */
+/** Naming takes longest, so that several threads share the pieces of a photo. One with hundreds lets smaller ones pass. */
 export class Namers {
   readonly #free: Worker[]
-  readonly #waiting: { readonly before: number; readonly begin: (namer: Worker) => void }[] = []
+  readonly #waiting: { readonly size: number; readonly begin: (namer: Worker) => void }[] = []
 
   constructor(count: number) {
     const file = new URL('worker.mjs', import.meta.url)
@@ -17,20 +17,20 @@ export class Namers {
   async name({ pieces, ...photo }: Task): Promise<Name[]> {
     const named: Promise<Name[]>[] = []
     for (let at = 0; at < pieces.length; at += portion)
-      named.push(this.#namePortion({ ...photo, pieces: pieces.slice(at, at + portion) }, at))
+      named.push(this.#namePortion({ ...photo, pieces: pieces.slice(at, at + portion) }, pieces.length))
     return (await Promise.all(named)).flat()
   }
 
-  /** `before`: how many pieces of the same photo come first. */
-  async #namePortion(task: Task, before: number): Promise<Name[]> {
+  /** `size`: how many pieces the whole photo has. */
+  async #namePortion(task: Task, size: number): Promise<Name[]> {
     const namer =
-      this.#free.pop() ?? (await new Promise<Worker>((begin) => this.#waiting.push({ before, begin })))
+      this.#free.pop() ?? (await new Promise<Worker>((begin) => this.#waiting.push({ size, begin })))
     const answer = await new Promise<Name[] | Error>((resolve) => {
       namer.once('message', resolve)
       // oxlint-disable-next-line unicorn/require-post-message-target-origin -- threads have no origin
       namer.postMessage(task)
     })
-    const next = this.#waiting.sort((one, other) => one.before - other.before).shift()
+    const next = this.#waiting.sort((one, other) => one.size - other.size).shift()
     if (next) next.begin(namer)
     else this.#free.push(namer)
     if (answer instanceof Error) throw answer
