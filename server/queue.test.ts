@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { Queue } from './queue'
 
 /** Work that ends when it is told to. */
@@ -32,6 +32,18 @@ test('gives places in turns to addresses, and within an address to its accounts'
   for (const name of ['home eve 2', 'cafe kim 1']) await ask(name)
   for (let i = 0; i < 4; i++) await endOne()
   expect(started.slice(3)).toEqual(['cafe kim 1', 'school ann 2', 'home eve 2', 'school ann 3'])
+})
+
+test('lets those whose work took long keep only each other waiting', async () => {
+  vi.useFakeTimers({ toFake: ['performance', 'setTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const { started, ask, endOne } = observe(new Queue(1, Infinity, 3000))
+  for (const name of ['a 1 x', 'b 1 x', 'a 1 y', 'b 1 y']) await ask(name)
+  vi.advanceTimersByTime(5000)
+  for (let i = 0; i < 2; i++) await endOne()
+  expect(started).toEqual(['a 1 x', 'b 1 x', 'a 1 y'])
+  await ask('home eve 1')
+  expect(started.at(-1)).toBe('home eve 1')
 })
 
 test('takes a place back from whoever has most when there are too many', async () => {

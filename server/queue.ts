@@ -39,6 +39,9 @@ function accountKey({ address, account }: Sender): string {
   return `${address} ${account}`
 }
 
+/** In milliseconds: for how long it is known whose work took long. */
+const memory = 600_000
+
 interface Place extends Sender {
   readonly start: () => void
   readonly refuse: (error: Error) => void
@@ -52,11 +55,16 @@ export class Queue {
   readonly #rota = new Rota()
   readonly #atWork = new Set<Place>()
   readonly #waiting = new Set<Place>()
+  readonly #slow = new Set<string>()
 
-  /** As much again is done for addresses of which nothing is being done: they needn't wait for what others have begun. */
+  /**
+   * As much again is done for addresses of which nothing is being done: they needn't wait for what others have begun.
+   * `long`: in milliseconds; addresses whose work took longer count as one, so that they keep only each other waiting.
+   */
   constructor(
     private readonly atOnce: number,
     private readonly mostPlaces = Infinity,
+    private readonly long = Infinity,
   ) {}
 
   async do<Result>({ address, account }: Sender, work: () => Promise<Result>): Promise<Result> {
@@ -67,19 +75,25 @@ export class Queue {
       this.#startNext()
       if (this.#waiting.size + this.#atWork.size > this.mostPlaces) this.#refuseOne()
     })
+    const start = performance.now()
     try {
       return await work()
     } finally {
+      if (performance.now() - start > this.long) {
+        this.#slow.add(address)
+        setTimeout(() => this.#slow.delete(address), memory).unref()
+      }
       this.#atWork.delete(place)
       this.#startNext()
     }
   }
 
   #startNext(): void {
+    const nameOf = ({ address }: Place) => (this.#slow.has(address) ? 'slow' : address)
     while (this.#atWork.size < 2 * this.atOnce) {
-      const served = new Set([...this.#atWork].map(({ address }) => address))
+      const served = new Set([...this.#atWork].map(nameOf))
       const isFull = this.#atWork.size >= this.atOnce
-      const ready = [...this.#waiting].filter(({ address }) => !isFull || !served.has(address))
+      const ready = [...this.#waiting].filter((place) => !isFull || !served.has(nameOf(place)))
       const next = this.#rota.choose(ready)
       if (!next) break
       this.#waiting.delete(next)

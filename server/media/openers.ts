@@ -8,6 +8,9 @@ interface Opened {
   readonly info: { readonly width: number; readonly height: number }
 }
 
+/** In milliseconds: an honest photo takes less, even a large one on most computers, but some small ones take much more. */
+const long = 3000
+
 /**
  * Open what people send, each in a process of its own that may end of it. As each has one photo at a time, it is known
  * whose it was: that one is refused, and all others lose nothing.
@@ -18,7 +21,7 @@ export class Openers {
     () => new Aside<string, Opened>({ file: new URL('open.js', import.meta.url), patience: 15_000 }),
   )
   readonly #free = [...this.#all]
-  readonly #queue = new Queue(1)
+  readonly #queue = new Queue(1, Infinity, long)
 
   /** One is on its way. */
   expectPhoto(): void {
