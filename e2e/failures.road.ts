@@ -54,6 +54,16 @@ test.describe('before the app has been kept for offline use', () => {
     await expect(app.heading('Workshop')).toBeVisible()
   })
 
+  test('Back leads on also from a page that the start still waits for', async ({ app, page }) => {
+    await app.openPage('/accountScreenScreen', {}, 'profile')
+    await page.route('**/account-page*.js', () => {})
+    await page.reload({ waitUntil: 'commit' })
+    await expect(page.locator('main')).toBeAttached()
+    await app.pressBack()
+    await expect(page.locator('#splash')).toHaveCount(0)
+    await expect(app.tab('Profile')).toHaveAttribute('aria-current', 'page')
+  })
+
   test('a language whose file went with the version before comes with the new one, where the user was', async ({
     app,
     page,

@@ -35,7 +35,11 @@ export function Root({ services, onDrawn }: RootProps) {
   const isFirstRun = isNew && !isConfigured
   const hasLink = useStateOf(links, ({ pending }) => pending !== null)
   const [firstPage] = useState(() => shownPage(navigator.state))
-  const isDrawn = useStateOf(firstPage, ({ status }) => status === 'success' || status === 'error')
+  const hasLoaded = useStateOf(firstPage, ({ status }) => status === 'success' || status === 'error')
+  // By the phone's Back, which needs no page to be there.
+  const isLeft = useStateOf(navigator, (stacks) => shownPage(stacks) !== firstPage)
+  const [isDrawn, setDrawn] = useState(false)
+  if ((hasLoaded || isLeft) && !isDrawn) setDrawn(true)
   const drawn = useEffectEvent(onDrawn)
 
   useEffect(() => {
