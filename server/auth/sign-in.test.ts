@@ -3,6 +3,7 @@ import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { dirname, join } from 'node:path'
+import { format } from 'node:util'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import {
   DeleteAccount,
@@ -287,6 +288,17 @@ test('a provider that the settings name is asked instead', async () => {
   expect(asked[0]).toMatch(/^\/token .*code=c.*code_verifier=/)
   expect(asked[1]).toBe('/me Bearer t')
   provider.close()
+})
+
+test('why nobody could be signed in is written down without what the provider sent', async () => {
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {})
+  const state = new URL(await start()).searchParams.get('state')!
+  const answer = new URLSearchParams({ code: 'secret', iss: 'https://example.org', state })
+  expect((await go(`${server.url}/auth/google/callback?${answer}`)).status).toBe(400)
+  const written = format(...log.mock.calls[0]!)
+  log.mockRestore()
+  expect(written).toMatch(/signed in: .*issuer/)
+  expect(written).not.toContain('secret')
 })
 
 test('nobody becomes somebody else by a slip in the settings', async () => {

@@ -1,3 +1,4 @@
+import { inspect } from 'node:util'
 import * as oauth from 'oauth4webapi'
 import * as v from 'valibot'
 import { HttpError } from '../http/errors'
@@ -113,7 +114,8 @@ export const signInRoutes: Route[] = [
 ]
 
 function fail(request: Incoming, services: Services, error: unknown, isInWindow: boolean): Promise<Response> {
-  console.error('Nobody could be signed in:', error)
+  // What lies deeper may hold what the provider sent, tokens among it.
+  console.error('Nobody could be signed in:', inspect(error, { depth: 0 }))
   return handOver(request, services, { error: 'failed' }, isInWindow)
 }
 
