@@ -102,7 +102,7 @@ export function runStartUpAfterFirstPage(services: Services): void {
     // The other tabs are drawn ahead, so that they stand at once when they are tapped.
     await navigator.openOtherTabs()
     // So do all pages, once their files lie on the phone.
-    await window.navigator.serviceWorker?.ready
+    await window.navigator.serviceWorker?.ready.catch(() => {})
     await navigator.prefetchAll()
   })
   if (settings.state.onboardingFinished) void offerSomething(services, isFree)

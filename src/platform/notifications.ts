@@ -10,6 +10,11 @@ export function optionsOf({ title, body, data }: ShownNotification): Notificatio
   return { body, data, icon: '/icons/icon-192.png', tag: JSON.stringify([title, body, data]) }
 }
 
+/** Refused where the browser may keep nothing. */
+async function findWorker(): Promise<ServiceWorkerRegistration | undefined> {
+  return navigator.serviceWorker?.getRegistration().catch(() => undefined)
+}
+
 /** `missing`: iPhones have notifications only for apps on the home screen. */
 export function notificationPermission(): NotificationPermission | 'missing' {
   return 'Notification' in globalThis ? Notification.permission : 'missing'
@@ -25,7 +30,7 @@ export async function showNotification(
   shown: ShownNotification,
   onTapped: (data: ShownNotification['data']) => void,
 ): Promise<void> {
-  const worker = await navigator.serviceWorker?.getRegistration()
+  const worker = await findWorker()
   const options = optionsOf(shown)
   if (worker?.active) return worker.showNotification(shown.title, options)
   const notification = new Notification(shown.title, options)
@@ -38,7 +43,7 @@ export async function showNotification(
 
 /** How the browser can be reached while the page is closed; null where it can't. `serverKey` says who may. */
 export async function subscribeToPush(serverKey: string): Promise<PushSubscriptionJSON | null> {
-  const push = (await navigator.serviceWorker?.getRegistration())?.pushManager
+  const push = (await findWorker())?.pushManager
   if (!push) return null
   const options = { userVisibleOnly: true, applicationServerKey: serverKey }
   const subscription = await push.subscribe(options).catch(async (error: unknown) => {
@@ -51,7 +56,7 @@ export async function subscribeToPush(serverKey: string): Promise<PushSubscripti
 }
 
 export async function unsubscribeFromPush(): Promise<void> {
-  const worker = await navigator.serviceWorker?.getRegistration()
+  const worker = await findWorker()
   await (await worker?.pushManager?.getSubscription())?.unsubscribe()
 }
 
@@ -66,6 +71,6 @@ export function onNotificationTapped(listener: (data: ShownNotification['data'])
 
 /** Takes those away that the phone still shows. */
 export async function clearNotifications(): Promise<void> {
-  const worker = await navigator.serviceWorker?.getRegistration()
+  const worker = await findWorker()
   for (const notification of (await worker?.getNotifications()) ?? []) notification.close()
 }
