@@ -65,7 +65,9 @@ class Phone {
     await expect(async () => {
       const found = await this.run<Element | null>(find)
       expect(found).not.toBeNull()
-      // Nobody taps what has only just come: it would be taken for the second tap of a double one.
+      // Nobody taps what they have only just seen: it still moves, or is taken for the second tap of a double one.
+      const seen = 'requestAnimationFrame(() => requestAnimationFrame(arguments[0]))'
+      await this.ask('POST', '/execute/async', { script: seen, args: [] })
       await wait(400)
       await this.#to(found!, 'click', {})
     }, `“${name}” can be tapped`).toPass({ timeout: 30_000, intervals: [200] })
