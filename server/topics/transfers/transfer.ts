@@ -4,6 +4,9 @@ import { badInput, notFound } from '../../graphql/errors'
 import type { Database } from '../../store/database'
 import { ownScan, type ScanRow } from '../scans/scan'
 
+/** Of what somebody has accepted: two who pass a pocket to and fro would fill the disk. */
+const mostRemembered = 20
+
 interface Transfer {
   readonly id: string
   readonly preview_id: string
@@ -60,6 +63,12 @@ export function acceptTransfer({ db, userId }: Context, id: string): void {
   db.transaction(() => {
     db.run('update scans set user_id = ?, export_id = null where export_id = ?', userId, id)
     db.run('update transfers set receiver_id = ? where id = ?', userId, id)
+    db.run(
+      `delete from transfers where rowid in (
+         select rowid from transfers where receiver_id = ? order by rowid desc limit -1 offset ?)`,
+      userId,
+      mostRemembered,
+    )
   })
 }
 

@@ -68,6 +68,19 @@ test('offered scans move to who accepts them, once', async () => {
   await expect(third.ask(PreviewImportScans, { export_id, width })).rejects.toThrow('NOT_FOUND')
 })
 
+test('a pocket that goes to and fro for ever leaves no endless list', async () => {
+  const count = () => server.services.db.get<{ count: number }>('select count(*) count from transfers')!.count
+  const before = count()
+  for (let time = 0; time < 50; time++) {
+    const { export_id } = await offer()
+    await receiver.ask(AcceptImport, { export_id })
+    ;[sender, receiver] = [receiver, sender]
+  }
+  expect(count() - before).toBeLessThan(50)
+  const { export_id } = await offer([scans[0]!])
+  for (let time = 0; time < 2; time++) await receiver.ask(AcceptImport, { export_id })
+})
+
 test('nobody builds from what is being handed over, but finds it', async () => {
   const bricks = async () => {
     const { user_parts_data } = await sender.ask(UserPartsData, { width })
