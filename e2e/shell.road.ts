@@ -95,6 +95,22 @@ test('a page can be turned back while it still slides in, and keeps the focus in
   expect(await app.shownPage.boundingBox()).toMatchObject({ x: 0, y: 0 })
 })
 
+test('a swipe at the beginning of a row does not leave the page', async ({ app, page }) => {
+  await app.open('/ideas/8ef02155-bbe7-5d76-850e-ff3222958372')
+  await expect(app.heading('Beach Van')).toBeVisible()
+  await app.swipe('right', { reach: 300 })
+  // The browser takes its time to go back.
+  await page.waitForTimeout(500)
+  await expect(app.heading('Beach Van')).toBeVisible()
+
+  await app.row('Back').tap()
+  await app.selectTab('Workshop')
+  await expect(app.row('Scan for a quick play')).toBeVisible()
+  await app.swipe('right', { reach: 300 })
+  await page.waitForTimeout(500)
+  await expect(app.row('Scan for a quick play')).toBeVisible()
+})
+
 test('what the browser has slid back by itself does not move again', async ({ app }) => {
   await app.open('/dev/showcase')
   await app.tapRow('Buttons')
