@@ -20,7 +20,7 @@ const [comma, bracket, brace] = Buffer.from(',[{')
 export function isEndless(json: Buffer): boolean {
   if (json.length > longestOperation) return true
   let marks = 0
-  // Ten times as quick as any other way.
+  // Several times as quick as `indexOf` for each.
   for (let at = 0; at < json.length; at++) {
     const byte = json[at]
     if (byte === comma || byte === bracket || byte === brace) marks++
