@@ -59,6 +59,9 @@ test('an idea is built page by page, with the pile at hand and without the netwo
 
   await page.evaluate(() => navigator.serviceWorker.ready)
   await context.setOffline(true)
+  // So does this one, and when it goes, Back comes up again.
+  const offline = page.getByText('No Internet. Reconnecting…')
+  await offline.tap({ trial: true })
   await app.row('Next page').tap()
   await app.row('Back').tap()
   await startBuilding(app)
@@ -70,18 +73,22 @@ test('an idea is built page by page, with the pile at hand and without the netwo
   await expect(app.shownPage.getByRole('img', { name: 'Page 8' })).toBeInViewport()
 
   await context.setOffline(false)
+  await expect(offline).toBeHidden()
   await app.row('Back').tap()
   await startBuilding(app)
   await expect(app.heading('Page 8/9')).toBeVisible()
+  // Bricks fly once, and not for long.
+  const flying = app.shownPage.locator('[aria-hidden] > img[src*="/pictures/parts/"]')
+  await expect(flying).toHaveCount(0)
+  const haveFlown = flying.first().waitFor()
   await app.row('Next page').tap()
+  await haveFlown
   await expect(app.shownPage.getByText('Ta-da!')).toBeVisible()
   await expect(app.row('Next page')).toBeDisabled()
   // Whoever taps once too often still taps the arrow, though this page needs no parts.
   expect(await app.row('Next page').boundingBox()).toEqual(next)
 
-  // Bricks fly once, not again after the photo.
-  const flying = app.shownPage.locator('img[src*="/pictures/parts/"]')
-  await expect(flying.first()).toBeVisible()
+  // Not again after the photo.
   await app.shownPage.getByText('Done? Take a photo of it!').tap()
   await expect(page.getByTestId('instructionsScreen')).toBeHidden()
   await app.pressBack()
