@@ -4,10 +4,14 @@ import type { Task } from './worker'
 
 const portion = 8 // pieces
 
-/** Naming takes longest, so that several threads share the pieces of a photo. One with hundreds lets smaller ones pass. */
+/**
+ * Naming takes longest, so that several threads share the pieces of a photo. Smaller photos pass, but every other time it
+ * is the turn of whose came first: else a large one would wait for ever beside a class that goes on scanning.
+ */
 export class Namers {
   readonly #free: Worker[]
   readonly #waiting: { readonly size: number; readonly begin: (namer: Worker) => void }[] = []
+  #turns = 0
 
   constructor(count: number) {
     const file = new URL('worker.mjs', import.meta.url)
@@ -30,7 +34,8 @@ export class Namers {
       // oxlint-disable-next-line unicorn/require-post-message-target-origin -- threads have no origin
       namer.postMessage(task)
     })
-    const next = this.#waiting.sort((one, other) => one.size - other.size).shift()
+    const sizes = this.#waiting.map((one) => one.size)
+    const [next] = this.#waiting.splice(this.#turns++ % 2 ? 0 : sizes.indexOf(Math.min(...sizes)), 1)
     if (next) next.begin(namer)
     else this.#free.push(namer)
     if (answer instanceof Error) throw answer
