@@ -5,7 +5,8 @@ test('sets are added from a theme, counted, and taken apart into all their brick
   await app.open()
   await app.selectTab('Workshop')
   await expect(app.row('Scan for a quick play')).toBeVisible()
-  await app.swipe('left', { reach: 300 })
+  // Flung on a busy machine, the pages sometimes pass over one: the browser then minds no stop.
+  await app.swipe('left', { reach: 300, stop: 100 })
   await app.tapRow('Add your sets')
   // The number of a box that we know nothing of.
   await page.getByRole('searchbox').fill('75192')
