@@ -62,7 +62,12 @@ export function acceptTransfer({ db, userId }: Context, id: string): void {
   offeredScans(db, id)
   db.transaction(() => {
     db.run('update scans set user_id = ?, export_id = null where export_id = ?', userId, id)
-    db.run('update transfers set receiver_id = ? where id = ?', userId, id)
+    // What was accepted last stands last, however long ago it was offered.
+    db.run(
+      'update transfers set receiver_id = ?, rowid = (select max(rowid) + 1 from transfers) where id = ?',
+      userId,
+      id,
+    )
     db.run(
       `delete from transfers where rowid in (
          select rowid from transfers where receiver_id = ? order by rowid desc limit -1 offset ?)`,

@@ -71,14 +71,15 @@ test('offered scans move to who accepts them, once', async () => {
 test('a pocket that goes to and fro for ever leaves no endless list', async () => {
   const count = () => server.services.db.get<{ count: number }>('select count(*) count from transfers')!.count
   const before = count()
+  const { export_id: early } = await offer([scans[0]!])
   for (let time = 0; time < 50; time++) {
-    const { export_id } = await offer()
+    const { export_id } = await offer([scans[1]!])
     await receiver.ask(AcceptImport, { export_id })
     ;[sender, receiver] = [receiver, sender]
   }
   expect(count() - before).toBeLessThan(50)
-  const { export_id } = await offer([scans[0]!])
-  for (let time = 0; time < 2; time++) await receiver.ask(AcceptImport, { export_id })
+  // Offered before all the others, and its answer got lost.
+  for (let time = 0; time < 2; time++) await receiver.ask(AcceptImport, { export_id: early })
 })
 
 test('nobody builds from what is being handed over, but finds it', async () => {
