@@ -99,7 +99,7 @@ interface Kept {
 
 /** Turns a draft into a scan that counts. Asked again, it answers the scan that the draft became. */
 export async function keepDraft(context: Context, use: Use): Promise<Kept> {
-  const { db, userId, account, pictures, now } = context
+  const { db, userId, pictures, now } = context
   const draft = use.id ? ownScan(context, use.id) : lastScan(context)
   if (draft.kind !== 'draft') return { id: draft.id }
   const number = checkNumber(use.number ?? nextNumber(db, userId))
@@ -107,14 +107,12 @@ export async function keepDraft(context: Context, use: Use): Promise<Kept> {
   const replaced = db.transaction(() => {
     const piles = use.as === 'current' ? scansOf(context, 'current') : []
     const pockets = piles.map((old) => ({ photo: old.photo, pocket: replacePile(context, old) }))
-    // The account, too: the draft may be from before the phone signed in.
     db.run(
-      'update scans set kind = ?, number = ?, name = ?, kept_at = ?, account_id = ? where id = ?',
+      'update scans set kind = ?, number = ?, name = ?, kept_at = ? where id = ?',
       use.as,
       number,
       name,
       now().toISOString(),
-      account,
       draft.id,
     )
     return pockets
