@@ -87,6 +87,11 @@ it('loads the newest version at once for who may not use this one any longer', a
   expect(browser.told).toHaveBeenCalledOnce()
   browser.workers.dispatchEvent(new Event('controllerchange'))
   expect(browser.reload).toHaveBeenCalledTimes(2)
+
+  // A browser that may keep nothing.
+  Object.assign(navigator.serviceWorker, { getRegistration: () => Promise.reject(new Error('Refused')) })
+  await versions.loadNewestVersion()
+  expect(browser.reload).toHaveBeenCalledTimes(3)
 })
 
 it.each([

@@ -28,7 +28,7 @@ export async function followVersions(canReload: () => boolean): Promise<void> {
  * does what has to be done before this one is left.
  */
 export async function loadNewestVersion(prepare: () => void | Promise<void> = () => {}): Promise<boolean> {
-  const registration = await navigator.serviceWorker?.getRegistration()
+  const registration = await navigator.serviceWorker?.getRegistration().catch(() => undefined)
   await registration?.update().catch(() => undefined)
   const worker = registration?.installing ?? registration?.waiting
   if (worker?.state === 'installing')
