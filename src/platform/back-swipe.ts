@@ -1,9 +1,9 @@
-let hasSlid: boolean | undefined
+let hasSlid = false
 
 /** To be called before anything else listens to Back. */
 export function watchBackSwipes(): void {
   addEventListener('popstate', ({ hasUAVisualTransition }) => {
-    hasSlid = hasUAVisualTransition
+    hasSlid = Boolean(hasUAVisualTransition)
     setTimeout(() => (hasSlid = false))
   })
 }
@@ -13,5 +13,5 @@ export function watchBackSwipes(): void {
  * that moment must not move a second time.
  */
 export function hasBrowserSlid(): boolean {
-  return Boolean(hasSlid)
+  return hasSlid
 }
