@@ -18,8 +18,8 @@ interface Instructions {
 export interface Build {
   readonly idea: IdeaSummary
   readonly pages: readonly InstructionPage[]
-  /** In which names are told; absent in what older versions have kept. */
-  readonly language?: string
+  /** In which names are told. */
+  readonly language: string
 }
 
 /** In pixels: a page fills the screen. */

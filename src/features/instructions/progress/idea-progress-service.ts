@@ -143,9 +143,8 @@ export class IdeaProgressService {
 
   /** What can be built without the server, the newest first. */
   async builds(): Promise<readonly Build[]> {
-    const shown = shownLanguage()
     const builds = await this.store.readBuilds(this.#userId).catch(() => [])
-    return builds.filter(({ language = shown }) => language === shown)
+    return builds.filter(({ language }) => language === shownLanguage())
   }
 
   /** Of these, what was not left on its last page. */
@@ -155,7 +154,7 @@ export class IdeaProgressService {
     return builds.filter(({ pages }, index) => (left[index]?.page ?? 0) < pages.length - 1)
   }
 
-  async keepBuild(build: Build): Promise<void> {
+  async keepBuild(build: Omit<Build, 'language'>): Promise<void> {
     await this.store
       .keepBuild(this.#userId, { ...build, language: shownLanguage() })
       .catch((error: unknown) => console.warn('The instructions could not be kept on this phone:', error))
