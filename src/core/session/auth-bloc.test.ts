@@ -111,11 +111,18 @@ it.each(['signOutRequested', 'deleteAccountRequested'] as const)(
 )
 
 it('leaves nothing of who has signed out when the next user is known only later', async () => {
-  const { server, events, heard, auth } = start()
+  const { server, stored, events, heard, auth } = start()
   await auth.initUserRequested()
   server.answer = offline
   await auth.signOutRequested()
   expect([auth.state.leaveStatus, heard]).toEqual(['error', []])
+
+  const closedMeanwhile = start(new Map(stored))
+  closedMeanwhile.server.user = 'bob'
+  await closedMeanwhile.auth.initUserRequested()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(closedMeanwhile.heard).toEqual(['AccountChanged', 'UserChanged'])
+
   server.answer = async () => {}
   events.send('ConnectionRestored', {})
   await vi.advanceTimersByTimeAsync(0)

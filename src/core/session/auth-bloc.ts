@@ -48,6 +48,7 @@ const timeout = 10_000
 
 export const userIdPreference = textPreference('userIdKey')
 const verifierPreference = textPreference('signInVerifier')
+const leftPreference = textPreference('leftAccount')
 
 const answerShape = v.union([v.object({ code: v.string() }), v.object({ error: v.string() })])
 /** What the page at a sign-in's end has left. */
@@ -62,8 +63,8 @@ const providerNames: Record<SignInProvider, string> = { google: 'Google', facebo
 /** Who uses the app: somebody anonymous from the first start until they sign in, kept over restarts. */
 export class AuthBloc extends StateHolder<AuthState> {
   #signingIn: Promise<void> | undefined
-  /** Somebody has left, and who comes next isn't known yet. */
-  #farewell: (() => void) | undefined
+  /** Whose account has left, as long as who comes next isn't known: the app may be closed meanwhile. */
+  #leaver: string
 
   constructor(private readonly services: AuthServices) {
     super({
@@ -73,6 +74,7 @@ export class AuthBloc extends StateHolder<AuthState> {
       signInStatus: 'initial',
       leaveStatus: 'initial',
     })
+    this.#leaver = services.preferences.get(leftPreference)
     services.session.onReplaced = (isBack) => void this.#replaced(isBack)
     this.onClose(services.events.on('ConnectionRestored', () => void this.#connected()))
     this.onClose(services.signInWindow.onStored(answerPreference.key, () => void this.#answered()))
@@ -224,15 +226,15 @@ export class AuthBloc extends StateHolder<AuthState> {
 
   /** Nothing is given up before the next user is there. */
   async #leave(beforeLeaving: () => Promise<void>): Promise<void> {
-    const { session, analytics } = this.services
-    const { uid = '' } = session
-    const { userId } = this.state
+    const { session, preferences, analytics } = this.services
     this.emit({ leaveStatus: 'loading' })
     analytics.sendAnalyticsNow()
     try {
       await beforeLeaving()
+      const { uid = '' } = session
       await session.startAnew()
-      this.#farewell = () => this.#left(uid, userId)
+      this.#leaver = uid
+      preferences.set(leftPreference, uid)
       await this.#loadUser()
     } catch (error) {
       this.emit({ leaveStatus: 'error' })
@@ -242,7 +244,9 @@ export class AuthBloc extends StateHolder<AuthState> {
 
   /** The new user is known, and nobody has heard of them yet: first all learn that the old one has gone. */
   #left(uid: string, userId: string): void {
-    const { session, events, analytics } = this.services
+    const { session, preferences, events, analytics } = this.services
+    this.#leaver = ''
+    preferences.remove(leftPreference)
     const now = this.state
     const { uid: newUid = '' } = session
     analytics.logAnalyticsEvent('user_profile_logout', {
@@ -281,10 +285,7 @@ export class AuthBloc extends StateHolder<AuthState> {
     const isNew = userId !== from
     preferences.set(userIdPreference, userId)
     this.emit({ userId, isAnonymous: !session.provider })
-    if (isNew) {
-      this.#farewell?.()
-      this.#farewell = undefined
-    }
+    if (isNew && this.#leaver) this.#left(this.#leaver, from)
     this.#reportUser()
     // The two are one already: of the merge only the answer was lost.
     if (isNew && from && session.hasNext) events.send('ProfilesMerged', { from, to: userId })
