@@ -205,3 +205,16 @@ describe.each<Kind>(['Chromium', 'Firefox'])('in %s', (kind) => {
     }
   })
 })
+
+test('a browser that goes further than it was asked to takes no page along', async () => {
+  const { app, browser, tap, press } = start(new FakeBrowser('Chromium'))
+  await tap(openA)
+  await tap(openB)
+  const go = vi.spyOn(browser.history, 'go').mockImplementationOnce(() => browser.history.go(-2))
+  await tap(close)
+  expect(go).toHaveBeenCalledTimes(2)
+  expect(shownPage(app.stacks)).toBe('a')
+  await press('back')
+  expect(shownPage(app.stacks)).toBe('w')
+  expect(browser.left).toBe(false)
+})

@@ -89,10 +89,13 @@ export class BrowserHistory {
     const kept = readEntry(event.state)
     const arrived = kept?.step ?? 0
     const expected = this.#goingTo ?? this.#step
+    const isOurs = this.#goingTo !== null
     this.#goingTo = null
     this.#step = arrived
     const isSkip = arrived < expected - 1 && arrived === this.#below
     this.#below = kept?.below
+    // Chromium goes too far soon after a reload. The app stays where it is, and gets back the entries that it needs.
+    if (isOurs && arrived < expected) return this.changed()
     if (arrived !== expected) this.#touched = isSkip
     if (kept && arrived > expected) this.app.restore(kept.place)
     if (isSkip) this.app.back()
