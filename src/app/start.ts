@@ -22,6 +22,7 @@ export function startServices(services: Services): void {
   analytics.logAnalyticsEvent('start_session')
 
   watchBackSwipes()
+  keepFocus()
   const history = new BrowserHistory(navigator, window)
   history.start()
   navigator.subscribe(history.changed)
@@ -90,7 +91,6 @@ export function runStartUpAfterFirstPage(services: Services): void {
     tellOfDevice()
     settings.applySound()
   })
-  keepFocus()
   void push.setUpPushNotifications()
   void clearNotifications()
   // Messages come in the language of the app.
