@@ -11,7 +11,7 @@ test('five tabs, each with its own pages and scroll places', async ({ app }) => 
   await app.selectTab('Puzzles')
   await expect(app.shownPage).toContainText('Puzzles')
   await app.selectTab('Workshop')
-  expect(await app.shownPage.evaluate((page) => page.scrollTop)).toBe(1000)
+  await expect.poll(() => app.shownPage.evaluate((page) => page.scrollTop)).toBe(1000)
 
   // The second tap leads back to the tab's first page.
   await app.selectTab('Workshop')
