@@ -179,8 +179,22 @@ test.describe('on a wide window', () => {
 test.describe('on a German phone', () => {
   test.use({ locale: 'de-DE' })
 
-  test('the app speaks German from its first screen on', async ({ app }) => {
+  test('the app speaks German from its first screen on, and from its first visit on without a network', async ({
+    app,
+    page,
+    context,
+  }) => {
     await app.open()
+    await expect(app.tabBar.getByRole('button', { name: 'Ideen' })).toBeVisible()
+    const isKept = async () => {
+      const kept = (await caches.has('assets')) ? await (await caches.open('assets')).keys() : []
+      return kept.some(({ url }) => url.includes('/de-'))
+    }
+    await expect.poll(() => page.evaluate(isKept), { timeout: 30_000 }).toBe(true)
+    const browser = await context.newCDPSession(page)
+    await browser.send('Network.clearBrowserCache')
+    await context.setOffline(true)
+    await app.reload()
     await expect(app.tabBar.getByRole('button', { name: 'Ideen' })).toBeVisible()
   })
 })

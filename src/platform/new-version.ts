@@ -11,6 +11,8 @@ export async function followVersions(canReload: () => boolean): Promise<void> {
   // Refused where the browser may keep nothing: then the app needs the network.
   const registration = await navigator.serviceWorker.register('/service-worker.js').catch(() => undefined)
   if (!registration) return
+  if (!navigator.serviceWorker.controller)
+    navigator.serviceWorker.addEventListener('controllerchange', showWorkerWhatCame, { once: true })
   let checked = Date.now()
   document.addEventListener('visibilitychange', () => {
     if (document.visibilityState === 'hidden') {
@@ -21,6 +23,15 @@ export async function followVersions(canReload: () => boolean): Promise<void> {
       registration.update().catch(() => undefined)
     }
   })
+}
+
+/**
+ * The first visit begins without the worker: it hasn't seen the language and its letters, and couldn't give them without
+ * the network. So they are asked for again, which the browser's own memory answers.
+ */
+function showWorkerWhatCame(): void {
+  for (const { name } of performance.getEntriesByType('resource'))
+    if (/\/assets\/.+\.(js|woff2)$/.test(name)) fetch(name).catch(() => {})
 }
 
 /**

@@ -2,7 +2,6 @@ import { colorFromHex } from '../../core/models/color'
 import { useNavigator } from '../../core/navigation/navigator'
 import { route } from '../../core/navigation/route'
 import { type AppConfig, sitePageAddress, webAddress } from '../../core/settings/app-config'
-import { discord } from '../../core/settings/places'
 import { openSupportMail } from '../../core/settings/support-mail'
 import { pickLocalizedText, type SurveyBanner } from '../../core/settings/survey-banner'
 import { useStateOf } from '../../core/use-state-of'
@@ -28,7 +27,7 @@ function SettingsPage({ account }: { account: AccountBloc }) {
   const { services } = account
   const survey = useStateOf(services.settings, ({ surveyBanner }) => surveyBanner)
   const hasSurvey = survey?.isActive ?? false
-  const chat = discord || services.remoteConfig.chat
+  const { chat } = services.remoteConfig
   return (
     <div className={styles.page}>
       <TopBar onBack={() => navigator.pop()} />
