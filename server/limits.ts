@@ -74,12 +74,14 @@ export class Limits {
 
   /** An account may do so much, and those behind its address together more. */
   #countBoth(what: string, { address, account }: Sender, most: number, time: number): void {
+    // Somebody may make up names without end: beyond its limit none of an address is remembered.
+    this.#count(what, address, school * most, time, 0)
     if (account) this.#count(what, `${address} ${account}`, most, time)
     this.#count(what, address, school * most, time)
   }
 
-  #count(what: string, who: string, most: number, time: number): void {
-    if (this.#add(what, who, time) > most)
+  #count(what: string, who: string, most: number, time: number, times = 1): void {
+    if (this.#add(what, who, time, times) > most)
       throw refusal('TOO_MANY_REQUESTS', 'That is too often. Please try again later')
   }
 

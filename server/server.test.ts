@@ -13,6 +13,8 @@ import {
 import { createConnection } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { setFlagsFromString } from 'node:v8'
+import { runInNewContext } from 'node:vm'
 import sharp from 'sharp'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { ToggleFollowUser } from '../src/features/community/operations.generated'
@@ -304,6 +306,23 @@ test('counts accounts, not those who share an address with a whole school', asyn
   const rings = Array.from({ length: 500 }, (_, stranger) => limits.mayRing('ann', `${stranger} follows`))
   expect(rings.filter(Boolean)).toHaveLength(20)
   expect(() => limits.newBox(pupil('other'))).not.toThrow()
+})
+
+test('remembers few of the names that somebody makes up to sign in', () => {
+  const limits = new Limits({ dataFolder: tmpdir(), testSwitches: false } as Settings, () => new Date())
+  const signIn = (name: number) => limits.newSignIn('1.2.3.4', String(name).padEnd(200, 'x'))
+  setFlagsFromString('--expose-gc')
+  const collect = runInNewContext('gc') as () => void
+  const memory = () => (collect(), process.memoryUsage().heapUsed)
+  const before = memory()
+  for (let name = 0; name < 50_000; name++)
+    try {
+      signIn(name)
+    } catch {
+      // That is too often.
+    }
+  expect(memory() - before).toBeLessThan(5_000_000)
+  expect(() => signIn(0)).toThrow('too often')
 })
 
 const openFiles = 'Windows moves no open file, and closes it only when its last statement is forgotten'
