@@ -31,3 +31,10 @@ it('lets photos that wait go where their account goes', async () => {
   expect([...kept.keys()]).toEqual(['https://our.site/photos-to-post/other%20idea%20owl'])
   vi.unstubAllGlobals()
 })
+
+it('lets an account go also where the browser keeps nothing', async () => {
+  vi.stubGlobal('caches', { open: () => Promise.reject(new Error('Access is denied')) })
+  await waitingPhotos.forgetAllOf('frida')
+  expect(await waitingPhotos.findOf('frida')).toBe(undefined)
+  vi.unstubAllGlobals()
+})

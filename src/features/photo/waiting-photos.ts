@@ -44,8 +44,8 @@ export const waitingPhotos = {
 
   /** The user's last one, with the page that it waits for. */
   async findOf(user: string): Promise<{ key: string; photo: Blob; page: PhotoPlace } | undefined> {
-    if (!('caches' in globalThis)) return undefined
-    const photos = await caches.open(place)
+    const photos = await open()
+    if (!photos) return undefined
     for (const { url } of (await photos.keys()).toReversed()) {
       const key = keyOf(url)
       const found = key.startsWith(`${user} `) && (await photos.match(url))
@@ -59,8 +59,8 @@ export const waitingPhotos = {
 
   /** All that waits of one user is another's from now on. */
   async handOver(from: string, to: string): Promise<void> {
-    if (!('caches' in globalThis)) return
-    const photos = await caches.open(place)
+    const photos = await open()
+    if (!photos) return
     for (const { url } of await photos.keys()) {
       const key = keyOf(url)
       const photo = key.startsWith(`${from} `) && (await photos.match(url))
@@ -72,8 +72,8 @@ export const waitingPhotos = {
 
   /** With an account goes what it has not posted, too. */
   async forgetAllOf(user: string): Promise<void> {
-    if (!('caches' in globalThis)) return
-    const photos = await caches.open(place)
+    const photos = await open()
+    if (!photos) return
     for (const { url } of await photos.keys()) if (keyOf(url).startsWith(`${user} `)) await photos.delete(url)
   },
 }
@@ -100,6 +100,15 @@ export const postedPhotos = {
     tab.removeItem(posted)
     await waitingPhotos.forget(posted)
   },
+}
+
+/** undefined where nothing can be kept: browsers that block cookies have the place, but refuse it. */
+async function open(): Promise<Cache | undefined> {
+  try {
+    return await caches.open(place)
+  } catch {
+    return undefined
+  }
 }
 
 const address = (key: string) => `/${place}/${encodeURIComponent(key)}`
