@@ -6,7 +6,8 @@ import sharp from 'sharp'
 /** In bytes. Some small files fill all memory; an honest one of 50 megapixels takes 450 MB. */
 const mostMemory = 550_000_000
 const mostLeftOver = 130_000_000
-const mostPixels = 50_000_000
+/** Phones that are sold with 50 megapixels have up to 6144 × 8192. */
+const mostPixels = 51_000_000
 const longestSide = 3200
 
 // Nothing else is a photo: to draw some lines may take hours.

@@ -36,7 +36,7 @@ test('refuses what is no photo, and whoever sends one at the same time loses not
 })
 
 test('keeps photos as large as they may be, one after the other', async () => {
-  const image = plain(7000, 7100).jpeg({ progressive: true, chromaSubsampling: '4:4:4' })
+  const image = plain(6144, 8192).jpeg({ progressive: true, chromaSubsampling: '4:4:4' })
   const large = await image.toBuffer()
   for (let i = 0; i < 3; i++) expect((await pictures.keepScan(large)).height).toBe(3200)
 })
