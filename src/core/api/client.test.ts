@@ -448,6 +448,17 @@ describe('a question that gets lost on the way', () => {
     expect(ended.mock.calls[0]![0]?.kind).toBe(outcome === 'brick' ? undefined : outcome)
   })
 
+  it('is not sent again as a change that another one has followed', async () => {
+    const { server, api } = start()
+    await api.request(GetThing, {})
+    server.fetch.mockClear()
+    server.fetch.mockImplementationOnce(lost)
+    const first = api.request(Change, {}, { isRepeatable: true }).catch(({ kind }: ApiError) => kind)
+    await api.request(Change, {}, { isRepeatable: true })
+    expect(await first).toBe('offline')
+    expect(server.fetch).toHaveBeenCalledTimes(2)
+  })
+
   it('is not asked again while the server is away', async () => {
     const { server, api } = start()
     await api.request(GetThing, {})

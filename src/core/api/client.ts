@@ -28,6 +28,7 @@ export class ApiClient implements Api {
   onAsked: () => (answer: unknown) => void = () => () => {}
   readonly #patience: Patience
   #isAway = false
+  #changes = 0
 
   constructor(
     private readonly config: Pick<AppConfig, 'server' | 'version' | 'clientBundle' | 'timeZone'>,
@@ -82,9 +83,13 @@ export class ApiClient implements Api {
     const askedAt = Date.now()
     const { uid } = this.session
     if (isChange) this.#patience.changing()
+    const number = isChange && ++this.#changes
+    // Sent once more, a change would undo what the user has changed since.
+    const isOutdated = () => isChange && number !== this.#changes
     try {
       const isSentOnce = (isChange && !options.isRepeatable) || this.#isAway
-      const answer = await (isSentOnce ? send(end) : sendTwice(send, end, Math.trunc(timeout / 3)))
+      const patience = Math.trunc(timeout / 3)
+      const answer = await (isSentOnce ? send(end) : sendTwice(send, end, patience, isOutdated))
       const parts = answer.extensions?.parts ?? {}
       if (this.#isStill(uid)) this.answers.heardOfParts(uid, parts)
       this.#reached(true)
@@ -145,6 +150,7 @@ async function sendTwice<Answer>(
   send: (signal: AbortSignal) => Promise<Answer>,
   end: AbortSignal,
   patience: number,
+  isOutdated: () => boolean,
 ): Promise<Answer> {
   try {
     return await send(AbortSignal.any([end, AbortSignal.timeout(patience)]))
@@ -152,6 +158,7 @@ async function sendTwice<Answer>(
     if (end.aborted || isAnswered(failureOf(error)) || !hasNetwork()) throw error
     await wait(breath)
     end.throwIfAborted()
+    if (isOutdated()) throw error
     return send(end)
   }
 }
