@@ -129,6 +129,18 @@ it('leaves nothing of who has signed out when the next user is known only later'
   expect([auth.state.leaveStatus, heard]).toEqual(['success', ['AccountChanged', 'UserChanged']])
 })
 
+it('leaves nothing of a deleted account when the server makes the next one later by itself', async () => {
+  const { server, session, heard, auth } = start()
+  await auth.initUserRequested()
+  session.startAnew.mockImplementationOnce(offline)
+  await auth.deleteAccountRequested()
+  expect([auth.state.leaveStatus, heard]).toEqual(['error', []])
+  server.user = 'bob'
+  session.onReplaced()
+  await vi.advanceTimersByTimeAsync(0)
+  expect([auth.state.leaveStatus, heard]).toEqual(['success', ['AccountChanged', 'UserChanged']])
+})
+
 it('does not go back to who has signed out, however late the server tells of them', async () => {
   const { server, events, heard, auth } = start()
   await auth.initUserRequested()

@@ -232,9 +232,10 @@ export class AuthBloc extends StateHolder<AuthState> {
     try {
       await beforeLeaving()
       const { uid = '' } = session
-      await session.startAnew()
+      // An account that is deleted is left also when it can't start anew: the server makes a new one then.
       this.#leaver = uid
       preferences.set(leftPreference, uid)
+      await session.startAnew()
       await this.#loadUser()
     } catch (error) {
       this.emit({ leaveStatus: 'error' })
