@@ -25,17 +25,18 @@ export function loadPicturesAhead(addresses: readonly string[]): void {
   }
 }
 
+/** A browser that keeps nothing has none, or refuses to tell. */
+const cacheNames = async () => ('caches' in globalThis ? caches.keys().catch(() => []) : [])
+
 /** Whoever uses this phone next finds no photos of the user before. */
 export async function removePhotos(): Promise<void> {
-  if (!('caches' in globalThis)) return
   const names: readonly string[] = Object.values(photoCaches)
-  for (const name of await caches.keys())
+  for (const name of await cacheNames())
     if (names.includes(name) || name.startsWith(draftCaches)) await caches.delete(name)
 }
 
 /** Forgets a picture in all its sizes. */
 export async function removeCachedImage(address: string): Promise<void> {
-  if (!('caches' in globalThis)) return
-  for (const name of await caches.keys())
+  for (const name of await cacheNames())
     await (await caches.open(name)).delete(address, { ignoreSearch: true })
 }
