@@ -34,6 +34,7 @@ if (isInApp)
     })
 
 // Whoever closes a half-written form finds it again as it was, as long as the tab is open and until it is sent.
+// The app removes the photo by this name when its user signs out.
 const drafts = 'draft'
 const longForm = document.querySelector('form[data-owner]')
 if (longForm) void keepDraft(longForm)

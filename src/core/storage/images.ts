@@ -1,7 +1,7 @@
 /** Where the service worker keeps pictures that users have taken. */
 export const photoCaches = { scans: 'scansCacheKey', others: 'defaultCacheKey' }
-/** Where the scanner keeps the photos that it is busy with; the names of its caches begin with it. */
-export const draftCaches = 'scanDraft'
+/** The names of all caches begin with it that hold photos of something unfinished: of a scan, or of an idea. */
+export const draftCaches = 'draft'
 
 /** The service worker keeps every picture that was loaded once, so loading one again costs no network. */
 export async function loadCachedFile(address: string, priority?: RequestPriority): Promise<Blob> {
