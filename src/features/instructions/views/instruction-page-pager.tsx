@@ -11,6 +11,7 @@ export function InstructionPagePager({ instructions }: { instructions: Instructi
   const t = useText()
   const page = useStateOf(instructions, ({ currentPageIndex }) => currentPageIndex)
   const pages = useStateOf(instructions, (state) => state.pages)
+  const isLast = (at: number) => at > 0 && at === pages.length - 1
 
   return (
     <>
@@ -21,7 +22,7 @@ export function InstructionPagePager({ instructions }: { instructions: Instructi
         onTap={() => instructions.instructionsChromeToggled()}
       >
         {(at) => (
-          <div className={styles.sheet} data-zoom>
+          <div className={styles.sheet} data-last={isLast(at) || undefined} data-zoom>
             <AppImage
               src={pages[at]!.imageUrl}
               alt={`${t('Page')} ${at + 1}`}
@@ -30,7 +31,7 @@ export function InstructionPagePager({ instructions }: { instructions: Instructi
               className={styles.picture}
             />
             <b aria-hidden>{at + 1}</b>
-            {at > 0 && at === page && at === pages.length - 1 && (
+            {at === page && isLast(at) && (
               <Appear as="p" after={300} className={styles.done}>
                 {t('Ta-da!')}
               </Appear>
