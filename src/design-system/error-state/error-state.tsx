@@ -22,7 +22,7 @@ export function ErrorState({ text, onRetry, compact }: ErrorStateProps) {
   )
   return compact ? (
     <div role="alert" className={styles.row}>
-      {message}
+      <span className={styles.message}>{message}</span>
       {retry}
     </div>
   ) : (
