@@ -448,15 +448,18 @@ describe('a question that gets lost on the way', () => {
     expect(ended.mock.calls[0]![0]?.kind).toBe(outcome === 'brick' ? undefined : outcome)
   })
 
-  it('is not sent again as a change that another one has followed', async () => {
+  it.each([
+    ['is not sent again as a change that another of its kind has followed', true, 'offline', 2],
+    ['is sent again as a change that one of something else has followed', false, { thing: 'brick' }, 3],
+  ])('%s', async (_name, isRepeatable, outcome, requests) => {
     const { server, api } = start()
     await api.request(GetThing, {})
     server.fetch.mockClear()
     server.fetch.mockImplementationOnce(lost)
     const first = api.request(Change, {}, { isRepeatable: true }).catch(({ kind }: ApiError) => kind)
-    await api.request(Change, {}, { isRepeatable: true })
-    expect(await first).toBe('offline')
-    expect(server.fetch).toHaveBeenCalledTimes(2)
+    await api.request(Change, {}, { isRepeatable })
+    expect(await first).toEqual(outcome)
+    expect(server.fetch).toHaveBeenCalledTimes(requests)
   })
 
   it('is not asked again while the server is away', async () => {

@@ -28,6 +28,7 @@ export class ApiClient implements Api {
   onAsked: () => (answer: unknown) => void = () => () => {}
   readonly #patience: Patience
   #isAway = false
+  /** Of those that may arrive twice. */
   #changes = 0
 
   constructor(
@@ -83,9 +84,10 @@ export class ApiClient implements Api {
     const askedAt = Date.now()
     const { uid } = this.session
     if (isChange) this.#patience.changing()
-    const number = isChange && ++this.#changes
+    if (options.isRepeatable) this.#changes++
+    const changes = this.#changes
     // Sent once more, a change would undo what the user has changed since.
-    const isOutdated = () => isChange && number !== this.#changes
+    const isOutdated = () => isChange && changes !== this.#changes
     try {
       const isSentOnce = (isChange && !options.isRepeatable) || this.#isAway
       const patience = Math.trunc(timeout / 3)

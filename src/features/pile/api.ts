@@ -101,7 +101,11 @@ export async function addPilePartBox(
 }
 
 export async function deletePilePart(api: Api, { partId, scanId }: PilePart): Promise<void> {
-  const { delete_pom_part: answer } = await api.request(PomDeletePart, { partId, scanId })
+  const { delete_pom_part: answer } = await api.request(
+    PomDeletePart,
+    { partId, scanId },
+    { isRepeatable: true },
+  )
   if (!answer?.success) throw new ApiError('The part was not deleted', 'refused')
 }
 
