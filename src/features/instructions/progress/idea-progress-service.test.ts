@@ -23,6 +23,25 @@ it('notes the pieces taken for a part, each once and on its own page', async () 
   expect((await ideaProgress.clearPartOnPage(place)).pages[1]).toEqual({ parts: {} })
 })
 
+it('has each piece in one place: taken for another part or build, it is there no more', async () => {
+  const { ideaProgress, store } = startPhone({})
+  for (const id of ['duck', 'boat']) await ideaProgress.getOrCreateIdeaProgress(id, 3)
+  const places = [place, { ...place, pageIndex: 2 }, { ...place, ideaId: 'boat' }]
+  const holders = () =>
+    Object.values(store.progress.get('ann')!.ideas).flatMap(({ ideaId, pages }) =>
+      pages.flatMap(({ parts }, pageIndex) =>
+        parts[3001]?.picked.includes('a') ? { ideaId, pageIndex } : [],
+      ),
+    )
+  for (const { partKey, ...next } of places) {
+    await ideaProgress.togglePickedPart({ partKey, ...next }, 'a', true)
+    expect(holders()).toEqual([next])
+  }
+  // Put back on the page of another build.
+  await ideaProgress.togglePickedPart(place, 'a', false)
+  expect(holders()).toEqual([])
+})
+
 it('goes on in a longer or shorter edition of the instructions with what was picked before', async () => {
   const { ideaProgress } = startPhone({})
   await ideaProgress.getOrCreateIdeaProgress('duck', 3)

@@ -7,6 +7,7 @@ import {
   type IdeaProgress,
   type LeftPage,
   type PagePartProgress,
+  type PartPlace,
   piecesOf,
   toggled,
   type UserIdeasProgress,
@@ -24,14 +25,6 @@ declare module '../../../core/services' {
 
 type Services = Use<'api' | 'events'> & {
   readonly auth: { readonly state: { readonly userId: string } }
-}
-
-/** A place in one user's instructions, and a piece of theirs. */
-interface PartPlace {
-  readonly ideaId: string
-  readonly pageIndex: number
-  /** The number of the part that is collected. */
-  readonly partKey: string
 }
 
 /** The codes of refusals that would come again. */
@@ -65,7 +58,7 @@ export class IdeaProgressService {
   }
 
   togglePickedPart(place: PartPlace, pieceId: string, add: boolean): Promise<IdeaProgress> {
-    return this.#changePart(place, ({ picked, replaced }) => ({
+    return this.#togglePiece(place, pieceId, ({ picked, replaced }) => ({
       picked: toggled(picked, pieceId, (id) => id === pieceId, add),
       replaced,
     }))
@@ -78,7 +71,7 @@ export class IdeaProgressService {
     partNum: string,
     add: boolean,
   ): Promise<IdeaProgress> {
-    return this.#changePart(place, ({ picked, replaced }) => ({
+    return this.#togglePiece(place, pieceId, ({ picked, replaced }) => ({
       picked,
       replaced: toggled(replaced, { id: pieceId, partNum }, ({ id }) => id === pieceId, add),
     }))
@@ -178,6 +171,20 @@ export class IdeaProgressService {
 
   get #userId(): string {
     return this.services.auth.state.userId
+  }
+
+  async #togglePiece(
+    place: PartPlace,
+    pieceId: string,
+    change: (part: PagePartProgress) => PagePartProgress,
+  ): Promise<IdeaProgress> {
+    // It lies in one place: whatever else it was taken for has it no more.
+    const without = (idea: IdeaProgress) => withoutPieces(idea, new Set([pieceId]), place)
+    await this.#change(this.#userId, (stored) => {
+      const ideas = Object.entries(stored.ideas).map(([id, idea]) => [id, without(idea)])
+      return { ...stored, ideas: Object.fromEntries(ideas) }
+    })
+    return this.#changePart(place, change)
   }
 
   #changePart(

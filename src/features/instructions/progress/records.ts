@@ -1,3 +1,13 @@
+import { isEqual } from '../../../core/is-equal'
+
+/** A place in one user's instructions. */
+export interface PartPlace {
+  readonly ideaId: string
+  readonly pageIndex: number
+  /** The number of the part that is collected. */
+  readonly partKey: string
+}
+
 /** A piece of the user's that takes the place of a part which is missing. */
 interface ReplacedPart {
   /** Of the piece in its pile. */
@@ -50,11 +60,17 @@ export function piecesOf({ pages }: IdeaProgress): string[] {
   )
 }
 
-/** Forgets some of them, with the parts for which there is none left. */
-export function withoutPieces(progress: IdeaProgress, ids: ReadonlySet<string>): IdeaProgress {
-  const pages = progress.pages.map(({ parts }) => ({
+/** Forgets some of them, with the parts for which there is none left. What is noted for one place may stay. */
+export function withoutPieces(
+  progress: IdeaProgress,
+  ids: ReadonlySet<string>,
+  except?: PartPlace,
+): IdeaProgress {
+  const { ideaId } = progress
+  const pages = progress.pages.map(({ parts }, pageIndex) => ({
     parts: Object.fromEntries(
       Object.entries(parts).flatMap(([partKey, { picked, replaced }]) => {
+        if (isEqual(except, { ideaId, pageIndex, partKey })) return [[partKey, { picked, replaced }]]
         const part = {
           picked: picked.filter((id) => !ids.has(id)),
           replaced: replaced.filter(({ id }) => !ids.has(id)),
