@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { becomeUserNow, type Context } from '../../context'
-import { badInput, notFound } from '../../graphql/errors'
+import { badInput } from '../../graphql/errors'
 import type { PoMScanPartInput, PomScanPartBboxInput } from '../../schema.generated'
 import type { Value } from '../../store/database'
 import { checkName, checkNumber } from './checks'
@@ -33,7 +33,7 @@ export async function deleteScan(context: Context, id: string): Promise<void> {
   await context.pictures.removePhoto(scan.photo)
 }
 
-/** Changes all of the parts or, when one of them can't be, none. */
+/** Changes all of the parts that are still there; another phone may have deleted some. When one can't be, none is. */
 export function updatePieces(
   context: Context,
   scanId: string,
@@ -54,8 +54,7 @@ export function updatePieces(
         scanId,
         change.part_id,
       )
-      if (!found) throw notFound('This part')
-      return [change.part_id]
+      return found ? [change.part_id] : []
     })
     recountParts(db, scanId)
     const isChanged = 'scan_id = ? and scan_parts.id in (select value from json_each(?))'

@@ -173,10 +173,13 @@ test('totals, matches and lists follow every change of the parts', async () => {
     total_brick_count: pieces.length - 1,
   })
 
-  // One part that is not there keeps the others from being changed.
-  const half = [{ part_id: second, part_num: '3001' }, { part_id: 'nobody' }]
-  await expect(client.ask(pile.PomUpdateParts, { scanId, width, parts: half })).rejects.toThrow('NOT_FOUND')
+  // One that can't be changed keeps the others from it, but none that another phone has deleted.
+  const change = { part_id: second, part_num: '3001' }
+  const half = [change, { part_id: first, color_name: 'x'.repeat(50) }]
+  await expect(client.ask(pile.PomUpdateParts, { scanId, width, parts: half })).rejects.toThrow('too long')
   expect((await partsOf(scanId)).find((part) => part!.part_id === second)!.part_num).toBe('Unknown')
+  const rest = await client.ask(pile.PomUpdateParts, { scanId, width, parts: [{ part_id: third }, change] })
+  expect(rest.update_pom_part!.parts).toMatchObject([change])
 })
 
 test('the feed holds what the asked parts suffice for', async () => {

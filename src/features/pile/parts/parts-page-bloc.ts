@@ -118,8 +118,9 @@ export class PartsPageBloc extends LoadingHolder<PartsPageState> {
   }
 
   /** Takes a brick out of the pile, or puts it back. Like the others below, it throws when that could not be saved. */
-  partAvailabilityToggled(part: PilePart): Promise<void> {
-    return this.pile.partsChanged([part], { isAvailable: !part.isAvailable })
+  async partAvailabilityToggled(part: PilePart): Promise<void> {
+    await this.pile.partsChanged([part], { isAvailable: !part.isAvailable })
+    this.#deletedHidden()
   }
 
   partReplaced(part: PilePart, shape: PartShape): Promise<void> {
@@ -134,10 +135,16 @@ export class PartsPageBloc extends LoadingHolder<PartsPageState> {
     this.partsSorted()
     try {
       await saving
+      this.#deletedHidden()
     } catch (error) {
       this.partsSorted()
       throw error
     }
+  }
+
+  /** Another phone may have deleted a brick, which is known once it is changed here. All others keep their places. */
+  #deletedHidden(): void {
+    this.emit({ shown: this.state.shown.filter((part) => this.pile.partNow(part)) })
   }
 
   #sort(wanted: PartFilter): void {

@@ -68,6 +68,18 @@ test('a change of many touches nothing else about them, nor what was changed mea
   expect(kept.get('b')).toMatchObject({ color_name: 'Blues', part_num: '3003' })
 })
 
+test('a brick that another phone has deleted goes with its next change, and leaves the others to theirs', async () => {
+  const { services, pile, shown } = open()
+  services.answer(PomUpdateParts, ({ parts }) => {
+    const there = [parts].flat().filter((part) => part?.part_id !== 'b')
+    return {
+      update_pom_part: { parts: there.map((part) => foundBrick(part!.part_id, { is_available: false })) },
+    }
+  })
+  await pile.partsChanged(pile.state.parts.slice(0, 2), { isAvailable: false })
+  expect(shown()).toEqual(['-a', 'c'])
+})
+
 test('a box that can not be saved leaves the pile as it was, and can be drawn again', async () => {
   const { services, pile, shown, part } = open()
   services.answer(PomAddPart, offline)

@@ -75,7 +75,13 @@ export class PileParts extends StateHolder<PilePartsState> {
     const ids = new Set(parts.map(({ partId }) => partId))
     return this.#edit(
       (all) => all.map((part) => (ids.has(part.partId) ? { ...part, ...change } : part)),
-      async () => withParts(await updatePileParts(this.services.api, parts, change)),
+      async () => {
+        const changed = await updatePileParts(this.services.api, parts, change)
+        // Another phone may have deleted some.
+        const isThere = ({ partId }: PilePart) =>
+          !ids.has(partId) || changed.some((part) => part.partId === partId)
+        return (all) => withParts(changed)(all.filter(isThere))
+      },
     )
   }
 

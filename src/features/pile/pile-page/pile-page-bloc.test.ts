@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { ApiError } from '../../../core/api/api'
 import { offline, testServices } from '../../../core/testing'
 import { PomScansSummary } from '../../pockets/operations.generated'
-import { PomBBoxByScan, PomUpdateScan, QuickPlayScan } from '../operations.generated'
+import { PomBBoxByScan, PomUpdateParts, PomUpdateScan, QuickPlayScan } from '../operations.generated'
 import { foundBrick, keepBricks, partServices } from '../parts/testing'
 import { groupParts } from './pile-groups'
 import { PilePageBloc } from './pile-page-bloc'
@@ -82,6 +82,13 @@ test('a pocket that another phone has deleted is gone here too, once the phone h
   services.answer(PomScansSummary, () => ({ user_scans_summary: [] }))
   services.events.send('PartsChanged', {})
   await vi.waitFor(() => expect(page.state).toMatchObject({ status: 'gone', shown: [], scans: [] }))
+})
+
+test('a brick that another phone has deleted is gone here too, once it is tapped', async () => {
+  const { services, page, groups, part } = await open()
+  services.answer(PomUpdateParts, () => ({ update_pom_part: { parts: [] } }))
+  await page.partAvailabilityToggled(part('brick'))
+  expect(groups()).toEqual(['Bricks: slope', 'Plates: tile', 'Unknown: riddle'])
 })
 
 test('bricks that another phone has taken out are out here too, and what is done meanwhile stays done', async () => {
