@@ -303,7 +303,7 @@ describe('the last answer', () => {
     expect(await ask(api)).toEqual({ thing: server.thing })
   })
 
-  it('no longer lists what the user has hidden since, nor what is by somebody hidden', async () => {
+  it('no longer lists what the user has hidden since, nor posts of somebody hidden, and names them with no idea', async () => {
     keepAnswers()
     const { server, api, answers, session } = start()
     await api.request(GetThing, {})
@@ -312,12 +312,13 @@ describe('the last answer', () => {
       { id: 'b', author: { id: 'mira' } },
       { node: { id: 'c' } },
       { id: 'd', author: null },
+      { node: { id: 'e', user: { id: 'mira' } } },
     ]
     server.thing = { edges: things }
     await ask(api)
     for (const id of ['a', 'mira', 'c']) answers.changed(session.uid!, { id, is_hidden: true })
     server.isAway = true
-    expect(await ask(api)).toEqual({ thing: { edges: [things[3]] } })
+    expect(await ask(api)).toEqual({ thing: { edges: [things[3], { node: { id: 'e', user: null } }] } })
   })
 
   it('gives way to the true one that comes late, unless the user has changed something meanwhile', async () => {

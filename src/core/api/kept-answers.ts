@@ -22,7 +22,7 @@ export interface Question extends Pick<Operation<never, never>, 'name' | 'text'>
 /** Fields as answers have them, of the thing with this id. */
 export interface ChangedThing {
   readonly id: string
-  /** Lists no longer have it, nor what is by them when it is somebody. */
+  /** Lists no longer have it, nor the posts of somebody; their ideas stay, but name nobody any more. */
   readonly is_hidden?: true
   readonly [field: string]: unknown
 }
@@ -143,10 +143,11 @@ export class KeptAnswers {
     const { things } = this.#newsOf(uid)
     const later = new Map(Object.entries(things).filter(([, { at }]) => at >= askedAt))
     if (!later.size) return data
-    return JSON.parse(JSON.stringify(data), (_key, value: Thing | null) => {
+    return JSON.parse(JSON.stringify(data), (key, value: Thing | null) => {
       if (Array.isArray(value)) return value.filter((thing: Thing | null) => !isHidden(thing?.node ?? thing))
       const change = later.get(value?.id ?? '')
-      return change ? { ...value, ...change.now } : value
+      if (!change) return value
+      return key === 'user' && 'is_hidden' in change.now ? null : { ...value, ...change.now }
     })
   }
 }
