@@ -15,6 +15,14 @@ test('sets are added from a theme, counted, and taken apart into all their brick
   await app.shownPage.getByRole('button', { name: 'Backyard' }).tap()
   await expect(app.heading('Backyard')).toBeVisible()
   await app.shownPage.getByRole('button', { name: 'Patient Maple' }).tap()
+  let isLost = false
+  await page.route('**/graphql', async (route) => {
+    if (isLost || !route.request().postData()?.includes('UpdatePoMUserSetCount')) return route.fallback()
+    isLost = true
+    // The server has it, but its answer never comes.
+    await route.fetch()
+    return route.abort()
+  })
   await app.row('Add').tap()
   await expect(app.shownPage.getByText(': in my sets')).toBeVisible()
   await expect(page.getByText('Something went wrong')).toBeHidden()

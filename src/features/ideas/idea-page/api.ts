@@ -95,6 +95,7 @@ export async function saveSetCount(
     UpdatePoMUserSetCount,
     { set_num: set.number, set_count: count },
     {
+      isRepeatable: true,
       changed: (now) => ({
         id,
         user_inventory_count: now.update_pom_user_set_count?.success ? count : undefined,
