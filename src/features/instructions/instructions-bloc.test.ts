@@ -158,7 +158,7 @@ it('credits a brick to the page for which it was taken, also when that is taken 
 })
 
 it('forgets what was taken once it lies in its pocket again, and builds from there anew', async () => {
-  const { start, store } = open({ partsSource: 'multiscan' }, undefined, {
+  const { start, store, events, ideaProgress } = open({ partsSource: 'multiscan' }, undefined, {
     TakenParts: () => ({ taken_parts: ['a'] }),
   })
   const first = start()
@@ -167,7 +167,9 @@ it('forgets what was taken once it lies in its pocket again, and builds from the
   await first.instructionPartToggled('3003', { partId: 'b', partNum: '3003' }, true)
   await first.instructionPartToggled('3001', { partId: 'c', partNum: '3002' }, true)
   first.close()
-
+  const { progress } = first.state
+  expect(await ideaProgress.piecesPutBack(progress!), 'the server may not know yet').toEqual(new Set())
+  events.send('PartsChanged', {})
   const again = start()
   await vi.waitFor(() =>
     expect(again.state.progress?.pages[1]).toEqual({ parts: { 3003: { picked: ['a'], replaced: [] } } }),

@@ -38,11 +38,15 @@ const timeout = 5_000
  * when it is away, it learns it later.
  */
 export class IdeaProgressService {
+  /** Pieces that were just taken or put back. The server may not know it yet. */
+  readonly #underWay = new Set<string>()
+
   constructor(
     private readonly services: Services,
     private readonly store: BuildingStore = new IndexedDbBuildingStore(),
   ) {
     services.events.on('ConnectionRestored', () => void this.sendLeftPages())
+    services.events.on('PartsChanged', ({ isElsewhere }) => isElsewhere || this.#underWay.clear())
     services.events.on('ProfilesMerged', ({ from, to }) => void this.#takeOver(from, to))
   }
 
@@ -83,7 +87,7 @@ export class IdeaProgressService {
 
   /** Of the pieces that were taken for an idea, those that are no longer out of a pocket: it may have been taken apart. */
   async piecesPutBack(progress: IdeaProgress): Promise<ReadonlySet<string>> {
-    const ids = piecesOf(progress)
+    const ids = piecesOf(progress).filter((id) => !this.#underWay.has(id))
     if (!ids.length) return new Set()
     const answer = await this.services.api.request(TakenParts, { ids }).catch(() => undefined)
     const taken = new Set(answer?.taken_parts ?? ids)
@@ -178,6 +182,7 @@ export class IdeaProgressService {
     pieceId: string,
     change: (part: PagePartProgress) => PagePartProgress,
   ): Promise<IdeaProgress> {
+    this.#underWay.add(pieceId)
     // It lies in one place: whatever else it was taken for has it no more.
     const without = (idea: IdeaProgress) => withoutPieces(idea, new Set([pieceId]), place)
     await this.#change(this.#userId, (stored) => {
