@@ -1,5 +1,6 @@
 import type { Locator } from '@playwright/test'
 import { RbrStavlinSnB } from '../src/features/ideas/operations.generated'
+import { PomBBoxByScan } from '../src/features/pile/operations.generated'
 import { type App, expect, test } from './app'
 import { photoOf } from './camera'
 
@@ -129,6 +130,27 @@ test('a pile is put right by quick taps; what can not be saved comes back', asyn
   await expect(page.getByText('This pocket is no longer here')).toBeVisible()
   await app.row('Back').last().tap()
   await expect(page.getByTestId('pmScanBackBtn')).toHaveCount(0)
+})
+
+test('a brick gets its box once, although the answer is lost on the way', async ({ app, page }) => {
+  await app.open()
+  const scanId = await app.havePocket('01')
+  const count = async () => (await app.request(PomBBoxByScan, { scanId, width: 327 })).scan_bboxes!.length
+  const before = await count()
+  await app.openPage('/scanEdit', { scanId })
+  let asked = 0
+  await page.route('**/graphql', async (route) => {
+    if (!route.request().postData()?.includes('"operationName":"PomAddPart"') || asked++)
+      return route.fallback()
+    await route.fetch()
+    await route.abort()
+  })
+  await page.getByTestId('pmScanEditBBoxAdd').tap()
+  await app.tapRow('Confirm')
+  await expect.poll(() => asked).toBe(2)
+  await app.hasLoaded()
+  await expect(page.getByText('Couldn’t save that')).toHaveCount(0)
+  expect(await count()).toBe(before + 1)
 })
 
 test('while building, pieces are taken out of the pockets; others stand in for what is missing', async ({

@@ -90,11 +90,11 @@ export async function addPilePartBox(
   api: Api,
   { partId, scanId, boundingBox: { left, right, top, bottom } }: PilePart,
 ): Promise<PilePart> {
-  const { add_scan_part: answer } = await api.request(PomAddPart, {
-    scan_id: scanId,
-    bbox: { left, right, top, bottom },
-    bbox_id: partId,
-    width,
+  const variables = { scan_id: scanId, bbox: { left, right, top, bottom }, bbox_id: partId, width }
+  // Others may be scanning: it waits for its turn as long as a photo does.
+  const { add_scan_part: answer } = await api.request(PomAddPart, variables, {
+    isRepeatable: true,
+    timeout: 120_000,
   })
   if (!answer?.part) throw new ApiError('The box was not saved', 'refused')
   return toPilePart(answer.part)
