@@ -92,7 +92,8 @@ export class ProfileContentBloc extends LoadedBloc<ProfileCounts> {
   #ideaHidden(hidden: string): void {
     if (!this.ideas.state.items.some(({ id }) => id === hidden)) return
     this.ideas.changeItems((ideas) => ideas.filter(({ id }) => id !== hidden))
-    void this.load()
+    // The next page begins one idea earlier now.
+    void this.refresh('moc')
   }
 
   /** Something of this kind came or went. Whoever is far down among the others stays there. */
