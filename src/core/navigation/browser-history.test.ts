@@ -57,7 +57,10 @@ class FakeBrowser extends EventTarget {
 
   forward(): void {
     this.#touched = false
-    if (this.at + 1 < this.entries.length) this.#moveTo(this.at + 1)
+    const last = this.entries.length - 1
+    const isNext = ({ isTouched }: Entry, at: number) =>
+      at > this.at && (this.kind === 'Chromium' || isTouched || at === last)
+    if (this.at < last) this.#moveTo(this.entries.findIndex(isNext))
   }
 
   #moveTo(at: number): void {
@@ -156,6 +159,27 @@ describe.each<Kind>(['Chromium', 'Firefox'])('in %s', (kind) => {
       seen.push(browser.left ? 'out' : shownPage(app.stacks))
     }
     expect(seen).toEqual(['b', 'a', 'i', 'w'])
+  })
+
+  test('Back leads through the same pages again after Forward', async () => {
+    const { app, history, tap, press } = start(new FakeBrowser(kind))
+    toIdeas(app)
+    openA(app)
+    history.changed()
+    await settled()
+    await tap(openB)
+    await tap((app) => {
+      close(app)
+      close(app)
+    })
+    await tap(() => {})
+    while (shownPage(app.stacks) !== 'b') await press('forward')
+    const seen: string[] = []
+    for (let time = 0; time < 3; time++) {
+      await press('back')
+      seen.push(shownPage(app.stacks))
+    }
+    expect(seen).toEqual(['a', 'i', 'w'])
   })
 
   test('pages that open by themselves after Back get their entries at the next tap', async () => {

@@ -31,7 +31,8 @@ export class BrowserHistory {
   /** Where our own `history.go` is on its way to. */
   #goingTo: number | null = null
   #touched = false
-  #below: number | undefined
+  #lastTouched = 0
+  #below = 0
   #settling = false
   #isComingBack = false
 
@@ -45,7 +46,7 @@ export class BrowserHistory {
     const kept = readEntry(this.window.history.state)
     if (kept) {
       this.#step = kept.step
-      this.#below = kept.below
+      this.#below = kept.below ?? 0
       this.#isComingBack = true
       setTimeout(() => {
         this.#isComingBack = false
@@ -81,6 +82,7 @@ export class BrowserHistory {
     // A mouse's own back button is no tap on the page.
     if ('button' in event && Number(event.button) > 2) return
     this.#touched = true
+    this.#lastTouched = this.#step
     this.#isComingBack = false
     if (this.app.backsLeft !== this.#step) this.changed()
   }
@@ -93,7 +95,8 @@ export class BrowserHistory {
     this.#goingTo = null
     this.#step = arrived
     const isSkip = arrived < expected - 1 && arrived === this.#below
-    this.#below = kept?.below
+    // What lies below may have been touched since the entry was kept.
+    this.#below = Math.max(kept?.below ?? 0, this.#lastTouched < arrived ? this.#lastTouched : 0)
     // Chromium goes too far soon after a reload. The app stays where it is, and gets back the entries that it needs.
     if (isOurs && arrived < expected) return this.changed()
     if (arrived !== expected) this.#touched = isSkip
