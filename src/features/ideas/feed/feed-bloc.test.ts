@@ -45,7 +45,8 @@ async function openFeed({
     return { rbr_stavlin_snb: { totalCount: ids.length, pageInfo, filtering, edges } }
   })
   const userParts = new UserPartsDataBloc(services)
-  const ideaProgress = { buildsUnderWay: async () => [{ idea: { id: 'v' } }, { idea: { id: 'b' } }] }
+  const builds = [{ idea: { id: 'v', author: { id: 'blocked since' } } }, { idea: { id: 'b' } }]
+  const ideaProgress = { buildsUnderWay: async () => builds }
   const feed = new IdeasFeedBloc({
     ...services,
     userParts,
@@ -252,6 +253,7 @@ it('begins with what is being built while the server is away', async () => {
   server.isBack = new Promise((resolve) => (back = resolve))
   await feed.ideas.restart()
   expect(shown()).toBe('vba')
+  expect(feed.ideas.state.items[0]).toMatchObject({ author: null })
   void feed.ideas.loadMore()
   await settle()
   expect(shown()).toBe('vbac')

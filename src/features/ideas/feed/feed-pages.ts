@@ -29,8 +29,9 @@ export class FeedPages {
     // What is being built can be gone on with while the server is away.
     const builds = await ideaProgress.buildsUnderWay()
     const known = new Map(page.items.map((idea) => [idea.id, idea]))
-    // Nobody knows how much of another one lies at hand: the bricks may be others since.
-    const begun = builds.map(({ idea }) => known.get(idea.id) ?? { ...idea, userPartCount: null })
+    // Of another one nobody knows how much lies at hand by now, nor whether its author is still to be seen.
+    const unknown = { userPartCount: null, author: null }
+    const begun = builds.map(({ idea }) => known.get(idea.id) ?? { ...idea, ...unknown })
     return { ...page, items: [...begun, ...page.items] }
   }
 }
