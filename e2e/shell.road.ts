@@ -50,7 +50,8 @@ test('what was done in a page of our site within the app is no step for Back', a
   const form = page.getByRole('dialog').frameLocator('iframe')
   await form.getByLabel('Photo').setInputFiles('server/bricks/samples/01.jpg')
   await form.getByLabel('What is it called?').fill('Boat')
-  await form.getByRole('radio', { name: 'Ships' }).check()
+  // The first taps may meet a sheet that still moves.
+  await expect(() => form.getByRole('radio', { name: 'Ships' }).check()).toPass()
   await form.getByLabel('How many parts').fill('42')
 
   // Closed half-written, it is there again.
