@@ -25,6 +25,15 @@ async function agree(consent: Page, address: string): Promise<void> {
   await consent.getByRole('button', { name: 'Agree and continue' }).tap()
 }
 
+/** From their profile. */
+async function signOut(app: App): Promise<void> {
+  await app.shownPage.getByTestId('myProfileSettingsButton').tap()
+  await app.shownPage.getByTestId('settingsAccountButton').tap()
+  await app.tapRow('Sign out')
+  await app.page.getByTestId('accountLogoutConfirmButton').tap()
+  await expect(app.shownPage.getByTestId('userProfileSignInButton')).toBeVisible()
+}
+
 const nameOf = (app: App) => app.shownPage.getByTestId('userProfileUsernameText')
 
 test('what nobody in particular has made is found again after signing in elsewhere', async ({
@@ -97,11 +106,7 @@ test('signing out leaves all in the account, deleting takes it everywhere', asyn
   await app.tapRow('Scan for a quick play')
   await expect(app.page.getByText('Spread the bricks out')).toBeVisible()
   await app.tapNotification('stavlin://me')
-  await app.shownPage.getByTestId('myProfileSettingsButton').tap()
-  await app.shownPage.getByTestId('settingsAccountButton').tap()
-  await app.tapRow('Sign out')
-  await app.page.getByTestId('accountLogoutConfirmButton').tap()
-  await expect(app.shownPage.getByTestId('userProfileSignInButton')).toBeVisible()
+  await signOut(app)
   await expect(nameOf(app)).not.toHaveText(name)
   await app.selectTab('Workshop')
   await expect(app.heading('Workshop')).toBeVisible()
@@ -148,11 +153,7 @@ test('what the browser has deleted is there again, until somebody signs out', as
   await expect(bricksOf(signedIn)).toBeVisible()
 
   await signedIn.selectTab('Profile')
-  await signedIn.shownPage.getByTestId('myProfileSettingsButton').tap()
-  await signedIn.shownPage.getByTestId('settingsAccountButton').tap()
-  await signedIn.tapRow('Sign out')
-  await signedIn.page.getByTestId('accountLogoutConfirmButton').tap()
-  await expect(signedIn.shownPage.getByTestId('userProfileSignInButton')).toBeVisible()
+  await signOut(signedIn)
   const next = await comeAfterAWeek(signedIn)
   await expect(next.row('Scan for a quick play')).toBeVisible()
   await expect(bricksOf(next)).toHaveCount(0)

@@ -1,3 +1,4 @@
+import { expect } from './app'
 import { screens } from './screens'
 
 screens('how to scan, and pockets', async ({ app, page, show }) => {
@@ -21,6 +22,8 @@ screens('how to scan, and pockets', async ({ app, page, show }) => {
     await show(`how-to/pockets-${rule}`)
     await next.tap()
   }
+  // Else the browser is still on its way back from it.
+  await expect(next).toHaveCount(0)
 
   await openRow(3)
   await show('pockets/new')

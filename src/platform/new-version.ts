@@ -1,3 +1,5 @@
+import { findWorker } from './notifications'
+
 const hour = 3_600_000
 
 let isTakingOver = false
@@ -39,7 +41,7 @@ function showWorkerWhatCame(): void {
  * does what has to be done before this one is left.
  */
 export async function loadNewestVersion(prepare: () => void | Promise<void> = () => {}): Promise<boolean> {
-  const registration = await navigator.serviceWorker?.getRegistration().catch(() => undefined)
+  const registration = await findWorker()
   await registration?.update().catch(() => undefined)
   const worker = registration?.installing ?? registration?.waiting
   if (worker?.state === 'installing')

@@ -11,7 +11,7 @@ export function optionsOf({ title, body, data }: ShownNotification): Notificatio
 }
 
 /** Refused where the browser may keep nothing. */
-async function findWorker(): Promise<ServiceWorkerRegistration | undefined> {
+export async function findWorker(): Promise<ServiceWorkerRegistration | undefined> {
   return navigator.serviceWorker?.getRegistration().catch(() => undefined)
 }
 
