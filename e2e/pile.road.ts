@@ -29,7 +29,7 @@ test('a new pocket leads from the scanner to its review, and through it to the s
   await page.getByRole('dialog').getByRole('button', { name: 'Next' }).tap()
   const chosen = page.waitForEvent('filechooser')
   await page.getByRole('alert').getByRole('button', { name: 'Choose from library' }).tap()
-  await (await chosen).setFiles(photoOf('01'))
+  await (await chosen).setFiles(photoOf('02'))
   await page.getByTestId('submitButton').tap({ timeout: 30_000 })
 
   // A brick that has no box yet.
@@ -90,7 +90,7 @@ test('a pile is put right by quick taps; what can not be saved comes back', asyn
   for (const index of [0, 1, 2]) await tiles.nth(index).tap()
   await expect(app.shownPage.getByText('Removed', { exact: true })).toHaveCount(3)
   await app.reload()
-  await expect(app.heading('Removed 3')).toBeAttached()
+  await seeRemoved(app, 3)
 
   await page.route('**/graphql', (route) =>
     route.request().postData()?.includes('"operationName":"PomUpdateParts"')
@@ -195,7 +195,7 @@ test('while building, pieces are taken out of the pockets; others stand in for w
 
   // Both are gone from their pocket.
   await app.openPage('/scan', { scanId })
-  await app.shownPage.getByText('Removed 2').scrollIntoViewIfNeeded()
+  await seeRemoved(app, 2)
 
   // Taken apart, and put back: the next build begins anew.
   const removed = app.shownPage
@@ -250,6 +250,15 @@ async function turnTo(app: App, tile: Locator): Promise<void> {
   await expect(app.row('Next page')).toBeVisible()
   for (const way of ['Previous page', 'Next page'])
     while (!(await tile.isVisible()) && (await app.row(way).isEnabled())) await app.tapRow(way)
+}
+
+/** What was removed stands below all other bricks, and is drawn only when it is near. */
+async function seeRemoved(app: App, count: number): Promise<void> {
+  await app.page.mouse.move(180, 500)
+  await expect(async () => {
+    await app.page.mouse.wheel(0, 2000)
+    await expect(app.heading(`Removed ${count}`)).toBeInViewport({ timeout: 300 })
+  }).toPass()
 }
 
 /** Down to the last brick: that is what makes a review. */
