@@ -25,8 +25,9 @@ export function translateName(name: string, language: LanguageCode): string {
 /** The one that the address asks for, else the best of those that the browser accepts. */
 export function languageOf(request: Incoming): LanguageCode {
   const asked = new URL(request.url).searchParams.get('lang')
+  // Browsers send a handful. Thousands would keep the server busy.
   const accepted = (request.headers.get('accept-language') ?? '')
-    .split(',')
+    .split(',', 20)
     .map((entry) => {
       const [tag = '', quality] = entry.split(';q=')
       return { tag: tag.trim(), quality: Number(quality ?? 1) }

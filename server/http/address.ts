@@ -1,6 +1,6 @@
 import type { IncomingMessage } from 'node:http'
 
-/** Of an IPv6 address only the part that a provider gives out: the rest its owner chooses anew at will. */
+/** Of an IPv6 address only the 56 bits that a provider gives a home: the rest its owner chooses anew at will. */
 export function readAddress({ headers, socket }: IncomingMessage, behindProxy: boolean): string {
   const forwarded = behindProxy ? String(headers['x-forwarded-for'] ?? '').split(',') : []
   const given = forwarded.at(-1)?.trim() || socket.remoteAddress || ''
@@ -8,7 +8,9 @@ export function readAddress({ headers, socket }: IncomingMessage, behindProxy: b
   const address = given
     .replace(/^\[(.+)\](:\d+)?$/, '$1')
     .replace(/^(?:::ffff:)?(\d+\.[\d.]+)(?::\d+)?$/i, '$1')
-  return address.includes(':') ? writtenOut(address).slice(0, 4).join(':') : address
+  if (!address.includes(':')) return address
+  const [a, b, c, d] = writtenOut(address)
+  return [a, b, c, (parseInt(d!, 16) >> 8).toString(16)].join(':')
 }
 
 /** "::" stands for as many zeros as there is room for. */

@@ -8,6 +8,8 @@ const smallestPiece = 100
 const mostSmallPieces = 1000
 /** In milliseconds: who sends nothing for so long keeps nobody else waiting. */
 const silence = 1000
+/** In milliseconds: whoever would take longer for their body keeps nobody else waiting either. */
+const longestBody = 130_000
 /** In milliseconds: after that a body is let in, however many come from its address. */
 const longestWait = 50_000
 
@@ -19,6 +21,7 @@ interface Share {
   readonly size: number
   /** With what is still to come. */
   readonly whole: number
+  readonly since: number
   /** When something of it came or went last; Infinity while it is all there. */
   readonly movedAt: number
 }
@@ -83,10 +86,12 @@ export class Held {
 
   /** In place of what the request has held before. */
   hold(request: IncomingMessage, sender: Sender, size: number, whole = size): void {
+    const now = performance.now()
+    const since = this.#shares.get(request)?.since ?? now
     this.free(request)
     const { address } = sender
     const account = `${address} ${sender.account}`
-    const share = { address, account, size, whole, movedAt: performance.now() }
+    const share = { address, account, size, whole, since, movedAt: now }
     this.#shares.set(request, share)
     this.#add(share, size)
     while (this.#sum(account) + this.#sum(address) + this.#sum('') > 3 * this.most) {
@@ -109,8 +114,10 @@ export class Held {
     const now = performance.now()
     const inside = new Map<string, number>()
     const add = (address: string, size: number) => inside.set(address, (inside.get(address) ?? 0) + size)
-    for (const { address, whole, movedAt } of this.#shares.values())
-      if (now - movedAt < silence) add(address, whole)
+    for (const { address, size, whole, since, movedAt } of this.#shares.values()) {
+      const isSlow = size / whole < (now - since - silence) / longestBody
+      if (now - movedAt < silence && !isSlow) add(address, whole)
+    }
     for (const [request, { sender, size, since, enter }] of this.#waiting) {
       const isFull = (inside.get(sender.address) ?? 0) + size > (4 / 3) * this.most
       if (isFull && now - since < longestWait && !request.destroyed) continue

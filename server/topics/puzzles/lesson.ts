@@ -3,6 +3,7 @@ import sharp, { type OverlayOptions } from 'sharp'
 import { world, type Idea, type PartCount } from '../../bricks/world'
 import { HttpError } from '../../http/errors'
 import type { Route } from '../../http/router'
+import { Queue } from '../../queue'
 import { findPuzzle, ideaOf } from './puzzle'
 
 /** Stands in for the user's own puzzle, whose outline is a hint. */
@@ -29,12 +30,25 @@ export function lessonSteps(origin: string, puzzleId: string) {
   }))
 }
 
+/** Each takes threads that also read files. There are some hundred small pictures, each drawn once. */
+const queue = new Queue(1)
+const drawn = new Map<string, Buffer>()
+
 export const lessonRoute: Route = {
   path: '/puzzles/:id/lesson/:step',
-  answer: async (_request, _services, { id, step }) => {
-    const draw = steps[parseInt(step!, 10)]
+  answer: async ({ address }, _services, { id, step }) => {
+    const number = parseInt(step!, 10)
+    const draw = steps[number]
     if (!draw) throw new HttpError(404, 'NOT_FOUND', 'There is no such picture')
-    const content = await draw(ideaOf(findPuzzle(id!).puzzle))
+    const idea = ideaOf(findPuzzle(id!).puzzle)
+    const name = `${idea.id} ${number}`
+    // Each in their own turn: else whoever asks for all of them has everybody wait for the last.
+    const drawOnce = async () => {
+      const picture = drawn.get(name) ?? (await draw(idea))
+      drawn.set(name, picture)
+      return picture
+    }
+    const content = drawn.get(name) ?? (await queue.do({ address, account: '' }, drawOnce))
     return new Response(new Uint8Array(content), {
       headers: {
         'Content-Type': 'image/webp',
