@@ -40,10 +40,15 @@ export class Limits {
   }
 
   /** For what takes some. The last of the disk is for names and accounts, without which nobody could do anything. */
-  findSpace(): void {
+  findSpace(share = 1): void {
     const { bavail, bsize } = statfsSync(this.settings.dataFolder)
-    if ((bavail * bsize) / 1e6 < this.#most.freeMegabytes)
+    if ((bavail * bsize) / 1e6 < share * this.#most.freeMegabytes)
       throw refusal('NO_SPACE', 'There is no space for more at the moment')
+  }
+
+  /** For what takes so little that it goes on when photos don't. A million of them would still fill the disk. */
+  findLittleSpace(): void {
+    this.findSpace(0.2)
   }
 
   /** To name a single piece takes as long as a whole photo. No hand draws boxes faster. */

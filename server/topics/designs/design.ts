@@ -31,10 +31,13 @@ export function findDesign({ db, userId = '' }: Viewer, id: string): Idea | unde
   return row && ideaWithoutPages(row)
 }
 
+/** They are read as a whole, also to be counted. */
+const mostDesigns = 1000
+
 /** What a user designed, the newest first. */
 export function designsOf({ db, userId = '' }: Viewer, user: string): Idea[] {
   const submitted = db.all<Design>(
-    `${rows} and author_id = ?2 order by submitted_at desc, designs.id`,
+    `${rows} and author_id = ?2 order by submitted_at desc, designs.id limit ${mostDesigns}`,
     userId,
     user,
   )

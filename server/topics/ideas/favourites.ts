@@ -21,9 +21,10 @@ export function favourites({ db, userId }: Context): DatedIdea[] {
 
 /** Answers whether the idea is a favourite now. */
 export function toggleFavourite(context: Context, ideaId: string): boolean {
-  const { db, userId, now } = context
+  const { db, userId, limits, now } = context
   const { id } = findIdea(context, ideaId)
   if (db.run('delete from favourites where user_id = ? and idea_id = ?', userId, id)) return false
+  limits.findLittleSpace()
   db.run(
     'insert into favourites (user_id, idea_id, added_at) values (?, ?, ?)',
     userId,

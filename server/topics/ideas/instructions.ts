@@ -23,6 +23,7 @@ export function savePage(context: Context, ideaId: string, page: number, leftAt?
   const now = context.now().getTime()
   const time = leftAt === undefined ? now : Date.parse(leftAt)
   if (Number.isNaN(time)) throw badInput('This is no time')
+  context.limits.findLittleSpace()
   context.db.run(
     `insert into building_progress (user_id, idea_id, page, saved_at) values (?, ?, ?, ?)
      on conflict do update set page = excluded.page, saved_at = excluded.saved_at

@@ -40,14 +40,15 @@ export function partsOfPockets(context: Context): { known: PartAmount[]; unknown
     }
   })
   const strange = [...amounts.keys()].filter((number) => !world().parts.has(number))
-  const unknown = strange.flatMap((number) =>
-    readPieces(
-      db,
-      'scan_id in (select value from json_each(?)) and is_available = 1 and part_num = ?',
-      pockets,
-      number,
-    ),
-  )
+  const places = new Map(strange.map((number, place) => [number, place]))
+  // The plus has each piece looked at once: there may be thousands of names.
+  const unknown = readPieces(
+    db,
+    `scan_id in (select value from json_each(?)) and is_available = 1
+     and +part_num in (select value from json_each(?))`,
+    pockets,
+    JSON.stringify(strange),
+  ).sort((one, other) => places.get(one.part_num!)! - places.get(other.part_num!)!)
   return { known, unknown }
 }
 

@@ -27,7 +27,8 @@ export const scans: Topic = {
       taken_parts: (_root, { part_ids }, { db, userId }) =>
         readPieces(
           db,
-          'user_id = ? and is_available = 0 and scan_parts.id in (select value from json_each(?))',
+          // The plus has each piece looked at once, not each id looked for in each scan.
+          'user_id = ? and is_available = 0 and +scan_parts.id in (select value from json_each(?))',
           userId,
           JSON.stringify(part_ids),
         ).map(({ part_id }) => part_id!),

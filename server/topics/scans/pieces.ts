@@ -22,11 +22,14 @@ interface PieceRow {
   crop: string
 }
 
+/** An answer has room for fewer. */
+const mostRead = 10_000
+
 /** The condition speaks of the tables `scans` and `scan_parts`. */
 export function readPieces(db: Database, condition: string, ...values: Value[]): Piece[] {
   const rows = db.all<PieceRow>(
     `select scan_parts.* from scans join scan_parts on scan_id = scans.id
-     where ${condition} order by scans.number, scans.id, position`,
+     where ${condition} order by scans.number, scans.id, position limit ${mostRead}`,
     ...values,
   )
   return rows.map((row) => ({

@@ -1,5 +1,5 @@
 import type { Context } from '../../context'
-import { notFound } from '../../graphql/errors'
+import { badInput, notFound } from '../../graphql/errors'
 import type { Database } from '../../store/database'
 import type { PhotoSize } from './pieces'
 
@@ -45,6 +45,19 @@ export function draftOf({ db, userId, account }: Context): ScanRow | undefined {
     userId,
     account,
   )
+}
+
+/** Ten times what fills a cupboard. All that a user has is read at once for many an answer, while everybody else waits. */
+const mostScans = 1000
+const mostBricks = 50_000
+
+/** To be called when a user has got more, within the transaction that then comes to nothing. */
+export function mustHaveRoom(db: Database, userId: string): void {
+  const { scans, bricks } = db.get<{ scans: number; bricks: number }>(
+    'select count(*) scans, total(all_parts) bricks from scans where user_id = ?',
+    userId,
+  )!
+  if (scans > mostScans || bricks > mostBricks) throw badInput('Nobody can keep so many bricks')
 }
 
 /** To be called after every change of a scan's parts. */
