@@ -1,6 +1,6 @@
 // The app with hot reload on PORT, and its server, started anew when its code changes, behind it.
 import { spawn } from 'node:child_process'
-import { install, root, run, tool } from './prepare.js'
+import { endWithNpm, install, root, run, tool } from './prepare.js'
 
 const port = Number(process.env.PORT ?? 4173)
 
@@ -20,4 +20,5 @@ const children = [
 ]
 const stop = () => children.forEach((child) => child.kill())
 for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, stop)
+endWithNpm(stop)
 for (const child of children) child.on('exit', stop)

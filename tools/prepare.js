@@ -123,12 +123,15 @@ export function serve() {
   // Windows tells the server of Ctrl+C by itself; a signal from here would end it before it has closed its files.
   for (const signal of ['SIGINT', 'SIGTERM'])
     process.on(signal, () => process.platform === 'win32' || server.kill(signal))
-  // When npm is told to end, it only tells the shell between us, which says nothing and goes.
-  const parent = process.ppid
-  if (process.env.npm_lifecycle_event)
-    setInterval(() => process.ppid === parent || server.kill('SIGTERM'), 1000).unref()
+  endWithNpm(() => server.kill('SIGTERM'))
   // Without a code it was killed, or ran out of memory: whoever started us should know.
   server.on('exit', (code) => process.exit(code ?? 1))
+}
+
+/** When npm is told to end, it only tells the shell between us, which says nothing and goes. */
+export function endWithNpm(stop) {
+  const parent = process.ppid
+  if (process.env.npm_lifecycle_event) setInterval(() => process.ppid === parent || stop(), 1000).unref()
 }
 
 /** Does the work unless the stamp says that it was done for these very files and settings. */

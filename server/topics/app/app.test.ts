@@ -141,6 +141,25 @@ test('notes of who did what go when they are three months old, what a survey bro
   expect(readdirSync(join(server.dataFolder, 'logs'))).not.toContain('gone.jsonl')
 })
 
+test('notes go with the account of whom they name, reports stay', async () => {
+  const [gone, present] = await Promise.all([server.signIn(), server.signIn()])
+  const idOf = async (client: Client) =>
+    ((await client.send('{ user { id } }')).data as { user: { id: string } }).user.id
+  const [userId, other] = [await idOf(gone), await idOf(present)]
+  const received = new Date().toISOString()
+  const entries = [{ userId }, { userId: other }, { userId: other, properties: { user_id: userId } }, {}]
+  for (const name of ['visits', 'reports'])
+    writeLog(
+      server.services,
+      name,
+      entries.map((entry) => ({ received, ...entry })),
+    )
+  await gone.send('mutation { delete_account { success } }')
+  forgetOldNotes(server.services)
+  expect(linesOf('visits')).toEqual([{ received, userId: other }, { received }])
+  expect(linesOf('reports').slice(-4)).toHaveLength(4)
+})
+
 test('an open page hears at once what others did, in its language', async () => {
   const client = await server.signIn()
   const { user } = (await client.send('{ user { id } }')).data as { user: { id: string } }

@@ -34,16 +34,23 @@ export function writeLog({ settings }: Services, name: string, entries: readonly
   appendFileSync(fileOf(0), entries.map((entry) => `${JSON.stringify(entry)}\n`).join(''))
 }
 
-/** They tell who did what, so our privacy policy promises that they go. Answers to a survey name nobody. */
-export function forgetOldNotes({ settings, now }: Pick<Services, 'settings' | 'now'>): void {
+/**
+ * They tell who did what, so our privacy policy promises that they go, with an account at the latest. Reports are still
+ * to be read then, and answers to a survey name nobody.
+ */
+export function forgetOldNotes({ settings, db, now }: Pick<Services, 'settings' | 'db' | 'now'>): void {
   const folder = join(settings.dataFolder, 'logs')
   const since = `{"received":"${new Date(now().getTime() - longestKept).toISOString()}`
   if (!existsSync(folder)) return
+  const people = new Set(db.all<{ id: string }>('select id from users').map(({ id }) => id))
+  const isOfSomebodyGone = (line: string) =>
+    [...line.matchAll(/user_?id":"(\d+)"/gi)].some(([, id]) => !people.has(id!))
   for (const name of readdirSync(folder)) {
     if (!/^(?!survey).+\.jsonl$/.test(name)) continue
     const file = join(folder, name)
     const lines = readFileSync(file, 'utf8').trimEnd().split('\n')
-    const kept = lines.filter((line) => line >= since)
+    const isReport = name.startsWith('reports')
+    const kept = lines.filter((line) => line >= since && (isReport || !isOfSomebodyGone(line)))
     if (!kept.length) rmSync(file)
     else if (kept.length < lines.length) {
       // On a full disk the old file stays.

@@ -35,7 +35,7 @@ export const de: SiteTexts = {
         [
           'Was gespeichert wird',
           'Fotos deiner Steine und die Teile darauf. Dein Nutzername, dein Land und dein Profilbild. Wenn du dich anmeldest, deine E\u2011Mail-Adresse. Deine Beiträge, Modelle, Likes, gelösten Rätsel und wem du folgst. Deine Antworten auf unsere Fragen.',
-          'Um Fehler zu finden, merkt sich die App auch, welche Seiten du öffnest und was schiefging. Das liegt auf demselben Server und wird nach einiger Zeit gelöscht.',
+          'Um Fehler zu finden, merkt sich die App auch, welche Seiten du öffnest, was du dort tust und was schiefging. Das liegt auf demselben Server und wird nach einiger Zeit gelöscht.',
           'Dein Browser behält ein Cookie, an dem der Server dein Handy wiedererkennt.',
         ],
         [
@@ -105,7 +105,7 @@ export const de: SiteTexts = {
         ],
         [
           'Falsches Teil, falsche Farbe',
-          'Tippe auf den Stein und wähle den richtigen. Die besten Vorschläge stehen vorn.',
+          'Halte den Stein gedrückt und ändere Form oder Farbe. Die besten Vorschläge stehen vorn.',
         ],
         ['Ein Stein fehlt', 'Öffne die Prüfung des Scans und zieh einen Rahmen um den Stein.'],
         ['Das ist gar kein Stein', 'Entferne es aus dem Haufen. Dann zählt es für keine Idee mehr.'],
@@ -119,7 +119,7 @@ export const de: SiteTexts = {
   classes: { title: 'Teile, die die App kennt', lead: 'Diese Teile werden auf einem Foto erkannt.' },
   submit: {
     title: 'Idee einsenden',
-    lead: 'Zeig uns etwas, das du selbst entworfen hast. Es erscheint bei den Modellen in deinem Profil.',
+    lead: 'Zeig uns etwas, das du selbst entworfen hast. Es erscheint bei den Ideen in deinem Profil.',
     name: 'Wie heißt es?',
     photo: 'Foto deines Modells',
     photoHint: 'Foto auswählen',

@@ -35,7 +35,7 @@ export const en: SiteTexts = {
         [
           'What is kept',
           'Photos of your bricks and the parts found in them. Your user name, country and profile picture. If you sign in, your e-mail address. Your posts, designs, likes, follows and solved puzzles. Your answers to our questions.',
-          'To find mistakes, the app also notes which screens you open and what went wrong. These notes are kept on the same server and deleted when they grow old.',
+          'To find mistakes, the app also notes which screens you open, what you do there and what went wrong. These notes are kept on the same server and deleted when they grow old.',
           'Your browser keeps a cookie, by which the server knows your phone again.',
         ],
         [
@@ -106,7 +106,10 @@ export const en: SiteTexts = {
           'Spread the bricks so that none lies on another. Use a plain surface in a colour that your bricks don’t have.',
           'Soft, even light is best. Hold the phone flat above the pile, with all bricks in the picture.',
         ],
-        ['The wrong part or colour', 'Tap the brick and choose the right one. The best guesses come first.'],
+        [
+          'The wrong part or colour',
+          'Hold the brick and change its shape or colour. The best guesses come first.',
+        ],
         ['A brick was missed', 'Open the review of the scan and draw a box around it.'],
         ['That’s not a brick', 'Remove it from the pile. It no longer counts for any idea.'],
         [

@@ -35,7 +35,7 @@ export const es: SiteTexts = {
         [
           'Qué se guarda',
           'Las fotos de tus piezas y lo que se encuentra en ellas. Tu nombre de usuario, tu país y tu foto de perfil. Si inicias sesión, tu correo electrónico. Tus publicaciones, modelos, me gusta, puzles resueltos y a quién sigues. Tus respuestas a nuestras preguntas.',
-          'Para encontrar errores, la app también anota qué pantallas abres y qué ha fallado. Esas notas se quedan en el mismo servidor y se borran con el tiempo.',
+          'Para encontrar errores, la app también anota qué pantallas abres, qué haces en ellas y qué ha fallado. Esas notas se quedan en el mismo servidor y se borran con el tiempo.',
           'Tu navegador guarda una cookie con la que el servidor reconoce tu teléfono.',
         ],
         [
@@ -105,7 +105,7 @@ export const es: SiteTexts = {
         ],
         [
           'Pieza o color equivocados',
-          'Toca la pieza y elige la correcta. Las mejores opciones salen primero.',
+          'Mantén pulsada la pieza y cambia su forma o su color. Las mejores opciones salen primero.',
         ],
         ['Falta una pieza', 'Abre la revisión del escaneo y dibuja un recuadro alrededor de la pieza.'],
         ['Eso no es una pieza', 'Quítalo del montón. Dejará de contar para las ideas.'],
@@ -119,7 +119,7 @@ export const es: SiteTexts = {
   classes: { title: 'Piezas que conoce la app', lead: 'Estas piezas se reconocen en una foto.' },
   submit: {
     title: 'Enviar una idea',
-    lead: 'Enséñanos algo que hayas diseñado tú. Aparecerá entre los modelos de tu perfil.',
+    lead: 'Enséñanos algo que hayas diseñado tú. Aparecerá entre las ideas de tu perfil.',
     name: '¿Cómo se llama?',
     photo: 'Foto de tu modelo',
     photoHint: 'Elige una foto',
@@ -128,7 +128,7 @@ export const es: SiteTexts = {
     notes: '¿Algo que deban saber quienes lo construyan?',
     send: 'Enviar',
     thanks: '¡Gracias!',
-    thanksLead: 'Tu idea ya está entre tus modelos.',
+    thanksLead: 'Tu idea ya está en tu perfil.',
     another: 'Enviar otra',
     signIn: 'Abre la app una vez en este dispositivo y vuelve: la idea necesita saber de quién es.',
     badPhoto: 'No se puede leer esta foto. Elige otra, por favor.',

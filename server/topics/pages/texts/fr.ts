@@ -35,7 +35,7 @@ export const fr: SiteTexts = {
         [
           'Ce qui est gardé',
           'Les photos de tes briques et les pièces trouvées dessus. Ton pseudo, ton pays et ta photo de profil. Si tu te connectes, ton adresse e\u2011mail. Tes publications, tes modèles, tes «\u00a0j’aime\u00a0», tes énigmes résolues et les personnes que tu suis. Tes réponses à nos questions.',
-          'Pour trouver les erreurs, l’appli note aussi les écrans que tu ouvres et ce qui n’a pas marché. Ces notes restent sur le même serveur et sont supprimées au bout d’un moment.',
+          'Pour trouver les erreurs, l’appli note aussi les écrans que tu ouvres, ce que tu y fais et ce qui n’a pas marché. Ces notes restent sur le même serveur et sont supprimées au bout d’un moment.',
           'Ton navigateur garde un cookie qui permet au serveur de reconnaître ton téléphone.',
         ],
         [
@@ -105,7 +105,7 @@ export const fr: SiteTexts = {
         ],
         [
           'Mauvaise pièce ou mauvaise couleur',
-          'Touche la brique et choisis la bonne. Les meilleures propositions sont en tête.',
+          'Appuie longuement sur la brique et change sa forme ou sa couleur. Les meilleures propositions sont en tête.',
         ],
         ['Une brique manque', 'Ouvre la vérification du scan et trace un cadre autour de la brique.'],
         ['Ce n’est pas une brique', 'Retire-la du tas. Elle ne compte plus pour aucune idée.'],
@@ -119,7 +119,7 @@ export const fr: SiteTexts = {
   classes: { title: 'Les pièces que l’appli connaît', lead: 'Ces pièces sont reconnues sur une photo.' },
   submit: {
     title: 'Proposer une idée',
-    lead: 'Montre-nous quelque chose que tu as conçu toi-même. Ce sera parmi les modèles de ton profil.',
+    lead: 'Montre-nous quelque chose que tu as conçu toi-même. Ce sera parmi les idées de ton profil.',
     name: 'Comment ça s’appelle\u202f?',
     photo: 'Photo de ton modèle',
     photoHint: 'Choisis une photo',
@@ -128,7 +128,7 @@ export const fr: SiteTexts = {
     notes: 'Quelque chose à savoir pour le construire\u202f?',
     send: 'Envoyer',
     thanks: 'Merci\u202f!',
-    thanksLead: 'Ton idée est maintenant parmi tes modèles.',
+    thanksLead: 'Ton idée est maintenant dans ton profil.',
     another: 'En proposer une autre',
     signIn: 'Ouvre l’appli une fois sur cet appareil, puis reviens\u00a0: l’idée doit savoir à qui elle est.',
     badPhoto: 'Impossible de lire cette photo. Choisis-en une autre.',
