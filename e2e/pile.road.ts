@@ -153,6 +153,26 @@ test('a brick gets its box once, although the answer is lost on the way', async 
   expect(await count()).toBe(before + 1)
 })
 
+test('a pocket keeps its new label, although the answer is lost on the way', async ({ app, page }) => {
+  await app.open()
+  await app.openPage('/scan', { scanId: await app.havePocket('01', { scan_name: 'Red' }) })
+  await app.shownPage.getByTestId('recognition_scan_is_loaded').first().tap()
+  let asked = 0
+  await page.route('**/graphql', async (route) => {
+    if (!route.request().postData()?.includes('"operationName":"PomUpdateScan"') || asked++)
+      return route.fallback()
+    await route.fetch()
+    await route.abort()
+  })
+  await page.getByTestId('pmScanEditBtn').tap()
+  await page.getByRole('dialog').getByRole('button', { name: 'Edit number and label' }).tap()
+  await page.getByRole('textbox', { name: 'Add a custom label' }).fill('Blue')
+  await page.getByRole('button', { name: 'Save' }).tap()
+  await expect.poll(() => asked).toBe(2)
+  await app.hasLoaded()
+  await expect(app.shownPage.getByText('Blue', { exact: true })).toBeVisible()
+})
+
 test('while building, pieces are taken out of the pockets; others stand in for what is missing', async ({
   app,
   page,
@@ -232,7 +252,16 @@ test('Back leads from a category of own parts or a search to the group, and only
   const search = app.shownPage.getByRole('searchbox')
   await search.tap()
   await search.fill('2×4')
-  await expect(app.shownPage.getByText(/results?$/)).toBeVisible()
+  const count = app.shownPage.getByText(/results?$/)
+  await expect(count).toBeVisible()
+  // One that fails says nothing of what another has found.
+  await page.route('**/graphql', (route) => route.abort())
+  await search.fill('2×3')
+  await expect(app.shownPage.getByText('You’re offline')).toBeVisible()
+  await expect(count).toHaveCount(0)
+  await page.unroute('**/graphql')
+  await search.fill('2×4')
+  await expect(count).toBeVisible()
   // The search waits below the page of a part that it has found.
   await app.shownPage.getByRole('button', { name: /2×4/ }).first().tap()
   await expect(search).toHaveCount(0)

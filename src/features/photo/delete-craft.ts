@@ -4,7 +4,11 @@ import { DeleteUserCraft } from './operations.generated'
 
 /** Of the user's own photos. One that was deleted already, on another device, is as good as deleted now. */
 export async function deleteCraft({ api, events }: Use<'api' | 'events'>, id: string): Promise<void> {
-  const { delete_pom_user_craft: answer } = await api.request(DeleteUserCraft, { craft_id: id })
+  const { delete_pom_user_craft: answer } = await api.request(
+    DeleteUserCraft,
+    { craft_id: id },
+    { isRepeatable: true },
+  )
   if (typeof answer?.deleted !== 'boolean')
     throw new ApiError('The server did not delete the photo', 'refused')
   events.send('CraftHidden', { id })

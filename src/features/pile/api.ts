@@ -116,6 +116,12 @@ interface ScanChange {
 }
 
 export async function updatePomScan(api: Api, scanId: string, change: ScanChange): Promise<void> {
-  const { update_pom_scan: answer } = await api.request(PomUpdateScan, { scanId, ...change })
+  // A count that follows bricks is to keep none of those from being sent once more.
+  const isRepeatable = change.verifiedPartCount === undefined
+  const { update_pom_scan: answer } = await api.request(
+    PomUpdateScan,
+    { scanId, ...change },
+    { isRepeatable },
+  )
   if (!answer?.success) throw new ApiError('The pocket was not changed', 'refused')
 }

@@ -10,6 +10,6 @@ export async function fetchScansSummary(api: Api, whenOld: WhenOld | null): Prom
 }
 
 export async function deletePomScan(api: Api, scanId: string): Promise<void> {
-  const { delete_pom_scan: answer } = await api.request(PomDeleteScan, { scanId })
+  const { delete_pom_scan: answer } = await api.request(PomDeleteScan, { scanId }, { isRepeatable: true })
   if (!answer?.success) throw new ApiError('The scan was not deleted', 'refused')
 }

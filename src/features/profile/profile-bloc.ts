@@ -160,7 +160,7 @@ export class UserProfileBloc extends LoadingHolder<UserProfileState> {
     if (!user) return
     this.emit({ user: { ...user, countryCode } })
     try {
-      await this.#change({ countryCode })
+      await this.#change({ countryCode }, { isRepeatable: true })
     } catch (error) {
       const now = this.state.user
       if (now?.countryCode === countryCode) this.emit({ user: { ...now, countryCode: user.countryCode } })

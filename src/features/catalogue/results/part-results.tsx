@@ -37,7 +37,9 @@ interface PartResultsProps {
 export function PartResults(props: PartResultsProps) {
   const t = useText()
   const { browser } = props
-  const count = useStateOf(browser, ({ results }) => results?.length)
+  const count = useStateOf(browser, ({ results, searchStatus }) =>
+    searchStatus === 'error' ? undefined : results?.length,
+  )
   return (
     <>
       <div aria-live="polite">
