@@ -15,7 +15,10 @@ const postOf = (app: App, author: string) =>
 
 /** Its row in the feed. Others post meanwhile, and only what is near the screen is drawn. */
 async function findInFeed({ shownPage }: App, postId: string): Promise<Locator> {
-  const row = shownPage.locator(`[data-key="${postId}"]`)
+  return scrollTo(shownPage, shownPage.locator(`[data-key="${postId}"]`))
+}
+
+async function scrollTo(shownPage: Locator, row: Locator): Promise<Locator> {
   while ((await row.count()) === 0) await shownPage.getByRole('article').last().scrollIntoViewIfNeeded()
   return row
 }
@@ -154,7 +157,8 @@ test('what is taken back on the same user’s other phone is taken back here wit
   await app.open()
   await app.selectTab('Feed')
   // Newer ones are of other roads, which count their likes.
-  const row = app.shownPage.locator('[data-key]').filter({ hasNotText: '@builder' }).first()
+  const known = app.shownPage.locator('[data-key]').filter({ hasNotText: '@builder' })
+  const row = await scrollTo(app.shownPage, known.first())
   const post = row.getByRole('article')
   const like = post.getByRole('button', { name: 'Like' })
   const count = await like.innerText()

@@ -60,6 +60,8 @@ test('nothing flashes or jumps while answers are late', async ({ app, page }) =>
   await back()
 
   await app.selectTab('Workshop')
+  // The tab bar answers first, and the ideas have buttons with such names, too.
+  await expect(app.heading('Workshop')).toBeVisible()
   await walk('the pile', () =>
     app.shownPage
       .getByRole('button', { name: /bricks/ })

@@ -90,7 +90,7 @@ export function makeServices(): Services {
     navigator,
     tabs: new TabsBloc(navigator, routes),
     auth,
-    ideaProgress: new IdeaProgressService({ api, events, auth }),
+    ideaProgress: new IdeaProgressService({ api, events, preferences, auth }),
     status,
     remoteConfig: new RemoteConfigService(rest, preferences),
     scans: new ScansSummaryBloc({ api, events, analytics }),

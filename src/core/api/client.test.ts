@@ -463,6 +463,15 @@ describe('a question that gets lost on the way', () => {
     expect(server.fetch).toHaveBeenCalledTimes(requests)
   })
 
+  it('is not sent again as a change for whoever uses the phone next', async () => {
+    const { server, session, api } = start()
+    await api.request(GetThing, {})
+    server.fetch.mockImplementationOnce(lost)
+    const change = api.request(Change, {}, { isRepeatable: true }).catch(({ kind }: ApiError) => kind)
+    await session.startAnew()
+    expect(await change).toBe('offline')
+  })
+
   it('is not asked again while the server is away', async () => {
     const { server, api } = start()
     await api.request(GetThing, {})

@@ -86,8 +86,8 @@ export class ApiClient implements Api {
     if (isChange) this.#patience.changing()
     if (options.isRepeatable) this.#changes++
     const changes = this.#changes
-    // Sent once more, a change would undo what the user has changed since.
-    const isOutdated = () => isChange && changes !== this.#changes
+    // Sent once more, a change would undo what the user has changed since, or be made for who has come after them.
+    const isOutdated = () => isChange && (changes !== this.#changes || !this.#isStill(uid))
     try {
       const isSentOnce = (isChange && !options.isRepeatable) || this.#isAway
       const patience = Math.trunc(timeout / 3)

@@ -1,6 +1,6 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { ApiError } from '../../../core/api/api'
-import { startPhone } from './testing'
+import { startPhone, StoreInMemory } from './testing'
 
 const taken = { UpdatePomInstructionProgress: () => ({ update_pom_instruction_progress: { success: true } }) }
 const caughtUp = { CatchUpInstructionProgress: () => ({ catch_up_instruction_progress: { success: true } }) }
@@ -89,6 +89,20 @@ it('keeps a page that is turned while the one before is on its way', async () =>
   })
   await phone.ideaProgress.sendInstructionProgress('duck', 6)
   expect(await phone.ideaProgress.leftPage('duck')).toMatchObject({ page: 7, isSent: false })
+})
+
+it('goes on at the page that was turned to right before the app was closed', async () => {
+  const store = new StoreInMemory()
+  const { ideaProgress, preferences } = startPhone({}, store)
+  await ideaProgress.pageTurned('duck', 6)
+  // The browser breaks off what is not written yet.
+  vi.spyOn(store, 'changeProgress').mockReturnValueOnce(new Promise(() => {}))
+  void ideaProgress.pageTurned('duck', 7)
+
+  const again = startPhone(caughtUp, store, preferences)
+  await again.ideaProgress.sendLeftPages()
+  expect(await again.ideaProgress.leftPage('duck')).toMatchObject({ page: 7, isSent: true })
+  expect(again.askedFor('CatchUpInstructionProgress')).toMatchObject([{ id: 'duck', pageNumber: 7 }])
 })
 
 it('lets no idea that is gone keep the others back, and tells of it once', async () => {

@@ -1,5 +1,6 @@
 import { ApiError } from '../../../core/api/api'
 import type { Use } from '../../../core/services'
+import type { Preference } from '../../../core/storage/preferences'
 import { shownLanguage } from '../../../l10n'
 import type { Build } from '../api'
 import { CatchUpInstructionProgress, TakenParts, UpdatePomInstructionProgress } from '../operations.generated'
@@ -23,7 +24,7 @@ declare module '../../../core/services' {
   }
 }
 
-type Services = Use<'api' | 'events'> & {
+type Services = Use<'api' | 'events' | 'preferences'> & {
   readonly auth: { readonly state: { readonly userId: string } }
 }
 
@@ -32,6 +33,18 @@ const pointless: ReadonlySet<string | undefined> = new Set(['NOT_FOUND', 'BAD_US
 
 /** Nobody waits longer than this for what the server has to learn. */
 const timeout = 5_000
+
+interface Turned extends Omit<LeftPage, 'isSent'> {
+  readonly userId: string
+  readonly ideaId: string
+}
+
+/** Until the store has it: a browser breaks off what a page that is closed has not written yet. */
+const turnedPreference: Preference<Turned | null> = {
+  key: 'turnedPage',
+  fallback: null,
+  accepts: (stored): stored is Turned => typeof stored === 'object' && stored !== null && 'ideaId' in stored,
+}
 
 /**
  * How far each idea is built, kept on the phone with every step. The server learns the page on which the user leaves;
@@ -100,7 +113,17 @@ export class IdeaProgressService {
 
   /** The user looks at this page now. */
   async pageTurned(ideaId: string, page: number): Promise<void> {
-    await this.#changeLeft(this.#userId, ideaId, () => ({ page, at: now(), isSent: false }))
+    const turned = { userId: this.#userId, ideaId, page, at: now() }
+    this.services.preferences.set(turnedPreference, turned)
+    await this.#keepTurned(turned)
+  }
+
+  async #keepTurned({ userId, ideaId, page, at }: Turned): Promise<void> {
+    const { preferences } = this.services
+    await this.#changeLeft(userId, ideaId, (left) =>
+      left && left.at > at ? left : { page, at, isSent: false },
+    )
+    if (preferences.get(turnedPreference)?.at === at) preferences.remove(turnedPreference)
   }
 
   /** Gives whether the server has learnt it; otherwise it will as soon as it is back. */
@@ -121,6 +144,8 @@ export class IdeaProgressService {
   /** Tells the server where the user left while it was away. It never fails its caller. */
   async sendLeftPages(): Promise<void> {
     const userId = this.#userId
+    const turned = this.services.preferences.get(turnedPreference)
+    if (turned) await this.#keepTurned(turned)
     const stored = await this.store.readProgress(userId).catch(() => undefined)
     for (const [ideaId, left] of Object.entries(stored?.leftPages ?? {})) {
       if (left.isSent) continue

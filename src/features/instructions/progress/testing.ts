@@ -1,5 +1,6 @@
 import { ApiError } from '../../../core/api/api'
 import { AppEventBus } from '../../../core/events'
+import { memoryStorage, Preferences } from '../../../core/storage/preferences'
 import type { Build } from '../api'
 import { IdeaProgressService } from './idea-progress-service'
 import type { UserIdeasProgress } from './records'
@@ -33,7 +34,11 @@ export class StoreInMemory implements BuildingStore {
 type Answers = Record<string, (variables: Record<string, unknown>) => unknown>
 
 /** A phone and a server that can be away. Each operation is answered by its name. */
-export function startPhone(answers: Answers, store = new StoreInMemory()) {
+export function startPhone(
+  answers: Answers,
+  store = new StoreInMemory(),
+  preferences = new Preferences(memoryStorage()),
+) {
   const server = { isAway: false, asked: [] as [name: string, variables: object][] }
   const api = {
     async request({ name }: { name: string }, variables: Record<string, unknown>) {
@@ -46,8 +51,8 @@ export function startPhone(answers: Answers, store = new StoreInMemory()) {
   }
   const events = new AppEventBus()
   const auth = { state: { userId: 'ann' } }
-  const ideaProgress = new IdeaProgressService({ api: api as never, events, auth }, store)
+  const ideaProgress = new IdeaProgressService({ api: api as never, events, preferences, auth }, store)
   const askedFor = (name: string) =>
     server.asked.filter(([asked]) => asked === name).map(([, given]) => given)
-  return { server, store, api: api as never, events, auth, ideaProgress, askedFor }
+  return { server, store, preferences, api: api as never, events, auth, ideaProgress, askedFor }
 }
