@@ -16,7 +16,7 @@ import { Session } from '../core/session/session'
 import { readAppConfig } from '../core/settings/app-config'
 import { AppStatusBloc } from '../core/settings/app-status-bloc'
 import { RemoteConfigService } from '../core/settings/remote-config'
-import { endFirstRun, SettingsBloc } from '../core/settings/settings-bloc'
+import { endFirstRun, launchedPreference, SettingsBloc } from '../core/settings/settings-bloc'
 import { removePhotos } from '../core/storage/images'
 import { openStorage, Preferences } from '../core/storage/preferences'
 import { PartCatalogBloc } from '../features/catalogue/catalogue-bloc'
@@ -61,8 +61,9 @@ export function makeServices(): Services {
     new ServerAnalytics(rest, new AuthenticatedRestClient(config, session, passOn)),
   )
   const auth = new AuthBloc({ api, config, session, preferences, events, analytics, signInWindow })
-  // Nothing is stored any more. Going through the first run again would overwrite what the user likes to build.
-  if (!session.uid && wasHereBefore()) endFirstRun(preferences)
+  // Nothing is stored any more, but what an open tab has kept since. Going through the first run again would overwrite
+  // what the user likes to build.
+  if (!preferences.get(launchedPreference) && wasHereBefore()) endFirstRun(preferences)
   const settings = new SettingsBloc({ api, preferences, analytics, sounds: soundFeedback })
 
   // Who has been through the first run comes to build; the workshop is where it all begins.

@@ -56,7 +56,7 @@ export class Session {
   onReplaced: (isBack: boolean) => void = () => {}
 
   #renewal: Promise<StoredSession> | undefined
-  /** Serves where nothing can be stored; what is stored may have been renewed by another window. */
+  /** Serves only where nothing can be stored: what was stored and is gone may have been another window's next user. */
   #latest: StoredSession | null = null
 
   constructor(
@@ -193,8 +193,8 @@ export class Session {
   }
 
   #keep(session: StoredSession): StoredSession {
-    this.#latest = session
     this.preferences.set(sessionPreference, session)
+    this.#latest = this.preferences.get(sessionPreference) ? null : session
     return session
   }
 

@@ -10,7 +10,7 @@ import { type SurveyBanner, surveyBannerShape } from './survey-banner'
 
 const localePreference = choicePreference('userLocaleKey', supportedLanguageCodes, 'en')
 const mutedPreference = flagPreference('soundMutedKey')
-const launchedPreference = flagPreference('appFirstLaunchKey')
+export const launchedPreference = flagPreference('appFirstLaunchKey')
 export const onboardingFinishedPreference = flagPreference('onboardingLastScreenCache')
 const onboardingSkippedPreference = flagPreference('onboardingSkippedCache')
 
