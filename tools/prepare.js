@@ -32,7 +32,10 @@ if (!known || realpathSync(known) !== realpathSync(process.execPath))
 
 /** Runs a command to its end and gives its exit code; null when there is no such command. */
 export function run(command, args, options = {}) {
-  const { status, error } = spawnSync(command, args, { cwd: root, stdio: 'inherit', ...options })
+  const { status, signal, error } = spawnSync(command, args, { cwd: root, stdio: 'inherit', ...options })
+  // So a system ends what takes more than there is, and says nothing; 137 is a shell's word for it.
+  if (signal === 'SIGKILL' || status === 137)
+    console.error('\nThis computer ran out of memory. End other programs, and try again.')
   return error ? null : status
 }
 
