@@ -57,6 +57,8 @@ export class NewsBloc extends PagedListBloc<NewsItem> {
   async shown(): Promise<void> {
     const { api, events, analytics } = this.services
     analytics.logAnalyticsEvent('likes_list_shown')
+    // The page may have waited in its tab while others liked something.
+    void this.renew()
     try {
       await Promise.all([
         this.clearNotifications(),

@@ -1,4 +1,5 @@
 import { route } from '../../../core/navigation/route'
+import { onTabShown } from '../../../core/navigation/tab-shown'
 import { clearNotifications } from '../../../platform/notifications'
 import { NewsBloc } from './news-bloc'
 import { NewsPage } from './news-page'
@@ -12,7 +13,7 @@ declare module '../../../core/navigation/route' {
 export const newsRoute = route('/likeScreen', {
   open: (services) => {
     const news = new NewsBloc(services, clearNotifications)
-    void news.shown()
+    news.onClose(onTabShown(services.navigator, 'network', () => void news.shown()))
     return { news, follows: services.follows }
   },
   page: NewsPage,
