@@ -1,12 +1,12 @@
-import { failedStatus, throwUnlessApiError, type WhenOld } from '../../../core/api/api'
+import type { WhenOld } from '../../../core/api/api'
 import { inOrder } from '../../../core/in-order'
+import { LoadingHolder } from '../../../core/loading-holder'
 import type { IdeaItem, IdeaSummary } from '../../../core/models/idea'
 import type { LoadStatus } from '../../../core/models/load-status'
 import type { UserCraft } from '../../../core/models/user-craft'
 import type { PageArguments } from '../../../core/navigation/route'
 import type { PagedListBloc } from '../../../core/paging'
 import type { Use } from '../../../core/services'
-import { StateHolder } from '../../../core/state-holder'
 import { wait } from '../../../core/wait'
 import { webAddress } from '../../../core/settings/app-config'
 import { listPosts } from '../../community'
@@ -26,11 +26,6 @@ interface IdeaPageState {
   readonly instructionPages: number
 }
 
-interface FoundIdea {
-  readonly idea: IdeaSummary
-  readonly isOld: boolean
-}
-
 export type IdeaPageServices = Use<
   'api' | 'events' | 'analytics' | 'config' | 'sounds' | 'userParts' | 'savedIdeas' | 'abuseReports'
 >
@@ -42,13 +37,35 @@ export const mostSets = 100
 const quiet = 500
 
 /** The page of one idea. Its parts and its photos are loaded beside it, and fail by themselves. */
-export class IdeaPageBloc extends StateHolder<IdeaPageState> {
+export class IdeaPageBloc extends LoadingHolder<IdeaPageState> {
   readonly parts: IdeaPartsBloc
   readonly photos: PagedListBloc<UserCraft>
   readonly report: IdeaAnalytics
   readonly #id: string
   readonly #showsPhotos: boolean
-  readonly #newestLoad = this.newest()
+  readonly #load = this.loading({
+    ask: async () => {
+      let isOld = false
+      const whenOld: WhenOld = (isBack) => {
+        isOld = true
+        void isBack.then(() => this.isClosed || void this.#load({ isAsked: false }))
+      }
+      const { api } = this.services
+      // Until the parts are compared, what the list knew of them holds.
+      const [idea, instructionPages] = await Promise.all([
+        fetchIdea(api, this.#id, this.state.idea?.userPartCount, whenOld),
+        countInstructionPages(api, this.#id, () => {}),
+      ])
+      return { idea, isOld, instructionPages }
+    },
+    show: (found) => {
+      this.#savedSetCount = found.idea.set?.userCount ?? 0
+      this.emit({ ...found, status: 'success' })
+      this.parts.ideaLoaded(found.idea.parts)
+      this.#countParts()
+    },
+    tell: (status) => (status === 'gone' ? this.#gone() : this.emit({ status })),
+  })
   /** What the server has. The screen is ahead of it while a tap is being saved. */
   #savedSetCount = 0
   readonly #inOrder = inOrder()
@@ -59,7 +76,12 @@ export class IdeaPageBloc extends StateHolder<IdeaPageState> {
     readonly services: IdeaPageServices,
     { id, source, idea, fromCollectionSets }: PageArguments['/ideaDetail'],
   ) {
-    super({ status: 'initial', idea: idea ? withoutDetails(idea) : null, isOld: false, instructionPages: 0 })
+    super(services.events, {
+      status: 'initial',
+      idea: idea ? withoutDetails(idea) : null,
+      isOld: false,
+      instructionPages: 0,
+    })
     const { api, events } = services
     this.#id = id
     this.#showsPhotos = !fromCollectionSets
@@ -85,76 +107,23 @@ export class IdeaPageBloc extends StateHolder<IdeaPageState> {
       events.on('UserCraftsChanged', () => void this.photos.refresh()),
       events.on('UserChanged', () => void this.load()),
       events.on('LanguageChanged', () => void this.load()),
-      events.on(
-        'ConnectionRestored',
-        () => this.state.status === 'error' && void this.#load(this.photos.renew()),
-      ),
     )
   }
 
   async load(): Promise<void> {
-    this.emit({ status: 'loading' })
-    await this.#load(this.#showsPhotos && this.photos.refresh())
-  }
-
-  async #load(photos: false | Promise<void>): Promise<void> {
-    const isNewest = this.#newestLoad()
-    try {
-      const [found, instructionPages] = await Promise.all([
-        this.#fetchIdea(isNewest),
-        countInstructionPages(this.services.api, this.#id, () => {}),
-      ])
-      if (!isNewest()) return
-      this.#ideaCame(found)
-      this.emit({ status: 'success', instructionPages })
-      await photos
-      if (isNewest()) this.report.ideaShown()
-    } catch (error) {
-      if (isNewest()) this.#failed(failedStatus(error))
-      throwUnlessApiError(error)
-    }
-  }
-
-  /** An old one is followed by the new. */
-  async #fetchIdea(isNewest: () => boolean): Promise<FoundIdea> {
-    let isOld = false
-    const whenOld: WhenOld = (isBack) => {
-      isOld = true
-      void isBack.then(() => this.#renew(isNewest))
-    }
-    // Until the parts are compared, what the list knew of them holds.
-    const idea = await fetchIdea(this.services.api, this.#id, this.state.idea?.userPartCount, whenOld)
-    return { idea, isOld }
-  }
-
-  async #renew(isNewest: () => boolean): Promise<void> {
-    if (!isNewest()) return
-    try {
-      const found = await this.#fetchIdea(isNewest)
-      if (isNewest()) this.#ideaCame(found)
-    } catch (error) {
-      if (isNewest() && failedStatus(error) === 'gone') this.#failed('gone')
-      throwUnlessApiError(error)
-    }
+    await Promise.all([this.#load(), this.#showsPhotos && this.photos.refresh()])
+    if (this.state.status === 'success') this.report.ideaShown()
   }
 
   /** It may be gone. */
   #lookAgain(): void {
-    if (this.state.status === 'success') void this.#renew(this.#newestLoad())
+    if (this.state.status === 'success') void this.#load({ isAsked: false })
   }
 
-  #failed(status: 'error' | 'gone'): void {
-    if (status === 'error') return this.emit({ status })
-    this.emit({ status, idea: null })
+  #gone(): void {
+    this.emit({ status: 'gone', idea: null })
     // The lists that led here don't know it yet.
     this.services.events.send('IdeaHidden', { id: this.#id })
-  }
-
-  #ideaCame({ idea, isOld }: FoundIdea): void {
-    this.#savedSetCount = idea.set?.userCount ?? 0
-    this.emit({ idea, isOld })
-    this.parts.ideaLoaded(idea.parts)
-    this.#countParts()
   }
 
   startTapped(): void {
@@ -177,7 +146,7 @@ export class IdeaPageBloc extends StateHolder<IdeaPageState> {
     else sounds.playSoundEffect('bookmark', 'lightImpact')
     const outcome = await savedIdeas.tapped(idea.id, isSaved)
     if (outcome === 'saved') this.report.favoriteTapped(!isSaved)
-    if (outcome === 'gone') this.#failed('gone')
+    if (outcome === 'gone') this.#gone()
     return outcome !== 'error'
   }
 

@@ -1,9 +1,8 @@
-import { throwUnlessApiError } from '../../../core/api/api'
+import { LoadingHolder } from '../../../core/loading-holder'
 import type { LoadStatus } from '../../../core/models/load-status'
 import type { PuzzleItem } from '../../../core/models/puzzle'
 import type { Use } from '../../../core/services'
 import { didSolveFirstPuzzlePreference } from '../../../core/settings/first-puzzle'
-import { StateHolder } from '../../../core/state-holder'
 import { fetchPuzzlesFeed, type PuzzlesFeed } from '../api'
 import { followParts, type UserPartsDataState } from '../../parts-source'
 import { PuzzleLessons } from '../lessons/puzzle-lessons'
@@ -27,15 +26,30 @@ const nothing: PuzzlesFeed = {
 }
 
 /** The puzzles that the user's last pile holds the bricks for, dealt deck by deck. */
-export class PuzzlesFeedBloc extends StateHolder<PuzzlesFeedState> {
+export class PuzzlesFeedBloc extends LoadingHolder<PuzzlesFeedState> {
   readonly lessons: PuzzleLessons
   readonly #newestLoad = this.newest()
+  readonly #load = this.loading({
+    newest: this.#newestLoad,
+    ask: async () => {
+      const { api, analytics, userParts } = this.services
+      const { single, isDemo } = userParts.state.data
+      this.#newChanges = []
+      if (isDemo || !single.brickCount) return nothing
+      return fetchPuzzlesFeed(api).catch((error: unknown) => {
+        analytics.logAnalyticsEvent('puzzle_feed_error', { error: String(error) })
+        throw error
+      })
+    },
+    show: (feed) => this.#deckCame(feed),
+    tell: (status) => this.emit({ status }),
+  })
   /** What the user has done while a deck was on its way, which may not know of it. */
   #newChanges: PuzzleItem[] = []
 
   constructor(private readonly services: PuzzlesFeedServices) {
     const didSolveFirstPuzzle = services.preferences.get(didSolveFirstPuzzlePreference)
-    super({ status: 'initial', feed: null, didSolveFirstPuzzle })
+    super(services.events, { status: 'initial', feed: null, didSolveFirstPuzzle })
     this.lessons = new PuzzleLessons(services)
     const { events, userParts } = services
     this.onClose(
@@ -57,7 +71,6 @@ export class PuzzlesFeedBloc extends StateHolder<PuzzlesFeedState> {
     this.onClose(userParts.subscribe(follow))
     for (const told of ['PuzzleProgressChanged', 'SolvedPuzzleTold'] as const)
       this.onClose(events.on(told, ({ puzzle }) => this.#puzzleChanged(puzzle)))
-    this.onClose(events.on('ConnectionRestored', () => this.#connectionRestored()))
     this.onClose(events.on('LanguageChanged', () => this.state.feed && void this.#load()))
   }
 
@@ -72,12 +85,6 @@ export class PuzzlesFeedBloc extends StateHolder<PuzzlesFeedState> {
   retry(): void {
     const { userParts } = this.services
     void (userParts.state.isKnown ? this.#load() : userParts.load())
-  }
-
-  /** The error stands until there is an answer. What the user has is asked for anew by its own holder. */
-  #connectionRestored(): void {
-    if (this.state.status === 'error' && this.services.userParts.state.isKnown)
-      void this.#load({ isAsked: false })
   }
 
   /** The one on the table is solved, and put away. */
@@ -101,32 +108,15 @@ export class PuzzlesFeedBloc extends StateHolder<PuzzlesFeedState> {
     if (!isKnown && status !== 'initial') this.emit({ status })
   }
 
-  async #load({ isAsked = true } = {}): Promise<void> {
-    const { api, preferences, analytics, userParts } = this.services
-    const isNewest = this.#newestLoad()
-    const { single, isDemo } = userParts.state.data
-    if (isDemo || !single.brickCount) {
-      this.emit({ status: 'success', feed: nothing })
-      return
-    }
-    if (isAsked) this.emit({ status: 'loading' })
-    this.#newChanges = []
-    try {
-      const feed = await fetchPuzzlesFeed(api)
-      if (!isNewest()) return
-      // Its last card is yet to turn, and to be looked at; then the page asks for the next one.
-      if (!isAsked && this.state.status === 'success' && isSolved(this.state.feed)) return
-      if (feed.isOnboardingCompleted) preferences.set(didSolveFirstPuzzlePreference, true)
-      const didSolveFirstPuzzle = preferences.get(didSolveFirstPuzzlePreference)
-      if (!didSolveFirstPuzzle && feed.deck[0]) void this.lessons.prepare(feed.deck)
-      const deck = this.#newChanges.reduce(withProgress, feed.deck)
-      this.emit({ status: 'success', feed: { ...feed, deck }, didSolveFirstPuzzle })
-    } catch (error) {
-      if (!isNewest()) return
-      analytics.logAnalyticsEvent('puzzle_feed_error', { error: String(error) })
-      if (isAsked) this.emit({ status: 'error' })
-      throwUnlessApiError(error)
-    }
+  #deckCame(feed: PuzzlesFeed): void {
+    // Nobody has asked for it: the last card is yet to turn, and to be looked at; then the page asks for the next one.
+    if (this.state.status === 'success' && isSolved(this.state.feed)) return
+    const { preferences } = this.services
+    if (feed.isOnboardingCompleted) preferences.set(didSolveFirstPuzzlePreference, true)
+    const didSolveFirstPuzzle = preferences.get(didSolveFirstPuzzlePreference)
+    if (!didSolveFirstPuzzle && feed.deck[0]) void this.lessons.prepare(feed.deck)
+    const deck = this.#newChanges.reduce(withProgress, feed.deck)
+    this.emit({ status: 'success', feed: { ...feed, deck }, didSolveFirstPuzzle })
   }
 
   #puzzleChanged(puzzle: PuzzleItem): void {
