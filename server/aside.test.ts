@@ -51,5 +51,5 @@ test.each(['bricks/recognition/process.ts', 'media/open.js'])(
     })
     await Promise.all(processes)
   },
-  120_000, // a busy machine
+  120_000, // for busy machines
 )

@@ -4,12 +4,12 @@ import { basename } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
 interface Options {
-  /** The program: it calls `answer` of `aside-process.js`. */
+  /** The program to run, which calls `answer` from `aside-process.js`. */
   readonly file: URL
   readonly parameters?: readonly string[]
-  /** In milliseconds without an answer: then it hangs. */
+  /** Timeout for a response, in milliseconds. After that the process is killed. */
   readonly patience: number
-  /** For how long after its last answer it waits for another question, in milliseconds. */
+  /** How long the idle process waits for the next request, in milliseconds. */
   readonly rest?: number
 }
 
@@ -26,8 +26,8 @@ interface Waiting<Answer> {
 }
 
 /**
- * A process beside the server's, for what takes much memory or may go wrong. It starts when it is needed and ends when
- * nobody has asked for a while: only so does the system get back all the memory.
+ * A child process for work that takes much memory or may crash. Starts on demand and is killed when idle,
+ * because only then does the system get all the memory back.
  */
 export class Aside<Question, Answer> {
   readonly #waiting = new Map<number, Waiting<Answer>>()
@@ -38,7 +38,7 @@ export class Aside<Question, Answer> {
 
   constructor(private readonly options: Options) {}
 
-  /** undefined: it has ended before it could answer. The next question starts it anew. */
+  /** Returns undefined if the process ends before it has responded. The next request starts a new process. */
   ask(question: Question): Promise<Answer | undefined> {
     return new Promise((resolve, reject) => {
       this.start()
@@ -50,14 +50,14 @@ export class Aside<Question, Answer> {
     })
   }
 
-  /** Whoever knows that there will be a question saves the time that this takes. */
+  /** Starts the process before the first request, to save time later. */
   start(): void {
     if (this.#isClosed) return
     this.#process ??= this.#fork()
     if (!this.#waiting.size) this.#endLater()
   }
 
-  /** At once: there is nothing that it would have to put away. */
+  /** Kills the process immediately, as it has nothing to save. */
   async close(): Promise<void> {
     this.#isClosed = true
     await this.#end()

@@ -17,19 +17,19 @@ const blocked = {
   message: v.optional(v.string()),
   image_url: v.optional(v.string()),
 }
-/** Builds are known by the minute of their commit. */
+/** A build number: the minute of its commit, counted since 1970. */
 const build = v.pipe(
   v.number(),
   v.check((minute) => minute <= Date.now() / 60_000, 'No build is that new: it counts minutes, not seconds'),
 )
 
 /**
- * What whoever runs the server may change without a restart, each in `config/NAME.json` of the data folder. A name that
- * nobody knows is a fault: a slip of the pen must not let everybody in, or nobody.
+ * Settings that the operator can change without a restart, each in `config/NAME.json` of the data folder.
+ * Unknown names are errors, because a typo could let everybody in, or nobody.
  */
 const shapes = {
   'version-gate': v.variant('block_type', [
-    // One that held for the newest version too would never let anybody in again.
+    // `before_build` is required: asking the newest version to update would lock everybody out.
     v.strictObject({ block_type: v.literal('UPDATE'), before_build: build, ...blocked }),
     v.strictObject({ block_type: v.literal('DISABLE'), before_build: v.optional(build), ...blocked }),
   ]),
@@ -50,10 +50,10 @@ const shapes = {
 type Shapes = typeof shapes
 export type ConfigName = keyof Shapes
 
-/** What was said last about a file. */
+/** The last error logged for each file, so that it isn't logged again. */
 const told = new Map<string, string>()
 
-/** undefined: there is no such file, or something is wrong with it; the output says what. */
+/** Returns undefined if the file is missing or invalid. Errors are logged. */
 export function readConfig<Name extends ConfigName>(
   settings: Settings,
   name: Name,
@@ -65,7 +65,7 @@ export function readConfig<Name extends ConfigName>(
   }
 }
 
-/** For what must not go on as if there were no such file: throws when something is wrong with it. */
+/** Throws if the file is invalid, for settings that must not be ignored then. */
 export function readSoundConfig<Name extends ConfigName>(
   { dataFolder }: Settings,
   name: Name,
@@ -81,7 +81,7 @@ export function readSoundConfig<Name extends ConfigName>(
   return value as v.InferOutput<Shapes[Name]> | undefined
 }
 
-/** Says at the start what else would be found only when it is needed. */
+/** Logs all errors at the start, rather than when a setting is first needed. */
 export function checkConfig(settings: Settings): void {
   const folder = join(settings.dataFolder, 'config')
   for (const file of filesIn(folder)) {
@@ -104,7 +104,7 @@ function read(file: string, shape: v.GenericSchema): { readonly value?: unknown;
   }
   let value: unknown
   try {
-    // Some editors begin a file with a mark that JSON doesn't know.
+    // Some editors add a byte order mark, which `JSON.parse` rejects.
     value = JSON.parse(text.replace(/^\uFEFF/, ''))
   } catch (error) {
     return { fault: `This is no JSON: ${(error as Error).message}` }
@@ -124,7 +124,7 @@ function describe(issue: v.BaseIssue<unknown>): string {
 
 function filesIn(folder: string): string[] {
   try {
-    // Without what editors and file managers leave there.
+    // Skips hidden files and backups of editors.
     return readdirSync(folder).filter((name) => !/^\.|~$/.test(name))
   } catch {
     return []

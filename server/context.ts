@@ -2,25 +2,24 @@ import { notFound } from './graphql/errors'
 import type { LanguageCode } from './language'
 import type { Services } from './services'
 
-/** What a resolver works with. Every request is signed in: one without a valid token never gets here. */
+/** Context of a GraphQL resolver. Requests without a valid token are rejected before. */
 export interface Context extends Services {
-  /** The signed-in user. */
   readonly userId: string
-  /** As what the user is signed in here: each phone has an account of its own. */
+  /** The account with which the user is signed in. Each phone has its own. */
   readonly account: string
-  /** Where the client reaches this server, such as "http://127.0.0.1:4173". */
+  /** Address of this server as the client sees it, such as "http://127.0.0.1:4173". */
   readonly origin: string
-  /** In which names are told. */
+  /** Language of names in the response. */
   readonly language: LanguageCode
-  /** The network address of the client. */
+  /** Network address of the client. */
   readonly address: string
-  /** The file that came with the request, see `sentPhoto`. */
+  /** The file that was sent with the request, see `sentPhoto`. */
   readonly photo?: Uint8Array
 }
 
 /**
- * For work that has taken long: who has signed in meanwhile goes on as another user, who has all that they had. The rest
- * of the answer is made for that one, too.
+ * Call this after slow work: the user may have signed in meanwhile, which moves all their data to another
+ * user. The rest of the response is then created for that user.
  */
 export function becomeUserNow(context: Context): Context {
   const userId = context.accounts.knownUserOf(context.account)

@@ -12,17 +12,17 @@ export { supportedLanguageCodes, type LanguageCode }
 
 const texts: Partial<Record<LanguageCode, Readonly<Record<Text, string>>>> = { de, es, fr, ru, zh }
 
-/** One of the app's own texts; the English one is its key. */
+/** Translates a text of the app. The English text is the key. */
 export function translate(text: Text, language: LanguageCode): string {
   return texts[language]?.[text] ?? text
 }
 
-/** A part, a colour, or a group of them. */
+/** Translates the name of a part, a colour or a category. */
 export function translateName(name: string, language: LanguageCode): string {
   return brickName((text) => translate(text, language), name)
 }
 
-/** The one that the address asks for, else the best of those that the browser accepts. */
+/** Returns the `lang` of the address, or else the best language that the browser accepts. */
 export function languageOf(request: Incoming): LanguageCode {
   const asked = new URL(request.url).searchParams.get('lang')
   // Browsers send a handful. Thousands would keep the server busy.

@@ -7,16 +7,16 @@ import type { Settings } from './settings'
 const minute = 60_000
 const hour = 60 * minute
 
-/** In an hour: accounts from one address, photos and posts from one account. `config/limits.json` changes them. */
+/** Per hour: accounts by address, photos and posts by account. `config/limits.json` overrides them. */
 const usual = { accounts: 3000, photos: 500, posts: 200, freeMegabytes: 1000 }
 const none = { accounts: Infinity, photos: Infinity, posts: Infinity, freeMegabytes: 0 }
 
-/** So many times as much as one account may all those do who are behind the same address: it may be a whole school. */
+/** The limit for an address is this many times that for an account: a whole school may share one address. */
 const school = 10
-/** In an hour, for one user. What else happens stands among their activities. */
+/** Push messages to one user per hour. Further activities only appear in their list. */
 const mostRings = 20
 
-/** No visitor may fill the disk. */
+/** Rate limits, and protection against a full disk. */
 export class Limits {
   readonly #counts = new Map<string, number>()
   #hour = 0
@@ -39,34 +39,40 @@ export class Limits {
     this.findSpace()
   }
 
-  /** For what takes some. The last of the disk is for names and accounts, without which nobody could do anything. */
+  /**
+   * Throws if the disk is nearly full. The rest is reserved for names and accounts, which are essential. `share`: of that
+   * reserve.
+   */
   findSpace(share = 1): void {
     const { bavail, bsize } = statfsSync(this.settings.dataFolder)
     if ((bavail * bsize) / 1e6 < share * this.#most.freeMegabytes)
       throw refusal('NO_SPACE', 'There is no space for more at the moment')
   }
 
-  /** For what takes so little that it goes on when photos don't. A million of them would still fill the disk. */
+  /** Throws only if the disk is almost full: for rows that take a few bytes, but may come by the million. */
   findLittleSpace(): void {
     this.findSpace(0.2)
   }
 
-  /** To name a single piece takes as long as a whole photo. No hand draws boxes faster. */
+  /** Recognising one piece takes as long as a whole photo. Nobody draws boxes faster by hand. */
   newBox({ account }: Sender): void {
     this.#count('boxes', account, 60, minute)
   }
 
-  /** Nobody may try passwords without end. `person`: whose. */
+  /** Prevents guessing of passwords. `person`: the e-mail address that is tried. */
   newSignIn(address: string, person = ''): void {
     this.#countBoth('sign-ins', { address, account: person }, 60, minute)
   }
 
-  /** Of events and crashes. The sender is a user, or an address before anybody has signed in. */
+  /** Limits events and crash reports. `sender`: a user, or an address before anybody has signed in. */
   newReport(sender: string): void {
     this.#count('reports', sender, 120, minute)
   }
 
-  /** Who likes and dislikes a photo by turns lets its author's phone ring once, and any number of strangers not all day. */
+  /**
+   * Whether to send a push message. Repeating an activity, such as liking a photo again and again, notifies
+   * the user only once an hour.
+   */
   mayRing(user: string, activity: string): boolean {
     if (this.#add('rings', user, hour, 0) === mostRings || this.#add('news', activity, hour) > 1) return false
     this.#add('rings', user, hour)
@@ -77,9 +83,9 @@ export class Limits {
     return { ...(this.settings.testSwitches ? none : usual), ...readConfig(this.settings, 'limits') }
   }
 
-  /** An account may do so much, and those behind its address together more. */
+  /** Applies the limit to the account, and a higher one to all accounts of the address. */
   #countBoth(what: string, { address, account }: Sender, most: number, time: number): void {
-    // Somebody may make up names without end: beyond its limit none of an address is remembered.
+    // A client may invent any number of names: past the limit of its address, none is remembered.
     this.#count(what, address, school * most, time, 0)
     if (account) this.#count(what, `${address} ${account}`, most, time)
     this.#count(what, address, school * most, time)
@@ -90,7 +96,7 @@ export class Limits {
       throw refusal('TOO_MANY_REQUESTS', 'That is too often. Please try again later')
   }
 
-  /** Gives how often it has happened in this hour or minute. */
+  /** Returns the number of times within the current hour or minute. */
   #add(what: string, who: string, time: number, times = 1): number {
     const now = this.now().getTime()
     if (this.#hour !== Math.floor(now / hour)) this.#counts.clear()

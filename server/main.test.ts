@@ -39,7 +39,7 @@ test.concurrent.each([100, 200, 300])(
       limit: 1,
       width: 300,
     })
-    // The last request may have been kept without its answer getting through.
+    // The last change may have been saved without its response reaching the client.
     expect([kept, (kept % 100) + 1]).toContain(user!.rbr_sets!.edges![0]!.user_inventory_count!)
     await server.close()
     rmSync(folder, { recursive: true, force: true })
@@ -56,7 +56,7 @@ test.concurrent('ends in good order when asked, whatever half a request says', a
   )
   socket.on('error', () => socket.destroy())
   const ended = new Promise((resolve) => program.once('exit', resolve))
-  // Being told twice is no reason to break off.
+  // A second signal must not interrupt the shutdown.
   program.kill('SIGTERM')
   program.kill('SIGINT')
   expect(await ended).toBe(0)

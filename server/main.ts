@@ -8,10 +8,10 @@ import { readSettings } from './settings'
 import { reasonOf } from './start-error'
 import { mustOwn } from './store/data-folder'
 
-/** In milliseconds: what has not ended by then is ended. */
+/** Timeout for a clean shutdown, in milliseconds. */
 const patience = 10_000
 
-// What the server keeps is nobody else's business on this machine.
+// Other users of this machine must not read the server's files.
 process.umask(0o077)
 try {
   await start()
@@ -29,19 +29,19 @@ async function start(): Promise<void> {
   const isNew = !existsSync(join(settings.dataFolder, 'server.db'))
   const server = await startServer(settings, { certificate })
   endWhenAsked(server)
-  // A disk may be missing, or DATA_DIR be misspelt: phones would find themselves unknown, and nobody knew why.
+  // Explains why no phone is known any more: the disk may be missing, or DATA_DIR misspelt.
   if (isNew) console.log(`Nothing was kept in ${settings.dataFolder} yet: this is a new beginning.`)
 
   if (!certificate) return console.log(`Ready: http://${settings.host}:${server.port}`)
   const { firstAddress } = certificate
-  // Cables and virtual networks come and go; phones know the app by its address.
+  // Phones know the app by its first address, so that one is preferred while the machine still has it.
   const address = addresses.find((address) => address === firstAddress) ?? addresses[0]
   const url = `https://${address ?? 'localhost'}:${server.port}`
   printAddress(url, address, firstAddress)
   console.log(`Ready: ${url}`)
 }
 
-/** Once: a terminal tells all processes to end, and `npm start` passes it on. */
+/** Ignores further signals: Ctrl+C reaches all processes of a terminal, and `npm start` forwards it. */
 function endWhenAsked(server: RunningServer): void {
   let isEnding = false
   const end = () => {

@@ -38,7 +38,7 @@ const recreateAvatar = false
 const set = [...world().ideas.values()].find((idea) => idea.type === 'pom_set' && !idea.secret)!
 const pieces = set.parts.flatMap(({ part, quantity }) => Array.from({ length: quantity }, () => part))
 
-/** Fields that say something by being null or empty. */
+/** Fields for which null or empty is a valid value. */
 const mayBeEmpty = new Set([
   'other_pile_pocket',
   'validation',
@@ -48,10 +48,10 @@ const mayBeEmpty = new Set([
   'blocked_username',
 ])
 
-/** Nobody chooses a picture or puts themes to a photo. */
+/** Fields that are empty for new users. */
 const newUser = ['profile_picture']
 
-/** The last page shows the finished model. */
+/** The last page shows the finished model and needs no parts. */
 const lastPage = ['parts']
 
 let server: TestServer
@@ -62,7 +62,7 @@ const asked = new Set<string>()
 
 beforeAll(async () => {
   const now = () => new Date(Date.now() + later)
-  // As people have it: it answers what the app asks, and nothing else.
+  // As in production, the server accepts only the app's own operations.
   server = await startTestServer({ recogniser: seeing(pieces), now }, undefined, false)
   client = await server.signIn()
 })
@@ -84,7 +84,7 @@ async function userOf(client: Client): Promise<{ readonly id: string }> {
   return { id: get_or_create_user!.user!.id! }
 }
 
-/** Paths of the fields that hold nothing. */
+/** Returns the paths of all empty fields. */
 function findGaps(value: unknown, allowed: ReadonlySet<string>, path = ''): string[] {
   if (value === null || value === '' || (Array.isArray(value) && !value.length)) return [path]
   if (typeof value !== 'object') return []

@@ -1,7 +1,6 @@
 import { networkInterfaces } from 'node:os'
 import { encodeQR } from 'qr'
 
-/** This machine's addresses in the local network. */
 export function localAddresses(): string[] {
   return Object.values(networkInterfaces())
     .flatMap((entries) => entries ?? [])
@@ -9,7 +8,7 @@ export function localAddresses(): string[] {
     .map(({ address }) => address)
 }
 
-/** `firstAddress`: where phones have known this machine until now. */
+/** `firstAddress`: the address by which phones have known this machine so far. */
 export function printAddress(
   url: string,
   address: string | undefined,

@@ -2,32 +2,32 @@ import type { LanguageCode } from './language'
 import type { Database } from './store/database'
 import type { WebPush } from './web-push'
 
-/** A message for the devices of one user. Title and body are shown, the data tells where a tap leads. */
+/** A push message to one user. `data` tells the app which page a tap opens. */
 interface PushMessage {
   readonly notification: { readonly title: string; readonly body: string }
   readonly data: Readonly<Record<string, string>>
 }
 
-/** Writes the message in the language that a device asked for. */
+/** Creates the message in the language of the device. */
 export type WriteMessage = (language: LanguageCode) => PushMessage
 
 interface Device {
-  /** Its user may become another one while it listens. */
+  /** The account instead of the user, who may change while the stream is open. */
   readonly account: string
   readonly language: LanguageCode
-  /** How the browser calls itself. */
+  /** Id that the browser has created for itself. */
   readonly name: string
   readonly stream: ReadableStreamDefaultController<string>
 }
 
 const heartbeat = 25_000
 const mostDevicesOfUser = 10
-/** Browsers open six connections at most: with a line for each of their pages, none would be left for anything else. */
+/** Browsers open at most six connections to a server: streams for all pages would block other requests. */
 const mostPagesOfDevice = 3
 
 /**
- * Sends messages to the pages that a user has open, as server-sent events: no service outside takes part. Devices whose
- * app is closed get them from `WebPush`.
+ * Sends messages to open pages as server-sent events, without an external service. `WebPush` reaches the
+ * devices whose app is closed.
  */
 export class Push {
   readonly #devices = new Set<Device>()
@@ -63,7 +63,7 @@ export class Push {
     this.closed.send(userId, write, new Set(open.map(({ name }) => name)))
   }
 
-  /** Somebody has signed out. */
+  /** Called when the account is deleted, which includes signing out. */
   closeFor(account: string): void {
     for (const device of this.#devices) if (device.account === account) this.#close(device)
   }
@@ -84,7 +84,7 @@ export class Push {
     device.stream.close()
   }
 
-  /** Keeps the lines open and finds out which of them are dead. */
+  /** Keeps the connections open and detects dead ones. */
   #beat(): void {
     for (const { stream } of this.#devices) stream.enqueue(':\n\n')
   }

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { Queue } from './queue'
 
-/** Work that ends when it is told to. */
+/** Runs tasks that finish when the test says so, and records them. */
 function observe(queue: Queue) {
   const started: string[] = []
   const refused: string[] = []

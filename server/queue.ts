@@ -1,18 +1,18 @@
-/** Who asks for something. Behind one address there may be a whole school. */
+/** The client that a request comes from. A whole school may share one address. */
 export interface Sender {
   readonly address: string
-  /** '' when nobody is signed in. */
+  /** Empty if nobody is signed in. */
   readonly account: string
 }
 
 export const nobody: Sender = { address: '', account: '' }
 
-/** Addresses take turns, and within an address its accounts. */
+/** Fair scheduling: addresses take turns, and so do the accounts of an address. */
 export class Rota {
   #turns = 0
   readonly #last = new Map<string, number>()
 
-  /** Of those who wait, the one whose address, then whose account has had no turn for longest; else the first. */
+  /** Returns the item whose address, then whose account, had its last turn longest ago; else the first. */
   choose<Waiting extends Sender>(waiting: readonly Waiting[]): Waiting | undefined {
     let chosen: Waiting | undefined
     let least = [Infinity, Infinity] as const
@@ -29,7 +29,7 @@ export class Rota {
     return chosen
   }
 
-  /** There is nothing left to do. */
+  /** Forgets all turns, because nothing is left to do. */
   clear(): void {
     this.#last.clear()
   }
@@ -39,7 +39,7 @@ function accountKey({ address, account }: Sender): string {
   return `${address} ${account}`
 }
 
-/** In milliseconds: for how long it is known whose work took long. */
+/** How long an address counts as slow, in milliseconds. */
 const memory = 600_000
 
 interface Place extends Sender {
@@ -48,8 +48,8 @@ interface Place extends Sender {
 }
 
 /**
- * For work that not all can have done at once. Whoever is alone gets all of it. While others wait they take turns, and
- * when too many do, whoever has most places gives one back.
+ * Limits how many tasks run at the same time. A single client may use all slots; when others wait, they take
+ * turns. If the queue is full, the client with the most waiting tasks loses the last of them.
  */
 export class Queue {
   readonly #rota = new Rota()
@@ -58,8 +58,9 @@ export class Queue {
   readonly #slow = new Set<string>()
 
   /**
-   * As much again is done for addresses of which nothing is being done: they needn't wait for what others have begun.
-   * `long`: in milliseconds; addresses whose work took longer count as one, so that they keep only each other waiting.
+   * `atOnce`: tasks that run at the same time. As many again may run for addresses without a running task, so
+   * that they needn't wait for others. `long`: in milliseconds. Addresses with a longer task count as one, so
+   * that they only delay each other.
    */
   constructor(
     private readonly atOnce: number,

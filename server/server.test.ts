@@ -32,7 +32,7 @@ const long = Array.from({ length: 4000 }, () => 0)
 const idea = [...world().ideas.values()].find(({ type }) => type === 'pom_set')!
 const look = { buildable_id: idea.id, width: 327, recreateAvatar: false }
 
-/** The same field under many names. */
+/** Repeats a field under different aliases. */
 const again = (times: number, field: string, name = 'a') =>
   Array.from({ length: times }, (_, i) => `${name}${i}: ${field}`).join(' ')
 const search = (first: number | null, after = '') =>
@@ -81,7 +81,7 @@ describe('a running server', () => {
     const renewed = ((await answer.json()) as Record<string, string>).token!
     expect(await codeFor(renewed)).toBeUndefined()
     expect((await post('/auth/refresh', { refresh_token: 'guess' })).status).toBe(400)
-    // Whose photo was sent in vain has to know why, to send it again.
+    // The client needs this error code to renew its token and send the photo again.
     const photo = await new Client(server.url, token).send('{ user { id } }', { photo: 'x'.repeat(1e6) })
     expect(photo.errors?.[0]?.extensions?.code).toBe('FIREBASE_TOKEN_EXPIRED')
 
@@ -232,7 +232,7 @@ describe('a running server', () => {
   test('refuses what is too large and goes on', async () => {
     const answer = await post('/auth/refresh', { refresh_token: 'x'.repeat(100_000) })
     expect(answer.status).toBe(413)
-    // Nor does it leave anybody without an answer who sends a body where none is taken.
+    // A large body for a route that accepts none must get a response too.
     expect((await post('/remote-config', 'x'.repeat(100_000))).status).toBe(405)
     expect((await post('/no/where', 'x')).status).toBe(404)
     expect(await codeFor(client.token)).toBeUndefined()
@@ -319,7 +319,7 @@ test('remembers few of the names that somebody makes up to sign in', () => {
     try {
       signIn(name)
     } catch {
-      // That is too often.
+      // Too many attempts are expected here.
     }
   expect(memory() - before).toBeLessThan(5_000_000)
   expect(() => signIn(0)).toThrow('too often')
@@ -339,9 +339,9 @@ test('a start without its tables is refused, and one with nothing else than sett
   const table = join(folder, 'server.db')
   renameSync(table, `${table}.aside`)
   for (const part of ['token.key', 'push-keys.json', 'pictures/photos']) {
-    // An empty file is what a full disk leaves of a copy.
+    // A copy that was made with a full disk: an empty file.
     if (part === 'push-keys.json') writeFileSync(table, '')
-    // And this, who copies it without its log while the server runs.
+    // A copy that was made while the server was running, without the write-ahead log.
     if (part === 'pictures/photos') writeFileSync(table, Buffer.alloc(4096))
     await expect(start()).rejects.toThrow(`${part} is there. Put server.db back`)
     rmSync(join(folder, part), { recursive: true })
@@ -393,7 +393,7 @@ test('photos wait for the tables that name them, and what was deleted is gone', 
     readdirSync(folder, { recursive: true, encoding: 'utf8' }).filter((name) => name.endsWith('.jpg'))
   expect(files()).toHaveLength(2)
 
-  // What nobody has missed for a month goes; what somebody else has put there stays.
+  // Photos that no table has named for a month are deleted. Files that the server didn't create stay.
   copyFileSync(`${table}.older`, table)
   mkdirSync(join(folder, 'pictures/photos/holidays'))
   for (const days of [0, 29, 31]) {
@@ -429,7 +429,7 @@ test('a reset removes what servers have made, never beside a running one, and no
   rmSync(folder, { recursive: true, force: true })
 })
 
-/** Unlike `fetch`, it sends the address as it is. */
+/** Sends the path unchanged, which `fetch` would normalise. */
 function rawRequest(port: number, path: string): Promise<string> {
   return new Promise((resolve, reject) => {
     const socket = createConnection(port, '127.0.0.1', () => {

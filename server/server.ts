@@ -128,7 +128,7 @@ export async function startServer(
   }
 }
 
-/** Changes whenever a file of the brick world does. */
+/** Hash of the brick data. A new value makes the next start seed the database again. */
 function worldVersion(): string {
   const folder = new URL('./bricks/data/', import.meta.url)
   const hash = createHash('sha1')

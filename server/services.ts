@@ -8,7 +8,7 @@ import type { Recogniser } from './bricks/recognition'
 import type { Settings } from './settings'
 import type { WebPush } from './web-push'
 
-/** What lives as long as the server. */
+/** Services that live as long as the server. */
 export interface Services {
   readonly settings: Settings
   readonly db: Database

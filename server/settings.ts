@@ -5,21 +5,21 @@ import { StartError } from './start-error'
 export interface Settings {
   readonly host: string
   readonly port: number
-  /** Everything that the server keeps. */
+  /** Contains everything that the server stores. */
   readonly dataFolder: string
-  /** The built app. */
+  /** Contains the built app. */
   readonly appFolder: string
-  /** In milliseconds: how long only its author sees a new post. */
+  /** How long a new post is visible only to its author, in milliseconds. */
   readonly reviewTime: number
-  /** Where whoever runs the server is reached, by users and by push services: "mailto:…" or "https://…". */
+  /** The operator's contact for users and push services: "mailto:…" or "https://…". */
   readonly contact?: string
-  /** Switches for tests: operations that fail or wait, tokens that run out. */
+  /** Allows tests to make operations fail or wait, and tokens expire. */
   readonly testSwitches: boolean
-  /** In milliseconds: how late all but the app's own files comes, with test switches only. */
+  /** Delay of all responses except the app's files, in milliseconds. Needs `testSwitches`. */
   readonly testDelay: number
   /** Serves the local network over HTTPS. */
   readonly phone: boolean
-  /** Another server stands in front of this one and tells where a request comes from. */
+  /** Whether a reverse proxy forwards the requests and adds the client's address. */
   readonly behindProxy: boolean
 }
 

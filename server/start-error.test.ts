@@ -10,10 +10,10 @@ import { startTestServer } from './testing/test-server'
 const folders: string[] = []
 afterAll(() => folders.forEach((folder) => rmSync(folder, { recursive: true, force: true })))
 
-/** Root may write everything, so the server then runs as nobody. */
+/** Root ignores file permissions, so the server runs as "nobody" then. */
 const isRoot = process.getuid?.() === 0
 const uid = isRoot ? 65_534 : undefined
-/** Windows has no such modes. */
+/** Whether these tests can run: Windows has no such file permissions. */
 const mayRun =
   process.platform !== 'win32' &&
   !spawnSync(process.execPath, ['--import', 'tsx', '--eval', ''], { uid }).status
@@ -25,7 +25,7 @@ function newFolder(): string {
   return folder
 }
 
-/** Gives what the server says as it ends. */
+/** Returns the error output of a server that fails to start. */
 async function start(dataFolder: string): Promise<string> {
   const server = spawn(process.execPath, ['--import', 'tsx', 'server/main.ts'], {
     env: { ...process.env, PORT: '0', DATA_DIR: dataFolder },
@@ -66,7 +66,7 @@ test.skipIf(!mayRun).concurrent('a file that holds no data is named in a sentenc
   expect(await start(folder)).toMatch(/^The data can't be read: .*\n$/)
 })
 
-// On Windows a database can be opened again only when its last statement has been forgotten.
+// Windows can't open the database again before its last statement has been released.
 test.skipIf(process.platform === 'win32').each([
   ['token.key', ''],
   ['push-keys.json', ''],

@@ -1,18 +1,18 @@
 import { Rota, type Sender } from './queue'
 
-/** In milliseconds. Between two turns the server does what else there is. */
+/** Length of a time slice in milliseconds. Between two slices the event loop handles other work. */
 const length = 10
-/** Answers that need more are long. */
+/** Responses that need more time slices count as long. */
 const few = 10
 
-/** With what lets them go on. */
+/** Waiting responses, with the function that resumes each. */
 const waiting = new Map<Turns, () => void>()
 const rota = new Rota()
 let end = 0
-/** Whoever asks in the same moment as others shares one turn with them. */
+/** Whether requests that arrive in the same tick share the current time slice. */
 let isShared = false
 
-/** Of the work on one answer, in the one thread that makes them all. */
+/** Time slices for creating a response, so that long responses don't block the only thread. */
 export class Turns implements Sender {
   readonly address: string
   readonly #account: string
@@ -24,7 +24,7 @@ export class Turns implements Sender {
     this.#account = account
   }
 
-  /** Most answers are done with their first turn, for which they wait only when much is going on. */
+  /** Most responses finish within their first time slice, and wait for it only under load. */
   async begin(): Promise<void> {
     if (waiting.size || (isShared && this.isOver)) return this.next()
     if (isShared) return
@@ -37,7 +37,7 @@ export class Turns implements Sender {
     return performance.now() > end
   }
 
-  /** All of an answer that waits goes on at once: so each has to look whether the turn is over again. */
+  /** Waits for the next time slice, which resumes all parts of a response: each must check `isOver` again. */
   next(): Promise<void> {
     if (!waiting.has(this)) {
       if (!waiting.size) setImmediate(giveNext)
@@ -46,12 +46,12 @@ export class Turns implements Sender {
     return this.#next
   }
 
-  /** The long answers of an address take turns with its accounts as if they were all of one. */
+  /** All long responses of an address count as one account when the accounts take turns. */
   get account(): string {
     return this.#count < few ? this.#account : 'long'
   }
 
-  /** Of those one is finished after the other, as each fills memory until it is. */
+  /** Short responses first. Long ones finish one after another, because each takes memory until then. */
   get rank(): number {
     return this.#count < few ? this.#count : few + 1 / this.#count
   }

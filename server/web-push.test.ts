@@ -8,7 +8,7 @@ import { UpdateRegistrationToken } from '../src/core/notifications/operations.ge
 import { startTestServer, type TestServer } from './testing/test-server'
 import { leadsInside } from './web-push'
 
-/** Plays the push service of a browser: it takes what it can't read. */
+/** Messages that the fake push service below has received, still encrypted. */
 const received: { path: string; headers: NodeJS.Dict<string | string[]>; body: Buffer }[] = []
 let status = 201
 const service = createServer((request, response) => {
@@ -19,7 +19,7 @@ const service = createServer((request, response) => {
     response.writeHead(status).end()
   })
 })
-/** What browsers do with a message. */
+/** Decrypts a message as browsers do. */
 const { decrypt } = createRequire(import.meta.url)('http_ece') as {
   decrypt(body: Buffer, keys: object): Buffer
 }
@@ -61,7 +61,7 @@ test('somebody whose app is closed hears of a new follower, until they want no m
     })
   await tell({ endpoint, keys: { p256dh, auth } })
   const { user } = (await builder.send('{ user { id } }')).data as { user: { id: string } }
-  /** Follows, thinks better of it, and follows again. */
+  /** A new user follows, unfollows and follows again. */
   const fan = async () => {
     const client = await server.signIn()
     for (let tap = 0; tap < 3; tap++) await client.ask(ToggleFollowUser, { userId: user.id })
@@ -75,7 +75,7 @@ test('somebody whose app is closed hears of a new follower, until they want no m
   const read = decrypt(message!.body, { version: 'aes128gcm', privateKey: browser, authSecret: auth })
   expect(JSON.parse(read.toString())).toMatchObject({ notification: { body: 'folgt dir jetzt' } })
 
-  // The browser has thrown the subscription away: it is not used again.
+  // The push service reports that the subscription has ended, so the server must delete it.
   status = 410
   await fan()
   await expect.poll(() => received).toHaveLength(2)
@@ -86,7 +86,7 @@ test('somebody whose app is closed hears of a new follower, until they want no m
   await fan()
   expect(received).toHaveLength(2)
 
-  // Nor does one user make the server write to thousands of addresses.
+  // A user can register only a few devices, so that the server never writes to thousands of addresses.
   for (let i = 0; i < 12; i++) await tell({ endpoint, keys: { p256dh, auth } }, randomUUID())
   expect(server.services.db.all('select * from push_devices')).toHaveLength(10)
 })

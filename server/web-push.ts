@@ -10,7 +10,7 @@ import type { Settings } from './settings'
 import type { Database } from './store/database'
 import { keptSecret } from './store/secret-file'
 
-/** How a browser can be reached while the app is closed. Without an address it no longer wants to be. */
+/** Push subscription of a browser. Without `address`, the browser unsubscribes. */
 const device = v.object({
   device: v.pipe(v.string(), v.uuid()),
   language: v.optional(v.string(), 'en'),
@@ -34,14 +34,14 @@ interface Device {
   readonly address: string
 }
 
-/** Push services want some address, also of who has set none. */
+/** Push services require a contact, even if the operator has set none. */
 const nobody = 'mailto:support@stavlin.example'
-/** In seconds: news of yesterday are no news. */
+/** How long push services keep an undelivered message, in seconds. */
 const lifetime = 86_400
 const timeout = 10_000
 const mostDevicesOfUser = 10
 
-/** Addresses that only this machine and its neighbours can see. */
+/** Private address ranges, which can't be reached from the internet. */
 const inside = new BlockList()
 for (const [net, bits] of [
   ['0.0.0.0', 8],
@@ -60,13 +60,13 @@ for (const [net, bits] of [
 ] as const)
   inside.addSubnet(net, bits, 'ipv6')
 
-/** Whether a name leads there: any may, whatever it looks like. */
+/** Whether a host name resolves to a private address. Any name can, so the name alone proves nothing. */
 export async function leadsInside(name: string): Promise<boolean> {
   const found = await lookup(name, { all: true })
   return found.some(({ address, family }) => inside.check(address, family === 6 ? 'ipv6' : 'ipv4'))
 }
 
-/** Reaches those whose app is closed, through the push service of their browser. */
+/** Sends push messages to users whose app is closed, through the push service of their browser. */
 export class WebPush {
   readonly #keys: VapidKeys
 
@@ -74,7 +74,7 @@ export class WebPush {
     private readonly db: Database,
     private readonly settings: Settings,
   ) {
-    // With others, browsers would have to subscribe anew.
+    // Stored, because with new keys all browsers would have to subscribe again.
     const keys = keptSecret(
       join(settings.dataFolder, 'push-keys.json'),
       () => JSON.stringify(generateVAPIDKeys()),
@@ -83,12 +83,12 @@ export class WebPush {
     this.#keys = JSON.parse(keys.toString()) as VapidKeys
   }
 
-  /** Browsers take messages only from who has this key's other half. */
+  /** Browsers only accept messages that were signed with the matching private key. */
   get publicKey(): string {
     return this.#keys.publicKey
   }
 
-  /** Gives whether the text says how a device may be reached. It belongs to whoever used it last. */
+  /** Registers a device for this user only, or removes it. Returns false if the text is invalid. */
   register(userId: string, text: string): boolean {
     const told = v.safeParse(v.pipe(v.string(), v.parseJson(), device), text)
     if (!told.success) return false
@@ -105,7 +105,7 @@ export class WebPush {
       isSupportedLanguage(language) ? language : 'en',
       JSON.stringify(address),
     )
-    // One like must not become thousands of messages to whatever address somebody gave.
+    // Limits the devices of a user: one like must not send thousands of requests to arbitrary hosts.
     this.db.run(
       `delete from push_devices where rowid in (
          select rowid from push_devices where user_id = ? order by rowid desc limit -1 offset ?)`,
@@ -115,7 +115,7 @@ export class WebPush {
     return true
   }
 
-  /** Nobody waits for it. `open`: devices that see the app, and hear of it there. */
+  /** Runs in the background. `open`: ids of devices that get the message in the open app instead. */
   send(userId: string, write: WriteMessage, open: ReadonlySet<string>): void {
     const devices = this.db.all<Device>(
       'select id, language, address from push_devices where user_id = ?',
@@ -132,7 +132,7 @@ export class WebPush {
     this.db.run('delete from push_devices where id = ?', device)
   }
 
-  /** Gives whether the push service still knows the device. */
+  /** Returns whether the push service still knows the device. */
   async #sendTo(address: string, message: string): Promise<boolean> {
     const { endpoint, method, headers, body } = generateRequestDetails(JSON.parse(address), message, {
       TTL: lifetime,
@@ -149,7 +149,7 @@ export class WebPush {
     return status !== 404 && status !== 410
   }
 
-  /** The address comes from outside: it must not lead to machines that only this one can see. */
+  /** Clients choose this address, so it must not lead into the server's own network. */
   #mayReach(endpoint: string): boolean {
     const { protocol, hostname } = new URL(endpoint)
     const isName = /^[a-z\d-]+(\.[a-z\d-]+)*\.[a-z]{2,}$/i.test(hostname)

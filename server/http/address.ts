@@ -1,10 +1,10 @@
 import type { IncomingMessage } from 'node:http'
 
-/** Of an IPv6 address only the 56 bits that a provider gives a home: the rest its owner chooses anew at will. */
+/** Returns the client's address; for IPv6 only the first 56 bits, as users can change the rest at will. */
 export function readAddress({ headers, socket }: IncomingMessage, behindProxy: boolean): string {
   const forwarded = behindProxy ? String(headers['x-forwarded-for'] ?? '').split(',') : []
   const given = forwarded.at(-1)?.trim() || socket.remoteAddress || ''
-  // Some servers add the port, or write an IPv4 address as an IPv6 one.
+  // Some proxies add the port, or write an IPv4 address as an IPv6 one.
   const address = given
     .replace(/^\[(.+)\](:\d+)?$/, '$1')
     .replace(/^(?:::ffff:)?(\d+\.[\d.]+)(?::\d+)?$/i, '$1')
@@ -13,7 +13,7 @@ export function readAddress({ headers, socket }: IncomingMessage, behindProxy: b
   return [a, b, c, (parseInt(d!, 16) >> 8).toString(16)].join(':')
 }
 
-/** "::" stands for as many zeros as there is room for. */
+/** Expands "::" to the zeros that it stands for. */
 function writtenOut(address: string): string[] {
   const [start = [], end = []] = address.split('::').map((half) => half.split(':').filter(Boolean))
   const zeros = Array.from({ length: Math.max(0, 8 - start.length - end.length) }, () => '0')

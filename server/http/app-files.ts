@@ -35,19 +35,20 @@ interface AppFile {
   readonly content: Buffer
   readonly type: string
   readonly tag: string
-  /** Made at the first request that takes them. */
+  /** Compressed content by encoding, created at the first request that accepts it. */
   readonly packed: Map<string, Promise<Buffer>>
 }
 
-/** The files of the built app, kept in memory and packed once. */
+/** Serves the files of the built app from memory, where each is compressed only once. */
 export class AppFiles {
   readonly #files = new Map<string, AppFile>()
 
   constructor(private readonly folder: string) {}
 
   /**
-   * undefined: the app has no such file. An address without a file ending is one of the app's own pages. So is any other
-   * that somebody opens, such as that of a user with a dot in the name: the app says that they are gone.
+   * Returns undefined if the app has no such file. Pages of the app get `index.html`: all addresses without a
+   * file extension, and missing files that are opened in a tab, such as the profile of a user with a dot in
+   * the name.
    */
   async answer(request: Incoming, path: string): Promise<Response | undefined> {
     const isOpened = request.headers.get('accept')?.includes('text/html')
@@ -62,7 +63,7 @@ export class AppFiles {
       ETag: file.tag,
       Vary: 'Accept-Encoding',
     })
-    // The service worker keeps the page by its own name.
+    // Tests the file name, not the address: the service worker caches the page as /index.html.
     if (name === '/index.html') headers.set('Content-Security-Policy', contentPolicy(file.content.toString()))
     if (request.headers.get('if-none-match') === file.tag) return new Response(null, { status: 304, headers })
 
@@ -84,7 +85,7 @@ export class AppFiles {
   }
 
   async #read(name: string): Promise<AppFile | undefined> {
-    // However many strokes the address has: the file is kept once.
+    // Normalised, so that extra slashes in the address don't cache the same file again.
     const path = join(this.folder, normalize(name))
     const found = await stat(path).catch(() => undefined)
     if (!found?.isFile()) return undefined
@@ -115,7 +116,7 @@ function pack(file: AppFile, encoding: string): Promise<Buffer> {
   return packed
 }
 
-/** One range, as players of sounds and films ask for it. */
+/** Parses a single byte range, as audio and video players request it. */
 function readRange(header: string | null, size: number): { start: number; end: number } | undefined {
   const [, first, last] = /^bytes=(\d*)-(\d*)$/.exec(header ?? '') ?? []
   if (first === undefined || (!first && !last)) return undefined

@@ -19,16 +19,16 @@ test('a certificate is kept, and with it where phones know this machine, whereve
   expect(certify('192.168.1.20')).toEqual(first)
   const moved = certify('172.17.0.1', '192.168.1.37')
   expect(moved.firstAddress).toBe('192.168.1.20')
-  // Back home, nobody has to accept another one.
+  // Back at the first address, phones must not have to accept another certificate.
   expect(certify('192.168.1.20')).toEqual(moved)
   expect(certify().firstAddress).toBe('192.168.1.20')
 
-  // What a full disk leaves of it, and a worn one.
+  // A truncated file, as after a full disk, and a corrupted one.
   for (const part of [first.cert, `${first.cert.replace('\nM', '\nA')}\n\n${first.key}`]) {
     writeFileSync(join(folder, 'certificate.pem'), part)
     expect(certify('192.168.1.37').firstAddress).toBe('192.168.1.37')
   }
-  // However long they get.
+  // The length encoding has to work for certificates of any size.
   for (let more = 1; more < 12; more++)
     certify(...Array.from({ length: more }, (_, index) => `10.0.${more}.${index}`))
   rmSync(folder, { recursive: true, force: true })

@@ -16,12 +16,13 @@ export interface Certificate {
   readonly cert: string
 }
 
-/** Browsers refuse certificates that are valid for longer. */
+/** Browsers reject certificates that are valid for longer. */
 const validDays = 397
 
 /**
- * Phones give the camera to secure pages only. Kept, so that a phone has to accept it only once. `firstAddress` is where
- * phones have known this machine since the certificate was first made.
+ * Returns a self-signed certificate, because browsers allow the camera only on secure pages. The certificate
+ * is stored, so that a phone has to accept it only once. `firstAddress`: this machine's address when the
+ * first certificate was created, by which phones know the app.
  */
 export function certificateFor(
   addresses: readonly string[],
@@ -42,7 +43,7 @@ export function certificateFor(
   return { ...made, firstAddress }
 }
 
-/** undefined: a full disk, whoever copied it or a worn memory card has left only a part. */
+/** Returns undefined if the file is incomplete, such as after a full disk or an interrupted copy. */
 function readCertificate(file: string) {
   const [cert = '', key = ''] = readFileSync(file, 'utf8').split('\n\n')
   if (!cert.endsWith('-----') || !key.trimEnd().endsWith('-----')) return undefined
@@ -99,7 +100,7 @@ function makeCertificate(hosts: readonly string[]): Certificate {
   }
 }
 
-/** One element of the binary form of certificates: kind, length, content. */
+/** Encodes a DER element: tag, length, content. */
 function der(tag: number, ...parts: Buffer[]): Buffer {
   const content = Buffer.concat(parts)
   const { length } = content

@@ -1,10 +1,10 @@
 import { createHash } from 'node:crypto'
 
-/** Scripts come from our own files alone; one that stands in the page itself is known by its hash. */
+/** Allows scripts only from our own files. Inline scripts of the page are allowed by their hash. */
 export function contentPolicy(page = ''): string {
   const inline = [...page.matchAll(/<script>([^]*?)<\/script>/g)].map(
     ([, script]) => `'sha256-${createHash('sha256').update(script!).digest('base64')}'`,
   )
-  // Our own pages are shown inside the app, no one else may frame them.
+  // The app shows some of our pages in a frame. Other sites must not.
   return `script-src ${["'self'", ...inline].join(' ')}; frame-ancestors 'self'; object-src 'none'; base-uri 'self'`
 }

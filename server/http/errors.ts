@@ -1,7 +1,7 @@
 import { GraphQLError } from 'graphql'
 import { AuthError } from '../auth/errors'
 
-/** An answer other than success to a request outside GraphQL. Its message is shown to the client. */
+/** An error response outside GraphQL. The message is shown to the client. */
 export class HttpError extends Error {
   constructor(
     readonly status: number,
@@ -14,13 +14,13 @@ export class HttpError extends Error {
 
 const statuses: Record<string, number> = { NOT_FOUND: 404, TOO_MANY_REQUESTS: 429, NO_SPACE: 507 }
 
-/** `request` tells whoever reads the log what was asked. */
+/** `request`: method and path, for the log. */
 export function errorAnswer(error: unknown, request: string): Response {
   if (error instanceof HttpError)
     return Response.json({ error: { code: error.code, message: error.message } }, { status: error.status })
   if (error instanceof AuthError)
     return Response.json({ error: { code: error.code, message: error.message } }, { status: 401 })
-  // What a topic refuses, it refuses on every way.
+  // Topics throw GraphQL errors in their HTTP routes too.
   if (error instanceof GraphQLError && typeof error.extensions.code === 'string') {
     const { code } = error.extensions
     return Response.json({ error: { code, message: error.message } }, { status: statuses[code] ?? 400 })

@@ -3,26 +3,26 @@ import type { Sender } from '../queue'
 import { smallBody } from './incoming'
 
 const mostEverRead = 200 * 1024 * 1024
-/** In bytes, on average: who sends each byte by itself keeps the server busy. No network cuts so small. */
+/** Minimum average size of a chunk, in bytes. A client that sends single bytes would keep the server busy. */
 const smallestPiece = 100
 const mostSmallPieces = 1000
-/** In milliseconds: who sends nothing for so long keeps nobody else waiting. */
+/** In milliseconds. A client that has been silent for this long no longer delays others. */
 const silence = 1000
-/** In milliseconds: whoever would take longer for their body keeps nobody else waiting either. */
+/** In milliseconds. Uploads too slow to finish within this time take no room from others. */
 const longestBody = 130_000
-/** In milliseconds: after that a body is let in, however many come from its address. */
+/** In milliseconds. After this time a body is read even if its address has no room left. */
 const longestWait = 50_000
 
 interface Share {
   readonly address: string
-  /** With its address. */
+  /** Address and account, as the key of `#sums`. */
   readonly account: string
   /** In bytes. */
   readonly size: number
-  /** With what is still to come. */
+  /** In bytes, including what has not arrived yet. */
   readonly whole: number
   readonly since: number
-  /** When something of it came or went last; Infinity while it is all there. */
+  /** Time of the last data received or sent; Infinity while a complete body is being processed. */
   readonly movedAt: number
 }
 
@@ -34,22 +34,28 @@ interface Waiting {
   readonly enter: () => void
 }
 
-/** What requests hold in memory: their bodies until they are answered, then their answers until they are taken. */
+/**
+ * Limits the memory that requests take: their bodies until the response is ready, then the response until the
+ * client has received it.
+ */
 export class Held {
-  /** The request that has been silent longest comes first. */
+  /** Ordered by last activity, the longest silent request first. */
   readonly #shares = new Map<IncomingMessage, Share>()
   readonly #sums = new Map<string, number>()
-  /** A class sends its photos all at once: some stay with their phones until others are answered. */
+  /** Requests whose body is not read yet, because their address is already sending too much. */
   readonly #waiting = new Map<IncomingMessage, Waiting>()
   #watching: NodeJS.Timeout | undefined
 
   /**
-   * `most`: what one account may hold while it is alone; all together may hold three times as much. The more there is
-   * held, the less each may: so there is always room for a newcomer.
+   * `most`: bytes that a single account may take while it is alone. All together may take three times as
+   * much. The fuller the memory, the less each may take, so that there is always room for a new client.
    */
   constructor(private readonly most: number) {}
 
-  /** null: it is too large. Then it is read to its end without being kept, as a client hears an answer only after that. */
+  /**
+   * Returns null if the body is larger than `limit`. It is still read to the end, but not kept: clients read
+   * the response only after sending everything.
+   */
   async read(request: IncomingMessage, sender: Sender, limit: number): Promise<Buffer | null> {
     const announced = Number(request.headers['content-length']) || 0
     let isKept = announced <= limit
@@ -84,7 +90,7 @@ export class Held {
     })
   }
 
-  /** In place of what the request has held before. */
+  /** Records how many bytes a request takes, replacing the previous value. Drops others if memory is full. */
   hold(request: IncomingMessage, sender: Sender, size: number, whole = size): void {
     const now = performance.now()
     const since = this.#shares.get(request)?.since ?? now
@@ -109,7 +115,7 @@ export class Held {
     this.#add(share, -share.size)
   }
 
-  /** Whom there is room for, among what comes from the same address. */
+  /** Starts reading those waiting bodies for which their address has room. */
   #letIn(): void {
     const now = performance.now()
     const inside = new Map<string, number>()
@@ -127,11 +133,14 @@ export class Held {
       enter()
     }
     if (!this.#waiting.size) this.#watching = void clearInterval(this.#watching)
-    // A busy server first reads what has come meanwhile: else all would seem silent.
+    // `setImmediate` lets a busy server read pending data first. Otherwise all clients would seem silent.
     else this.#watching ??= setInterval(() => setImmediate(() => this.#letIn()), 100)
   }
 
-  /** Of the address that holds most, and there of an account with more than a photo, what has been silent longest. */
+  /**
+   * Returns the request to drop: the longest silent one of the address and account that take the most memory.
+   * Small accounts count alike.
+   */
   #findLargest(): IncomingMessage | undefined {
     let found: IncomingMessage | undefined
     let most = 0

@@ -2,11 +2,11 @@ import * as v from 'valibot'
 import { longestText } from '../graphql/operation-size'
 import { HttpError } from './errors'
 
-/** In bytes. More is kept only of those who are known, and in a form only of its photo. */
+/** In bytes. Larger bodies need a route with `largeBody`, and in a form only the photo may be larger. */
 export const smallBody = 64 * 1024
-/** In bytes, of what stands above a part of a form. */
+/** Maximum size of the headers of a form part, in bytes. */
 const longestHead = 1000
-/** Ours have five. Millions of them would keep all others waiting, and fill the memory. */
+/** Our forms have five parts. A form with millions of parts would block the server and fill the memory. */
 const mostParts = 20
 
 interface Form {
@@ -19,15 +19,15 @@ interface Operation {
   readonly photo?: Buffer
 }
 
-/** What a client asks. Its body is read in the ways below alone, and each has its bounds. */
+/** A request. Its body can only be read with the methods below, which all limit its size. */
 export class Incoming {
   constructor(
     readonly method: string,
     readonly url: string,
     readonly headers: Pick<Headers, 'get'>,
-    /** Of the network. */
+    /** Network address of the client. */
     readonly address: string,
-    /** null: it was too large to be kept. */
+    /** null if the body was too large. */
     private readonly body: Buffer | null = Buffer.alloc(0),
   ) {}
 
@@ -39,7 +39,7 @@ export class Incoming {
     return !this.body
   }
 
-  /** Without a body it reads an empty object. */
+  /** Reads an empty body as an empty object. */
   readJson<Schema extends v.GenericSchema>(schema: Schema): v.InferOutput<Schema> {
     const read = v.safeParse(v.pipe(v.string(), v.parseJson(), schema), toText(this.#whole) || '{}')
     if (!read.success) throw new HttpError(400, 'BAD_USER_INPUT', 'The request does not hold what it must')
@@ -52,7 +52,7 @@ export class Incoming {
     return { texts: Object.fromEntries(new URLSearchParams(toText(this.#whole))) }
   }
 
-  /** For GraphQL. A photo comes as a file beside the operation; as text within it, it is a third longer. */
+  /** Reads a GraphQL operation. Its photo is sent as a separate file, because Base64 is a third larger. */
   readOperation(): Operation {
     if (!this.#boundary) return takePhoto(this.#whole)
     const { texts, photo } = this.readForm()
@@ -66,7 +66,7 @@ export class Incoming {
     return this.body
   }
 
-  /** Of one that is longer than any may be, its beginning does: to look for thousands of letters takes minutes. */
+  /** Cut off at 70 characters, the longest valid boundary: searching for thousands takes minutes. */
   get #boundary(): string | undefined {
     const type = this.headers.get('content-type') ?? ''
     return /^multipart\/form-data;.*\bboundary="?([^";]{1,70})/i.exec(type)?.[1]
@@ -101,12 +101,12 @@ function readParts(form: Buffer, boundary: string): Form {
   throw tooLarge()
 }
 
-/** Stands in an operation for the photo beside it. */
+/** Placeholder in an operation for the photo that is sent as a separate file. */
 export const photoBeside = 'file:photo'
-/** How photos begin in Base64. */
+/** How JPEG, PNG and WebP files begin in Base64. */
 const starts = ['"/9j/', '"iVBORw0KGgo', '"UklGR']
 
-/** Takes a photo out that is longer than any other text, as if it had come beside. */
+/** Extracts a Base64 photo, as if it had been sent as a file. Texts up to `longestText` stay. */
 function takePhoto(operation: Buffer): Operation {
   for (const start of starts) {
     const from = operation.indexOf(start) + 1

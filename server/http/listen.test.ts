@@ -16,7 +16,7 @@ const usual: ListenOptions = {
   answer: async (request) => new Response(String(bodyOf(request).length)),
 }
 
-/** `onClose` hears when the connection was closed, by whom ever. */
+/** `onClose` is called when either side closes the connection. */
 async function connect(port: number, text: string, onClose = () => {}): Promise<Socket> {
   const socket = createConnection(port, '127.0.0.1')
   socket.on('error', () => socket.destroy()).on('close', onClose)
@@ -25,7 +25,7 @@ async function connect(port: number, text: string, onClose = () => {}): Promise<
 }
 const post = (size: number, headers = '') =>
   `POST / HTTP/1.1\r\nHost: a\r\nContent-Length: ${size}\r\n${headers}\r\n`
-/** Begins a body without telling how large it becomes. */
+/** Starts a chunked body, whose total size is unknown. */
 const half = (size: number, headers = '') =>
   `POST / HTTP/1.1\r\nHost: a\r\nTransfer-Encoding: chunked\r\n${headers}\r\nfffff\r\n${'x'.repeat(size)}`
 

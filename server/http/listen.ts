@@ -25,9 +25,12 @@ export interface ListenOptions {
   readonly port: number
   readonly certificate?: { readonly key: string; readonly cert: string }
   readonly behindProxy: boolean
-  /** Who sends a request whose body has not come yet, '' for strangers, and how many bytes of it are kept. */
+  /**
+   * Called before the body is read. Returns the sender's account, or '' for strangers, and the maximum size
+   * of the body in bytes.
+   */
   readonly expect: (request: Incoming) => { readonly account: string; readonly limit: number }
-  /** In bytes, for what one account has sent or not taken yet, see `Held`. */
+  /** Bytes of memory for the requests and responses of one account, see `Held`. */
   readonly mostHeld?: number
   readonly answer: (request: Incoming) => Promise<Response>
 }
@@ -37,21 +40,22 @@ const ordinaryHeaders: [string, string][] = [
   ['Referrer-Policy', 'strict-origin-when-cross-origin'],
   ['Content-Security-Policy', contentPolicy()],
 ]
-/** In milliseconds: how long a request may go on when the server ends. */
+/** How long requests may continue when the server shuts down, in milliseconds. */
 const patience = 3000
-/** In milliseconds: a little longer than the app waits for it. */
+/** In milliseconds, slightly longer than the app's own timeout. */
 const longestUpload = 130_000
-/** In milliseconds: how long an answer waits for somebody who takes nothing of it. */
+/** How long a response waits for a client that has stopped reading, in milliseconds. */
 const longestPause = 60_000
-/** Two photos as large as they may be, which is what a phone sends at once. */
+/** In bytes. Enough for two photos of the maximum size, which a phone may send at the same time. */
 const usuallyHeld = 60 * 1024 * 1024
-/** Browsers wait for an answer before they ask again on the same connection. */
+/** Maximum number of pending requests on a connection. Browsers send only one at a time. */
 const mostAhead = 10
 
 export async function listen(options: ListenOptions): Promise<Listener> {
   const held = new Held(options.mostHeld ?? usuallyHeld)
   const connections = new WeakMap<Socket, { asked: number; last: Promise<void> }>()
-  // One after the other: the answers of a connection go out in this order, and would fill the memory until they do.
+  // Requests of a connection are processed one after the other. Their responses have to be sent in this
+  // order, and would fill the memory if they were all created at once.
   const handle = (incoming: IncomingMessage, outgoing: ServerResponse) => {
     const { socket } = incoming
     const connection = connections.get(socket) ?? { asked: 0, last: Promise.resolve() }
@@ -65,13 +69,13 @@ export async function listen(options: ListenOptions): Promise<Listener> {
       })
   }
   const server: Server = options.certificate ? createHttps(options.certificate, handle) : createHttp(handle)
-  // Longer than clients keep a connection that they don't use: none asks on one that is just being closed.
+  // Longer than clients keep idle connections, so that no request meets a connection that is closing.
   server.keepAliveTimeout = 65_000
   server.requestTimeout = longestUpload
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject).listen(options.port, options.host, resolve)
   })
-  // Such as too many connections at once: they end, the server goes on.
+  // Errors such as too many open connections must not stop the server.
   server.on('error', (error) => console.error(error))
   return {
     port: (server.address() as AddressInfo).port,
@@ -91,7 +95,7 @@ async function serve(
   outgoing: ServerResponse,
 ): Promise<void> {
   const isOver = new Promise((resolve) => outgoing.once('close', resolve))
-  // What follows the question mark may be a secret.
+  // The query string may contain secrets, so it is not logged.
   const asked = `${incoming.method} ${incoming.url?.split('?')[0]}`
   const sender = { address: readAddress(incoming, options.behindProxy), account: '' }
   let answer: Response
@@ -105,7 +109,7 @@ async function serve(
     await new Turns(sender).begin()
     answer = await options.answer(request)
   } catch (error) {
-    // Nobody hears an answer before they have sent all.
+    // Clients read the response only after sending the whole body, so the rest is read and discarded.
     if (!incoming.complete) await held.read(incoming, sender, 0).catch(() => undefined)
     if (!incoming.complete) return
     answer = errorAnswer(error, asked)
@@ -119,7 +123,7 @@ async function serve(
   }
 }
 
-/** Without its body. */
+/** Converts the request, still without its body. */
 function toIncoming(options: ListenOptions, incoming: IncomingMessage, from: string): Incoming {
   const host = incoming.headers.host ?? ''
   const isSecure =
@@ -128,7 +132,7 @@ function toIncoming(options: ListenOptions, incoming: IncomingMessage, from: str
   const address = `http${isSecure ? 's' : ''}://${/^[\w.:[\]-]+$/.test(host) ? host : 'localhost'}${incoming.url}`
   if (!URL.canParse(address)) throw new HttpError(400, 'BAD_ADDRESS', 'The address is not well formed')
   const { headers } = incoming
-  // `Headers` would read them all, and somebody may send a thousand.
+  // `Headers` would process all headers, and a client may send a thousand.
   const get = (name: string) => headers[name.toLowerCase()]?.toString() ?? null
   return new Incoming(incoming.method!, new URL(address).href, { get }, from)
 }
@@ -137,10 +141,10 @@ function hasBody({ headers }: IncomingMessage): boolean {
   return headers['transfer-encoding'] !== undefined || Number(headers['content-length']) > 0
 }
 
-/** In bytes: from when on packing is worth while, and from when on another thread does it sooner. */
+/** In bytes: the minimum size for compression, and for compression in another thread. */
 const worthPacking = 4096
 const worthAThread = 65_536
-/** More effort saves hardly a byte of what we send. */
+/** Higher levels make our responses hardly any smaller. */
 const packing = { level: 1, chunkSize: worthAThread }
 
 function takesGzip(request: IncomingMessage): boolean {
@@ -155,7 +159,7 @@ function pack(content: Buffer): Buffer | Promise<Buffer> {
   return content.length < worthAThread ? gzipSync(content, packing) : promisify(gzip)(content, packing)
 }
 
-/** `hold`: tells how many bytes wait until they are taken. */
+/** `hold` records how many bytes stay in memory until the client has received them. */
 async function send(
   answer: Response,
   incoming: IncomingMessage,
@@ -169,7 +173,7 @@ async function send(
     hold(0)
     outgoing.setHeader('Connection', 'close')
     outgoing.writeHead(answer.status)
-    // Ends with an error whenever the other side leaves.
+    // Fails whenever the client disconnects, which is how an event stream normally ends.
     await pipeline(Readable.fromWeb(answer.body as ReadableStream), outgoing).catch(() => undefined)
     return
   }
@@ -187,7 +191,7 @@ async function send(
   else outgoing.end(content)
 }
 
-/** Each is copied only when the one before was taken. */
+/** Splits the content, because writing copies it: only one chunk at a time is in memory twice. */
 function* piecesOf(content: Buffer): Generator<Buffer> {
   for (let at = 0; at < content.length; at += worthAThread) yield content.subarray(at, at + worthAThread)
 }

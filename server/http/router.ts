@@ -3,18 +3,21 @@ import { HttpError } from './errors'
 import type { Incoming } from './incoming'
 
 export interface Route {
-  /** Else it is GET. */
+  /** Default: GET. */
   readonly method?: 'POST' | 'DELETE'
-  /** `:name` stands for one step of the path, `*` at the end for all the rest. */
+  /** `:name` matches one segment of the path, `*` at the end matches the rest. */
   readonly path: string
-  /** For those who may send more than 64 KB. They are known before the body comes: what strangers send is not kept. */
+  /**
+   * For routes that accept more than 64 KB. The sender is checked before the body is read, so that large
+   * bodies from strangers are never kept.
+   */
   readonly largeBody?: {
     /** In bytes. */
     readonly limit: number
-    /** undefined for strangers. */
+    /** Returns undefined for strangers. */
     readonly accountOf: (request: Incoming, services: Services) => string | undefined
   }
-  /** undefined: the address may still be a file of the app. */
+  /** Returns undefined if the address may still be a file of the app. */
   readonly answer: (
     request: Incoming,
     services: Services,

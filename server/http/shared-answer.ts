@@ -1,4 +1,4 @@
-/** What it gives is in memory anyway, and the same for all who ask: `Response` would copy it for each. */
+/** A response whose content is in memory and shared by all clients. `Response` would copy it each time. */
 export class SharedAnswer extends Response {
   constructor(
     readonly content: Buffer,

@@ -1,12 +1,13 @@
 /**
- * Events that cross features, by name, with what they carry. A feature adds its own beside the code that sends them:
+ * Events between features, with their payloads. Each feature declares its own next to the code that sends
+ * them:
  *
  *     declare module '../../core/events' {
  *       interface AppEvents { PartsChanged: { scanId?: string } }
  *     }
  */
 export interface AppEvents {
-  /** The server tells ideas in the language of the app: what is there comes anew. */
+  /** Reload ideas: the server sends them in the app's language. */
   LanguageChanged: object
 }
 
@@ -20,7 +21,7 @@ export class AppEventBus {
       (listener as Listener<AppEvents[Name]>)(payload)
   }
 
-  /** Gives the function that ends the listening, made for `holder.onClose(…)`. */
+  /** Returns the unsubscribe function, to be passed to `holder.onClose(…)`. */
   on<Name extends keyof AppEvents>(name: Name, listener: Listener<AppEvents[Name]>): () => void {
     const listeners = this.#listeners.get(name) ?? new Set()
     this.#listeners.set(name, listeners.add(listener))

@@ -1,11 +1,10 @@
 /**
- * Does one thing after the other, whatever becomes of each: what the user has changed reaches the server in that order,
- * and the last word holds.
+ * Runs tasks one after the other, even if one fails, so that the user's last change wins on the server.
  *
  *     readonly #inOrder = inOrder()
  *     await this.#inOrder(() => save(count))
  *
- * What is `due` waits no longer for its turn: the user leaves, and the app may be closed for good.
+ * Once `due` resolves, the task starts without waiting for its turn, because the app may be closed.
  */
 export function inOrder(): <Answer>(work: () => Promise<Answer>, due?: Promise<void>) => Promise<Answer> {
   let last: Promise<unknown> = Promise.resolve()

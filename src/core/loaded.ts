@@ -3,14 +3,14 @@ import { LoadingHolder } from './loading-holder'
 import type { LoadStatus } from './models/load-status'
 
 interface LoadedState<Data> {
-  /** Of the newest request; what an earlier one brought stays. */
+  /** Status of the latest request. On an error, the data of an earlier request stays. */
   readonly status: LoadStatus
   readonly data: Data | null
 }
 
 /**
- * What a screen shows of the server, `Loaded` draws it. It comes anew in another language and for another user, and a
- * failed load is tried again when the server is back. For lists that grow there is `PagedListBloc`.
+ * Server data of a screen, rendered by `Loaded`. Reloads for another language or user, and retries a failed
+ * load when the server is back. For paginated lists, use `PagedListBloc`.
  */
 export class LoadedBloc<Data> extends LoadingHolder<LoadedState<Data>> {
   readonly load = this.loading({
@@ -19,7 +19,7 @@ export class LoadedBloc<Data> extends LoadingHolder<LoadedState<Data>> {
     tell: (status) => this.emit(status === 'gone' ? { status, data: null } : { status }),
   })
 
-  /** `known`: what the page before knew already, shown until the rest is there. */
+  /** `known`: data from the previous page, shown until the first load has finished. */
   constructor(
     events: AppEventBus,
     private readonly fetch: () => Promise<Data>,
@@ -29,7 +29,7 @@ export class LoadedBloc<Data> extends LoadingHolder<LoadedState<Data>> {
     this.onClose(events.on('LanguageChanged', () => void this.load()))
     this.onClose(
       events.on('UserChanged', () => {
-        // Nothing of the user before may stay.
+        // Data of the previous user must not stay visible.
         this.emit({ data: null })
         void this.load()
       }),
@@ -37,7 +37,7 @@ export class LoadedBloc<Data> extends LoadingHolder<LoadedState<Data>> {
     void this.load()
   }
 
-  /** For whoever comes back to it: somebody may have changed it elsewhere. */
+  /** Refreshes in the background when the user returns to the screen: the data may have changed elsewhere. */
   async renew(): Promise<void> {
     const { status } = this.state
     if (status === 'success' || status === 'error') await this.load({ isAsked: false })
@@ -47,7 +47,7 @@ export class LoadedBloc<Data> extends LoadingHolder<LoadedState<Data>> {
     if (this.state.status === 'error') await this.load()
   }
 
-  /** Shows a change of the user's at once, ahead of the server. */
+  /** Applies the user's change immediately, before the server has confirmed it. */
   change(change: Partial<Data>): void {
     const { data } = this.state
     if (data) this.emit({ data: { ...data, ...change } })

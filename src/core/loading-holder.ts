@@ -3,19 +3,19 @@ import type { AppEventBus } from './events'
 import { StateHolder } from './state-holder'
 
 interface Question<Answer> {
-  /** `whenOld` may go along with the request: an old answer is followed by the new. */
+  /** Pass `whenOld` to the request to accept a stale response, which is then replaced by a new one. */
   readonly ask: (whenOld: WhenOld) => Promise<Answer>
   readonly show: (answer: Answer) => void
-  /** How it goes. What was there stays. */
+  /** Shows the status. Data that is already visible stays. */
   readonly tell: (status: 'loading' | 'error' | 'gone') => void
-  /** Given when something else may take the place of the answer. */
+  /** Shared by several loads when each of them replaces the others' result. */
   readonly newest?: () => () => boolean
 }
 
-/** What nobody `isAsked` for neither shows nor says that it failed: the next time will do. */
+/** `isAsked: false` loads in the background, without showing the loading or error status. */
 export type Load = (options?: { readonly isAsked?: boolean }) => Promise<void>
 
-/** A state that comes from the server. What failed is tried again when that is back, and until then the error stands. */
+/** State loaded from the server. A failed load is retried as soon as the server is back. */
 export abstract class LoadingHolder<State extends object> extends StateHolder<State> {
   readonly #events: AppEventBus
 
@@ -25,7 +25,7 @@ export abstract class LoadingHolder<State extends object> extends StateHolder<St
   }
 
   /**
-   * Of several answers only the newest is shown:
+   * Creates a load function that shows only the newest response:
    *
    *     readonly load = this.loading({
    *       ask: () => fetchPile(this.#api),
@@ -57,7 +57,7 @@ export abstract class LoadingHolder<State extends object> extends StateHolder<St
       }
     }
     let last = Promise.resolve()
-    // Whoever is overtaken waits for the newest answer, as only that one is shown. Its faults are not theirs.
+    // An outdated call waits for the newest one, whose response is shown, but ignores its errors.
     const load: Load = (options) => {
       const loaded: Promise<void> = begin(options).then(() =>
         loaded === last ? undefined : last.catch(() => {}),

@@ -46,7 +46,7 @@ it('takes over what changed on another device, but not from before a tap', async
   expect(likes.state.marks).toEqual(liked)
 
   const hear = hearMarks([likes])
-  // Taken back, and liked again after all: the answer is from in between.
+  // Unliked and liked again after the request was sent, so the response is outdated for this post.
   await likes.tapped('tapped', true)
   await likes.tapped('tapped', false)
   const onItsWay = likes.tapped('unliked', false)

@@ -4,20 +4,20 @@ import type { Operation } from './api/operation'
 import { StateHolder } from './state-holder'
 
 interface MarksState {
-  /** By id, only what was tapped since the start. */
+  /** By object id. Contains only objects that were tapped since the app started. */
   readonly marks: Readonly<Record<string, boolean>>
 }
 
-/** `gone`: what was tapped no longer exists. */
+/** `gone`: the tapped object no longer exists. */
 export type TapOutcome = 'saved' | 'error' | 'gone'
 
-/** What the server has said of a mark, and what then holds of the marked thing. */
+/** Converts the mark in a response into the changed fields of the object. */
 type ChangeOf = (isMarked: boolean | null | undefined) => ChangedThing
 
-/** Asks the server to turn a mark over, and gives what holds now. */
+/** Toggles a mark on the server and returns the new value. */
 type Toggle = (id: string, changeOf: ChangeOf) => Promise<boolean>
 
-/** `read`: where the answer says what holds now. `told`: to be done once the server has said it. */
+/** `read` extracts the new value from the response. `told` is called after each successful toggle. */
 export function toggleOf<Answer, Variables>(
   api: Api,
   operation: Operation<Answer, Variables>,
@@ -35,30 +35,33 @@ export function toggleOf<Answer, Variables>(
 }
 
 /**
- * What the user has marked or unmarked: likes, follows, saved ideas. All pages read the same one, so a tap shows
- * everywhere at once; what could not be saved is taken back everywhere. Kept answers learn of it too.
+ * Marks that the user sets and removes: likes, follows, saved ideas. All pages share one instance, so a tap
+ * shows everywhere immediately and is reverted everywhere if saving fails. Cached responses are updated too.
  */
 export class Marks extends StateHolder<MarksState> {
-  /** What will hold once the taps are through that are still on their way. */
+  /** The value of each mark on the server after all pending taps, by object id. */
   readonly #saved = new Map<string, Promise<boolean>>()
-  /** Of all that are through, and the last one of each id. */
+  /** Number of completed taps, and for each object the number of its last tap. */
   #tapCount = 0
   readonly #lastTaps = new Map<string, number>()
 
   constructor(
-    /** Under which the server's answers tell it of a thing, such as `is_liked`. */
+    /** Name of the mark in responses, such as `is_liked`. */
     readonly field: string,
     private readonly toggle: Toggle,
   ) {
     super({ marks: {} })
   }
 
-  /** `fallback`: what the server said when it sent the thing. Views read it with `useMark`. */
+  /** `fallback`: the value in the response that contained the object. Views use `useMark` instead. */
   isMarked(id: string, fallback: boolean): boolean {
     return this.state.marks[id] ?? fallback
   }
 
-  /** `isMarked`: what the user saw. `also`: what else changes with the mark. Taps reach the server in their order. */
+  /**
+   * Toggles a mark. Taps on the same object are sent in order. `isMarked`: the value that the user saw.
+   * `also`: returns other fields that change with the mark.
+   */
   async tapped(
     id: string,
     isMarked: boolean,
@@ -88,14 +91,14 @@ export class Marks extends StateHolder<MarksState> {
     )
   }
 
-  /** Whether a change of the mark is the user's own, here and now. */
+  /** Whether a tap is being saved: a change of the mark then comes from this device. */
   isBeingTapped(id: string): boolean {
     return this.#saved.has(id)
   }
 
   /**
-   * To be called when the server is asked for something. What it gives takes what the answer says is marked, which may
-   * have changed on another device; a tap that is newer than the question holds.
+   * Call this when sending a request, and the returned function for each mark in the response. Marks may have
+   * changed on another device, but taps made after the request take precedence.
    */
   asked(): (id: string, isMarked: boolean) => void {
     const tapCount = this.#tapCount
@@ -105,14 +108,14 @@ export class Marks extends StateHolder<MarksState> {
     }
   }
 
-  /** Another user comes. */
+  /** Called when the user changes. */
   forget(): void {
     this.#saved.clear()
     this.#lastTaps.clear()
     this.emit({ marks: {} })
   }
 
-  /** The server only turns it over, and has another mark than was shown when its last answer was lost on the way. */
+  /** The server can only toggle. After a lost response its value may be wrong, so it is toggled again. */
   async #toggledTo(wanted: boolean, id: string, changeOf: ChangeOf): Promise<boolean> {
     const now = await this.toggle(id, changeOf)
     return now === wanted ? now : this.toggle(id, changeOf)
@@ -124,8 +127,8 @@ export class Marks extends StateHolder<MarksState> {
 }
 
 /**
- * Lets marks hear whatever the server says of them, no matter which page has asked. To be called with a question, and
- * what it gives with the answer.
+ * Updates the marks from every response, whichever page has sent the request. Call this before the request,
+ * and the returned function with the response.
  */
 export function hearMarks(marks: readonly Marks[]): (answer: unknown) => void {
   const asked = marks.map((each) => [each.field, each.asked()] as const)

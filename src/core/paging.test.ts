@@ -3,7 +3,7 @@ import { ApiError } from './api/api'
 import { AppEventBus } from './events'
 import { PagedListBloc, type ListPage } from './paging'
 
-/** A server whose answers come when the test says so. */
+/** A server whose responses are triggered by the test. */
 function slowServer() {
   const requests: {
     key: string
@@ -170,7 +170,7 @@ test('keeps a change that is made while a page is on its way', async () => {
   await last().answer({ items: ['b', 'e'] })
   expect(list.state).toMatchObject({ items: ['e'], totalCount: 8 })
 
-  // Also when the page that it belongs to has come, and only a further one is still to come.
+  // A change also applies to pages that have already arrived while `refreshInPlace` is loading further ones.
   void list.refresh()
   await last().answer({ items: ['e', 'f', 'g'] })
   void list.refreshInPlace()

@@ -3,10 +3,9 @@ import type { AppEventBus } from './events'
 import { StateHolder } from './state-holder'
 import { wait } from './wait'
 
-/** One page of a server's list. */
 export interface ListPage<Item> {
   readonly items: readonly Item[]
-  /** Of the whole list. */
+  /** Length of the whole list, not of this page. */
   readonly totalCount: number
   readonly hasNextPage: boolean
   readonly nextPageKey: string
@@ -14,10 +13,10 @@ export interface ListPage<Item> {
 
 interface PagedListState<Item> {
   readonly items: readonly Item[]
-  /** Of the whole list; 0 until the first page is there. */
+  /** Length of the whole list; 0 until the first page has arrived. */
   readonly totalCount: number
   readonly hasNextPage: boolean
-  /** Of the newest request, which was for the `first` page or for the `next` one. */
+  /** Status of the latest request. `page` tells which page it was for. */
   readonly status: 'initial' | 'loading' | 'success' | 'error'
   readonly page: 'first' | 'next'
 }
@@ -25,16 +24,15 @@ interface PagedListState<Item> {
 type Change<Item> = (items: readonly Item[]) => readonly Item[]
 
 interface PagedListSource<Item> {
-  /** Gives the page at a key, or throws. */
   readonly load: (key: string) => Promise<ListPage<Item>>
-  /** Tells items apart: one that the server sends again, because the list has moved meanwhile, is left out. */
+  /** Detects duplicates: if the list shifts between two requests, the server sends an item twice. */
   readonly idOf: (item: Item) => string
   readonly firstKey?: string
-  /** Given these, the list tries again when the server is back, and comes anew for another language or user. */
+  /** If given, the list reloads for another language or user, and retries when the server is back. */
   readonly events?: AppEventBus
 }
 
-/** A page as the server gives it. */
+/** A GraphQL connection. */
 interface Connection<Edge> {
   readonly totalCount?: number | null
   readonly pageInfo: { readonly hasNextPage?: boolean | null; readonly endCursor?: string | null }
@@ -54,8 +52,8 @@ export function toListPage<Edge, Item>(
 }
 
 /**
- * A server's list that grows page by page. `PagedList` draws it and asks for more. An answer from before the last
- * refresh or restart changes nothing; a failure keeps what is there, and `retry` asks again for what is missing.
+ * A list that is loaded page by page, rendered by `PagedList`. Responses from before the last refresh or
+ * restart are ignored. A failed request keeps the items, and `retry` sends it again.
  */
 export class PagedListBloc<Item> extends StateHolder<PagedListState<Item>> {
   readonly idOf: (item: Item) => string
@@ -63,7 +61,7 @@ export class PagedListBloc<Item> extends StateHolder<PagedListState<Item>> {
   readonly #firstKey: string
   readonly #request = this.newest()
   #nextKey: string
-  /** Made while a page is on its way, which may not know of them yet. */
+  /** Changes made while a page is loading, which are then applied to that page too. */
   #newChanges: Change<Item>[] = []
 
   constructor({ load, idOf, firstKey = '', events }: PagedListSource<Item>) {
@@ -81,53 +79,50 @@ export class PagedListBloc<Item> extends StateHolder<PagedListState<Item>> {
     return this.state.status !== 'initial'
   }
 
-  /** Does nothing while a page is on its way, after a failure, and at the list's end. */
+  /** Does nothing while a page is loading, after an error, and at the end of the list. */
   async loadMore(): Promise<void> {
     const { status, hasNextPage } = this.state
     if (status === 'initial') await this.#loadPage('first')
     else if (status === 'success' && hasNextPage) await this.#loadPage('next')
   }
 
-  /** When nobody has asked for it, an error stands until there is an answer. */
+  /** `isAsked: false` retries in the background: the error status stays until there is a response. */
   async retry({ isAsked = true } = {}): Promise<void> {
     const { status, page, items } = this.state
     if (status === 'error')
       await this.#loadPage(page, { least: page === 'first' ? items.length : 0, isAsked })
   }
 
-  /** Loads the list anew, from its top; what is there stays until then. */
+  /** Reloads the list from the top. The present items stay until the response arrives. */
   async refresh(): Promise<void> {
     await this.#loadPage('first')
   }
 
-  /** The same for who may be far down in it: as many items come as there are now, and the place is kept. */
+  /** Like `refresh`, but loads as many items as are present, so that the scroll position can be kept. */
   async refreshInPlace(): Promise<void> {
     await this.#loadPage('first', { least: this.state.items.length })
   }
 
-  /** The same for whoever comes back to it. Nobody has asked for it, so it neither shows nor says that it failed. */
+  /** For pages that the user returns to: like `refreshInPlace`, but without showing the status. */
   async renew(): Promise<void> {
     const { status, items } = this.state
     if (status === 'success') await this.#loadPage('first', { least: items.length, isAsked: false })
     else await this.retry({ isAsked: false })
   }
 
-  /**
-   * Empties the list at once and loads another: for a new search or filter. While restarts follow each other faster
-   * than `quiet` milliseconds, only the last one asks the server.
-   */
+  /** Empties the list and loads another, for a new search or filter. `quiet`: debounce in milliseconds. */
   async restart(quiet = 0): Promise<void> {
     this.emit({ items: [], totalCount: 0, hasNextPage: true })
     await this.#loadPage('first', { quiet })
   }
 
-  /** Empties the list without asking for another, as for a cleared search. */
+  /** Empties the list without loading another, such as for a cleared search. */
   clear(): void {
     this.#request.drop()
     this.emit({ items: [], totalCount: 0, hasNextPage: true, status: 'initial', page: 'first' })
   }
 
-  /** Changes or removes items that are there, when the user did so elsewhere. */
+  /** Updates or removes items after the user has changed them elsewhere. */
   changeItems(change: Change<Item>): void {
     const { items, totalCount } = this.state
     this.#newChanges.push(change)
@@ -152,7 +147,7 @@ export class PagedListBloc<Item> extends StateHolder<PagedListState<Item>> {
         if (!isNewest()) return
         found = this.#withoutRepeated(found, answer.items)
         totalCount = answer.totalCount
-        // A key that leads back to the same page would load it for ever.
+        // A key that leads back to the same page would cause an endless loop.
         hasNextPage = answer.hasNextPage && answer.nextPageKey !== key
         key = answer.nextPageKey
       } while (hasNextPage && found.length < least)

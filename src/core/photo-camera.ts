@@ -12,31 +12,28 @@ export type CameraStatus =
 
 export interface PhotoCameraState {
   readonly status: CameraStatus
-  /** Why there is no picture; `photo`: the chosen one can't be read. */
+  /** Why there is no picture. `photo`: the chosen file can't be read. */
   readonly problem: CameraProblem | 'photo' | null
   /**
-   * For a `LivePicture` that fills the frame. It is there before the camera is ready, and stands still from the shutter
-   * until there is a `still`.
+   * Shown by a `LivePicture` that fills the frame. Set before the camera is ready. The picture freezes when
+   * the photo is taken, until `still` is set.
    */
   readonly camera: Camera | null
-  /** What was taken or chosen, in its final shape, until the next photo. Draw it; never close it. */
+  /** The taken or chosen photo, already cropped, until the next photo. Only draw it: this class closes it. */
   readonly still: ImageBitmap | null
 }
 
 export const cameraDevice = { openCamera, preparePhoto }
 
-/**
- * Gets one photo, from the camera or from a file. Who extends it says what becomes of the photo, and adds a state of
- * its own.
- */
+/** Gets a photo from the camera or a file. Subclasses decide what happens to it, and add their own state. */
 export abstract class PhotoCameraBloc<More extends object> extends StateHolder<PhotoCameraState & More> {
-  /** Opening the camera, taking a photo, choosing one: the latest ends what came before. */
+  /** Opening the camera, taking a photo and choosing one cancel each other: only the latest step counts. */
   readonly #newestStep = this.newest()
   #isSeen = true
 
   constructor(
     more: More,
-    /** What photos are for, and how wide the picture is that is shown of them, in pixels. */
+    /** Format of the photo, and width of the preview in pixels. */
     private readonly shape: PhotoOptions & { readonly stillWidth: number },
     private readonly device: typeof cameraDevice,
   ) {
@@ -47,11 +44,11 @@ export abstract class PhotoCameraBloc<More extends object> extends StateHolder<P
     })
   }
 
-  /** A new photo begins: what is known of the last one goes. */
+  /** Called when a new photo is started: reset the state of the last one. */
   protected abstract photoStarted(): void
   protected abstract cameraFailed(error: unknown): void
 
-  /** Also the way on after a failure, and back from a photo. */
+  /** Also restarts the camera after an error or a photo. */
   async cameraStartRequested(): Promise<void> {
     if (this.isClosed) return
     const isNewest = this.#startStep('initializing')
@@ -69,7 +66,7 @@ export abstract class PhotoCameraBloc<More extends object> extends StateHolder<P
     }
   }
 
-  /** null: there was no camera ready, something else came between, or it failed. */
+  /** Returns null if the camera is not ready, if another step was started meanwhile, or on failure. */
   protected async capture(): Promise<Blob | null> {
     const { camera, status } = this.state
     if (status !== 'ready' || !camera) return null
@@ -82,12 +79,12 @@ export abstract class PhotoCameraBloc<More extends object> extends StateHolder<P
     )
   }
 
-  /** Takes a picture that is there already. */
+  /** Uses an existing picture instead of the camera. */
   protected choose(read: () => Promise<Blob | ImageBitmap>): Promise<Blob | null> {
     return this.#getPhoto(read, () => 'photo')
   }
 
-  /** Shows a photo that has been dealt with already. */
+  /** Shows a photo that has already been processed. */
   async photoRestored(photo: Blob): Promise<void> {
     const isNewest = this.#startStep('captureSuccess')
     try {
@@ -99,17 +96,17 @@ export abstract class PhotoCameraBloc<More extends object> extends StateHolder<P
     }
   }
 
-  /** While nobody looks, others may have the camera. */
+  /** Releases the camera for other apps while the page is hidden. */
   seenChanged(isSeen: boolean): void {
     if (isSeen === this.#isSeen) return
     this.#isSeen = isSeen
     const { status, problem } = this.state
     const isOpen = status === 'initializing' || status === 'ready'
-    // Whoever comes back may have allowed the camera, or closed what held it.
+    // The user may have allowed the camera meanwhile, or closed the app that was using it.
     if (isOpen || (isSeen && problem && problem !== 'photo')) void this.cameraStartRequested()
   }
 
-  /** The picture is shown long before it is ready to be sent. */
+  /** Shows the preview long before the photo is ready to be uploaded. */
   async #getPhoto(
     read: () => Promise<Blob | ImageBitmap>,
     problemFor: (error: unknown) => PhotoCameraState['problem'],

@@ -13,7 +13,8 @@ import type { SettingsBloc } from './settings/settings-bloc'
 import type { Preferences } from './storage/preferences'
 
 /**
- * What lives as long as the app, by name. A feature adds its own beside the class, as it does with events:
+ * Services that live as long as the app, by name. Each feature declares its own next to the class, as with
+ * events:
  *
  *     declare module '../../core/services' {
  *       interface AppServices { readonly likes: Marks }
@@ -35,5 +36,5 @@ export interface AppServices {
   readonly sounds: SoundFeedbackService
 }
 
-/** What a state holder needs of them: `constructor({ api, events }: Use<'api' | 'events'>)`. */
+/** The services that a class needs: `constructor({ api, events }: Use<'api' | 'events'>)`. */
 export type Use<Name extends keyof AppServices> = Pick<AppServices, Name>

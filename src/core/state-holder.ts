@@ -1,8 +1,8 @@
 import { isEqual } from './is-equal'
 
 /**
- * The state of one screen, or of an app-wide service, and the methods that change it. It knows no React;
- * views read it with `useStateOf`.
+ * The state of a screen or an app-wide service, with the methods that change it. Independent of React: views
+ * read the state with `useStateOf`.
  */
 export abstract class StateHolder<State extends object> {
   #state: State
@@ -27,12 +27,12 @@ export abstract class StateHolder<State extends object> {
     return () => void this.#listeners.delete(listener)
   }
 
-  /** Calls `react` whenever this member of the state changes; gives the function that ends it. */
+  /** Calls `react` whenever this field changes. Returns the unsubscribe function. */
   on<Key extends keyof State>(key: Key, react: (now: State[Key], before: State[Key]) => void): () => void {
     return onChange(this, (state) => state[key], react)
   }
 
-  /** Silent once closed, and when nothing changes. */
+  /** Does nothing if the holder is closed or no value has changed. */
   protected emit(change: Partial<State>): void {
     if (this.#closed) return
     const keys = Object.keys(change) as (keyof State)[]
@@ -41,7 +41,7 @@ export abstract class StateHolder<State extends object> {
     for (const listener of [...this.#listeners]) listener()
   }
 
-  /** What `open` of a route or a constructor has wired up is undone here. */
+  /** Registers clean-up functions for `close`. If the holder is already closed, they run immediately. */
   onClose(...cleanUps: readonly (() => void)[]): void {
     if (this.#closed) for (const cleanUp of cleanUps) cleanUp()
     else this.#cleanUps.push(...cleanUps)
@@ -55,14 +55,14 @@ export abstract class StateHolder<State extends object> {
   }
 
   /**
-   * Drops answers that come too late. Each call takes the newest place; the function that it gives says whether
-   * that still holds and the holder is still open:
+   * Prevents race conditions between requests. Call the returned function when sending a request; its result
+   * then tells whether that request is still the latest one and the holder still open:
    *
    *     const isNewest = this.#search()
    *     const found = await api.search(text)
    *     if (!isNewest()) return
    *
-   * `this.#search.drop()`: nothing that is on its way is wanted any more.
+   * `this.#search.drop()` makes all pending requests outdated.
    */
   protected newest() {
     let last = 0
@@ -74,7 +74,7 @@ export abstract class StateHolder<State extends object> {
   }
 }
 
-/** Like `on`, for whatever can be chosen from the state. */
+/** Like `on`, for any value that is derived from the state. */
 export function onChange<State extends object, Part>(
   holder: StateHolder<State>,
   choose: (state: State) => Part,

@@ -6,7 +6,7 @@ import { readAppConfig } from './settings/app-config'
 import { memoryStorage, Preferences } from './storage/preferences'
 import { SoundFeedbackService } from '../platform/sound-feedback'
 
-/** Of an answer only what the test is about; a field that the server doesn't know is an error. */
+/** A response reduced to the fields that a test needs. Fields unknown to the server are type errors. */
 export type Partly<Value> = Value extends readonly (infer Item)[]
   ? readonly Partly<Item>[]
   : Value extends object
@@ -20,7 +20,7 @@ class SilentSounds extends SoundFeedbackService {
   override playSoundEffect(): void {}
 }
 
-/** What state holders get, with a server that answers as the test says: `answer(GetThing, () => ({ thing: … }))`. */
+/** Services for testing state holders, with a fake server: `answer(GetThing, () => ({ thing: … }))`. */
 export function testServices(stored: Readonly<Record<string, string>> = {}) {
   const answers = new Map<string, (variables: never, options?: never) => unknown>()
   const asked: { readonly name: string; readonly variables: unknown }[] = []
@@ -57,7 +57,7 @@ export function testServices(stored: Readonly<Record<string, string>> = {}) {
     ): void {
       answers.set(name, give)
     },
-    /** The variables of each request for it. */
+    /** Returns the variables of each request for this operation. */
     asked: <Answer, Variables>({ name }: Operation<Answer, Variables>) =>
       asked.filter((request) => request.name === name).map(({ variables }) => variables as Variables),
   }

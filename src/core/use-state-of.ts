@@ -3,7 +3,7 @@ import { isEqual } from './is-equal'
 import type { Marks } from './marks'
 import type { StateHolder } from './state-holder'
 
-/** Draws anew when the chosen part of the state changes: `useStateOf(scanner, (state) => state.partsCount)`. */
+/** Re-renders when the chosen part of the state changes: `useStateOf(scanner, ({ status }) => status)`. */
 export function useStateOf<State extends object, Part = State>(
   holder: StateHolder<State>,
   choose: (state: State) => Part = (state) => state as unknown as Part,
@@ -11,18 +11,18 @@ export function useStateOf<State extends object, Part = State>(
   const last = useRef<{ part: Part } | null>(null)
   return useSyncExternalStore(holder.subscribe, () => {
     const part = choose(holder.state)
-    // An equal part keeps its identity, so `choose` may make lists and records.
+    // An equal part keeps its identity, so `choose` may create new arrays and objects.
     if (!last.current || !isEqual(last.current.part, part)) last.current = { part }
     return last.current.part
   })
 }
 
-/** Whether something is liked, followed or saved; `sent` is what the server said when it sent the thing. */
+/** Whether an object is liked, followed or saved. `sent`: the value in the response with the object. */
 export function useMark(marks: Marks, id: string, sent: boolean): boolean {
   return useStateOf(marks, ({ marks }) => marks[id] ?? sent)
 }
 
-/** A state holder for a view that is never hidden, such as a sheet's. Pages get theirs from their route. */
+/** Creates a state holder for a view that is never hidden, such as a sheet. Pages use their route. */
 export function useHolder<Holder extends { close(): void }>(make: () => Holder): Holder {
   const [holder] = useState(make)
   useEffect(() => () => holder.close(), [holder])

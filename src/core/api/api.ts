@@ -2,34 +2,33 @@ import type { ChangedThing } from './kept-answers'
 import type { Operation } from './operation'
 
 export interface RequestOptions<Answer = unknown> {
-  /** Milliseconds until the call fails; when not given 60 seconds, with a photo twice as many. */
+  /** In milliseconds. Default: 60 seconds, or 120 with a photo. */
   timeout?: number
   signal?: AbortSignal
-  /** For what takes its time to send: how much of it has left; null when there is nothing to wait for. */
+  /** Called during a slow upload with the percentage sent; null means there is no progress to show. */
   onSent?: (percent: number | null) => void
-  /** Travels as a file; the variable that takes it is `photoBeside`. */
+  /** Sent as a file. Pass `photoBeside` as the variable that takes the photo. */
   photo?: Blob
-  /** For a change that says how things are to be: it may arrive twice. */
+  /** Whether the mutation is idempotent, so that it can be sent again after a network error. */
   isRepeatable?: boolean
-  /** Given for a question whose answer stays on the phone; null when only a new one will do. */
+  /** Caches the response. Called if a cached one has to be returned; null always waits for a new one. */
   whenOld?: WhenOld | null
-  /** That answer is the same whatever bricks the user has; any other one is old when they change. */
+  /** Whether the cached response stays valid when the user's bricks change. */
   isForAnyParts?: boolean
-  /** Of a thing that such answers tell of: what holds now that this is done. */
+  /** Returns the fields that the mutation has changed, to update cached responses. */
   changed?: (answer: Answer) => ChangedThing
 }
 
 /**
- * While the server is away, or keeps the user waiting, its last answer does for who has nothing to show yet, as long as
- * all that it depends on is as it was. They are told, save nothing that comes out of it, and ask again once the server
- * `isBack`.
+ * Called when a cached response is returned because the server is unreachable or slow. The caller must not
+ * save anything derived from that response, and should send the request again once `isBack` resolves.
  */
 export type WhenOld = (isBack: Promise<void>) => void
 
-/** Stands for the photo of the options: as Base64 text it would be a third longer. */
+/** Variable that stands for `options.photo`, which is sent as a file: Base64 would be a third larger. */
 export const photoBeside = 'file:photo'
 
-/** Sends one operation. It gives the data or throws an `ApiError`. */
+/** Sends a GraphQL operation and returns its data. Every failure is thrown as an `ApiError`. */
 export interface Api {
   request<Answer, Variables>(
     operation: Operation<Answer, Variables>,
@@ -43,31 +42,31 @@ export class ApiError extends Error {
 
   constructor(
     message: string,
-    /** `offline`: the server was not reached; `refused`: it answered with an error. */
+    /** `offline`: the server was not reached; `refused`: the server responded with an error. */
     readonly kind: 'offline' | 'timeout' | 'refused' | 'aborted',
-    /** The server's own code, such as "FIREBASE_TOKEN_EXPIRED". */
+    /** Error code from the server, such as "FIREBASE_TOKEN_EXPIRED". */
     readonly code?: string,
   ) {
     super(message)
   }
 }
 
-/** For a `catch` that shows a failure: a fault of our own is none of the network, and must be seen. */
+/** For `catch` blocks that show a failed request: rethrows everything else, so that bugs are not hidden. */
 export function throwUnlessApiError(error: unknown): asserts error is ApiError {
   if (!(error instanceof ApiError)) throw error
 }
 
-/** Whether the server was reached: also a refusal is an answer. */
+/** Whether the server responded. An error response counts too. */
 export function isAnswered(failure: unknown): boolean {
   return !(failure instanceof ApiError && (failure.kind === 'offline' || failure.kind === 'timeout'))
 }
 
-/** Whoever runs the server no longer lets this user show anything to others. */
+/** Whether the operator has blocked this user from publishing. */
 export function isBarred(failure: unknown): boolean {
   return failure instanceof ApiError && failure.code === 'FORBIDDEN'
 }
 
-/** What a failed load leaves its screen with. */
+/** Maps a failed load to the status of its screen; `gone` if the requested object no longer exists. */
 export function failedStatus(error: unknown): 'error' | 'gone' {
   return error instanceof ApiError && error.code === 'NOT_FOUND' ? 'gone' : 'error'
 }

@@ -11,7 +11,7 @@ import { AuthenticatedRestClient } from './rest'
 const GetThing: Operation<{ thing: string }, object> = { name: 'GetThing', text: 'query GetThing { thing }' }
 const config = { server: 'http://server', version: '1.0.0', clientBundle: '1.0.0 + 42', timeZone: 'UTC' }
 
-/** A server with expiring tokens, reduced to what clients see of it. */
+/** Fake server with expiring tokens. */
 class FakeServer {
   accounts = 0
   valid = ''
@@ -19,9 +19,9 @@ class FakeServer {
   isAway = false
   tokenRefusal = 'FIREBASE_TOKEN_EXPIRED'
   thing: unknown = 'brick'
-  /** When the user's bricks have changed. */
+  /** Versions of the user's bricks, by source. */
   parts: Record<string, number> = {}
-  /** Held back until this is done. */
+  /** Responses are delayed until this promise resolves. */
   isReady = Promise.resolve()
   readonly calls: string[] = []
 
@@ -136,7 +136,7 @@ describe('the last answer', () => {
   const addresses = (answers: Map<string, Response>) =>
     [...answers.keys()].map((path) => ({ url: `http://app${path}` }))
 
-  /** What browsers do with what is put into them. */
+  /** Fakes the browser's cache storage. */
   function keepAnswers() {
     const answers = new Map<string, Response>()
     const cache = {
@@ -168,7 +168,7 @@ describe('the last answer', () => {
     } = {},
   ) => api.request(operation, variables, { whenOld, isForAnyParts }).catch(({ kind }: ApiError) => kind)
 
-  /** Gives the function that lets the server answer. */
+  /** Delays responses until the returned function is called. */
   function holdBack(server: FakeServer) {
     let answer = () => {}
     server.isReady = new Promise((resolve) => (answer = resolve))
@@ -188,10 +188,10 @@ describe('the last answer', () => {
     const back = vi.fn()
     expect(await ask(again, { whenOld: (isBack) => void isBack.then(back) })).toEqual({ thing: 'brick' })
     expect(await ask(again, { variables: { id: 2 } })).toEqual({ thing: 'brick' })
-    // Who has something to show learns that nothing new has come.
+    // A screen that already shows data wants an error here, not a cached response.
     expect(await ask(again, { whenOld: null })).toBe('offline')
     expect(await ask(again, { variables: { id: 3 } })).toBe('offline')
-    // A newer version of the app asks for more.
+    // A newer version of the app sends a different query.
     const operation = { ...GetThing, text: 'query GetThing { thing size }' }
     expect(await ask(again, { operation })).toBe('offline')
 
@@ -220,7 +220,7 @@ describe('the last answer', () => {
     const asked = ask(api, { whenOld: (isBack) => void isBack.then(back) })
     await vi.advanceTimersByTimeAsync(4000)
     expect(await asked).toEqual({ thing: 'brick' })
-    // Nobody waits as long for the next one; but who has nothing else does.
+    // After a slow response, the next cached one comes sooner. Requests without one still wait.
     const next = ask(api)
     const other = ask(api, { variables: { id: 2 } })
     await vi.advanceTimersByTimeAsync(1000)
@@ -260,7 +260,7 @@ describe('the last answer', () => {
     for (const question of questions) await ask(api, question)
     expect(await known()).toEqual([true, true, true, true])
 
-    // One is on its way while the pile changes; whatever is asked next tells the phone that it did.
+    // The pile changes while this request is pending. The phone learns that from the next response.
     const answer = holdBack(server)
     const late = ask(api, { ...pile, whenOld: null })
     await vi.waitFor(() => expect(server.calls.at(-1)).toBe('/graphql'))
@@ -295,7 +295,7 @@ describe('the last answer', () => {
     ]
     expect(await ask(start(server, stored).api)).toEqual({ thing: changed })
 
-    // Another phone has taken it back.
+    // Another phone has undone the change.
     server.isAway = false
     await new Promise((resolve) => setTimeout(resolve, 2))
     await ask(api)
@@ -335,7 +335,7 @@ describe('the last answer', () => {
       await vi.advanceTimersByTimeAsync(4000)
       expect(await old).toEqual({ thing: 'brick' })
 
-      // That others are answered says nothing of this one.
+      // A response to another request must not trigger the reload.
       server.isReady = Promise.resolve()
       await api.request({ ...GetThing, text }, { id: 'other' })
       expect(again).toBe(undefined)
@@ -444,7 +444,7 @@ describe('a question that gets lost on the way', () => {
     )
     expect(await answer).toBe(outcome)
     expect(server.fetch).toHaveBeenCalledTimes(requests)
-    // Whoever hears of failures is spared what was made good.
+    // Only the final result is reported, not the failure that a retry has made good.
     expect(ended).toHaveBeenCalledOnce()
     expect(ended.mock.calls[0]![0]?.kind).toBe(outcome === 'brick' ? undefined : outcome)
   })

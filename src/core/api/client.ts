@@ -13,22 +13,22 @@ import { Patience, type Told } from './patience'
 interface Answer<Data> {
   readonly data?: Data | null
   readonly errors?: readonly { message: string; extensions?: { code?: string } }[]
-  /** `parts`: which of the user's bricks it knows of. */
+  /** `parts`: the versions of the user's bricks that the response is based on. */
   readonly extensions?: { readonly parts?: PartsChanges }
 }
 
-/** In milliseconds, until a question that got lost is asked once more. */
+/** Delay before a lost request is retried, in milliseconds. */
 const breath = 400
 
-/** The GraphQL client. Every request carries the user's token, the language, and what the app says about itself. */
+/** The GraphQL client. Adds the user's token, the language and the app's version to every request. */
 export class ApiClient implements Api {
-  /** Called after each request, with what it failed with and when it was begun. */
+  /** Called after each request. If it failed, gets the error and the time when the request was sent. */
   onEnded: (failure?: ApiError, askedAt?: number) => void = () => {}
-  /** Called with each question. What it gives hears the server's answer, never one that was kept. */
+  /** Called before each request. The returned callback gets the server's response, never a cached one. */
   onAsked: () => (answer: unknown) => void = () => () => {}
   readonly #patience: Patience
   #isAway = false
-  /** Of those that may arrive twice. */
+  /** Number of repeatable mutations sent so far. */
   #changes = 0
 
   constructor(
@@ -54,7 +54,7 @@ export class ApiClient implements Api {
     return this.#patience.answer({ name, text, variables, ...about }, whenOld, ask)
   }
 
-  /** Another user may have come meanwhile. */
+  /** The user may have changed while the request was pending. */
   #isStill(uid: string | undefined): uid is string {
     return uid !== undefined && uid === this.session.uid
   }
@@ -65,12 +65,12 @@ export class ApiClient implements Api {
     options: RequestOptions<Data>,
   ): Promise<Told<Data>> {
     const text = JSON.stringify({ operationName: operation.name, query: operation.text, variables })
-    // "GetOrCreateUserProfile" is asked at every start, and changes nothing but once.
+    // `GetOrCreateUserProfile` is a mutation too, but is sent at every start and only changes something once.
     const isChange = /^mutation (?!Get)/.test(operation.text)
     const message = {
       headers: { 'Accept-Language': shownLanguage() },
       body: options.photo ? toForm(text, options.photo) : text,
-      // What the user has just changed arrives even when the page is closed now. Browsers do so for small things only.
+      // Lets a change reach the server even if the page closes now. Browsers limit this to small bodies.
       keepalive: isChange && !options.photo && text.length < 8000,
     }
     const send = (signal: AbortSignal) =>
@@ -86,7 +86,7 @@ export class ApiClient implements Api {
     if (isChange) this.#patience.changing()
     if (options.isRepeatable) this.#changes++
     const changes = this.#changes
-    // Sent once more, a change would undo what the user has changed since, or be made for who has come after them.
+    // Whether a retry would overwrite a newer change, or apply to the next user of the phone.
     const isOutdated = () => isChange && (changes !== this.#changes || !this.#isStill(uid))
     try {
       const isSentOnce = (isChange && !options.isRepeatable) || this.#isAway
@@ -138,7 +138,7 @@ export class ApiClient implements Api {
         'Client-App': 'Stavlin',
       },
     })
-    // A refused operation comes with status 400 or 500 and its errors in an ordinary answer.
+    // A refused operation has status 400 or 500, with the errors in the usual JSON body.
     if (response.headers.get('Content-Type')?.includes('json')) {
       const answer = (await response.clone().json()) as Answer<Data>
       if (answer.errors || answer.data) return answer
@@ -147,7 +147,7 @@ export class ApiClient implements Api {
   }
 }
 
-/** What gets lost on the way, or its answer, is sent once more. */
+/** Retries once if the request or its response is lost. */
 async function sendTwice<Answer>(
   send: (signal: AbortSignal) => Promise<Answer>,
   end: AbortSignal,

@@ -1,16 +1,16 @@
 import * as v from 'valibot'
 import { ApiError } from './api'
 
-/** What a gateway answers when the server behind it is gone. */
+/** Status codes of a gateway that can't reach the server. */
 const gatewayStatuses = [502, 503, 504]
 
 const refusalShape = v.object({ error: v.object({ code: v.string(), message: v.string() }) })
 
-/** Turns whatever a request was broken off with into an `ApiError`. */
+/** Converts any error of a request into an `ApiError`. */
 export function failureOf(error: unknown): ApiError {
   if (error instanceof ApiError) return error
   const name = error instanceof Error ? error.name : ''
-  // Until 124 Chrome called it an "AbortError" too when the time was up.
+  // Chrome before version 124 reports a timeout as an "AbortError" too.
   if (['TimeoutError', 'AbortError'].includes(name))
     return new ApiError('The server took too long to answer', 'timeout')
   if (error instanceof TypeError) return new ApiError('The server was not reached', 'offline')

@@ -2,32 +2,32 @@ import type { Preference, Preferences } from '../storage/preferences'
 import type { Operation } from './operation'
 
 const place = 'answers'
-/** One is a few ten kilobytes large. */
+/** Maximum number of cached responses. Each takes a few dozen kilobytes. */
 const most = 300
 
-/** When the user's bricks have last changed, by where they lie. The server's numbers: they only rise. */
+/** Versions of the user's bricks by source: pile, pockets, sets. The server only ever increases them. */
 export type PartsChanges = Readonly<Record<string, number>>
 
-/** A question, and all that its answer depends on. */
+/** A query, with everything that decides whether its cached response is valid. */
 export interface Question extends Pick<Operation<never, never>, 'name' | 'text'> {
   readonly uid: string
   readonly language: string
   readonly variables: unknown
-  /** Its answer is the same whatever bricks the user has. */
+  /** Whether the response stays valid when the user's bricks change. */
   readonly isForAnyParts: boolean
-  /** In milliseconds since 1970. */
+  /** Unix time in milliseconds. */
   readonly askedAt: number
 }
 
-/** Fields as answers have them, of the thing with this id. */
+/** The changed fields of an object, named as in responses. */
 export interface ChangedThing {
   readonly id: string
-  /** Lists no longer have it, nor the posts of somebody; their ideas stay, but name nobody any more. */
+  /** Removes the object from cached lists; for a user also their posts, and their name from their ideas. */
   readonly is_hidden?: true
   readonly [field: string]: unknown
 }
 
-/** As answers hold it, some in a `node`. */
+/** An object in a response. The edges of a list wrap theirs in `node`. */
 interface Thing extends Partial<ChangedThing> {
   readonly node?: Thing
   readonly author?: Thing | null
@@ -36,18 +36,18 @@ interface Thing extends Partial<ChangedThing> {
 const isHidden = (thing: Thing | null) => thing?.is_hidden ?? thing?.author?.is_hidden
 
 interface KeptAnswer {
-  /** An app that asks for something else than the one before would not understand it. */
+  /** Query text. After an app update, a response to the old query may lack fields. */
   readonly query: string
   readonly data: unknown
   readonly parts: PartsChanges
   readonly askedAt: number
 }
 
-/** What has been heard since, whatever it was an answer to. */
+/** Changes since the responses were cached, learnt from newer responses and the user's own actions. */
 interface News {
   readonly uid: string
   readonly parts: PartsChanges
-  /** What the user has changed of single things, by their id. */
+  /** The user's changes to single objects, by object id. */
   readonly things: Readonly<Record<string, { readonly at: number; readonly now: object }>>
 }
 
@@ -59,9 +59,9 @@ const newsPreference: Preference<News | null> = {
 const mostThings = 100
 
 /**
- * What the server said last, for the time when it is away. An answer is given only while all that it depends on is as
- * it was: the user, the language and, unless it says nothing of them, their bricks. Those of the user before go when
- * the next one's come.
+ * Caches responses for times when the server is unreachable or slow. A cached response is valid only while
+ * the user, the language and, unless `isForAnyParts`, the user's bricks are unchanged. Storing the first
+ * response for a new user deletes those of the previous user.
  */
 export class KeptAnswers {
   #owner = ''
@@ -76,20 +76,20 @@ export class KeptAnswers {
       if (kept?.query !== question.text || !this.#holds(question, kept.parts)) return undefined
       return this.#withChanges(question.uid, kept)
     } catch {
-      // A browser that keeps nothing.
+      // The browser may have no cache storage.
       return undefined
     }
   }
 
   async keep(question: Question, data: unknown, parts: PartsChanges): Promise<void> {
-    // One that was given before a change may come after it.
+    // A response that was pending while the bricks changed may already be stale.
     if (!('caches' in globalThis) || !this.#holds(question, parts)) return
     const { uid, text: query, askedAt } = question
     try {
       const answers = await caches.open(place)
       const answer: KeptAnswer = { query, data, parts, askedAt }
       await answers.put(addressOf(question), new Response(JSON.stringify(answer)))
-      // Not each time: it takes longer than keeping one.
+      // Cleaning up takes longer than storing a response, so it doesn't run every time.
       if (uid !== this.#owner || ++this.#count % 20 === 0) await removeOld(answers, uid)
       this.#owner = uid
     } catch (error) {
@@ -97,7 +97,7 @@ export class KeptAnswers {
     }
   }
 
-  /** To be called with every answer: another phone may have changed the bricks. */
+  /** Call this with every response: another phone may have changed the bricks. */
   heardOfParts(uid: string, parts: PartsChanges): void {
     const { parts: known, things } = this.#newsOf(uid)
     const newer = Object.entries(parts).filter(([source, number]) => number > (known[source] ?? 0))
@@ -109,7 +109,7 @@ export class KeptAnswers {
       })
   }
 
-  /** The user has changed a thing: older answers are given with what holds of it now. */
+  /** Records a change by the user, which `read` then applies to older cached responses. */
   changed(uid: string, { id, ...now }: ChangedThing): void {
     const { parts, things } = this.#newsOf(uid)
     const others = Object.entries(things).filter(([other]) => other !== id)
@@ -121,7 +121,7 @@ export class KeptAnswers {
     })
   }
 
-  /** The phone belongs to another user: all that was said holds, but of their bricks nothing is known yet. */
+  /** Called when the user changes. Cached responses that depend on the bricks become invalid. */
   forgetParts(uid: string): void {
     this.preferences.set(newsPreference, { ...this.#newsOf(uid), parts: {} })
   }
@@ -152,7 +152,7 @@ export class KeptAnswers {
   }
 }
 
-/** The oldest come first: an answer that is kept anew goes to the end. */
+/** `keys()` starts with the oldest response, because storing a response again moves it to the end. */
 async function removeOld(answers: Cache, uid: string): Promise<void> {
   const all = await answers.keys()
   const own = all.filter(({ url }) => new URL(url).pathname.startsWith(folderOf(uid)))

@@ -1,7 +1,7 @@
-/** One GraphQL operation as it is sent; the types of its answer and its variables travel with it. */
+/** A GraphQL operation, together with the types of its variables and its response. */
 export interface Operation<Answer, Variables> {
   readonly name: string
   readonly text: string
-  /** Only for the type checker. */
+  /** Never set, only read by the type checker. */
   readonly types?: (variables: Variables) => Answer
 }

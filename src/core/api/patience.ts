@@ -4,28 +4,28 @@ import { addressOf, type KeptAnswers, type PartsChanges, type Question } from '.
 
 export interface Told<Data> {
   readonly data: Data
-  /** Which of the user's bricks the server knew of. */
+  /** The versions of the user's bricks that the response is based on. */
   readonly parts: PartsChanges
 }
 
-/** What was asked, and is or was on its way while the last answer had to do. */
+/** A slow request whose caller got a cached response instead. */
 interface LateAnswer {
   readonly data: Promise<unknown>
-  /** How often the user had changed something before it was asked. */
+  /** The value of `#changes` when the request was sent. */
   readonly changes: number
 }
 
-/** In milliseconds: so long an answer is waited for when the last one would do. */
+/** How long to wait for the server before returning a cached response, in milliseconds. */
 const patience = { usual: 3000, away: 500 }
 
-/** Waits for the server's answer, or gives the last one to whoever would wait too long. */
+/** Returns the server's response, or a cached one if the server takes too long. */
 export class Patience {
   #isLost = false
-  /** The server is lost, or the last answer had to do. */
+  /** Whether the server is unreachable, or was so slow that a cached response was returned. */
   #isSlow = false
-  /** Told when the server is back. */
+  /** Callbacks that run when the server is back. */
   readonly #waiting = new Set<() => void>()
-  /** By the address of the question. */
+  /** Late responses, by the cache address of the request. */
   readonly #late = new Map<string, LateAnswer>()
   #changes = 0
 
@@ -58,27 +58,30 @@ export class Patience {
     return kept as Data
   }
 
-  /** Called after each request: was the server reached? */
+  /** Called after each request. `isIt`: whether the server was reached. */
   reached(isIt: boolean): void {
     const isBack = isIt && this.#isLost
     this.#isLost = this.#isSlow = !isIt
-    // While it is only slow, each question waits for its own answer.
+    // If the server was only slow, each caller is notified when its own response arrives.
     if (!isBack) return
     for (const tell of this.#waiting) tell()
     this.#waiting.clear()
   }
 
-  /** The user changes something: answers that are on their way may not know it. */
+  /** Called before and after each mutation: pending responses may not include the change. */
   changing(): void {
     this.#changes++
   }
 
-  /** Resolved when it pays to ask again. Who does so at once is given the answer that has come late. */
+  /**
+   * Resolves when the late response has arrived or the server is back. A request sent right then gets the
+   * late response.
+   */
   #comesLate(hasCome: Promise<boolean>, address: string, answer: LateAnswer): Promise<void> {
     return new Promise((resolve) => {
       this.#waiting.add(resolve)
       void hasCome.then((isIt) => {
-        // The server may be back already.
+        // During an outage, wait for `reached`, unless the server is already back.
         if (!isIt && this.#isLost) return
         if (isIt) {
           this.#late.set(address, answer)

@@ -2,7 +2,7 @@ import type { Session } from '../session/session'
 import type { AppConfig } from '../settings/app-config'
 import { failureOf, refusalOf } from './failure'
 
-/** Asks our server for what doesn't come through GraphQL, such as a file. Gives its answer or throws an `ApiError`. */
+/** Sends authenticated requests outside GraphQL, such as for files. Throws an `ApiError` on failure. */
 export class AuthenticatedRestClient {
   constructor(
     private readonly config: Pick<AppConfig, 'server'>,

@@ -18,9 +18,9 @@ afterEach(() => {
 
 function start(stored = new Map<string, string>()) {
   const server = { user: 'ann', deletes: true, answer: async () => {} }
-  /** What analytics knows of the user. */
+  /** User properties that analytics has stored. */
   const profile: Record<string, unknown> = {}
-  /** Whose token all has been sent with that analytics had collected. */
+  /** The account that was signed in each time analytics sent its events. */
   const sentAs: string[] = []
   const events = new AppEventBus()
   const heard: (keyof AppEvents)[] = []

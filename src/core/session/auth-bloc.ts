@@ -13,15 +13,15 @@ import type { Session, SignInProvider } from './session'
 
 declare module '../events' {
   interface AppEvents {
-    /** The app now belongs to another user: reload what is theirs. */
+    /** The app now belongs to another user: reload all user data. */
     UserChanged: object
-    /** All that the server had of the first is the second's now; what this device keeps has to follow. */
+    /** The server has moved all data of user `from` to user `to`: update what is stored on this device. */
     ProfilesMerged: { from: string; to: string }
-    /** Two phones of the user had a pile for quick play each: one of them is in this pocket now. */
+    /** Two phones of the user each had a pile for quick play. One of the piles was moved to this pocket. */
     PileInPocket: { pocket: number }
-    /** An earlier user of this phone, whom the server hadn't known for a while. */
+    /** The app belongs to an earlier user of this phone again, because the server knows them again. */
     UserIsBack: object
-    /** Somebody has signed in, or has left. `UserChanged` follows. */
+    /** A user has signed in, signed out or deleted the account. `UserChanged` follows. */
     AccountChanged: { signedOut: boolean }
   }
 }
@@ -29,11 +29,11 @@ declare module '../events' {
 interface AuthState {
   /** The app shows its content once this is `authorized`. */
   readonly accessStatus: 'initial' | 'authorized'
-  /** The id under which others know the user; empty until the server was reached for the first time. */
+  /** Public id of the user; empty until the server was reached for the first time. */
   readonly userId: string
   readonly isAnonymous: boolean
   readonly signInStatus: LoadStatus
-  /** Of signing out and deleting the account. */
+  /** Status of signing out or deleting the account. */
   readonly leaveStatus: LoadStatus
 }
 
@@ -42,7 +42,7 @@ interface AuthServices extends Use<'api' | 'config' | 'preferences' | 'events' |
   readonly signInWindow: SignInWindow
 }
 
-/** In milliseconds: how long a new user waits for the server at the start, and somebody who signs in. */
+/** How long the start waits for a new user's profile, in milliseconds. */
 const longestWait = 3000
 const timeout = 10_000
 
@@ -51,7 +51,7 @@ const verifierPreference = textPreference('signInVerifier')
 const leftPreference = textPreference('leftAccount')
 
 const answerShape = v.union([v.object({ code: v.string() }), v.object({ error: v.string() })])
-/** What the page at a sign-in's end has left. */
+/** The result that the last page of a sign-in has stored. */
 const answerPreference: Preference<v.InferOutput<typeof answerShape> | null> = {
   key: 'signInAnswer',
   fallback: null,
@@ -60,10 +60,10 @@ const answerPreference: Preference<v.InferOutput<typeof answerShape> | null> = {
 
 const providerNames: Record<SignInProvider, string> = { google: 'Google', facebook: 'Facebook' }
 
-/** Who uses the app: somebody anonymous from the first start until they sign in, kept over restarts. */
+/** The user of the app: anonymous from the first start until they sign in, and kept across restarts. */
 export class AuthBloc extends StateHolder<AuthState> {
   #signingIn: Promise<void> | undefined
-  /** Whose account has left, as long as who comes next isn't known: the app may be closed meanwhile. */
+  /** Account id of the user who is leaving, until the next user is known. Survives closing the app. */
   #leaver: string
 
   constructor(private readonly services: AuthServices) {
@@ -81,8 +81,8 @@ export class AuthBloc extends StateHolder<AuthState> {
   }
 
   /**
-   * A known user gets in at once. A new one waits until the server knows them, but not for long: without it the
-   * app works too, and the first request that gets through signs them in.
+   * Lets a known user in immediately. A new user waits for the server, but not for long: the app also works
+   * without a profile, and the first successful request creates one.
    */
   async initUserRequested(): Promise<void> {
     const loaded = this.#connected()
@@ -91,13 +91,13 @@ export class AuthBloc extends StateHolder<AuthState> {
     this.emit({ accessStatus: 'authorized' })
   }
 
-  /** To be called in the handler of a tap: the provider's page opens in a window of its own. */
+  /** Must be called in a tap handler, because the provider's page opens in a new window. */
   async signInRequested(provider: SignInProvider): Promise<void> {
     const { api, config, preferences, signInWindow } = this.services
     this.emit({ signInStatus: 'loading' })
     try {
       await signInWindow.open(async (hasWindow) => {
-        // Without a network the window would show the browser's own error; so it closes again, and the app says why.
+        // Fails without a network, which closes the window: it would only show the browser's error page.
         await api.request(GetOrCreateUserProfileMinimal, { countryCode: deviceCountryCode() }, { timeout })
         const { verifier, challenge } = await makeChallenge()
         preferences.remove(answerPreference)
@@ -113,7 +113,7 @@ export class AuthBloc extends StateHolder<AuthState> {
       this.emit({ signInStatus: 'error' })
       return
     }
-    // Closed without an answer, as far as can be told: one that still comes counts all the same.
+    // The window seems to have closed without a result. A result that arrives later still counts.
     const isDone = this.state.signInStatus !== 'loading' || this.#signingIn
     if (!isDone && !preferences.has(answerPreference)) this.emit({ signInStatus: 'initial' })
   }
@@ -126,12 +126,12 @@ export class AuthBloc extends StateHolder<AuthState> {
     await this.#leave(async () => {
       const { delete_account } = await this.services.api.request(DeleteAccount, {})
       if (!delete_account?.success) throw new ApiError('The account was not deleted', 'refused')
-      // The user is gone for good now; an account that stays behind without one harms nobody.
+      // The user's data is already deleted. If this fails, the account that is left over does no harm.
       await this.services.session.deleteAccount().catch(() => {})
     })
   }
 
-  /** Also what was begun before the app was closed, or the network went. */
+  /** Also finishes a sign-in that was interrupted by closing the app or losing the network. */
   async #connected(): Promise<void> {
     await this.#tryToLoadUser()
     await this.#finishSignIn()
@@ -142,7 +142,7 @@ export class AuthBloc extends StateHolder<AuthState> {
     if (isBack) this.services.events.send('UserIsBack', {})
   }
 
-  /** One that is still being finished doesn't know this answer. */
+  /** A sign-in that is still being finished has read the previous result, so this one waits for it. */
   async #answered(): Promise<void> {
     await this.#signingIn
     await this.#finishSignIn()
@@ -163,7 +163,7 @@ export class AuthBloc extends StateHolder<AuthState> {
     const code = answer && 'code' in answer ? answer.code : undefined
     if (!code && !session.hasNext) return
     const verifier = preferences.get(verifierPreference)
-    /** The user may have begun anew meanwhile. */
+    /** The user may have started another sign-in meanwhile. */
     const isNewest = () => preferences.get(verifierPreference) === verifier
     this.emit({ signInStatus: 'loading' })
     try {
@@ -176,7 +176,7 @@ export class AuthBloc extends StateHolder<AuthState> {
       }
       await this.#moveOn()
     } catch (error) {
-      // Without the server it goes on as soon as that is back. Whatever it refuses, it would refuse again.
+      // Network errors are retried when the connection is restored. A refusal is final.
       const isOver = !(error instanceof ApiError) || error.kind === 'refused'
       if (isOver && isNewest()) preferences.remove(answerPreference)
       this.emit({ signInStatus: 'error' })
@@ -184,7 +184,7 @@ export class AuthBloc extends StateHolder<AuthState> {
     }
   }
 
-  /** What the user had until now comes along first: until then they stay who they were. */
+  /** Switches to the signed-in user once the present user's data was merged into theirs. */
   async #moveOn(): Promise<void> {
     const { api, session, preferences, events, analytics } = this.services
     const { userId: from } = this.state
@@ -224,7 +224,7 @@ export class AuthBloc extends StateHolder<AuthState> {
     })
   }
 
-  /** Nothing is given up before the next user is there. */
+  /** The present session is kept until a new one exists. */
   async #leave(beforeLeaving: () => Promise<void>): Promise<void> {
     const { session, preferences, analytics } = this.services
     this.emit({ leaveStatus: 'loading' })
@@ -232,7 +232,8 @@ export class AuthBloc extends StateHolder<AuthState> {
     try {
       await beforeLeaving()
       const { uid = '' } = session
-      // An account that is deleted is left also when it can't start anew: the server makes a new one then.
+      // Stored first, because `startAnew` may fail after the account was deleted: the next request then
+      // creates a new user, and `#left` still has to run.
       this.#leaver = uid
       preferences.set(leftPreference, uid)
       await session.startAnew()
@@ -243,7 +244,7 @@ export class AuthBloc extends StateHolder<AuthState> {
     }
   }
 
-  /** The new user is known, and nobody has heard of them yet: first all learn that the old one has gone. */
+  /** Reports that the old user has left. Runs before `UserChanged`, which loads the new user's data. */
   #left(uid: string, userId: string): void {
     const { session, preferences, events, analytics } = this.services
     this.#leaver = ''
@@ -268,7 +269,7 @@ export class AuthBloc extends StateHolder<AuthState> {
     events.send('AccountChanged', { signedOut: true })
   }
 
-  /** Until it succeeds the app goes on with what it knows of the user. */
+  /** On failure the app continues with the stored user. */
   async #tryToLoadUser(): Promise<void> {
     await this.#loadUser().catch(throwUnlessApiError)
   }
@@ -281,16 +282,16 @@ export class AuthBloc extends StateHolder<AuthState> {
     const userId = get_or_create_user?.user?.id
     if (!userId) throw new ApiError('The server named no user', 'refused')
 
-    // Asked in passing, it may have been about somebody who has left meanwhile.
+    // The user may have changed while the request was pending.
     if (from !== this.state.userId) return
     const isNew = userId !== from
     preferences.set(userIdPreference, userId)
     this.emit({ userId, isAnonymous: !session.provider })
     if (isNew && this.#leaver) this.#left(this.#leaver, from)
     this.#reportUser()
-    // The two are one already: of the merge only the answer was lost.
+    // The users are merged already, but the response to `MergeProfiles` was lost.
     if (isNew && from && session.hasNext) events.send('ProfilesMerged', { from, to: userId })
-    // Before anybody is in, there is nothing that could be theirs.
+    // During the start no user data has been loaded yet, so there is nothing to reload.
     if (isNew && this.state.accessStatus === 'authorized') events.send('UserChanged', {})
   }
 }

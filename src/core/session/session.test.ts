@@ -7,7 +7,7 @@ afterEach(() => void vi.useRealTimers())
 
 const day = 86_400_000
 
-/** A phone, and a server that may be started on one folder or another. Each knows only those who came to it. */
+/** A phone, and a server that can run on different data folders. Each folder knows only its own users. */
 function start() {
   const folders: Record<string, Map<string, string>> = { home: new Map(), wrong: new Map(), worse: new Map() }
   const server = { folder: 'home', users: 0, isAway: false }
@@ -28,7 +28,7 @@ function start() {
     return session
   }
   const told: boolean[] = []
-  /** Gives who the app is on a server that runs on this folder. */
+  /** Sends a request to the server on this data folder, and returns the resulting user id. */
   const comeTo = async (folder: string) => {
     server.folder = folder
     const session = open()

@@ -10,12 +10,12 @@ const sessionShape = v.object({
   uid: v.string(),
   token: v.string(),
   refreshToken: v.string(),
-  /** In milliseconds since 1970. */
+  /** Unix time in milliseconds. */
   expiresAt: v.number(),
-  /** Who vouches for the user; nobody does for an anonymous one. */
+  /** The sign-in provider; undefined for anonymous users. */
   provider: v.optional(v.picklist(signInProviders)),
   email: v.optional(v.string()),
-  /** Who this phone was on servers that know other people. */
+  /** Ids of this phone's accounts on servers with other data. */
   earlier: v.optional(v.array(v.string())),
 })
 type StoredSession = v.InferOutput<typeof sessionShape>
@@ -26,7 +26,7 @@ export const sessionPreference: Preference<StoredSession | null> = {
   accepts: (stored): stored is StoredSession => v.is(sessionShape, stored),
 }
 
-/** Somebody has signed in, and waits until all that the user had until now has come along. */
+/** Session of a user who has signed in, kept until the present user's data was merged into theirs. */
 const nextSessionPreference: Preference<StoredSession | null> = { ...sessionPreference, key: 'nextSession' }
 
 const answerShape = v.object({
@@ -38,25 +38,25 @@ const answerShape = v.object({
   email: v.optional(v.string()),
 })
 
-/** Renewed this long before it runs out, so that it is still good when it arrives. */
+/** Tokens are renewed this many milliseconds before they expire, so that they are still valid on arrival. */
 const margin = 30_000
 const timeout = 10_000
-/** The server takes each code once: whoever gives up early has to sign in anew. */
+/** The server accepts each code only once: after a timeout, the user has to sign in again. */
 const signInTimeout = 60_000
-/** Codes that say that a token is no good, whatever was asked with it. */
+/** Error codes of the server for an invalid token. */
 export const tokenRefusals = ['FIREBASE_TOKEN_EXPIRED', 'UNRECOGNIZED_USER_IDENTIFIER']
 
 /**
- * Who the app is for the server. The first request makes an anonymous user; from then on this user is kept. A server that
- * doesn't know them, as it was started on another folder, takes them for a new one until it is back on its own. A token
- * never leaves this class but in a request.
+ * Identifies the app to the server. The first request creates an anonymous user, who is then kept. A server
+ * with other data doesn't know this user and creates a new one; the old user returns together with the old
+ * data. Tokens leave this class only inside requests.
  */
 export class Session {
-  /** Called when the server takes the phone for another user, who may have been here before. */
+  /** Called when the server has replaced the user. `isBack`: whether by an earlier user of this phone. */
   onReplaced: (isBack: boolean) => void = () => {}
 
   #renewal: Promise<StoredSession> | undefined
-  /** Serves only where nothing can be stored: what was stored and is gone may have been another window's next user. */
+  /** Used only where nothing can be stored. Otherwise another window may have stored the next user's session. */
   #latest: StoredSession | null = null
 
   constructor(
@@ -65,7 +65,7 @@ export class Session {
     private readonly fetch: typeof globalThis.fetch = globalThis.fetch.bind(globalThis),
   ) {}
 
-  /** Of the phone's account, which stays when somebody signs in. `userId` says whose it is. */
+  /** Id of the phone's account, which survives a sign-in. `AuthBloc` has the id of the user. */
   get uid(): string | undefined {
     return this.#stored?.uid
   }
@@ -78,14 +78,14 @@ export class Session {
     return this.#stored?.email
   }
 
-  /** Somebody has signed in whom the app doesn't belong to yet. */
+  /** Whether a user has signed in but `moveOn` has not finished yet. */
   get hasNext(): boolean {
     return this.preferences.get(nextSessionPreference) !== null
   }
 
   /**
-   * Sends a request with the token. When the server refuses the token, it is renewed, once for all requests that
-   * wait for it, and the request is sent a second and last time.
+   * Sends a request with the token. If the server rejects the token, it is renewed once for all waiting
+   * requests, and the request is sent a second and last time.
    */
   async authorized<Answer>(
     send: (token: string) => Promise<Answer>,
@@ -98,18 +98,18 @@ export class Session {
     return send((await this.#renewed(token)).token)
   }
 
-  /** Goes on as a new anonymous user. When that fails, the old one stays. */
+  /** Switches to a new anonymous user. On failure the old user stays. */
   async startAnew(): Promise<void> {
     const oldToken = this.provider && (await this.authorized(async (token) => token))
     const next = await this.#ask('anonymous')
     this.preferences.remove(nextSessionPreference)
     await this.#renewalEnded()
     this.#keep(next)
-    // Nothing that the phone has known opens the account any more. The user stays: a provider knows them.
+    // Deletes the old account, so that nothing stored on this phone can open it. The user can still sign in.
     if (oldToken) void this.#end(oldToken).catch(() => {})
   }
 
-  /** Takes the code that a provider's page has left, and its verifier. The present user stays until `moveOn`. */
+  /** Exchanges the code from the provider's page for a session. The present user stays until `moveOn`. */
   async signIn(code: string, verifier: string): Promise<void> {
     const next = await this.authorized(
       (token) => this.#ask('sign-in', { code, verifier }, token).catch((error: unknown) => failureOf(error)),
@@ -120,15 +120,15 @@ export class Session {
   }
 
   /**
-   * Goes on as who has signed in, once `merge` has given them what the present user has, and with it this phone. When that
-   * fails the present one stays, and it can be called again.
+   * Switches to the signed-in user after `merge` has moved the present user's data and this phone to them. On
+   * failure the present user stays, and `moveOn` can be called again.
    */
   async moveOn(merge: (from: string, to: string) => Promise<void>): Promise<void> {
     const signedIn = this.preferences.get(nextSessionPreference)
     if (!signedIn) return
     const next = isFresh(signedIn) ? signedIn : await this.#refresh(signedIn)
     if (next.uid !== signedIn.uid) {
-      // The server has gone back to a backup: nobody waits for ever for who isn't there any more.
+      // The server was restored from a backup that doesn't include the signed-in user.
       this.preferences.remove(nextSessionPreference)
       throw new ApiError('The server no longer knows who has signed in', 'refused')
     }
@@ -143,7 +143,7 @@ export class Session {
     return this.preferences.get(sessionPreference) ?? this.#latest
   }
 
-  /** Ends the account itself, not only its session here. */
+  /** Deletes the account on the server, not only the session on this device. */
   async deleteAccount(): Promise<void> {
     const response = await this.authorized(
       (token) => this.#end(token),
@@ -170,9 +170,9 @@ export class Session {
   }
 
   async #renew(stored: StoredSession | null): Promise<StoredSession> {
-    // Who finds nothing stored may have been here all the same: the server sees it by its cookie.
+    // Without a stored session, the server may still recognise the phone by its cookie.
     const next = await (stored ? this.#refresh(stored) : this.#ask('anonymous', { known: true }))
-    // Another window may have been quicker, also with somebody who has signed in. The cookie has to name them again.
+    // Another window may have stored another account meanwhile. Renewing that one updates the cookie.
     const present = this.#stored
     if (present && present.uid !== stored?.uid) return this.#renew(present)
     if (!stored || stored.uid === next.uid) return this.#keep(next)
@@ -187,7 +187,7 @@ export class Session {
     return { ...next, email: next.provider && email, earlier }
   }
 
-  /** One that is still on its way would bring the old user back. */
+  /** Waits for a pending renewal, which would otherwise restore the old user. */
   async #renewalEnded(): Promise<void> {
     while (this.#renewal) await this.#renewal.catch(() => {})
   }

@@ -10,7 +10,7 @@ afterEach(() => vi.unstubAllGlobals())
 
 const hour = 3600
 
-/** An app whose anonymous user is "guest"; whoever signs in is "frida". */
+/** An app whose anonymous user is "guest". Signing in leads to the user "frida". */
 function startApp(kept = new Map<string, string>()) {
   const server = testServices(Object.fromEntries(kept))
   const users = { guest: 'guest' }
@@ -67,7 +67,7 @@ function startApp(kept = new Map<string, string>()) {
     sent,
     answers,
     opened: () => address,
-    /** The user goes through the provider's page, which leaves its answer and closes. */
+    /** Completes the provider's page, which stores the result and closes. */
     async signIn(answer: object = { code: 'c' }) {
       address = ''
       const closed = auth.signInRequested('google')
@@ -184,7 +184,7 @@ it('is not undone by a token that is renewed meanwhile', async () => {
       renew = () => resolve({ uid: 'a', token: 'guest-late', refresh_token: 'r', expires_in: hour })
     })
   app.server.answer(MergeProfiles, () => {
-    // Some other request finds its token refused.
+    // Meanwhile the server rejects the token of another request.
     void app.session.authorized(
       async (token) => token,
       (token) => token === 'guest-token',
