@@ -35,9 +35,13 @@ export abstract class LoadingHolder<State extends object> extends StateHolder<St
    */
   protected loading<Answer>({ ask, show, tell, newest = this.newest() }: Question<Answer>): Load {
     let hasFailed = false
+    /** Whether the loading or error status of the newest load is still shown. A background load then replaces it. */
+    let isAwaited = () => false
     const whenOld: WhenOld = (isBack) => void isBack.then(() => this.isClosed || void load())
     const begin: Load = async ({ isAsked = true } = {}) => {
+      const showsStatus = isAsked || isAwaited()
       const isNewest = newest()
+      isAwaited = () => showsStatus && isNewest()
       if (isAsked) {
         hasFailed = false
         tell('loading')
@@ -46,10 +50,11 @@ export abstract class LoadingHolder<State extends object> extends StateHolder<St
         const answer = await ask(whenOld)
         if (!isNewest()) return
         hasFailed = false
+        isAwaited = () => false
         show(answer)
       } catch (error) {
         const status = failedStatus(error)
-        if (isNewest() && (isAsked || status === 'gone')) {
+        if (isNewest() && (showsStatus || status === 'gone')) {
           hasFailed = status === 'error'
           tell(status)
         }
@@ -64,7 +69,9 @@ export abstract class LoadingHolder<State extends object> extends StateHolder<St
       )
       return (last = loaded)
     }
-    this.onClose(this.#events.on('ConnectionRestored', () => hasFailed && void load({ isAsked: false })))
+    this.onClose(
+      this.#events.on('ConnectionRestored', () => hasFailed && isAwaited() && void load({ isAsked: false })),
+    )
     return load
   }
 }

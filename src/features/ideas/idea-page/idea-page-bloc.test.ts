@@ -281,3 +281,30 @@ it('shows what the phone knows until the server is back, and saves nothing that 
   expect(shown()).toEqual(['success', 'New', 3])
   expect(await addSet()).toMatchObject({ set_count: 4 })
 })
+
+it('reports an idea once for each load that is shown, however it came', async () => {
+  const { page, events, answers, tracked } = await openPage({ GetPocketIdea: offline })
+  const reports = () => tracked.filter(([name]) => name === 'idea_shown').length
+  const settle = () => vi.advanceTimersByTimeAsync(0)
+  expect(reports()).toBe(0)
+  const answer = (await openPage()).answers.GetPocketIdea!
+  answers.GetPocketIdea = answer
+  events.send('ConnectionRestored', {})
+  await settle()
+  expect(reports()).toBe(1)
+
+  // Only the second of two loads is shown.
+  const late: (() => void)[] = []
+  answers.GetPocketIdea = (variables) => new Promise((resolve) => late.push(() => resolve(answer(variables))))
+  events.send('LanguageChanged', {})
+  events.send('LanguageChanged', {})
+  late.reverse().forEach((respond) => respond())
+  await settle()
+  expect([page.state.status, reports()]).toEqual(['success', 2])
+
+  // Reloads in the background aren't reported, and change nothing when they fail.
+  answers.GetPocketIdea = offline
+  events.send('IdeaHidden', { id: 'i1' })
+  await settle()
+  expect([page.state.status, page.state.idea?.name, reports()]).toEqual(['success', 'Tower', 2])
+})

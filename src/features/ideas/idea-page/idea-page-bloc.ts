@@ -63,11 +63,14 @@ export class IdeaPageBloc extends LoadingHolder<IdeaPageState> {
       this.emit({ ...found, status: 'success' })
       this.parts.ideaLoaded(found.idea.parts)
       this.#countParts()
+      void this.#reportShown()
     },
     tell: (status) => (status === 'gone' ? this.#gone() : this.emit({ status })),
   })
   /** What the server has. The screen is ahead of it while a tap is being saved. */
   #savedSetCount = 0
+  /** Pending photos, whose number belongs to the report; null once the load is reported. */
+  #unreported: Promise<unknown> | null = null
   readonly #inOrder = inOrder()
   #lastSetCountTap = 0
   #leave = () => {}
@@ -111,8 +114,18 @@ export class IdeaPageBloc extends LoadingHolder<IdeaPageState> {
   }
 
   async load(): Promise<void> {
-    await Promise.all([this.#load(), this.#showsPhotos && this.photos.refresh()])
-    if (this.state.status === 'success') this.report.ideaShown()
+    const photos = this.#showsPhotos ? this.photos.refresh() : Promise.resolve()
+    this.#unreported = photos
+    await Promise.all([this.#load(), photos])
+  }
+
+  /** Reports each load once, also if it succeeds only after the server is back. */
+  async #reportShown(): Promise<void> {
+    const photos = this.#unreported
+    this.#unreported = null
+    if (!photos) return
+    await photos
+    if (!this.isClosed) this.report.ideaShown()
   }
 
   /** It may be gone. */

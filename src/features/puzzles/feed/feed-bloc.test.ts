@@ -141,3 +141,21 @@ it('shows nobody the deck of the user before', async () => {
   await new Promise((resolve) => setTimeout(resolve))
   expect(feed.state.feed).toBe(null)
 })
+
+it.each([
+  { road: 'a retry', take: (feed: PuzzlesFeedBloc) => feed.retry() },
+  { road: 'the next deck', take: (feed: PuzzlesFeedBloc) => feed.nextDeckRequested() },
+  { road: 'a return to the tab', take: (feed: PuzzlesFeedBloc) => feed.changesElsewhereExpected() },
+  { road: 'another language', take: () => services.events.send('LanguageChanged', {}) },
+  { road: 'a restored connection', take: () => services.events.send('ConnectionRestored', {}) },
+])('does not claim after $road that there are no puzzles while the bricks are unknown', async ({ take }) => {
+  const feed = await open()
+  services.answer(GetPuzzlesFeed, offline)
+  feed.nextDeckRequested()
+  await vi.waitFor(() => expect(feed.state.status).toBe('error'))
+  services.answer(UserPartsData, () => new Promise(() => {}))
+  services.events.send('UserChanged', {})
+  take(feed)
+  await new Promise((resolve) => setTimeout(resolve))
+  expect(feed.state).toMatchObject({ status: 'loading', feed: null })
+})

@@ -89,7 +89,7 @@ export class PuzzlesFeedBloc extends LoadingHolder<PuzzlesFeedState> {
 
   /** The one on the table is solved, and put away. */
   nextDeckRequested(): void {
-    void this.#load()
+    if (this.state.feed) void this.#load()
   }
 
   /** Another phone of the user's may have gone on. Nobody has asked for it: should it fail, the next time will do. */

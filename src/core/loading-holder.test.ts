@@ -1,0 +1,66 @@
+import { expect, it } from 'vitest'
+import { ApiError } from './api/api'
+import { AppEventBus } from './events'
+import { LoadingHolder } from './loading-holder'
+
+/** Each request stays pending until the test responds to it. */
+class Thing extends LoadingHolder<{ status: string; thing: string }> {
+  readonly requests: { resolve: (thing: string) => void; reject: (error: Error) => void }[] = []
+  readonly newestLoad = this.newest()
+  readonly load = this.loading<string>({
+    newest: this.newestLoad,
+    ask: () => new Promise((resolve, reject) => this.requests.push({ resolve, reject })),
+    show: (thing) => this.emit({ status: 'success', thing }),
+    tell: (status) => this.emit({ status }),
+  })
+
+  constructor(readonly events = new AppEventBus()) {
+    super(events, { status: 'initial', thing: '' })
+  }
+
+  async respond(request: number, response: string | ApiError): Promise<void> {
+    const { resolve, reject } = this.requests[request]!
+    if (typeof response === 'string') resolve(response)
+    else reject(response)
+    await new Promise((done) => setTimeout(done))
+  }
+}
+
+const offline = new ApiError('Away', 'offline')
+const gone = new ApiError('Gone', 'refused', 'NOT_FOUND')
+
+it('keeps what is shown when a background load fails, unless it is gone', async () => {
+  const holder = new Thing()
+  void holder.load()
+  await holder.respond(0, 'duck')
+  void holder.load({ isAsked: false })
+  await holder.respond(1, offline)
+  expect(holder.state).toEqual({ status: 'success', thing: 'duck' })
+  void holder.load({ isAsked: false })
+  await holder.respond(2, gone)
+  expect(holder.state.status).toBe('gone')
+})
+
+it('never loads forever when a background load replaces one that the user waits for', async () => {
+  const holder = new Thing()
+  void holder.load()
+  void holder.load({ isAsked: false })
+  await holder.respond(1, offline)
+  await holder.respond(0, 'stale')
+  expect(holder.state).toEqual({ status: 'error', thing: '' })
+
+  holder.events.send('ConnectionRestored', {})
+  await holder.respond(2, offline)
+  holder.events.send('ConnectionRestored', {})
+  await holder.respond(3, 'duck')
+  expect(holder.state).toEqual({ status: 'success', thing: 'duck' })
+})
+
+it('does not retry a failed load that was dropped', async () => {
+  const holder = new Thing()
+  void holder.load()
+  await holder.respond(0, offline)
+  holder.newestLoad.drop()
+  holder.events.send('ConnectionRestored', {})
+  expect(holder.requests).toHaveLength(1)
+})
