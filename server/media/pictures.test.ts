@@ -48,3 +48,15 @@ test('keeps photos upright: a phone stores a turned one with a note on how to tu
   const [kept, own] = [await coloursOf(await pictures.readPhoto(path)), await coloursOf(photo)]
   kept.forEach((colour, i) => expect(Math.abs(colour - own[i]!)).toBeLessThan(4))
 })
+
+test('resizes a picture without waiting for all those that another client requests', async () => {
+  const names = readdirSync(new URL('../pictures/ideas/', import.meta.url)).slice(0, 60)
+  let made = 0
+  const flood = names.map((name) =>
+    pictures.read(`ideas/${name}`, 300, { address: 'a', account: '' }).then(() => made++),
+  )
+  const last = `ideas/${names.at(-1)!}`
+  expect(await pictures.read(last, 300, { address: 'b', account: '' })).toBeDefined()
+  expect(made).toBeLessThan(12)
+  await Promise.all(flood)
+})

@@ -101,17 +101,20 @@ export class Pictures {
     const version = photoPath.test(path) ? '' : `-${picture.version}`
     const name = `${cacheName(path)}${version}-${resized}.webp`
     const target = join(this.#cacheFolder, name)
-    let work = this.#inWork.get(name)
-    if (!work) {
-      // After a power cut it may be empty: nobody waits until the disk has such a copy.
-      work = statSync(target, { throwIfNoEntry: false })?.size
-        ? readFile(target)
-        : this.#queue.do(sender, () => this.#resize(picture.file, resized, target))
+    // After a power cut it may be empty: nobody waits until the disk has such a copy.
+    const isMade = () => !!statSync(target, { throwIfNoEntry: false })?.size
+    if (isMade()) return readFile(target)
+    // Each client has its own turn, even if another one waits for the same picture among thousands.
+    return this.#queue.do(sender, () => {
+      let work = this.#inWork.get(name)
+      if (work) return work
+      if (isMade()) return readFile(target)
+      work = this.#resize(picture.file, resized, target)
       this.#inWork.set(name, work)
       const end = () => this.#inWork.delete(name)
       work.then(end, end)
-    }
-    return work
+      return work
+    })
   }
 
   /** Keeps a user's photo. The topic that does so lists its photos, see `Topic.photos`. */

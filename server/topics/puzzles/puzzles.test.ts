@@ -9,7 +9,9 @@ import {
 } from '../../../src/features/puzzles/operations.generated'
 import { SaveScanDraft, UseScanDraft } from '../../../src/features/scanner/operations.generated'
 import { world } from '../../bricks/world'
+import { Incoming } from '../../http/incoming'
 import { photo, seeing, startTestServer, type Client, type TestServer } from '../../testing/test-server'
+import { lessonRoute } from './lesson'
 
 const width = 327
 const decks = world().decks
@@ -181,4 +183,17 @@ test('the first puzzle is explained with its own bricks, but not with its outlin
   expect([...one.keys()]).toEqual([2, 3, 4, 5, 6])
   expect([...one.keys()].filter((step) => one.get(step) === other.get(step))).toEqual([4, 6])
   expect((await fetch(`${server.url}/puzzles/none/lesson/2.webp`)).status).toBe(404)
+})
+
+test('draws a lesson picture without waiting for all those that another client requests', async () => {
+  const request = async (address: string, id: string, step: number) => {
+    const incoming = new Incoming('GET', server.url, new Headers(), address)
+    return lessonRoute.answer(incoming, server.services, { id, step: `${step}.webp` })
+  }
+  const ids = decks.flatMap(({ puzzles }) => puzzles.map(({ id }) => id)).slice(-60)
+  let drawn = 0
+  const flood = ids.map((id) => request('1.2.3.4', id, 3).then(() => drawn++))
+  expect((await request('5.6.7.8', ids.at(-1)!, 3))!.status).toBe(200)
+  expect(drawn).toBeLessThan(6)
+  await Promise.all(flood)
 })
