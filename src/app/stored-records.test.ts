@@ -392,11 +392,16 @@ it('comes back to the pages that were open', async () => {
 })
 
 it('finds a photo that waits for its page', async () => {
-  const page = { name: '/takeCraftPhotoScreen', args: pages['/takeCraftPhotoScreen'] } as const
-  await waitingPhotos.keep('ann idea 7', new Blob(['duck']), page)
+  const args = pages['/takeCraftPhotoScreen']
+  await waitingPhotos.keep('ann idea 7', new Blob(['duck']), { name: '/takeCraftPhotoScreen', args })
   await expectCached('photos-to-post')
-  const found = await waitingPhotos.findOf('ann')
-  expect([found?.key, await found?.photo.text(), found?.page]).toEqual(['ann idea 7', 'duck', page])
+  const { key, photo, page } = (await waitingPhotos.findOf('ann'))!
+  expect([key, await photo.text(), page.name, page.args]).toEqual([
+    'ann idea 7',
+    'duck',
+    '/takeCraftPhotoScreen',
+    args,
+  ])
 })
 
 it('lets the page and a service worker of another version understand each other', async () => {
