@@ -133,10 +133,13 @@ test('what the browser has deleted is there again, until somebody signs out', as
     const context = await browser.newContext({ storageState: { cookies, origins: [] } })
     const later = new App(await context.newPage())
     await later.openAsNew()
+    await comeBack(later)
+    return later
+  }
+  const comeBack = async (later: App) => {
     await later.page.getByTestId('notificationPrompt').getByRole('button', { name: 'Not now' }).tap()
     await expect(later.page.getByTestId('firstRun')).toHaveCount(0)
     await later.selectTab('Workshop')
-    return later
   }
   const bricksOf = ({ shownPage }: App) => shownPage.getByText(/\d+ bricks/).first()
 
@@ -144,6 +147,14 @@ test('what the browser has deleted is there again, until somebody signs out', as
   await expect(app.page.getByTestId('firstRun')).toBeVisible()
   await app.havePile()
   const back = await comeAfterAWeek(app)
+  await expect(bricksOf(back)).toBeVisible()
+
+  // The browser deletes it under an open tab, which then stores its session anew.
+  await back.page.evaluate(() => localStorage.clear())
+  await back.selectTab('Feed')
+  await expect.poll(() => back.page.evaluate(() => localStorage.getItem('session'))).toBeTruthy()
+  await back.reload()
+  await comeBack(back)
   await expect(bricksOf(back)).toBeVisible()
 
   await back.selectTab('Profile')

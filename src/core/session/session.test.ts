@@ -11,13 +11,16 @@ const day = 86_400_000
 function start() {
   const folders: Record<string, Map<string, string>> = { home: new Map(), wrong: new Map(), worse: new Map() }
   const server = { folder: 'home', users: 0, isAway: false }
-  const preferences = new Preferences(memoryStorage())
+  const kept = new Map<string, string>()
+  const preferences = new Preferences(memoryStorage(kept))
+  let cookie: string | undefined
   const fetch = async (_address: RequestInfo | URL, request?: RequestInit) => {
     if (server.isAway) throw new TypeError('Failed to fetch')
     const known = folders[server.folder]!
-    const { refresh_token = `phone ${server.users}` } = JSON.parse(String(request?.body ?? '{}')) as {
-      refresh_token?: string
-    }
+    const body = JSON.parse(String(request?.body ?? '{}')) as { refresh_token?: string; known?: boolean }
+    const recognised = body.known ? cookie : undefined
+    const refresh_token = body.refresh_token ?? recognised ?? `phone ${server.users}`
+    cookie = refresh_token
     const uid = known.get(refresh_token) ?? `user ${++server.users}`
     known.set(refresh_token, uid)
     return Response.json({ uid, token: `${server.folder}: ${uid}`, refresh_token, expires_in: 3600 })
@@ -38,7 +41,7 @@ function start() {
     )
     return session.uid
   }
-  return { server, folders, told, open, comeTo }
+  return { server, folders, kept, told, open, comeTo }
 }
 
 it('is itself again as soon as a server knows it, however many did not', async () => {
@@ -76,4 +79,15 @@ it('keeps the user while the server goes away in the middle', async () => {
   expect(open().uid).toBe('user 1')
   server.isAway = false
   expect(await comeTo('home')).toBe('user 1')
+})
+
+it('is the phone’s present user in every tab when the browser has deleted what was stored', async () => {
+  const { kept, open } = start()
+  const tokenOf = (session: Session) => session.authorized(async (token) => token)
+  const [old, other] = [open(), open()]
+  expect(await tokenOf(old)).toBe('home: user 1')
+  await other.startAnew()
+  kept.clear()
+  expect(await tokenOf(old)).toBe('home: user 2')
+  expect(await tokenOf(other)).toBe('home: user 2')
 })
