@@ -343,3 +343,33 @@ test('two fingers lift a photo out of the feed to look closer, and it glides bac
   await expect.poll(() => photo.boundingBox()).toEqual(place)
   await expect(app.heading('Feed')).toBeVisible()
 })
+
+test('news are up to date each time they are seen, also those that a notification has opened', async ({
+  app,
+  friend,
+  page,
+}) => {
+  await app.open()
+  const { get_or_create_user: me } = await app.request(GetOrCreateUserProfile, look)
+  const follow = () => friend.request(ToggleFollowUser, { userId: me!.user.id! })
+  await friend.open()
+  const follower = app.shownPage.getByText('started following you')
+  const nothing = app.shownPage.getByText('Nothing here yet')
+
+  await app.selectTab('Workshop')
+  await app.tapNotification('stavlin://likes')
+  await expect(nothing).toBeVisible()
+  await app.selectTab('Workshop')
+  await follow()
+  await app.selectTab('Feed')
+  await expect(follower).toBeVisible()
+
+  await follower.tap()
+  await expect(page.getByTestId('notificationCenterScreen')).toBeHidden()
+  await follow()
+  await app.pressBack()
+  await expect(nothing).toBeVisible()
+
+  await app.putAwayAndBack(async () => void (await follow()))
+  await expect(follower).toBeVisible()
+})

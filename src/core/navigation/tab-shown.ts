@@ -1,6 +1,7 @@
 import { onChange, type StateHolder } from '../state-holder'
 import type { Tab } from './navigator'
-import type { Stacks } from './stacks'
+import type { PageName } from './route'
+import { shownPage, type Stacks } from './stacks'
 
 type Navigation = StateHolder<Stacks<unknown>>
 
@@ -16,6 +17,19 @@ export function onFirstPageShown(navigator: Navigation, tab: Tab, react: () => v
 
 export function isFirstPageShown(state: Stacks<unknown>, tab: Tab): boolean {
   return state.tab === tab && state.pages[tab].length === 1
+}
+
+type Pages = Stacks<{ readonly place: { readonly id: string; readonly name: string } }>
+
+/** Calls `react` each time a page with this name becomes the visible one, and immediately if one is. */
+export function onPageShown(navigator: StateHolder<Pages>, name: PageName, react: () => void): () => void {
+  const reactIfShown = () => isPageShown(navigator.state, name) && react()
+  reactIfShown()
+  return onChange(navigator, (state) => shownPage(state).place.id, reactIfShown)
+}
+
+export function isPageShown(state: Pages, name: PageName): boolean {
+  return shownPage(state).place.name === name
 }
 
 function whenever(navigator: Navigation, isSo: (state: Stacks<unknown>) => boolean, react: () => void) {

@@ -20,7 +20,7 @@ export interface NewsItem {
   readonly happenedAt: Date
 }
 
-type NewsServices = Use<'api' | 'events' | 'preferences' | 'analytics'>
+type NewsServices = Use<'api' | 'events' | 'preferences'>
 type Activity = NonNullable<GetActivityFeedQuery['rbr_activity_feed']>['edges'][number]
 
 const firstKey = '0'
@@ -54,10 +54,9 @@ export class NewsBloc extends PagedListBloc<NewsItem> {
     return before && sectionOf(before.happenedAt, now) === section ? null : section
   }
 
+  /** Called each time the user sees the page: others may have liked something since the last time. */
   async shown(): Promise<void> {
-    const { api, events, analytics } = this.services
-    analytics.logAnalyticsEvent('likes_list_shown')
-    // The page may have waited in its tab while others liked something.
+    const { api, events } = this.services
     void this.renew()
     try {
       await Promise.all([

@@ -1,5 +1,5 @@
 import { route } from '../../../core/navigation/route'
-import { onTabShown } from '../../../core/navigation/tab-shown'
+import { isPageShown, onPageShown } from '../../../core/navigation/tab-shown'
 import { clearNotifications } from '../../../platform/notifications'
 import { NewsBloc } from './news-bloc'
 import { NewsPage } from './news-page'
@@ -12,8 +12,13 @@ declare module '../../../core/navigation/route' {
 
 export const newsRoute = route('/likeScreen', {
   open: (services) => {
+    const { navigator, status, analytics } = services
     const news = new NewsBloc(services, clearNotifications)
-    news.onClose(onTabShown(services.navigator, 'network', () => void news.shown()))
+    analytics.logAnalyticsEvent('likes_list_shown')
+    news.onClose(
+      onPageShown(navigator, '/likeScreen', () => void news.shown()),
+      status.onReturned(() => isPageShown(navigator.state, '/likeScreen') && void news.shown()),
+    )
     return { news, follows: services.follows }
   },
   page: NewsPage,
