@@ -35,7 +35,7 @@ export const de: SiteTexts = {
         [
           'Was gespeichert wird',
           'Fotos deiner Steine und die Teile darauf. Dein Nutzername, dein Land und dein Profilbild. Wenn du dich anmeldest, deine E\u2011Mail-Adresse. Deine Beiträge, Modelle, Likes, gelösten Rätsel und wem du folgst. Deine Antworten auf unsere Fragen.',
-          'Um Fehler zu finden, merkt sich die App auch, welche Seiten du öffnest, was du dort tust und was schiefging. Das liegt auf demselben Server und wird nach einiger Zeit gelöscht.',
+          'Um Fehler zu finden, merkt sich die App auch, welche Seiten du öffnest, was du dort tust und was schiefging. Das liegt auf demselben Server und wird nach einiger Zeit gelöscht, spätestens einen Tag, nachdem du dein Konto gelöscht hast.',
           'Dein Browser behält ein Cookie, an dem der Server dein Handy wiedererkennt.',
         ],
         [

@@ -35,7 +35,7 @@ export const en: SiteTexts = {
         [
           'What is kept',
           'Photos of your bricks and the parts found in them. Your user name, country and profile picture. If you sign in, your e-mail address. Your posts, designs, likes, follows and solved puzzles. Your answers to our questions.',
-          'To find mistakes, the app also notes which screens you open, what you do there and what went wrong. These notes are kept on the same server and deleted when they grow old.',
+          'To find mistakes, the app also notes which screens you open, what you do there and what went wrong. These notes are kept on the same server. They are deleted when they grow old, and within a day after you delete your account.',
           'Your browser keeps a cookie, by which the server knows your phone again.',
         ],
         [

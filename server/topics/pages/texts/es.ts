@@ -35,7 +35,7 @@ export const es: SiteTexts = {
         [
           'Qué se guarda',
           'Las fotos de tus piezas y lo que se encuentra en ellas. Tu nombre de usuario, tu país y tu foto de perfil. Si inicias sesión, tu correo electrónico. Tus publicaciones, modelos, me gusta, puzles resueltos y a quién sigues. Tus respuestas a nuestras preguntas.',
-          'Para encontrar errores, la app también anota qué pantallas abres, qué haces en ellas y qué ha fallado. Esas notas se quedan en el mismo servidor y se borran con el tiempo.',
+          'Para encontrar errores, la app también anota qué pantallas abres, qué haces en ellas y qué ha fallado. Esas notas se quedan en el mismo servidor y se borran con el tiempo, o como mucho un día después de borrar tu cuenta.',
           'Tu navegador guarda una cookie con la que el servidor reconoce tu teléfono.',
         ],
         [

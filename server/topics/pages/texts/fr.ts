@@ -35,7 +35,7 @@ export const fr: SiteTexts = {
         [
           'Ce qui est gardé',
           'Les photos de tes briques et les pièces trouvées dessus. Ton pseudo, ton pays et ta photo de profil. Si tu te connectes, ton adresse e\u2011mail. Tes publications, tes modèles, tes «\u00a0j’aime\u00a0», tes énigmes résolues et les personnes que tu suis. Tes réponses à nos questions.',
-          'Pour trouver les erreurs, l’appli note aussi les écrans que tu ouvres, ce que tu y fais et ce qui n’a pas marché. Ces notes restent sur le même serveur et sont supprimées au bout d’un moment.',
+          'Pour trouver les erreurs, l’appli note aussi les écrans que tu ouvres, ce que tu y fais et ce qui n’a pas marché. Ces notes restent sur le même serveur et sont supprimées au bout d’un moment, au plus tard un jour après la suppression de ton compte.',
           'Ton navigateur garde un cookie qui permet au serveur de reconnaître ton téléphone.',
         ],
         [
