@@ -116,7 +116,7 @@ interface ScanChange {
 }
 
 export async function updatePomScan(api: Api, scanId: string, change: ScanChange): Promise<void> {
-  // A count that follows bricks is to keep none of those from being sent once more.
+  // The count is sent right after changed parts. As a repeatable mutation it would cancel their retry.
   const isRepeatable = change.verifiedPartCount === undefined
   const { update_pom_scan: answer } = await api.request(
     PomUpdateScan,

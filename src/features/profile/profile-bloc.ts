@@ -174,7 +174,9 @@ export class UserProfileBloc extends LoadingHolder<UserProfileState> {
     try {
       const photo = (await picture) ?? undefined
       const onSent = (sentPercent: number | null) => this.emit({ sentPercent })
-      await this.#change({ profilePicture: photo ? photoBeside : '' }, { photo, onSent })
+      await (photo
+        ? this.#change({ profilePicture: photoBeside }, { photo, onSent })
+        : this.#change({ profilePicture: '' }, { isRepeatable: true }))
     } finally {
       this.emit({ isPictureUpdating: false, sentPercent: null })
     }

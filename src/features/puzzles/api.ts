@@ -95,7 +95,7 @@ export async function savePuzzleSolution(
   api: Api,
   puzzleId: string,
   { progress, clientHints }: SolutionChanges = {},
-  options: Pick<RequestOptions, 'photo' | 'onSent'> = {},
+  options: Pick<RequestOptions, 'photo' | 'onSent' | 'isRepeatable'> = {},
 ): Promise<PuzzleItem> {
   const changes = {
     puzzleId,

@@ -40,12 +40,18 @@ export class AbuseReportService {
 
   async reportPost(postId: string, reason: ReportReason['name']): Promise<void> {
     const variables = { craft_id: postId, report_reason: reason }
-    const { report_craft: answer } = await this.services.api.request(ReportCraftAbuse, variables)
+    const { report_craft: answer } = await this.services.api.request(ReportCraftAbuse, variables, {
+      isRepeatable: true,
+    })
     if (!answer?.success) throw new ApiError('The server did not take the report', 'refused')
   }
 
   async blockUser(userId: string): Promise<void> {
-    const { block_user: answer } = await this.services.api.request(BlockUser, { user_id: userId })
+    const { block_user: answer } = await this.services.api.request(
+      BlockUser,
+      { user_id: userId },
+      { isRepeatable: true },
+    )
     if (!answer?.success) throw new ApiError('The server did not block the user', 'refused')
   }
 

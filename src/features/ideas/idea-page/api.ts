@@ -107,7 +107,7 @@ export async function saveSetCount(
 
 /** Of those that the user has sent in. One that was deleted already, on another device, is as good as deleted now. */
 export async function deleteIdea({ api, events }: Use<'api' | 'events'>, id: string): Promise<void> {
-  await api.request(DeleteIdea, { buildable_id: id }).catch((error: unknown) => {
+  await api.request(DeleteIdea, { buildable_id: id }, { isRepeatable: true }).catch((error: unknown) => {
     if (failedStatus(error) !== 'gone') throw error
   })
   events.send('IdeaHidden', { id })
@@ -115,6 +115,6 @@ export async function deleteIdea({ api, events }: Use<'api' | 'events'>, id: str
 
 export async function reportIdea({ api }: Use<'api'>, id: string, reason: string): Promise<void> {
   const variables = { buildable_id: id, report_reason: reason }
-  const { report_idea: answer } = await api.request(ReportIdea, variables)
+  const { report_idea: answer } = await api.request(ReportIdea, variables, { isRepeatable: true })
   if (!answer?.success) throw new ApiError('The server did not take the report', 'refused')
 }

@@ -51,6 +51,10 @@ export async function previewImportScans(api: Api, exportId: string): Promise<Of
 }
 
 export async function acceptScansImport(api: Api, exportId: string): Promise<void> {
-  const { accept_scans_import: answer } = await api.request(AcceptImport, { export_id: exportId })
+  const { accept_scans_import: answer } = await api.request(
+    AcceptImport,
+    { export_id: exportId },
+    { isRepeatable: true },
+  )
   if (!answer?.success) throw new ApiError('The scans did not come over', 'refused')
 }

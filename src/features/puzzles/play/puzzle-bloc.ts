@@ -116,7 +116,8 @@ export class PuzzleScreenBloc extends LoadedBloc<PlayedPuzzle> {
 
   async photoRemoved(): Promise<void> {
     const { api, events } = this.services
-    events.send('PuzzleProgressChanged', { puzzle: await savePuzzleSolution(api, this.puzzleId) })
+    const puzzle = await savePuzzleSolution(api, this.puzzleId, {}, { isRepeatable: true })
+    events.send('PuzzleProgressChanged', { puzzle })
   }
 
   #played(change: Partial<PlayedPuzzle>): void {
