@@ -3,7 +3,7 @@ import type { Context } from '../../context'
 import { badInput } from '../../graphql/errors'
 import { pageOf, readPage, type Page, type PageArguments } from '../../graphql/paging'
 import type { PocketsBuildableSize, SnBDataSource } from '../../schema.generated'
-import { stockOf } from '../parts/stock'
+import { stockOf, type Stock } from '../parts/stock'
 import { favourites } from './favourites'
 import { seekIdea } from './find'
 import { recentlyBuilt } from './instructions'
@@ -45,10 +45,11 @@ const fits: Record<PocketsBuildableSize, (parts: number) => boolean> = {
 /** What the user did with ideas. These groups hold all of them, whatever the filters say. */
 const ownGroups = { saved: favourites, recent: recentlyBuilt }
 
-export function readFeed(context: Context, choice: FeedChoice, page: PageArguments) {
-  const matches = findMatches(context, choice)
+export async function readFeed(context: Context, choice: FeedChoice, page: PageArguments) {
+  const stock = await stockOf(context, choice.source)
+  const matches = findMatches(stock, choice)
   const { edges, ...rest } = isOwnGroup(choice.group)
-    ? pageOfOwn(context, choice.group, choice.source, page)
+    ? pageOfOwn(context, choice.group, page, (idea) => match(idea, stock, choice.source))
     : pageOf(page, 'ideas', ofGroup(matches, choice.group))
   return {
     ...rest,
@@ -61,17 +62,17 @@ export function readFeed(context: Context, choice: FeedChoice, page: PageArgumen
   }
 }
 
-export function readGroups(context: Context, choice: FeedChoice): FeedGroup[] {
-  return findGroups(context, findMatches(context, choice), choice.group)
+export async function readGroups(context: Context, choice: FeedChoice): Promise<FeedGroup[]> {
+  const stock = await stockOf(context, choice.source)
+  return findGroups(context, findMatches(stock, choice), choice.group)
 }
 
 /**
  * What gives the most joy first: much to build, with little missing. Where too much is missing from all of them, the
  * nearest come first.
  */
-function findMatches(context: Context, { source, threshold, size }: FeedChoice): Match[] {
+function findMatches(stock: Stock, { source, threshold, size }: FeedChoice): Match[] {
   if (threshold < 0 || threshold > 1) throw badInput('The threshold is a share from 0 to 1')
-  const stock = stockOf(context, source)
   const matches: Match[] = []
   for (const idea of world().ideas.values()) {
     if (idea.secret || (size && !fits[size](idea.partCount))) continue
@@ -161,8 +162,8 @@ function ownIdeas(context: Context, group: keyof typeof ownGroups): { idea: Idea
 function pageOfOwn(
   context: Context,
   group: keyof typeof ownGroups,
-  source: SnBDataSource | null | undefined,
   args: PageArguments,
+  toMatch: (idea: Idea) => Match,
 ): Page<Match> {
   const ideas = ownIdeas(context, group)
   const page = readPage(args, {
@@ -177,6 +178,5 @@ function pageOfOwn(
     },
     positionOf: ({ idea, date }) => [date, idea.id],
   })
-  const stock = stockOf(context, source)
-  return { ...page, edges: page.edges.map(({ idea }) => match(idea, stock, source)) }
+  return { ...page, edges: page.edges.map(({ idea }) => toMatch(idea)) }
 }

@@ -79,8 +79,8 @@ export const ideas: Topic = {
         readGroups(context, { source: data_source, threshold: match_threshold, size: buildable_size }),
       pom_buildable: (_root, { buildable_id }, context) => ({ idea: findIdea(context, buildable_id) }),
       pom_buildable_instruction: (_root, { buildable_id }, context) => findIdea(context, buildable_id),
-      user_buildable_parts: (_root, { buildable_id, data_source }, context) =>
-        match(ideaOrPuzzle(context, buildable_id), stockOf(context, data_source), data_source),
+      user_buildable_parts: async (_root, { buildable_id, data_source }, context) =>
+        match(ideaOrPuzzle(context, buildable_id), await stockOf(context, data_source), data_source),
       pom_set_search_cursor: (_root, { query_text, sets_only, ...page }, { language }) => {
         const list = `search ${language} ${sets_only} ${query_text}`
         const found = pageOf(page, list, searchIdeas(query_text, sets_only, language))

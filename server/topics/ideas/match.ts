@@ -2,8 +2,9 @@ import { world, type Idea } from '../../bricks/world'
 import type { Context } from '../../context'
 import type { SnBDataSource } from '../../schema.generated'
 import { byNumber, type PartAmount } from '../parts/part'
-import { scanIdsIn, type Stock } from '../parts/stock'
+import { scansIn, type Stock } from '../parts/stock'
 import { readPieces, type Piece } from '../scans/pieces'
+import { idsInTurns } from '../scans/scan'
 import { ownedSets } from './sets'
 
 /** The user's pieces that an idea needs. */
@@ -45,18 +46,23 @@ interface OwnedPiece {
 }
 
 /** One entry a piece. The app also shows those that the user removed. */
-export function matchingPieces(context: Context, { idea, source }: Match): Piece[] {
+export async function matchingPieces(context: Context, { idea, source }: Match): Promise<Piece[]> {
   if (!source) return []
   if (source === 'COLLECTION') return piecesOfSets(context, idea)
   const { db } = context
-  const owned = db.all<OwnedPiece>(
-    `select scan_parts.rowid piece, part_num, color_name, is_available
-     from scans join scan_parts on scan_id = scans.id
-     where scan_id in (select value from json_each(?)) and part_num in (select value from json_each(?))
-     order by number, scans.id, score desc, position`,
-    scanIdsIn(context, source),
-    JSON.stringify(partsOf(idea).map(({ part }) => part.number)),
-  )
+  const needed = JSON.stringify(partsOf(idea).map(({ part }) => part.number))
+  const owned: OwnedPiece[] = []
+  for await (const ids of idsInTurns(context, scansIn(context, source))) {
+    const pieces = db.all<OwnedPiece>(
+      `select scan_parts.rowid piece, part_num, color_name, is_available
+       from scans join scan_parts on scan_id = scans.id
+       where scan_id in (select value from json_each(?)) and part_num in (select value from json_each(?))
+       order by number, scans.id, score desc, position`,
+      ids,
+      needed,
+    )
+    for (const piece of pieces) owned.push(piece)
+  }
   // A pile lies in one photo, in which the user looks for the next brick: there all that fit are shown.
   const shown = source === 'POM' ? enoughOf(owned, idea) : owned
   const pieces = JSON.stringify(shown.map(({ piece }) => piece))

@@ -15,8 +15,8 @@ export const parts: Topic = {
   resolvers: {
     Query: {
       user_parts_data: () => ({}),
-      user_parts_summary: (_root, _args, context) => {
-        const { known, unknown } = partsOfPockets(context)
+      user_parts_summary: async (_root, _args, context) => {
+        const { known, unknown } = await partsOfPockets(context)
         return {
           unknown_parts: unknown,
           categorized_results: categorise(known),
@@ -28,10 +28,10 @@ export const parts: Topic = {
         const total = sum(all.map(({ quantity = 0 }) => quantity))
         return { ...pageOf(args, 'parts of sets', all), total_quantity: total, total_user_quantity: total }
       },
-      part_search: (_root, { search_query, ...page }, context) =>
-        pageOf(page, `parts ${search_query}`, searchParts(search_query, stockOf(context, 'POM'))),
-      pom_part_catalog: (_root, { search_query }, context) => {
-        const found = searchParts(search_query, stockOf(context, 'POM'))
+      part_search: async (_root, { search_query, ...page }, context) =>
+        pageOf(page, `parts ${search_query}`, searchParts(search_query, await stockOf(context, 'POM'))),
+      pom_part_catalog: async (_root, { search_query }, context) => {
+        const found = searchParts(search_query, await stockOf(context, 'POM'))
         return { categorized_results: categorise(found), part_groups: groupsOf(found) }
       },
     },

@@ -1,7 +1,7 @@
 import type { Context } from '../../context'
 import type { SnBDataSource } from '../../schema.generated'
 import { ownedSets } from '../ideas/sets'
-import { draftOf, scansOf, type ScanRow } from '../scans/scan'
+import { draftOf, idsInTurns, scansOf, type ScanRow } from '../scans/scan'
 
 /** How many pieces there are of each part number. */
 export type Stock = ReadonlyMap<string, number>
@@ -15,21 +15,20 @@ export function scansIn(context: Context, source: SnBDataSource): readonly ScanR
   return draft ? [draft] : []
 }
 
-/** For SQL, where `scan_id in (select value from json_each(?))`. */
-export function scanIdsIn(context: Context, source: SnBDataSource): string {
-  return JSON.stringify(scansIn(context, source).map(({ id }) => id))
-}
-
 /** What the user can build with. Without a source that is nothing. */
-export function stockOf(context: Context, source: SnBDataSource | null | undefined): Stock {
+export async function stockOf(context: Context, source: SnBDataSource | null | undefined): Promise<Stock> {
   if (!source) return new Map()
   if (source === 'COLLECTION') return stockOfSets(context)
-  const rows = context.db.all<{ part_num: string; quantity: number }>(
-    `select part_num, count(*) as quantity from scan_parts
-     where scan_id in (select value from json_each(?)) and is_available = 1 group by part_num`,
-    scanIdsIn(context, source),
-  )
-  return new Map(rows.map(({ part_num, quantity }) => [part_num, quantity]))
+  const stock = new Map<string, number>()
+  for await (const ids of idsInTurns(context, scansIn(context, source))) {
+    const rows = context.db.all<{ part_num: string; quantity: number }>(
+      `select part_num, count(*) as quantity from scan_parts
+       where scan_id in (select value from json_each(?)) and is_available = 1 group by part_num`,
+      ids,
+    )
+    for (const { part_num, quantity } of rows) stock.set(part_num, (stock.get(part_num) ?? 0) + quantity)
+  }
+  return stock
 }
 
 /** When the newest photo of a source was taken; before all times if there is none. */

@@ -1,55 +1,77 @@
 import { world } from '../../bricks/world'
 import type { Context } from '../../context'
 import { ownedSets } from '../ideas/sets'
-import { readPieces, type Piece } from '../scans/pieces'
+import { readAllPieces, type Piece } from '../scans/pieces'
+import { idsInTurns, type ScanRow } from '../scans/scan'
 import { byNumber, type PartAmount } from './part'
 import { pictureLike } from './pictures'
-import { scanIdsIn } from './stock'
+import { scansIn } from './stock'
+
+interface ColourRow {
+  readonly part_num: string
+  readonly color_name: string
+  /** Red, green and blue as a JSON list. */
+  readonly color: string
+  readonly quantity: number
+  readonly available: number
+}
 
 /**
  * What the user's pockets hold, in the colour that there is most of. Removed pieces count in `quantity` alone; the app
  * can take them back.
  */
-export function partsOfPockets(context: Context): { known: PartAmount[]; unknown: Piece[] } {
+export async function partsOfPockets(context: Context): Promise<{ known: PartAmount[]; unknown: Piece[] }> {
   const { db } = context
-  const pockets = scanIdsIn(context, 'POM')
-  const rows = db.all<{
-    part_num: string
-    color_name: string
-    color: string
-    quantity: number
-    available: number
-  }>(
-    `select part_num, color_name, color, count(*) as quantity, sum(is_available) as available
-     from scan_parts where scan_id in (select value from json_each(?))
-     group by part_num, color_name order by available desc`,
-    pockets,
-  )
-  const amounts = new Map<string, typeof rows>()
-  for (const row of rows) amounts.set(row.part_num, [...(amounts.get(row.part_num) ?? []), row])
-  for (const [number, colours] of amounts) if (!colours[0]!.available) amounts.delete(number)
-  const known = [...world().parts.values()].flatMap((part) => {
-    const colours = amounts.get(part.number)
-    const [most] = colours ?? []
-    if (!colours || !most) return []
-    return {
-      part,
-      quantity: sum(colours.map(({ quantity }) => quantity)),
-      userQuantity: sum(colours.map(({ available }) => available)),
-      picture: pictureLike(part, most.color_name, JSON.parse(most.color) as number[]),
+  const pockets = scansIn(context, 'POM')
+  const amounts = new Map<string, Map<string, ColourRow>>()
+  for await (const ids of idsInTurns(context, pockets)) {
+    const rows = db.all<ColourRow>(
+      `select part_num, color_name, color, count(*) as quantity, sum(is_available) as available
+       from scan_parts where scan_id in (select value from json_each(?))
+         and +part_num in (select value from json_each(?))
+       group by part_num, color_name`,
+      ids,
+      knownNumbers(),
+    )
+    for (const row of rows) {
+      const colours = amounts.get(row.part_num) ?? new Map<string, ColourRow>()
+      const { quantity = 0, available = 0, color = row.color } = colours.get(row.color_name) ?? {}
+      const total = { quantity: quantity + row.quantity, available: available + row.available }
+      amounts.set(row.part_num, colours.set(row.color_name, { ...row, ...total, color }))
     }
+  }
+  const known = [...world().parts.values()].flatMap((part) => {
+    const colours = [...(amounts.get(part.number)?.values() ?? [])]
+    const userQuantity = sum(colours.map(({ available }) => available))
+    if (!userQuantity) return []
+    const most = colours.reduce((one, other) => (other.available > one.available ? other : one))
+    const picture = pictureLike(part, most.color_name, JSON.parse(most.color) as number[])
+    return { part, quantity: sum(colours.map(({ quantity }) => quantity)), userQuantity, picture }
   })
-  const strange = [...amounts.keys()].filter((number) => !world().parts.has(number))
-  const places = new Map(strange.map((number, place) => [number, place]))
-  // The plus has each piece looked at once: there may be thousands of names.
-  const unknown = readPieces(
-    db,
-    `scan_id in (select value from json_each(?)) and is_available = 1
-     and +part_num in (select value from json_each(?))`,
+  return { known, unknown: await unknownPieces(context, pockets) }
+}
+
+/** The pieces that the catalogue doesn't know, the most frequent name first. */
+async function unknownPieces(context: Context, pockets: readonly ScanRow[]): Promise<Piece[]> {
+  const pieces = await readAllPieces(
+    context,
     pockets,
-    JSON.stringify(strange),
-  ).sort((one, other) => places.get(one.part_num!)! - places.get(other.part_num!)!)
-  return { known, unknown }
+    // The plus makes SQLite check each piece once, instead of searching the index for each number.
+    'is_available = 1 and +part_num not in (select value from json_each(?))',
+    knownNumbers(),
+  )
+  const groups = new Map<string, Piece[]>()
+  for (const piece of pieces) {
+    const group = groups.get(piece.part_num!)
+    if (group) group.push(piece)
+    else groups.set(piece.part_num!, [piece])
+  }
+  return [...groups.values()].sort((one, other) => other.length - one.length).flat()
+}
+
+/** For SQL, where `part_num in (select value from json_each(?))`. */
+function knownNumbers(): string {
+  return JSON.stringify([...world().parts.keys()])
 }
 
 /** What the user's sets hold, sorted as in the catalogue: by category. */

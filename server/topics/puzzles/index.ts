@@ -26,9 +26,9 @@ export const puzzles: Topic = {
 
   resolvers: {
     Query: {
-      rbr_stavlin_puzzles_feed: (_root, { data_source }, context) => {
+      rbr_stavlin_puzzles_feed: async (_root, { data_source }, context) => {
         const { pictures, origin } = context
-        const { deck, next, ...counts } = readTable(context, data_source)
+        const { deck, next, ...counts } = await readTable(context, data_source)
         const withBack = async (card: PlayedPuzzle) => {
           const { active, inactive } = card.puzzle.back
           const sized = await Promise.all(

@@ -48,8 +48,8 @@ export function play(context: Context, puzzles: readonly Puzzle[], user = contex
  * others waiting, so it comes back together with them. What was solved with this pile keeps its place until the whole hand
  * is solved, even if a brick has been corrected meanwhile.
  */
-export function readTable(context: Context, source: SnBDataSource) {
-  const stock = stockOf(context, source)
+export async function readTable(context: Context, source: SnBDataSource) {
+  const stock = await stockOf(context, source)
   const scannedAt = lastScanAt(context, source)
   const isSolvedHere = (card: PlayedPuzzle) => isSolved(card) && (card.solution!.solved_at ?? '') > scannedAt
   const isBegun = (card: PlayedPuzzle) =>

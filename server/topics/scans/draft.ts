@@ -6,7 +6,7 @@ import { type KeptPhoto, sentPhoto } from '../../media/pictures'
 import { checkName, checkNumber } from './checks'
 import { addPiece } from './pieces'
 import { nextNumber, replacePile } from './pile'
-import { mustHaveRoom, ownScan, recountParts, scansOf, type ScanRow } from './scan'
+import { ownScan, recountParts, scansOf, type ScanRow } from './scan'
 
 /** Recognises the photo and keeps it as this phone's only draft, unless the phone has sent another one since. */
 export async function saveDraft(context: Context, image: string, isDemo: boolean): Promise<ScanRow> {
@@ -115,8 +115,6 @@ export async function keepDraft(context: Context, use: Use): Promise<Kept> {
       now().toISOString(),
       draft.id,
     )
-    // A pile takes the place of another: whoever has too much already may still scan to play.
-    if (use.as === 'pocket' || pockets.some(({ pocket }) => pocket !== null)) mustHaveRoom(db, userId)
     return pockets
   })
   const removed = replaced.filter(({ pocket }) => pocket === null)

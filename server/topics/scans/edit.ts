@@ -5,7 +5,7 @@ import type { PoMScanPartInput, PomScanPartBboxInput } from '../../schema.genera
 import type { Value } from '../../store/database'
 import { checkName, checkNumber } from './checks'
 import { addPiece, checkBox, readPieces, writeBox, type PhotoSize, type Piece } from './pieces'
-import { mustHaveRoom, ownScan, photoSizeOf, recountParts } from './scan'
+import { ownScan, photoSizeOf, recountParts } from './scan'
 
 const longestWord = 40
 const longestId = 100
@@ -88,7 +88,6 @@ export async function addBox(
     const position = place?.position ?? scan.all_parts
     addPiece(db, scanId, partId, position, found, photoSizeOf(scan))
     recountParts(db, scanId)
-    mustHaveRoom(db, context.userId)
   })
   return readPieces(db, 'scan_id = ? and scan_parts.id = ?', scanId, partId)[0]
 }

@@ -1,9 +1,10 @@
 import { badInput } from '../../graphql/errors'
+import { scansIn } from '../parts/stock'
 import type { Topic } from '../topic'
 import { saveDraft, keepDraft } from './draft'
 import { addBox, deletePiece, deleteScan, updatePieces, updateScan } from './edit'
-import { piecesOf, readPieces } from './pieces'
-import { ownScan, scansOf, toScan } from './scan'
+import { piecesOf, readAllPieces } from './pieces'
+import { idsInTurns, ownScan, scansOf, toScan } from './scan'
 import { migrations } from './tables'
 
 export const scans: Topic = {
@@ -17,21 +18,21 @@ export const scans: Topic = {
         const id = scan_id || scansOf(context, 'current')[0]?.id
         return id ? piecesOf(context.db, ownScan(context, id).id) : []
       },
-      class_bboxes: (_root, { part_num }, { db, userId }) =>
-        readPieces(
-          db,
-          "user_id = ? and kind <> 'draft' and export_id is null and part_num = ?",
-          userId,
-          part_num,
-        ),
-      taken_parts: (_root, { part_ids }, { db, userId }) =>
-        readPieces(
-          db,
-          // The plus has each piece looked at once, not each id looked for in each scan.
-          'user_id = ? and is_available = 0 and +scan_parts.id in (select value from json_each(?))',
-          userId,
-          JSON.stringify(part_ids),
-        ).map(({ part_id }) => part_id!),
+      class_bboxes: (_root, { part_num }, context) => {
+        const scans = [...scansIn(context, 'POM'), ...scansIn(context, 'CURRENT')]
+        return readAllPieces(context, scans, 'part_num = ?', part_num)
+      },
+      taken_parts: async (_root, { part_ids }, context) => {
+        const wanted = new Set(part_ids)
+        const taken: string[] = []
+        const scans = (['pocket', 'current', 'draft'] as const).flatMap((kind) => scansOf(context, kind))
+        for await (const ids of idsInTurns(context, scans)) {
+          const sql =
+            'select id from scan_parts where scan_id in (select value from json_each(?)) and is_available = 0'
+          for (const { id } of context.db.all<{ id: string }>(sql, ids)) if (wanted.has(id)) taken.push(id)
+        }
+        return taken
+      },
     },
     Mutation: {
       save_scan_draft: async (_root, { image, is_demo }, context) => {

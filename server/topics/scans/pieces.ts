@@ -1,8 +1,10 @@
+import type { Context } from '../../context'
 import type { Database, Value } from '../../store/database'
 import type { PomScanPart, PomScanPartBbox, PomScanPartBboxInput } from '../../schema.generated'
 import { badInput } from '../../graphql/errors'
 import type { Box, FoundPiece } from '../../bricks/recognition'
 import { world } from '../../bricks/world'
+import { idsInTurns, type ScanRow } from './scan'
 
 /** A piece in the photo of a scan, as the API names its fields. */
 export type Piece = Omit<PomScanPart, 'part' | '__typename'>
@@ -22,14 +24,11 @@ interface PieceRow {
   crop: string
 }
 
-/** An answer has room for fewer. */
-const mostRead = 10_000
-
 /** The condition speaks of the tables `scans` and `scan_parts`. */
 export function readPieces(db: Database, condition: string, ...values: Value[]): Piece[] {
   const rows = db.all<PieceRow>(
     `select scan_parts.* from scans join scan_parts on scan_id = scans.id
-     where ${condition} order by scans.number, scans.id, position limit ${mostRead}`,
+     where ${condition} order by scans.number, scans.id, position`,
     ...values,
   )
   return rows.map((row) => ({
@@ -47,6 +46,25 @@ export function readPieces(db: Database, condition: string, ...values: Value[]):
     bbox: readBox(row.bbox),
     crop: readBox(row.crop),
   }))
+}
+
+/** A response has room for fewer pieces: it is refused then, so the rest needn't be read. */
+const mostPieces = 10_000
+
+/** Like `readPieces`, for any number of scans. Other requests are handled meanwhile. */
+export async function readAllPieces(
+  context: Context,
+  scans: readonly ScanRow[],
+  condition: string,
+  ...values: Value[]
+): Promise<Piece[]> {
+  const pieces: Piece[] = []
+  for await (const ids of idsInTurns(context, scans)) {
+    const isIn = 'scan_id in (select value from json_each(?))'
+    for (const piece of readPieces(context.db, `${isIn} and ${condition}`, ids, ...values)) pieces.push(piece)
+    if (pieces.length > mostPieces) break
+  }
+  return pieces
 }
 
 export function piecesOf(db: Database, scanId: string): Piece[] {

@@ -1,5 +1,6 @@
 import type { Context } from '../../context'
-import { badInput, notFound } from '../../graphql/errors'
+import { notFound } from '../../graphql/errors'
+import { answerTo } from '../../graphql/answer-size'
 import type { Database } from '../../store/database'
 import type { PhotoSize } from './pieces'
 
@@ -47,17 +48,20 @@ export function draftOf({ db, userId, account }: Context): ScanRow | undefined {
   )
 }
 
-/** Ten times what fills a cupboard. All that a user has is read at once for many an answer, while everybody else waits. */
-const mostScans = 1000
-const mostBricks = 50_000
+/** Number of scans whose pieces are read in one go, which takes a few milliseconds. */
+const scansAtOnce = 20
 
-/** To be called when a user has got more, within the transaction that then comes to nothing. */
-export function mustHaveRoom(db: Database, userId: string): void {
-  const { scans, bricks } = db.get<{ scans: number; bricks: number }>(
-    'select count(*) scans, total(all_parts) bricks from scans where user_id = ?',
-    userId,
-  )!
-  if (scans > mostScans || bricks > mostBricks) throw badInput('Nobody can keep so many bricks')
+/**
+ * Yields the ids of the scans for SQL, where `scan_id in (select value from json_each(?))`. Only a few scans at a time,
+ * ordered by number: between them the server handles other requests, however many pieces a user has collected.
+ */
+export async function* idsInTurns(context: Context, scans: readonly ScanRow[]): AsyncGenerator<string> {
+  const answer = answerTo(context)
+  const sorted = scans.toSorted((a, b) => a.number - b.number || (a.id < b.id ? -1 : 1))
+  for (let start = 0; start < sorted.length; start += scansAtOnce) {
+    while (answer.isOver) await answer.next()
+    yield JSON.stringify(sorted.slice(start, start + scansAtOnce).map(({ id }) => id))
+  }
 }
 
 /** To be called after every change of a scan's parts. */

@@ -283,19 +283,3 @@ test('whatever number a pocket has, there is one for the next', async () => {
   await scan()
   expect((await pockets()).map((pocket) => pocket!.scan_number)).toEqual([2 ** 31 - 1, 2, 1])
 })
-
-test('nobody gathers so much that all others have to wait while it is read', async () => {
-  const scanId = await scan()
-  server.services.db.run(
-    `with recursive numbers (n) as (select 2 union all select n + 1 from numbers where n < 1000)
-     insert into scans
-       (id, user_id, kind, number, name, created_at, photo, photo_width, photo_height, is_demo)
-     select id || n, user_id, kind, n, name, created_at, photo, photo_width, photo_height, is_demo
-     from scans, numbers where id = ?`,
-    scanId,
-  )
-  await expect(scan()).rejects.toThrow('BAD_USER_INPUT')
-  await client.ask(PomDeleteScan, { scanId })
-  await scan()
-  expect(await pockets()).toHaveLength(1000)
-})

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import type { Context } from '../../context'
 import { badInput, notFound } from '../../graphql/errors'
 import type { Database } from '../../store/database'
-import { mustHaveRoom, ownScan, type ScanRow } from '../scans/scan'
+import { ownScan, type ScanRow } from '../scans/scan'
 
 /** Of what somebody has accepted: two who pass a pocket to and fro would fill the disk. */
 const mostRemembered = 20
@@ -62,7 +62,6 @@ export function acceptTransfer({ db, userId }: Context, id: string): void {
   offeredScans(db, id)
   db.transaction(() => {
     db.run('update scans set user_id = ?, export_id = null where export_id = ?', userId, id)
-    mustHaveRoom(db, userId)
     // What was accepted last stands last, however long ago it was offered.
     db.run(
       'update transfers set receiver_id = ?, rowid = (select max(rowid) + 1 from transfers) where id = ?',

@@ -1,0 +1,68 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { PomPartsSummary } from '../../../src/features/catalogue/operations.generated'
+import { GetUserPartsForIdea } from '../../../src/features/ideas/idea-page/operations.generated'
+import { SaveScanDraft, UseScanDraft } from '../../../src/features/scanner/operations.generated'
+import { world } from '../../bricks/world'
+import { photo, seeing, startTestServer, type Client, type TestServer } from '../../testing/test-server'
+
+const width = 327
+const pockets = 400
+const idea = [...world().ideas.values()].find(({ secret, partCount }) => !secret && partCount > 10)!
+const { part } = idea.parts[0]!
+
+let server: TestServer
+let collector: Client
+beforeAll(async () => {
+  server = await startTestServer({ recogniser: seeing(Array.from({ length: 250 }, () => part)) })
+  collector = await server.signIn()
+  await collector.ask(SaveScanDraft, { image: await photo(), width, is_demo: false })
+  const { scan_id } = (await collector.ask(UseScanDraft, { scan_type: 'POM' })).use_scan_draft!
+  const { db } = server.services
+  const copy = (table: string, changed: Record<string, string>, condition: string) => {
+    const columns = db.all<{ name: string }>(`select name from pragma_table_info('${table}')`)
+    const values = columns.map(({ name }) => changed[name] ?? name)
+    db.run(
+      `with recursive copies (n) as (select 2 union all select n + 1 from copies where n < ${pockets})
+       insert into ${table} (${columns.map(({ name }) => name).join()})
+       select ${values.join()} from ${table}, copies where ${condition}`,
+      scan_id!,
+    )
+  }
+  copy('scans', { id: 'id || n', number: 'n' }, 'id = ?')
+  // Two pieces of each pocket have names that the catalogue doesn't know.
+  const part_num = "iif(position < 2, 'unknown' || n || position, part_num)"
+  copy('scan_parts', { scan_id: 'scan_id || n', part_num }, 'scan_id = ?')
+})
+afterAll(() => server.close())
+
+test.each([
+  ['the summary of all parts', PomPartsSummary, { width }],
+  ['the parts for an idea', GetUserPartsForIdea, { buildable_id: idea.id, data_source: 'POM', width }],
+] as const)(
+  'other requests are handled while %s reads 100,000 pieces',
+  async (_name, { text }, variables) => {
+    const { db } = server.services
+    const readAll = db.all.bind(db)
+    let tick = 0
+    const ticksWithReads = new Set<number>()
+    const ticking = setInterval(() => tick++, 0)
+    const reading = vi.spyOn(db, 'all').mockImplementation((sql, ...values) => {
+      if (sql.includes('scan_parts')) ticksWithReads.add(tick)
+      return readAll(sql, ...values)
+    })
+    const { errors } = await collector.send(text, variables)
+    clearInterval(ticking)
+    reading.mockRestore()
+    expect(errors).toBeUndefined()
+    expect(ticksWithReads.size).toBeGreaterThan(4)
+  },
+)
+
+test('the summary counts the pieces of all pockets', async () => {
+  const { user_parts_summary } = await collector.ask(PomPartsSummary, { width })
+  const { categorized_results: categories, unknown_parts } = user_parts_summary!
+  const [only] = categories.flatMap((category) => category!.parts!)
+  const renamed = 2 * (pockets - 1)
+  expect(only).toMatchObject({ part_num: part, user_quantity: 250 * pockets - renamed })
+  expect(unknown_parts).toHaveLength(renamed)
+})
