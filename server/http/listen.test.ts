@@ -92,6 +92,27 @@ test('has room for a photo of others, however much one visitor sends and leaves 
   await listener.close()
 })
 
+test.each([
+  { who: 'a client elsewhere', address: '5.6.7.8', uploads: 24, sent: 130_000 },
+  { who: 'a client beside them', address: '2001:db8:0:1200::', uploads: 6, sent: 0 },
+])('slow uploads from all networks of one home keep no photo of $who waiting', async (given) => {
+  const listener = await listen(usual)
+  const connectSlowly = (_: unknown, network: number) => {
+    const from = `X-Forwarded-For: 2001:db8:0:${(0x1200 + network).toString(16)}::\r\nAuthorization: ${network}\r\n`
+    return connect(listener.port, post(300_000, from) + 'x'.repeat(given.sent))
+  }
+  const sockets = await Promise.all(Array.from({ length: given.uploads }, connectSlowly))
+  const sending = setInterval(() => sockets.forEach((socket) => socket.write('x'.repeat(200))), 200)
+  const headers = { 'x-forwarded-for': given.address, authorization: 'me' }
+  const url = `http://127.0.0.1:${listener.port}`
+  const signal = AbortSignal.timeout(10_000)
+  const answer = await fetch(url, { method: 'POST', headers, body: 'x'.repeat(300_000), signal })
+  expect(await answer.text()).toBe('300000')
+  clearInterval(sending)
+  for (const socket of sockets) socket.destroy()
+  await listener.close()
+})
+
 test('makes the answers of a connection one after the other, as they are taken', async () => {
   let made = 0
   const film = Buffer.alloc(20_000_000)
