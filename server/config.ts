@@ -38,6 +38,7 @@ const shapes = {
       accounts: v.number(),
       photos: v.number(),
       posts: v.number(),
+      photoMegabytes: v.number(),
       freeMegabytes: v.number(),
     }),
   ),

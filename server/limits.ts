@@ -6,20 +6,35 @@ import type { Settings } from './settings'
 
 const minute = 60_000
 const hour = 60 * minute
+const day = 24 * hour
 
-/** Per hour: accounts by address, photos and posts by account. `config/limits.json` overrides them. */
-const usual = { accounts: 3000, photos: 500, posts: 200, freeMegabytes: 1000 }
-const none = { accounts: Infinity, photos: Infinity, posts: Infinity, freeMegabytes: 0 }
+/**
+ * Per hour: accounts by address, photos and posts by account. Per day: megabytes of photos by address.
+ * `config/limits.json` overrides them.
+ */
+const usual = { accounts: 3000, photos: 500, posts: 200, photoMegabytes: 5000, freeMegabytes: 1000 }
+const none: typeof usual = {
+  accounts: Infinity,
+  photos: Infinity,
+  posts: Infinity,
+  photoMegabytes: Infinity,
+  freeMegabytes: 0,
+}
 
 /** The limit for an address is this many times that for an account: a whole school may share one address. */
 const school = 10
 /** Push messages to one user per hour. Further activities only appear in their list. */
 const mostRings = 20
 
+interface Period {
+  readonly number: number
+  readonly counts: Map<string, number>
+}
+
 /** Rate limits, and protection against a full disk. */
 export class Limits {
-  readonly #counts = new Map<string, number>()
-  #hour = 0
+  /** The current minute, hour and day, by their length. */
+  readonly #periods = new Map<number, Period>()
 
   constructor(
     private readonly settings: Settings,
@@ -36,7 +51,13 @@ export class Limits {
 
   newPhoto(sender: Sender): void {
     this.#countBoth('photos', sender, this.#most.photos, hour)
+    this.#count('megabytes', sender.address, this.#most.photoMegabytes, day, 0)
     this.findSpace()
+  }
+
+  /** To be called once the photo is saved: only then its size on the disk is known. */
+  photoSaved({ address }: Sender, bytes: number): void {
+    this.#add('megabytes', address, day, bytes / 1e6)
   }
 
   /**
@@ -96,14 +117,14 @@ export class Limits {
       throw refusal('TOO_MANY_REQUESTS', 'That is too often. Please try again later')
   }
 
-  /** Returns the number of times within the current hour or minute. */
+  /** Returns the sum within the current period. `time`: its length. */
   #add(what: string, who: string, time: number, times = 1): number {
-    const now = this.now().getTime()
-    if (this.#hour !== Math.floor(now / hour)) this.#counts.clear()
-    this.#hour = Math.floor(now / hour)
-    const key = `${what} ${Math.floor(now / time)} ${who}`
-    const count = (this.#counts.get(key) ?? 0) + times
-    this.#counts.set(key, count)
+    const number = Math.floor(this.now().getTime() / time)
+    let period = this.#periods.get(time)
+    if (period?.number !== number) this.#periods.set(time, (period = { number, counts: new Map() }))
+    const key = `${what} ${who}`
+    const count = (period.counts.get(key) ?? 0) + times
+    period.counts.set(key, count)
     return count
   }
 }

@@ -279,6 +279,8 @@ test('lets nobody fill the disk, and says so', async () => {
   limit({ posts: 2 })
   await post()
   await expect(post()).rejects.toThrow('TOO_MANY_REQUESTS')
+  limit({ photoMegabytes: 0.001 })
+  await expect(post()).rejects.toThrow('TOO_MANY_REQUESTS')
   limit({ freeMegabytes: 1e12 })
   await expect(post()).rejects.toThrow('NO_SPACE')
   const { id } = world().decks[0]!.puzzles[0]!
@@ -306,6 +308,22 @@ test('counts accounts, not those who share an address with a whole school', asyn
   const rings = Array.from({ length: 500 }, (_, stranger) => limits.mayRing('ann', `${stranger} follows`))
   expect(rings.filter(Boolean)).toHaveLength(20)
   expect(() => limits.newBox(pupil('other'))).not.toThrow()
+})
+
+test('counts the megabytes that an address leaves for a whole day', () => {
+  let hour = 0
+  const settings = { dataFolder: tmpdir(), testSwitches: false } as Settings
+  const limits = new Limits(settings, () => new Date(hour * 3_600_000))
+  const send = (address = '1.2.3.4') => {
+    const sender = { address, account: String(hour) }
+    limits.newPhoto(sender)
+    limits.photoSaved(sender, 250_000_000)
+  }
+  for (; hour < 21; hour++) send()
+  expect(send).toThrow('too often')
+  expect(() => send('5.6.7.8')).not.toThrow()
+  hour = 24
+  expect(send).not.toThrow()
 })
 
 test('remembers few of the names that somebody makes up to sign in', () => {

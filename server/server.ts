@@ -49,7 +49,8 @@ export async function startServer(
   migrate(db, topics)
   seed(db, topics, worldVersion(), now())
 
-  const pictures = new Pictures(settings.dataFolder)
+  const limits = new Limits(settings, now)
+  const pictures = new Pictures(settings.dataFolder, (sender, bytes) => limits.photoSaved(sender, bytes))
   const webPush = new WebPush(db, settings)
   const services: Services = {
     settings,
@@ -64,7 +65,7 @@ export async function startServer(
     recogniser: replacements.recogniser ?? createRecogniser(),
     push: new Push(db, webPush),
     webPush,
-    limits: new Limits(settings, now),
+    limits,
     now,
   }
   const tidy = async (longestWork: number) => {

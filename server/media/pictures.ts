@@ -64,7 +64,11 @@ export class Pictures {
   readonly #inWork = new Map<string, Promise<Buffer>>()
   readonly #queue = new Queue(atWork)
 
-  constructor(dataFolder: string) {
+  /** `onSaved`: called with the size of each photo that a user has left on the disk. */
+  constructor(
+    dataFolder: string,
+    private readonly onSaved: (sender: Sender, bytes: number) => void = () => {},
+  ) {
     this.#photoFolder = join(dataFolder, 'pictures')
     this.#cacheFolder = join(dataFolder, 'resized')
     this.#asideFolder = join(dataFolder, 'aside')
@@ -178,6 +182,7 @@ export class Pictures {
       await writeFile(sent, photo)
       const { data, info } = await this.openers.open(sent, sender)
       await writeWhole(file, data, true)
+      this.onSaved(sender, data.length)
       return { path, width: info.width, height: info.height }
     } finally {
       await rm(sent, { force: true })
