@@ -118,6 +118,21 @@ export const people: Topic = {
           insert into old_names (name, user_id) select old.username, old.id where not old.has_own_name;
         end;`,
     },
+    {
+      day: '2027-01-02',
+      sql: `-- Adds and subtracts: to sum up all pockets for each one that moves would take minutes with thousands of them.
+        drop trigger pocket_came;
+        drop trigger pocket_left;
+        create trigger pocket_changed after update of user_id, kind, kept_at, total_parts on scans begin
+          update monthly_parts set parts = parts - old.total_parts
+            where old.kind = 'pocket' and month = substr(old.kept_at, 1, 7) and user_id = old.user_id;
+          insert into monthly_parts select substr(new.kept_at, 1, 7), new.user_id, 0
+            where new.kind = 'pocket' and new.kept_at is not null and not exists (
+              select 1 from monthly_parts where month = substr(new.kept_at, 1, 7) and user_id = new.user_id);
+          update monthly_parts set parts = parts + new.total_parts
+            where new.kind = 'pocket' and month = substr(new.kept_at, 1, 7) and user_id = new.user_id;
+        end;`,
+    },
   ],
 
   photos: 'select picture photo from users where picture is not null',

@@ -47,12 +47,15 @@ export function mergeUsers(db: Database, from: string, to: string, language: Lan
   })
 }
 
-/** In every table that refers to users. What `to` has as well, such as a like of the same post, can't move. */
+/**
+ * In every table that refers to users. What `to` has as well, such as a like of the same post, can't move. Triggers keep
+ * `monthly_parts` in step with the scans.
+ */
 function moveAll(db: Database, from: string, to: string): void {
   const references = db.all<{ table: string; column: string }>(
     `select tables.name as "table", keys."from" as "column"
      from sqlite_schema tables, pragma_foreign_key_list(tables.name) keys
-     where tables.type = 'table' and keys."table" = 'users'`,
+     where tables.type = 'table' and keys."table" = 'users' and tables.name <> 'monthly_parts'`,
   )
   for (const { table, column } of references)
     db.run(`update or ignore "${table}" set "${column}" = ? where "${column}" = ?`, to, from)

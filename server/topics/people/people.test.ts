@@ -323,3 +323,29 @@ test('a deleted account takes its photos, likes and follows along', async () => 
   const { user } = (await gone.client.send('{ user { id } }')).data as { user: { id: string } }
   expect(user.id).not.toBe(gone.id)
 })
+
+test('thousands of pockets move to another account without blocking the server', async () => {
+  const [collector, next] = [await newUser(), await newUser()]
+  await collector.client.ask(SaveScanDraft, { image, is_demo: false, width: 327 })
+  await collector.client.ask(UseScanDraft, { scan_type: 'POM' })
+  const { db } = server.services
+  const columns = db.all<{ name: string }>("select name from pragma_table_info('scans')")
+  const copied = columns.map(({ name }) => (name === 'id' ? 'id || n' : name)).join()
+  db.run(
+    `with recursive copies (n) as (select 2 union all select n + 1 from copies where n < 10000)
+     insert into scans (${columns.map(({ name }) => name).join()})
+     select ${copied} from scans, copies where user_id = ?`,
+    collector.id,
+  )
+  db.run('update monthly_parts set parts = 10000 * parts where user_id = ?', collector.id)
+
+  const start = performance.now()
+  const tokens = { sourceToken: collector.client.token, targetToken: next.client.token }
+  await next.client.ask(MergeProfiles, tokens)
+  expect(performance.now() - start).toBeLessThan(2000)
+  const { scan_leaderboard } = await next.client.ask(GetLeaderBoard, { pageSize: 1 })
+  expect(scan_leaderboard!.neighbors!.find((entry) => entry!.user!.id === next.id)).toMatchObject({
+    current_part_count: 400_000,
+    total_part_count: 400_000,
+  })
+})
