@@ -61,8 +61,8 @@ export function makeServices(): Services {
     new ServerAnalytics(rest, new AuthenticatedRestClient(config, session, passOn)),
   )
   const auth = new AuthBloc({ api, config, session, preferences, events, analytics, signInWindow })
-  // Nothing is stored any more, but what an open tab has kept since. Going through the first run again would overwrite
-  // what the user likes to build.
+  // The browser has deleted the storage, though an open tab may have saved a new session since. A second first run
+  // would overwrite what the user likes to build.
   if (!preferences.get(launchedPreference) && wasHereBefore()) endFirstRun(preferences)
   const settings = new SettingsBloc({ api, preferences, analytics, sounds: soundFeedback })
 

@@ -39,7 +39,7 @@ interface Turned extends Omit<LeftPage, 'isSent'> {
   readonly ideaId: string
 }
 
-/** Until the store has it: a browser breaks off what a page that is closed has not written yet. */
+/** Saved synchronously, because a browser may abort a pending write to `store` when the page is closed. */
 const turnedPreference: Preference<Turned | null> = {
   key: 'turnedPage',
   fallback: null,

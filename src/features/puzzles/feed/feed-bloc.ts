@@ -109,7 +109,7 @@ export class PuzzlesFeedBloc extends LoadingHolder<PuzzlesFeedState> {
   }
 
   #deckCame(feed: PuzzlesFeed): void {
-    // Nobody has asked for it: the last card is yet to turn, and to be looked at; then the page asks for the next one.
+    // A background load must not replace a solved deck: the page requests the next one after the last card has turned.
     if (this.state.status === 'success' && isSolved(this.state.feed)) return
     const { preferences } = this.services
     if (feed.isOnboardingCompleted) preferences.set(didSolveFirstPuzzlePreference, true)
