@@ -23,6 +23,8 @@ const none: typeof usual = {
 
 /** The limit for an address is this many times that for an account: a whole school may share one address. */
 const school = 10
+/** Blocks and reports by one account per day. */
+const mostComplaints = 500
 /** Push messages to one user per hour. Further activities only appear in their list. */
 const mostRings = 20
 
@@ -68,6 +70,11 @@ export class Limits {
     const { bavail, bsize } = statfsSync(this.settings.dataFolder)
     if ((bavail * bsize) / 1e6 < share * this.#most.freeMegabytes)
       throw refusal('NO_SPACE', 'There is no space for more at the moment')
+  }
+
+  /** Limits blocking users and reporting what they show. This protects people, so it needs no free space. */
+  newComplaint(sender: Sender): void {
+    this.#countBoth('complaints', sender, mostComplaints, day)
   }
 
   /** Throws only if the disk is almost full: for rows that take a few bytes, but may come by the million. */

@@ -8,6 +8,7 @@ import {
   renameSync,
   rmSync,
   statSync,
+  statfsSync,
   writeFileSync,
 } from 'node:fs'
 import { createConnection } from 'node:net'
@@ -17,11 +18,12 @@ import { setFlagsFromString } from 'node:v8'
 import { runInNewContext } from 'node:vm'
 import sharp from 'sharp'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
-import { ToggleFollowUser } from '../src/features/community/operations.generated'
+import { BlockUser, ToggleFollowUser } from '../src/features/community/operations.generated'
 import { TogglePomFavorite } from '../src/features/ideas/operations.generated'
+import { UpdatePomInstructionProgress } from '../src/features/instructions/operations.generated'
 import { SaveUserCraft } from '../src/features/photo/operations.generated'
 import { SavePuzzleSolution } from '../src/features/puzzles/operations.generated'
-import { world } from './bricks/world'
+import { world, type Idea } from './bricks/world'
 import { Limits } from './limits'
 import { Database } from './store/database'
 import { removeData } from './store/data-folder'
@@ -459,3 +461,34 @@ function rawRequest(port: number, path: string): Promise<string> {
     socket.on('error', reject)
   })
 }
+
+test('reserves the last of the disk, which blocking a user may use, up to a daily number', async () => {
+  const server = await startTestServer()
+  const client = await server.signIn()
+  mkdirSync(join(server.dataFolder, 'config'))
+  const reserve = (freeMegabytes: number) =>
+    writeFileSync(join(server.dataFolder, 'config/limits.json'), JSON.stringify({ freeMegabytes }))
+  const [started, other] = [...world().ideas.values()].filter(({ pages }) => pages.length > 2)
+  const favour = ({ id }: Idea) => client.ask(TogglePomFavorite, { id })
+  const build = ({ id }: Idea, pageNumber: number) =>
+    client.ask(UpdatePomInstructionProgress, { id, pageNumber })
+
+  const { bavail, bsize } = statfsSync(server.dataFolder)
+  reserve((2 * bavail * bsize) / 1e6)
+  await favour(started!)
+  await build(started!, 1)
+  reserve(1e12)
+  await expect(favour(other!)).rejects.toThrow('NO_SPACE')
+  await expect(build(other!, 1)).rejects.toThrow('NO_SPACE')
+  await favour(started!)
+  await build(started!, 2)
+
+  const users = Array.from({ length: 501 }, (_, index) => String(7_000_000_000 + index))
+  for (const id of users)
+    server.services.db.run('insert into users (id, username, created_at) values (?1, ?1, ?1)', id)
+  const block = (user_id: string) => client.ask(BlockUser, { user_id })
+  for (const id of users.slice(0, 500)) await block(id)
+  await expect(block(users[500]!)).rejects.toThrow('TOO_MANY_REQUESTS')
+  await block(users[0]!)
+  await server.close()
+})

@@ -23,12 +23,14 @@ export function savePage(context: Context, ideaId: string, page: number, leftAt?
   const now = context.now().getTime()
   const time = leftAt === undefined ? now : Date.parse(leftAt)
   if (Number.isNaN(time)) throw badInput('This is no time')
-  context.limits.findLittleSpace()
-  context.db.run(
+  const { db, userId, limits } = context
+  if (!db.get('select 1 from building_progress where user_id = ? and idea_id = ?', userId, idea.id))
+    limits.findLittleSpace()
+  db.run(
     `insert into building_progress (user_id, idea_id, page, saved_at) values (?, ?, ?, ?)
      on conflict do update set page = excluded.page, saved_at = excluded.saved_at
      where excluded.saved_at >= saved_at or saved_at > ?`,
-    context.userId,
+    userId,
     idea.id,
     page,
     // A clock that is ahead would win for ever: that of a phone, or ours before it was set back.

@@ -32,16 +32,18 @@ export function blockedName(
 }
 
 /** From now on neither of them sees the other. */
-export function blockUser({ db, userId, now }: Context, user: string): void {
+export function blockUser(context: Context, user: string): void {
+  const { db, userId, limits, now } = context
   if (user === userId) throw badInput('Nobody can block themselves')
   if (!findUser(db, user, null)) throw notFound('This user')
   db.transaction(() => {
-    db.run(
+    const isNew = db.run(
       'insert or ignore into blocks (user_id, blocked_id, blocked_at) values (?, ?, ?)',
       userId,
       user,
       now().toISOString(),
     )
+    if (isNew) limits.newComplaint(context)
     separate(db, userId)
   })
 }

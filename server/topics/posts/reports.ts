@@ -70,13 +70,16 @@ interface Reported {
 /** Asked again, because an answer was lost on its way, it changes nothing; who is blocked only then is blocked. */
 export function addReport(context: Context, { kind, id, author }: Reported, reason: string): void {
   if (!Object.hasOwn(reasons, reason)) throw badInput('This is none of the reasons for a report')
-  const { db, origin, userId, now } = context
+  const { db, origin, userId, limits, now } = context
   const received = now().toISOString()
   const entry = { received, [kind]: `${origin}/${kind}s/${id}`, reason, userId }
   const sql = `insert or ignore into ${reports[kind]} values (?, ?, ?, ?)`
   db.transaction(() => {
     // For whoever runs the server: nobody else can look at it and take it away.
-    if (db.run(sql, userId, id, reason, received)) writeLog(context, 'reports', [entry])
+    if (db.run(sql, userId, id, reason, received)) {
+      limits.newComplaint(context)
+      writeLog(context, 'reports', [entry])
+    }
     if (reason === 'block_user') blockUser(context, author)
   })
 }
