@@ -119,6 +119,29 @@ test.describe('who knows how to scan', () => {
     await expect(app.tab('Ideas')).toHaveAttribute('aria-current', 'page')
   })
 
+  test('says that many are scanning, rather than blame the photo or the box', async ({ app, page }) => {
+    await page.addInitScript(() => localStorage.setItem('pomScanEditStepHintAutoShownKey', 'true'))
+    const refuse = (route: Route) => {
+      const isPhoto = route.request().headers()['content-type']?.startsWith('multipart')
+      if (!isPhoto && route.request().postDataJSON().operationName !== 'PomAddPart') return route.fallback()
+      return route.fulfill({ json: { errors: [{ message: 'Full', extensions: { code: 'TOO_BUSY' } }] } })
+    }
+    await app.openScanner()
+    await page.route('**/graphql', refuse)
+    await page.getByRole('button', { name: 'Take photo' }).tap()
+    await expect(page.getByText('Many are scanning just now')).toBeVisible()
+    await page.unroute('**/graphql', refuse)
+    await page.getByRole('button', { name: /Try again/ }).tap()
+    await expect(page.getByRole('button', { name: 'Continue' })).toBeVisible({ timeout: 60_000 })
+
+    await app.open()
+    await app.openPage('/scanEdit', { scanId: await app.havePocket('01') })
+    await page.route('**/graphql', refuse)
+    await page.getByRole('button', { name: 'Add', exact: true }).tap()
+    await page.keyboard.press('Enter')
+    await expect(page.getByText('Many are scanning just now')).toBeVisible()
+  })
+
   test('loses the network in the middle, and the scan goes on when it is back', async ({ app, page }) => {
     await app.openScanner()
     await expect(page.getByRole('button', { name: 'Take photo' })).toBeEnabled()

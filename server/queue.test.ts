@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
+import type { GraphQLError } from 'graphql'
 import { Queue } from './queue'
 
 /** Runs tasks that finish when the test says so, and records them. */
@@ -12,7 +13,9 @@ function observe(queue: Queue) {
     ask: async (name: string) => {
       const [address, account] = name.split(' ') as [string, string]
       const work = () => new Promise<void>((end) => (started.push(name), ends.push(end)))
-      queue.do({ address, account }, work).catch(() => refused.push(name))
+      queue
+        .do({ address, account }, work)
+        .catch(({ extensions }: GraphQLError) => refused.push(`${name}: ${String(extensions.code)}`))
       await new Promise(setImmediate)
     },
     endOne: async () => {
@@ -49,5 +52,5 @@ test('lets those whose work took long keep only each other waiting', async () =>
 test('takes a place back from whoever has most when there are too many', async () => {
   const { refused, ask } = observe(new Queue(1, 6))
   for (const name of ['a 1 x', 'a 1 y', 'a 2 x', 'a 2 y', 'a 2 z', 'b 1 x', 'c 1 x', 'c 1 y']) await ask(name)
-  expect(refused).toEqual(['a 2 z', 'a 2 y'])
+  expect(refused).toEqual(['a 2 z: TOO_BUSY', 'a 2 y: TOO_BUSY'])
 })

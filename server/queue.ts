@@ -1,3 +1,5 @@
+import { tooBusy } from './graphql/errors'
+
 /** The client that a request comes from. A whole school may share one address. */
 export interface Sender {
   readonly address: string
@@ -110,7 +112,7 @@ export class Queue {
     const account = mostFrequent(waiting.map((place) => place.account))
     const last = waiting.findLast((place) => place.account === account)!
     this.#waiting.delete(last)
-    last.refuse(new Error('Too many photos are waiting to be recognised'))
+    last.refuse(tooBusy())
   }
 }
 

@@ -66,6 +66,11 @@ export function isBarred(failure: unknown): boolean {
   return failure instanceof ApiError && failure.code === 'FORBIDDEN'
 }
 
+/** Whether the server has too many photos to recognise this one now. */
+export function isBusy(failure: unknown): boolean {
+  return failure instanceof ApiError && ['TOO_BUSY', 'TOO_MANY_REQUESTS'].includes(failure.code ?? '')
+}
+
 /** Maps a failed load to the status of its screen; `gone` if the requested object no longer exists. */
 export function failedStatus(error: unknown): 'error' | 'gone' {
   return error instanceof ApiError && error.code === 'NOT_FOUND' ? 'gone' : 'error'

@@ -70,10 +70,12 @@ function Alert({ title, link, onTap }: { title: ReactNode; link: string; onTap: 
 }
 
 function troubleOf(state: ScannerState) {
-  if (state.status === 'error')
-    return state.isPhotoKept
-      ? 'No Internet. Your photo is kept and goes on by itself'
+  if (state.status === 'error') {
+    if (state.isPhotoKept) return 'No Internet. Your photo is kept and goes on by itself'
+    return state.isServerBusy
+      ? 'Many are scanning just now. Try again in a moment'
       : 'Unable to read the scan'
+  }
   if (hasFailed(state)) return 'Ideas didn’t load'
   if (state.finishStatus === 'error') return 'Not saved yet'
   return state.status === 'finish' && !state.quality.isGood ? 'warning' : null

@@ -1,5 +1,11 @@
 import { countUp } from '../../../core/analytics/user-counters'
-import { failedStatus, isAnswered, type RequestOptions, throwUnlessApiError } from '../../../core/api/api'
+import {
+  failedStatus,
+  isAnswered,
+  isBusy,
+  type RequestOptions,
+  throwUnlessApiError,
+} from '../../../core/api/api'
 import type { LoadStatus } from '../../../core/models/load-status'
 import type { Box } from '../../../core/models/pile-part'
 import type { Use } from '../../../core/services'
@@ -130,7 +136,12 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     } catch (error) {
       if (!isCurrent()) return
       this.report.detectionFailed(error, blob.size, secondsSince(), this.state)
-      this.emit({ status: 'error', sentPercent: null, isPhotoKept: !isAnswered(error) })
+      this.emit({
+        status: 'error',
+        sentPercent: null,
+        isPhotoKept: !isAnswered(error),
+        isServerBusy: isBusy(error),
+      })
       return throwUnlessApiError(error)
     }
     if (this.state.mode === 'single') await this.#countResults()

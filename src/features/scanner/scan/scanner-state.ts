@@ -28,6 +28,8 @@ export interface ScannerState {
    * it is tried again: who leaves finds it the next time.
    */
   readonly isPhotoKept: boolean
+  /** Whether the server had no time for the photo, which may be fine. */
+  readonly isServerBusy: boolean
   readonly isDemo: boolean
   /** How much of the photo has left, when that takes its time; null when there is nothing to wait for. */
   readonly sentPercent: number | null
@@ -60,6 +62,7 @@ export interface ScannerState {
 export const nothingScanned = {
   finishStatus: 'initial',
   resultsStatus: 'initial',
+  isServerBusy: false,
   isDemo: false,
   sentPercent: null,
   recognitionItems: [],
