@@ -13,6 +13,8 @@ export interface Context extends Services {
   readonly language: LanguageCode
   /** Network address of the client. */
   readonly address: string
+  /** Whether the client has disconnected. */
+  readonly isGone: () => boolean
   /** The file that was sent with the request, see `sentPhoto`. */
   readonly photo?: Uint8Array
 }

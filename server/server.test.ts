@@ -17,7 +17,7 @@ import { join } from 'node:path'
 import { setFlagsFromString } from 'node:v8'
 import { runInNewContext } from 'node:vm'
 import sharp from 'sharp'
-import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { afterAll, beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { BlockUser, ToggleFollowUser } from '../src/features/community/operations.generated'
 import { TogglePomFavorite } from '../src/features/ideas/operations.generated'
 import { UpdatePomInstructionProgress } from '../src/features/instructions/operations.generated'
@@ -173,6 +173,25 @@ describe('a running server', () => {
     for (; !done.length; others++) await codeFor(client.token)
     expect((await answer).errors).toBeUndefined()
     expect(others).toBeGreaterThan(3)
+  })
+
+  test('stops making a long answer when the client has gone', async () => {
+    const sized = vi.spyOn(server.services.pictures, 'sized')
+    onTestFinished(() => sized.mockRestore())
+    const picture = 'media { main_image(width: 64) { url } }'
+    const query = `{ rbr_stavlin_snb(first: 1000, match_threshold: 0) { edges { node { parts { ${picture} } } } } }`
+    const start = performance.now()
+    expect((await client.send(query)).errors).toBeUndefined()
+    const time = performance.now() - start
+    const whole = sized.mock.calls.length
+    sized.mockClear()
+    const leaving = new AbortController()
+    const answer = client.post(query, {}, leaving.signal)
+    await expect.poll(() => sized.mock.calls.length, { interval: 1 }).toBeGreaterThan(0)
+    leaving.abort()
+    await expect(answer).rejects.toThrow('aborted')
+    await new Promise((resolve) => setTimeout(resolve, 2 * time))
+    expect(sized.mock.calls.length).toBeLessThan(whole / 2)
   })
 
   test('takes texts alone where ids are meant', async () => {

@@ -6,7 +6,7 @@ import {
   type GraphQLSchema,
   type SelectionSetNode,
 } from 'graphql'
-import type { Sender } from '../queue'
+import type { Context } from '../context'
 import { Turns } from '../turns'
 
 /** In characters, as far as they can be told before they are written. A pile of 5000 parts needs 4 million. */
@@ -16,18 +16,26 @@ const fieldLength = 20
 /** A list that is longer takes more than a turn. */
 const longList = 10_000
 
+type Operation = Pick<Context, 'address' | 'account' | 'isGone'>
+
 /** The answer to one operation. */
 class Answer extends Turns {
   length = 0
-  get isTooLong(): boolean {
-    return this.length > largestAnswer
+
+  constructor(private readonly operation: Operation) {
+    super(operation)
+  }
+
+  /** Whether nobody will receive this response: it is too long, or the client has disconnected. */
+  get isGivenUp(): boolean {
+    return this.length > largestAnswer || this.operation.isGone()
   }
 }
 
 const answers = new WeakMap<object, Answer>()
 
 /** `operation`: its context, which is its own. */
-export function answerTo(operation: Sender): Answer {
+export function answerTo(operation: Operation): Answer {
   const known = answers.get(operation)
   if (known) return known
   const answer = new Answer(operation)
@@ -48,7 +56,9 @@ export function boundAnswers(schema: GraphQLSchema): GraphQLSchema {
   return schema
 }
 
-function bounded(resolve: GraphQLFieldResolver<unknown, Sender>): GraphQLFieldResolver<unknown, Sender> {
+function bounded(
+  resolve: GraphQLFieldResolver<unknown, Operation>,
+): GraphQLFieldResolver<unknown, Operation> {
   return (source, args, operation, info) => {
     const answer = answerTo(operation)
     const measure = (value: unknown) => {
@@ -56,12 +66,12 @@ function bounded(resolve: GraphQLFieldResolver<unknown, Sender>): GraphQLFieldRe
       const length = value.length * (typeof value === 'string' ? 1 : entryLength(info))
       answer.length += length
       // Nobody gets this answer: what is left of it costs nothing.
-      if (answer.isTooLong) return value.slice(0, 0)
+      if (answer.isGivenUp) return value.slice(0, 0)
       if (typeof value === 'string') return value
       return length > longList || answer.isOver ? inTurns(value, answer) : value
     }
     const find = () => {
-      if (answer.isTooLong) return null
+      if (answer.isGivenUp) return null
       const found = resolve(source, args, operation, info)
       return found instanceof Promise ? found.then(measure) : measure(found)
     }
@@ -76,6 +86,7 @@ function bounded(resolve: GraphQLFieldResolver<unknown, Sender>): GraphQLFieldRe
 async function* inTurns(entries: readonly unknown[], answer: Answer) {
   for (const entry of entries) {
     while (answer.isOver) await answer.next()
+    if (answer.isGivenUp) return
     yield entry
   }
 }

@@ -66,6 +66,7 @@ export function graphqlRoute(services: Services, topics: readonly Topic[], switc
         origin: new URL(request.url).origin,
         language: languageOf(request),
         address: request.address,
+        isGone: request.isGone,
         photo,
       })
     },
@@ -103,7 +104,7 @@ const limits: Plugin<Context> = {
     const answer = answerTo(args.contextValue)
     return {
       onExecuteDone: ({ setResult }) => {
-        if (answer.isTooLong) setResult({ errors: [tooMuch()] })
+        if (answer.isGivenUp) setResult({ errors: [tooMuch()] })
       },
     }
   },

@@ -29,10 +29,12 @@ export class Incoming {
     readonly address: string,
     /** null if the body was too large. */
     private readonly body: Buffer | null = Buffer.alloc(0),
+    /** Whether the client has disconnected, so that it can't receive a response any more. */
+    readonly isGone: () => boolean = () => false,
   ) {}
 
   with(body: Buffer | null): Incoming {
-    return new Incoming(this.method, this.url, this.headers, this.address, body)
+    return new Incoming(this.method, this.url, this.headers, this.address, body, this.isGone)
   }
 
   get isTooLarge(): boolean {

@@ -134,7 +134,14 @@ function toIncoming(options: ListenOptions, incoming: IncomingMessage, from: str
   const { headers } = incoming
   // `Headers` would process all headers, and a client may send a thousand.
   const get = (name: string) => headers[name.toLowerCase()]?.toString() ?? null
-  return new Incoming(incoming.method!, new URL(address).href, { get }, from)
+  return new Incoming(
+    incoming.method!,
+    new URL(address).href,
+    { get },
+    from,
+    undefined,
+    () => incoming.socket.destroyed,
+  )
 }
 
 function hasBody({ headers }: IncomingMessage): boolean {

@@ -68,8 +68,9 @@ export class Client {
   }
 
   /** Resolved when the answer begins. */
-  post(query: string, variables?: unknown): Promise<Response> {
+  post(query: string, variables?: unknown, signal?: AbortSignal): Promise<Response> {
     return fetch(`${this.url}/graphql`, {
+      signal,
       method: 'POST',
       headers: {
         'content-type': 'application/json',
