@@ -373,3 +373,24 @@ test('news are up to date each time they are seen, also those that a notificatio
   await app.putAwayAndBack(async () => void (await follow()))
   await expect(follower).toBeVisible()
 })
+
+test('a small phone shows the own place on the leaderboard, and stays where it is scrolled', async ({
+  app,
+  page,
+}) => {
+  await page.setViewportSize({ width: 360, height: 640 })
+  await app.open()
+  await app.havePocket('01')
+  await app.openPage('/leaderboard', {}, 'profile')
+  const bottom = async () => {
+    const { y, height } = (await app.shownPage.locator('[data-me]').first().boundingBox())!
+    return Math.floor(y + height)
+  }
+  const { y: tabs } = (await app.tabBar.boundingBox())!
+  await expect.poll(bottom).toBeLessThanOrEqual(tabs)
+  await scroll(app, 0)
+  await app.selectTab('Ideas')
+  await app.selectTab('Profile')
+  await page.waitForTimeout(500)
+  expect(await scroll(app)).toBe(0)
+})

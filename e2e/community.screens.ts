@@ -75,6 +75,23 @@ screens('feed and people', async ({ app, page, show }) => {
   await show('community/news')
 })
 
+screens('leaderboard', async ({ app, page, show }) => {
+  await app.open()
+  const open = async () => {
+    await app.reload()
+    await app.openPage('/leaderboard', {}, 'profile')
+    await page.waitForTimeout(2500)
+  }
+  await open()
+  await show('community/leaderboard-without-place')
+  await app.havePocket('01')
+  await open()
+  await show('community/leaderboard-place')
+  await app.havePockets('demo', '02', '03', '04', 'demo', '02', '03', '04')
+  await open()
+  await show('community/leaderboard-first')
+})
+
 /** Somebody else likes the user's post and follows them; so do they. */
 async function makeFriends(app: App, craft_id: string): Promise<void> {
   const context = await app.page.context().browser()!.newContext()

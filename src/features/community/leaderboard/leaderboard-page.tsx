@@ -1,8 +1,20 @@
+import { type RefObject, useEffect, useRef } from 'react'
 import type { LoadedBloc } from '../../../core/loaded'
 import { useNavigator } from '../../../core/navigation/navigator'
 import type { Use } from '../../../core/services'
 import { useStateOf } from '../../../core/use-state-of'
-import { EmptyState, Flag, Ghosts, Icon, Loaded, Portrait, Pressable, TopBar } from '../../../design-system'
+import {
+  EmptyState,
+  Flag,
+  Ghosts,
+  Icon,
+  Loaded,
+  Portrait,
+  prefersReducedMotion,
+  Pressable,
+  scrollerOf,
+  TopBar,
+} from '../../../design-system'
 import { countryName, useLanguage, useText } from '../../../l10n'
 import { type Leaderboard, type LeaderboardEntry, ownEntryOf } from './leaderboard'
 import styles from './leaderboard-page.module.css'
@@ -16,8 +28,10 @@ export function LeaderboardPage({ board, userParts }: LeaderboardPageProps) {
   const t = useText()
   const navigator = useNavigator()
   const isCollector = useStateOf(userParts, ({ data }) => data.multiscan.brickCount > 0)
+  const page = useRef<HTMLDivElement>(null)
+  useOwnPlaceInView(page, board)
   return (
-    <div className={styles.page}>
+    <div ref={page} className={styles.page}>
       <TopBar title={t('Leaderboard')} onBack={() => navigator.pop()} className={styles.bar} />
       <Loaded
         of={board}
@@ -34,6 +48,20 @@ export function LeaderboardPage({ board, userParts }: LeaderboardPageProps) {
       </Loaded>
     </div>
   )
+}
+
+/** Scrolls to the user's place once, when the first response arrives, unless the user has scrolled already. */
+function useOwnPlaceInView(page: RefObject<HTMLElement | null>, board: LoadedBloc<Leaderboard>): void {
+  const data = useStateOf(board, (state) => state.data)
+  // A page that is shown again runs its effects again, but has to stay where the user has left it.
+  const isDone = useRef(false)
+  useEffect(() => {
+    if (!data || isDone.current) return
+    isDone.current = true
+    if (!ownEntryOf(data) || scrollerOf(page.current)?.scrollTop) return
+    const behavior = prefersReducedMotion() ? 'instant' : 'smooth'
+    page.current?.querySelector('[data-me]')?.scrollIntoView({ block: 'nearest', behavior })
+  }, [data, page])
 }
 
 /** Its places are there before those who take them. */
