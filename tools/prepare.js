@@ -33,7 +33,7 @@ if (!known || realpathSync(known) !== realpathSync(process.execPath))
 /** Runs a command to its end and gives its exit code; null when there is no such command. */
 export function run(command, args, options = {}) {
   const { status, signal, error } = spawnSync(command, args, { cwd: root, stdio: 'inherit', ...options })
-  // So a system ends what takes more than there is, and says nothing; 137 is a shell's word for it.
+  // The system kills a process that needs more memory than there is, without a message. A shell reports that as 137.
   if (signal === 'SIGKILL' || status === 137)
     console.error('\nThis computer ran out of memory. End other programs, and try again.')
   return error ? null : status
@@ -131,7 +131,7 @@ export function serve() {
   server.on('exit', (code) => process.exit(code ?? 1))
 }
 
-/** When npm is told to end, it only tells the shell between us, which says nothing and goes. */
+/** Calls `stop` when npm was terminated: its shell ends then, but doesn't pass the signal on to this process. */
 export function endWithNpm(stop) {
   const parent = process.ppid
   if (process.env.npm_lifecycle_event) setInterval(() => process.ppid === parent || stop(), 1000).unref()

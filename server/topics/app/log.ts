@@ -35,8 +35,8 @@ export function writeLog({ settings }: Services, name: string, entries: readonly
 }
 
 /**
- * They tell who did what, so our privacy policy promises that they go, with an account at the latest. Reports are still
- * to be read then, and answers to a survey name nobody.
+ * Deletes log lines that are too old or name a deleted account, as the privacy page promises. Reports stay for the
+ * operator to read, and the answers to the survey name nobody.
  */
 export function forgetOldNotes({ settings, db, now }: Pick<Services, 'settings' | 'db' | 'now'>): void {
   const folder = join(settings.dataFolder, 'logs')
