@@ -39,6 +39,40 @@ test.each([
   expect(readConfig(settings(), file.replace('.json', '') as ConfigName)).toBeUndefined()
 })
 
+const provider =
+  '{"authorize":"https://a.org/","token":"https://a.org/","user":"https://a.org/","client_id":"1","client_secret":"2"}'
+
+/** Config files as operators have them. They are text, so that renaming a member in the code makes a test fail. */
+test.each([
+  [
+    'version-gate',
+    '{"block_type":"UPDATE","before_build":5,"title":"New","message":"Update","image_url":"/new.webp"}',
+  ],
+  ['limits', '{"accounts":1,"photos":2,"posts":3,"freeMegabytes":4}'],
+  ['sign-in', `{"google":${provider},"facebook":${provider}}`],
+  ['community', '{"url":"https://example.org/"}'],
+  [
+    'bad_scan_config',
+    `{${['single_scan', 'multi_scan']
+      .flatMap((scan) =>
+        ['overlap', 'angle', 'parts_count'].map((name) => `"${scan}_${name}":{"min":1,"max":2}`),
+      )
+      .join()}}`,
+  ],
+  ['vurorevizi_color_scheme', '[{"rgb_code":[200,0,0],"stavlin_color":"Reds"}]'],
+  ['pom_parts_categories_preview', '{"Basic":{"parts":["3001"],"categories":{"Bricks":["3001"]}}}'],
+  ['puzzle_hints_config', '{"hints":[{"hintType":"BITS","timeInterval":30,"maxItems":2}]}'],
+  [
+    'pom_survey_banner',
+    '{"isActive":true,"cacheKey":"a","title":"A","buttonText":"B","timeToComplete":"C","colorHex":"#fff","imageUrl":"/a.webp","surveyUrl":"/survey"}',
+  ],
+] as const)('all settings of %s.json are known', (name, content) => {
+  write(`${name}.json`, content)
+  checkConfig(settings())
+  expect(said.mock.calls).toEqual([])
+  expect(readConfig(settings(), name)).toEqual(JSON.parse(content))
+})
+
 test('a fault is said once, and once more when it is another or comes again', () => {
   const counts = ['{"posts":', '{"posts":', '{"posts":"2"}', '{"posts":2}', '{"posts":"2"}'].map(
     (content) => {

@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { KeptAnswers } from '../core/api/kept-answers'
 import { GetJsonConfig } from '../core/api/operations.generated'
 import { toIdeaSummary } from '../core/models/idea'
+import type { PuzzleItem } from '../core/models/puzzle'
 import { BackSteps } from '../core/navigation/back-steps'
 import { BrowserHistory } from '../core/navigation/browser-history'
 import { PageNavigator } from '../core/navigation/page-navigator'
@@ -23,6 +24,7 @@ import { FirstRunBloc } from '../features/onboarding/first-run/first-run-bloc'
 import { partServices } from '../features/pile/parts/testing'
 import { ReviewAnalytics } from '../features/pile/review/review-analytics'
 import { ReviewBloc } from '../features/pile/review/review-bloc'
+import { clientHintsText, hintsOf, withBitOpened, withHintUsed } from '../features/puzzles/play/puzzle-hints'
 import { CountDraftIdeas, CountDraftPuzzles, SaveScanDraft } from '../features/scanner/operations.generated'
 import { ScanAnalytics } from '../features/scanner/scan/scan-analytics'
 import { ScannerBloc } from '../features/scanner/scan/scanner-bloc'
@@ -39,6 +41,8 @@ interface Records {
   /** Cached responses by cache name and address. */
   readonly caches: Readonly<Record<string, CachedRecord>>
   readonly historyEntry: unknown
+  /** Stored by the server, which doesn't read them. */
+  readonly puzzleHints: unknown
   readonly messages: Readonly<Record<'passOn' | 'response' | 'takeOver' | 'tapped' | 'push', unknown>>
 }
 
@@ -402,6 +406,18 @@ it('finds a photo that waits for its page', async () => {
     '/takeCraftPhotoScreen',
     args,
   ])
+})
+
+it('goes on with the opened hints of a puzzle', () => {
+  const config = {
+    TITLE: { timeInterval: 0, maxItems: 0 },
+    SILHOUETTE: { timeInterval: 30, maxItems: 0 },
+    BITS: { timeInterval: 30, maxItems: 2 },
+  }
+  const puzzle = { name: 'Duck', imageUrl: '/duck.webp' } as PuzzleItem
+  const hints = withBitOpened(withHintUsed(hintsOf(puzzle, '', config), 'SILHOUETTE'), 5)
+  expect(JSON.parse(clientHintsText(hints))).toEqual(records.puzzleHints)
+  expect(hintsOf(puzzle, JSON.stringify(records.puzzleHints), config)).toEqual(hints)
 })
 
 it('lets the page and a service worker of another version understand each other', async () => {
