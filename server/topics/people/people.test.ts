@@ -19,7 +19,7 @@ import { TogglePomFavorite } from '../../../src/features/ideas/operations.genera
 import { SaveUserCraft } from '../../../src/features/photo/operations.generated'
 import { UpdateUserProfile } from '../../../src/features/profile/operations.generated'
 import { GetPublicUserProfile, GetUserCrafts } from '../../../src/features/profile/page/operations.generated'
-import { PomDeleteScan } from '../../../src/features/pockets/operations.generated'
+import { PomDeleteScan, PomScansSummary } from '../../../src/features/pockets/operations.generated'
 import { SaveScanDraft, UseScanDraft } from '../../../src/features/scanner/operations.generated'
 import {
   DeleteAccount,
@@ -348,4 +348,6 @@ test('thousands of pockets move to another account without blocking the server',
     current_part_count: 400_000,
     total_part_count: 400_000,
   })
+  const { user_scans_summary } = await next.client.ask(PomScansSummary, { width: 327 })
+  expect(user_scans_summary).toHaveLength(5000)
 })

@@ -31,11 +31,15 @@ export function ownScan({ db, userId }: Context, id: string): ScanRow {
   return scan
 }
 
+/** Nobody keeps more pockets by hand, and a response couldn't list many more. */
+const mostScans = 5000
+
 export function scansOf({ db, userId }: Context, kind: ScanRow['kind']): ScanRow[] {
   return db.all<ScanRow>(
-    'select * from scans where user_id = ? and kind = ? order by number desc, created_at desc',
+    'select * from scans where user_id = ? and kind = ? order by number desc, created_at desc limit ?',
     userId,
     kind,
+    mostScans,
   )
 }
 
