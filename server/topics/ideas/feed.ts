@@ -1,5 +1,6 @@
 import { world, type Genre, type Idea } from '../../bricks/world'
 import type { Context } from '../../context'
+import { answerTo } from '../../graphql/answer-size'
 import { badInput } from '../../graphql/errors'
 import { pageOf, readPage, type Page, type PageArguments } from '../../graphql/paging'
 import type { PocketsBuildableSize, SnBDataSource } from '../../schema.generated'
@@ -49,11 +50,11 @@ export async function readFeed(context: Context, choice: FeedChoice, page: PageA
   const stock = await stockOf(context, choice.source)
   const matches = findMatches(stock, choice)
   const { edges, ...rest } = isOwnGroup(choice.group)
-    ? pageOfOwn(context, choice.group, page, (idea) => match(idea, stock, choice.source))
+    ? await pageOfOwn(context, choice.group, page, (idea) => match(idea, stock, choice.source))
     : pageOf(page, 'ideas', ofGroup(matches, choice.group))
   return {
     ...rest,
-    filtering: findGroups(context, matches, choice.group),
+    filtering: await findGroups(context, matches, choice.group),
     edges: edges.map((found) => ({
       is_featured: isFeatured(found.idea),
       rating: share(found),
@@ -122,19 +123,20 @@ function byTitle(a: Idea, b: Idea): number {
 }
 
 /** Only groups with something to show; the chosen one stays, so that it can be left again. */
-function findGroups(
+async function findGroups(
   context: Context,
   matches: readonly Match[],
   selected: string | null | undefined,
-): FeedGroup[] {
+): Promise<FeedGroup[]> {
   const genres = new Set(matches.map(({ idea }) => idea.genre))
-  const own = [
-    { id: 'saved', value: 'Saved' },
-    { id: 'recent', value: 'Recent' },
-  ].flatMap(({ id, value }) => {
-    const [newest] = isOwnGroup(id) ? ownIdeas(context, id) : []
-    return newest ? [{ id, value, media: newest.idea.picture }] : []
-  })
+  const own = []
+  for (const [id, value] of [
+    ['saved', 'Saved'],
+    ['recent', 'Recent'],
+  ] as const) {
+    const [newest] = await ownIdeas(context, id, 1)
+    if (newest) own.push({ id, value, media: newest.idea.picture })
+  }
   const ofGenre = world()
     .ideaGroups.filter(({ id, genre }) => genres.has(genre) || id === selected)
     .map(({ id, genre, picture }) => ({ id, value: genre, media: picture }))
@@ -151,21 +153,31 @@ function isOwnGroup(group: string | null | undefined): group is keyof typeof own
   return Object.hasOwn(ownGroups, group ?? '')
 }
 
-function ownIdeas(context: Context, group: keyof typeof ownGroups): { idea: Idea; date: string }[] {
-  return ownGroups[group](context).flatMap(({ id, date }) => {
+/** Looks each idea up in a time slice: there may be thousands that users have designed. */
+async function ownIdeas(
+  context: Context,
+  group: keyof typeof ownGroups,
+  limit = Infinity,
+): Promise<{ idea: Idea; date: string }[]> {
+  const answer = answerTo(context)
+  const ideas = []
+  for (const { id, date } of ownGroups[group](context)) {
+    while (answer.isOver) await answer.next()
     const idea = seekIdea(context, id)
-    return idea && !idea.secret ? [{ idea, date }] : []
-  })
+    if (idea && !idea.secret) ideas.push({ idea, date })
+    if (ideas.length === limit) break
+  }
+  return ideas
 }
 
 /** The cursor names the last idea, so that the next page misses none when the user takes one off. */
-function pageOfOwn(
+async function pageOfOwn(
   context: Context,
   group: keyof typeof ownGroups,
   args: PageArguments,
   toMatch: (idea: Idea) => Match,
-): Page<Match> {
-  const ideas = ownIdeas(context, group)
+): Promise<Page<Match>> {
+  const ideas = await ownIdeas(context, group)
   const page = readPage(args, {
     name: `ideas/${group}`,
     count: () => ideas.length,

@@ -1,9 +1,10 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { PomPartsSummary } from '../../../src/features/catalogue/operations.generated'
-import { GetUserPartsForIdea } from '../../../src/features/ideas/idea-page/operations.generated'
-import { SaveScanDraft, UseScanDraft } from '../../../src/features/scanner/operations.generated'
-import { world } from '../../bricks/world'
-import { photo, seeing, startTestServer, type Client, type TestServer } from '../../testing/test-server'
+import { PomPartsSummary } from '../../src/features/catalogue/operations.generated'
+import { GetUserPartsForIdea } from '../../src/features/ideas/idea-page/operations.generated'
+import { RbrStavlinSnB } from '../../src/features/ideas/operations.generated'
+import { SaveScanDraft, UseScanDraft } from '../../src/features/scanner/operations.generated'
+import { world } from '../bricks/world'
+import { photo, seeing, startTestServer, type Client, type TestServer } from '../testing/test-server'
 
 const width = 327
 const pockets = 400
@@ -35,28 +36,61 @@ beforeAll(async () => {
 })
 afterAll(() => server.close())
 
+/** Returns how often other work came between the queries that contain the word. */
+async function countPauses(word: string, request: () => Promise<unknown>): Promise<number> {
+  const { db } = server.services
+  const readAll = db.all.bind(db)
+  let tick = 0
+  const ticksWithReads = new Set<number>()
+  const ticking = setInterval(() => tick++, 0)
+  const reading = vi.spyOn(db, 'all').mockImplementation((sql, ...values) => {
+    if (sql.includes(word)) ticksWithReads.add(tick)
+    return readAll(sql, ...values)
+  })
+  await request()
+  clearInterval(ticking)
+  reading.mockRestore()
+  return ticksWithReads.size - 1
+}
+
 test.each([
   ['the summary of all parts', PomPartsSummary, { width }],
   ['the parts for an idea', GetUserPartsForIdea, { buildable_id: idea.id, data_source: 'POM', width }],
 ] as const)(
   'other requests are handled while %s reads 100,000 pieces',
   async (_name, { text }, variables) => {
-    const { db } = server.services
-    const readAll = db.all.bind(db)
-    let tick = 0
-    const ticksWithReads = new Set<number>()
-    const ticking = setInterval(() => tick++, 0)
-    const reading = vi.spyOn(db, 'all').mockImplementation((sql, ...values) => {
-      if (sql.includes('scan_parts')) ticksWithReads.add(tick)
-      return readAll(sql, ...values)
-    })
-    const { errors } = await collector.send(text, variables)
-    clearInterval(ticking)
-    reading.mockRestore()
-    expect(errors).toBeUndefined()
-    expect(ticksWithReads.size).toBeGreaterThan(4)
+    const pauses = await countPauses('scan_parts', async () =>
+      expect(await collector.send(text, variables)).not.toHaveProperty('errors'),
+    )
+    expect(pauses).toBeGreaterThan(3)
   },
 )
+
+test('other requests are handled while thousands of favourites are looked up', async () => {
+  const { db } = server.services
+  const { id } = db.get<{ id: string }>('select user_id id from scans')!
+  db.run(
+    `with recursive designs_sent (n) as (select 1 union all select n + 1 from designs_sent where n < 5000)
+     insert into designs (id, author_id, title, genre, notes, part_count, picture, submitted_at)
+     select 'design' || n, ?, '', 'Vehicles', '', 5, 'ideas/van.webp', '' from designs_sent`,
+    id,
+  )
+  db.run("insert into favourites select ?, id, '' from designs", id)
+  const saved = {
+    match_threshold: 0,
+    page_size: 16,
+    cursor: '',
+    topic_id: 'saved',
+    width,
+    recreateAvatar: false,
+  }
+  let found = 0
+  const pauses = await countPauses('from designs', async () => {
+    found = (await collector.ask(RbrStavlinSnB, saved)).rbr_stavlin_snb!.totalCount!
+  })
+  expect(found).toBe(5000)
+  expect(pauses).toBeGreaterThan(3)
+})
 
 test('the summary counts the pieces of all pockets', async () => {
   const { user_parts_summary } = await collector.ask(PomPartsSummary, { width })
