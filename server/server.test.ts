@@ -178,8 +178,9 @@ describe('a running server', () => {
   test('stops making a long answer when the client has gone', async () => {
     const sized = vi.spyOn(server.services.pictures, 'sized')
     onTestFinished(() => sized.mockRestore())
-    const picture = 'media { main_image(width: 64) { url } }'
-    const query = `{ rbr_stavlin_snb(first: 1000, match_threshold: 0) { edges { node { parts { ${picture} } } } } }`
+    // Takes many time slices: within a single one the server can't notice that the client has gone.
+    const parts = `parts { ${again(10, 'media { main_image(width: 64) { url } }')} }`
+    const query = `{ rbr_stavlin_snb(first: 1000, match_threshold: 0) { edges { node { ${parts} } } } }`
     const start = performance.now()
     expect((await client.send(query)).errors).toBeUndefined()
     const time = performance.now() - start
@@ -190,7 +191,7 @@ describe('a running server', () => {
     await expect.poll(() => sized.mock.calls.length, { interval: 1 }).toBeGreaterThan(0)
     leaving.abort()
     await expect(answer).rejects.toThrow('aborted')
-    await new Promise((resolve) => setTimeout(resolve, 2 * time))
+    await new Promise((resolve) => setTimeout(resolve, time))
     expect(sized.mock.calls.length).toBeLessThan(whole / 2)
   })
 
