@@ -2,7 +2,7 @@ import { mkdirSync, rmSync } from 'node:fs'
 import { availableParallelism } from 'node:os'
 import { join } from 'node:path'
 import { defineConfig } from '@playwright/test'
-import { browserWith } from './e2e/browser'
+import { launchOptions } from './e2e/browser'
 import { port, runFolder } from './e2e/run-folder'
 
 // Each worker reads this as well.
@@ -11,7 +11,7 @@ mkdirSync(runFolder, { recursive: true })
 
 export default defineConfig({
   testDir: 'e2e',
-  outputDir: 'test-results/roads',
+  outputDir: 'test-results/e2e',
   fullyParallel: true,
   // The server and the recognition of photos need room beside the browsers.
   workers: Number(process.env.WORKERS) || Math.min(Math.max(Math.ceil(availableParallelism() * 0.75), 2), 6),
@@ -30,10 +30,10 @@ export default defineConfig({
     actionTimeout: 20_000,
     // It costs a fifth of the time. `--trace=on` records one at once.
     trace: 'on-first-retry',
-    launchOptions: browserWith(),
+    launchOptions: launchOptions(),
   },
   projects: [
-    { name: 'roads', testMatch: '**/*.road.ts' },
+    { name: 'e2e', testMatch: '**/*.spec.ts' },
     { name: 'screens', testMatch: '**/*.screens.ts' },
     // A trace takes pictures all the time, which is work that the figures would count.
     { name: 'bench', testMatch: '**/*.bench.ts', use: { trace: 'off' } },

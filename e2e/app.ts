@@ -20,38 +20,41 @@ export { expect }
 type TabName = 'Workshop' | 'Ideas' | 'Puzzles' | 'Feed' | 'Profile'
 
 /** Who has these is through the first run, and was asked about notifications. */
-export const seenBefore = ['onboardingLastScreenCache', 'notificationPromptShownKey']
+export const onboardedKeys = ['onboardingLastScreenCache', 'notificationPromptShownKey']
 
 /** The app as a user sees it: in the tests' words, not in the browser's. */
 export class App {
-  #browser: CDPSession | undefined
-  #isKnown = false
+  #devTools: CDPSession | undefined
+  #hasSkippedOnboarding = false
   /** What the app waits for; the stream through which the server speaks never ends. */
-  readonly #asked = new Set<Request>()
+  readonly #pendingRequests = new Set<Request>()
 
   constructor(readonly page: Page) {
-    const end = (request: Request) => this.#asked.delete(request)
-    page.on('request', (request) => new URL(request.url()).pathname === '/push' || this.#asked.add(request))
+    const end = (request: Request) => this.#pendingRequests.delete(request)
+    page.on(
+      'request',
+      (request) => new URL(request.url()).pathname === '/push' || this.#pendingRequests.add(request),
+    )
     page.on('requestfinished', end)
     page.on('requestfailed', end)
   }
 
   /** Opens the app, by a link when one is given, and waits for its first page. */
   async open(address = '/'): Promise<void> {
-    await this.#knowTheApp()
-    await this.openAsNew(address)
+    await this.#skipOnboarding()
+    await this.openAsNewUser(address)
   }
 
-  async #knowTheApp(): Promise<void> {
-    if (this.#isKnown) return
-    this.#isKnown = true
+  async #skipOnboarding(): Promise<void> {
+    if (this.#hasSkippedOnboarding) return
+    this.#hasSkippedOnboarding = true
     await this.page.addInitScript((keys) => {
       for (const key of keys) localStorage.setItem(key, 'true')
-    }, seenBefore)
+    }, onboardedKeys)
   }
 
   /** As somebody who has never seen the app. */
-  async openAsNew(address = '/'): Promise<void> {
+  async openAsNewUser(address = '/'): Promise<void> {
     await this.page.goto(address)
     await expect(this.page.locator('#splash')).toHaveCount(0)
   }
@@ -62,7 +65,7 @@ export class App {
     args: PageArguments[Name],
     tab: Tab = 'workshop',
   ): Promise<void> {
-    await this.#knowTheApp()
+    await this.#skipOnboarding()
     // The app itself need not be loaded twice for it.
     if (this.page.url() === 'about:blank') await this.page.goto('/icons/icon.svg')
     const first = { id: '', name: '', args: {} }
@@ -86,10 +89,10 @@ export class App {
   }
 
   /** All has come that the app loads by itself, as pictures of the next pages are. */
-  async hasLoaded(): Promise<void> {
+  async waitForNetworkIdle(): Promise<void> {
     let last = Date.now()
     const quiet = () => {
-      if (this.#asked.size) last = Date.now()
+      if (this.#pendingRequests.size) last = Date.now()
       return Date.now() - last
     }
     await expect.poll(quiet, { intervals: [50], timeout: 60_000 }).toBeGreaterThan(500)
@@ -114,7 +117,7 @@ export class App {
   }
 
   /** The user has scanned one of the sample piles before, without going through the scanner. */
-  async havePile(sample: '01' | '02' | '03' | '04' | 'demo' = 'demo', is_demo = false): Promise<void> {
+  async seedPile(sample: '01' | '02' | '03' | '04' | 'demo' = 'demo', is_demo = false): Promise<void> {
     const image = await readFile(new URL(`../server/bricks/samples/${sample}.jpg`, import.meta.url), 'base64')
     await this.request(SaveScanDraft, { image, width: 327, is_demo })
     await this.request(UseScanDraft, { scan_type: 'CURRENT' })
@@ -122,7 +125,7 @@ export class App {
   }
 
   /** The same as a pocket. Gives its id. */
-  async havePocket(
+  async seedPocket(
     sample: '01' | '02' | '03' | '04' | 'demo' = 'demo',
     label: { scan_number?: number; scan_name?: string } = {},
   ): Promise<string> {
@@ -132,13 +135,13 @@ export class App {
   }
 
   /** The user has crafted pockets before, numbered from 1 on. */
-  async havePockets(...samples: readonly ('01' | '02' | '03' | '04' | 'demo')[]): Promise<void> {
-    for (const sample of samples) await this.havePocket(sample)
+  async seedPockets(...samples: readonly ('01' | '02' | '03' | '04' | 'demo')[]): Promise<void> {
+    for (const sample of samples) await this.seedPocket(sample)
     await this.reload()
   }
 
   /** The user has built the first idea of the feed and posted a photo of it. */
-  async havePost() {
+  async seedPost() {
     const look = { width: 327, recreateAvatar: false }
     const question = { ...look, limit: 1, config_name: 'pom_mediafeed_ordered' }
     const { media_feed: feed } = await this.request(GetMediaFeed, question)
@@ -164,16 +167,16 @@ export class App {
   }
 
   /** The page that can be used; all others are hidden or on their way out. */
-  get shownPage(): Locator {
+  get visiblePage(): Locator {
     return this.page.locator('main > section:not([inert])').filter({ visible: true })
   }
 
   heading(name: string | RegExp): Locator {
-    return this.shownPage.getByRole('heading', { name })
+    return this.visiblePage.getByRole('heading', { name })
   }
 
   row(name: string): Locator {
-    return this.shownPage.getByRole('button', { name, exact: true })
+    return this.visiblePage.getByRole('button', { name, exact: true })
   }
 
   async tapRow(name: string): Promise<void> {
@@ -194,8 +197,8 @@ export class App {
   async pressBack(): Promise<void> {
     // No finger is so quick that the tap before it has not had its effect yet.
     await this.page.waitForTimeout(100)
-    this.#browser ??= await this.page.context().newCDPSession(this.page)
-    await this.#browser.send('Input.dispatchMouseEvent', {
+    this.#devTools ??= await this.page.context().newCDPSession(this.page)
+    await this.#devTools.send('Input.dispatchMouseEvent', {
       type: 'mouseReleased',
       x: 1,
       y: 1,
@@ -206,7 +209,7 @@ export class App {
   }
 
   /** The user looks at something else, and then at the app again. */
-  async putAwayAndBack(meanwhile?: () => Promise<void>): Promise<void> {
+  async hideAndShow(meanwhile?: () => Promise<void>): Promise<void> {
     const turn = (state: 'hidden' | 'visible') =>
       this.page.evaluate((value) => {
         Object.defineProperty(document, 'visibilityState', { value, configurable: true })
@@ -223,7 +226,7 @@ export class App {
 
   /** A finger that is drawn over the middle of the screen. It may stop for a moment before it leaves. */
   async swipe(way: 'left' | 'right', { reach = 200, stop = 0 } = {}): Promise<void> {
-    this.#browser ??= await this.page.context().newCDPSession(this.page)
+    this.#devTools ??= await this.page.context().newCDPSession(this.page)
     const step = (way === 'left' ? -reach : reach) / 5
     const touches = Array.from({ length: 6 }, (_, at) => ({ x: 195 + (at - 2.5) * step, y: 300 }))
     // Nobody touches a page before it has come there.
@@ -232,12 +235,12 @@ export class App {
       touches[0]!,
     )
     for (const [at, touch] of touches.entries())
-      await this.#browser.send('Input.dispatchTouchEvent', {
+      await this.#devTools.send('Input.dispatchTouchEvent', {
         type: at ? 'touchMove' : 'touchStart',
         touchPoints: [touch],
       })
     if (stop) await this.page.waitForTimeout(stop)
-    await this.#browser.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+    await this.#devTools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
   }
 
   /** A tap on a notification that carries a link, of the app or of its site. */

@@ -4,7 +4,7 @@ import { findBrowser } from '../tools/browser.js'
  * Chromium draws the list below its address bar with two pages of its own, a tenth of all that a road costs. Only the
  * last such switch counts, so what the test tool turns off stands here too.
  */
-const without = [
+const disabledFeatures = [
   'WebUIOmniboxPopup',
   'WebUIOmniboxAimPopup',
   'AvoidCorsURLLoaderRestartOnRedirect',
@@ -18,6 +18,6 @@ const without = [
   'ThirdPartyStoragePartitioning',
 ]
 
-export function browserWith(...args: readonly string[]) {
-  return { executablePath: findBrowser(), args: [`--disable-features=${without}`, ...args] }
+export function launchOptions(...args: readonly string[]) {
+  return { executablePath: findBrowser(), args: [`--disable-features=${disabledFeatures}`, ...args] }
 }

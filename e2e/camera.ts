@@ -1,7 +1,7 @@
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import sharp from 'sharp'
-import { browserWith } from './browser'
+import { launchOptions } from './browser'
 import { runFolder } from './run-folder'
 
 /** A pile of bricks: 20, 45, 80 or 120 of them. */
@@ -24,18 +24,18 @@ export function emptyTable(): Promise<Buffer> {
  */
 export function cameraOver(pile: Pile) {
   const film = join(runFolder, `pile-${pile}-${process.pid}.mjpeg`)
-  holdCameraOver(readFileSync(photoOf(pile)), film)
-  return cameraThatPlays(film)
+  writeCameraVideo(readFileSync(photoOf(pile)), film)
+  return fakeCamera(film)
 }
 
 /** What the camera sees from its next opening on: a JPEG. */
-export function holdCameraOver(photo: Buffer, film: string): void {
+export function writeCameraVideo(photo: Buffer, film: string): void {
   writeFileSync(film, Buffer.concat([photo, photo]))
 }
 
-export function cameraThatPlays(film: string) {
+export function fakeCamera(film: string) {
   return {
-    launchOptions: browserWith(
+    launchOptions: launchOptions(
       '--use-fake-ui-for-media-stream',
       '--use-fake-device-for-media-stream',
       `--use-file-for-fake-video-capture=${film}`,

@@ -5,38 +5,38 @@ import { screens } from './screens'
 
 const look = { width: 327, recreateAvatar: false }
 
-screens('posts', async ({ app, page, show, say }) => {
+screens('posts', async ({ app, page, takeScreenshot, translate }) => {
   await app.open()
   const [fox] = await postsOf(app)
   await app.openPage('/photoDetailedScreen', { id: fox!.id }, 'network')
-  await app.shownPage.getByTestId('followingUserCellUsername').waitFor()
-  await show('community/post')
+  await app.visiblePage.getByTestId('followingUserCellUsername').waitFor()
+  await takeScreenshot('community/post')
   await page.getByTestId('photoScreenContextMenuButton').tap()
-  await show('community/post-menu')
+  await takeScreenshot('community/post-menu')
   await page.getByTestId('photoScreenReportButton').tap()
   await page.getByTestId('reportReasonCell').first().waitFor()
-  await show('community/report')
+  await takeScreenshot('community/report')
   await page.getByTestId('reportReasonCell').last().tap()
   await page.getByTestId('reportReasonCell').first().waitFor({ state: 'detached' })
-  await show('community/report-thanks')
+  await takeScreenshot('community/report-thanks')
 
   await app.openPage('/photoDetailedScreen', { id: fox!.id }, 'network')
-  await app.shownPage.getByTestId('photoScreenBackButton').waitFor()
-  await show('community/post-gone')
+  await app.visiblePage.getByTestId('photoScreenBackButton').waitFor()
+  await takeScreenshot('community/post-gone')
   await app.openPage(
     '/photoFullScreen',
     { postId: fox!.id, imageUrl: fox!.media.main_image!.url!, name: '' },
     'network',
   )
-  await show('community/photo')
+  await takeScreenshot('community/photo')
 
-  const { id } = await app.havePost()
+  const { id } = await app.seedPost()
   await app.openPage('/photoDetailedScreen', { id }, 'network')
-  await app.shownPage.getByTestId('followingUserCellUsername').waitFor()
-  await show('community/post-review')
-  await app.shownPage.getByRole('button', { name: say('Share') }).tap()
+  await app.visiblePage.getByTestId('followingUserCellUsername').waitFor()
+  await takeScreenshot('community/post-review')
+  await app.visiblePage.getByRole('button', { name: translate('Share') }).tap()
   await page.waitForTimeout(1000)
-  await show('community/post-share')
+  await takeScreenshot('community/post-share')
 
   await page.route('**/graphql', async (route) => {
     if (!route.request().postData()?.includes('GetPublicUserCraft')) return route.fallback()
@@ -45,37 +45,37 @@ screens('posts', async ({ app, page, show, say }) => {
     await route.fulfill({ json: JSON.parse(answer) as unknown })
   })
   await app.openPage('/photoDetailedScreen', { id }, 'network')
-  await app.shownPage.getByTestId('followingUserCellUsername').waitFor()
-  await show('community/post-removed')
+  await app.visiblePage.getByTestId('followingUserCellUsername').waitFor()
+  await takeScreenshot('community/post-removed')
 })
 
-screens('feed and people', async ({ app, page, show }) => {
+screens('feed and people', async ({ app, page, takeScreenshot }) => {
   await app.open()
   await app.tabBar.getByTestId('mediaTab').tap()
-  await app.shownPage.getByTestId('mediafeed_photo_author_text').first().waitFor()
-  await show('community/feed')
+  await app.visiblePage.getByTestId('mediafeed_photo_author_text').first().waitFor()
+  await takeScreenshot('community/feed')
   await page.getByTestId('mediafeedContextMenuButton').first().tap()
-  await show('community/feed-menu')
+  await takeScreenshot('community/feed-menu')
   await app.openPage('/leaderboard', {}, 'profile')
   await page.waitForTimeout(2000)
-  await show('community/leaderboard')
+  await takeScreenshot('community/leaderboard')
   await app.openPage(
     '/followingScreen',
     { userId: '200101', username: 'mira.builds', kind: 'followers' },
     'network',
   )
   await page.getByTestId('followingUserCellUsername').first().waitFor()
-  await show('community/followers')
+  await takeScreenshot('community/followers')
   await app.openPage('/likeScreen', {}, 'network')
-  await show('community/news-empty')
+  await takeScreenshot('community/news-empty')
 
-  const own = await app.havePost()
+  const own = await app.seedPost()
   await makeFriends(app, own.id)
   await app.reload()
-  await show('community/news')
+  await takeScreenshot('community/news')
 })
 
-screens('leaderboard', async ({ app, page, show }) => {
+screens('leaderboard', async ({ app, page, takeScreenshot }) => {
   await app.open()
   const open = async () => {
     await app.reload()
@@ -83,13 +83,13 @@ screens('leaderboard', async ({ app, page, show }) => {
     await page.waitForTimeout(2500)
   }
   await open()
-  await show('community/leaderboard-without-place')
-  await app.havePocket('01')
+  await takeScreenshot('community/leaderboard-without-place')
+  await app.seedPocket('01')
   await open()
-  await show('community/leaderboard-place')
-  await app.havePockets('demo', '02', '03', '04', 'demo', '02', '03', '04')
+  await takeScreenshot('community/leaderboard-place')
+  await app.seedPockets('demo', '02', '03', '04', 'demo', '02', '03', '04')
   await open()
-  await show('community/leaderboard-first')
+  await takeScreenshot('community/leaderboard-first')
 })
 
 /** Somebody else likes the user's post and follows them; so do they. */

@@ -1,6 +1,6 @@
 import { GetMediaFeed } from '../src/features/community/post/operations.generated'
 import { type App, expect, test } from './app'
-import { memoryOf, report, scroll, shareWithin, watchMotion } from './measure'
+import { measureHeapBytes, printResult, scroll, percentWithin, recordFrames } from './measure'
 
 test.use({ serviceWorkers: 'block' })
 test.setTimeout(600_000)
@@ -10,19 +10,19 @@ const count = 300
 test('three hundred posts scroll evenly and leave no trace', async ({ app, page }) => {
   await openFeed(app)
   await scrollTo(app, 30)
-  const early = await memoryOf(page)
-  const motion = await watchMotion(page, () => scrollTo(app, count))
-  const share = shareWithin(motion, 20)
-  report(`Frames under 20 ms while ${count} posts scroll`, share, '%', 'at least 95')
-  const growth = (await memoryOf(page)) / early
-  report(`Memory after ${count} posts, against that after 30`, growth, 'times', 'under 1.5')
+  const early = await measureHeapBytes(page)
+  const motion = await recordFrames(page, () => scrollTo(app, count))
+  const share = percentWithin(motion, 20)
+  printResult(`Frames under 20 ms while ${count} posts scroll`, share, '%', 'at least 95')
+  const growth = (await measureHeapBytes(page)) / early
+  printResult(`Memory after ${count} posts, against that after 30`, growth, 'times', 'under 1.5')
   expect(share).toBeGreaterThanOrEqual(95)
   expect(growth).toBeLessThan(1.5)
 })
 
 test('photos are there when they come into sight', async ({ app }) => {
   await openFeed(app)
-  const share = await app.shownPage.evaluate(async (scroller) => {
+  const share = await app.visiblePage.evaluate(async (scroller) => {
     const speed = 2000
     const seen = new Map<string, boolean>()
     let last = performance.now()
@@ -37,7 +37,12 @@ test('photos are there when they come into sight', async ({ app }) => {
     }
     return ([...seen.values()].filter(Boolean).length / seen.size) * 100
   })
-  report('Photos there when their upper edge appears at 2,000 pixels a second', share, '%', 'at least 95')
+  printResult(
+    'Photos there when their upper edge appears at 2,000 pixels a second',
+    share,
+    '%',
+    'at least 95',
+  )
   expect(share).toBeGreaterThanOrEqual(95)
 })
 
@@ -46,11 +51,11 @@ async function openFeed(app: App): Promise<void> {
   await fillFeed(app)
   await app.reload()
   await app.selectTab('Feed')
-  await expect(app.shownPage.getByRole('article').first()).toBeVisible()
+  await expect(app.visiblePage.getByRole('article').first()).toBeVisible()
 }
 
 async function scrollTo(app: App, index: number): Promise<void> {
-  const last = app.shownPage.locator('li[aria-posinset]').last()
+  const last = app.visiblePage.locator('li[aria-posinset]').last()
   while (Number(await last.getAttribute('aria-posinset')) < index) await scroll(app.page, 3)
 }
 

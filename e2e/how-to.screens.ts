@@ -1,41 +1,41 @@
 import { expect } from './app'
 import { screens } from './screens'
 
-screens('how to scan, and pockets', async ({ app, page, show }) => {
+screens('how to scan, and pockets', async ({ app, page, takeScreenshot }) => {
   const openRow = async (index: number) => {
     await app.open('/dev/showcase?section=Guides and pockets')
-    await app.shownPage.locator('section > div').getByRole('button').nth(index).tap()
+    await app.visiblePage.locator('section > div').getByRole('button').nth(index).tap()
   }
   const next = page.getByTestId('scanTutorialNextButton')
 
   await openRow(0)
-  await show('how-to/light')
+  await takeScreenshot('how-to/light')
   for (const name of ['dark', 'dark-2', 'dark-3']) {
     if (name === 'dark') await openRow(1)
     else await next.tap()
     await page.waitForTimeout(2500)
-    await show(`how-to/${name}`)
+    await takeScreenshot(`how-to/${name}`)
   }
 
   await openRow(2)
   for (const rule of [1, 2, 3, 4, 5, 6]) {
-    await show(`how-to/pockets-${rule}`)
+    await takeScreenshot(`how-to/pockets-${rule}`)
     await next.tap()
   }
   // Else the browser is still on its way back from it.
   await expect(next).toHaveCount(0)
 
   await openRow(3)
-  await show('pockets/new')
+  await takeScreenshot('pockets/new')
   await page.keyboard.press('Backspace')
-  await show('pockets/new-without-number')
+  await takeScreenshot('pockets/new-without-number')
   await openRow(4)
   await page.getByRole('dialog').getByRole('textbox').last().tap()
-  await show('pockets/edit')
+  await takeScreenshot('pockets/edit')
 
   // Without the network, stills stand in for the videos.
   await page.route(/\.(webm|mp4)$/, (route) => route.abort())
   await openRow(1)
   await page.waitForTimeout(1000)
-  await show('how-to/no-video')
+  await takeScreenshot('how-to/no-video')
 })

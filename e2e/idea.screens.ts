@@ -3,68 +3,68 @@ import type { Route } from '@playwright/test'
 import type { CraftsByBuildableQuery } from '../src/core/api/types.generated'
 import { UpdatePoMUserSetCount } from '../src/features/ideas/idea-page/operations.generated'
 import type { App } from './app'
-import { answerTo, forgetAnswers, screens } from './screens'
+import { mockOperation, clearCachedResponses, screens } from './screens'
 
 const toasty = '/ideas/fb682e79-4f54-5eb6-9393-20a3a760995f'
 const street = '/ideas/c2db3a96-125a-52ba-a45a-d45a8db106bb'
 
-screens('idea', async ({ app, page, show }) => {
+screens('idea', async ({ app, page, takeScreenshot }) => {
   await app.open()
-  await app.havePile()
+  await app.seedPile()
   await app.request(UpdatePoMUserSetCount, { set_num: 'T-340', set_count: 1 })
 
-  await answerTo(page, 'CraftsByBuildable', manyPhotos)
+  await mockOperation(page, 'CraftsByBuildable', manyPhotos)
   await app.open(toasty)
   await tabs(app).first().waitFor()
-  await show('idea/idea')
+  await takeScreenshot('idea/idea')
   await tabs(app)
     .first()
     .evaluate((tab) => tab.scrollIntoView({ block: 'center' }))
-  await show('idea/found')
+  await takeScreenshot('idea/found')
   await tabs(app).last().tap()
-  await show('idea/missing')
-  await app.shownPage.evaluate((section) => section.scrollTo(0, 0))
-  await app.shownPage.locator('[aria-expanded]').tap()
-  await show('idea/parts-source')
+  await takeScreenshot('idea/missing')
+  await app.visiblePage.evaluate((section) => section.scrollTo(0, 0))
+  await app.visiblePage.locator('[aria-expanded]').tap()
+  await takeScreenshot('idea/parts-source')
   await app.pressBack()
-  await app.shownPage.getByRole('heading', { level: 2 }).first().tap()
-  await app.shownPage.getByTestId('ideasPhotosScreen').waitFor()
-  await show('idea/photos')
+  await app.visiblePage.getByRole('heading', { level: 2 }).first().tap()
+  await app.visiblePage.getByTestId('ideasPhotosScreen').waitFor()
+  await takeScreenshot('idea/photos')
   await page.unrouteAll()
 
   await app.open(street)
   await tabs(app).first().waitFor()
-  await show('idea/set')
+  await takeScreenshot('idea/set')
 })
 
-screens('idea that is not there', async ({ app, page, show }) => {
+screens('idea that is not there', async ({ app, page, takeScreenshot }) => {
   await app.open(`${street}/photos`)
-  await show('idea/no-photos')
+  await takeScreenshot('idea/no-photos')
   await app.open(street)
-  await app.shownPage.locator('footer').waitFor()
-  await app.shownPage.locator('footer').evaluate((panel) => panel.previousElementSibling?.scrollIntoView())
-  await show('idea/without-parts')
+  await app.visiblePage.locator('footer').waitFor()
+  await app.visiblePage.locator('footer').evaluate((panel) => panel.previousElementSibling?.scrollIntoView())
+  await takeScreenshot('idea/without-parts')
   await app.open('/ideas/none')
-  await show('idea/unknown')
+  await takeScreenshot('idea/unknown')
 
-  await app.havePile()
-  await answerTo(page, 'GetUserPartsForIdea', (route) => route.abort())
+  await app.seedPile()
+  await mockOperation(page, 'GetUserPartsForIdea', (route) => route.abort())
   await app.open(toasty)
-  await app.shownPage.getByRole('alert').scrollIntoViewIfNeeded()
-  await show('idea/parts-error')
-  await answerTo(page, 'GetPocketIdea', (route) => route.abort())
-  await forgetAnswers(page)
+  await app.visiblePage.getByRole('alert').scrollIntoViewIfNeeded()
+  await takeScreenshot('idea/parts-error')
+  await mockOperation(page, 'GetPocketIdea', (route) => route.abort())
+  await clearCachedResponses(page)
   await app.open(toasty)
-  await app.shownPage.getByRole('alert').waitFor()
-  await show('idea/error')
+  await app.visiblePage.getByRole('alert').waitFor()
+  await takeScreenshot('idea/error')
   await page.unrouteAll()
-  await answerTo(page, 'GetPocketIdea', () => undefined)
-  await forgetAnswers(page)
+  await mockOperation(page, 'GetPocketIdea', () => undefined)
+  await clearCachedResponses(page)
   await app.open(toasty)
-  await show('idea/loading')
+  await takeScreenshot('idea/loading')
 })
 
-screens('idea that a user has sent in', async ({ app, page, show }) => {
+screens('idea that a user has sent in', async ({ app, page, takeScreenshot }) => {
   await app.open()
   const photo = {
     name: 'boat.jpg',
@@ -77,13 +77,13 @@ screens('idea that a user has sent in', async ({ app, page, show }) => {
   await app.tabBar.getByRole('button').last().tap()
   await page.getByTestId('userProfileSwitcherIdeasKey').tap()
   await page.getByTestId('ideaCell').tap()
-  await app.shownPage.getByText('napkin').waitFor()
-  await show('idea/sent-in')
-  await app.shownPage.locator('header button').last().tap()
-  await show('idea/sent-in-menu')
+  await app.visiblePage.getByText('napkin').waitFor()
+  await takeScreenshot('idea/sent-in')
+  await app.visiblePage.locator('header button').last().tap()
+  await takeScreenshot('idea/sent-in-menu')
 })
 
-const tabs = (app: App) => app.shownPage.getByRole('tab')
+const tabs = (app: App) => app.visiblePage.getByRole('tab')
 
 /** As if everybody had built it. */
 async function manyPhotos(route: Route): Promise<void> {

@@ -1,6 +1,6 @@
 import { RbrStavlinSnB } from '../src/features/ideas/operations.generated'
 import { expect, test, type App } from './app'
-import { report, scroll, shareWithin, watchMotion } from './measure'
+import { printResult, scroll, percentWithin, recordFrames } from './measure'
 
 test.use({ serviceWorkers: 'block' })
 
@@ -10,12 +10,12 @@ test('three hundred ideas scroll evenly', async ({ app, page }) => {
   await fillFeed(app, 300)
   await app.reload()
   await app.selectTab('Ideas')
-  await expect(app.shownPage.getByTestId('ideasScreenIdeasList').first()).toBeVisible()
-  const motion = await watchMotion(page, async () => {
+  await expect(app.visiblePage.getByTestId('ideasScreenIdeasList').first()).toBeVisible()
+  const motion = await recordFrames(page, async () => {
     while (!(await app.row('Scan parts').isVisible())) await scroll(page, 4)
   })
-  const share = shareWithin(motion, 20)
-  report('Frames under 20 ms while 300 ideas scroll', share, '%', 'at least 95')
+  const share = percentWithin(motion, 20)
+  printResult('Frames under 20 ms while 300 ideas scroll', share, '%', 'at least 95')
   expect(share).toBeGreaterThanOrEqual(95)
 })
 

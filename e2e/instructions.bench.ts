@@ -1,5 +1,5 @@
 import { expect, test } from './app'
-import { report, shareWithin, watchMotion } from './measure'
+import { printResult, percentWithin, recordFrames } from './measure'
 
 /** A corner of a town, in 30 pages. */
 const bakery = '/ideas/94a0cd2f-31fa-54f9-bfe2-a6d273a5a3c4'
@@ -20,7 +20,7 @@ test('instruction pages turn evenly', async ({ app, page }) => {
       preventFling: false,
     })
 
-  const motion = await watchMotion(page, async () => {
+  const motion = await recordFrames(page, async () => {
     for (let turn = 0; turn < 100; turn++) {
       const isBack = turn % 56 >= 28
       await swipe(isBack ? 220 : -220)
@@ -28,7 +28,7 @@ test('instruction pages turn evenly', async ({ app, page }) => {
   })
   // 28 there, 28 back, 28 there, 16 back.
   await expect(app.heading('Page 13/30')).toBeVisible()
-  const share = shareWithin(motion, 20)
-  report('Frames under 20 ms while 100 instruction pages turn', share, '%', 'at least 95')
+  const share = percentWithin(motion, 20)
+  printResult('Frames under 20 ms while 100 instruction pages turn', share, '%', 'at least 95')
   expect(share).toBeGreaterThanOrEqual(95)
 })

@@ -3,8 +3,8 @@ import { setTimeout as wait } from 'node:timers/promises'
 import type { Page } from '@playwright/test'
 import sharp from 'sharp'
 import { expect, test } from './app'
-import { browserWith } from './browser'
-import { report } from './measure'
+import { launchOptions } from './browser'
+import { printResult } from './measure'
 
 /** How late every answer comes, in milliseconds: an ordinary mobile network. */
 const delay = 500
@@ -14,7 +14,7 @@ const folder = 'test-results/film'
 test.use({
   trace: 'off',
   // A frame is shown once it is painted: what a busy machine owes isn't the app's.
-  launchOptions: browserWith('--run-all-compositor-stages-before-draw'),
+  launchOptions: launchOptions('--run-all-compositor-stages-before-draw'),
 })
 
 test('nothing flashes or jumps while answers are late', async ({ app, page }) => {
@@ -33,8 +33,8 @@ test('nothing flashes or jumps while answers are late', async ({ app, page }) =>
     ],
   )
   await app.open()
-  await app.havePile('demo')
-  await app.havePocket('01', { scan_number: 1, scan_name: '' })
+  await app.seedPile('demo')
+  await app.seedPocket('01', { scan_number: 1, scan_name: '' })
   await app.reload()
   await page.waitForTimeout(3000)
   await page.route('**/graphql', async (route) => {
@@ -52,8 +52,8 @@ test('nothing flashes or jumps while answers are late', async ({ app, page }) =>
     await walk(tab, () => app.tab(tab).tap())
 
   await app.selectTab('Ideas')
-  await walk('an idea', () => app.shownPage.getByTestId('ideasScreenIdeasList').first().tap())
-  await walk('its instructions', () => app.shownPage.locator('footer button').last().tap())
+  await walk('an idea', () => app.visiblePage.getByTestId('ideasScreenIdeasList').first().tap())
+  await walk('its instructions', () => app.visiblePage.locator('footer button').last().tap())
   await back()
   await back()
   await walk('search', () => app.row('Search design by name or set number').tap())
@@ -63,30 +63,30 @@ test('nothing flashes or jumps while answers are late', async ({ app, page }) =>
   // The tab bar answers first, and the ideas have buttons with such names, too.
   await expect(app.heading('Workshop')).toBeVisible()
   await walk('the pile', () =>
-    app.shownPage
+    app.visiblePage
       .getByRole('button', { name: /bricks/ })
       .first()
       .tap(),
   )
   await back()
-  await app.shownPage.getByRole('tab', { name: 'Pockets' }).tap()
+  await app.visiblePage.getByRole('tab', { name: 'Pockets' }).tap()
   await page.waitForTimeout(1000)
-  await walk('pockets', () => app.shownPage.getByRole('button', { name: 'My pockets' }).tap())
-  await walk('a pocket', () => app.shownPage.getByTestId('pmScansFeedScan_0').tap())
-  await walk('its review', () => app.shownPage.getByTestId('pmScanEditBtn').first().tap())
+  await walk('pockets', () => app.visiblePage.getByRole('button', { name: 'My pockets' }).tap())
+  await walk('a pocket', () => app.visiblePage.getByTestId('pmScansFeedScan_0').tap())
+  await walk('its review', () => app.visiblePage.getByTestId('pmScanEditBtn').first().tap())
   await back()
   await back()
   await back()
 
   await app.selectTab('Puzzles')
-  await walk('a puzzle', () => app.shownPage.getByTestId('scanAndBuildPuzzleBack').first().tap())
+  await walk('a puzzle', () => app.visiblePage.getByTestId('scanAndBuildPuzzleBack').first().tap())
   await back()
   await app.selectTab('Feed')
-  await walk('a photo', () => app.shownPage.getByTestId('mediafeed_photo_author_text').first().tap())
+  await walk('a photo', () => app.visiblePage.getByTestId('mediafeed_photo_author_text').first().tap())
   await back()
   await app.selectTab('Profile')
   await walk('the leaderboard', () =>
-    app.shownPage
+    app.visiblePage
       .getByRole('button', { name: /leaderboard/i })
       .first()
       .tap(),
@@ -96,8 +96,8 @@ test('nothing flashes or jumps while answers are late', async ({ app, page }) =>
     console.log(`    ${name}: shift ${shift.toFixed(3)}, white frames ${white}`)
   const shift = Math.max(...ways.map((way) => way.shift))
   const white = ways.reduce((sum, way) => sum + way.white, 0)
-  report('Largest layout shift', shift, 'of the screen', 'at most 0.01')
-  report('White frames', white, `among those of ${ways.length} ways`, 'none')
+  printResult('Largest layout shift', shift, 'of the screen', 'at most 0.01')
+  printResult('White frames', white, `among those of ${ways.length} ways`, 'none')
   expect(shift).toBeLessThanOrEqual(0.01)
   expect(white).toBe(0)
 })

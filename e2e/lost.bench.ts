@@ -40,9 +40,9 @@ test.beforeEach(async ({ app, page }) => {
 })
 
 test('tabs', async ({ app, page }) => {
-  await app.havePocket('01')
-  await app.havePile('03')
-  await app.havePost()
+  await app.seedPocket('01')
+  await app.seedPile('03')
+  await app.seedPost()
   const tabs = ['Workshop', 'Ideas', 'Puzzles', 'Feed', 'Profile'] as const
   await loseAll(
     app,
@@ -58,7 +58,7 @@ test('tabs', async ({ app, page }) => {
 })
 
 test('ideas', async ({ app, page }) => {
-  await app.havePile('03')
+  await app.seedPile('03')
   await app.request(UpdatePoMUserSetCount, { set_num: 'T-340', set_count: 1 })
   await loseAll(app, page, [
     visit(app, '/ideaDetail', { id: toasty, source: 'deeplink' }, 'ideas'),
@@ -71,7 +71,7 @@ test('ideas', async ({ app, page }) => {
 test('people', async ({ app, page, friend }) => {
   const look = { width, recreateAvatar: false }
   const userOf = async (of: App) => (await of.request(GetOrCreateUserProfile, look)).get_or_create_user!.user
-  const { id: postId } = await app.havePost()
+  const { id: postId } = await app.seedPost()
   const me = await userOf(app)
   await friend.open()
   await friend.request(ToggleFollowUser, { userId: me.id! })
@@ -88,8 +88,8 @@ test('people', async ({ app, page, friend }) => {
 })
 
 test('bricks', async ({ app, page }) => {
-  const scanId = await app.havePocket('01', { scan_number: 5 })
-  await app.havePile('03')
+  const scanId = await app.seedPocket('01', { scan_number: 5 })
+  await app.seedPile('03')
   const { rbr_stavlin_puzzles_feed: feed } = await app.request(GetPuzzlesFeed, {
     dataSource: 'CURRENT',
     width,
@@ -154,4 +154,4 @@ async function settled(app: App): Promise<string> {
   return last
 }
 
-const textOf = async (app: App) => (await app.shownPage.innerText()).replace(/\s+/g, ' ').trim()
+const textOf = async (app: App) => (await app.visiblePage.innerText()).replace(/\s+/g, ' ').trim()

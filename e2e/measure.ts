@@ -1,22 +1,22 @@
 import type { Page } from '@playwright/test'
 
 /** Prints one line of the report: what was measured, the figure, and how much it may be. */
-export function report(what: string, figure: number, unit: string, limit: string): void {
+export function printResult(what: string, figure: number, unit: string, limit: string): void {
   const digits = Number.isInteger(figure) || figure >= 100 ? 0 : 2
   console.log(`    ${what}: ${figure.toFixed(digits)} ${unit} (${limit})`)
 }
 
-export interface Motion {
+export interface FrameTiming {
   /** Milliseconds from frame to frame, the quickest first. */
-  readonly frames: readonly number[]
+  readonly frameTimesMs: readonly number[]
   /** Milliseconds of the longest piece of work in which the app answered nothing; waiting for a busy machine aside. */
-  readonly longestTask: number
+  readonly longestTaskMs: number
   /** Frames a second that this work leaves time for, of 60. */
-  readonly rate: number
+  readonly framesPerSecond: number
 }
 
 /** Watches how evenly the page moves while something is done with it. */
-export async function watchMotion(page: Page, work: () => Promise<unknown>): Promise<Motion> {
+export async function recordFrames(page: Page, work: () => Promise<unknown>): Promise<FrameTiming> {
   const browser = page.context().browser()!
   await browser.startTracing(page, { categories: ['toplevel', 'disabled-by-default-devtools.timeline'] })
   await page.evaluate(() => {
@@ -31,15 +31,15 @@ export async function watchMotion(page: Page, work: () => Promise<unknown>): Pro
     requestAnimationFrame(frame)
   })
   await work()
-  const frames = await page.evaluate(() => {
+  const frameTimesMs = await page.evaluate(() => {
     const { watch } = window as unknown as { watch: { frames: number[]; isOver: boolean } }
     watch.isOver = true
     return watch.frames.slice(1).toSorted((a, b) => a - b)
   })
   const tasks = tasksIn(await browser.stopTracing())
-  const seconds = frames.reduce((sum, frame) => sum + frame, 0) / 1000
+  const seconds = frameTimesMs.reduce((sum, frame) => sum + frame, 0) / 1000
   const dropped = tasks.reduce((sum, task) => sum + Math.floor(task / (1000 / 60)), 0)
-  return { frames, longestTask: Math.max(...tasks), rate: 60 - dropped / seconds }
+  return { frameTimesMs, longestTaskMs: Math.max(...tasks), framesPerSecond: 60 - dropped / seconds }
 }
 
 interface TraceEvent {
@@ -61,17 +61,17 @@ function tasksIn(trace: Buffer): readonly number[] {
 }
 
 /** How much of the frames came within so many milliseconds, in percent. */
-export function shareWithin({ frames }: Motion, milliseconds: number): number {
-  return (frames.filter((frame) => frame < milliseconds).length / frames.length) * 100
+export function percentWithin({ frameTimesMs }: FrameTiming, milliseconds: number): number {
+  return (frameTimesMs.filter((frame) => frame < milliseconds).length / frameTimesMs.length) * 100
 }
 
-export async function slowDown(page: Page, rate: number): Promise<void> {
+export async function throttleCpu(page: Page, rate: number): Promise<void> {
   const browser = await page.context().newCDPSession(page)
   await browser.send('Emulation.setCPUThrottlingRate', { rate })
 }
 
 /** To what a phone has in the country. */
-export async function slowNetworkDown(page: Page): Promise<void> {
+export async function throttleNetwork(page: Page): Promise<void> {
   const browser = await page.context().newCDPSession(page)
   await browser.send('Network.enable')
   await browser.send('Network.emulateNetworkConditions', {
@@ -102,7 +102,7 @@ export const median = (values: readonly number[]): number =>
   values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)]!
 
 /** What the page keeps, its elements too. How much code the browser has compiled by then is left out. */
-export async function memoryOf(page: Page): Promise<number> {
+export async function measureHeapBytes(page: Page): Promise<number> {
   const browser = await page.context().newCDPSession(page)
   let text = ''
   browser.on('HeapProfiler.addHeapSnapshotChunk', ({ chunk }) => (text += chunk))

@@ -1,6 +1,6 @@
 import { expect, test } from './app'
 import { cameraOver } from './camera'
-import { report } from './measure'
+import { printResult } from './measure'
 
 test.use(cameraOver('03'))
 
@@ -35,6 +35,6 @@ test('the picture that people send is made at once', async ({ app, page }) => {
     while (!performance.getEntriesByName('shared').length) await new Promise((next) => setTimeout(next, 5))
     return performance.getEntriesByName('shared')[0]!.startTime - start
   })
-  report('From the tap to the phone’s own dialog with the picture', milliseconds, 'ms', 'at most 1000')
+  printResult('From the tap to the phone’s own dialog with the picture', milliseconds, 'ms', 'at most 1000')
   expect(milliseconds).toBeLessThanOrEqual(1000)
 })

@@ -3,7 +3,7 @@ import { screens, test } from './screens'
 
 test.use(cameraOver('01'))
 
-screens('photo of a build', async ({ app, page, show, say }) => {
+screens('photo of a build', async ({ app, page, takeScreenshot, translate }) => {
   await app.openPage('/takeCraftPhotoScreen', {
     ideaId: 'toast-robot',
     ideaName: 'Toasty',
@@ -11,10 +11,10 @@ screens('photo of a build', async ({ app, page, show, say }) => {
   })
   const shutter = page.getByTestId('takePhotoButton')
   await page.waitForFunction(() => !document.querySelector('[data-testid=takePhotoButton]:disabled'))
-  await show('photo/aim')
+  await takeScreenshot('photo/aim')
   await shutter.tap()
   await page.getByTestId('pzlResultSubmitButton').waitFor()
-  await show('photo/taken')
+  await takeScreenshot('photo/taken')
   await page.route('**/graphql', async (route) => {
     const body = route.request().postData() ?? ''
     if (!body.includes('SaveUserCraft')) return route.fallback()
@@ -31,7 +31,7 @@ screens('photo of a build', async ({ app, page, show, say }) => {
   await page.getByTestId('pzlResultSubmitButton').tap()
   await page.getByTestId('craftPosted').waitFor()
   await page.waitForTimeout(1000)
-  await show('photo/posted')
-  await page.getByRole('button', { name: say('Share'), exact: true }).tap()
-  await show('photo/share')
+  await takeScreenshot('photo/posted')
+  await page.getByRole('button', { name: translate('Share'), exact: true }).tap()
+  await takeScreenshot('photo/share')
 })

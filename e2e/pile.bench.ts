@@ -1,24 +1,24 @@
 import { PomBBoxByScan } from '../src/features/pile/operations.generated'
 import { expect, test, type App } from './app'
-import { median, report, scroll, shareWithin, slowDown, watchMotion } from './measure'
+import { median, printResult, scroll, percentWithin, throttleCpu, recordFrames } from './measure'
 
 test.use({ serviceWorkers: 'block' })
 
 test('a pile of 3,000 parts scrolls and filters evenly, and answers a tap at once', async ({ app, page }) => {
   test.slow()
   await app.open()
-  const scanId = await app.havePocket('demo')
+  const scanId = await app.seedPocket('demo')
   await fillPile(app, scanId, 3000)
   await page.evaluate(() => {
     for (const tip of ['didShowPartRemoveTipKey', 'didShowPartEditTipKey']) localStorage.setItem(tip, 'true')
   })
   await app.openPage('/scan', { scanId })
-  const tiles = app.shownPage.getByTestId('recognition_scan_is_loaded')
+  const tiles = app.visiblePage.getByTestId('recognition_scan_is_loaded')
   await expect(tiles.first()).toBeVisible()
   await page.waitForTimeout(1000)
 
-  const colours = app.shownPage.getByTestId(/^pmScanEditColorFilterItemName_/)
-  const motion = await watchMotion(page, async () => {
+  const colours = app.visiblePage.getByTestId(/^pmScanEditColorFilterItemName_/)
+  const motion = await recordFrames(page, async () => {
     await scroll(page, 6)
     for (const index of [0, 0, 1, 1]) {
       await colours.nth(index).tap()
@@ -26,21 +26,21 @@ test('a pile of 3,000 parts scrolls and filters evenly, and answers a tap at onc
       await scroll(page, 1)
     }
   })
-  const share = shareWithin(motion, 20)
-  report('Frames under 20 ms while 3,000 parts scroll and are filtered', share, '%', 'at least 95')
+  const share = percentWithin(motion, 20)
+  printResult('Frames under 20 ms while 3,000 parts scroll and are filtered', share, '%', 'at least 95')
 
-  await slowDown(page, 4)
+  await throttleCpu(page, 4)
   const answers: number[] = []
   for (let index = 0; index < 9; index++) answers.push(await timeOfTap(app, index))
   const answer = median(answers)
-  report('A tap on a part answers, at a quarter of the speed', answer, 'ms', 'at most 50')
+  printResult('A tap on a part answers, at a quarter of the speed', answer, 'ms', 'at most 50')
   expect(share).toBeGreaterThanOrEqual(95)
   expect(answer).toBeLessThanOrEqual(50)
 })
 
 /** From the finger's lifting to the frame that shows the part as removed. */
-async function timeOfTap({ shownPage }: App, index: number): Promise<number> {
-  const tile = shownPage.getByTestId('recognition_scan_is_loaded').nth(index)
+async function timeOfTap({ visiblePage }: App, index: number): Promise<number> {
+  const tile = visiblePage.getByTestId('recognition_scan_is_loaded').nth(index)
   return tile.evaluate(
     (element: HTMLElement) =>
       new Promise<number>((give) => {

@@ -1,92 +1,92 @@
 import type { App } from './app'
-import { answerTo, screens } from './screens'
+import { mockOperation, screens } from './screens'
 
-screens('pile', async ({ app, page, show }) => {
+screens('pile', async ({ app, page, takeScreenshot }) => {
   await app.open()
-  const scanId = await app.havePocket('demo', { scan_number: 3, scan_name: 'Rainy Sunday' })
-  const tiles = app.shownPage.getByTestId('recognition_scan_is_loaded')
+  const scanId = await app.seedPocket('demo', { scan_number: 3, scan_name: 'Rainy Sunday' })
+  const tiles = app.visiblePage.getByTestId('recognition_scan_is_loaded')
 
   await app.openPage('/scan', { scanId })
   await tiles.first().waitFor()
   await page.waitForTimeout(800)
-  await show('pile/tip')
+  await takeScreenshot('pile/tip')
   await page.getByTestId('pmTooltipPartStep').tap()
   await page.waitForTimeout(500)
-  await show('pile/second-tip')
+  await takeScreenshot('pile/second-tip')
   await page.getByTestId('pmTooltipPartLongTap').tap()
   await tiles.nth(1).tap()
-  await show('pile/pile')
+  await takeScreenshot('pile/pile')
   await tiles.nth(2).click({ button: 'right' })
-  await show('pile/part-menu')
+  await takeScreenshot('pile/part-menu')
   await page.getByRole('dialog').getByRole('button').nth(1).tap()
   await page.waitForTimeout(600)
-  await show('pile/colour-menu')
+  await takeScreenshot('pile/colour-menu')
   await app.pressBack()
   await tiles.nth(2).click({ button: 'right' })
   await page.getByRole('dialog').getByRole('button').first().tap()
   await page.getByTestId('pmScanSuggestedPart_0').waitFor()
   await page.waitForTimeout(800)
-  await show('pile/finder-tip')
+  await takeScreenshot('pile/finder-tip')
   await page.getByTestId('pmTooltipBestGuess').tap()
-  await show('pile/finder')
+  await takeScreenshot('pile/finder')
 
   await app.openPage('/workshopParts', {})
   await page.waitForTimeout(1000)
-  await show('pile/my-parts')
+  await takeScreenshot('pile/my-parts')
   await app.openPage('/partScreen', { partNumber: '3001' })
   await tiles.first().waitFor()
   await tiles.first().tap()
-  await show('pile/part')
+  await takeScreenshot('pile/part')
 })
 
-screens('parts that are looked for', async ({ app, page, show }) => {
+screens('parts that are looked for', async ({ app, page, takeScreenshot }) => {
   await knowTheTips(app)
   await app.open()
   await app.openPage('/workshopParts', {})
-  await show('pile/my-parts-none')
-  const scanId = await app.havePocket('02', { scan_number: 12, scan_name: 'Everything out of the red box' })
+  await takeScreenshot('pile/my-parts-none')
+  const scanId = await app.seedPocket('02', { scan_number: 12, scan_name: 'Everything out of the red box' })
   await app.openPage('/workshopParts', {})
-  const groups = app.shownPage.locator('header [aria-pressed]')
+  const groups = app.visiblePage.locator('header [aria-pressed]')
   await groups.nth(1).tap()
-  await show('pile/my-parts-group')
+  await takeScreenshot('pile/my-parts-group')
   await groups.last().tap()
-  await show('pile/my-parts-category')
+  await takeScreenshot('pile/my-parts-category')
 
   await app.openPage('/scan', { scanId })
-  const brick = app.shownPage.getByTestId('recognition_scan_is_loaded').nth(2)
+  const brick = app.visiblePage.getByTestId('recognition_scan_is_loaded').nth(2)
   await brick.click({ button: 'right' })
   await page.getByRole('dialog').getByRole('button').first().tap()
   await page.getByTestId('pmScanSuggestedPart_0').waitFor()
   const finder = page.getByRole('dialog').last()
   await finder.locator('[aria-pressed]').nth(1).tap()
-  await show('pile/finder-group')
+  await takeScreenshot('pile/finder-group')
   for (const [name, words] of Object.entries({ search: '2x4', nothing: 'qwertz' })) {
     await finder.getByRole('searchbox').fill(words)
     await page.waitForTimeout(1500)
-    await show(`pile/finder-${name}`)
+    await takeScreenshot(`pile/finder-${name}`)
   }
 })
 
-screens('a pile that goes, or is gone', async ({ app, page, show }) => {
+screens('a pile that goes, or is gone', async ({ app, page, takeScreenshot }) => {
   await knowTheTips(app)
   await app.open()
-  const scanId = await app.havePocket('01', { scan_number: 12, scan_name: 'Everything out of the red box' })
+  const scanId = await app.seedPocket('01', { scan_number: 12, scan_name: 'Everything out of the red box' })
   await app.openPage('/scan', { scanId })
   await page.getByTestId('pmScanEditBtn').tap()
-  await show('pile/menu')
+  await takeScreenshot('pile/menu')
   await page.getByTestId('pmScanDeleteAcceptBtn').tap()
   await page.getByTestId('pmScanDeleteAcceptBtn').last().tap({ trial: true })
-  await show('pile/delete')
+  await takeScreenshot('pile/delete')
 
   for (const name of ['/scan', '/scanEdit'] as const) {
     await app.openPage(name, { scanId: '00000000-0000-4000-8000-000000000000' })
-    await show(name === '/scan' ? 'pile/gone' : 'review/gone')
+    await takeScreenshot(name === '/scan' ? 'pile/gone' : 'review/gone')
   }
-  await answerTo(page, 'PomBBoxByScan', (route) => route.abort())
+  await mockOperation(page, 'PomBBoxByScan', (route) => route.abort())
   for (const name of ['/scan', '/scanEdit'] as const) {
     await app.openPage(name, { scanId })
-    await app.shownPage.getByRole('alert').waitFor()
-    await show(name === '/scan' ? 'pile/error' : 'review/error')
+    await app.visiblePage.getByRole('alert').waitFor()
+    await takeScreenshot(name === '/scan' ? 'pile/error' : 'review/error')
   }
 })
 

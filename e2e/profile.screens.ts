@@ -1,65 +1,65 @@
 import type { App } from './app'
-import { looks, screens } from './screens'
+import { devices, screens } from './screens'
 
-screens('profiles', async ({ app, page, show }) => {
+screens('profiles', async ({ app, page, takeScreenshot }) => {
   await app.open()
   await openProfile(app)
-  await show('profile/new')
+  await takeScreenshot('profile/new')
   await page.getByTestId('userProfileFollowersCount').tap()
   await page.waitForTimeout(1000)
-  await show('profile/no-followers')
+  await takeScreenshot('profile/no-followers')
   await app.pressBack()
-  await app.havePost()
+  await app.seedPost()
   await app.reload()
   await openProfile(app)
-  await show('profile/own')
+  await takeScreenshot('profile/own')
   await page.getByTestId('userProfileSwitcherIdeasKey').tap()
-  await show('profile/own-ideas')
+  await takeScreenshot('profile/own-ideas')
 
   await app.openPage('/userProfileScreen', { source: 'photo', username: 'frida.knopf' })
-  await app.shownPage.getByTestId('userProfileFollowersCount').filter({ hasText: /\d/ }).waitFor()
-  await show('profile/person')
-  await app.shownPage.evaluate((scrolled) => scrolled.scrollTo(0, 500))
-  await show('profile/person-scrolled')
+  await app.visiblePage.getByTestId('userProfileFollowersCount').filter({ hasText: /\d/ }).waitFor()
+  await takeScreenshot('profile/person')
+  await app.visiblePage.evaluate((scrolled) => scrolled.scrollTo(0, 500))
+  await takeScreenshot('profile/person-scrolled')
   await page.getByTestId('publicUserProfileContextMenu').tap()
-  await show('profile/person-menu')
+  await takeScreenshot('profile/person-menu')
   await app.openPage('/userProfileScreen', { source: 'photo', userId: '1' })
   await page.getByTestId('publicUserProfileDeletedTitle').waitFor()
-  await show('profile/person-deleted')
+  await takeScreenshot('profile/person-deleted')
 })
 
 screens(
   'changing the profile',
-  async ({ app, page, show }) => {
+  async ({ app, page, takeScreenshot }) => {
     await app.openPage('/profileEditScreen', {})
-    await show('profile/edit')
+    await takeScreenshot('profile/edit')
     await page.locator('input').fill('frida.knopf')
     await page.locator('[aria-invalid=true]').waitFor()
-    await show('profile/edit-name-taken')
-    await app.shownPage.getByRole('button').last().tap()
-    await show('profile/edit-country')
+    await takeScreenshot('profile/edit-name-taken')
+    await app.visiblePage.getByRole('button').last().tap()
+    await takeScreenshot('profile/edit-country')
     await page.keyboard.press('Escape')
-    await app.shownPage.getByRole('button').nth(1).tap()
-    await show('profile/edit-picture')
+    await app.visiblePage.getByRole('button').nth(1).tap()
+    await takeScreenshot('profile/edit-picture')
   },
-  looks.inAllLanguages,
+  devices.inAllLanguages,
 )
 
 screens(
   'signing in',
-  async ({ app, page, show }) => {
+  async ({ app, page, takeScreenshot }) => {
     await page.goto(`/auth/google/start?challenge=${'c'.repeat(43)}&window`)
-    await show('account/provider')
+    await takeScreenshot('account/provider')
     await app.open()
-    await app.havePost()
+    await app.seedPost()
     await openProfile(app)
     // A small phone shows a ribbon in the place of this card.
-    const later = app.shownPage.locator('section').getByRole('button').last()
+    const later = app.visiblePage.locator('section').getByRole('button').last()
     if (await later.isVisible()) await later.tap()
     await page.getByTestId('userProfileSignInButton').tap()
     const sheet = page.getByTestId('signInSheet')
     await sheet.locator('img').first().waitFor()
-    await show('account/sign-in-photos')
+    await takeScreenshot('account/sign-in-photos')
     await sheet.getByRole('switch').check()
     const opened = page.waitForEvent('popup')
     await sheet.getByRole('button').nth(1).tap()
@@ -69,49 +69,49 @@ screens(
     await provider.locator('button').first().tap()
     const completion = page.getByTestId('completeProfileSheet')
     await completion.waitFor()
-    await show('profile/complete-name')
+    await takeScreenshot('profile/complete-name')
     await completion.getByRole('button').last().tap()
-    await show('profile/complete-picture')
+    await takeScreenshot('profile/complete-picture')
     await completion.getByRole('button').last().tap()
-    await show('profile/signed-in')
+    await takeScreenshot('profile/signed-in')
     await app.openPage('/accountScreenScreen', {})
-    await app.shownPage.getByRole('button').nth(3).tap()
+    await app.visiblePage.getByRole('button').nth(3).tap()
     await page.getByTestId('accountLogoutConfirmButton').tap({ trial: true })
-    await show('account/sign-out')
+    await takeScreenshot('account/sign-out')
     await page.getByTestId('stavlinBottomMenuCloseButton').tap()
     await page.getByTestId('accountDeleteButton').tap()
     await page.getByTestId('accountDeleteConfirmButton').tap({ trial: true })
-    await show('account/delete')
+    await takeScreenshot('account/delete')
   },
-  looks.inAllLanguages,
+  devices.inAllLanguages,
 )
 
 screens(
   'account',
-  async ({ app, page, show, say }) => {
+  async ({ app, page, takeScreenshot, translate }) => {
     await page.addInitScript("Object.defineProperty(Notification, 'permission', { value: 'default' })")
     await app.openPage('/settingsScreen', {})
-    await show('account/settings')
+    await takeScreenshot('account/settings')
     await page.getByTestId('settingsEditProfileCell').tap()
-    await show('account/sign-in')
+    await takeScreenshot('account/sign-in')
     await page.getByTestId('signInSheet').getByRole('button').first().tap()
     await page.waitForTimeout(500)
-    await show('account/sign-in-reminded')
+    await takeScreenshot('account/sign-in-reminded')
     await app.openPage('/accountScreenScreen', {})
-    await show('account/account')
-    await app.shownPage.getByRole('button', { name: say('Language') }).tap()
-    await show('account/language')
+    await takeScreenshot('account/account')
+    await app.visiblePage.getByRole('button', { name: translate('Language') }).tap()
+    await takeScreenshot('account/language')
     await app.pressBack()
-    await app.shownPage.getByRole('button', { name: say('Notifications') }).tap()
+    await app.visiblePage.getByRole('button', { name: translate('Notifications') }).tap()
     await page.waitForTimeout(1500)
-    await show('account/notifications')
+    await takeScreenshot('account/notifications')
     await app.openPage('/aboutAppScreen', {})
-    await show('account/about')
+    await takeScreenshot('account/about')
   },
-  looks.inAllLanguages,
+  devices.inAllLanguages,
 )
 
-async function openProfile({ tabBar, shownPage }: App): Promise<void> {
+async function openProfile({ tabBar, visiblePage }: App): Promise<void> {
   await tabBar.getByRole('button').last().tap()
-  await shownPage.getByTestId('userProfileUsernameText').waitFor()
+  await visiblePage.getByTestId('userProfileUsernameText').waitFor()
 }

@@ -4,7 +4,7 @@ import sharp from 'sharp'
 import { createServer } from 'vite'
 import { expect, test } from './app'
 import { cameraOver, photoOf } from './camera'
-import { median, memoryOf, report, slowDown, watchMotion } from './measure'
+import { median, measureHeapBytes, printResult, throttleCpu, recordFrames } from './measure'
 
 test.use({ ...cameraOver('03'), serviceWorkers: 'block' })
 test.beforeEach(({ page }) => page.addInitScript(() => localStorage.setItem('scanFirstLaunchKey', 'true')))
@@ -60,7 +60,7 @@ test('a photo of 12 megapixels is soon ready to be sent', async ({ page }) => {
   await code.close()
   const ratio = median(times.prepared) / median(times.bare)
   const what = `Preparing a photo of 12 megapixels (${median(times.prepared).toFixed(0)} ms)`
-  report(what, ratio, 'times a bare decode and encode', 'at most 1.3')
+  printResult(what, ratio, 'times a bare decode and encode', 'at most 1.3')
   expect(ratio).toBeLessThanOrEqual(1.3)
 })
 
@@ -77,7 +77,7 @@ test('the first part shows soon after the shutter', async ({ app, page }) => {
   await page.getByText('Analyzing').waitFor({ timeout: 30_000 })
   const beyond = (Date.now() - start - recognising - wayOfFrame) / 1000
   const what = `From the shutter to the first part, beyond recognising (${(recognising / 1000).toFixed(1)} s)`
-  report(`${what} and the frame's way (4.8 s)`, beyond, 's', 'at most 1')
+  printResult(`${what} and the frame's way (4.8 s)`, beyond, 's', 'at most 1')
   expect(beyond).toBeLessThanOrEqual(1)
 })
 
@@ -90,20 +90,21 @@ test('500 parts light up evenly on a slow phone', async ({ app, page }) => {
   await app.openScanner()
   await page.getByRole('button', { name: 'Take photo' }).tap()
   await page.locator('[data-frame=past]').waitFor({ timeout: 30_000 })
-  await slowDown(page, 4)
-  const motion = await watchMotion(page, () =>
+  await throttleCpu(page, 4)
+  const motion = await recordFrames(page, () =>
     page.getByTestId('partsCount').getByText('500', { exact: true }).waitFor({ timeout: 30_000 }),
   )
-  await slowDown(page, 1)
-  const rate = (1000 * motion.frames.length) / motion.frames.reduce((sum, frame) => sum + frame, 0)
-  report(
+  await throttleCpu(page, 1)
+  const rate =
+    (1000 * motion.frameTimesMs.length) / motion.frameTimesMs.reduce((sum, frame) => sum + frame, 0)
+  printResult(
     'Longest task while 500 parts light up, at a quarter of the speed',
-    motion.longestTask,
+    motion.longestTaskMs,
     'ms',
     'at most 50',
   )
-  report('Frames while they do', rate, 'a second', 'at least 50')
-  expect(motion.longestTask).toBeLessThanOrEqual(50)
+  printResult('Frames while they do', rate, 'a second', 'at least 50')
+  expect(motion.longestTaskMs).toBeLessThanOrEqual(50)
   expect(rate).toBeGreaterThanOrEqual(50)
 })
 
@@ -115,12 +116,12 @@ test('the scanner leaves nothing behind', async ({ app, page }) => {
   for (let time = 1; time <= 30; time++) {
     await app.tapRow('Scan for a quick play')
     await expect(page.getByRole('button', { name: 'Take photo' })).toBeEnabled()
-    await app.shownPage.getByRole('button', { name: 'Close' }).tap()
+    await app.visiblePage.getByRole('button', { name: 'Close' }).tap()
     await expect(page.getByTestId('scannerScreen')).toHaveCount(0)
-    if (time === 3) third = await memoryOf(page)
+    if (time === 3) third = await measureHeapBytes(page)
   }
-  const growth = ((await memoryOf(page)) / third - 1) * 100
-  report('Memory after the scanner was opened 30 times, beyond that after 3', growth, '%', 'at most 10')
+  const growth = ((await measureHeapBytes(page)) / third - 1) * 100
+  printResult('Memory after the scanner was opened 30 times, beyond that after 3', growth, '%', 'at most 10')
   expect(growth).toBeLessThanOrEqual(10)
 })
 

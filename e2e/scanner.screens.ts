@@ -9,7 +9,7 @@ async function openScanner(app: App): Promise<void> {
   await app.page.addInitScript(() => localStorage.setItem('scanFirstLaunchKey', 'true'))
   await app.open()
   await app.tapNotification('stavlin://scanner')
-  await app.shownPage.getByTestId('scannerScreen').waitFor()
+  await app.visiblePage.getByTestId('scannerScreen').waitFor()
 }
 
 /** What the server is asked in the meantime is answered by `answer`, or not at all. */
@@ -21,20 +21,20 @@ async function meet(page: Page, operation: string, answer: 'fail' | 'wait'): Pro
   })
 }
 
-screens('a scan', async ({ app, page, show }) => {
+screens('a scan', async ({ app, page, takeScreenshot }) => {
   await openScanner(app)
   const shutter = page.getByTestId('takePhotoButton')
   const viewfinder = page.getByTestId('viewfinder')
   await page.locator('[data-testid=takePhotoButton]:enabled').waitFor()
-  await show('scanner/aiming')
+  await takeScreenshot('scanner/aiming')
 
   await meet(page, 'SaveScanDraft', 'wait')
   await shutter.tap()
   await page.waitForTimeout(1500)
-  await show('scanner/searching')
+  await takeScreenshot('scanner/searching')
   await page.unrouteAll()
-  await app.shownPage.getByRole('button').nth(1).tap()
-  await show('scanner/discard')
+  await app.visiblePage.getByRole('button').nth(1).tap()
+  await takeScreenshot('scanner/discard')
   await page.getByRole('alertdialog').getByRole('button').first().tap()
   await viewfinder.waitFor({ state: 'detached' })
 
@@ -42,39 +42,39 @@ screens('a scan', async ({ app, page, show }) => {
   await page.locator('[data-testid=takePhotoButton]:enabled').tap()
   await viewfinder.and(page.locator('[data-frame=bottom]')).waitFor({ timeout: 30_000 })
   await page.waitForTimeout(700)
-  await show('scanner/harvest')
+  await takeScreenshot('scanner/harvest')
   await viewfinder.and(page.locator('[data-stage=found]')).waitFor()
-  await show('scanner/reveal')
+  await takeScreenshot('scanner/reveal')
   await page.getByTestId('submitButton').waitFor()
-  await show('scanner/finished')
+  await takeScreenshot('scanner/finished')
   await meet(page, 'UseScanDraft', 'fail')
   await page.getByTestId('submitButton').tap()
-  await show('scanner/not-kept')
+  await takeScreenshot('scanner/not-kept')
 })
 
-screens('a scan for a pocket', async ({ app, page, show, say }) => {
+screens('a scan for a pocket', async ({ app, page, takeScreenshot, translate }) => {
   await page.addInitScript(() => localStorage.setItem('pomScanFirstLaunchKey', 'true'))
   await app.openPage('/scanner', { mode: 'multiscan', source: 'pockets_workshop' })
   await page
     .getByRole('dialog')
-    .getByRole('button', { name: say('Next') })
+    .getByRole('button', { name: translate('Next') })
     .tap()
   const shutter = page.locator('[data-testid=takePhotoButton]:enabled')
   await shutter.waitFor()
-  await show('scanner/aiming-for-pocket')
+  await takeScreenshot('scanner/aiming-for-pocket')
   await shutter.tap()
   await page.getByTestId('submitButton').waitFor({ timeout: 60_000 })
-  await show('scanner/pocket-finished')
+  await takeScreenshot('scanner/pocket-finished')
 })
 
-screens('a scan that fails', async ({ app, page, show }) => {
+screens('a scan that fails', async ({ app, page, takeScreenshot }) => {
   await openScanner(app)
   const shutter = page.locator('[data-testid=takePhotoButton]:enabled')
   await shutter.waitFor()
   await meet(page, 'SaveScanDraft', 'fail')
   await shutter.tap()
   await page.locator('[data-stage=failed]').waitFor({ timeout: 20_000 })
-  await show('scanner/failed')
+  await takeScreenshot('scanner/failed')
 
   await page.unrouteAll()
   await meet(page, 'CountDraftIdeas', 'fail')
@@ -82,10 +82,10 @@ screens('a scan that fails', async ({ app, page, show }) => {
   await app.reload()
   await page.locator('[data-stage=found]').waitFor({ timeout: 30_000 })
   await page.waitForTimeout(4000)
-  await show('scanner/no-ideas-counted')
+  await takeScreenshot('scanner/no-ideas-counted')
 })
 
-screens('a scan without bricks or camera', async ({ app, page, show }) => {
+screens('a scan without bricks or camera', async ({ app, page, takeScreenshot }) => {
   await openScanner(app)
   const choose = async (name: string, buffer: Buffer) => {
     const chosen = page.waitForEvent('filechooser')
@@ -98,28 +98,28 @@ screens('a scan without bricks or camera', async ({ app, page, show }) => {
     await (await chosen).setFiles({ name, mimeType: 'image/png', buffer })
   }
   await choose('text.png', Buffer.from('no picture'))
-  await app.shownPage.getByRole('alert').waitFor()
-  await show('scanner/unreadable-photo')
+  await app.visiblePage.getByRole('alert').waitFor()
+  await takeScreenshot('scanner/unreadable-photo')
 
   await page.addInitScript(() => {
     navigator.mediaDevices.getUserMedia = () => Promise.reject(new DOMException('', 'NotAllowedError'))
   })
   await app.reload()
-  await app.shownPage.getByRole('alert').waitFor()
-  await show('scanner/no-camera-access')
+  await app.visiblePage.getByRole('alert').waitFor()
+  await takeScreenshot('scanner/no-camera-access')
 
   for (const [name, error] of Object.entries({ no: 'NotFoundError', busy: 'NotReadableError' })) {
     await page.addInitScript((error) => {
       navigator.mediaDevices.getUserMedia = () => Promise.reject(new DOMException('', error))
     }, error)
     await app.reload()
-    await app.shownPage.getByRole('alert').waitFor()
-    await show(`scanner/${name}-camera`)
+    await app.visiblePage.getByRole('alert').waitFor()
+    await takeScreenshot(`scanner/${name}-camera`)
   }
 
   await choose('table.png', await emptyTable())
   await page.getByRole('dialog').waitFor({ timeout: 30_000 })
-  await show('scanner/warning')
+  await takeScreenshot('scanner/warning')
   await app.pressBack()
-  await show('scanner/without-parts')
+  await takeScreenshot('scanner/without-parts')
 })

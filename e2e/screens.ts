@@ -3,34 +3,38 @@ import type { Page, Route } from '@playwright/test'
 import type { Text } from '../src/l10n/languages'
 import { test as base, type App } from './app'
 
-interface Look {
+interface DeviceProfile {
   readonly name: string
   readonly locale: string
   readonly width: number
   readonly height: number
 }
 
-const phone: Look = { name: '', locale: 'en-US', width: 390, height: 844 }
-const german: Look = { ...phone, name: 'de', locale: 'de-DE' }
-const otherLanguages: readonly Look[] = [
+const phone: DeviceProfile = { name: '', locale: 'en-US', width: 390, height: 844 }
+const german: DeviceProfile = { ...phone, name: 'de', locale: 'de-DE' }
+const otherLanguages: readonly DeviceProfile[] = [
   { ...phone, name: 'es', locale: 'es-ES' },
   { ...phone, name: 'fr', locale: 'fr-FR' },
   { ...phone, name: 'ru', locale: 'ru-RU' },
   { ...phone, name: 'zh', locale: 'zh-CN' },
 ]
-const small: Look = { ...phone, name: 'small', width: 360, height: 640 }
-const wide: Look = { ...phone, name: 'wide', width: 1280, height: 900 }
+const small: DeviceProfile = { ...phone, name: 'small', width: 360, height: 640 }
+const wide: DeviceProfile = { ...phone, name: 'wide', width: 1280, height: 900 }
 
 /** Saves what the phone shows, once nothing loads any more, as `screens/NAME.png`: of a page of our site all of it. */
-export type Show = (name: string, isWhole?: boolean) => Promise<void>
+export type TakeScreenshot = (name: string, isWhole?: boolean) => Promise<void>
 
-/** What the app says in the language of the look, by its English text. */
-export type Say = (text: Text) => string
+/** What the app says in the language of the device, by its English text. */
+export type Translate = (text: Text) => string
 
 /** `TYPE=200 npm run screens`: as on a phone that is set to larger letters. */
 const type = process.env.TYPE
 
-export const test = base.extend<{ look: Look; show: Show; say: Say }>({
+export const test = base.extend<{
+  device: DeviceProfile
+  takeScreenshot: TakeScreenshot
+  translate: Translate
+}>({
   page: async ({ page }, use) => {
     if (type)
       await page.addInitScript((percent) => {
@@ -40,27 +44,27 @@ export const test = base.extend<{ look: Look; show: Show; say: Say }>({
       }, type)
     await use(page)
   },
-  look: [phone, { option: true }],
-  locale: ({ look }, use) => use(look.locale),
-  viewport: ({ look }, use) => {
-    const { width, height } = process.env.SMALL ? small : look
+  device: [phone, { option: true }],
+  locale: ({ device }, use) => use(device.locale),
+  viewport: ({ device }, use) => {
+    const { width, height } = process.env.SMALL ? small : device
     return use({ width, height })
   },
-  say: ({ look }, use) => {
-    const language = look.locale.slice(0, 2)
+  translate: ({ device }, use) => {
+    const language = device.locale.slice(0, 2)
     if (language === 'en') return use((text) => text)
     const file = new URL(`../src/l10n/texts/${language}.json`, import.meta.url)
     const texts = JSON.parse(readFileSync(file, 'utf8')) as Record<Text, string>
     return use((text) => texts[text])
   },
-  show: ({ page, look }, use) =>
+  takeScreenshot: ({ page, device }, use) =>
     use(async (name, isWhole) => {
       await page.waitForFunction(() =>
         [...document.images].every((image) => image.complete || image.loading === 'lazy'),
       )
       // Whatever comes in has come in; what moves for ever goes on.
       await page.waitForTimeout(500)
-      const folder = look.name && `${look.name}/`
+      const folder = device.name && `${device.name}/`
       await page.screenshot({ path: `screens/${folder}${name}.png`, fullPage: isWhole })
     }),
 })
@@ -74,23 +78,29 @@ const inAllLanguages = [...usual, ...otherLanguages]
  */
 export function screens(
   title: string,
-  walk: (walker: { app: App; page: Page; show: Show; say: Say; look: Look }) => Promise<void>,
-  looks: readonly Look[] = usual,
+  walk: (walker: {
+    app: App
+    page: Page
+    takeScreenshot: TakeScreenshot
+    translate: Translate
+    device: DeviceProfile
+  }) => Promise<void>,
+  profiles: readonly DeviceProfile[] = usual,
 ): void {
-  const shown = process.env.LANGUAGES === 'all' ? new Set([...looks, ...otherLanguages]) : looks
-  for (const look of shown) {
-    test.describe(look.name || 'phone', () => {
-      test.use({ look })
-      test(title, async ({ app, page, show, say }) => {
+  const shown = process.env.LANGUAGES === 'all' ? new Set([...profiles, ...otherLanguages]) : profiles
+  for (const device of shown) {
+    test.describe(device.name || 'phone', () => {
+      test.use({ device })
+      test(title, async ({ app, page, takeScreenshot, translate }) => {
         test.slow()
-        await walk({ app, page, show, say, look })
+        await walk({ app, page, takeScreenshot, translate, device })
       })
     })
   }
 }
 
 /** What the server is asked there is answered by the test, or not at all. */
-export async function answerTo(
+export async function mockOperation(
   page: Page,
   operation: string,
   answer: (route: Route) => unknown,
@@ -101,8 +111,8 @@ export async function answerTo(
 }
 
 /** The phone has no answer of the server's any more that could stand in for the next one. */
-export async function forgetAnswers(page: Page): Promise<void> {
+export async function clearCachedResponses(page: Page): Promise<void> {
   await page.evaluate(() => caches.delete('answers'))
 }
 
-export const looks = { phone, german, small, wide, inAllLanguages }
+export const devices = { phone, german, small, wide, inAllLanguages }

@@ -2,29 +2,29 @@ import { screens } from './screens'
 
 const toasty = '/ideas/fb682e79-4f54-5eb6-9393-20a3a760995f'
 
-screens('sharing a photo that cannot be had', async ({ app, page, say, show }) => {
+screens('sharing a photo that cannot be had', async ({ app, page, translate, takeScreenshot }) => {
   await app.open()
-  const { id } = await app.havePost()
+  const { id } = await app.seedPost()
   await page.route('**/graphql', (route) =>
     route.request().postData()?.includes('GetPostPhoto') ? route.fulfill({ status: 500 }) : route.fallback(),
   )
   await app.openPage('/photoDetailedScreen', { id })
-  await app.shownPage.getByRole('button', { name: say('Share') }).tap()
+  await app.visiblePage.getByRole('button', { name: translate('Share') }).tap()
   await page.getByRole('alert').waitFor()
-  await show('share/without-photo')
+  await takeScreenshot('share/without-photo')
 })
 
-screens('sharing a link', async ({ app, page, show }) => {
+screens('sharing a link', async ({ app, page, takeScreenshot }) => {
   const share = async () => {
     await app.open(toasty)
-    await app.shownPage.locator('header').getByRole('button').nth(1).tap()
+    await app.visiblePage.locator('header').getByRole('button').nth(1).tap()
     await page.getByRole('dialog').waitFor()
   }
   await page.addInitScript('navigator.canShare = () => true')
   await share()
-  await show('share/phone')
+  await takeScreenshot('share/phone')
 
   await page.addInitScript('navigator.canShare = undefined')
   await share()
-  await show('share/without-dialog')
+  await takeScreenshot('share/without-dialog')
 })

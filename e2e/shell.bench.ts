@@ -3,8 +3,16 @@ import type { AddressInfo } from 'node:net'
 import { gzipSync } from 'node:zlib'
 import type { Page } from '@playwright/test'
 import { build } from 'vite'
-import { expect, seenBefore, test } from './app'
-import { median, report, scroll, shareWithin, slowDown, slowNetworkDown, watchMotion } from './measure'
+import { expect, onboardedKeys, test } from './app'
+import {
+  median,
+  printResult,
+  scroll,
+  percentWithin,
+  throttleCpu,
+  throttleNetwork,
+  recordFrames,
+} from './measure'
 
 test('the first screen loads little', async ({ app, page }) => {
   const sizes = new Map<string, Promise<number>>()
@@ -30,7 +38,7 @@ test('the first screen loads little', async ({ app, page }) => {
   })
   const bytes = await Promise.all(needed.map((address) => sizes.get(address) ?? 0))
   const size = bytes.reduce((sum, one) => sum + one, 0) / 1000
-  report('JavaScript for the first screen', size, 'kB gzipped', 'at most 130')
+  printResult('JavaScript for the first screen', size, 'kB gzipped', 'at most 130')
   expect(size).toBeLessThanOrEqual(130)
 })
 
@@ -48,7 +56,7 @@ test('the first screen answers taps soon', async ({ browser, baseURL }) => {
       await tapFromTheStart(page)
       times[first]!.push(await timeToFirstAnswer(page, address))
       // The app makes itself ready for the next time; then its user has been through the first run.
-      await page.evaluate((keys) => keys.forEach((key) => localStorage.setItem(key, 'true')), seenBefore)
+      await page.evaluate((keys) => keys.forEach((key) => localStorage.setItem(key, 'true')), onboardedKeys)
       let duration = 0
       // The browser keeps compiled what it has loaded twice, from the server or from what the app has kept.
       for (let start = 2; start <= 4; start++) {
@@ -65,8 +73,8 @@ test('the first screen answers taps soon', async ({ browser, baseURL }) => {
   const [firstApp, firstBare, usualApp, usualBare] = Object.values(times).map(median) as number[]
   const ratio = usualApp! / usualBare!
   const unit = 'times a bare React page'
-  report(`Until the first screen answers taps (${usualApp!.toFixed(0)} ms)`, ratio, unit, 'at most 2')
-  report(
+  printResult(`Until the first screen answers taps (${usualApp!.toFixed(0)} ms)`, ratio, unit, 'at most 2')
+  printResult(
     `The same for somebody new, with signing in and the first run (${firstApp!.toFixed(0)} ms)`,
     firstApp! / firstBare!,
     unit,
@@ -81,8 +89,8 @@ test('somebody new soon sees words and a picture over a mobile network', async (
   for (let round = 0; round < 7; round++) {
     const context = await browser.newContext({ serviceWorkers: 'block' })
     const page = await context.newPage()
-    await slowDown(page, 4)
-    await slowNetworkDown(page)
+    await throttleCpu(page, 4)
+    await throttleNetwork(page)
     await page.addInitScript(() => {
       const isSeen = (name: string) => {
         const splash = document.getElementById('splash')
@@ -112,8 +120,8 @@ test('somebody new soon sees words and a picture over a mobile network', async (
     await context.close()
   }
   // What else the machine does only makes it later.
-  report('Until somebody new sees words, over slow 4G', Math.min(...words), 'ms', 'at most 2000')
-  report('The same for the first picture', Math.min(...picture), 'ms', 'at most 2500')
+  printResult('Until somebody new sees words, over slow 4G', Math.min(...words), 'ms', 'at most 2000')
+  printResult('The same for the first picture', Math.min(...picture), 'ms', 'at most 2500')
   expect(Math.min(...words)).toBeLessThanOrEqual(2000)
   expect(Math.min(...picture)).toBeLessThanOrEqual(2500)
 })
@@ -125,29 +133,34 @@ test('tabs change without a pause on a slow phone', async ({ app, page }) => {
   const names = ['Ideas', 'Puzzles', 'Feed', 'Profile', 'Workshop'] as const
   for (const name of names) await app.selectTab(name)
   const places = await Promise.all(names.map((name) => app.tab(name).boundingBox()))
-  await slowDown(page, 4)
+  await throttleCpu(page, 4)
   const longest: number[] = []
   // What else the machine does lengthens a task now and then.
   for (let round = 0; round < 5; round++) {
-    const motion = await watchMotion(page, async () => {
+    const motion = await recordFrames(page, async () => {
       for (const { x, y, width, height } of places.map((place) => place!)) {
         await page.touchscreen.tap(x + width / 2, y + height / 2)
         await page.waitForTimeout(600)
       }
     })
-    longest.push(motion.longestTask)
+    longest.push(motion.longestTaskMs)
   }
   const usual = median(longest)
-  report('Longest task while tabs change, at a quarter of the speed', usual, 'ms, median of 5', 'at most 50')
+  printResult(
+    'Longest task while tabs change, at a quarter of the speed',
+    usual,
+    'ms, median of 5',
+    'at most 50',
+  )
   expect(usual).toBeLessThanOrEqual(50)
 })
 
 test('a long list scrolls evenly', async ({ app, page }) => {
   await app.open('/dev/showcase?section=Lists')
   await expect(app.heading('Lists')).toBeVisible()
-  const motion = await watchMotion(page, () => scroll(page, 12))
-  const share = shareWithin(motion, 20)
-  report('Frames under 20 ms while 3,000 rows scroll', share, '%', 'at least 95')
+  const motion = await recordFrames(page, () => scroll(page, 12))
+  const share = percentWithin(motion, 20)
+  printResult('Frames under 20 ms while 3,000 rows scroll', share, '%', 'at least 95')
   expect(share).toBeGreaterThanOrEqual(95)
 })
 

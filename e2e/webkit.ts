@@ -19,7 +19,7 @@ class Phone {
   ) {}
 
   /** By the WebDriver protocol. */
-  async ask<Answer>(method: string, command = '', body?: object): Promise<Answer> {
+  async send<Answer>(method: string, command = '', body?: object): Promise<Answer> {
     const answer = await fetch(this.session + command, { method, body: body && JSON.stringify(body) })
     const { value } = (await answer.json()) as { value: Answer & { error?: string; message?: string } }
     if (value?.error) throw new Error(`${value.error}: ${value.message}`)
@@ -27,33 +27,33 @@ class Phone {
   }
 
   run<Result>(script: string): Promise<Result> {
-    return this.ask('POST', '/execute/sync', { script, args: [] })
+    return this.send('POST', '/execute/sync', { script, args: [] })
   }
 
   async open(): Promise<void> {
-    await this.ask('POST', '/url', { url: this.server })
+    await this.send('POST', '/url', { url: this.server })
   }
 
   async reload(): Promise<void> {
-    await this.ask('POST', '/refresh', {})
+    await this.send('POST', '/refresh', {})
   }
 
   async pressBack(): Promise<void> {
-    await this.ask('POST', '/back', {})
+    await this.send('POST', '/back', {})
   }
 
   /** Has been there before: these stand in its storage. */
-  async knows(...keys: readonly string[]): Promise<void> {
+  async setStorageFlags(...keys: readonly string[]): Promise<void> {
     for (const key of keys) await this.run(`localStorage.setItem('${key}', 'true')`)
   }
 
   /** The same page comes again in this language. */
-  async speaks(language: LanguageCode): Promise<void> {
+  async switchLanguage(language: LanguageCode): Promise<void> {
     await this.run(`localStorage.setItem('userLocaleKey', '"${language}"')`)
     await this.reload()
   }
 
-  async sees(text: string, timeout = 30_000): Promise<void> {
+  async waitForText(text: string, timeout = 30_000): Promise<void> {
     await expect.poll(() => this.run('return document.body.innerText'), { timeout }).toContain(text)
   }
 
@@ -67,27 +67,27 @@ class Phone {
       expect(found).not.toBeNull()
       // Nobody taps what they have only just seen: it still moves, or is taken for the second tap of a double one.
       const seen = 'requestAnimationFrame(() => requestAnimationFrame(arguments[0]))'
-      await this.ask('POST', '/execute/async', { script: seen, args: [] })
+      await this.send('POST', '/execute/async', { script: seen, args: [] })
       await wait(400)
-      await this.#to(found!, 'click', {})
+      await this.#sendToElement(found!, 'click', {})
     }, `“${name}” can be tapped`).toPass({ timeout: 30_000, intervals: [200] })
   }
 
-  async write(text: string, field: string): Promise<void> {
-    const found = await this.ask<Element>('POST', '/element', { using: 'css selector', value: field })
-    await this.#to(found, 'value', { text })
+  async fill(text: string, field: string): Promise<void> {
+    const found = await this.send<Element>('POST', '/element', { using: 'css selector', value: field })
+    await this.#sendToElement(found, 'value', { text })
   }
 
   /** In the scanner. No dialog opens: what is written into the field that would open it counts as chosen there. */
   async scan(photo: string): Promise<void> {
     await this.run('HTMLInputElement.prototype.click = () => {}')
     await this.tap('Choose from library')
-    await this.write(photo, 'input[type=file]')
-    await this.sees('parts scanned', 90_000)
+    await this.fill(photo, 'input[type=file]')
+    await this.waitForText('parts scanned', 90_000)
   }
 
-  async #to(element: Element, command: string, body: object): Promise<void> {
-    await this.ask('POST', `/element/${Object.values(element)[0]}/${command}`, body)
+  async #sendToElement(element: Element, command: string, body: object): Promise<void> {
+    await this.send('POST', `/element/${Object.values(element)[0]}/${command}`, body)
   }
 }
 
@@ -117,15 +117,17 @@ export const test = base.extend<{ phone: Phone }>({
       const browser = { args: ['--automation', '--enable-mock-capture-devices=true'] }
       const capabilities = { alwaysMatch: { 'webkitgtk:browserOptions': browser } }
       await expect(() => fetch(sessions)).toPass()
-      const { sessionId } = await new Phone(sessions).ask<{ sessionId: string }>('POST', '', { capabilities })
+      const { sessionId } = await new Phone(sessions).send<{ sessionId: string }>('POST', '', {
+        capabilities,
+      })
       const phone = new Phone(`${sessions}/${sessionId}`, baseURL)
-      await phone.ask('POST', '/window/rect', { x: 0, y: 0, width: 447, height: 844 })
+      await phone.send('POST', '/window/rect', { x: 0, y: 0, width: 447, height: 844 })
       await use(phone)
       if (info.status !== info.expectedStatus) {
-        const picture = await phone.ask<string>('GET', '/screenshot')
+        const picture = await phone.send<string>('GET', '/screenshot')
         writeFileSync(info.outputPath('webkit.png'), picture, 'base64')
       }
-      await phone.ask('DELETE')
+      await phone.send('DELETE')
     } finally {
       driver.kill()
       screen.kill()

@@ -1,32 +1,32 @@
 import type { Page } from '@playwright/test'
 import type { UserPartsDataQuery } from '../src/core/api/types.generated'
-import { forgetAnswers, screens } from './screens'
+import { clearCachedResponses, screens } from './screens'
 
 type Scan = NonNullable<NonNullable<UserPartsDataQuery['user_parts_data']>['current_scan']>
 
-screens('workshop', async ({ app, page, show }) => {
+screens('workshop', async ({ app, page, takeScreenshot }) => {
   await app.open()
   await app.tabBar.getByRole('button').first().tap()
-  await show('workshop/empty')
-  await app.havePile()
+  await takeScreenshot('workshop/empty')
+  await app.seedPile()
   await changeScan(page, { scan_date: new Date(Date.now() - 2 * 86_400_000).toISOString() })
   await app.reload()
-  await show('workshop/scan')
+  await takeScreenshot('workshop/scan')
   await changeScan(page, { is_demo: true })
   await app.reload()
-  await show('workshop/demo')
+  await takeScreenshot('workshop/demo')
 
   await page.route('/graphql', (route) =>
     isAboutParts(route.request().postDataJSON()) ? route.abort() : route.fallback(),
   )
-  await forgetAnswers(page)
+  await clearCachedResponses(page)
   await app.reload()
-  await show('workshop/error')
+  await takeScreenshot('workshop/error')
   await page.route('/graphql', (route) =>
     isAboutParts(route.request().postDataJSON()) ? undefined : route.fallback(),
   )
   await app.reload()
-  await show('workshop/loading')
+  await takeScreenshot('workshop/loading')
 })
 
 const isAboutParts = ({ operationName }: { operationName: string }) => operationName === 'UserPartsData'

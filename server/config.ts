@@ -2,7 +2,7 @@ import { readFileSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import * as v from 'valibot'
 import type { Settings } from './settings'
-import { documentShapes } from './topics/app/documents'
+import { documentSchemas } from './topics/app/documents'
 
 const address = v.pipe(v.string(), v.url())
 const provider = v.object({
@@ -27,7 +27,7 @@ const build = v.pipe(
  * Settings that the operator can change without a restart, each in `config/NAME.json` of the data folder.
  * Unknown names are errors, because a typo could let everybody in, or nobody.
  */
-const shapes = {
+const schemas = {
   'version-gate': v.variant('block_type', [
     // `before_build` is required: asking the newest version to update would lock everybody out.
     v.strictObject({ block_type: v.literal('UPDATE'), before_build: build, ...blocked }),
@@ -45,41 +45,41 @@ const shapes = {
   'sign-in': v.partial(v.strictObject({ google: provider, facebook: provider })),
   community: v.strictObject({ url: v.pipe(address, v.regex(/^https?:/)) }),
   remote: v.record(v.string(), v.string()),
-  ...documentShapes,
+  ...documentSchemas,
 }
 
-type Shapes = typeof shapes
-export type ConfigName = keyof Shapes
+type Schemas = typeof schemas
+export type ConfigName = keyof Schemas
 
 /** The last error logged for each file, so that it isn't logged again. */
-const told = new Map<string, string>()
+const lastFaults = new Map<string, string>()
 
 /** Returns undefined if the file is missing or invalid. Errors are logged. */
 export function readConfig<Name extends ConfigName>(
   settings: Settings,
   name: Name,
-): v.InferOutput<Shapes[Name]> | undefined {
+): v.InferOutput<Schemas[Name]> | undefined {
   try {
-    return readSoundConfig(settings, name)
+    return readConfigOrThrow(settings, name)
   } catch {
     return undefined
   }
 }
 
 /** Throws if the file is invalid, for settings that must not be ignored then. */
-export function readSoundConfig<Name extends ConfigName>(
+export function readConfigOrThrow<Name extends ConfigName>(
   { dataFolder }: Settings,
   name: Name,
-): v.InferOutput<Shapes[Name]> | undefined {
+): v.InferOutput<Schemas[Name]> | undefined {
   const file = join(dataFolder, 'config', `${name}.json`)
-  const { value, fault } = read(file, shapes[name])
-  if (fault && told.get(file) !== fault)
+  const { value, fault } = read(file, schemas[name])
+  if (fault && lastFaults.get(file) !== fault)
     console.error(
       `${file}: ${fault}. Until this is mended, ${name === 'sign-in' ? 'nobody can sign in' : 'the file counts for nothing'}.`,
     )
-  told.set(file, fault ?? '')
+  lastFaults.set(file, fault ?? '')
   if (fault) throw new Error(`${file}: ${fault}`)
-  return value as v.InferOutput<Shapes[Name]> | undefined
+  return value as v.InferOutput<Schemas[Name]> | undefined
 }
 
 /** Logs all errors at the start, rather than when a setting is first needed. */
@@ -87,10 +87,10 @@ export function checkConfig(settings: Settings): void {
   const folder = join(settings.dataFolder, 'config')
   for (const file of filesIn(folder)) {
     const name = file.replace(/\.json$/, '')
-    if (file !== name && Object.hasOwn(shapes, name)) readConfig(settings, name as ConfigName)
+    if (file !== name && Object.hasOwn(schemas, name)) readConfig(settings, name as ConfigName)
     else
       console.error(
-        `${join(folder, file)} is none of the settings: ${Object.keys(shapes).join('.json, ')}.json`,
+        `${join(folder, file)} is none of the settings: ${Object.keys(schemas).join('.json, ')}.json`,
       )
   }
 }

@@ -15,7 +15,7 @@ export interface Context extends Services {
   readonly address: string
   /** Whether the client has disconnected. */
   readonly isGone: () => boolean
-  /** The file that was sent with the request, see `sentPhoto`. */
+  /** The file that was sent with the request, see `readUploadedPhoto`. */
   readonly photo?: Uint8Array
 }
 
@@ -23,8 +23,8 @@ export interface Context extends Services {
  * Call this after slow work: the user may have signed in meanwhile, which moves all their data to another
  * user. The rest of the response is then created for that user.
  */
-export function becomeUserNow(context: Context): Context {
-  const userId = context.accounts.knownUserOf(context.account)
+export function updateUserId(context: Context): Context {
+  const userId = context.accounts.findUser(context.account)
   if (!userId) throw notFound('This user')
   return Object.assign(context, { userId })
 }

@@ -1,6 +1,6 @@
-import type { Incoming } from './http/incoming'
+import type { HttpRequest } from './http/request'
 import { resolveLocale, supportedLanguageCodes, type LanguageCode } from '../src/l10n/locale'
-import { brickName } from '../src/l10n/brick-names'
+import { catalogueName } from '../src/l10n/catalogue-names'
 import type { Text } from '../src/l10n/languages'
 import de from '../src/l10n/texts/de.json'
 import es from '../src/l10n/texts/es.json'
@@ -19,11 +19,11 @@ export function translate(text: Text, language: LanguageCode): string {
 
 /** Translates the name of a part, a colour or a category. */
 export function translateName(name: string, language: LanguageCode): string {
-  return brickName((text) => translate(text, language), name)
+  return catalogueName((text) => translate(text, language), name)
 }
 
 /** Returns the `lang` of the address, or else the best language that the browser accepts. */
-export function languageOf(request: Incoming): LanguageCode {
+export function languageOf(request: HttpRequest): LanguageCode {
   const asked = new URL(request.url).searchParams.get('lang')
   // Browsers send a handful. Thousands would keep the server busy.
   const accepted = (request.headers.get('accept-language') ?? '')

@@ -12,8 +12,8 @@ const day = 24 * hour
  * Per hour: accounts by address, photos and posts by account. Per day: megabytes of photos by address.
  * `config/limits.json` overrides them.
  */
-const usual = { accounts: 3000, photos: 500, posts: 200, photoMegabytes: 5000, freeMegabytes: 1000 }
-const none: typeof usual = {
+const defaultLimits = { accounts: 3000, photos: 500, posts: 200, photoMegabytes: 5000, freeMegabytes: 1000 }
+const unlimited: typeof defaultLimits = {
   accounts: Infinity,
   photos: Infinity,
   posts: Infinity,
@@ -22,11 +22,11 @@ const none: typeof usual = {
 }
 
 /** The limit for an address is this many times that for an account: a whole school may share one address. */
-const school = 10
+const addressFactor = 10
 /** Blocks and reports by one account per day. */
 const mostComplaints = 500
 /** Push messages to one user per hour. Further activities only appear in their list. */
-const mostRings = 20
+const maxNotificationsPerHour = 20
 
 interface Period {
   readonly number: number
@@ -43,18 +43,18 @@ export class Limits {
     private readonly now: () => Date,
   ) {}
 
-  newAccount(address: string): void {
-    this.#count('accounts', address, this.#most.accounts, hour)
+  limitAccounts(address: string): void {
+    this.#count('accounts', address, this.#limits.accounts, hour)
   }
 
-  newPost(sender: Sender): void {
-    this.#countBoth('posts', sender, this.#most.posts, hour)
+  limitPosts(sender: Sender): void {
+    this.#countBoth('posts', sender, this.#limits.posts, hour)
   }
 
-  newPhoto(sender: Sender): void {
-    this.#countBoth('photos', sender, this.#most.photos, hour)
-    this.#count('megabytes', sender.address, this.#most.photoMegabytes, day, 0)
-    this.findSpace()
+  limitPhotos(sender: Sender): void {
+    this.#countBoth('photos', sender, this.#limits.photos, hour)
+    this.#count('megabytes', sender.address, this.#limits.photoMegabytes, day, 0)
+    this.assertDiskSpace()
   }
 
   /** To be called once the photo is saved: only then its size on the disk is known. */
@@ -66,9 +66,9 @@ export class Limits {
    * Throws if the disk is nearly full. The rest is reserved for names and accounts, which are essential. `share`: of that
    * reserve.
    */
-  findSpace(share = 1): void {
+  assertDiskSpace(share = 1): void {
     const { bavail, bsize } = statfsSync(this.settings.dataFolder)
-    if ((bavail * bsize) / 1e6 < share * this.#most.freeMegabytes)
+    if ((bavail * bsize) / 1e6 < share * this.#limits.freeMegabytes)
       throw refusal('NO_SPACE', 'There is no space for more at the moment')
   }
 
@@ -78,22 +78,22 @@ export class Limits {
   }
 
   /** Throws only if the disk is almost full: for rows that take a few bytes, but may come by the million. */
-  findLittleSpace(): void {
-    this.findSpace(0.2)
+  assertMinimalDiskSpace(): void {
+    this.assertDiskSpace(0.2)
   }
 
   /** Recognising one piece takes as long as a whole photo. Nobody draws boxes faster by hand. */
-  newBox({ account }: Sender): void {
+  limitBoxes({ account }: Sender): void {
     this.#count('boxes', account, 60, minute)
   }
 
   /** Prevents guessing of passwords. `person`: the e-mail address that is tried. */
-  newSignIn(address: string, person = ''): void {
+  limitSignIns(address: string, person = ''): void {
     this.#countBoth('sign-ins', { address, account: person }, 60, minute)
   }
 
   /** Limits events and crash reports. `sender`: a user, or an address before anybody has signed in. */
-  newReport(sender: string): void {
+  limitReports(sender: string): void {
     this.#count('reports', sender, 120, minute)
   }
 
@@ -101,34 +101,41 @@ export class Limits {
    * Whether to send a push message. Repeating an activity, such as liking a photo again and again, notifies
    * the user only once an hour.
    */
-  mayRing(user: string, activity: string): boolean {
-    if (this.#add('rings', user, hour, 0) === mostRings || this.#add('news', activity, hour) > 1) return false
+  mayNotify(user: string, activity: string): boolean {
+    if (
+      this.#add('rings', user, hour, 0) === maxNotificationsPerHour ||
+      this.#add('news', activity, hour) > 1
+    )
+      return false
     this.#add('rings', user, hour)
     return true
   }
 
-  get #most(): typeof usual {
-    return { ...(this.settings.testSwitches ? none : usual), ...readConfig(this.settings, 'limits') }
+  get #limits(): typeof defaultLimits {
+    return {
+      ...(this.settings.testSwitches ? unlimited : defaultLimits),
+      ...readConfig(this.settings, 'limits'),
+    }
   }
 
   /** Applies the limit to the account, and a higher one to all accounts of the address. */
-  #countBoth(what: string, { address, account }: Sender, most: number, time: number): void {
+  #countBoth(what: string, { address, account }: Sender, max: number, windowMs: number): void {
     // A client may invent any number of names: past the limit of its address, none is remembered.
-    this.#count(what, address, school * most, time, 0)
-    if (account) this.#count(what, `${address} ${account}`, most, time)
-    this.#count(what, address, school * most, time)
+    this.#count(what, address, addressFactor * max, windowMs, 0)
+    if (account) this.#count(what, `${address} ${account}`, max, windowMs)
+    this.#count(what, address, addressFactor * max, windowMs)
   }
 
-  #count(what: string, who: string, most: number, time: number, times = 1): void {
-    if (this.#add(what, who, time, times) > most)
+  #count(what: string, who: string, max: number, windowMs: number, times = 1): void {
+    if (this.#add(what, who, windowMs, times) > max)
       throw refusal('TOO_MANY_REQUESTS', 'That is too often. Please try again later')
   }
 
   /** Returns the sum within the current period. `time`: its length. */
-  #add(what: string, who: string, time: number, times = 1): number {
-    const number = Math.floor(this.now().getTime() / time)
-    let period = this.#periods.get(time)
-    if (period?.number !== number) this.#periods.set(time, (period = { number, counts: new Map() }))
+  #add(what: string, who: string, windowMs: number, times = 1): number {
+    const number = Math.floor(this.now().getTime() / windowMs)
+    let period = this.#periods.get(windowMs)
+    if (period?.number !== number) this.#periods.set(windowMs, (period = { number, counts: new Map() }))
     const key = `${what} ${who}`
     const count = (period.counts.get(key) ?? 0) + times
     period.counts.set(key, count)

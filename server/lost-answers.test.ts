@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { ApiClient } from '../src/core/api/client'
-import { KeptAnswers } from '../src/core/api/kept-answers'
+import { ResponseCache } from '../src/core/api/response-cache'
 import { Session } from '../src/core/session/session'
 import { testServices } from '../src/core/testing'
 import { GetMediaFeed } from '../src/features/community/post/operations.generated'
@@ -18,7 +18,7 @@ import { SavePuzzleSolution } from '../src/features/puzzles/operations.generated
 import { PuzzleScreenBloc } from '../src/features/puzzles/play/puzzle-bloc'
 import { SaveScanDraft, UseScanDraft } from '../src/features/scanner/operations.generated'
 import { world } from './bricks/world'
-import { photo, seeing, startTestServer, type TestServer } from './testing/test-server'
+import { photo, fakeRecogniser, startTestServer, type TestServer } from './testing/test-server'
 import { addDesign } from './topics/designs/design'
 
 const width = 300
@@ -30,7 +30,7 @@ let isNextLost = false
 
 beforeAll(async () => {
   vi.stubGlobal('navigator', { language: 'en-US' })
-  server = await startTestServer({ recogniser: seeing(['3001']) })
+  server = await startTestServer({ recogniser: fakeRecogniser(['3001']) })
   services = appServices()
 })
 afterAll(() => {
@@ -45,7 +45,7 @@ function appServices() {
   const session = new Session(server.url, services.preferences)
   return {
     ...services,
-    api: new ApiClient(config, session, new KeptAnswers(services.preferences), losingFetch),
+    api: new ApiClient(config, session, new ResponseCache(services.preferences), losingFetch),
   }
 }
 

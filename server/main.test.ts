@@ -6,8 +6,8 @@ import { expect, test } from 'vitest'
 import { GetCollectionFeed } from '../src/features/collection/operations.generated'
 import { UpdatePoMUserSetCount } from '../src/features/ideas/idea-page/operations.generated'
 import { world } from './bricks/world'
-import { startProgram } from './testing/program'
-import { Client, signIn, startTestServer } from './testing/test-server'
+import { spawnServer } from './testing/spawn-server'
+import { TestClient, signIn, startTestServer } from './testing/test-server'
 
 const newFolder = () => mkdtempSync(join(tmpdir(), 'server-program-'))
 const { set } = [...world().ideas.values()].find(({ type }) => type === 'pom_set')!
@@ -18,15 +18,15 @@ test.concurrent.each([100, 200, 300])(
   'loses nothing that it answered when it is killed after %i ms in the middle of writing',
   async (life) => {
     const folder = newFolder()
-    const { program, url } = await startProgram(folder)
+    const { program, url } = await spawnServer(folder)
     const { token } = await signIn(url)
     const killed = new Promise((resolve) => program.once('exit', resolve))
-    const client = new Client(url, token)
+    const client = new TestClient(url, token)
     let kept = 0
     try {
       for (;;) {
         const next = (kept % 100) + 1
-        await client.ask(UpdatePoMUserSetCount, { set_num: set!.number, set_count: next })
+        await client.request(UpdatePoMUserSetCount, { set_num: set!.number, set_count: next })
         if (!kept) setTimeout(() => program.kill('SIGKILL'), life)
         kept = next
       }
@@ -34,7 +34,7 @@ test.concurrent.each([100, 200, 300])(
       await killed
     }
     const server = await startTestServer({}, folder)
-    const { user } = await new Client(server.url, token).ask(GetCollectionFeed, {
+    const { user } = await new TestClient(server.url, token).request(GetCollectionFeed, {
       cursor: '',
       limit: 1,
       width: 300,
@@ -50,7 +50,7 @@ test.concurrent.each([100, 200, 300])(
 test.concurrent('ends in good order when asked, whatever half a request says', async (context) => {
   context.skip(isWindows, 'No program can ask another to end there')
   const folder = newFolder()
-  const { program, url } = await startProgram(folder)
+  const { program, url } = await spawnServer(folder)
   const socket = createConnection(Number(new URL(url).port), '127.0.0.1', () =>
     socket.write('POST /graphql HTTP/1.1\r\nHost: a\r\n'),
   )

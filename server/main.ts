@@ -1,31 +1,33 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { checkConfig } from './config'
-import { certificateFor } from './http/certificate'
-import { localAddresses, printAddress } from './phone'
+import { readOrCreateCertificate } from './http/certificate'
+import { localAddresses, printAddress } from './local-network'
 import { startServer, type RunningServer } from './server'
 import { readSettings } from './settings'
-import { reasonOf } from './start-error'
-import { mustOwn } from './store/data-folder'
+import { explainError } from './start-error'
+import { assertDataAccess } from './store/data-folder'
 
 /** Timeout for a clean shutdown, in milliseconds. */
-const patience = 10_000
+const shutdownTimeoutMs = 10_000
 
 // Other users of this machine must not read the server's files.
 process.umask(0o077)
 try {
   await start()
 } catch (error) {
-  console.error(reasonOf(error))
+  console.error(explainError(error))
   process.exit(1)
 }
 
 async function start(): Promise<void> {
   const settings = readSettings(process.env, process.argv.slice(2))
-  mustOwn(settings.dataFolder)
+  assertDataAccess(settings.dataFolder)
   checkConfig(settings)
-  const addresses = settings.phone ? localAddresses() : []
-  const certificate = settings.phone ? certificateFor(addresses, settings.dataFolder) : undefined
+  const addresses = settings.servesLocalNetwork ? localAddresses() : []
+  const certificate = settings.servesLocalNetwork
+    ? readOrCreateCertificate(addresses, settings.dataFolder)
+    : undefined
   const isNew = !existsSync(join(settings.dataFolder, 'server.db'))
   const server = await startServer(settings, { certificate })
   endWhenAsked(server)
@@ -47,7 +49,7 @@ function endWhenAsked(server: RunningServer): void {
   const end = () => {
     if (isEnding) return
     isEnding = true
-    setTimeout(() => process.exit(1), patience)
+    setTimeout(() => process.exit(1), shutdownTimeoutMs)
     void server.close().then(() => process.exit(0))
   }
   process.on('SIGINT', end).on('SIGTERM', end)

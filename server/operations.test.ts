@@ -31,7 +31,13 @@ import * as workshop from '../src/features/workshop/operations.generated'
 import * as sharedPicture from '../src/features/share/picture/operations.generated'
 import { world } from './bricks/world'
 import { addDesign } from './topics/designs/design'
-import { photo, seeing, startTestServer, type Client, type TestServer } from './testing/test-server'
+import {
+  photo,
+  fakeRecogniser,
+  startTestServer,
+  type TestClient,
+  type TestServer,
+} from './testing/test-server'
 
 const width = 327
 const recreateAvatar = false
@@ -55,7 +61,7 @@ const newUser = ['profile_picture']
 const lastPage = ['parts']
 
 let server: TestServer
-let client: Client
+let client: TestClient
 /** How far the server's clock is ahead, in milliseconds. */
 let later = 0
 const asked = new Set<string>()
@@ -63,7 +69,7 @@ const asked = new Set<string>()
 beforeAll(async () => {
   const now = () => new Date(Date.now() + later)
   // As in production, the server accepts only the app's own operations.
-  server = await startTestServer({ recogniser: seeing(pieces), now }, undefined, false)
+  server = await startTestServer({ recogniser: fakeRecogniser(pieces), now }, undefined, false)
   client = await server.signIn()
 })
 afterAll(() => server.close())
@@ -73,14 +79,14 @@ async function ask<Answer, Variables>(
   variables: Variables,
   alsoEmpty: readonly string[] = [],
 ): Promise<Answer> {
-  const answer = await client.ask(operation, variables)
+  const answer = await client.request(operation, variables)
   asked.add(operation.name)
   expect(findGaps(answer, new Set([...mayBeEmpty, ...alsoEmpty])), operation.name).toEqual([])
   return answer
 }
 
-async function userOf(client: Client): Promise<{ readonly id: string }> {
-  const { get_or_create_user } = await client.ask(session.GetOrCreateUserProfileMinimal, {})
+async function userOf(client: TestClient): Promise<{ readonly id: string }> {
+  const { get_or_create_user } = await client.request(session.GetOrCreateUserProfileMinimal, {})
   return { id: get_or_create_user!.user!.id! }
 }
 
@@ -211,15 +217,15 @@ test('people have a profile and follow each other', async () => {
   await ask(notifications.UpdateRegistrationToken, { newToken: JSON.stringify({ device: randomUUID() }) })
 
   const fan = await server.signIn()
-  const { save_pom_user_craft } = await client.ask(photos.SaveUserCraft, {
+  const { save_pom_user_craft } = await client.request(photos.SaveUserCraft, {
     buildable_id: set.id,
     image: await photo(),
     width,
     recreateAvatar,
   })
   later += 61_000
-  await fan.ask(community.ToggleCraftLike, { craft_id: save_pom_user_craft!.craft!.id })
-  await fan.ask(community.ToggleFollowUser, { userId })
+  await fan.request(community.ToggleCraftLike, { craft_id: save_pom_user_craft!.craft!.id })
+  await fan.request(community.ToggleFollowUser, { userId })
   await ask(communityNews.GetActivityFeed, { cursor: '0', limit: 16, width, recreateAvatar }, newUser)
   await ask(communityFollowLists.GetUserFollowers, { userId, limit: 16, cursor: '' }, newUser)
   await ask(communityNews.BulkNotifications, { recreateAvatar })
@@ -261,8 +267,8 @@ test('puzzles are solved', async () => {
 })
 
 test('scans change hands, accounts too', async () => {
-  await client.ask(scanner.SaveScanDraft, { image: await photo(), width, is_demo: false })
-  const { use_scan_draft } = await client.ask(scanner.UseScanDraft, { scan_type: 'POM' })
+  await client.request(scanner.SaveScanDraft, { image: await photo(), width, is_demo: false })
+  const { use_scan_draft } = await client.request(scanner.UseScanDraft, { scan_type: 'POM' })
   const scan_ids = [use_scan_draft!.scan_id!]
   const offer = async () =>
     (await ask(pockets.DeclareScansExport, { scan_ids })).declare_scans_export!.export_id

@@ -9,7 +9,7 @@ interface PushMessage {
 }
 
 /** Creates the message in the language of the device. */
-export type WriteMessage = (language: LanguageCode) => PushMessage
+export type LocalisedMessage = (language: LanguageCode) => PushMessage
 
 interface Device {
   /** The account instead of the user, who may change while the stream is open. */
@@ -20,10 +20,10 @@ interface Device {
   readonly stream: ReadableStreamDefaultController<string>
 }
 
-const heartbeat = 25_000
-const mostDevicesOfUser = 10
+const heartbeatMs = 25_000
+const maxDevicesPerUser = 10
 /** Browsers open at most six connections to a server: streams for all pages would block other requests. */
-const mostPagesOfDevice = 3
+const maxPagesPerDevice = 3
 
 /**
  * Sends messages to open pages as server-sent events, without an external service. `WebPush` reaches the
@@ -31,18 +31,18 @@ const mostPagesOfDevice = 3
  */
 export class Push {
   readonly #devices = new Set<Device>()
-  readonly #timer = setInterval(() => this.#beat(), heartbeat).unref()
+  readonly #timer = setInterval(() => this.#beat(), heartbeatMs).unref()
 
   constructor(
     private readonly db: Database,
-    private readonly closed: WebPush,
+    private readonly webPush: WebPush,
   ) {}
 
   open(userId: string, account: string, language: LanguageCode, name: string): ReadableStream<Uint8Array> {
     const others = this.#devicesOf(userId)
     const pages = others.filter((other) => other.name === name)
-    if (pages.length >= mostPagesOfDevice) this.#close(pages[0]!)
-    else if (others.length >= mostDevicesOfUser) this.#close(others[0]!)
+    if (pages.length >= maxPagesPerDevice) this.#close(pages[0]!)
+    else if (others.length >= maxDevicesPerUser) this.#close(others[0]!)
     let device: Device
     const stream = new ReadableStream<string>({
       start: (controller) => {
@@ -57,14 +57,14 @@ export class Push {
     return stream.pipeThrough(new TextEncoderStream())
   }
 
-  send(userId: string, write: WriteMessage): void {
+  send(userId: string, write: LocalisedMessage): void {
     const open = this.#devicesOf(userId)
     for (const { language, stream } of open) stream.enqueue(`data: ${JSON.stringify(write(language))}\n\n`)
-    this.closed.send(userId, write, new Set(open.map(({ name }) => name)))
+    this.webPush.send(userId, write, new Set(open.map(({ name }) => name)))
   }
 
   /** Called when the account is deleted, which includes signing out. */
-  closeFor(account: string): void {
+  closeStreamsOf(account: string): void {
     for (const device of this.#devices) if (device.account === account) this.#close(device)
   }
 

@@ -14,7 +14,7 @@ function observe(queue: Queue) {
       const [address, account] = name.split(' ') as [string, string]
       const work = () => new Promise<void>((end) => (started.push(name), ends.push(end)))
       queue
-        .do({ address, account }, work)
+        .run({ address, account }, work)
         .catch(({ extensions }: GraphQLError) => refused.push(`${name}: ${String(extensions.code)}`))
       await new Promise(setImmediate)
     },

@@ -7,15 +7,15 @@ export interface Sender {
   readonly account: string
 }
 
-export const nobody: Sender = { address: '', account: '' }
+export const unknownSender: Sender = { address: '', account: '' }
 
 /** Fair scheduling: addresses take turns, and so do the accounts of an address. */
-export class Rota {
+export class RoundRobin {
   #turns = 0
   readonly #last = new Map<string, number>()
 
   /** Returns the item whose address, then whose account, had its last turn longest ago; else the first. */
-  choose<Waiting extends Sender>(waiting: readonly Waiting[]): Waiting | undefined {
+  takeNext<Waiting extends Sender>(waiting: readonly Waiting[]): Waiting | undefined {
     let chosen: Waiting | undefined
     let least = [Infinity, Infinity] as const
     for (const one of waiting) {
@@ -32,7 +32,7 @@ export class Rota {
   }
 
   /** Forgets all turns, because nothing is left to do. */
-  clear(): void {
+  reset(): void {
     this.#last.clear()
   }
 }
@@ -42,9 +42,9 @@ function accountKey({ address, account }: Sender): string {
 }
 
 /** How long an address counts as slow, in milliseconds. */
-const memory = 600_000
+const slowAddressTtlMs = 600_000
 
-interface Place extends Sender {
+interface Task extends Sender {
   readonly start: () => void
   readonly refuse: (error: Error) => void
 }
@@ -54,9 +54,9 @@ interface Place extends Sender {
  * turns. If the queue is full, the client with the most waiting tasks loses the last of them.
  */
 export class Queue {
-  readonly #rota = new Rota()
-  readonly #atWork = new Set<Place>()
-  readonly #waiting = new Set<Place>()
+  readonly #roundRobin = new RoundRobin()
+  readonly #atWork = new Set<Task>()
+  readonly #waiting = new Set<Task>()
   readonly #slow = new Set<string>()
 
   /**
@@ -65,45 +65,45 @@ export class Queue {
    * that they only delay each other.
    */
   constructor(
-    private readonly atOnce: number,
-    private readonly mostPlaces = Infinity,
-    private readonly long = Infinity,
+    private readonly concurrency: number,
+    private readonly maxTasks = Infinity,
+    private readonly slowAfterMs = Infinity,
   ) {}
 
-  async do<Result>({ address, account }: Sender, work: () => Promise<Result>): Promise<Result> {
-    let place!: Place
+  async run<Result>({ address, account }: Sender, work: () => Promise<Result>): Promise<Result> {
+    let task!: Task
     await new Promise<void>((start, refuse) => {
-      place = { address, account, start, refuse }
-      this.#waiting.add(place)
+      task = { address, account, start, refuse }
+      this.#waiting.add(task)
       this.#startNext()
-      if (this.#waiting.size + this.#atWork.size > this.mostPlaces) this.#refuseOne()
+      if (this.#waiting.size + this.#atWork.size > this.maxTasks) this.#refuseOne()
     })
     const start = performance.now()
     try {
       return await work()
     } finally {
-      if (performance.now() - start > this.long) {
+      if (performance.now() - start > this.slowAfterMs) {
         this.#slow.add(address)
-        setTimeout(() => this.#slow.delete(address), memory).unref()
+        setTimeout(() => this.#slow.delete(address), slowAddressTtlMs).unref()
       }
-      this.#atWork.delete(place)
+      this.#atWork.delete(task)
       this.#startNext()
     }
   }
 
   #startNext(): void {
-    const nameOf = ({ address }: Place) => (this.#slow.has(address) ? 'slow' : address)
-    while (this.#atWork.size < 2 * this.atOnce) {
+    const nameOf = ({ address }: Task) => (this.#slow.has(address) ? 'slow' : address)
+    while (this.#atWork.size < 2 * this.concurrency) {
       const served = new Set([...this.#atWork].map(nameOf))
-      const isFull = this.#atWork.size >= this.atOnce
+      const isFull = this.#atWork.size >= this.concurrency
       const ready = [...this.#waiting].filter((place) => !isFull || !served.has(nameOf(place)))
-      const next = this.#rota.choose(ready)
+      const next = this.#roundRobin.takeNext(ready)
       if (!next) break
       this.#waiting.delete(next)
       this.#atWork.add(next)
       next.start()
     }
-    if (!this.#atWork.size) this.#rota.clear()
+    if (!this.#atWork.size) this.#roundRobin.reset()
   }
 
   #refuseOne(): void {

@@ -28,7 +28,7 @@ import { Limits } from './limits'
 import { Database } from './store/database'
 import { removeData } from './store/data-folder'
 import type { Settings } from './settings'
-import { Client, photo, startTestServer, type TestServer } from './testing/test-server'
+import { TestClient, photo, startTestServer, type TestServer } from './testing/test-server'
 
 const long = Array.from({ length: 4000 }, () => 0)
 const idea = [...world().ideas.values()].find(({ type }) => type === 'pom_set')!
@@ -42,7 +42,7 @@ const search = (first: number | null, after = '') =>
 
 describe('a running server', () => {
   let server: TestServer
-  let client: Client
+  let client: TestClient
   beforeAll(async () => {
     server = await startTestServer()
     client = await server.signIn()
@@ -56,7 +56,7 @@ describe('a running server', () => {
       headers: token ? { authorization: `Bearer ${token}` } : {},
     })
   const codeFor = async (token: string) => {
-    const { errors } = await new Client(server.url, token).send('{ user { id } }')
+    const { errors } = await new TestClient(server.url, token).sendQuery('{ user { id } }')
     return errors?.[0]?.extensions?.code
   }
 
@@ -84,7 +84,9 @@ describe('a running server', () => {
     expect(await codeFor(renewed)).toBeUndefined()
     expect((await post('/auth/refresh', { refresh_token: 'guess' })).status).toBe(400)
     // The client needs this error code to renew its token and send the photo again.
-    const photo = await new Client(server.url, token).send('{ user { id } }', { photo: 'x'.repeat(1e6) })
+    const photo = await new TestClient(server.url, token).sendQuery('{ user { id } }', {
+      photo: 'x'.repeat(1e6),
+    })
     expect(photo.errors?.[0]?.extensions?.code).toBe('FIREBASE_TOKEN_EXPIRED')
 
     const elsewhere = { method: 'POST', headers: { 'sec-fetch-site': 'cross-site' } }
@@ -128,7 +130,7 @@ describe('a running server', () => {
     ],
     ['an idea that does not exist', '{ pom_buildable(buildable_id: "no") { id } }', 'NOT_FOUND'],
   ])('answers %s with a clear error', async (_name, query, code) => {
-    const { errors } = await client.send(query)
+    const { errors } = await client.sendQuery(query)
     expect(errors?.[0]?.extensions?.code).toBe(code)
     expect(JSON.stringify(errors)).not.toMatch(/node_modules|\.ts|stack/)
   })
@@ -136,7 +138,7 @@ describe('a running server', () => {
   test('refuses a request of millions of things, or a thousand within each other, before it reads them', async () => {
     const deep = JSON.parse('['.repeat(1000) + ']'.repeat(1000)) as unknown
     for (const ids of [Array.from({ length: 100 }, () => long), deep]) {
-      const { errors } = await client.send('{ user { id } }', { ids })
+      const { errors } = await client.sendQuery('{ user { id } }', { ids })
       expect(errors?.[0]?.extensions?.code).toBe('TOO_COMPLEX')
     }
   })
@@ -144,14 +146,14 @@ describe('a running server', () => {
   test('gives nothing back of what is long', async () => {
     const query =
       'query ($text: String!) { part_search(search_query: $text, first: 1) { pageInfo { endCursor } } }'
-    const { errors } = await client.send(query, { text: `brick${' '.repeat(60_000)}` })
+    const { errors } = await client.sendQuery(query, { text: `brick${' '.repeat(60_000)}` })
     expect(errors?.[0]?.extensions?.code).toBe('TOO_COMPLEX')
     const lists = Array.from({ length: 60 }, () => ({ [`a${'x'.repeat(40_000)}`]: 1 }))
     const wrong =
       'mutation ($parts: [PoMScanPartInput!]) { update_pom_part(scan_id: "a", parts: $parts) { parts { id } } }'
     const change = wrong.replace('parts { id }', 'parts { part_id }')
     for (const ask of [wrong, change])
-      expect(JSON.stringify(await client.send(ask, { parts: lists })).length).toBeLessThan(100_000)
+      expect(JSON.stringify(await client.sendQuery(ask, { parts: lists })).length).toBeLessThan(100_000)
   })
 
   test('takes a photo as a text within the operation, however large it is', async () => {
@@ -160,7 +162,11 @@ describe('a running server', () => {
     const image = (await large.jpeg().toBuffer()).toString('base64')
     expect(image.length).toBeGreaterThan(100_000)
     const look = { width: 327, recreateAvatar: false }
-    const { save_pom_user_craft } = await client.ask(SaveUserCraft, { buildable_id: idea.id, image, ...look })
+    const { save_pom_user_craft } = await client.request(SaveUserCraft, {
+      buildable_id: idea.id,
+      image,
+      ...look,
+    })
     expect(save_pom_user_craft?.craft?.media.main_image?.url).toBeTruthy()
   })
 
@@ -168,7 +174,7 @@ describe('a running server', () => {
     const parts = `parts { ${again(40, 'part_num')} }`
     const query = `{ rbr_stavlin_snb(first: 1000, match_threshold: 0) { edges { node { ${parts} } } } }`
     const done: unknown[] = []
-    const answer = client.send(query).finally(() => done.push(query))
+    const answer = client.sendQuery(query).finally(() => done.push(query))
     let others = 0
     for (; !done.length; others++) await codeFor(client.token)
     expect((await answer).errors).toBeUndefined()
@@ -176,13 +182,13 @@ describe('a running server', () => {
   })
 
   test('stops making a long answer when the client has gone', async () => {
-    const sized = vi.spyOn(server.services.pictures, 'sized')
+    const sized = vi.spyOn(server.services.pictures, 'getSizedPicture')
     onTestFinished(() => sized.mockRestore())
     // Takes many time slices: within a single one the server can't notice that the client has gone.
     const parts = `parts { ${again(10, 'media { main_image(width: 64) { url } }')} }`
     const query = `{ rbr_stavlin_snb(first: 1000, match_threshold: 0) { edges { node { ${parts} } } } }`
     const start = performance.now()
-    expect((await client.send(query)).errors).toBeUndefined()
+    expect((await client.sendQuery(query)).errors).toBeUndefined()
     const time = performance.now() - start
     const whole = sized.mock.calls.length
     sized.mockClear()
@@ -197,7 +203,7 @@ describe('a running server', () => {
 
   test('takes texts alone where ids are meant', async () => {
     const query = 'query ($id: UUID!) { pom_buildable(buildable_id: $id) { id } }'
-    const { errors } = await client.send(query, { id: { like: '%' } })
+    const { errors } = await client.sendQuery(query, { id: { like: '%' } })
     expect(errors?.[0]?.message).toContain('non string value')
   })
 
@@ -206,7 +212,7 @@ describe('a running server', () => {
       const parts = Array.from({ length }, () => null)
       const query =
         'mutation ($parts: [PoMScanPartInput]!) { update_pom_part(scan_id: "a", parts: $parts) { parts { part_id } } }'
-      return (await client.send(query, { parts })).errors?.[0]?.extensions?.code
+      return (await client.sendQuery(query, { parts })).errors?.[0]?.extensions?.code
     }
     expect(await answer(5000)).toBe('NOT_FOUND')
     expect(await answer(5001)).toBe('TOO_COMPLEX')
@@ -217,7 +223,7 @@ describe('a running server', () => {
       part_search: { totalCount: number; edges: { part_num: string }[]; pageInfo: { endCursor: string } }
     }
     const read = async (first: number | null, after?: string) =>
-      ((await client.send(search(first, after))).data as Found).part_search
+      ((await client.sendQuery(search(first, after))).data as Found).part_search
     const all = await read(null)
     expect(all.edges).toHaveLength(world().parts.size)
     expect(await read(0)).toMatchObject({ totalCount: world().parts.size, edges: [] })
@@ -282,8 +288,8 @@ describe('a running server', () => {
 
   test('fails or waits when a test asks for it', async () => {
     await post('/test/faults', { operation: 'TogglePomFavorite', code: 'OUT_OF_ORDER', times: 1 })
-    await expect(client.ask(TogglePomFavorite, { id: idea.id })).rejects.toThrow('OUT_OF_ORDER')
-    expect(await client.ask(TogglePomFavorite, { id: idea.id })).toMatchObject({
+    await expect(client.request(TogglePomFavorite, { id: idea.id })).rejects.toThrow('OUT_OF_ORDER')
+    expect(await client.request(TogglePomFavorite, { id: idea.id })).toMatchObject({
       toggle_pom_favorite: { in_favorite: true },
     })
   })
@@ -292,11 +298,11 @@ describe('a running server', () => {
 test('lets nobody fill the disk, and says so', async () => {
   const server = await startTestServer()
   const client = await server.signIn()
-  const { user } = (await client.send('{ user { id } }')).data as { user: { id: string } }
+  const { user } = (await client.sendQuery('{ user { id } }')).data as { user: { id: string } }
   mkdirSync(join(server.dataFolder, 'config'))
   const limit = (limits: object) =>
     writeFileSync(join(server.dataFolder, 'config/limits.json'), JSON.stringify(limits))
-  const post = async () => client.ask(SaveUserCraft, { ...look, image: await photo() })
+  const post = async () => client.request(SaveUserCraft, { ...look, image: await photo() })
   await post()
   limit({ posts: 2 })
   await post()
@@ -307,10 +313,12 @@ test('lets nobody fill the disk, and says so', async () => {
   await expect(post()).rejects.toThrow('NO_SPACE')
   const { id } = world().decks[0]!.puzzles[0]!
   const save = (clientHints?: string) =>
-    client.ask(SavePuzzleSolution, { puzzleId: id, clientHints, width: 327 })
+    client.request(SavePuzzleSolution, { puzzleId: id, clientHints, width: 327 })
   await expect(save('{}')).rejects.toThrow('NO_SPACE')
   await save()
-  await expect((await server.signIn()).ask(ToggleFollowUser, { userId: user.id })).rejects.toThrow('NO_SPACE')
+  await expect((await server.signIn()).request(ToggleFollowUser, { userId: user.id })).rejects.toThrow(
+    'NO_SPACE',
+  )
   limit({ accounts: 3 })
   const signIn = async () => (await fetch(`${server.url}/auth/anonymous`, { method: 'POST' })).status
   expect([await signIn(), await signIn()]).toEqual([200, 429])
@@ -321,15 +329,15 @@ test('counts accounts, not those who share an address with a whole school', asyn
   const limits = new Limits({ dataFolder: tmpdir(), testSwitches: false } as Settings, () => new Date())
   const pupil = (account: number | string) => ({ address: '1.2.3.4', account: String(account) })
   for (let number = 0; number < 1000; number++) {
-    limits.newAccount('1.2.3.4')
-    for (let times = 0; times < 2; times++) limits.newPost(pupil(number))
-    limits.newPhoto(pupil(number))
+    limits.limitAccounts('1.2.3.4')
+    for (let times = 0; times < 2; times++) limits.limitPosts(pupil(number))
+    limits.limitPhotos(pupil(number))
   }
-  const flood = () => Array.from({ length: 1000 }, () => limits.newBox(pupil('greedy')))
+  const flood = () => Array.from({ length: 1000 }, () => limits.limitBoxes(pupil('greedy')))
   expect(flood).toThrow('too often')
-  const rings = Array.from({ length: 500 }, (_, stranger) => limits.mayRing('ann', `${stranger} follows`))
+  const rings = Array.from({ length: 500 }, (_, stranger) => limits.mayNotify('ann', `${stranger} follows`))
   expect(rings.filter(Boolean)).toHaveLength(20)
-  expect(() => limits.newBox(pupil('other'))).not.toThrow()
+  expect(() => limits.limitBoxes(pupil('other'))).not.toThrow()
 })
 
 test('counts the megabytes that an address leaves for a whole day', () => {
@@ -338,7 +346,7 @@ test('counts the megabytes that an address leaves for a whole day', () => {
   const limits = new Limits(settings, () => new Date(hour * 3_600_000))
   const send = (address = '1.2.3.4') => {
     const sender = { address, account: String(hour) }
-    limits.newPhoto(sender)
+    limits.limitPhotos(sender)
     limits.photoSaved(sender, 250_000_000)
   }
   for (; hour < 21; hour++) send()
@@ -350,7 +358,7 @@ test('counts the megabytes that an address leaves for a whole day', () => {
 
 test('remembers few of the names that somebody makes up to sign in', () => {
   const limits = new Limits({ dataFolder: tmpdir(), testSwitches: false } as Settings, () => new Date())
-  const signIn = (name: number) => limits.newSignIn('1.2.3.4', String(name).padEnd(200, 'x'))
+  const signIn = (name: number) => limits.limitSignIns('1.2.3.4', String(name).padEnd(200, 'x'))
   setFlagsFromString('--expose-gc')
   const collect = runInNewContext('gc') as () => void
   const memory = () => (collect(), process.memoryUsage().heapUsed)
@@ -374,7 +382,7 @@ test('a start without its tables is refused, and one with nothing else than sett
   writeFileSync(join(folder, 'certificate.pem'), 'of --phone')
   const start = () => startTestServer({}, folder)
   const first = await start()
-  await (await first.signIn()).ask(SaveUserCraft, { ...look, image: await photo() })
+  await (await first.signIn()).request(SaveUserCraft, { ...look, image: await photo() })
   await first.close()
   const table = join(folder, 'server.db')
   renameSync(table, `${table}.aside`)
@@ -401,7 +409,7 @@ test('photos wait for the tables that name them, and what was deleted is gone', 
   const { token } = await server.signIn()
   const post = async () => {
     const image = await photo()
-    const answer = await new Client(server.url, token).ask(SaveUserCraft, { ...look, image })
+    const answer = await new TestClient(server.url, token).request(SaveUserCraft, { ...look, image })
     const { id, media } = answer.save_pom_user_craft!.craft!
     return { id, path: new URL(media.main_image!.url!).pathname.replace('/pictures/', '') }
   }
@@ -489,9 +497,9 @@ test('reserves the last of the disk, which blocking a user may use, up to a dail
   const reserve = (freeMegabytes: number) =>
     writeFileSync(join(server.dataFolder, 'config/limits.json'), JSON.stringify({ freeMegabytes }))
   const [started, other] = [...world().ideas.values()].filter(({ pages }) => pages.length > 2)
-  const favour = ({ id }: Idea) => client.ask(TogglePomFavorite, { id })
+  const favour = ({ id }: Idea) => client.request(TogglePomFavorite, { id })
   const build = ({ id }: Idea, pageNumber: number) =>
-    client.ask(UpdatePomInstructionProgress, { id, pageNumber })
+    client.request(UpdatePomInstructionProgress, { id, pageNumber })
 
   const { bavail, bsize } = statfsSync(server.dataFolder)
   reserve((2 * bavail * bsize) / 1e6)
@@ -506,7 +514,7 @@ test('reserves the last of the disk, which blocking a user may use, up to a dail
   const users = Array.from({ length: 501 }, (_, index) => String(7_000_000_000 + index))
   for (const id of users)
     server.services.db.run('insert into users (id, username, created_at) values (?1, ?1, ?1)', id)
-  const block = (user_id: string) => client.ask(BlockUser, { user_id })
+  const block = (user_id: string) => client.request(BlockUser, { user_id })
   for (const id of users.slice(0, 500)) await block(id)
   await expect(block(users[500]!)).rejects.toThrow('TOO_MANY_REQUESTS')
   await block(users[0]!)

@@ -3,13 +3,13 @@ import { createHash } from 'node:crypto'
 import { Accounts } from './auth/accounts'
 import { authRoutes } from './auth/routes'
 import { Database } from './store/database'
-import { mustBeWhole } from './store/data-folder'
+import { assertDataComplete } from './store/data-folder'
 import { migrate, seed } from './store/migrate'
 import { removeOrphans } from './store/orphans'
 import { graphqlRoute } from './graphql/endpoint'
 import { AppFiles } from './http/app-files'
 import { HttpError } from './http/errors'
-import { smallBody } from './http/incoming'
+import { defaultMaxBodyBytes } from './http/request'
 import { listen, type ListenOptions } from './http/listen'
 import { createRouter } from './http/router'
 import { Pictures } from './media/pictures'
@@ -20,10 +20,10 @@ import { Push } from './push'
 import { createRecogniser, type Recogniser } from './bricks/recognition'
 import type { Services } from './services'
 import type { Settings } from './settings'
-import { reasonOf } from './start-error'
+import { explainError } from './start-error'
 import { TestSwitches } from './testing/switches'
 import { topics } from './topics'
-import { forgetOldNotes } from './topics/app/log'
+import { removeExpiredLogs } from './topics/app/log'
 import { WebPush } from './web-push'
 
 export interface RunningServer {
@@ -43,7 +43,7 @@ export async function startServer(
   replacements: Replacements = {},
 ): Promise<RunningServer> {
   const now = replacements.now ?? (() => new Date())
-  mustBeWhole(settings.dataFolder)
+  assertDataComplete(settings.dataFolder)
   const db = new Database(settings.dataFolder)
   removeOrphans(db)
   migrate(db, topics)
@@ -60,7 +60,7 @@ export async function startServer(
     photos: new UserPhotos(
       db,
       pictures,
-      topics.flatMap((topic) => topic.photos ?? []),
+      topics.flatMap((topic) => topic.photosSql ?? []),
     ),
     recogniser: replacements.recogniser ?? createRecogniser(),
     push: new Push(db, webPush),
@@ -68,18 +68,21 @@ export async function startServer(
     limits,
     now,
   }
-  const tidy = async (longestWork: number) => {
-    for (const work of [() => forgetOldNotes(services), () => services.photos.tidy(now(), longestWork)])
+  const tidy = async (gracePeriodMs: number) => {
+    for (const work of [
+      () => removeExpiredLogs(services),
+      () => services.photos.cleanUp(now(), gracePeriodMs),
+    ])
       try {
         await work()
       } catch (error) {
-        console.error(reasonOf(error))
+        console.error(explainError(error))
       }
   }
   await tidy(0)
   const tidying = setInterval(() => void tidy(3_600_000), 86_400_000).unref()
 
-  const switches = settings.testSwitches ? new TestSwitches(settings.testDelay) : undefined
+  const switches = settings.testSwitches ? new TestSwitches(settings.testDelayMs) : undefined
   const find = createRouter([
     graphqlRoute(services, topics, switches),
     ...authRoutes,
@@ -94,23 +97,21 @@ export async function startServer(
     port: settings.port,
     certificate: replacements.certificate,
     behindProxy: settings.behindProxy,
-    expect: (request) => {
+    authorizeBody: (request) => {
       const large = find(request.method, new URL(request.url).pathname)?.route.largeBody
       const account = large?.accountOf(request, services)
-      if (!large || !account) return { account: '', limit: smallBody }
-      if (Number(request.headers.get('content-length')) > smallBody) pictures.openers.expectPhoto()
+      if (!large || !account) return { account: '', limit: defaultMaxBodyBytes }
+      if (Number(request.headers.get('content-length')) > defaultMaxBodyBytes) pictures.decoders.warmUp()
       return { account, limit: large.limit }
     },
-    answer: async (request) => {
+    handle: async (request) => {
       const { pathname } = new URL(request.url)
       const match = find(request.method, pathname)
-      const answer = await match?.route.answer(request, services, match.parameters)
-      if (match) await switches?.keepWaiting()
+      const answer = await match?.route.handle(request, services, match.parameters)
+      if (match) await switches?.delayResponse()
       if (answer) return answer
       const file =
-        request.method === 'GET' || request.method === 'HEAD'
-          ? await app.answer(request, pathname)
-          : undefined
+        request.method === 'GET' || request.method === 'HEAD' ? await app.serve(request, pathname) : undefined
       if (!file) throw new HttpError(404, 'NOT_FOUND', 'There is nothing at this address')
       return file
     },
@@ -123,7 +124,7 @@ export async function startServer(
       clearInterval(tidying)
       services.push.close()
       await listener.close()
-      await Promise.all([pictures.openers.close(), services.recogniser.close()])
+      await Promise.all([pictures.decoders.close(), services.recogniser.close()])
       db.close()
     },
   }

@@ -10,15 +10,15 @@ export interface Settings {
   /** Contains the built app. */
   readonly appFolder: string
   /** How long a new post is visible only to its author, in milliseconds. */
-  readonly reviewTime: number
+  readonly reviewTimeMs: number
   /** The operator's contact for users and push services: "mailto:…" or "https://…". */
   readonly contact?: string
   /** Allows tests to make operations fail or wait, and tokens expire. */
   readonly testSwitches: boolean
   /** Delay of all responses except the app's files, in milliseconds. Needs `testSwitches`. */
-  readonly testDelay: number
+  readonly testDelayMs: number
   /** Serves the local network over HTTPS. */
-  readonly phone: boolean
+  readonly servesLocalNetwork: boolean
   /** Whether a reverse proxy forwards the requests and adds the client's address. */
   readonly behindProxy: boolean
 }
@@ -35,11 +35,11 @@ export function readSettings(environment: NodeJS.ProcessEnv, args: readonly stri
     port,
     dataFolder: resolve(project, environment.DATA_DIR || 'data'),
     appFolder: resolve(project, 'dist'),
-    reviewTime: readNumber(environment, 'REVIEW_SECONDS', 60) * 1000,
+    reviewTimeMs: readNumber(environment, 'REVIEW_SECONDS', 60) * 1000,
     contact: readContact(environment.CONTACT),
     testSwitches: readSwitch(environment, 'TEST_SWITCHES'),
-    testDelay: readNumber(environment, 'TEST_DELAY', 0),
-    phone,
+    testDelayMs: readNumber(environment, 'TEST_DELAY', 0),
+    servesLocalNetwork: phone,
     behindProxy: readSwitch(environment, 'BEHIND_PROXY'),
   }
 }

@@ -32,7 +32,7 @@ const causes: Record<string, (error: Failure) => string | undefined> = {
 }
 
 /** Returns a sentence for known problems of the machine, or the whole error if it must be a bug. */
-export function reasonOf(error: unknown): unknown {
+export function explainError(error: unknown): unknown {
   if (error instanceof StartError) return error.message
   const failure = error as Failure
   if (/^SQLITE_(NOTADB|CORRUPT|IOERR|CANTOPEN|READONLY)/.test(failure.code ?? ''))

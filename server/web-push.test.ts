@@ -6,7 +6,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { ToggleFollowUser } from '../src/features/community/operations.generated'
 import { UpdateRegistrationToken } from '../src/core/notifications/operations.generated'
 import { startTestServer, type TestServer } from './testing/test-server'
-import { leadsInside } from './web-push'
+import { resolvesToPrivateAddress } from './web-push'
 
 /** Messages that the fake push service below has received, still encrypted. */
 const received: { path: string; headers: NodeJS.Dict<string | string[]>; body: Buffer }[] = []
@@ -44,8 +44,9 @@ test('no name leads to what only this machine can see', async () => {
     'fe80::1',
     '::ffff:10.0.0.1',
   ])
-    expect(await leadsInside(name), name).toBe(true)
-  for (const name of ['8.8.8.8', '2001:4860:4860::8888']) expect(await leadsInside(name), name).toBe(false)
+    expect(await resolvesToPrivateAddress(name), name).toBe(true)
+  for (const name of ['8.8.8.8', '2001:4860:4860::8888'])
+    expect(await resolvesToPrivateAddress(name), name).toBe(false)
 })
 
 test('somebody whose app is closed hears of a new follower, until they want no more', async () => {
@@ -56,15 +57,15 @@ test('somebody whose app is closed hears of a new follower, until they want no m
   const endpoint = `http://127.0.0.1:${(service.address() as AddressInfo).port}/phone`
   const builder = await server.signIn()
   const tell = (address?: object, device = phone) =>
-    builder.ask(UpdateRegistrationToken, {
+    builder.request(UpdateRegistrationToken, {
       newToken: JSON.stringify({ device, language: 'de', ...(address && { address }) }),
     })
   await tell({ endpoint, keys: { p256dh, auth } })
-  const { user } = (await builder.send('{ user { id } }')).data as { user: { id: string } }
+  const { user } = (await builder.sendQuery('{ user { id } }')).data as { user: { id: string } }
   /** A new user follows, unfollows and follows again. */
   const fan = async () => {
     const client = await server.signIn()
-    for (let tap = 0; tap < 3; tap++) await client.ask(ToggleFollowUser, { userId: user.id })
+    for (let tap = 0; tap < 3; tap++) await client.request(ToggleFollowUser, { userId: user.id })
   }
 
   await fan()

@@ -5,13 +5,13 @@ import * as v from 'valibot'
 import { generateRequestDetails, generateVAPIDKeys, type VapidKeys } from 'web-push'
 import { isSupportedLanguage } from '../src/l10n/locale'
 import type { LanguageCode } from './language'
-import type { WriteMessage } from './push'
+import type { LocalisedMessage } from './push'
 import type { Settings } from './settings'
 import type { Database } from './store/database'
-import { keptSecret } from './store/secret-file'
+import { readOrCreateSecret } from './store/secret-file'
 
 /** Push subscription of a browser. Without `address`, the browser unsubscribes. */
-const device = v.object({
+const registrationSchema = v.object({
   device: v.pipe(v.string(), v.uuid()),
   language: v.optional(v.string(), 'en'),
   address: v.optional(
@@ -22,7 +22,7 @@ const device = v.object({
   ),
 })
 
-const keysShape = v.pipe(
+const vapidKeysSchema = v.pipe(
   v.string(),
   v.parseJson(),
   v.object({ publicKey: v.string(), privateKey: v.string() }),
@@ -35,14 +35,14 @@ interface Device {
 }
 
 /** Push services require a contact, even if the operator has set none. */
-const nobody = 'mailto:support@stavlin.example'
+const defaultContact = 'mailto:support@stavlin.example'
 /** How long push services keep an undelivered message, in seconds. */
-const lifetime = 86_400
-const timeout = 10_000
-const mostDevicesOfUser = 10
+const ttlSeconds = 86_400
+const timeoutMs = 10_000
+const maxDevicesPerUser = 10
 
 /** Private address ranges, which can't be reached from the internet. */
-const inside = new BlockList()
+const privateNetworks = new BlockList()
 for (const [net, bits] of [
   ['0.0.0.0', 8],
   ['10.0.0.0', 8],
@@ -52,18 +52,18 @@ for (const [net, bits] of [
   ['172.16.0.0', 12],
   ['192.168.0.0', 16],
 ] as const)
-  inside.addSubnet(net, bits)
+  privateNetworks.addSubnet(net, bits)
 for (const [net, bits] of [
   ['::', 127],
   ['fc00::', 7],
   ['fe80::', 10],
 ] as const)
-  inside.addSubnet(net, bits, 'ipv6')
+  privateNetworks.addSubnet(net, bits, 'ipv6')
 
 /** Whether a host name resolves to a private address. Any name can, so the name alone proves nothing. */
-export async function leadsInside(name: string): Promise<boolean> {
+export async function resolvesToPrivateAddress(name: string): Promise<boolean> {
   const found = await lookup(name, { all: true })
-  return found.some(({ address, family }) => inside.check(address, family === 6 ? 'ipv6' : 'ipv4'))
+  return found.some(({ address, family }) => privateNetworks.check(address, family === 6 ? 'ipv6' : 'ipv4'))
 }
 
 /** Sends push messages to users whose app is closed, through the push service of their browser. */
@@ -75,10 +75,10 @@ export class WebPush {
     private readonly settings: Settings,
   ) {
     // Stored, because with new keys all browsers would have to subscribe again.
-    const keys = keptSecret(
+    const keys = readOrCreateSecret(
       join(settings.dataFolder, 'push-keys.json'),
       () => JSON.stringify(generateVAPIDKeys()),
-      (content) => v.is(keysShape, content.toString()),
+      (content) => v.is(vapidKeysSchema, content.toString()),
     )
     this.#keys = JSON.parse(keys.toString()) as VapidKeys
   }
@@ -90,9 +90,9 @@ export class WebPush {
 
   /** Registers a device for this user only, or removes it. Returns false if the text is invalid. */
   register(userId: string, text: string): boolean {
-    const told = v.safeParse(v.pipe(v.string(), v.parseJson(), device), text)
-    if (!told.success) return false
-    const { device: id, language, address } = told.output
+    const parsed = v.safeParse(v.pipe(v.string(), v.parseJson(), registrationSchema), text)
+    if (!parsed.success) return false
+    const { device: id, language, address } = parsed.output
     if (!address) {
       this.#forget(id)
       return true
@@ -110,13 +110,13 @@ export class WebPush {
       `delete from push_devices where rowid in (
          select rowid from push_devices where user_id = ? order by rowid desc limit -1 offset ?)`,
       userId,
-      mostDevicesOfUser,
+      maxDevicesPerUser,
     )
     return true
   }
 
   /** Runs in the background. `open`: ids of devices that get the message in the open app instead. */
-  send(userId: string, write: WriteMessage, open: ReadonlySet<string>): void {
+  send(userId: string, write: LocalisedMessage, open: ReadonlySet<string>): void {
     const devices = this.db.all<Device>(
       'select id, language, address from push_devices where user_id = ?',
       userId,
@@ -135,16 +135,17 @@ export class WebPush {
   /** Returns whether the push service still knows the device. */
   async #sendTo(address: string, message: string): Promise<boolean> {
     const { endpoint, method, headers, body } = generateRequestDetails(JSON.parse(address), message, {
-      TTL: lifetime,
-      vapidDetails: { subject: this.settings.contact ?? nobody, ...this.#keys },
+      TTL: ttlSeconds,
+      vapidDetails: { subject: this.settings.contact ?? defaultContact, ...this.#keys },
     })
-    if (!this.settings.testSwitches && (await leadsInside(new URL(endpoint).hostname))) return false
+    if (!this.settings.testSwitches && (await resolvesToPrivateAddress(new URL(endpoint).hostname)))
+      return false
     const { status } = await fetch(endpoint, {
       method,
       headers: headers as Record<string, string>,
       body: new Uint8Array(body!),
       redirect: 'error',
-      signal: AbortSignal.timeout(timeout),
+      signal: AbortSignal.timeout(timeoutMs),
     })
     return status !== 404 && status !== 410
   }

@@ -1,15 +1,15 @@
-import './platform/stand-ins'
+import './platform/polyfills'
 import './design-system/styles.css'
 import './app/frame.css'
 import { createRoot } from 'react-dom/client'
 import { loadFirstRun } from './app/first-run'
 import { Root } from './app/root'
-import { makeServices } from './app/services'
-import { takeSplashAway } from './app/splash'
+import { createServices } from './app/services'
+import { hideSplash } from './app/splash'
 import { runSignedInStartUp, runStartUpAfterFirstPage, startServices } from './app/start'
 import { StartFailed } from './app/start-failed'
 import { reportCrashes } from './core/analytics/crash-reports'
-import { shownPage } from './core/navigation/stacks'
+import { currentPage } from './core/navigation/stacks'
 import { readAppConfig } from './core/settings/app-config'
 import { openStorage, Preferences } from './core/storage/preferences'
 
@@ -18,7 +18,7 @@ const root = createRoot(document.getElementById('app')!, { onCaughtError: report
 
 /** Not awaited here: the texts of a language are a file that needs this one to have ended. */
 async function start(): Promise<void> {
-  const services = makeServices()
+  const services = createServices()
   nameUser(services.rest)
   startServices(services)
   const { auth, settings, navigator } = services
@@ -26,15 +26,15 @@ async function start(): Promise<void> {
   const signedIn = Promise.all([language, auth.initUserRequested()]).then(() => runSignedInStartUp(services))
   if (settings.state.onboardingFinished) {
     // The page's code is on its way while the user signs in.
-    shownPage(navigator.state).prefetch()
+    currentPage(navigator.state).prefetch()
     await signedIn
   } else await loadFirstRun(language)
   const drawn = () => {
     performance.mark('first screen')
-    takeSplashAway()
+    hideSplash()
     runStartUpAfterFirstPage(services)
   }
-  root.render(<Root services={services} onDrawn={drawn} />)
+  root.render(<Root services={services} onFirstPageRendered={drawn} />)
   // The first run needs no server; what lies below it comes when the user is known.
   await signedIn
 }
@@ -42,6 +42,6 @@ async function start(): Promise<void> {
 start().catch((error: unknown) => {
   reportError(error)
   // In a browser that is too old it says so.
-  if (!document.querySelector('#splash.failed')) takeSplashAway()
+  if (!document.querySelector('#splash.failed')) hideSplash()
   root.render(<StartFailed />)
 })

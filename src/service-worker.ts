@@ -1,4 +1,4 @@
-import './platform/stand-ins'
+import './platform/polyfills'
 import { ExpirationPlugin } from 'workbox-expiration'
 import {
   cleanupOutdatedCaches,
@@ -8,11 +8,11 @@ import {
 } from 'workbox-precaching'
 import { NavigationRoute, registerRoute } from 'workbox-routing'
 import { CacheFirst } from 'workbox-strategies'
-import { sitePageOf } from './app/links/outside'
+import { toSitePageUrl } from './app/links/site-page-url'
 import { sitePages } from './app/links/site-pages'
-import { photoCaches } from './core/storage/images'
-import { optionsOf } from './platform/notifications'
-import type { PassedBack, PassedOn } from './platform/pass-on'
+import { photoCacheNames } from './core/storage/image-cache'
+import { notificationOptionsOf } from './platform/notifications'
+import type { ProxiedResponse, ProxiedRequest } from './platform/service-worker-fetch'
 
 interface WaitingEvent extends Event {
   waitUntil(work: Promise<unknown>): void
@@ -36,7 +36,7 @@ interface Worker {
   skipWaiting(): Promise<void>
   addEventListener(
     type: 'message',
-    listener: (event: WaitingEvent & MessageEvent<{ type?: string } | PassedOn>) => void,
+    listener: (event: WaitingEvent & MessageEvent<{ type?: string } | ProxiedRequest>) => void,
   ): void
   addEventListener(type: 'activate', listener: (event: WaitingEvent) => void): void
   addEventListener(
@@ -66,13 +66,13 @@ registerRoute(
 )
 
 // Languages, fonts and sounds that not everybody needs.
-keep('assets', /^\/assets\//, { maxEntries: 200 })
+cacheFirst('assets', /^\/assets\//, { maxEntries: 200 })
 
-keep(photoCaches.scans, /^\/pictures\/scans\//, { maxEntries: 99_999, maxAgeSeconds: 365 * day })
-keep('partsCacheKey', /^\/pictures\/parts\//, { maxEntries: 99_999, maxAgeSeconds: 1000 * day })
-keep(photoCaches.others, /^\/pictures\//, { maxEntries: 1000, maxAgeSeconds: 30 * day })
+cacheFirst(photoCacheNames.scans, /^\/pictures\/scans\//, { maxEntries: 99_999, maxAgeSeconds: 365 * day })
+cacheFirst('partsCacheKey', /^\/pictures\/parts\//, { maxEntries: 99_999, maxAgeSeconds: 1000 * day })
+cacheFirst(photoCacheNames.others, /^\/pictures\//, { maxEntries: 1000, maxAgeSeconds: 30 * day })
 
-function keep(
+function cacheFirst(
   cacheName: string,
   path: RegExp,
   limits: ConstructorParameters<typeof ExpirationPlugin>[0],
@@ -87,10 +87,11 @@ self.addEventListener('activate', (event) => event.waitUntil(self.clients.claim(
 self.addEventListener('message', (event) => {
   const { data } = event
   if (data.type === 'take-over') void self.skipWaiting()
-  if ('request' in data) event.waitUntil(send(data).then((answer) => event.ports[0]!.postMessage(answer)))
+  if ('request' in data)
+    event.waitUntil(forwardRequest(data).then((answer) => event.ports[0]!.postMessage(answer)))
 })
 
-async function send({ address, request }: PassedOn): Promise<PassedBack> {
+async function forwardRequest({ address, request }: ProxiedRequest): Promise<ProxiedResponse> {
   try {
     const answer = await fetch(address, request)
     return { status: answer.status, headers: [...answer.headers], body: await answer.text() }
@@ -107,7 +108,7 @@ self.addEventListener('push', (event) => {
   if (!message) return
   const { notification, data } = message
   event.waitUntil(
-    self.registration.showNotification(notification.title, optionsOf({ ...notification, data })),
+    self.registration.showNotification(notification.title, notificationOptionsOf({ ...notification, data })),
   )
 })
 
@@ -122,7 +123,7 @@ type Links = Readonly<Record<string, string | undefined>>
 /** A tap opens one window. What lies outside the app is opened here: a page that nobody has touched may not. */
 async function open({ click_link, universal_link = '', ...rest }: Links): Promise<void> {
   const outside =
-    click_link ?? sitePageOf(universal_link, import.meta.env.VITE_SERVER || location.origin) ?? ''
+    click_link ?? toSitePageUrl(universal_link, import.meta.env.VITE_SERVER || location.origin) ?? ''
   const isOpen =
     /^https?:/.test(outside) &&
     (await self.clients.openWindow(outside).then(
@@ -131,7 +132,7 @@ async function open({ click_link, universal_link = '', ...rest }: Links): Promis
     ))
   const windows = await self.clients.matchAll({ type: 'window', includeUncontrolled: true })
   // The newest one; but a page of our site, such as the survey, has windows of its own and would not hear.
-  const shown = windows.find(({ url }) => !sitePageOf(url, location.origin))
+  const shown = windows.find(({ url }) => !toSitePageUrl(url, location.origin))
   const page = isOpen ? shown : shown ? await shown.focus() : await self.clients.openWindow('/')
   const data = isOpen ? rest : { ...rest, ...(click_link && { click_link }), universal_link }
   page?.postMessage({ type: 'notification-tapped', data })

@@ -1,12 +1,12 @@
 // `npm run screens` and `npm run bench`: walks in the browser that are looked at or measured, not judged.
 import { installBrowser } from './browser.js'
-import { build, install, run, tool } from './prepare.js'
+import { buildApp, installPackages, run, toolCommand } from './prepare.js'
 
 const [project, ...rest] = process.argv.slice(2)
-install()
+installPackages()
 const CHROMIUM = installBrowser()
-build()
+buildApp()
 const env = { ...process.env, ...(CHROMIUM && { CHROMIUM }), ...(project === 'bench' && { WORKERS: '1' }) }
 process.exit(
-  run(...tool('playwright', 'test', `--project=${project}`, '--reporter=list', ...rest), { env }) ?? 1,
+  run(...toolCommand('playwright', 'test', `--project=${project}`, '--reporter=list', ...rest), { env }) ?? 1,
 )

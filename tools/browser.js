@@ -1,7 +1,7 @@
 // A Chromium for the browser tests: an installed one first, then Debian's package, then the test tool's own.
 import { existsSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
-import { run, tool } from './prepare.js'
+import { run, toolCommand } from './prepare.js'
 
 const names = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable']
 const places = [
@@ -33,7 +33,7 @@ export function installBrowser() {
     )
       return findBrowser()
   }
-  if (run(...tool('playwright', 'install', 'chromium')) === 0) return undefined
+  if (run(...toolCommand('playwright', 'install', 'chromium')) === 0) return undefined
   console.error('No browser could be installed. Install Chromium, or set CHROMIUM to the path of one.')
   process.exit(1)
 }

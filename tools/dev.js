@@ -1,18 +1,18 @@
 // The app with hot reload on PORT, and its server, started anew when its code changes, behind it.
 import { spawn } from 'node:child_process'
-import { endWithNpm, install, root, run, tool } from './prepare.js'
+import { stopWithNpm, installPackages, root, run, toolCommand } from './prepare.js'
 
 const port = Number(process.env.PORT ?? 4173)
 
-install()
-run(...tool('graphql-codegen', '--config', 'codegen.ts'))
+installPackages()
+run(...toolCommand('graphql-codegen', '--config', 'codegen.ts'))
 const children = [
-  spawn(...tool('tsx', 'watch', '--clear-screen=false', 'server/main.ts'), {
+  spawn(...toolCommand('tsx', 'watch', '--clear-screen=false', 'server/main.ts'), {
     cwd: root,
     stdio: 'inherit',
     env: { ...process.env, PORT: String(port + 1) },
   }),
-  spawn(...tool('vite', '--port', String(port), '--strictPort'), {
+  spawn(...toolCommand('vite', '--port', String(port), '--strictPort'), {
     cwd: root,
     stdio: 'inherit',
     env: { ...process.env, SERVER: `http://127.0.0.1:${port + 1}` },
@@ -20,5 +20,5 @@ const children = [
 ]
 const stop = () => children.forEach((child) => child.kill())
 for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, stop)
-endWithNpm(stop)
+stopWithNpm(stop)
 for (const child of children) child.on('exit', stop)

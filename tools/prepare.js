@@ -18,7 +18,7 @@ import { fileURLToPath } from 'node:url'
 export const root = dirname(dirname(fileURLToPath(import.meta.url)))
 
 /** The command line of an installed tool, for `run` and `spawn`. What npm puts into `.bin` is no program on Windows. */
-export function tool(name, ...args) {
+export function toolCommand(name, ...args) {
   const { packages } = JSON.parse(readFileSync(join(root, 'package-lock.json'), 'utf8'))
   const [folder, { bin }] = Object.entries(packages).find(([, { bin }]) => bin?.[name])
   return [process.execPath, [join(root, folder, bin[name]), ...args]]
@@ -39,7 +39,7 @@ export function run(command, args, options = {}) {
   return error ? null : status
 }
 
-function must(what, command, args, options) {
+function runOrFail(what, command, args, options) {
   if (run(command, args, options) !== 0) fail(what)
 }
 
@@ -55,13 +55,13 @@ function fail(what) {
 }
 
 /** Installs the packages when they are missing or older than the lock file. */
-export function install() {
+export function installPackages() {
   const [major, minor] = process.versions.node.split('.').map(Number)
   if (major < 20 || (major === 20 && minor < 19)) {
     console.error(`This needs Node 20.19 or later; here is ${process.version}.`)
     process.exit(1)
   }
-  onceFor('node_modules/.installed', ['package.json', 'package-lock.json'], readFileSync, () => {
+  runIfChanged('node_modules/.installed', ['package.json', 'package-lock.json'], readFileSync, () => {
     console.log('Installing packages …')
     // npm begins by removing those that there are: without a network, no version would start any more.
     const [packages, before] = ['node_modules', 'node_modules.before'].map((name) => join(root, name))
@@ -86,7 +86,7 @@ export function install() {
 }
 
 /** Builds the app when its sources have changed since the last time. */
-export function build() {
+export function buildApp() {
   const sources = [
     'src',
     'public',
@@ -101,10 +101,10 @@ export function build() {
   const settings = Object.entries(process.env).filter(([name]) => name.startsWith('VITE_'))
   const work = () => {
     console.log('Building the app …')
-    must('Building', ...tool('graphql-codegen', '--config', 'codegen.ts'))
-    must('Building', ...tool('vite', 'build', '--logLevel', 'warn'))
+    runOrFail('Building', ...toolCommand('graphql-codegen', '--config', 'codegen.ts'))
+    runOrFail('Building', ...toolCommand('vite', 'build', '--logLevel', 'warn'))
   }
-  onceFor('dist/.built', sources, age, work, settings)
+  runIfChanged('dist/.built', sources, age, work, settings)
 }
 
 export const serverEnvironment = {
@@ -117,7 +117,7 @@ export const serverEnvironment = {
 }
 
 /** Starts the server, which stays; it gets the same arguments and signals as this process. */
-export function serve() {
+export function runServer() {
   const server = spawn(process.execPath, ['--import', 'tsx', 'server/main.ts', ...process.argv.slice(2)], {
     cwd: root,
     stdio: 'inherit',
@@ -126,19 +126,19 @@ export function serve() {
   // Windows tells the server of Ctrl+C by itself; a signal from here would end it before it has closed its files.
   for (const signal of ['SIGINT', 'SIGTERM'])
     process.on(signal, () => process.platform === 'win32' || server.kill(signal))
-  endWithNpm(() => server.kill('SIGTERM'))
+  stopWithNpm(() => server.kill('SIGTERM'))
   // Without a code it was killed, or ran out of memory: whoever started us should know.
   server.on('exit', (code) => process.exit(code ?? 1))
 }
 
 /** Calls `stop` when npm was terminated: its shell ends then, but doesn't pass the signal on to this process. */
-export function endWithNpm(stop) {
+export function stopWithNpm(stop) {
   const parent = process.ppid
   if (process.env.npm_lifecycle_event) setInterval(() => process.ppid === parent || stop(), 1000).unref()
 }
 
 /** Does the work unless the stamp says that it was done for these very files and settings. */
-function onceFor(stamp, names, read, work, settings = []) {
+function runIfChanged(stamp, names, read, work, settings = []) {
   const hash = createHash('sha256').update(settings.sort().join('\n'))
   for (const file of names.flatMap((name) => filesIn(join(root, name))))
     hash.update(relative(root, file)).update(read(file))

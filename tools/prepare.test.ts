@@ -9,7 +9,7 @@ import { root } from './prepare.js'
 test('a server that npm has started ends with npm, which tells only the shell between them', async (context) => {
   context.skip(process.platform === 'win32', 'It tells them all')
   const folder = mkdtempSync(join(tmpdir(), 'serve-test-'))
-  const work = "import('./tools/prepare.js').then(({ serve }) => serve())"
+  const work = "import('./tools/prepare.js').then(({ runServer }) => runServer())"
   const shell = spawn('sh', ['-c', `"${process.execPath}" --eval "${work}"; true`], {
     cwd: root,
     env: { ...process.env, PORT: '0', DATA_DIR: folder, npm_lifecycle_event: 'start' },

@@ -1,5 +1,5 @@
-import { build, install, serve } from './prepare.js'
+import { buildApp, installPackages, runServer } from './prepare.js'
 
-install()
-build()
-serve()
+installPackages()
+buildApp()
+runServer()

@@ -3,23 +3,29 @@ import { spawn, spawnSync } from 'node:child_process'
 import { mkdirSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { hasWebKit, installBrowser } from './browser.js'
-import { build, install, root, run, tool } from './prepare.js'
+import { buildApp, installPackages, root, run, toolCommand } from './prepare.js'
 
 const results = join(root, 'test-results')
 
-install()
+installPackages()
 const browser = installBrowser()
-if (run(...tool('graphql-codegen', '--config', 'codegen.ts')) !== 0) process.exit(1)
+if (run(...toolCommand('graphql-codegen', '--config', 'codegen.ts')) !== 0) process.exit(1)
 rmSync(results, { recursive: true, force: true })
 mkdirSync(results)
 
 const checks = await Promise.all([
   check('Types', process.execPath, ['tools/types.js']),
-  check('Lint', ...tool('oxlint', '--quiet')),
-  check('Format', ...tool('oxfmt', '--check')),
+  check('Lint', ...toolCommand('oxlint', '--quiet')),
+  check('Format', ...toolCommand('oxfmt', '--check')),
   check(
     'Unit tests',
-    ...tool('vitest', 'run', '--reporter=default', '--reporter=json', `--outputFile=${results}/unit.json`),
+    ...toolCommand(
+      'vitest',
+      'run',
+      '--reporter=default',
+      '--reporter=json',
+      `--outputFile=${results}/unit.json`,
+    ),
   ),
   checkRecogniser('Recogniser', 'import cv2, scipy, torch', ['train_test.py']),
   // Black formats alike for a year.
@@ -29,28 +35,34 @@ const checks = await Promise.all([
     '-m black -S -l 110 --check .'.split(' '),
   ),
 ])
-build()
+buildApp()
 const env = {
   ...process.env,
   ...(browser && { CHROMIUM: browser }),
-  PLAYWRIGHT_JSON_OUTPUT_FILE: `${results}/roads.json`,
+  PLAYWRIGHT_JSON_OUTPUT_FILE: `${results}/e2e.json`,
 }
-const walk = tool('playwright', 'test', '--project=roads', '--reporter=list,json', ...process.argv.slice(2))
-const roads = run(...walk, { env }) === 0
+const walk = toolCommand(
+  'playwright',
+  'test',
+  '--project=e2e',
+  '--reporter=list,json',
+  ...process.argv.slice(2),
+)
+const hasE2ePassed = run(...walk, { env }) === 0
 
 const unit = read('unit.json', (report) => [report.numPassedTests, report.numFailedTests])
-const road = read('roads.json', ({ stats, suites }) => [
+const e2e = read('e2e.json', ({ stats, suites }) => [
   stats.expected + stats.flaky,
   stats.unexpected,
   suites.flatMap(repeated),
 ])
-for (const name of road[2] ?? []) console.log(`\nPassed only when it was repeated: ${name}`)
+for (const name of e2e[2] ?? []) console.log(`\nPassed only when it was repeated: ${name}`)
 if (!hasWebKit)
   console.log(
     '\nPassed over: the roads in WebKit, as on iPhones. They need Debian’s webkit2gtk-driver and xvfb.',
   )
-console.log(`\n${unit[0] + road[0]} passed, ${unit[1] + road[1]} failed`)
-process.exit(checks.every(Boolean) && roads ? 0 : 1)
+console.log(`\n${unit[0] + e2e[0]} passed, ${unit[1] + e2e[1]} failed`)
+process.exit(checks.every(Boolean) && hasE2ePassed ? 0 : 1)
 
 /** The recogniser's workshop needs Debian's Python, and packages that only those have who work there. */
 function checkRecogniser(name, needed, args) {

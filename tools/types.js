@@ -2,15 +2,15 @@
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { dirname, join } from 'node:path'
-import { root, run, tool } from './prepare.js'
+import { root, run, toolCommand } from './prepare.js'
 
 const require = createRequire(import.meta.url)
 const phones = { iOS: 'safari_ios', Chrome: 'chrome_android', Firefox: 'firefox_android' }
 const lowest = require('../package.json').browserslist.map((one) => one.split(' '))
 const { api } = require('@mdn/browser-compat-data')
 
-const standIns = new Set(
-  readFileSync(join(root, 'src/platform/stand-ins.ts'), 'utf8').match(/\w+(\.prototype)?\.\w+(?= \?\?=)/g),
+const polyfills = new Set(
+  readFileSync(join(root, 'src/platform/polyfills.ts'), 'utf8').match(/\w+(\.prototype)?\.\w+(?= \?\?=)/g),
 )
 const needed = new Set()
 
@@ -35,8 +35,8 @@ function isMissing(owner, name, standIn) {
   const homes = api[owner] ? [owner] : (owners[name] ?? [])
   const known = homes.flatMap((home) => api[home][name]?.__compat ?? [])
   if (!known.length || known.some(isEverywhere)) return false
-  if (standIns.has(standIn)) needed.add(standIn)
-  return !standIns.has(standIn)
+  if (polyfills.has(standIn)) needed.add(standIn)
+  return !polyfills.has(standIn)
 }
 
 /** What one of them lacks may be undefined; a function that one lacks isn't there. */
@@ -83,7 +83,7 @@ writeFileSync(
     exclude: ['../../src/**/*.test.ts', '../../src/**/testing.ts'],
   }),
 )
-for (const standIn of standIns)
+for (const standIn of polyfills)
   if (!needed.has(standIn)) throw new Error(`All browsers have ${standIn}: it needs no stand-in any more`)
 
-process.exitCode = run(...tool('tsc')) || run(...tool('tsc', '-p', folder))
+process.exitCode = run(...toolCommand('tsc')) || run(...toolCommand('tsc', '-p', folder))

@@ -1,7 +1,7 @@
 import { randomInt, randomUUID } from 'node:crypto'
 import type { Database } from '../store/database'
 import type { Topic } from '../topics/topic'
-import { hash, newCode } from './codes'
+import { sha256, randomSecret } from './secrets'
 import { AuthError } from './errors'
 import type { Identity } from './identity'
 import { Tokens } from './tokens'
@@ -39,8 +39,8 @@ export class Accounts {
         provider,
         subject,
       )
-      if (known) return this.#openBeside(account, known.user_id)
-      const current = this.userOf(account)
+      if (known) return this.#createLinkedAccount(account, known.user_id)
+      const current = this.getOrCreateUser(account)
       const user = hasIdentity(this.db, current) ? createUser(this.db, this.now()) : current
       this.db.run(
         'insert into identities (provider, subject, user_id) values (?, ?, ?)',
@@ -48,7 +48,7 @@ export class Accounts {
         subject,
         user,
       )
-      return this.#openBeside(account, user)
+      return this.#createLinkedAccount(account, user)
     })
   }
 
@@ -57,28 +57,29 @@ export class Accounts {
    * everything. Nor must some minutes on another data folder: there the phone is somebody new, and back on its own it is
    * itself again.
    */
-  sessionOf(phone: string): Session {
-    const account = this.accountOf(phone)
-    if (!account) return this.#open(null, phone)
+  resumeSession(refreshToken: string): Session {
+    const account = this.findAccount(refreshToken)
+    if (!account) return this.#createAccount(null, refreshToken)
     const identity = this.db.get<{ provider: string }>(
       'select provider from identities join accounts using (user_id) where accounts.id = ?',
       account,
     )
-    return { ...this.#session(account, phone), provider: identity?.provider }
+    return { ...this.#session(account, refreshToken), provider: identity?.provider }
   }
 
-  accountOf(phone: string): string | undefined {
-    return this.db.get<{ id: string }>('select id from accounts where refresh_hash = ?', hash(phone))?.id
+  findAccount(refreshToken: string): string | undefined {
+    return this.db.get<{ id: string }>('select id from accounts where refresh_hash = ?', sha256(refreshToken))
+      ?.id
   }
 
   /** The account that a request's "Authorization" header names; throws when it names none. */
-  check(authorization: string | null): string {
+  authenticate(authorization: string | null): string {
     const token = /^Bearer (\S+)$/i.exec(authorization ?? '')?.[1]
-    return this.checkToken(token ?? '')
+    return this.verifyToken(token ?? '')
   }
 
-  checkToken(token: string): string {
-    const found = this.tokens.check(token, this.now())
+  verifyToken(token: string): string {
+    const found = this.tokens.verify(token, this.now())
     if (found === 'expired') throw new AuthError('FIREBASE_TOKEN_EXPIRED')
     if (found === 'invalid' || !this.db.get('select 1 from accounts where id = ?', found.account))
       throw new AuthError('UNRECOGNIZED_USER_IDENTIFIER')
@@ -86,8 +87,8 @@ export class Accounts {
   }
 
   /** The account's user, made at the first call. */
-  userOf(account: string): string {
-    const known = this.knownUserOf(account)
+  getOrCreateUser(account: string): string {
+    const known = this.findUser(account)
     if (known) return known
     return this.db.transaction(() => {
       const user = createUser(this.db, this.now())
@@ -97,7 +98,7 @@ export class Accounts {
   }
 
   /** undefined: there is none yet, or no more. */
-  knownUserOf(account: string): string | undefined {
+  findUser(account: string): string | undefined {
     const row = this.db.get<{ user_id: string | null }>('select user_id from accounts where id = ?', account)
     return row?.user_id ?? undefined
   }
@@ -105,7 +106,7 @@ export class Accounts {
   /** Deletes the account together with its user, unless there is another way to sign in as the same one. */
   delete(account: string): void {
     this.db.transaction(() => {
-      const user = this.knownUserOf(account)
+      const user = this.findUser(account)
       this.db.run(
         `delete from accounts where id = ?1 or user_id is ?2
            and (moved_to = ?1 or id = (select moved_to from accounts where id = ?1))`,
@@ -119,30 +120,30 @@ export class Accounts {
   }
 
   /** Whoever signs in has two on the same phone. They become one user's, and end together. */
-  #openBeside(account: string, user: string): Session {
-    const session = this.#open(user)
+  #createLinkedAccount(account: string, user: string): Session {
+    const session = this.#createAccount(user)
     this.db.run('update accounts set moved_to = ? where id = ?', session.uid, account)
     return session
   }
 
-  #open(user: string | null, phone = newCode()): Session {
+  #createAccount(user: string | null, refreshToken = randomSecret()): Session {
     const account = randomUUID()
     this.db.run(
       'insert into accounts (id, user_id, refresh_hash, created_at) values (?, ?, ?, ?)',
       account,
       user,
-      hash(phone),
+      sha256(refreshToken),
       this.now().toISOString(),
     )
-    return this.#session(account, phone)
+    return this.#session(account, refreshToken)
   }
 
-  #session(account: string, phone: string): Session {
+  #session(account: string, refreshToken: string): Session {
     return {
       uid: account,
       token: this.tokens.sign(account, this.now()),
-      refresh_token: phone,
-      expires_in: this.tokens.lifetime,
+      refresh_token: refreshToken,
+      expires_in: this.tokens.lifetimeSeconds,
     }
   }
 }

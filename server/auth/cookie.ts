@@ -1,27 +1,27 @@
-import type { Incoming } from '../http/incoming'
+import type { HttpRequest } from '../http/request'
 import type { Accounts, Session } from './accounts'
 
-const lifetime = 365 * 24 * 3600
+const maxAgeSeconds = 365 * 24 * 3600
 
 /**
  * The first cookie tells whose browser it is where no token can: to the submit form, and when the browser has deleted all
  * that the app had stored. The second one tells the app itself that somebody has been here.
  */
-export function sessionAnswer(request: Incoming, session: Session): Response {
+export function sessionResponse(request: HttpRequest, session: Session): Response {
   const isSecure = new URL(request.url).protocol === 'https:'
-  const ending = `; Path=/; Max-Age=${lifetime}${isSecure ? '; Secure' : ''}`
+  const ending = `; Path=/; Max-Age=${maxAgeSeconds}${isSecure ? '; Secure' : ''}`
   const answer = Response.json(session)
   answer.headers.append('Set-Cookie', `phone=${session.refresh_token}; HttpOnly; SameSite=Strict${ending}`)
   answer.headers.append('Set-Cookie', `here=1; SameSite=Lax${ending}`)
   return answer
 }
 
-export function phoneOfBrowser(request: Incoming): string | undefined {
+export function refreshTokenFromCookie(request: HttpRequest): string | undefined {
   return /(?:^|;\s*)phone=([\w-]{43})(?:;|$)/.exec(request.headers.get('cookie') ?? '')?.[1]
 }
 
 /** undefined: nobody has used the app here. */
-export function accountOfBrowser(request: Incoming, accounts: Accounts): string | undefined {
-  const phone = phoneOfBrowser(request)
-  return phone && accounts.accountOf(phone)
+export function accountFromCookie(request: HttpRequest, accounts: Accounts): string | undefined {
+  const phone = refreshTokenFromCookie(request)
+  return phone && accounts.findAccount(phone)
 }

@@ -11,7 +11,7 @@ export interface Identity {
 }
 
 /** Where a provider is reached, and as whom this server is known there. */
-export interface ProviderAddresses {
+export interface ProviderConfig {
   readonly authorize: string
   readonly token: string
   readonly user: string

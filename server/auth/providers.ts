@@ -1,11 +1,11 @@
 import * as oauth from 'oauth4webapi'
 import * as v from 'valibot'
-import { readSoundConfig } from '../config'
+import { readConfigOrThrow } from '../config'
 import type { Services } from '../services'
-import type { Identity, ProviderAddresses, ProviderName } from './identity'
-import { playedProvider } from './played-provider'
+import type { Identity, ProviderConfig, ProviderName } from './identity'
+import { localProvider } from './local-provider'
 
-const personShape = v.object({
+const userInfoSchema = v.object({
   sub: v.optional(v.string()),
   id: v.optional(v.string()),
   email: v.optional(v.string(), ''),
@@ -18,7 +18,7 @@ const scopes: Record<ProviderName, string> = {
 
 /** A way to sign in with an account that the user has elsewhere. Without addresses in the settings it is played here. */
 export class Provider {
-  readonly #addresses: ProviderAddresses
+  readonly #config: ProviderConfig
   readonly #server: oauth.AuthorizationServer
   readonly #client: oauth.Client
   readonly #redirect: string
@@ -29,20 +29,20 @@ export class Provider {
     origin: string,
   ) {
     // Who has signed in elsewhere would be somebody else to the provider that we play.
-    const { [name]: addresses } = readSoundConfig(services.settings, 'sign-in') ?? {}
-    this.#addresses = addresses ?? playedProvider(services, name, origin)
+    const { [name]: addresses } = readConfigOrThrow(services.settings, 'sign-in') ?? {}
+    this.#config = addresses ?? localProvider(services, name, origin)
     this.#server = {
-      issuer: new URL(this.#addresses.authorize).origin,
-      authorization_endpoint: this.#addresses.authorize,
-      token_endpoint: this.#addresses.token,
+      issuer: new URL(this.#config.authorize).origin,
+      authorization_endpoint: this.#config.authorize,
+      token_endpoint: this.#config.token,
     }
-    this.#client = { client_id: this.#addresses.client_id }
+    this.#client = { client_id: this.#config.client_id }
     this.#redirect = `${origin}/auth/${name}/callback`
   }
 
   /** Where the user is sent to say yes. */
-  async consentAddress(state: string, verifier: string): Promise<string> {
-    const url = new URL(this.#addresses.authorize)
+  async authorizationUrl(state: string, verifier: string): Promise<string> {
+    const url = new URL(this.#config.authorize)
     const parameters = {
       client_id: this.#client.client_id,
       redirect_uri: this.#redirect,
@@ -57,15 +57,15 @@ export class Provider {
   }
 
   /** Who said yes; throws when nobody did. */
-  async identify(answer: URL, state: string, verifier: string): Promise<Identity> {
-    const { client_secret, token, user, fetch: answers = fetch } = this.#addresses
+  async identify(callbackUrl: URL, state: string, verifier: string): Promise<Identity> {
+    const { client_secret, token, user, fetch: answers = fetch } = this.#config
     const options = {
       [oauth.customFetch]: (url: string, request: object) => answers(url, request),
       // What never leaves this machine may come without TLS.
-      [oauth.allowInsecureRequests]: answers !== fetch || isHere(token),
+      [oauth.allowInsecureRequests]: answers !== fetch || isLocalhost(token),
       signal: AbortSignal.timeout(10_000),
     }
-    const parameters = oauth.validateAuthResponse(this.#server, this.#client, answer, state)
+    const parameters = oauth.validateAuthResponse(this.#server, this.#client, callbackUrl, state)
     const granted = await oauth.authorizationCodeGrantRequest(
       this.#server,
       this.#client,
@@ -84,13 +84,13 @@ export class Provider {
       undefined,
       options,
     )
-    const person = v.parse(personShape, await response.json())
+    const person = v.parse(userInfoSchema, await response.json())
     const subject = person.sub ?? person.id
     if (!response.ok || !subject) throw new Error(`${this.name} names nobody`)
     return { provider: this.name, subject, email: person.email }
   }
 }
 
-function isHere(address: string): boolean {
+function isLocalhost(address: string): boolean {
   return ['127.0.0.1', '[::1]', 'localhost'].includes(new URL(address).hostname)
 }

@@ -1,60 +1,64 @@
 import * as v from 'valibot'
 import { HttpError } from '../http/errors'
-import type { Incoming } from '../http/incoming'
+import type { HttpRequest } from '../http/request'
 import type { Route } from '../http/router'
 import type { Services } from '../services'
-import { newCode } from './codes'
-import { phoneOfBrowser, sessionAnswer } from './cookie'
-import { playedProviderRoutes } from './played-provider'
+import { randomSecret } from './secrets'
+import { refreshTokenFromCookie, sessionResponse } from './cookie'
+import { localProviderRoutes } from './local-provider'
 import { signInRoutes } from './sign-in'
 
-/** As `newCode` makes it: one that is easily guessed would open an account to others. */
+/** As `randomSecret` makes it: one that is easily guessed would open an account to others. */
 const refreshRequest = v.object({ refresh_token: v.pipe(v.string(), v.regex(/^[\w-]{43}$/)) })
 /** `known`: the app finds nothing stored, and asks whether it has been here before. */
 const anonymousRequest = v.object({ known: v.optional(v.boolean()) })
 
 /** A form on another site would put its visitor's browser into another account. */
-function mustBeAskedByApp(request: Incoming): void {
+function assertNotCrossSite(request: HttpRequest): void {
   if (request.headers.get('sec-fetch-site') === 'cross-site')
     throw new HttpError(403, 'FORBIDDEN', 'Only the app itself may sign in here')
 }
 
-function goOnAs(phone: string, request: Incoming, { accounts, limits }: Services): Response {
-  if (!accounts.accountOf(phone)) limits.newAccount(request.address)
-  return sessionAnswer(request, accounts.sessionOf(phone))
+function respondWithSession(
+  refreshToken: string,
+  request: HttpRequest,
+  { accounts, limits }: Services,
+): Response {
+  if (!accounts.findAccount(refreshToken)) limits.limitAccounts(request.address)
+  return sessionResponse(request, accounts.resumeSession(refreshToken))
 }
 
 export const authRoutes: Route[] = [
   ...signInRoutes,
-  ...playedProviderRoutes,
+  ...localProviderRoutes,
   {
     method: 'POST',
     path: '/auth/anonymous',
-    answer: (request, services) => {
-      mustBeAskedByApp(request)
+    handle: (request, services) => {
+      assertNotCrossSite(request)
       const { known } = request.readJson(anonymousRequest)
       // Without HTTPS browsers don't say where a request comes from.
       const isFromApp = (request.headers.get('sec-fetch-site') ?? 'same-origin') === 'same-origin'
-      const phone = known && isFromApp ? phoneOfBrowser(request) : undefined
-      return goOnAs(phone ?? newCode(), request, services)
+      const phone = known && isFromApp ? refreshTokenFromCookie(request) : undefined
+      return respondWithSession(phone ?? randomSecret(), request, services)
     },
   },
   {
     method: 'POST',
     path: '/auth/refresh',
-    answer: (request, services) => {
-      mustBeAskedByApp(request)
-      return goOnAs(request.readJson(refreshRequest).refresh_token, request, services)
+    handle: (request, services) => {
+      assertNotCrossSite(request)
+      return respondWithSession(request.readJson(refreshRequest).refresh_token, request, services)
     },
   },
   {
     method: 'DELETE',
     path: '/auth/account',
-    answer: async (request, { accounts, photos, push }) => {
-      const account = accounts.check(request.headers.get('authorization'))
+    handle: async (request, { accounts, photos, push }) => {
+      const account = accounts.authenticate(request.headers.get('authorization'))
       accounts.delete(account)
-      await photos.removeLost()
-      push.closeFor(account)
+      await photos.removeUnreferenced()
+      push.closeStreamsOf(account)
       return new Response(null, { status: 204 })
     },
   },

@@ -12,7 +12,7 @@ import {
 } from '../../src/core/session/operations.generated'
 import { Session } from '../../src/core/session/session'
 import { memoryStorage, Preferences } from '../../src/core/storage/preferences'
-import { Client, startTestServer, type TestServer } from '../testing/test-server'
+import { TestClient, startTestServer, type TestServer } from '../testing/test-server'
 
 const verifier = 'v'.repeat(43)
 const challenge = createHash('sha256').update(verifier).digest('base64url')
@@ -45,7 +45,7 @@ async function codeFor(person = anna): Promise<string> {
   return (await answerOf(agreed.headers.get('location')!)).code!
 }
 
-function redeem(client: Client, code: string, by = verifier): Promise<Response> {
+function redeem(client: TestClient, code: string, by = verifier): Promise<Response> {
   return fetch(`${server.url}/auth/sign-in`, {
     method: 'POST',
     headers: { authorization: `Bearer ${client.token}` },
@@ -53,13 +53,13 @@ function redeem(client: Client, code: string, by = verifier): Promise<Response> 
   })
 }
 
-async function signedIn(client: Client, person = anna): Promise<Client> {
+async function signedIn(client: TestClient, person = anna): Promise<TestClient> {
   const { token } = (await (await redeem(client, await codeFor(person))).json()) as { token: string }
-  return new Client(server.url, token)
+  return new TestClient(server.url, token)
 }
 
-async function userOf(client: Client) {
-  const answer = await client.ask(GetOrCreateUserProfile, { recreateAvatar: false })
+async function userOf(client: TestClient) {
+  const answer = await client.request(GetOrCreateUserProfile, { recreateAvatar: false })
   return answer.get_or_create_user!.user!
 }
 
@@ -77,7 +77,7 @@ test('whoever signs in stays who they are, and is found again from another devic
   expect((await userOf(tablet)).id).toBe(guest.id)
 
   // Should the answer get lost, the device still belongs to the same user.
-  await second.ask(MergeProfiles, { sourceToken: tablet.token, targetToken: second.token })
+  await second.request(MergeProfiles, { sourceToken: tablet.token, targetToken: second.token })
   expect((await userOf(tablet)).id).toBe(before.id)
 
   // Signing out ends the session, not the user.
@@ -109,8 +109,8 @@ function startBrowser() {
     /** Opens the app, and tells who it is. */
     async come({ url }: TestServer = server) {
       const session = new Session(url, preferences, browse)
-      const request = (token: string) => new Client(url, token).send('{ user { id } }')
-      const { data } = await session.authorized(request, ({ errors }) => !!errors)
+      const request = (token: string) => new TestClient(url, token).sendQuery('{ user { id } }')
+      const { data } = await session.withToken(request, ({ errors }) => !!errors)
       return { session, user: (data as { user: { id: string } }).user.id }
     },
   }
@@ -118,8 +118,8 @@ function startBrowser() {
 
 async function signInAs(email: string, session: Session): Promise<void> {
   await session.signIn(await codeFor({ email, password: 'bricks at home' }), verifier)
-  await session.moveOn(async (sourceToken, targetToken) => {
-    await new Client(server.url, sourceToken).ask(MergeProfiles, { sourceToken, targetToken })
+  await session.completeSignIn(async (sourceToken, targetToken) => {
+    await new TestClient(server.url, sourceToken).request(MergeProfiles, { sourceToken, targetToken })
   })
 }
 
@@ -151,7 +151,7 @@ test('a phone that has lost all that was stored is itself again, until somebody 
   const { session, user: again } = await come()
   expect(again).toBe(user)
 
-  const before = await session.authorized(async (token) => new Client(server.url, token))
+  const before = await session.withToken(async (token) => new TestClient(server.url, token))
   await signInAs('ole@example.org', session)
   loseStored()
   const back = await come()
@@ -159,7 +159,7 @@ test('a phone that has lost all that was stored is itself again, until somebody 
 
   // The app has been open for long.
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 2 * 3_600_000 })
-  await back.session.startAnew()
+  await back.session.switchToAnonymous()
   vi.useRealTimers()
   const next = await come()
   expect(next.user).not.toBe(user)
@@ -238,7 +238,7 @@ test('whoever deletes their account leaves no e-mail address behind', async () =
   const { id } = await userOf(before)
   const known = () => server.services.db.all('select 1 from played_people where email = ?', eve.email).length
   expect(known()).toBe(1)
-  await before.ask(DeleteAccount, {})
+  await before.request(DeleteAccount, {})
   expect(known()).toBe(0)
   const after = await signedIn(await server.signIn(), { ...eve, password: 'other bricks' })
   expect((await userOf(after)).id).not.toBe(id)
@@ -284,7 +284,7 @@ test('a provider that the settings name is asked instead', async () => {
   // Whoever says here that this is their address may not become who has proved it elsewhere.
   const { id } = await userOf(await signedIn(await server.signIn()))
   const { token } = (await (await redeem(await server.signIn(), code!)).json()) as { token: string }
-  expect((await userOf(new Client(server.url, token))).id).not.toBe(id)
+  expect((await userOf(new TestClient(server.url, token))).id).not.toBe(id)
   expect(asked[0]).toMatch(/^\/token .*code=c.*code_verifier=/)
   expect(asked[1]).toBe('/me Bearer t')
   provider.close()

@@ -1,8 +1,8 @@
 import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
 import { join } from 'node:path'
-import { keptSecret } from '../store/secret-file'
+import { readOrCreateSecret } from '../store/secret-file'
 
-export type TokenCheck = { readonly account: string } | 'expired' | 'invalid'
+export type TokenVerification = { readonly account: string } | 'expired' | 'invalid'
 
 interface Claims {
   sub: string
@@ -16,25 +16,25 @@ const header = encode({ alg: 'HS256', typ: 'JWT' })
 export class Tokens {
   readonly #secret: Buffer
   /** In seconds. */
-  readonly lifetime = 3600
+  readonly lifetimeSeconds = 3600
   /** Tokens from before this time, in milliseconds, count as expired. */
   #validFrom = 0
 
   constructor(folder: string) {
-    this.#secret = keptSecret(join(folder, 'token.key'), () => randomBytes(32))
+    this.#secret = readOrCreateSecret(join(folder, 'token.key'), () => randomBytes(32))
   }
 
   sign(account: string, now: Date): string {
     const claims: Claims = {
       sub: account,
       iat: now.getTime() / 1000,
-      exp: now.getTime() / 1000 + this.lifetime,
+      exp: now.getTime() / 1000 + this.lifetimeSeconds,
     }
     const content = `${header}.${encode(claims)}`
     return `${content}.${this.#signature(content)}`
   }
 
-  check(token: string, now: Date): TokenCheck {
+  verify(token: string, now: Date): TokenVerification {
     const end = token.lastIndexOf('.')
     const content = token.slice(0, end)
     if (end < 0 || !equal(token.slice(end + 1), this.#signature(content))) return 'invalid'

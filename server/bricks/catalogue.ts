@@ -1,4 +1,4 @@
-import { colourFamilies, partGroups } from '../../src/l10n/brick-names'
+import { colourFamilies, partGroups } from '../../src/l10n/catalogue-names'
 import { readData } from './data'
 
 export { colourFamilies, partGroups }

@@ -5,7 +5,7 @@ import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { supportedLanguageCodes, translateName } from '../language'
 import { match } from '../topics/ideas/match'
 import { canBuild } from '../topics/puzzles/puzzle'
-import { byNumber } from '../topics/parts/part'
+import { sumByPartNumber } from '../topics/parts/part'
 import { createRecogniser } from './recognition'
 import { genres } from './ideas'
 import { colourFamilies, partGroups, themeLogo, world, type PartCount } from './world'
@@ -75,7 +75,7 @@ describe('the brick world', () => {
   it('has a picture of its own for everything that it shows', () => {
     const coloured = [...ideas.values()].flatMap((idea) =>
       [idea.parts, ...idea.pages.map((page) => page.parts)].flatMap((pieces) =>
-        byNumber(pieces).map(({ picture }) => picture!),
+        sumByPartNumber(pieces).map(({ picture }) => picture!),
       ),
     )
     const named = new Set([

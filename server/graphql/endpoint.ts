@@ -3,19 +3,19 @@ import { getOperationAST, GraphQLError, GraphQLString } from 'graphql'
 import { createSchema, createYoga, isAsyncIterable, type Plugin } from 'graphql-yoga'
 import { AuthError } from '../auth/errors'
 import type { Context } from '../context'
-import type { Incoming } from '../http/incoming'
+import type { HttpRequest } from '../http/request'
 import type { Route } from '../http/router'
 import { languageOf } from '../language'
 import type { Services } from '../services'
 import type { TestSwitches } from '../testing/switches'
-import { lastPartsChanges } from '../topics/parts/changes'
+import { readPartsVersions } from '../topics/parts/changes'
 import type { Topic } from '../topics/topic'
-import { answerTo, boundAnswers } from './answer-size'
-import { knownDocuments } from './known'
-import { checkSize, isEndless, shorten, tooMuch } from './operation-size'
+import { responseTaskOf, limitResponses } from './response-size'
+import { allowedDocuments } from './allowed-documents'
+import { assertOperationSize, isTooComplex, truncateError, tooComplexError } from './operation-size'
 
 /** A photo of 20 MB, written in Base64. */
-const largestBody = 28 * 1024 * 1024
+const maxBodyBytes = 28 * 1024 * 1024
 
 /** The schema's own kinds of values are texts; unless told so, they would let anything through. */
 const text = { __parseValue: GraphQLString.parseValue, __parseLiteral: GraphQLString.parseLiteral }
@@ -23,7 +23,7 @@ const scalars = { UUID: text, JSONString: text, DateTime: text }
 
 export function graphqlRoute(services: Services, topics: readonly Topic[], switches?: TestSwitches): Route {
   const yoga = createYoga<Context, object>({
-    schema: boundAnswers(
+    schema: limitResponses(
       createSchema<Context>({
         typeDefs: readFileSync(new URL('../schema.graphql', import.meta.url), 'utf8'),
         resolvers: [scalars, ...topics.flatMap((topic) => topic.resolvers ?? [])],
@@ -36,24 +36,29 @@ export function graphqlRoute(services: Services, topics: readonly Topic[], switc
     cors: false,
     logging: false,
     maskedErrors: { maskError },
-    plugins: [switches ? faults(switches) : onlyKnown(knownDocuments(services.db)), limits, brief, knowledge],
+    plugins: [
+      switches ? faults(switches) : documentAllowlist(allowedDocuments(services.db)),
+      limits,
+      truncateErrors,
+      addPartsVersion,
+    ],
   })
 
   return {
     method: 'POST',
     path: '/graphql',
     largeBody: {
-      limit: largestBody,
+      limit: maxBodyBytes,
       accountOf: (request) => {
-        const account = signedIn(request, services)
+        const account = authenticate(request, services)
         return typeof account === 'string' ? account : undefined
       },
     },
-    answer: async (request) => {
-      const account = signedIn(request, services)
+    handle: async (request) => {
+      const account = authenticate(request, services)
       if (typeof account !== 'string') return account
       const { operation, photo } = request.readOperation()
-      if (isEndless(operation)) return refuse(tooMuch())
+      if (isTooComplex(operation)) return refuse(tooComplexError())
       const question = {
         method: 'POST',
         headers: { accept: 'application/json', 'content-type': 'application/json' },
@@ -62,7 +67,7 @@ export function graphqlRoute(services: Services, topics: readonly Topic[], switc
       return yoga.fetch(request.url, question, {
         ...services,
         account,
-        userId: services.accounts.userOf(account),
+        userId: services.accounts.getOrCreateUser(account),
         origin: new URL(request.url).origin,
         language: languageOf(request),
         address: request.address,
@@ -74,9 +79,9 @@ export function graphqlRoute(services: Services, topics: readonly Topic[], switc
 }
 
 /** The account that asks, or what it is told whose token is not good. */
-function signedIn(request: Incoming, { accounts }: Services): string | Response {
+function authenticate(request: HttpRequest, { accounts }: Services): string | Response {
   try {
-    return accounts.check(request.headers.get('authorization'))
+    return accounts.authenticate(request.headers.get('authorization'))
   } catch (error) {
     if (!(error instanceof AuthError)) throw error
     return refuse(new GraphQLError(error.message, { extensions: { code: error.code } }))
@@ -89,7 +94,7 @@ function refuse(error: GraphQLError): Response {
 }
 
 /** Nobody else needs to ask anything, and some questions would keep the server busy for long. */
-function onlyKnown(known: ReadonlySet<string>): Plugin {
+function documentAllowlist(known: ReadonlySet<string>): Plugin {
   return {
     onParams: ({ params }) => {
       if (!known.has(params.query ?? ''))
@@ -99,28 +104,28 @@ function onlyKnown(known: ReadonlySet<string>): Plugin {
 }
 
 const limits: Plugin<Context> = {
-  onParams: ({ params }) => checkSize(params),
+  onParams: ({ params }) => assertOperationSize(params),
   onExecute: ({ args }) => {
-    const answer = answerTo(args.contextValue)
+    const answer = responseTaskOf(args.contextValue)
     return {
       onExecuteDone: ({ setResult }) => {
-        if (answer.isGivenUp) setResult({ errors: [tooMuch()] })
+        if (answer.isGivenUp) setResult({ errors: [tooComplexError()] })
       },
     }
   },
 }
 
-const brief: Plugin = {
+const truncateErrors: Plugin = {
   onExecutionResult: ({ result, setResult }) => {
     if (result && 'errors' in result && result.errors)
-      setResult({ ...result, errors: result.errors.map(shorten) })
+      setResult({ ...result, errors: result.errors.map(truncateError) })
   },
 }
 
 /** Each answer tells which of the user's bricks it knows of: so the app sees when one that it has kept is old. */
-const knowledge: Plugin<Context> = {
+const addPartsVersion: Plugin<Context> = {
   onExecute: ({ args }) => {
-    const read = () => lastPartsChanges(args.contextValue)
+    const read = () => readPartsVersions(args.contextValue)
     // Of what changes while a long answer is made, it may know nothing yet. Only a change knows of itself.
     const known =
       getOperationAST(args.document, args.operationName)?.operation === 'query' ? read() : undefined
@@ -135,7 +140,7 @@ const knowledge: Plugin<Context> = {
 function faults(switches: TestSwitches): Plugin {
   return {
     onExecute: async ({ args }) =>
-      switches.meet(getOperationAST(args.document, args.operationName)?.name?.value),
+      switches.applyFault(getOperationAST(args.document, args.operationName)?.name?.value),
   }
 }
 

@@ -32,11 +32,13 @@ test('remembers what its earlier versions were asked, and answers nothing else',
 
   server = await start()
   const client = await server.signIn()
-  expect((await client.send('{user{id}}')).data).toMatchObject({ user: { id: expect.any(String) as string } })
+  expect((await client.sendQuery('{user{id}}')).data).toMatchObject({
+    user: { id: expect.any(String) as string },
+  })
   const aliases = Array.from({ length: 900 }, (_, i) => `a${i}: __typename`).join(' ')
   const deep = `{ user { rbr_sets(first: 1) { edges { ${'child_buildables { ... on POMSet { '.repeat(40)}id${' } }'.repeat(40)} } } } }`
   for (const strange of ['{ user { id } }', '{ __schema { types { name } } }', `{ ${aliases} }`, deep, '']) {
-    const { errors } = await client.send(strange)
+    const { errors } = await client.sendQuery(strange)
     expect(errors?.[0]?.extensions?.code, strange.slice(0, 40)).toBe('UNKNOWN_OPERATION')
   }
 })

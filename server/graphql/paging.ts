@@ -12,29 +12,29 @@ export interface Page<Item> {
 }
 
 /** Nobody reads more than this in one page, and while it is written everybody else waits. */
-const mostItems = 1000
+const maxPageSize = 1000
 
 /** Where a page ended: the values by which the list is sorted, of its last item. */
-export type Position = readonly (string | number)[]
+export type CursorPosition = readonly (string | number)[]
 
 export interface PagedList<Item> {
   /** Its cursors work for no other list. */
   readonly name: string
   readonly count: () => number
   /** The items that follow a position, null for the beginning. */
-  readonly read: (after: Position | null, limit: number) => Item[]
-  readonly positionOf: (item: Item) => Position
+  readonly read: (after: CursorPosition | null, limit: number) => Item[]
+  readonly positionOf: (item: Item) => CursorPosition
 }
 
 /** A page of a list that SQL reads. A position finds its place again when items came or went meanwhile. */
 export function readPage<Item>(
   { first, after }: PageArguments,
   list: PagedList<Item>,
-  most = mostItems,
+  maxSize = maxPageSize,
 ): Page<Item> {
   if (first != null && first < 0) throw badInput('A page can not have a negative size')
-  const size = Math.min(first ?? most, most)
-  const start = readCursor(after, list.name)
+  const size = Math.min(first ?? maxSize, maxSize)
+  const start = decodeCursor(after, list.name)
   const found = size ? list.read(start, size + 1) : []
   const edges = found.slice(0, size)
   const last = edges.at(-1)
@@ -42,7 +42,7 @@ export function readPage<Item>(
   return {
     totalCount,
     pageInfo: {
-      endCursor: last === undefined ? null : writeCursor(list.name, list.positionOf(last)),
+      endCursor: last === undefined ? null : encodeCursor(list.name, list.positionOf(last)),
       hasNextPage: size ? found.length > size : totalCount > 0,
     },
     edges,
@@ -50,11 +50,11 @@ export function readPage<Item>(
 }
 
 /** A page of a list that is in memory as a whole, such as the catalogue: it may be asked for at once. */
-export function pageOf<Item>(args: PageArguments, name: string, items: readonly Item[]): Page<Item> {
+export function paginateArray<Item>(args: PageArguments, name: string, items: readonly Item[]): Page<Item> {
   const list = {
     name,
     count: () => items.length,
-    read: (after: Position | null, limit: number) => {
+    read: (after: CursorPosition | null, limit: number) => {
       const start = after ? Number(after[0]) : 0
       return items.slice(start, start + limit).map((item, index) => ({ item, end: start + index + 1 }))
     },
@@ -64,11 +64,11 @@ export function pageOf<Item>(args: PageArguments, name: string, items: readonly 
   return { ...page, edges: page.edges.map(({ item }) => item) }
 }
 
-export function writeCursor(list: string, position: Position): string {
+export function encodeCursor(list: string, position: CursorPosition): string {
   return Buffer.from(JSON.stringify([list, ...position])).toString('base64url')
 }
 
-function readCursor(cursor: string | null | undefined, list: string): Position | null {
+function decodeCursor(cursor: string | null | undefined, list: string): CursorPosition | null {
   if (!cursor || cursor === '0') return null
   try {
     const [name, ...position] = JSON.parse(Buffer.from(cursor, 'base64url').toString()) as unknown[]
@@ -77,7 +77,7 @@ function readCursor(cursor: string | null | undefined, list: string): Position |
       position.length &&
       position.every((value) => ['string', 'number'].includes(typeof value))
     )
-      return position as unknown as Position
+      return position as unknown as CursorPosition
   } catch {
     // Answered below, like any other cursor that this list did not give.
   }

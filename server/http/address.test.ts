@@ -1,10 +1,13 @@
 import type { IncomingMessage } from 'node:http'
 import { expect, test } from 'vitest'
-import { readAddress } from './address'
+import { readClientAddress } from './address'
 
 test('knows who asks, however the address is written', () => {
   const read = (forwarded: string) =>
-    readAddress({ headers: { 'x-forwarded-for': forwarded }, socket: {} } as unknown as IncomingMessage, true)
+    readClientAddress(
+      { headers: { 'x-forwarded-for': forwarded }, socket: {} } as unknown as IncomingMessage,
+      true,
+    )
   for (const [written, meant] of [
     ['1.2.3.4', '1.2.3.4'],
     ['9.9.9.9, 1.2.3.4:1001', '1.2.3.4'],

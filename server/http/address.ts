@@ -1,7 +1,7 @@
 import type { IncomingMessage } from 'node:http'
 
 /** Returns the client's address; for IPv6 only the first 56 bits, as users can change the rest at will. */
-export function readAddress({ headers, socket }: IncomingMessage, behindProxy: boolean): string {
+export function readClientAddress({ headers, socket }: IncomingMessage, behindProxy: boolean): string {
   const forwarded = behindProxy ? String(headers['x-forwarded-for'] ?? '').split(',') : []
   const given = forwarded.at(-1)?.trim() || socket.remoteAddress || ''
   // Some proxies add the port, or write an IPv4 address as an IPv6 one.
@@ -9,12 +9,12 @@ export function readAddress({ headers, socket }: IncomingMessage, behindProxy: b
     .replace(/^\[(.+)\](:\d+)?$/, '$1')
     .replace(/^(?:::ffff:)?(\d+\.[\d.]+)(?::\d+)?$/i, '$1')
   if (!address.includes(':')) return address
-  const [a, b, c, d] = writtenOut(address)
+  const [a, b, c, d] = expandIPv6(address)
   return [a, b, c, (parseInt(d!, 16) >> 8).toString(16)].join(':')
 }
 
 /** Expands "::" to the zeros that it stands for. */
-function writtenOut(address: string): string[] {
+function expandIPv6(address: string): string[] {
   const [start = [], end = []] = address.split('::').map((half) => half.split(':').filter(Boolean))
   const zeros = Array.from({ length: Math.max(0, 8 - start.length - end.length) }, () => '0')
   return [...start, ...zeros, ...end].map((group) => parseInt(group, 16).toString(16))

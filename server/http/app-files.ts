@@ -3,9 +3,9 @@ import { readFile, stat } from 'node:fs/promises'
 import { extname, join, normalize } from 'node:path'
 import { promisify } from 'node:util'
 import { brotliCompress, constants, gzip } from 'node:zlib'
-import { contentPolicy } from './content-policy'
-import type { Incoming } from './incoming'
-import { SharedAnswer } from './shared-answer'
+import { contentSecurityPolicy } from './content-security-policy'
+import type { HttpRequest } from './request'
+import { BufferResponse } from './buffer-response'
 
 const types: Record<string, string> = {
   '.html': 'text/html; charset=utf-8',
@@ -50,7 +50,7 @@ export class AppFiles {
    * file extension, and missing files that are opened in a tab, such as the profile of a user with a dot in
    * the name.
    */
-  async answer(request: Incoming, path: string): Promise<Response | undefined> {
+  async serve(request: HttpRequest, path: string): Promise<Response | undefined> {
     const isOpened = request.headers.get('accept')?.includes('text/html')
     const isFile = extname(path) && (!isOpened || (await this.#read(path)))
     const name = isFile ? path : '/index.html'
@@ -64,24 +64,25 @@ export class AppFiles {
       Vary: 'Accept-Encoding',
     })
     // Tests the file name, not the address: the service worker caches the page as /index.html.
-    if (name === '/index.html') headers.set('Content-Security-Policy', contentPolicy(file.content.toString()))
+    if (name === '/index.html')
+      headers.set('Content-Security-Policy', contentSecurityPolicy(file.content.toString()))
     if (request.headers.get('if-none-match') === file.tag) return new Response(null, { status: 304, headers })
 
     const range = readRange(request.headers.get('range'), file.content.length)
     if (range) {
       headers.set('Content-Range', `bytes ${range.start}-${range.end}/${file.content.length}`)
       const part = file.content.subarray(range.start, range.end + 1)
-      return new SharedAnswer(part, { status: 206, headers })
+      return new BufferResponse(part, { status: 206, headers })
     }
     if (!compressible.test(file.type)) {
       headers.set('Accept-Ranges', 'bytes')
-      return new SharedAnswer(file.content, { headers })
+      return new BufferResponse(file.content, { headers })
     }
     const accepted = request.headers.get('accept-encoding') ?? ''
     const encoding = ['br', 'gzip'].find((name) => accepted.includes(name))
-    if (!encoding) return new SharedAnswer(file.content, { headers })
+    if (!encoding) return new BufferResponse(file.content, { headers })
     headers.set('Content-Encoding', encoding)
-    return new SharedAnswer(await pack(file, encoding), { headers })
+    return new BufferResponse(await pack(file, encoding), { headers })
   }
 
   async #read(name: string): Promise<AppFile | undefined> {

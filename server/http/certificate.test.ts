@@ -4,12 +4,12 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createSecureContext } from 'node:tls'
 import { expect, test } from 'vitest'
-import { certificateFor } from './certificate'
+import { readOrCreateCertificate } from './certificate'
 
 test('a certificate is kept, and with it where phones know this machine, wherever it moves', () => {
   const folder = mkdtempSync(join(tmpdir(), 'certificate-test-'))
   const certify = (...addresses: string[]) => {
-    const made = certificateFor(addresses, folder)
+    const made = readOrCreateCertificate(addresses, folder)
     createSecureContext(made)
     const named = new X509Certificate(made.cert)
     expect(addresses.filter((address) => !named.checkIP(address))).toEqual([])

@@ -24,7 +24,7 @@ const validDays = 397
  * is stored, so that a phone has to accept it only once. `firstAddress`: this machine's address when the
  * first certificate was created, by which phones know the app.
  */
-export function certificateFor(
+export function readOrCreateCertificate(
   addresses: readonly string[],
   folder: string,
 ): Certificate & { readonly firstAddress: string | undefined } {

@@ -15,7 +15,7 @@ export class HttpError extends Error {
 const statuses: Record<string, number> = { NOT_FOUND: 404, TOO_MANY_REQUESTS: 429, NO_SPACE: 507 }
 
 /** `request`: method and path, for the log. */
-export function errorAnswer(error: unknown, request: string): Response {
+export function errorResponse(error: unknown, request: string): Response {
   if (error instanceof HttpError)
     return Response.json({ error: { code: error.code, message: error.message } }, { status: error.status })
   if (error instanceof AuthError)

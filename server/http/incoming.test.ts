@@ -1,12 +1,12 @@
 import * as v from 'valibot'
 import { expect, test } from 'vitest'
-import { Incoming, smallBody } from './incoming'
+import { HttpRequest, defaultMaxBodyBytes } from './request'
 
 const asked = (body: string, type: string) =>
-  new Incoming('POST', 'http://a/', new Headers({ 'content-type': type }), '1.2.3.4', Buffer.from(body))
+  new HttpRequest('POST', 'http://a/', new Headers({ 'content-type': type }), '1.2.3.4', Buffer.from(body))
 const part = (name: string, content: string) =>
   `--b\r\nContent-Disposition: form-data; name="${name}"\r\n\r\n${content}\r\n`
-const large = 'x'.repeat(smallBody + 1)
+const large = 'x'.repeat(defaultMaxBodyBytes + 1)
 
 test('reads forms, however they are written', () => {
   const parts = asked(
@@ -21,7 +21,7 @@ test('reads forms, however they are written', () => {
 test.each([
   ['many parts', part('a', '').repeat(1000)],
   ['a text as long as a photo', part('title', large)],
-  ['many fields', 'a&'.repeat(smallBody)],
+  ['many fields', 'a&'.repeat(defaultMaxBodyBytes)],
 ])('refuses a form of %s', (_what, body) => {
   const type = body.startsWith('--') ? 'multipart/form-data; boundary=b' : 'application/x-www-form-urlencoded'
   expect(() => asked(`${body}--b--`, type).readForm()).toThrow('too large')

@@ -1,19 +1,19 @@
 import { once } from 'node:events'
 import { createConnection, type Socket } from 'node:net'
 import { expect, test } from 'vitest'
-import type { Incoming } from './incoming'
+import type { HttpRequest } from './request'
 import { listen, type ListenOptions } from './listen'
-import { SharedAnswer } from './shared-answer'
+import { BufferResponse } from './buffer-response'
 
-const bodyOf = (request: Incoming) => String(request.readOperation().operation)
+const bodyOf = (request: HttpRequest) => String(request.readOperation().operation)
 
 const usual: ListenOptions = {
   host: '127.0.0.1',
   port: 0,
   behindProxy: true,
-  expect: ({ headers }) => ({ account: headers.get('authorization') ?? '', limit: 1_000_000 }),
-  mostHeld: 1_000_000,
-  answer: async (request) => new Response(String(bodyOf(request).length)),
+  authorizeBody: ({ headers }) => ({ account: headers.get('authorization') ?? '', limit: 1_000_000 }),
+  maxAccountBytes: 1_000_000,
+  handle: async (request) => new Response(String(bodyOf(request).length)),
 }
 
 /** `onClose` is called when either side closes the connection. */
@@ -72,8 +72,8 @@ test('loses no photo of a class that sends them all at once, from one address', 
 })
 
 test('has room for a photo of others, however much one visitor sends and leaves unread', async () => {
-  const answer = async (request: Incoming) => new Response('x'.repeat(Number(bodyOf(request)) || 1))
-  const listener = await listen({ ...usual, mostHeld: 5_000_000, answer })
+  const answer = async (request: HttpRequest) => new Response('x'.repeat(Number(bodyOf(request)) || 1))
+  const listener = await listen({ ...usual, maxAccountBytes: 5_000_000, handle: answer })
   const sockets: Socket[] = []
   for (let i = 0; i < 80; i++) {
     const from = `X-Forwarded-For: 1.2.3.4\r\nAuthorization: ${i % 40}\r\n`
@@ -116,7 +116,7 @@ test.each([
 test('makes the answers of a connection one after the other, as they are taken', async () => {
   let made = 0
   const film = Buffer.alloc(20_000_000)
-  const listener = await listen({ ...usual, answer: async () => (made++, new SharedAnswer(film, {})) })
+  const listener = await listen({ ...usual, handle: async () => (made++, new BufferResponse(film, {})) })
   const ask = 'GET / HTTP/1.1\r\nHost: a\r\n\r\n'
   const socket = (await connect(listener.port, ask.repeat(5))).pause()
   await expect.poll(() => made).toBe(1)
@@ -138,7 +138,7 @@ test('sends every cookie of an answer', async () => {
     ['Set-Cookie', 'a=1'],
     ['Set-Cookie', 'b=2'],
   ]
-  const listener = await listen({ ...usual, answer: async () => new Response(null, { headers }) })
+  const listener = await listen({ ...usual, handle: async () => new Response(null, { headers }) })
   const answer = await fetch(`http://127.0.0.1:${listener.port}`)
   expect(answer.headers.getSetCookie()).toEqual(['a=1', 'b=2'])
   await listener.close()
@@ -152,7 +152,7 @@ test('notices at once when somebody no longer listens to a line', async () => {
       start: (controller) => controller.enqueue(Buffer.from('retry: 3000\n\n')),
       cancel: () => void (hasEnded = true),
     })
-  const listener = await listen({ ...usual, answer: async () => new Response(line(), { headers }) })
+  const listener = await listen({ ...usual, handle: async () => new Response(line(), { headers }) })
   const socket = await connect(listener.port, 'GET / HTTP/1.1\r\nHost: a\r\n\r\n')
   await once(socket, 'data')
   socket.destroy()

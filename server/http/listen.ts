@@ -7,13 +7,13 @@ import type { ReadableStream } from 'node:stream/web'
 import type { TLSSocket } from 'node:tls'
 import { promisify } from 'node:util'
 import { gzip, gzipSync } from 'node:zlib'
-import { Turns } from '../turns'
-import { readAddress } from './address'
-import { contentPolicy } from './content-policy'
-import { errorAnswer, HttpError } from './errors'
-import { Held } from './held'
-import { Incoming } from './incoming'
-import { SharedAnswer } from './shared-answer'
+import { TimeSlicedTask } from '../time-sliced-task'
+import { readClientAddress } from './address'
+import { contentSecurityPolicy } from './content-security-policy'
+import { errorResponse, HttpError } from './errors'
+import { RequestMemory } from './request-memory'
+import { HttpRequest } from './request'
+import { BufferResponse } from './buffer-response'
 
 export interface Listener {
   readonly port: number
@@ -29,30 +29,30 @@ export interface ListenOptions {
    * Called before the body is read. Returns the sender's account, or '' for strangers, and the maximum size
    * of the body in bytes.
    */
-  readonly expect: (request: Incoming) => { readonly account: string; readonly limit: number }
-  /** Bytes of memory for the requests and responses of one account, see `Held`. */
-  readonly mostHeld?: number
-  readonly answer: (request: Incoming) => Promise<Response>
+  readonly authorizeBody: (request: HttpRequest) => { readonly account: string; readonly limit: number }
+  /** Bytes of memory for the requests and responses of one account, see `RequestMemory`. */
+  readonly maxAccountBytes?: number
+  readonly handle: (request: HttpRequest) => Promise<Response>
 }
 
 const ordinaryHeaders: [string, string][] = [
   ['X-Content-Type-Options', 'nosniff'],
   ['Referrer-Policy', 'strict-origin-when-cross-origin'],
-  ['Content-Security-Policy', contentPolicy()],
+  ['Content-Security-Policy', contentSecurityPolicy()],
 ]
 /** How long requests may continue when the server shuts down, in milliseconds. */
-const patience = 3000
+const shutdownTimeoutMs = 3000
 /** In milliseconds, slightly longer than the app's own timeout. */
-const longestUpload = 130_000
+const uploadTimeoutMs = 130_000
 /** How long a response waits for a client that has stopped reading, in milliseconds. */
-const longestPause = 60_000
+const stalledResponseTimeoutMs = 60_000
 /** In bytes. Enough for two photos of the maximum size, which a phone may send at the same time. */
-const usuallyHeld = 60 * 1024 * 1024
+const defaultMaxAccountBytes = 60 * 1024 * 1024
 /** Maximum number of pending requests on a connection. Browsers send only one at a time. */
-const mostAhead = 10
+const maxPipelinedRequests = 10
 
 export async function listen(options: ListenOptions): Promise<Listener> {
-  const held = new Held(options.mostHeld ?? usuallyHeld)
+  const requestMemory = new RequestMemory(options.maxAccountBytes ?? defaultMaxAccountBytes)
   const connections = new WeakMap<Socket, { asked: number; last: Promise<void> }>()
   // Requests of a connection are processed one after the other. Their responses have to be sent in this
   // order, and would fill the memory if they were all created at once.
@@ -60,18 +60,18 @@ export async function listen(options: ListenOptions): Promise<Listener> {
     const { socket } = incoming
     const connection = connections.get(socket) ?? { asked: 0, last: Promise.resolve() }
     connections.set(socket, connection)
-    if (++connection.asked > mostAhead) return socket.destroy()
+    if (++connection.asked > maxPipelinedRequests) return socket.destroy()
     connection.last = connection.last
-      .then(() => (socket.destroyed ? undefined : serve(options, held, incoming, outgoing)))
+      .then(() => (socket.destroyed ? undefined : serve(options, requestMemory, incoming, outgoing)))
       .finally(() => {
-        held.free(incoming)
+        requestMemory.release(incoming)
         connection.asked--
       })
   }
   const server: Server = options.certificate ? createHttps(options.certificate, handle) : createHttp(handle)
   // Longer than clients keep idle connections, so that no request meets a connection that is closing.
   server.keepAliveTimeout = 65_000
-  server.requestTimeout = longestUpload
+  server.requestTimeout = uploadTimeoutMs
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject).listen(options.port, options.host, resolve)
   })
@@ -83,48 +83,48 @@ export async function listen(options: ListenOptions): Promise<Listener> {
       new Promise((resolve) => {
         server.close(() => resolve())
         server.closeIdleConnections()
-        setTimeout(() => server.closeAllConnections(), patience).unref()
+        setTimeout(() => server.closeAllConnections(), shutdownTimeoutMs).unref()
       }),
   }
 }
 
 async function serve(
   options: ListenOptions,
-  held: Held,
+  requestMemory: RequestMemory,
   incoming: IncomingMessage,
   outgoing: ServerResponse,
 ): Promise<void> {
-  const isOver = new Promise((resolve) => outgoing.once('close', resolve))
+  const closed = new Promise((resolve) => outgoing.once('close', resolve))
   // The query string may contain secrets, so it is not logged.
-  const asked = `${incoming.method} ${incoming.url?.split('?')[0]}`
-  const sender = { address: readAddress(incoming, options.behindProxy), account: '' }
+  const requestLine = `${incoming.method} ${incoming.url?.split('?')[0]}`
+  const sender = { address: readClientAddress(incoming, options.behindProxy), account: '' }
   let answer: Response
   try {
-    let request = toIncoming(options, incoming, sender.address)
+    let request = toHttpRequest(options, incoming, sender.address)
     if (hasBody(incoming)) {
-      const { account, limit } = options.expect(request)
+      const { account, limit } = options.authorizeBody(request)
       sender.account = account
-      request = request.with(await held.read(incoming, sender, limit))
+      request = request.withBody(await requestMemory.readBody(incoming, sender, limit))
     }
-    await new Turns(sender).begin()
-    answer = await options.answer(request)
+    await new TimeSlicedTask(sender).begin()
+    answer = await options.handle(request)
   } catch (error) {
     // Clients read the response only after sending the whole body, so the rest is read and discarded.
-    if (!incoming.complete) await held.read(incoming, sender, 0).catch(() => undefined)
+    if (!incoming.complete) await requestMemory.readBody(incoming, sender, 0).catch(() => undefined)
     if (!incoming.complete) return
-    answer = errorAnswer(error, asked)
+    answer = errorResponse(error, requestLine)
   }
   try {
-    await send(answer, incoming, outgoing, (size) => held.hold(incoming, sender, size))
-    await isOver
+    await send(answer, incoming, outgoing, (size) => requestMemory.setUsage(incoming, sender, size))
+    await closed
   } catch (error) {
-    console.error(`${asked}:`, error)
+    console.error(`${requestLine}:`, error)
     outgoing.destroy()
   }
 }
 
 /** Converts the request, still without its body. */
-function toIncoming(options: ListenOptions, incoming: IncomingMessage, from: string): Incoming {
+function toHttpRequest(options: ListenOptions, incoming: IncomingMessage, from: string): HttpRequest {
   const host = incoming.headers.host ?? ''
   const isSecure =
     (incoming.socket as TLSSocket).encrypted ||
@@ -134,7 +134,7 @@ function toIncoming(options: ListenOptions, incoming: IncomingMessage, from: str
   const { headers } = incoming
   // `Headers` would process all headers, and a client may send a thousand.
   const get = (name: string) => headers[name.toLowerCase()]?.toString() ?? null
-  return new Incoming(
+  return new HttpRequest(
     incoming.method!,
     new URL(address).href,
     { get },
@@ -149,10 +149,10 @@ function hasBody({ headers }: IncomingMessage): boolean {
 }
 
 /** In bytes: the minimum size for compression, and for compression in another thread. */
-const worthPacking = 4096
-const worthAThread = 65_536
+const minGzipBytes = 4096
+const chunkBytes = 65_536
 /** Higher levels make our responses hardly any smaller. */
-const packing = { level: 1, chunkSize: worthAThread }
+const packing = { level: 1, chunkSize: chunkBytes }
 
 function takesGzip(request: IncomingMessage): boolean {
   return /\bgzip\b/.test(String(request.headers['accept-encoding']))
@@ -163,7 +163,7 @@ function isText({ headers }: Response): boolean {
 }
 
 function pack(content: Buffer): Buffer | Promise<Buffer> {
-  return content.length < worthAThread ? gzipSync(content, packing) : promisify(gzip)(content, packing)
+  return content.length < chunkBytes ? gzipSync(content, packing) : promisify(gzip)(content, packing)
 }
 
 /** `hold` records how many bytes stay in memory until the client has received them. */
@@ -171,25 +171,25 @@ async function send(
   answer: Response,
   incoming: IncomingMessage,
   outgoing: ServerResponse,
-  hold: (size: number) => void,
+  setUsage: (size: number) => void,
 ): Promise<void> {
   for (const [name, value] of ordinaryHeaders) outgoing.setHeader(name, value)
   for (const [name, value] of answer.headers)
     outgoing.setHeader(name, name === 'set-cookie' ? answer.headers.getSetCookie() : value)
   if (answer.body && answer.headers.get('Content-Type') === 'text/event-stream') {
-    hold(0)
+    setUsage(0)
     outgoing.setHeader('Connection', 'close')
     outgoing.writeHead(answer.status)
     // Fails whenever the client disconnects, which is how an event stream normally ends.
     await pipeline(Readable.fromWeb(answer.body as ReadableStream), outgoing).catch(() => undefined)
     return
   }
-  outgoing.setTimeout(longestPause)
-  const shared = answer instanceof SharedAnswer ? answer.content : undefined
+  outgoing.setTimeout(stalledResponseTimeoutMs)
+  const shared = answer instanceof BufferResponse ? answer.content : undefined
   const plain = shared ?? Buffer.from(await answer.arrayBuffer())
-  const isPacked = plain.length > worthPacking && takesGzip(incoming) && isText(answer)
+  const isPacked = plain.length > minGzipBytes && takesGzip(incoming) && isText(answer)
   const content = isPacked ? await pack(plain) : plain
-  hold(shared ? 0 : content.length)
+  setUsage(shared ? 0 : content.length)
   if (isPacked) outgoing.setHeader('Content-Encoding', 'gzip')
   if (answer.status !== 204 && answer.status !== 304) outgoing.setHeader('Content-Length', content.length)
   outgoing.writeHead(answer.status)
@@ -200,5 +200,5 @@ async function send(
 
 /** Splits the content, because writing copies it: only one chunk at a time is in memory twice. */
 function* piecesOf(content: Buffer): Generator<Buffer> {
-  for (let at = 0; at < content.length; at += worthAThread) yield content.subarray(at, at + worthAThread)
+  for (let at = 0; at < content.length; at += chunkBytes) yield content.subarray(at, at + chunkBytes)
 }

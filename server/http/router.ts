@@ -1,6 +1,6 @@
 import type { Services } from '../services'
 import { HttpError } from './errors'
-import type { Incoming } from './incoming'
+import type { HttpRequest } from './request'
 
 export interface Route {
   /** Default: GET. */
@@ -15,11 +15,11 @@ export interface Route {
     /** In bytes. */
     readonly limit: number
     /** Returns undefined for strangers. */
-    readonly accountOf: (request: Incoming, services: Services) => string | undefined
+    readonly accountOf: (request: HttpRequest, services: Services) => string | undefined
   }
   /** Returns undefined if the address may still be a file of the app. */
-  readonly answer: (
-    request: Incoming,
+  readonly handle: (
+    request: HttpRequest,
     services: Services,
     parameters: Parameters,
   ) => Response | undefined | Promise<Response | undefined>
@@ -27,12 +27,14 @@ export interface Route {
 
 type Parameters = Readonly<Record<string, string>>
 
-export interface Match {
+export interface RouteMatch {
   readonly route: Route
   readonly parameters: Parameters
 }
 
-export function createRouter(routes: readonly Route[]): (method: string, path: string) => Match | undefined {
+export function createRouter(
+  routes: readonly Route[],
+): (method: string, path: string) => RouteMatch | undefined {
   const patterns = routes.map((route) => ({ route, pattern: toPattern(route.path) }))
   return (method, path) => {
     let known = false

@@ -5,14 +5,14 @@ import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import sharp from 'sharp'
 import { badInput } from '../graphql/errors'
-import { photoBeside } from '../http/incoming'
-import { nobody, Queue, type Sender } from '../queue'
-import { Openers } from './openers'
+import { photoPlaceholder } from '../http/request'
+import { unknownSender, Queue, type Sender } from '../queue'
+import { PhotoDecoders } from './photo-decoders'
 
 /** The path of a picture: below `server/pictures`, or "photos/…" and "scans/…" for what users sent. */
 export type PicturePath = string
 
-export interface KeptPhoto {
+export interface StoredPhoto {
   readonly path: PicturePath
   readonly width: number
   readonly height: number
@@ -36,13 +36,13 @@ interface PictureFile {
 const widths = [64, 96, 128, 192, 256, 384, 512, 768, 1024, 1536, 2048, 3072]
 const safePath = /^(?:[\w-]+\/){1,3}[\w-]+\.(?:webp|jpg|png|svg)$/
 /** Each takes one of the threads that also read files. */
-const atWork = 2
+const resizeConcurrency = 2
 /** All that came with the app, and the photos that were looked at lately. */
-const mostKnown = 100_000
+const maxCachedFiles = 100_000
 /** In bytes: the last of the disk is for the tables, without which nobody could do anything. */
-const leastFree = 200_000_000
+const minFreeBytes = 200_000_000
 /** In milliseconds. */
-const month = 30 * 86_400_000
+const trashTtlMs = 30 * 86_400_000
 
 // It would keep fifty megabytes of pictures that nobody asks for again: what is made once lies on the disk.
 sharp.cache(false)
@@ -55,14 +55,14 @@ const worldFolder = fileURLToPath(new URL('../pictures/', import.meta.url))
 
 /** Gives out pictures in the width that was asked for, and keeps the photos of users. */
 export class Pictures {
-  readonly openers = new Openers()
+  readonly decoders = new PhotoDecoders()
   readonly #photoFolder: string
   /** Photos that no row names, and that nobody is shown. */
-  readonly #asideFolder: string
+  readonly #trashFolder: string
   readonly #cacheFolder: string
-  readonly #known = new Map<PicturePath, PictureFile>()
-  readonly #inWork = new Map<string, Promise<Buffer>>()
-  readonly #queue = new Queue(atWork)
+  readonly #fileCache = new Map<PicturePath, PictureFile>()
+  readonly #pendingReads = new Map<string, Promise<Buffer>>()
+  readonly #queue = new Queue(resizeConcurrency)
 
   /** `onSaved`: called with the size of each photo that a user has left on the disk. */
   constructor(
@@ -71,17 +71,21 @@ export class Pictures {
   ) {
     this.#photoFolder = join(dataFolder, 'pictures')
     this.#cacheFolder = join(dataFolder, 'resized')
-    this.#asideFolder = join(dataFolder, 'aside')
+    this.#trashFolder = join(dataFolder, 'aside')
     for (const folder of photoFolders)
-      for (const place of [this.#photoFolder, this.#asideFolder])
+      for (const place of [this.#photoFolder, this.#trashFolder])
         mkdirSync(join(place, folder), { recursive: true })
     mkdirSync(this.#cacheFolder, { recursive: true })
   }
 
   /** At once for pictures seen before: a long list asks for thousands. */
-  sized(origin: string, path: PicturePath, width?: number | null): SizedPicture | Promise<SizedPicture> {
+  getSizedPicture(
+    origin: string,
+    path: PicturePath,
+    width?: number | null,
+  ): SizedPicture | Promise<SizedPicture> {
     const url = `${origin}/pictures/${path}`
-    const known = this.#known.get(path)
+    const known = this.#fileCache.get(path)
     if (known) return describe(known, url, width)
     return this.#find(path).then(
       (picture) => describe(picture, url, width),
@@ -94,7 +98,7 @@ export class Pictures {
   async read(
     path: PicturePath,
     width: number | undefined,
-    sender: Sender = nobody,
+    sender: Sender = unknownSender,
   ): Promise<Buffer | undefined> {
     const picture = await this.#find(path).catch(() => undefined)
     if (!picture) return undefined
@@ -109,25 +113,25 @@ export class Pictures {
     const isMade = () => !!statSync(target, { throwIfNoEntry: false })?.size
     if (isMade()) return readFile(target)
     // Each client has its own turn, even if another one waits for the same picture among thousands.
-    return this.#queue.do(sender, () => {
-      let work = this.#inWork.get(name)
+    return this.#queue.run(sender, () => {
+      let work = this.#pendingReads.get(name)
       if (work) return work
       if (isMade()) return readFile(target)
       work = this.#resize(picture.file, resized, target)
-      this.#inWork.set(name, work)
-      const end = () => this.#inWork.delete(name)
+      this.#pendingReads.set(name, work)
+      const end = () => this.#pendingReads.delete(name)
       work.then(end, end)
       return work
     })
   }
 
   /** Keeps a user's photo. The topic that does so lists its photos, see `Topic.photos`. */
-  async keepPhoto(photo: Uint8Array, sender: Sender = nobody): Promise<PicturePath> {
-    return (await this.#keep(photo, 'photos', sender)).path
+  async savePhoto(photo: Uint8Array, sender: Sender = unknownSender): Promise<PicturePath> {
+    return (await this.#save(photo, 'photos', sender)).path
   }
 
-  async keepScan(photo: Uint8Array, sender: Sender = nobody): Promise<KeptPhoto> {
-    return this.#keep(photo, 'scans', sender)
+  async saveScanPhoto(photo: Uint8Array, sender: Sender = unknownSender): Promise<StoredPhoto> {
+    return this.#save(photo, 'scans', sender)
   }
 
   async readPhoto(path: PicturePath): Promise<Buffer> {
@@ -136,27 +140,27 @@ export class Pictures {
 
   async removePhoto(path: PicturePath): Promise<void> {
     if (!photoPath.test(path)) return
-    this.#known.delete(path)
-    for (const folder of [this.#photoFolder, this.#asideFolder]) await rm(join(folder, path), { force: true })
+    this.#fileCache.delete(path)
+    for (const folder of [this.#photoFolder, this.#trashFolder]) await rm(join(folder, path), { force: true })
     const name = cacheName(path)
     const made = widths.map((width) => rm(join(this.#cacheFolder, `${name}-${width}.webp`), { force: true }))
     await Promise.all(made)
   }
 
   /** See `UserPhotos.tidy`. What was put aside a month ago is removed. */
-  async sortOut(named: ReadonlySet<PicturePath>, now: Date, longestWork: number): Promise<void> {
+  async cleanUp(referenced: ReadonlySet<PicturePath>, now: Date, gracePeriodMs: number): Promise<void> {
     const kept = new Set<string>()
     for (const folder of photoFolders) {
-      for (const name of await ownFilesIn(join(this.#asideFolder, folder))) {
+      for (const name of await ownFilesIn(join(this.#trashFolder, folder))) {
         const path = `${folder}/${name}`
-        if (named.has(path)) await rename(join(this.#asideFolder, path), this.#fileOf(path))
-        else if (await isOlder(join(this.#asideFolder, path), now, month)) await this.removePhoto(path)
+        if (referenced.has(path)) await rename(join(this.#trashFolder, path), this.#fileOf(path))
+        else if (await isOlder(join(this.#trashFolder, path), now, trashTtlMs)) await this.removePhoto(path)
       }
       for (const name of await ownFilesIn(join(this.#photoFolder, folder))) {
         const path = `${folder}/${name}`
-        if (named.has(path) || !(await isOlder(this.#fileOf(path), now, longestWork)))
+        if (referenced.has(path) || !(await isOlder(this.#fileOf(path), now, gracePeriodMs)))
           kept.add(cacheName(path))
-        else await this.#putAside(path, now)
+        else await this.#moveToTrash(path, now)
       }
     }
     // Somebody may have looked at a photo just while it was removed.
@@ -166,22 +170,22 @@ export class Pictures {
     }
   }
 
-  async #putAside(path: PicturePath, now: Date): Promise<void> {
+  async #moveToTrash(path: PicturePath, now: Date): Promise<void> {
     // Its month begins now.
     await utimes(this.#fileOf(path), now, now)
-    await rename(this.#fileOf(path), join(this.#asideFolder, path))
-    this.#known.delete(path)
+    await rename(this.#fileOf(path), join(this.#trashFolder, path))
+    this.#fileCache.delete(path)
   }
 
   /** Under a name that can't be guessed. */
-  async #keep(photo: Uint8Array, folder: 'photos' | 'scans', sender: Sender): Promise<KeptPhoto> {
+  async #save(photo: Uint8Array, folder: 'photos' | 'scans', sender: Sender): Promise<StoredPhoto> {
     const path = `${folder}/${randomBytes(20).toString('hex')}.jpg`
     const file = this.#fileOf(path)
     const sent = `${file}.sent`
     try {
       await writeFile(sent, photo)
-      const { data, info } = await this.openers.open(sent, sender)
-      await writeWhole(file, data, true)
+      const { data, info } = await this.decoders.decode(sent, sender)
+      await writeAtomically(file, data, true)
       this.onSaved(sender, data.length)
       return { path, width: info.width, height: info.height }
     } finally {
@@ -190,11 +194,11 @@ export class Pictures {
   }
 
   async #find(path: PicturePath): Promise<PictureFile> {
-    let found = this.#known.get(path)
+    let found = this.#fileCache.get(path)
     if (!found) {
       found = await this.#inspect(path)
-      if (this.#known.size >= mostKnown) this.#known.clear()
-      this.#known.set(path, found)
+      if (this.#fileCache.size >= maxCachedFiles) this.#fileCache.clear()
+      this.#fileCache.set(path, found)
     }
     return found
   }
@@ -215,7 +219,9 @@ export class Pictures {
     // Somebody may have removed the folder to make room. On a full disk the picture is made anew each time.
     await mkdir(this.#cacheFolder, { recursive: true })
       .then(() => statfs(this.#cacheFolder))
-      .then(({ bavail, bsize }) => (bavail * bsize < leastFree ? undefined : writeWhole(target, content)))
+      .then(({ bavail, bsize }) =>
+        bavail * bsize < minFreeBytes ? undefined : writeAtomically(target, content),
+      )
       .catch((error: unknown) => console.error(error))
     return content
   }
@@ -235,9 +241,9 @@ function describe(picture: PictureFile, address: string, width: number | null | 
 }
 
 /** Photos travel as Base64, or as a file beside the operation, which then names it. */
-export function sentPhoto({ photo }: { readonly photo?: Uint8Array }, text: string): Buffer {
+export function readUploadedPhoto({ photo }: { readonly photo?: Uint8Array }, text: string): Buffer {
   const content =
-    text === photoBeside && photo
+    text === photoPlaceholder && photo
       ? Buffer.from(photo.buffer, photo.byteOffset, photo.length)
       : Buffer.from(text, 'base64')
   if (!content.length) throw badInput('There is no photo')
@@ -254,7 +260,7 @@ async function isOlder(file: string, now: Date, age: number): Promise<boolean> {
 }
 
 /** A file with this name is never half written; with `flush` not even after a power cut. */
-async function writeWhole(file: string, content: Buffer, flush = false): Promise<void> {
+async function writeAtomically(file: string, content: Buffer, flush = false): Promise<void> {
   const half = `${file}.${randomBytes(4).toString('hex')}`
   try {
     await writeFile(half, content, { flush })

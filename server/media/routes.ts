@@ -12,7 +12,7 @@ const types: Record<string, string> = {
 export const pictureRoutes: Route[] = [
   {
     path: '/pictures/*',
-    answer: async (request, { pictures }, { rest }) => {
+    handle: async (request, { pictures }, { rest }) => {
       const width = Number(new URL(request.url).searchParams.get('width')) || undefined
       const content = await pictures.read(rest!, width, { address: request.address, account: '' })
       if (!content) throw new HttpError(404, 'NOT_FOUND', 'There is no such picture')

@@ -1,4 +1,4 @@
-import { becomeUserNow, type Context } from '../context'
+import { updateUserId, type Context } from '../context'
 import type { Database } from '../store/database'
 import type { PicturePath, Pictures } from './pictures'
 
@@ -16,7 +16,7 @@ export class UserPhotos {
   }
 
   /** Removes the photos that rows have named and none names any more. */
-  async removeLost(): Promise<void> {
+  async removeUnreferenced(): Promise<void> {
     const lost = this.#read(`select photo from lost_photos except select photo from (${this.#named})`)
     await Promise.all(lost.map((photo) => this.pictures.removePhoto(photo)))
     for (const photo of lost) this.db.run('delete from lost_photos where photo = ?', photo)
@@ -26,9 +26,9 @@ export class UserPhotos {
    * The tables may be older than the photos, or a crash came between a photo and its row: what no row has ever named is
    * put aside, unless it is younger than the longest work, in milliseconds. A row that names it brings it back.
    */
-  async tidy(now: Date, longestWork: number): Promise<void> {
-    await this.removeLost()
-    await this.pictures.sortOut(new Set(this.#read(this.#named)), now, longestWork)
+  async cleanUp(now: Date, gracePeriodMs: number): Promise<void> {
+    await this.removeUnreferenced()
+    await this.pictures.cleanUp(new Set(this.#read(this.#named)), now, gracePeriodMs)
   }
 
   #read(sql: string): PicturePath[] {
@@ -37,12 +37,12 @@ export class UserPhotos {
 }
 
 /** For a row that names it at once. Whose account was deleted meanwhile leaves nothing behind. */
-export async function keepPhotoOf(context: Context, photo: Uint8Array): Promise<PicturePath> {
+export async function saveUserPhoto(context: Context, photo: Uint8Array): Promise<PicturePath> {
   const { limits, pictures } = context
-  limits.newPhoto(context)
-  const path = await pictures.keepPhoto(photo, context)
+  limits.limitPhotos(context)
+  const path = await pictures.savePhoto(photo, context)
   try {
-    becomeUserNow(context)
+    updateUserId(context)
   } catch (error) {
     await pictures.removePhoto(path)
     throw error

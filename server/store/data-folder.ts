@@ -28,7 +28,7 @@ const remains = [
 const onePage = 4096
 
 /** Without its tables a folder would be taken for a new one, and all that is in it for nobody's. */
-export function mustBeWhole(folder: string): void {
+export function assertDataComplete(folder: string): void {
   const file = join(folder, 'server.db')
   const [size, logSize] = [file, `${file}-wal`].map((name) => statSync(name, { throwIfNoEntry: false })?.size)
   if (size && (size > onePage || logSize)) return
@@ -44,7 +44,7 @@ export function mustBeWhole(folder: string): void {
 }
 
 /** Somebody may have copied a part of the data, or started the server, as another user. */
-export function mustOwn(folder: string): void {
+export function assertDataAccess(folder: string): void {
   for (const name of ['.', ...files, ...folders])
     try {
       const place = join(folder, name)

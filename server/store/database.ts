@@ -4,42 +4,42 @@ import { join } from 'node:path'
 import Sqlite from 'libsql'
 import { StartError } from '../start-error'
 
-export type Value = string | number | null | boolean
+export type SqlValue = string | number | null | boolean
 
 /** In milliseconds: what a power cut may cost. Left to itself, the system writes to the disk only after half a minute. */
-const longestUnwritten = 1000
+const syncIntervalMs = 1000
 
 /** SQLite, called synchronously. Statements are prepared once, whatever calls them. */
 export class Database {
   readonly #file: Sqlite.Database
   readonly #statements = new Map<string, Sqlite.Statement<unknown[]>>()
-  readonly #writing: NodeJS.Timeout
+  readonly #syncTimer: NodeJS.Timeout
   #hasChanged = false
-  #isWriting = false
+  #isSyncing = false
 
   constructor(folder: string) {
     mkdirSync(folder, { recursive: true, mode: 0o700 })
     if (statSync(folder).uid === process.getuid?.()) chmodSync(folder, 0o700)
-    this.#file = openAlone(folder)
+    this.#file = openExclusively(folder)
     this.#file.exec('pragma synchronous = normal')
     this.#file.exec('pragma foreign_keys = on')
     // In KB. Whatever is not in here is read from the file each time, which takes a hundred times as long.
     this.#file.exec('pragma cache_size = -200000')
     this.#file.exec('pragma temp_store = memory')
-    this.#writing = setInterval(() => void this.#writeToDisk(folder), longestUnwritten).unref()
+    this.#syncTimer = setInterval(() => void this.#syncToDisk(folder), syncIntervalMs).unref()
   }
 
-  all<Row>(sql: string, ...values: Value[]): Row[] {
+  all<Row>(sql: string, ...values: SqlValue[]): Row[] {
     return this.#prepared(sql).all(values.map(toStored)) as Row[]
   }
 
   /** Reads to the end: a statement that is left in between keeps the log from being merged into the file. */
-  get<Row>(sql: string, ...values: Value[]): Row | undefined {
+  get<Row>(sql: string, ...values: SqlValue[]): Row | undefined {
     return this.all<Row>(sql, ...values)[0]
   }
 
   /** Answers how many rows it changed. */
-  run(sql: string, ...values: Value[]): number {
+  run(sql: string, ...values: SqlValue[]): number {
     this.#hasChanged = true
     return this.#prepared(sql).run(values.map(toStored)).changes
   }
@@ -65,7 +65,7 @@ export class Database {
 
   close(): void {
     if (!this.#file.open) return
-    clearInterval(this.#writing)
+    clearInterval(this.#syncTimer)
     this.#statements.clear()
     // The file itself is closed only when the last statement has been forgotten. Its log and its lock go now.
     for (const goodbye of ['journal_mode = delete', 'locking_mode = normal', 'user_version'])
@@ -74,17 +74,17 @@ export class Database {
   }
 
   /** In another thread: some disks take long. Never in two at once, as photos and the app's files need some as well. */
-  async #writeToDisk(folder: string): Promise<void> {
-    if (!this.#hasChanged || this.#isWriting) return
+  async #syncToDisk(folder: string): Promise<void> {
+    if (!this.#hasChanged || this.#isSyncing) return
     this.#hasChanged = false
-    this.#isWriting = true
+    this.#isSyncing = true
     try {
       const log = await open(join(folder, 'server.db-wal'), 'r+')
       await log.sync().finally(() => log.close())
     } catch (error) {
       if (this.#file.open) console.error(error)
     }
-    this.#isWriting = false
+    this.#isSyncing = false
   }
 
   #prepared(sql: string): Sqlite.Statement<unknown[]> {
@@ -95,7 +95,7 @@ export class Database {
 }
 
 /** Nobody else can open the file from now on, in whatever container they run; the system lets go when this process ends. */
-function openAlone(folder: string): Sqlite.Database {
+function openExclusively(folder: string): Sqlite.Database {
   const path = join(folder, 'server.db')
   const wasKilled = !!statSync(`${path}-wal`, { throwIfNoEntry: false })?.size
   const file = new Sqlite(path)
@@ -107,7 +107,7 @@ function openAlone(folder: string): Sqlite.Database {
       'commit',
     ])
       file.exec(sql)
-    if (wasKilled) mustFitItsLog(file)
+    if (wasKilled) assertIntegrity(file)
     return file
   } catch (error) {
     file.close()
@@ -120,7 +120,7 @@ function openAlone(folder: string): Sqlite.Database {
  * Somebody may have put a copy of `server.db` beside the log that a killed server left, or copied both while they
  * changed: what is damaged then may show much later, and whole tables would be taken for nobody's.
  */
-function mustFitItsLog(file: Sqlite.Database): void {
+function assertIntegrity(file: Sqlite.Database): void {
   const found = file.prepare('pragma integrity_check(1)').all() as { readonly integrity_check: string }[]
   if (found[0]?.integrity_check !== 'ok')
     throw Object.assign(new Error('server.db and server.db-wal do not belong together'), {
@@ -129,7 +129,7 @@ function mustFitItsLog(file: Sqlite.Database): void {
 }
 
 /** The library ends the whole process when it is given a truth value, and would store whole numbers as fractions. */
-function toStored(value: Value): string | number | bigint | null {
+function toStored(value: SqlValue): string | number | bigint | null {
   if (typeof value === 'boolean') return value ? 1n : 0n
   return Number.isSafeInteger(value) ? BigInt(value as number) : value
 }

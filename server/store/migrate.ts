@@ -33,7 +33,7 @@ export function migrate(db: Database, topics: readonly Topic[]): void {
       number: before + 1,
       ...(typeof step === 'string' ? { day: '', sql: step } : step),
     }))
-    for (const step of all.slice(0, done)) mustBeAsItRan(db, step)
+    for (const step of all.slice(0, done)) assertUnchanged(db, step)
     return all.slice(done)
   })
   for (const step of steps.toSorted((a, b) => Number(a.day > b.day) - Number(a.day < b.day)))
@@ -44,7 +44,7 @@ export function migrate(db: Database, topics: readonly Topic[]): void {
     })
 }
 
-function mustBeAsItRan(db: Database, step: Step): void {
+function assertUnchanged(db: Database, step: Step): void {
   const { topic, number, sql } = step
   const ran = db.get<{ sql: string }>(
     'select sql from migration_texts where topic = ? and number = ?',
@@ -53,7 +53,7 @@ function mustBeAsItRan(db: Database, step: Step): void {
   )
   // Earlier versions wrote none down.
   if (!ran) return writeDown(db, step)
-  if (bare(ran.sql) !== bare(sql))
+  if (normaliseSql(ran.sql) !== normaliseSql(sql))
     throw new StartError(
       `This version of the server doesn't fit the data: migration ${number} of "${topic}" was changed after it had run here. The data are as they were; go on with the version from before.`,
     )
@@ -64,7 +64,7 @@ function writeDown(db: Database, { topic, number, sql }: Step): void {
 }
 
 /** Without comments and line breaks, which change no table. */
-function bare(sql: string): string {
+function normaliseSql(sql: string): string {
   return sql.replaceAll(/--.*/g, '').replaceAll(/\s+/g, ' ').trim()
 }
 

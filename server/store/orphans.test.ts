@@ -6,7 +6,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { GetMediaFeed } from '../../src/features/community/post/operations.generated'
 import { SaveUserCraft } from '../../src/features/photo/operations.generated'
 import { world } from '../bricks/world'
-import { Client, photo, startTestServer } from '../testing/test-server'
+import { TestClient, photo, startTestServer } from '../testing/test-server'
 
 let folder: string
 beforeEach(() => {
@@ -22,10 +22,10 @@ test.each(['delete from users where id = ?', 'delete from posts where author_id 
     const server = await startTestServer({}, folder)
     const [author, reader] = [await server.signIn(), await server.signIn()]
     const buildable_id = [...world().ideas.keys()][0]!
-    const answer = await author.ask(SaveUserCraft, { buildable_id, image: await photo(), ...look })
+    const answer = await author.request(SaveUserCraft, { buildable_id, image: await photo(), ...look })
     const { id, media } = answer.save_pom_user_craft!.craft!
     const picture = new URL(media!.main_image!.url!).pathname
-    const { user } = (await author.send('{ user { id } }')).data as { user: { id: string } }
+    const { user } = (await author.sendQuery('{ user { id } }')).data as { user: { id: string } }
     expect((await fetch(server.url + picture)).status).toBe(200)
     await server.close()
 
@@ -36,7 +36,7 @@ test.each(['delete from users where id = ?', 'delete from posts where author_id 
 
     const later = new Date(Date.now() + 120_000)
     const after = await startTestServer({ now: () => later }, folder)
-    const { media_feed } = await new Client(after.url, reader.token).ask(GetMediaFeed, {
+    const { media_feed } = await new TestClient(after.url, reader.token).request(GetMediaFeed, {
       limit: 100,
       config_name: 'pom_mediafeed_ordered',
       ...look,

@@ -2,15 +2,15 @@ import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { StartError } from '../start-error'
 
 /** Something that is made at the first start and then kept. */
-export function keptSecret(
+export function readOrCreateSecret(
   file: string,
   make: () => string | Buffer,
-  isWhole = (secret: Buffer) => secret.length > 0,
+  isValid = (secret: Buffer) => secret.length > 0,
 ): Buffer {
   if (!existsSync(file)) writeSecret(file, make())
   const secret = readFileSync(file)
   // Anybody could guess an empty key.
-  if (!isWhole(secret))
+  if (!isValid(secret))
     throw new StartError(
       `${file} is empty or cut short, as a copy on a full disk may leave it. Delete this one file: another key is made then, which phones take by themselves.`,
     )

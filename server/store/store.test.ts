@@ -93,7 +93,7 @@ test('an update of the server keeps all that its users have', () => {
 test('every photo is noted when its row goes, whatever program deletes it', () => {
   fillAsFirstVersion()
   migrate(db, topics)
-  const named = topics.flatMap(({ photos }) => (photos ? db.all<{ photo: string }>(photos) : []))
+  const named = topics.flatMap(({ photosSql }) => (photosSql ? db.all<{ photo: string }>(photosSql) : []))
   const ofUsers = named.map(({ photo }) => photo).filter((photo) => /^(photos|scans)/.test(photo))
   expect(ofUsers).toHaveLength(6)
   db.exec('delete from users')

@@ -28,7 +28,7 @@ import { world, type Idea } from '../bricks/world'
 import { addPiece } from '../topics/scans/pieces'
 import { recountParts } from '../topics/scans/scan'
 import { addCrowd, crowd } from './crowd'
-import { photo, seeing, startTestServer, type Client, type TestServer } from './test-server'
+import { photo, fakeRecogniser, startTestServer, type TestClient, type TestServer } from './test-server'
 
 const { short } = parseArgs({ options: { short: { type: 'boolean', default: false } } }).values
 const ideaCount = 1000
@@ -37,8 +37,8 @@ const partsPerScan = 100
 const usersAtOnce = 50
 const seconds = short ? 3 : 30
 const width = 327
-const mostMilliseconds = 30
-const mostWait = 100
+const maxResponseMs = 30
+const maxWaitMs = 100
 /** In milliseconds: how long people look at what they got, and how soon they expect the next. */
 const look = 5000
 const soon = 200
@@ -48,7 +48,7 @@ const randomParts = (count: number) =>
   Array.from({ length: count }, () => numbers[Math.floor(Math.random() ** 2 * numbers.length)]!)
 
 fillWorld()
-const server = await startTestServer({ recogniser: seeing(randomParts(partsPerScan)) })
+const server = await startTestServer({ recogniser: fakeRecogniser(randomParts(partsPerScan)) })
 const areFast = [await measureParts(server), await measurePeople(server)]
 areFast.push(await measureWait(server))
 const isSafe = await measureLoad(server)
@@ -103,7 +103,7 @@ async function measurePeople(server: TestServer): Promise<boolean> {
   const client = await server.signIn()
   const look = { width, recreateAvatar: false }
   const feed = { limit: 15, config_name: 'pom_mediafeed_ordered', ...look }
-  const { media_feed } = await client.ask(GetMediaFeed, { ...feed, limit: 1000 })
+  const { media_feed } = await client.request(GetMediaFeed, { ...feed, limit: 1000 })
   const later = { ...feed, cursor: media_feed!.pageInfo.endCursor }
   console.log(`${crowd.users} users, ${crowd.posts} posts`)
   return measureAnswers({
@@ -130,7 +130,7 @@ async function measureWait(server: TestServer): Promise<boolean> {
   const start = performance.now()
   const ends: number[] = []
   const answer = client
-    .send(`{ media_feed(first: 1000, config_name: "") { edges { author { ${names} } } } }`)
+    .sendQuery(`{ media_feed(first: 1000, config_name: "") { edges { author { ${names} } } } }`)
     .finally(() => ends.push(performance.now()))
   const beside: number[] = []
   while (!ends.length) beside.push(await bare())
@@ -141,11 +141,15 @@ async function measureWait(server: TestServer): Promise<boolean> {
     `  a bare request beside it: 95 % within ${wait.toFixed(0)} ms, longest ${share(beside, 0.999).toFixed(0)} ms`,
   )
   console.log(`  alone: 95 % within ${share(alone, 0.95).toFixed(0)} ms`)
-  return wait < mostWait
+  return wait < maxWaitMs
 }
 
 /** The server begins to answer when all is ready: reading the answer is the client's work. */
-function timeOf<Variables>(client: Client, operation: Operation<unknown, Variables>, variables: Variables) {
+function timeOf<Variables>(
+  client: TestClient,
+  operation: Operation<unknown, Variables>,
+  variables: Variables,
+) {
   return async () => {
     const start = performance.now()
     const answer = await client.post(operation.text, variables)
@@ -162,21 +166,21 @@ async function measureAnswers(answers: Record<string, () => Promise<number>>): P
     const times: number[] = []
     for (let i = 0; i < 50; i++) times.push(await answer())
     const median = share(times, 0.5)
-    isFast &&= median < mostMilliseconds
+    isFast &&= median < maxResponseMs
     console.log(`  ${name}: ${median.toFixed(1)} ms, one in twenty over ${share(times, 0.95).toFixed(1)} ms`)
   }
   return isFast
 }
 
 /** Straight into the data: recognising thousands of photos is another measurement. */
-async function fillPockets(server: TestServer, client: Client): Promise<void> {
+async function fillPockets(server: TestServer, client: TestClient): Promise<void> {
   const { db } = server.services
-  await client.ask(SaveScanDraft, { image: await photo(), width, is_demo: false })
-  const { use_scan_draft } = await client.ask(UseScanDraft, { scan_type: 'POM' })
+  await client.request(SaveScanDraft, { image: await photo(), width, is_demo: false })
+  const { use_scan_draft } = await client.request(UseScanDraft, { scan_type: 'POM' })
   const first = use_scan_draft!.scan_id!
   const pieces = await Promise.all(
     Array.from({ length: scansPerUser - 1 }, () =>
-      seeing(randomParts(partsPerScan)).recognise(Buffer.alloc(0)),
+      fakeRecogniser(randomParts(partsPerScan)).recognise(Buffer.alloc(0)),
     ),
   )
   db.transaction(() =>
@@ -199,7 +203,7 @@ async function fillPockets(server: TestServer, client: Client): Promise<void> {
 }
 
 interface Kept {
-  readonly client: Client
+  readonly client: TestClient
   favourites: number
   pockets: number
   copies: number
@@ -226,21 +230,21 @@ async function measureLoad(server: TestServer): Promise<boolean> {
     const kept = { client, favourites: 0, pockets: 0, copies: 0, removed: 0 }
     try {
       while (Date.now() < end) {
-        await timed(client.ask(SaveScanDraft, { image, width, is_demo: false }))
-        const { use_scan_draft } = await timed(client.ask(UseScanDraft, { scan_type: 'POM' }))
+        await timed(client.request(SaveScanDraft, { image, width, is_demo: false }))
+        const { use_scan_draft } = await timed(client.request(UseScanDraft, { scan_type: 'POM' }))
         kept.pockets++
         const scanId = use_scan_draft!.scan_id!
-        const { scan_bboxes } = await timed(client.ask(PomBBoxByScan, { scanId, width }))
+        const { scan_bboxes } = await timed(client.request(PomBBoxByScan, { scanId, width }))
         const parts = [{ part_id: scan_bboxes![0]!.part_id!, is_available: false }]
-        await timed(client.ask(PomUpdateParts, { scanId, width, parts }))
+        await timed(client.request(PomUpdateParts, { scanId, width, parts }))
         kept.removed++
         const feed = { page_size: 16, cursor: '', width, recreateAvatar: false, match_threshold: 0 }
-        await timed(client.ask(RbrStavlinSnB, { ...feed, data_source: 'POM' }))
-        await timed(client.ask(TogglePomFavorite, { id: ideas[kept.favourites]!.id }))
+        await timed(client.request(RbrStavlinSnB, { ...feed, data_source: 'POM' }))
+        await timed(client.request(TogglePomFavorite, { id: ideas[kept.favourites]!.id }))
         kept.favourites++
         const copies = (kept.copies % 100) + 1
         const set_num = sets[number % sets.length]!.set!.number
-        await timed(client.ask(UpdatePoMUserSetCount, { set_num, set_count: copies }))
+        await timed(client.request(UpdatePoMUserSetCount, { set_num, set_count: copies }))
         kept.copies = copies
       }
     } catch (error) {
@@ -260,9 +264,9 @@ async function measureLoad(server: TestServer): Promise<boolean> {
       match_threshold: 0,
       topic_id: 'saved',
     }
-    const feed = await client.ask(RbrStavlinSnB, page)
-    const scans = (await client.ask(PomScansSummary, { width })).user_scans_summary!
-    const { user } = await client.ask(GetCollectionFeed, { cursor: '', limit: 1, width })
+    const feed = await client.request(RbrStavlinSnB, page)
+    const scans = (await client.request(PomScansSummary, { width })).user_scans_summary!
+    const { user } = await client.request(GetCollectionFeed, { cursor: '', limit: 1, width })
     const found = {
       favourites: feed.rbr_stavlin_snb!.totalCount,
       pockets: scans.length,
@@ -286,20 +290,20 @@ async function measureUsers(server: TestServer): Promise<void> {
   const person = world().people[0]!.id
   const size = { width, recreateAvatar: false }
   const ideas = { page_size: 16, cursor: '', match_threshold: 0, ...size }
-  const actions: ((client: Client) => Promise<unknown>)[] = [
-    (client) => client.ask(RbrStavlinSnB, ideas),
-    (client) => client.ask(GetPocketIdea, { itemId: idea.id, ...size }),
-    (client) => client.ask(TogglePomFavorite, { id: idea.id }),
-    (client) => client.ask(UserPartsData, { width }),
-    (client) => client.ask(GetMediaFeed, { limit: 15, config_name: 'pom_mediafeed_ordered', ...size }),
-    (client) => client.ask(GetPublicUserProfile, { userId: person, ...size }),
+  const actions: ((client: TestClient) => Promise<unknown>)[] = [
+    (client) => client.request(RbrStavlinSnB, ideas),
+    (client) => client.request(GetPocketIdea, { itemId: idea.id, ...size }),
+    (client) => client.request(TogglePomFavorite, { id: idea.id }),
+    (client) => client.request(UserPartsData, { width }),
+    (client) => client.request(GetMediaFeed, { limit: 15, config_name: 'pom_mediafeed_ordered', ...size }),
+    (client) => client.request(GetPublicUserProfile, { userId: person, ...size }),
   ]
   for (const act of actions) await act(clients[0]!)
   console.log(`Users who do something every ${look / 1000} s`)
   for (let users = 250; ; users *= 2) {
     const end = Date.now() + (short ? look : 3 * look)
     const times: number[] = []
-    const use = async (client: Client) => {
+    const use = async (client: TestClient) => {
       await wait(Math.random() * look)
       while (Date.now() < end) {
         const start = performance.now()

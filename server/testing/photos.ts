@@ -9,16 +9,16 @@ import { promisify } from 'node:util'
 import sharp from 'sharp'
 import { SaveScanDraft } from '../../src/features/scanner/operations.generated'
 import { serverEnvironment } from '../../tools/prepare.js'
-import { startProgram } from './program'
+import { spawnServer } from './spawn-server.js'
 import { siteTexts } from '../topics/pages/texts'
-import { endlessTexts, signIn, type Client } from './test-server'
+import { createPngBomb, signIn, type TestClient } from './test-server'
 
 const photos = 100
 const atOnce = 8
 const sample = new URL('../bricks/samples/02.jpg', import.meta.url)
 
 const folder = mkdtempSync(join(tmpdir(), 'server-photos-'))
-const { program, url } = await startProgram(folder, {
+const { program, url } = await spawnServer(folder, {
   ...serverEnvironment,
   TEST_SWITCHES: '1',
   BEHIND_PROXY: '1',
@@ -42,10 +42,10 @@ try {
   rmSync(folder, { recursive: true, force: true })
 }
 
-async function measureCrowds(one: Client): Promise<void> {
+async function measureCrowds(one: TestClient): Promise<void> {
   let left = photos
   const phones = await Promise.all(Array.from({ length: atOnce }, () => signIn(url)))
-  const use = async (phone: Client) => {
+  const use = async (phone: TestClient) => {
     while (left-- > 0) await send(phone)
   }
   await Promise.all(phones.map(use))
@@ -61,7 +61,7 @@ async function measureCrowds(one: Client): Promise<void> {
 }
 
 /** What has stopped servers, one after the other, and how another phone fares meanwhile. */
-async function measureStrangers(one: Client): Promise<void> {
+async function measureStrangers(one: TestClient): Promise<void> {
   const post = (path: string, body?: BodyInit, headers = {}) => {
     const from = { ...headers, 'x-forwarded-for': '10.0.0.1' }
     return fetch(url + path, { method: 'POST', body, headers: from, redirect: 'manual' })
@@ -97,7 +97,7 @@ async function measureStrangers(one: Client): Promise<void> {
 
   /** Each tells whether it was read to its end, and not refused for its size alone. */
   const strangers: Record<string, [times: number, attack: (i: number) => Promise<boolean>]> = {
-    'packed texts': [10, await submitting(await endlessTexts())],
+    'packed texts': [10, await submitting(await createPngBomb())],
     'large forms': [3, await submitting(Buffer.alloc(20_000_000, '\r\n--'))],
     passwords: [600, signUp],
   }
@@ -151,7 +151,7 @@ function scanOf(photo: Buffer): FormData {
 }
 
 /** Gives how long it took, in milliseconds. */
-async function send({ token }: Client): Promise<number> {
+async function send({ token }: TestClient): Promise<number> {
   const start = performance.now()
   const headers = { authorization: `Bearer ${token}` }
   const answer = await fetch(`${url}/graphql`, { method: 'POST', body: scanOf(image), headers })
@@ -160,7 +160,7 @@ async function send({ token }: Client): Promise<number> {
   return performance.now() - start
 }
 
-async function timesOf(phone: Client): Promise<number[]> {
+async function timesOf(phone: TestClient): Promise<number[]> {
   const times = []
   for (let i = 0; i < 5; i++) times.push(await send(phone))
   return times

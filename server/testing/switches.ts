@@ -24,11 +24,11 @@ export class TestSwitches {
   constructor(private readonly delay: number) {}
 
   /** The server has done its work; the network takes its time. */
-  async keepWaiting(): Promise<void> {
+  async delayResponse(): Promise<void> {
     if (this.delay) await wait(this.delay)
   }
 
-  async meet(operation: string | undefined): Promise<void> {
+  async applyFault(operation: string | undefined): Promise<void> {
     const found = this.#faults.get(operation ?? '')
     if (!found || found.times <= 0) return
     found.times--
@@ -43,7 +43,7 @@ export class TestSwitches {
     {
       method: 'POST',
       path: '/test/faults',
-      answer: (request) => {
+      handle: (request) => {
         const added = request.readJson(fault)
         this.#faults.set(added.operation, added)
         return done()
@@ -52,7 +52,7 @@ export class TestSwitches {
     {
       method: 'DELETE',
       path: '/test/faults',
-      answer: () => {
+      handle: () => {
         this.#faults.clear()
         return done()
       },
@@ -61,7 +61,7 @@ export class TestSwitches {
       // All tokens given out so far count as expired; refresh tokens stay good.
       method: 'POST',
       path: '/test/expire-tokens',
-      answer: (_request, { accounts, now }) => {
+      handle: (_request, { accounts, now }) => {
         accounts.tokens.expireAll(now())
         return done()
       },
@@ -70,10 +70,10 @@ export class TestSwitches {
       // The caller's account begins anew with its next request.
       method: 'POST',
       path: '/test/reset-user',
-      answer: async (request, { accounts, db, photos }) => {
-        const user = accounts.userOf(accounts.check(request.headers.get('authorization')))
+      handle: async (request, { accounts, db, photos }) => {
+        const user = accounts.getOrCreateUser(accounts.authenticate(request.headers.get('authorization')))
         db.run('delete from users where id = ?', user)
-        await photos.removeLost()
+        await photos.removeUnreferenced()
         return done()
       },
     },

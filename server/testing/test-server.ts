@@ -10,7 +10,7 @@ import { startServer, type Replacements, type RunningServer } from '../server'
 export interface TestServer extends RunningServer {
   readonly url: string
   readonly dataFolder: string
-  signIn(): Promise<Client>
+  signIn(): Promise<TestClient>
 }
 
 /** A server with a folder of its own that goes with it. */
@@ -26,13 +26,13 @@ export async function startTestServer(
     dataFolder,
     appFolder: join(dataFolder, 'app'),
     contact: 'mailto:test@stavlin.example',
-    reviewTime: 60_000,
+    reviewTimeMs: 60_000,
     testSwitches,
-    testDelay: 0,
-    phone: false,
+    testDelayMs: 0,
+    servesLocalNetwork: false,
     behindProxy: false,
   }
-  const server = await startServer(settings, { recogniser: seeing([]), ...replacements })
+  const server = await startServer(settings, { recogniser: fakeRecogniser([]), ...replacements })
   const url = `http://127.0.0.1:${server.port}`
   return {
     ...server,
@@ -46,7 +46,7 @@ export async function startTestServer(
   }
 }
 
-export class Client {
+export class TestClient {
   constructor(
     readonly url: string,
     readonly token: string,
@@ -54,17 +54,17 @@ export class Client {
   ) {}
 
   /** The data; throws the first error's code and message. */
-  async ask<Answer, Variables>(
+  async request<Answer, Variables>(
     operation: Operation<Answer, Variables>,
     variables: Variables,
   ): Promise<Answer> {
-    const { data, errors } = await this.send(operation.text, variables)
+    const { data, errors } = await this.sendQuery(operation.text, variables)
     if (errors) throw new Error(`${errors[0]!.extensions?.code}: ${errors[0]!.message}`)
     return data as Answer
   }
 
-  async send(query: string, variables?: unknown): Promise<RawAnswer> {
-    return (await (await this.post(query, variables)).json()) as RawAnswer
+  async sendQuery(query: string, variables?: unknown): Promise<RawResponse> {
+    return (await (await this.post(query, variables)).json()) as RawResponse
   }
 
   /** Resolved when the answer begins. */
@@ -82,16 +82,16 @@ export class Client {
   }
 }
 
-export interface RawAnswer {
+export interface RawResponse {
   data?: unknown
   errors?: { message: string; extensions?: { code?: string } }[]
   extensions?: { parts?: Partial<Record<string, number>> }
 }
 
-export async function signIn(url: string): Promise<Client> {
+export async function signIn(url: string): Promise<TestClient> {
   const answer = await fetch(`${url}/auth/anonymous`, { method: 'POST' })
   const { token } = (await answer.json()) as { token: string }
-  return new Client(url, token)
+  return new TestClient(url, token)
 }
 
 function piece(part: string, box: Box): FoundPiece {
@@ -103,14 +103,14 @@ function piece(part: string, box: Box): FoundPiece {
     colour: 'Red',
     rgb: [201, 26, 9],
     family: 'Reds',
-    sure: 1,
+    confidence: 1,
   }
 }
 
 /** Finds the same pieces in every photo. */
-export function seeing(parts: readonly string[]): Recogniser {
+export function fakeRecogniser(parts: readonly string[]): Recogniser {
   return {
-    expectPhoto: () => {},
+    warmUp: () => {},
     recognise: async () =>
       parts.map((part, index) => {
         const left = (index % 10) / 10
@@ -123,7 +123,7 @@ export function seeing(parts: readonly string[]): Recogniser {
 }
 
 /** Some lines that say so often "the same eight times again" that drawing them takes minutes. */
-export function endlessDrawing(): Buffer {
+export function createSvgBomb(): Buffer {
   const groups = [1, 2, 3, 4, 5].map(
     (level) => `<g id="a${level}">${`<use xlink:href="#a${level - 1}"/>`.repeat(8)}</g>`,
   )
@@ -135,7 +135,7 @@ export function endlessDrawing(): Buffer {
 }
 
 /** A PNG of a megabyte, whose packed texts are a thousand times as long. */
-export async function endlessTexts(): Promise<Buffer> {
+export async function createPngBomb(): Promise<Buffer> {
   const image = await sharp({ create: { width: 8, height: 6, channels: 3, background: 'red' } })
     .png()
     .toBuffer()

@@ -4,7 +4,13 @@ import { GetUserPartsForIdea } from '../../src/features/ideas/idea-page/operatio
 import { RbrStavlinSnB } from '../../src/features/ideas/operations.generated'
 import { SaveScanDraft, UseScanDraft } from '../../src/features/scanner/operations.generated'
 import { world } from '../bricks/world'
-import { photo, seeing, startTestServer, type Client, type TestServer } from '../testing/test-server'
+import {
+  photo,
+  fakeRecogniser,
+  startTestServer,
+  type TestClient,
+  type TestServer,
+} from '../testing/test-server'
 
 const width = 327
 const pockets = 400
@@ -12,12 +18,12 @@ const idea = [...world().ideas.values()].find(({ secret, partCount }) => !secret
 const { part } = idea.parts[0]!
 
 let server: TestServer
-let collector: Client
+let collector: TestClient
 beforeAll(async () => {
-  server = await startTestServer({ recogniser: seeing(Array.from({ length: 250 }, () => part)) })
+  server = await startTestServer({ recogniser: fakeRecogniser(Array.from({ length: 250 }, () => part)) })
   collector = await server.signIn()
-  await collector.ask(SaveScanDraft, { image: await photo(), width, is_demo: false })
-  const { scan_id } = (await collector.ask(UseScanDraft, { scan_type: 'POM' })).use_scan_draft!
+  await collector.request(SaveScanDraft, { image: await photo(), width, is_demo: false })
+  const { scan_id } = (await collector.request(UseScanDraft, { scan_type: 'POM' })).use_scan_draft!
   const { db } = server.services
   const copy = (table: string, changed: Record<string, string>, condition: string) => {
     const columns = db.all<{ name: string }>(`select name from pragma_table_info('${table}')`)
@@ -60,7 +66,7 @@ test.each([
   'other requests are handled while %s reads 100,000 pieces',
   async (_name, { text }, variables) => {
     const pauses = await countPauses('scan_parts', async () =>
-      expect(await collector.send(text, variables)).not.toHaveProperty('errors'),
+      expect(await collector.sendQuery(text, variables)).not.toHaveProperty('errors'),
     )
     expect(pauses).toBeGreaterThan(3)
   },
@@ -86,14 +92,14 @@ test('other requests are handled while thousands of favourites are looked up', a
   }
   let found = 0
   const pauses = await countPauses('from designs', async () => {
-    found = (await collector.ask(RbrStavlinSnB, saved)).rbr_stavlin_snb!.totalCount!
+    found = (await collector.request(RbrStavlinSnB, saved)).rbr_stavlin_snb!.totalCount!
   })
   expect(found).toBe(5000)
   expect(pauses).toBeGreaterThan(3)
 })
 
 test('the summary counts the pieces of all pockets', async () => {
-  const { user_parts_summary } = await collector.ask(PomPartsSummary, { width })
+  const { user_parts_summary } = await collector.request(PomPartsSummary, { width })
   const { categorized_results: categories, unknown_parts } = user_parts_summary!
   const [only] = categories.flatMap((category) => category!.parts!)
   const renamed = 2 * (pockets - 1)

@@ -2,7 +2,7 @@
 const times = /(?<=\d)\s*(?:[x×х*]|by|mal|por|par|на|乘以?)\s*(?=\d|$)/g
 
 /** Small letters without accents; sizes such as "2 x 4" become one word, "2×4". */
-export function toWords(text: string): string[] {
+export function toSearchWords(text: string): string[] {
   const words = text
     .slice(0, 200)
     .normalize('NFD')
@@ -23,7 +23,7 @@ const pluralEnding = /^(?:e[nrs]?|[nsx])$/
 const russianEnding = /(?<=\p{Script=Cyrillic}{3})[аеиоуыэюяь]+$/u
 
 /** Whether each wanted word begins one of the others, or is its plural. */
-export function matches(wanted: readonly string[], words: readonly string[]): boolean {
+export function matchesAllWords(wanted: readonly string[], words: readonly string[]): boolean {
   return wanted.every((part) => words.some(meaning(part)))
 }
 

@@ -17,7 +17,7 @@ export interface Topic {
   /** Adds what the brick world brings and is not there yet. */
   readonly seed?: (db: Database, now: Date) => void
   /** SQL that lists each `photo` that the topic still needs. Where a row of it may go, a trigger notes the photo. */
-  readonly photos?: string
+  readonly photosSql?: string
   /** What is asked without GraphQL. */
   readonly routes?: readonly Route[]
 }

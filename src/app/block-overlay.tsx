@@ -3,7 +3,7 @@ import { useStateOf } from '../core/use-state-of'
 import { AppImage } from '../design-system/image/app-image'
 import { Pressable } from '../design-system/pressable/pressable'
 import { useText } from '../l10n'
-import { loadNewestVersion } from '../platform/new-version'
+import { updateNow } from '../platform/app-update'
 import styles from './block-overlay.module.css'
 
 /** The server no longer works with this version of the app. It goes as soon as the server says otherwise. */
@@ -15,8 +15,8 @@ export function BlockOverlay({ status }: { status: AppStatusBloc }) {
       {info?.imageUrl && <AppImage src={info.imageUrl} alt="" className={styles.picture} />}
       {info?.title && <h1 className="medium-23">{info.title}</h1>}
       {info?.message && <p className={styles.message}>{info.message}</p>}
-      {info?.update && (
-        <Pressable className={styles.update} onClick={() => void loadNewestVersion()}>
+      {info?.isLiftedByUpdate && (
+        <Pressable className={styles.update} onClick={() => void updateNow()}>
           {t('Update')}
         </Pressable>
       )}

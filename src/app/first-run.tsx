@@ -1,6 +1,6 @@
 import { type ComponentProps, useEffect, useState } from 'react'
 import type FirstRunPage from '../features/onboarding/first-run/first-run-page'
-import { takeSplashAway } from './splash'
+import { hideSplash } from './splash'
 
 let Page: typeof FirstRunPage | undefined
 let hasLanguage: Promise<void>
@@ -15,13 +15,13 @@ export async function loadFirstRun(language: Promise<void>): Promise<void> {
 }
 
 /** What lies over the app until a new user is through it. */
-export function FirstRun(props: Omit<ComponentProps<typeof FirstRunPage>, 'isSeen'>) {
-  const [isSeen, setSeen] = useState(false)
+export function FirstRun(props: Omit<ComponentProps<typeof FirstRunPage>, 'isVisible'>) {
+  const [isVisible, setSeen] = useState(false)
   useEffect(() => {
     void hasLanguage.then(() => {
-      takeSplashAway()
+      hideSplash()
       setSeen(true)
     })
   }, [])
-  return Page && <Page {...props} isSeen={isSeen} />
+  return Page && <Page {...props} isVisible={isVisible} />
 }

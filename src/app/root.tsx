@@ -1,6 +1,6 @@
 import { lazy, Suspense, useEffect, useEffectEvent, useState } from 'react'
 import { NavigatorContext } from '../core/navigation/navigator'
-import { shownPage } from '../core/navigation/stacks'
+import { currentPage } from '../core/navigation/stacks'
 import { useStateOf } from '../core/use-state-of'
 import { Overlays } from '../design-system/overlay/overlays'
 import { useLanguage } from '../l10n'
@@ -14,33 +14,36 @@ import { Shell } from './shell/shell'
 const LanguageMenu = lazy(() => import('../features/developer/language-menu'))
 
 /** In milliseconds: how long what has failed without a network may take to come once that is back. */
-const catchingUp = 4000
+const reconnectGraceMs = 4000
 
 interface RootProps {
   services: Services
   /** Once, when the first page stands. */
-  onDrawn: () => void
+  onFirstPageRendered: () => void
 }
 
 /** The whole screen, from the pages up to what may cover everything. */
-export function Root({ services, onDrawn }: RootProps) {
+export function Root({ services, onFirstPageRendered }: RootProps) {
   const { navigator, tabs, settings, status, links } = services
   const isOffline = useStateOf(status, ({ connection }) => connection === 'error')
-  const isReconnecting = useLasting(isOffline, catchingUp)
+  const isReconnecting = useDelayedFalse(isOffline, reconnectGraceMs)
   const isBlocked = useStateOf(status, ({ blockInfo }) => blockInfo !== null)
   const hasLanguageMenu = useStateOf(settings, ({ showLanguageMenu }) => showLanguageMenu)
   const isNew = useStateOf(settings, ({ onboardingFinished }) => !onboardingFinished)
   // Testers choose there what the first run asks.
-  const isConfigured = useStateOf(navigator, (stacks) => shownPage(stacks).place.name === '/devConfigScreen')
+  const isConfigured = useStateOf(
+    navigator,
+    (stacks) => currentPage(stacks).descriptor.name === '/devConfigScreen',
+  )
   const isFirstRun = isNew && !isConfigured
   const hasLink = useStateOf(links, ({ pending }) => pending !== null)
-  const [firstPage] = useState(() => shownPage(navigator.state))
+  const [firstPage] = useState(() => currentPage(navigator.state))
   const hasLoaded = useStateOf(firstPage, ({ status }) => status === 'success' || status === 'error')
   // By the phone's Back, which needs no page to be there.
-  const isLeft = useStateOf(navigator, (stacks) => shownPage(stacks) !== firstPage)
+  const isLeft = useStateOf(navigator, (stacks) => currentPage(stacks) !== firstPage)
   const [isDrawn, setDrawn] = useState(false)
   if ((hasLoaded || isLeft) && !isDrawn) setDrawn(true)
-  const drawn = useEffectEvent(onDrawn)
+  const drawn = useEffectEvent(onFirstPageRendered)
 
   useEffect(() => {
     if (isDrawn) drawn()
@@ -79,7 +82,7 @@ export function Root({ services, onDrawn }: RootProps) {
 }
 
 /** Stays true for so many milliseconds more. */
-function useLasting(isTrue: boolean, milliseconds: number): boolean {
+function useDelayedFalse(isTrue: boolean, milliseconds: number): boolean {
   const [wasTrue, setWasTrue] = useState(isTrue)
   if (isTrue && !wasTrue) setWasTrue(true)
   useEffect(() => {

@@ -9,15 +9,15 @@ import { ideasFeedRoute } from '../features/ideas/feed/feed-route'
 export const routes: RouteTable = {
   // Workshop and scanner
   '/workshop': {
-    ground: 'var(--grey-4)',
+    background: 'var(--grey-4)',
     load: () => import('../features/workshop/workshop-route').then((module) => module.workshopRoute),
   },
   '/scanner': {
-    ground: 'var(--black)',
+    background: 'var(--black)',
     transition: 'slide-up',
     hasTabBar: false,
     // It comes up from below and covers the bar.
-    tabBarDelay: 20,
+    tabBarDelayMs: 20,
     load: () => import('../features/scanner/scanner-route').then((module) => module.scannerRoute),
   },
 
@@ -38,7 +38,7 @@ export const routes: RouteTable = {
       import('../features/ideas/photos-page/idea-photos-route').then((module) => module.ideaPhotosRoute),
   },
   '/builder': {
-    ground: 'var(--grey-4)',
+    background: 'var(--grey-4)',
     transition: 'slide-up',
     hasTabBar: false,
     load: () =>
@@ -48,17 +48,17 @@ export const routes: RouteTable = {
   // The pile
   '/scan': {
     // The mouth of the bag, and the bag.
-    ground: 'linear-gradient(var(--ink-soft) calc(var(--inset-top) + 64px), var(--grey-2) 0)',
+    background: 'linear-gradient(var(--ink-soft) calc(var(--inset-top) + 64px), var(--grey-2) 0)',
     hasTabBar: false,
     load: () => import('../features/pile/pile-page/pile-route').then((module) => module.pileRoute),
   },
   '/scanEdit': {
-    ground: 'var(--grey-4)',
+    background: 'var(--grey-4)',
     hasTabBar: false,
     load: () => import('../features/pile/review/review-route').then((module) => module.reviewRoute),
   },
   '/pocketEditSuccess': {
-    ground: 'var(--grey-4)',
+    background: 'var(--grey-4)',
     hasTabBar: false,
     load: () => import('../features/pile/review/done/done-route').then((module) => module.pocketDoneRoute),
   },
@@ -71,7 +71,7 @@ export const routes: RouteTable = {
 
   // Pockets and sets
   '/scansFeed': {
-    ground: 'var(--grey-2)',
+    background: 'var(--grey-2)',
     hasTabBar: false,
     load: () => import('../features/pockets/list/pockets-route').then((module) => module.pocketsRoute),
   },
@@ -96,7 +96,7 @@ export const routes: RouteTable = {
     load: () => import('../features/puzzles/feed/feed-route').then((module) => module.puzzlesFeedRoute),
   },
   '/puzzleScreen': {
-    ground: 'var(--grey-4)',
+    background: 'var(--grey-4)',
     transition: 'slide-up',
     hasTabBar: false,
     load: () => import('../features/puzzles/play/puzzle-route').then((module) => module.puzzleRoute),
@@ -104,14 +104,14 @@ export const routes: RouteTable = {
 
   // The photo of what was built
   '/takePuzzlePhotoScreen': {
-    ground: 'var(--black)',
+    background: 'var(--black)',
     transition: 'slide-up',
     hasTabBar: false,
     load: () =>
       import('../features/puzzles/photo/puzzle-photo-route').then((module) => module.puzzlePhotoRoute),
   },
   '/takeCraftPhotoScreen': {
-    ground: 'var(--black)',
+    background: 'var(--black)',
     transition: 'slide-up',
     hasTabBar: false,
     load: () => import('../features/photo/craft-photo-route').then((module) => module.craftPhotoRoute),
@@ -130,7 +130,7 @@ export const routes: RouteTable = {
   },
   '/likeScreen': {
     tab: 'network',
-    tabBarDelay: 0,
+    tabBarDelayMs: 0,
     load: () => import('../features/community/news/news-route').then((module) => module.newsRoute),
   },
   '/leaderboard': {
@@ -146,7 +146,7 @@ export const routes: RouteTable = {
 
   // Profile
   '/userProfileScreen': {
-    tabBarDelay: 0,
+    tabBarDelayMs: 0,
     load: () => import('../features/profile/page/profile-route').then((module) => module.profileRoute),
   },
   '/profileEditScreen': {

@@ -1,12 +1,12 @@
 import { AnalyticsService } from '../core/analytics/analytics'
 import { ServerAnalytics } from '../core/analytics/server-analytics'
 import { ApiClient } from '../core/api/client'
-import { KeptAnswers } from '../core/api/kept-answers'
+import { ResponseCache } from '../core/api/response-cache'
 import { AuthenticatedRestClient } from '../core/api/rest'
 import { AppEventBus } from '../core/events'
-import { hearMarks } from '../core/marks'
+import { syncTogglesFromResponse } from '../core/optimistic-toggles'
 import type { AppServices } from '../core/services'
-import { backSteps } from '../core/navigation/back-steps'
+import { backHandlers } from '../core/navigation/back-handlers'
 import { PageNavigator } from '../core/navigation/page-navigator'
 import { tabs } from '../core/navigation/stacks'
 import { PushNotificationBloc } from '../core/notifications/push-bloc'
@@ -17,22 +17,22 @@ import { readAppConfig } from '../core/settings/app-config'
 import { AppStatusBloc } from '../core/settings/app-status-bloc'
 import { RemoteConfigService } from '../core/settings/remote-config'
 import { endFirstRun, launchedPreference, SettingsBloc } from '../core/settings/settings-bloc'
-import { removePhotos } from '../core/storage/images'
+import { deleteCachedPhotos } from '../core/storage/image-cache'
 import { openStorage, Preferences } from '../core/storage/preferences'
 import { PartCatalogBloc } from '../features/catalogue/catalogue-bloc'
 import { Follows } from '../features/community/follows'
 import { Likes } from '../features/community/likes'
 import { AbuseReportService } from '../features/community/report/abuse-reports'
-import { savedIdeasOf } from '../features/ideas/saved-ideas'
+import { createSavedIdeas } from '../features/ideas/saved-ideas'
 import { IdeaProgressService } from '../features/instructions/progress/idea-progress-service'
 import { PartEditTipsBloc } from '../features/part-tips/part-edit-tips-bloc'
 import { UserPartsDataBloc } from '../features/parts-source/user-parts-bloc'
 import { ScansSummaryBloc } from '../features/pockets/scans-bloc'
 import { UserProfileBloc } from '../features/profile/profile-bloc'
-import { showFailure } from '../design-system/toast/toast'
-import { onLanguageShown, shownLanguage } from '../l10n'
-import { wasHereBefore } from '../platform/device'
-import { outlivingFetch, passOn } from '../platform/pass-on'
+import { showErrorToast } from '../design-system/toast/toast'
+import { onLanguageChange, currentLanguage } from '../l10n'
+import { hasVisitedBefore } from '../platform/device'
+import { keepaliveFetch, fetchThroughServiceWorker } from '../platform/service-worker-fetch'
 import { signInWindow } from '../platform/sign-in-window'
 import { soundFeedback } from '../platform/sound-feedback'
 import { OneLinkBloc } from './links/one-link-bloc'
@@ -47,36 +47,36 @@ export type Services = AppServices & {
   readonly links: OneLinkBloc
 }
 
-export function makeServices(): Services {
+export function createServices(): Services {
   const preferences = new Preferences(openStorage())
   const config = readAppConfig(preferences)
   const events = new AppEventBus()
   const session = new Session(config.server, preferences)
-  const answers = new KeptAnswers(preferences)
+  const answers = new ResponseCache(preferences)
   // First of all: what others ask for then must not be answered for the bricks of the user before.
-  events.on('UserChanged', () => answers.forgetParts(session.uid!))
-  const api = new ApiClient(config, session, answers, outlivingFetch)
+  events.on('UserChanged', () => answers.resetPartsVersions(session.uid!))
+  const api = new ApiClient(config, session, answers, keepaliveFetch)
   const rest = new AuthenticatedRestClient(config, session)
   const analytics = new AnalyticsService(
-    new ServerAnalytics(rest, new AuthenticatedRestClient(config, session, passOn)),
+    new ServerAnalytics(rest, new AuthenticatedRestClient(config, session, fetchThroughServiceWorker)),
   )
   const auth = new AuthBloc({ api, config, session, preferences, events, analytics, signInWindow })
   // The browser has deleted the storage, though an open tab may have saved a new session since. A second first run
   // would overwrite what the user likes to build.
-  if (!preferences.get(launchedPreference) && wasHereBefore()) endFirstRun(preferences)
+  if (!preferences.get(launchedPreference) && hasVisitedBefore()) endFirstRun(preferences)
   const settings = new SettingsBloc({ api, preferences, analytics, sounds: soundFeedback })
 
   // Who has been through the first run comes to build; the workshop is where it all begins.
   const firstTab = settings.state.onboardingFinished ? 'ideas' : 'workshop'
   const navigator: PageNavigator = new PageNavigator(
-    { routes, roots, backSteps, services: () => services },
+    { routes, roots, backSteps: backHandlers, services: () => services },
     firstTab,
   )
-  const showOffer = (exportId: string) => {
+  const showImportDialog = (exportId: string) => {
     const shown = import('../features/pockets/transfer/import-dialog').then(({ openImportDialog }) =>
       openImportDialog(services, exportId),
     )
-    shown.catch(showFailure)
+    shown.catch(showErrorToast)
   }
   const status = new AppStatusBloc({ api, config, events })
   const services: Services = {
@@ -98,7 +98,7 @@ export function makeServices(): Services {
     userParts: new UserPartsDataBloc({ api, events, preferences, analytics }),
     catalogue: new PartCatalogBloc({ api, events, preferences }),
     tips: new PartEditTipsBloc({ preferences }),
-    savedIdeas: savedIdeasOf(api, events),
+    savedIdeas: createSavedIdeas(api, events),
     profile: new UserProfileBloc({ api, events }),
     likes: new Likes({ api, events, analytics, sounds: soundFeedback }),
     follows: new Follows({ api, events, analytics, sounds: soundFeedback }),
@@ -110,10 +110,12 @@ export function makeServices(): Services {
       analytics,
       preferences,
       status,
-      push: new ServerPush(rest, preferences, shownLanguage),
-      openLinks: (payload) => openLinks({ navigator, config, showOffer }, payload),
+      push: new ServerPush(rest, preferences, currentLanguage),
+      openLinks: (payload) => openLinks({ navigator, config, showImportDialog }, payload),
     }),
-    links: new OneLinkBloc(analytics, (payload) => openLinks({ navigator, config, showOffer }, payload)),
+    links: new OneLinkBloc(analytics, (payload) =>
+      openLinks({ navigator, config, showImportDialog }, payload),
+    ),
   }
   const showProfileDot = () => {
     const { isSignInAdvised, hasNewPuzzles } = services.profile.state
@@ -122,22 +124,22 @@ export function makeServices(): Services {
   services.profile.subscribe(showProfileDot)
   settings.subscribe(showProfileDot)
   services.tips.subscribe(() => services.tabs.setCovered(services.tips.state.isCovering))
-  onLanguageShown(() => events.send('LanguageChanged', {}))
+  onLanguageChange(() => events.send('LanguageChanged', {}))
   const marks = [services.likes, services.follows, services.savedIdeas]
-  api.onAsked = () => hearMarks(marks)
+  api.onRequestStarted = () => syncTogglesFromResponse(marks)
   events.on('AccountChanged', ({ signedOut }) => {
     if (!signedOut) return
     // Whoever comes next finds nothing there that the one before has left open, such as a photo.
     for (const tab of tabs) if (tab !== navigator.state.tab) navigator.popToFirst(tab)
-    void removePhotos()
+    void deleteCachedPhotos()
   })
   // Without a network, too, it stays out of the user's sight.
-  const hide = (id: string) => session.uid && answers.changed(session.uid, { id, is_hidden: true })
+  const hide = (id: string) => session.uid && answers.patch(session.uid, { id, is_hidden: true })
   events.on('CraftHidden', ({ id }) => hide(id))
   events.on('IdeaHidden', ({ id }) => hide(id))
   events.on('UserHidden', ({ userId }) => hide(userId))
   events.on('UserChanged', () => {
-    for (const each of marks) each.forget()
+    for (const each of marks) each.reset()
   })
   return services
 }

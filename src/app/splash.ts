@@ -1,7 +1,7 @@
 import { MotionToken, prefersReducedMotion } from '../design-system/tokens/motion-token'
 
 /** `index.html` shows it from the very first moment. */
-export function takeSplashAway(): void {
+export function hideSplash(): void {
   const splash = document.getElementById('splash')
   if (!splash) return
   splash.style.pointerEvents = 'none'

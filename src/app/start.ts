@@ -1,17 +1,17 @@
 import { refreshAnalyticsUserCounters } from '../core/analytics/user-counters'
 import { BrowserHistory } from '../core/navigation/browser-history'
-import { backSteps } from '../core/navigation/back-steps'
-import { shownPage } from '../core/navigation/stacks'
-import { keepTimeZone } from '../core/settings/app-config'
+import { backHandlers } from '../core/navigation/back-handlers'
+import { currentPage } from '../core/navigation/stacks'
+import { saveTimeZone } from '../core/settings/app-config'
 import { onChange } from '../core/state-holder'
 import { showToast } from '../design-system/toast/toast'
 import { watchReviews } from '../features/community/post/watch-reviews'
-import { text } from '../l10n'
-import { watchBackSwipes } from '../platform/back-swipe'
-import { followVersions } from '../platform/new-version'
+import { getText } from '../l10n'
+import { watchNativeBackTransitions } from '../platform/back-swipe'
+import { watchForUpdates } from '../platform/app-update'
 import { clearNotifications } from '../platform/notifications'
-import { keepFocus } from './keep-focus'
-import { followLifecycle } from './lifecycle'
+import { restoreLostFocus } from './restore-focus'
+import { watchLifecycle } from './lifecycle'
 import { linkInAddress } from './links/link-in-address'
 import type { Services } from './services'
 
@@ -21,30 +21,30 @@ export function startServices(services: Services): void {
   if (settings.state.isFirstLaunch) analytics.logAnalyticsEvent('first_launch')
   analytics.logAnalyticsEvent('start_session')
 
-  watchBackSwipes()
-  keepFocus()
+  watchNativeBackTransitions()
+  restoreLostFocus()
   const history = new BrowserHistory(navigator, window)
   history.start()
-  navigator.subscribe(history.changed)
-  backSteps.subscribe(history.changed)
-  followLifecycle(services)
-  events.on('PileInPocket', ({ pocket }) =>
-    showToast(text()('pileInPocketNotice', { count: pocket }), { milliseconds: 5000 }),
+  navigator.subscribe(history.scheduleSync)
+  backHandlers.subscribe(history.scheduleSync)
+  watchLifecycle(services)
+  events.on('PileMovedToPocket', ({ pocket }) =>
+    showToast(getText()('pileInPocketNotice', { count: pocket }), { durationMs: 5000 }),
   )
-  events.on('UserIsBack', () =>
-    showToast(text()('Your things are back. What you did in the meantime has stayed behind'), {
-      milliseconds: 8000,
+  events.on('PreviousUserRestored', () =>
+    showToast(getText()('Your things are back. What you did in the meantime has stayed behind'), {
+      durationMs: 8000,
     }),
   )
   events.on('ConnectionRestored', () => void settings.loadLocale())
   onChange(
     navigator,
-    (stacks) => shownPage(stacks).place.id,
+    (stacks) => currentPage(stacks).descriptor.id,
     () => status.pageShown(),
   )
   events.on('ProfilesMerged', ({ from, to }) => {
-    void import('../features/photo/waiting-photos').then(({ waitingPhotos }) =>
-      waitingPhotos.handOver(from, to),
+    void import('../features/photo/pending-photos').then(({ pendingPhotos }) =>
+      pendingPhotos.moveToUser(from, to),
     )
   })
   watchReviews(services)
@@ -75,12 +75,12 @@ export function runStartUpAfterFirstPage(services: Services): void {
     services
   const { events, status, userParts } = services
   // Whoever came for something is not asked about something else.
-  const isFree = () => navigator.isAtStart && !services.links.state.isOpened
+  const isFree = () => navigator.isAtRoot && !services.links.state.hasOpenedLink
   void profile.load()
   void scans.load()
-  status.onReturned(() => void userParts.changesElsewhereExpected())
-  navigator.on('tab', () => void userParts.changesElsewhereExpected())
-  void ideaProgress.sendLeftPages()
+  status.onForeground(() => void userParts.checkOtherDevices())
+  navigator.on('tab', () => void userParts.checkOtherDevices())
+  void ideaProgress.syncLastViewedPages()
   const tellOfDevice = () => {
     refreshAnalyticsUserCounters(analytics, preferences)
     analytics.setAnalyticsUserProperties(remoteConfig.values)
@@ -96,9 +96,9 @@ export function runStartUpAfterFirstPage(services: Services): void {
   // Messages come in the language of the app.
   settings.on('locale', () => void push.setUpPushNotifications())
   void settings.loadSurveyBanner()
-  void followVersions(() => navigator.isAtStart)
+  void watchForUpdates(() => navigator.isAtRoot)
   requestIdleCallback(async () => {
-    keepTimeZone(preferences)
+    saveTimeZone(preferences)
     // The other tabs are drawn ahead, so that they stand at once when they are tapped.
     await navigator.openOtherTabs()
     // So do all pages, once their files lie on the phone.
@@ -111,8 +111,8 @@ export function runStartUpAfterFirstPage(services: Services): void {
 /** One thing a start. */
 async function offerSomething(services: Services, isFree: () => boolean): Promise<void> {
   if (!isFree()) return
-  const { offerWaitingPhoto } = await import('../features/photo/offer-waiting-photo')
-  if (!isFree() || (await offerWaitingPhoto(services))) return
+  const { offerPendingPhoto } = await import('../features/photo/offer-pending-photo')
+  if (!isFree() || (await offerPendingPhoto(services))) return
   const { offerNotifications } = await import('../features/onboarding/notifications/notification-prompt')
   // Without the server nothing could be turned on: it is asked at another start.
   if (isFree() && services.status.state.connection === 'success') void offerNotifications(services)

@@ -1,11 +1,11 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { KeptAnswers } from '../core/api/kept-answers'
+import { ResponseCache } from '../core/api/response-cache'
 import { GetJsonConfig } from '../core/api/operations.generated'
 import { toIdeaSummary } from '../core/models/idea'
 import type { PuzzleItem } from '../core/models/puzzle'
-import { BackSteps } from '../core/navigation/back-steps'
+import { BackHandlers } from '../core/navigation/back-handlers'
 import { BrowserHistory } from '../core/navigation/browser-history'
 import { PageNavigator } from '../core/navigation/page-navigator'
 import type { PageArguments } from '../core/navigation/route'
@@ -14,23 +14,28 @@ import { RemoteConfigService } from '../core/settings/remote-config'
 import { SettingsBloc } from '../core/settings/settings-bloc'
 import { testServices } from '../core/testing'
 import { GetPocketInstructionPage } from '../features/ideas'
-import { ideasFiltersFor, keepIdeasFilters } from '../features/ideas/filters/filters'
+import { loadIdeasFilters, saveIdeasFilters } from '../features/ideas/filters/filters'
 import { fetchInstructions } from '../features/instructions/api'
 import { IdeaProgressService } from '../features/instructions/progress/idea-progress-service'
 import { UserPartsData } from '../features/parts-source/operations.generated'
 import { UserPartsDataBloc } from '../features/parts-source/user-parts-bloc'
-import { waitingPhotos } from '../features/photo'
+import { pendingPhotos } from '../features/photo'
 import { FirstRunBloc } from '../features/onboarding/first-run/first-run-bloc'
 import { partServices } from '../features/pile/parts/testing'
 import { ReviewAnalytics } from '../features/pile/review/review-analytics'
 import { ReviewBloc } from '../features/pile/review/review-bloc'
-import { clientHintsText, hintsOf, withBitOpened, withHintUsed } from '../features/puzzles/play/puzzle-hints'
+import {
+  clientHintsText,
+  createHints,
+  withBitOpened,
+  withHintUsed,
+} from '../features/puzzles/play/puzzle-hints'
 import { CountDraftIdeas, CountDraftPuzzles, SaveScanDraft } from '../features/scanner/operations.generated'
 import { ScanAnalytics } from '../features/scanner/scan/scan-analytics'
 import { ScannerBloc } from '../features/scanner/scan/scanner-bloc'
-import { loadNewestVersion } from '../platform/new-version'
+import { updateNow } from '../platform/app-update'
 import { onNotificationTapped } from '../platform/notifications'
-import { passOn } from '../platform/pass-on'
+import { fetchThroughServiceWorker } from '../platform/service-worker-fetch'
 
 interface Records {
   readonly preferences: Readonly<Record<string, unknown>>
@@ -121,27 +126,27 @@ it('keeps the user, also one who is signing in', async () => {
   const request = vi.fn(async (_address: unknown, _options?: RequestInit) => Response.json(answer))
   const session = new Session('', services.preferences, request)
   const send = async (token: string) => token
-  await session.authorized(send)
+  await session.withToken(send)
   vi.setSystemTime(Date.now() + 60_000)
   answer = { uid: 'ben', token: 'b', refresh_token: 'rb', expires_in: 60 }
-  await session.authorized(send)
+  await session.withToken(send)
   const account = { provider: 'google', email: 'cleo@mail.net' }
   answer = { uid: 'cleo', token: 'c', refresh_token: 'rc', expires_in: 60, ...account }
   await session.signIn('code', 'verifier')
   expectStored(services, 'nextSession')
-  await session.moveOn(async () => {})
+  await session.completeSignIn(async () => {})
   expectStored(services, 'session')
 
   const later = new Session('', phoneWith('session', 'nextSession').preferences, request)
-  expect([later.uid, later.provider, later.email, later.hasNext]).toEqual([
+  expect([later.uid, later.provider, later.email, later.hasPendingSignIn]).toEqual([
     'ben',
     'google',
     'cleo@mail.net',
     true,
   ])
-  expect(await later.authorized(send)).toBe('b')
+  expect(await later.withToken(send)).toBe('b')
   vi.setSystemTime(Date.now() + 60_000)
-  await later.authorized(send, (token) => token === 'b')
+  await later.withToken(send, (token) => token === 'b')
   expect(request.mock.lastCall?.[1]?.body).toBe('{"refresh_token":"rb"}')
 })
 
@@ -152,18 +157,18 @@ it('shows cached responses with the changes since', async () => {
     uid: 'ann',
     language: 'en',
     variables: { id: '7' },
-    isForAnyParts: false,
+    isIndependentOfParts: false,
     askedAt: Date.now(),
   }
   const services = testServices()
-  const answers = new KeptAnswers(services.preferences)
-  answers.heardOfParts('ann', { CURRENT: 3 })
-  await answers.keep(question, { idea: { id: '7', in_favorite: false } }, { CURRENT: 3 })
-  answers.changed('ann', { id: '7', in_favorite: true })
+  const answers = new ResponseCache(services.preferences)
+  answers.updatePartsVersions('ann', { CURRENT: 3 })
+  await answers.write(question, { idea: { id: '7', in_favorite: false } }, { CURRENT: 3 })
+  answers.patch('ann', { id: '7', in_favorite: true })
   expectStored(services, 'newsSinceAnswers')
   await expectCached('answers')
 
-  const later = new KeptAnswers(phoneWith('newsSinceAnswers').preferences)
+  const later = new ResponseCache(phoneWith('newsSinceAnswers').preferences)
   expect(await later.read(question)).toEqual({ idea: { id: '7', in_favorite: true } })
 })
 
@@ -198,12 +203,12 @@ it('goes on with a review at its last step', () => {
 
 it('keeps filters and hints', () => {
   const services = testServices()
-  keepIdeasFilters('multiscan', { matchFilter: 'essentialParts', size: 'LARGE' }, services.preferences)
+  saveIdeasFilters('multiscan', { matchFilter: 'essentialParts', size: 'LARGE' }, services.preferences)
   new SettingsBloc(services, ['en']).dismissPuzzleTooltip('puzzleMap')
   expectStored(services, 'ideasFeedSetup', 'builderTooltipCacheKey')
 
   const later = phoneWith('ideasFeedSetup', 'builderTooltipCacheKey')
-  const { matchFilter, size } = ideasFiltersFor('multiscan', later.preferences)
+  const { matchFilter, size } = loadIdeasFilters('multiscan', later.preferences)
   const { puzzleMap, puzzleItem } = new SettingsBloc(later, ['en']).state.puzzleTooltips
   expect([matchFilter, size, puzzleMap, puzzleItem]).toEqual(['essentialParts', 'LARGE', false, true])
 })
@@ -223,7 +228,7 @@ it('goes on with the first run', () => {
 it('shows the bricks of the last time', async () => {
   const services = testServices()
   const media = { image_preview: { url: '/pile.webp' } }
-  services.answer(UserPartsData, () => ({
+  services.mockOperation(UserPartsData, () => ({
     user_parts_data: {
       current_scan: { brick_count: 12, scan_date: now, is_demo: true, last_change: 3, media },
       user_sets: { total_brick_count: 5, total_set_count: 1, last_change: 4, items: [{ media }] },
@@ -266,7 +271,7 @@ it('goes on with instructions, also without the server', async () => {
     other_colors: [{ color_name: 'Blues', media }],
     category: { name: 'Bricks', group: 'Basic' },
   }
-  services.answer(GetPocketInstructionPage, () => ({
+  services.mockOperation(GetPocketInstructionPage, () => ({
     pom_buildable_instruction: { pages: { edges: [{ node: { media, parts: [part] } }] } },
   }))
   const { pages } = await fetchInstructions(services.api, '7')
@@ -276,19 +281,19 @@ it('goes on with instructions, also without the server', async () => {
     { ...duck, __typename: 'POMMoc', id: '8', user, notes: 'Mind the beak' },
     { ...duck, __typename: 'POMSet', set_num: '123-1', child_buildables: [{ ...duck, id: '9' }] },
   ])
-    await progress.keepBuild({ idea: toIdeaSummary(idea as never), pages })
-  const builds = await progress.builds()
+    await progress.cacheInstructions({ idea: toIdeaSummary(idea as never), pages })
+  const builds = await progress.cachedInstructions()
   expect(Object.fromEntries(database)).toEqual(records.database)
 
   for (const [key, record] of Object.entries(records.database)) database.set(key, record)
   const later = new IdeaProgressService({ ...phoneWith('turnedPage'), auth })
-  expect((await later.leftPage('7'))?.page).toBe(1)
-  expect(await later.builds()).toEqual(builds)
+  expect((await later.lastViewedPage('7'))?.page).toBe(1)
+  expect(await later.cachedInstructions()).toEqual(builds)
 })
 
 it('goes on with a scan', async () => {
   const services = testServices()
-  services.answer(GetJsonConfig, () => ({ json_config: null }))
+  services.mockOperation(GetJsonConfig, () => ({ json_config: null }))
   const box = { left: 0.1, top: 0.2, right: 0.3, bottom: 0.4 }
   const media = { main_image: { url: '/brick.webp' }, image_preview: { url: '/pile.webp' } }
   const part = {
@@ -305,11 +310,11 @@ it('goes on with a scan', async () => {
     is_transparent: false,
     suggested_classes: ['3002'],
   }
-  services.answer(SaveScanDraft, () => ({
+  services.mockOperation(SaveScanDraft, () => ({
     save_scan_draft: { scan: { scan_id: 'pile', scan_date: now, media }, parts: [part] },
   }))
-  services.answer(CountDraftIdeas, () => ({ rbr_stavlin_snb: { totalCount: 15 } }))
-  services.answer(CountDraftPuzzles, () => ({ rbr_stavlin_puzzles_feed: { unsolved_count: 3 } }))
+  services.mockOperation(CountDraftIdeas, () => ({ rbr_stavlin_snb: { totalCount: 15 } }))
+  services.mockOperation(CountDraftPuzzles, () => ({ rbr_stavlin_puzzles_feed: { unsolved_count: 3 } }))
   const open = () => {
     const remoteConfig = new RemoteConfigService({} as never, services.preferences)
     const report = new ScanAnalytics(services.analytics, 'quick_play_workshop')
@@ -366,7 +371,7 @@ it('comes back to the pages that were open', async () => {
         routes: Object.fromEntries([root.name, ...Object.keys(pages)].map((name) => [name, routeOf(name)])),
         roots: { workshop: root, ideas: root, puzzles: root, network: root, profile: root },
         services: () => undefined,
-        backSteps: new BackSteps(),
+        backSteps: new BackHandlers(),
       },
       'workshop',
     )
@@ -384,7 +389,7 @@ it('comes back to the pages that were open', async () => {
   const { navigator, browserHistory, window, entries } = open(null)
   window.dispatchEvent(new Event('click'))
   for (const [name, args] of Object.entries(pages)) void navigator.push(name as never, args as never)
-  browserHistory.changed()
+  browserHistory.scheduleSync()
   await vi.advanceTimersByTimeAsync(10)
   // Page ids contain the time of the start.
   const written = JSON.stringify(entries.at(-1)).replaceAll(/"id":"\w+-(\d+)"/g, '"id":"page-$1"')
@@ -397,9 +402,9 @@ it('comes back to the pages that were open', async () => {
 
 it('finds a photo that waits for its page', async () => {
   const args = pages['/takeCraftPhotoScreen']
-  await waitingPhotos.keep('ann idea 7', new Blob(['duck']), { name: '/takeCraftPhotoScreen', args })
+  await pendingPhotos.save('ann idea 7', new Blob(['duck']), { name: '/takeCraftPhotoScreen', args })
   await expectCached('photos-to-post')
-  const { key, photo, page } = (await waitingPhotos.findOf('ann'))!
+  const { key, photo, page } = (await pendingPhotos.findByUser('ann'))!
   expect([key, await photo.text(), page.name, page.args]).toEqual([
     'ann idea 7',
     'duck',
@@ -415,9 +420,9 @@ it('goes on with the opened hints of a puzzle', () => {
     BITS: { timeInterval: 30, maxItems: 2 },
   }
   const puzzle = { name: 'Duck', imageUrl: '/duck.webp' } as PuzzleItem
-  const hints = withBitOpened(withHintUsed(hintsOf(puzzle, '', config), 'SILHOUETTE'), 5)
+  const hints = withBitOpened(withHintUsed(createHints(puzzle, '', config), 'SILHOUETTE'), 5)
   expect(JSON.parse(clientHintsText(hints))).toEqual(records.puzzleHints)
-  expect(hintsOf(puzzle, JSON.stringify(records.puzzleHints), config)).toEqual(hints)
+  expect(createHints(puzzle, JSON.stringify(records.puzzleHints), config)).toEqual(hints)
 })
 
 it('lets the page and a service worker of another version understand each other', async () => {
@@ -436,9 +441,13 @@ it('lets the page and a service worker of another version understand each other'
     getRegistration: async () => registration,
   })
   vi.stubGlobal('navigator', { serviceWorker })
-  const response = await passOn('/graphql', { method: 'POST', headers: { 'X-Name': 'a' }, body: 'query' })
+  const response = await fetchThroughServiceWorker('/graphql', {
+    method: 'POST',
+    headers: { 'X-Name': 'a' },
+    body: 'query',
+  })
   expect([response.status, response.headers.get('X-Name'), await response.text()]).toEqual([201, 'b', 'data'])
-  await loadNewestVersion()
+  await updateNow()
   expect(sent).toEqual([messages.passOn, messages.takeOver])
   const tapped = vi.fn()
   onNotificationTapped(tapped)

@@ -6,12 +6,12 @@ import { LoadingHolder } from './loading-holder'
 /** Each request stays pending until the test responds to it. */
 class Thing extends LoadingHolder<{ status: string; thing: string }> {
   readonly requests: { resolve: (thing: string) => void; reject: (error: Error) => void }[] = []
-  readonly newestLoad = this.newest()
-  readonly load = this.loading<string>({
-    newest: this.newestLoad,
-    ask: () => new Promise((resolve, reject) => this.requests.push({ resolve, reject })),
-    show: (thing) => this.emit({ status: 'success', thing }),
-    tell: (status) => this.emit({ status }),
+  readonly newestLoad = this.createLatestGuard()
+  readonly load = this.createLoader<string>({
+    latest: this.newestLoad,
+    request: () => new Promise((resolve, reject) => this.requests.push({ resolve, reject })),
+    onSuccess: (thing) => this.emit({ status: 'success', thing }),
+    onStatus: (status) => this.emit({ status }),
   })
 
   constructor(readonly events = new AppEventBus()) {
@@ -33,10 +33,10 @@ it('keeps what is shown when a background load fails, unless it is gone', async 
   const holder = new Thing()
   void holder.load()
   await holder.respond(0, 'duck')
-  void holder.load({ isAsked: false })
+  void holder.load({ isUserInitiated: false })
   await holder.respond(1, offline)
   expect(holder.state).toEqual({ status: 'success', thing: 'duck' })
-  void holder.load({ isAsked: false })
+  void holder.load({ isUserInitiated: false })
   await holder.respond(2, gone)
   expect(holder.state.status).toBe('gone')
 })
@@ -44,7 +44,7 @@ it('keeps what is shown when a background load fails, unless it is gone', async 
 it('never loads forever when a background load replaces one that the user waits for', async () => {
   const holder = new Thing()
   void holder.load()
-  void holder.load({ isAsked: false })
+  void holder.load({ isUserInitiated: false })
   await holder.respond(1, offline)
   await holder.respond(0, 'stale')
   expect(holder.state).toEqual({ status: 'error', thing: '' })
@@ -60,7 +60,7 @@ it('does not retry a failed load that was dropped', async () => {
   const holder = new Thing()
   void holder.load()
   await holder.respond(0, offline)
-  holder.newestLoad.drop()
+  holder.newestLoad.invalidate()
   holder.events.send('ConnectionRestored', {})
   expect(holder.requests).toHaveLength(1)
 })

@@ -1,19 +1,19 @@
-import { failedStatus, throwUnlessApiError, type WhenOld } from './api/api'
+import { loadStatusOf, throwUnlessApiError, type OnStale } from './api/api'
 import type { AppEventBus } from './events'
 import { StateHolder } from './state-holder'
 
-interface Question<Answer> {
-  /** Pass `whenOld` to the request to accept a stale response, which is then replaced by a new one. */
-  readonly ask: (whenOld: WhenOld) => Promise<Answer>
-  readonly show: (answer: Answer) => void
+interface LoaderOptions<Answer> {
+  /** Pass `onStale` to the request to accept a stale response, which is then replaced by a new one. */
+  readonly request: (onStale: OnStale) => Promise<Answer>
+  readonly onSuccess: (answer: Answer) => void
   /** Shows the status. Data that is already visible stays. */
-  readonly tell: (status: 'loading' | 'error' | 'gone') => void
+  readonly onStatus: (status: 'loading' | 'error' | 'gone') => void
   /** Shared by several loads when each of them replaces the others' result. */
-  readonly newest?: () => () => boolean
+  readonly latest?: () => () => boolean
 }
 
-/** `isAsked: false` loads in the background, without showing the loading or error status. */
-export type Load = (options?: { readonly isAsked?: boolean }) => Promise<void>
+/** `isUserInitiated: false` loads in the background, without showing the loading or error status. */
+export type Load = (options?: { readonly isUserInitiated?: boolean }) => Promise<void>
 
 /** State loaded from the server. A failed load is retried as soon as the server is back. */
 export abstract class LoadingHolder<State extends object> extends StateHolder<State> {
@@ -28,35 +28,40 @@ export abstract class LoadingHolder<State extends object> extends StateHolder<St
    * Creates a load function that shows only the newest response:
    *
    *     readonly load = this.loading({
-   *       ask: () => fetchPile(this.#api),
-   *       show: (pile) => this.emit({ status: 'success', pile }),
-   *       tell: (status) => this.emit({ status }),
+   *       request: () => fetchPile(this.#api),
+   *       onSuccess: (pile) => this.emit({ status: 'success', pile }),
+   *       onStatus: (status) => this.emit({ status }),
    *     })
    */
-  protected loading<Answer>({ ask, show, tell, newest = this.newest() }: Question<Answer>): Load {
+  protected createLoader<Answer>({
+    request,
+    onSuccess,
+    onStatus,
+    latest = this.createLatestGuard(),
+  }: LoaderOptions<Answer>): Load {
     let hasFailed = false
     /** Whether the loading or error status of the newest load is still shown. A background load then replaces it. */
     let isAwaited = () => false
-    const whenOld: WhenOld = (isBack) => void isBack.then(() => this.isClosed || void load())
-    const begin: Load = async ({ isAsked = true } = {}) => {
-      const showsStatus = isAsked || isAwaited()
-      const isNewest = newest()
+    const onStale: OnStale = (reconnected) => void reconnected.then(() => this.isClosed || void load())
+    const begin: Load = async ({ isUserInitiated = true } = {}) => {
+      const showsStatus = isUserInitiated || isAwaited()
+      const isNewest = latest()
       isAwaited = () => showsStatus && isNewest()
-      if (isAsked) {
+      if (isUserInitiated) {
         hasFailed = false
-        tell('loading')
+        onStatus('loading')
       }
       try {
-        const answer = await ask(whenOld)
+        const answer = await request(onStale)
         if (!isNewest()) return
         hasFailed = false
         isAwaited = () => false
-        show(answer)
+        onSuccess(answer)
       } catch (error) {
-        const status = failedStatus(error)
+        const status = loadStatusOf(error)
         if (isNewest() && (showsStatus || status === 'gone')) {
           hasFailed = status === 'error'
-          tell(status)
+          onStatus(status)
         }
         throwUnlessApiError(error)
       }
@@ -70,7 +75,10 @@ export abstract class LoadingHolder<State extends object> extends StateHolder<St
       return (last = loaded)
     }
     this.onClose(
-      this.#events.on('ConnectionRestored', () => hasFailed && isAwaited() && void load({ isAsked: false })),
+      this.#events.on(
+        'ConnectionRestored',
+        () => hasFailed && isAwaited() && void load({ isUserInitiated: false }),
+      ),
     )
     return load
   }

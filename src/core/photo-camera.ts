@@ -15,7 +15,7 @@ export interface PhotoCameraState {
   /** Why there is no picture. `photo`: the chosen file can't be read. */
   readonly problem: CameraProblem | 'photo' | null
   /**
-   * Shown by a `LivePicture` that fills the frame. Set before the camera is ready. The picture freezes when
+   * Shown by a `CameraPreview` that fills the frame. Set before the camera is ready. The picture freezes when
    * the photo is taken, until `still` is set.
    */
   readonly camera: Camera | null
@@ -28,13 +28,13 @@ export const cameraDevice = { openCamera, preparePhoto }
 /** Gets a photo from the camera or a file. Subclasses decide what happens to it, and add their own state. */
 export abstract class PhotoCameraBloc<More extends object> extends StateHolder<PhotoCameraState & More> {
   /** Opening the camera, taking a photo and choosing one cancel each other: only the latest step counts. */
-  readonly #newestStep = this.newest()
+  readonly #newestStep = this.createLatestGuard()
   #isSeen = true
 
   constructor(
     more: More,
     /** Format of the photo, and width of the preview in pixels. */
-    private readonly shape: PhotoOptions & { readonly stillWidth: number },
+    private readonly photoOptions: PhotoOptions & { readonly stillWidth: number },
     private readonly device: typeof cameraDevice,
   ) {
     super({ status: 'initial', problem: null, camera: null, still: null, ...more })
@@ -59,7 +59,7 @@ export abstract class PhotoCameraBloc<More extends object> extends StateHolder<P
       if (!isNewest()) return camera.close()
       camera.onLost(() => this.state.camera === camera && this.#failed('busy'))
       this.#change({ camera })
-      await camera.firstPicture
+      await camera.firstFrame
       if (isNewest()) this.#change({ status: 'ready' })
     } catch (error) {
       if (isNewest()) this.#failed(problemOf(error))
@@ -88,7 +88,7 @@ export abstract class PhotoCameraBloc<More extends object> extends StateHolder<P
   async photoRestored(photo: Blob): Promise<void> {
     const isNewest = this.#startStep('captureSuccess')
     try {
-      const still = await createImageBitmap(photo, { resizeWidth: this.shape.stillWidth })
+      const still = await createImageBitmap(photo, { resizeWidth: this.photoOptions.stillWidth })
       if (isNewest()) this.#change({ still })
       else still.close()
     } catch {
@@ -97,7 +97,7 @@ export abstract class PhotoCameraBloc<More extends object> extends StateHolder<P
   }
 
   /** Releases the camera for other apps while the page is hidden. */
-  seenChanged(isSeen: boolean): void {
+  visibilityChanged(isSeen: boolean): void {
     if (isSeen === this.#isSeen) return
     this.#isSeen = isSeen
     const { status, problem } = this.state
@@ -118,7 +118,7 @@ export abstract class PhotoCameraBloc<More extends object> extends StateHolder<P
       this.#releaseCamera()
     }
     try {
-      const { stillWidth: width, ...shape } = this.shape
+      const { stillWidth: width, ...shape } = this.photoOptions
       const photo = await this.device.preparePhoto(await read(), shape, { width, show })
       if (!isNewest()) return null
       this.#change({ status: 'captureSuccess' })

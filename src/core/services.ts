@@ -17,7 +17,7 @@ import type { Preferences } from './storage/preferences'
  * events:
  *
  *     declare module '../../core/services' {
- *       interface AppServices { readonly likes: Marks }
+ *       interface AppServices { readonly likes: OptimisticToggles }
  *     }
  */
 export interface AppServices {
@@ -37,4 +37,4 @@ export interface AppServices {
 }
 
 /** The services that a class needs: `constructor({ api, events }: Use<'api' | 'events'>)`. */
-export type Use<Name extends keyof AppServices> = Pick<AppServices, Name>
+export type PickServices<Name extends keyof AppServices> = Pick<AppServices, Name>

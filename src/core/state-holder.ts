@@ -64,13 +64,13 @@ export abstract class StateHolder<State extends object> {
    *
    * `this.#search.drop()` makes all pending requests outdated.
    */
-  protected newest() {
+  protected createLatestGuard() {
     let last = 0
     const take = () => {
       const mine = ++last
       return () => mine === last && !this.#closed
     }
-    return Object.assign(take, { drop: () => void last++ })
+    return Object.assign(take, { invalidate: () => void last++ })
   }
 }
 

@@ -7,13 +7,13 @@ import { memoryStorage, Preferences } from './storage/preferences'
 import { SoundFeedbackService } from '../platform/sound-feedback'
 
 /** A response reduced to the fields that a test needs. Fields unknown to the server are type errors. */
-export type Partly<Value> = Value extends readonly (infer Item)[]
-  ? readonly Partly<Item>[]
+export type DeepPartial<Value> = Value extends readonly (infer Item)[]
+  ? readonly DeepPartial<Item>[]
   : Value extends object
-    ? { readonly [Key in keyof Value]?: Partly<Value[Key]> }
+    ? { readonly [Key in keyof Value]?: DeepPartial<Value[Key]> }
     : Value
 
-export const offline = () => Promise.reject(new ApiError('Away', 'offline'))
+export const failOffline = () => Promise.reject(new ApiError('Away', 'offline'))
 
 class SilentSounds extends SoundFeedbackService {
   override playHapticFeedback(): void {}
@@ -48,17 +48,17 @@ export function testServices(stored: Readonly<Record<string, string>> = {}) {
     }),
     kept,
     tracked,
-    answer<Answer, Variables>(
+    mockOperation<Answer, Variables>(
       { name }: Operation<Answer, Variables>,
       give: (
         variables: Variables,
         options?: RequestOptions<Answer>,
-      ) => Partly<Answer> | Promise<Partly<Answer>>,
+      ) => DeepPartial<Answer> | Promise<DeepPartial<Answer>>,
     ): void {
       answers.set(name, give)
     },
     /** Returns the variables of each request for this operation. */
-    asked: <Answer, Variables>({ name }: Operation<Answer, Variables>) =>
+    requestsOf: <Answer, Variables>({ name }: Operation<Answer, Variables>) =>
       asked.filter((request) => request.name === name).map(({ variables }) => variables as Variables),
   }
 }

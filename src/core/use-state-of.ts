@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { isEqual } from './is-equal'
-import type { Marks } from './marks'
+import type { OptimisticToggles } from './optimistic-toggles'
 import type { StateHolder } from './state-holder'
 
 /** Re-renders when the chosen part of the state changes: `useStateOf(scanner, ({ status }) => status)`. */
@@ -18,8 +18,8 @@ export function useStateOf<State extends object, Part = State>(
 }
 
 /** Whether an object is liked, followed or saved. `sent`: the value in the response with the object. */
-export function useMark(marks: Marks, id: string, sent: boolean): boolean {
-  return useStateOf(marks, ({ marks }) => marks[id] ?? sent)
+export function useOptimisticToggle(toggles: OptimisticToggles, id: string, fallback: boolean): boolean {
+  return useStateOf(toggles, ({ values }) => values[id] ?? fallback)
 }
 
 /** Creates a state holder for a view that is never hidden, such as a sheet. Pages use their route. */

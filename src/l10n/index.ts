@@ -1,12 +1,12 @@
 import { useSyncExternalStore } from 'react'
 import { loadFonts } from '../platform/fonts'
-import { inEnglish, type Language, languages, type Text } from './languages'
+import { englishLanguage, type Language, languages, type Text } from './languages'
 import { type LanguageCode, languageNames } from './locale'
 import type { Messages } from './messages/messages'
 
 export { countryName, initialOf } from './country-name'
 export { languageNames, type LanguageCode, resolveLocale, supportedLanguageCodes } from './locale'
-export { brickName, partGroups } from './brick-names'
+export { catalogueName, partGroups } from './catalogue-names'
 export type { Text }
 
 /**
@@ -20,14 +20,14 @@ export interface Translate {
 
 let shown: LanguageCode = 'en'
 let wanted: LanguageCode = 'en'
-let translate = translator(inEnglish)
+let translate = translator(englishLanguage)
 const listeners = new Set<() => void>()
 
 /**
  * Shows the whole app in another language as soon as its texts and letters are there. When the texts can't be loaded
  * this throws, and the language stays as it was.
  */
-export async function showLanguage(code: LanguageCode): Promise<void> {
+export async function switchLanguage(code: LanguageCode): Promise<void> {
   wanted = code
   const letters = `Abc ${languageNames[code]}`
   const [language] = await Promise.all([languages[code](), loadFonts(letters)])
@@ -37,38 +37,38 @@ export async function showLanguage(code: LanguageCode): Promise<void> {
   for (const listener of listeners) listener()
 }
 
-export function shownLanguage(): LanguageCode {
+export function currentLanguage(): LanguageCode {
   return shown
 }
 
 /** For texts outside a view; views take `useText`, which draws them anew in another language. */
-export function text(): Translate {
+export function getText(): Translate {
   return translate
 }
 
 export function useText(): Translate {
-  return useSyncExternalStore(onLanguageShown, text)
+  return useSyncExternalStore(onLanguageChange, getText)
 }
 
 export function useLanguage(): LanguageCode {
-  return useSyncExternalStore(onLanguageShown, shownLanguage)
+  return useSyncExternalStore(onLanguageChange, currentLanguage)
 }
 
 /** Calls the listener whenever another language is shown; gives the function that ends it. */
-export function onLanguageShown(listener: () => void): () => void {
+export function onLanguageChange(listener: () => void): () => void {
   listeners.add(listener)
   return () => void listeners.delete(listener)
 }
 
-function translator({ texts, messages, withLineEnds = (text) => text }: Language): Translate {
+function translator({ texts, messages, withLineBreaks = (text) => text }: Language): Translate {
   function translate(text: Text): string
   function translate<Name extends keyof Messages>(
     message: Name,
     values: Parameters<Messages[Name]>[0],
   ): string
   function translate(key: string, values?: unknown): string {
-    if (!values) return withLineEnds(texts?.[key as Text] ?? key)
-    return withLineEnds((messages[key as keyof Messages] as (values: unknown) => string)(values))
+    if (!values) return withLineBreaks(texts?.[key as Text] ?? key)
+    return withLineBreaks((messages[key as keyof Messages] as (values: unknown) => string)(values))
   }
   return translate
 }

@@ -1,10 +1,17 @@
 import { afterEach, describe, expect, it } from 'vitest'
-import { initialOf, type LanguageCode, resolveLocale, showLanguage, supportedLanguageCodes, text } from '.'
+import {
+  initialOf,
+  type LanguageCode,
+  resolveLocale,
+  switchLanguage,
+  supportedLanguageCodes,
+  getText,
+} from '.'
 import { languages } from './languages'
 import type { Messages } from './messages/messages'
-import { withWordEnds } from './messages/word-ends'
+import { withWordBreaks } from './messages/word-breaks'
 
-afterEach(() => showLanguage('en'))
+afterEach(() => switchLanguage('en'))
 
 it.each<[string[], LanguageCode]>([
   [[], 'en'],
@@ -113,8 +120,8 @@ it.each<[LanguageCode, keyof Pick<Messages, 'scansCount' | 'bricksCount' | 'part
     ['zh', 'bricksCount', ['0 块积木', '1 块积木', '2 块积木', '5 块积木', '11 块积木', '21 块积木']],
   ],
 )('counts 0, 1, 2, 5, 11, 21 in %s: %s', async (code, name, forms) => {
-  await showLanguage(code)
-  expect([0, 1, 2, 5, 11, 21].map((count) => text()(name, { count }))).toEqual(forms)
+  await switchLanguage(code)
+  expect([0, 1, 2, 5, 11, 21].map((count) => getText()(name, { count }))).toEqual(forms)
 })
 
 it.each<[LanguageCode, string, string]>([
@@ -129,9 +136,9 @@ it.each<[LanguageCode, string, string]>([
 })
 
 it('shows the language that was chosen last, however late the others come', async () => {
-  await Promise.all([showLanguage('de'), showLanguage('fr'), showLanguage('ru')])
-  expect(text()('Next')).toBe('Далее')
-  expect(text()('pocketsAndBricksCount', { pockets: 2, bricks: 5 })).toBe('2 кармашка, 5 деталей')
+  await Promise.all([switchLanguage('de'), switchLanguage('fr'), switchLanguage('ru')])
+  expect(getText()('Next')).toBe('Далее')
+  expect(getText()('pocketsAndBricksCount', { pockets: 2, bricks: 5 })).toBe('2 кармашка, 5 деталей')
 })
 
 it.each([
@@ -141,5 +148,5 @@ it.each([
   ['零件零件零件，零件零件零件', '零件零件零件，零件零件零件'],
   ['Stavlin 零件零件', 'Stavlin 零件零件'],
 ])('ends a line of Chinese only after a word, and that only in a long clause: %s', (written, divided) => {
-  expect(withWordEnds(written).replaceAll('\u200b', '|')).toBe(divided)
+  expect(withWordBreaks(written).replaceAll('\u200b', '|')).toBe(divided)
 })

@@ -10,14 +10,14 @@ export interface Language {
   readonly texts?: Readonly<Record<Text, string>>
   readonly messages: Messages
   /** Marks where a line may end, in a language without blanks. */
-  readonly withLineEnds?: (text: string) => string
+  readonly withLineBreaks?: (text: string) => string
 }
 
-export const inEnglish: Language = { messages: english }
+export const englishLanguage: Language = { messages: english }
 
 /** Only the chosen language is ever loaded. */
 export const languages: Record<LanguageCode, () => Promise<Language>> = {
-  en: async () => inEnglish,
+  en: async () => englishLanguage,
   de: () => import('./messages/de'),
   es: () => import('./messages/es'),
   fr: () => import('./messages/fr'),

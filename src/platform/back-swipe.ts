@@ -1,10 +1,10 @@
-let hasSlid = false
+let hasNativeTransition = false
 
 /** To be called before anything else listens to Back. */
-export function watchBackSwipes(): void {
+export function watchNativeBackTransitions(): void {
   addEventListener('popstate', ({ hasUAVisualTransition }) => {
-    hasSlid = Boolean(hasUAVisualTransition)
-    setTimeout(() => (hasSlid = false))
+    hasNativeTransition = Boolean(hasUAVisualTransition)
+    setTimeout(() => (hasNativeTransition = false))
   })
 }
 
@@ -12,6 +12,6 @@ export function watchBackSwipes(): void {
  * Some browsers slide the place before into sight by themselves, under the finger that swipes back. What changes in
  * that moment must not move a second time.
  */
-export function hasBrowserSlid(): boolean {
-  return hasSlid
+export function hasNativeBackTransition(): boolean {
+  return hasNativeTransition
 }

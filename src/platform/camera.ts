@@ -22,7 +22,7 @@ const problems: Record<string, CameraProblem> = {
 }
 
 /** More enlarges noise only. */
-const mostZoom = 10
+const maxZoom = 10
 
 /** Zoom and focus are not offered everywhere, and TypeScript doesn't know them yet. */
 interface LensCapabilities extends MediaTrackCapabilities {
@@ -57,13 +57,13 @@ export class Camera {
   readonly #lens: LensCapabilities
   #video: HTMLVideoElement | null = null
   /** What the lens can't do is cut out of the picture. */
-  #cut = 1
+  #digitalZoom = 1
   #sketch: OffscreenCanvasRenderingContext2D | undefined
-  #seen = () => {}
+  #resolveFirstFrame = () => {}
   /** Done once there is something to see, and to take a photo of. */
-  readonly firstPicture = new Promise<void>((resolve) => {
+  readonly firstFrame = new Promise<void>((resolve) => {
     // Done with the event itself, it would keep the whole page in memory.
-    this.#seen = () => resolve()
+    this.#resolveFirstFrame = () => resolve()
   })
 
   constructor(stream: MediaStream) {
@@ -73,7 +73,7 @@ export class Camera {
   }
 
   get maxZoom(): number {
-    return Math.min(mostZoom, this.#lens.zoom?.max ?? mostZoom)
+    return Math.min(maxZoom, this.#lens.zoom?.max ?? maxZoom)
   }
 
   /** Called when the device takes the camera away, for a phone call or another app. */
@@ -81,7 +81,7 @@ export class Camera {
     this.#track.addEventListener('ended', listener)
   }
 
-  /** Views draw a `LivePicture`. Photos are taken of what is shown. */
+  /** Views draw a `CameraPreview`. Photos are taken of what is shown. */
   showIn(video: HTMLVideoElement | null): void {
     // A video that still holds a stream outlives its page.
     if (this.#video && this.#video !== video) this.#video.srcObject = null
@@ -90,7 +90,7 @@ export class Camera {
     video.muted = true
     video.playsInline = true
     video.srcObject = this.#stream
-    video.addEventListener('loadeddata', this.#seen, { once: true })
+    video.addEventListener('loadeddata', this.#resolveFirstFrame, { once: true })
     this.#enlarge()
     // A page that is left before it has begun to play breaks this off.
     video.play().catch(() => {})
@@ -99,7 +99,7 @@ export class Camera {
   async setZoom(zoom: number): Promise<void> {
     const { zoom: range } = this.#lens
     if (range) return this.#adjust({ zoom: Math.min(Math.max(zoom, range.min), range.max) })
-    this.#cut = Math.min(Math.max(zoom, 1), mostZoom)
+    this.#digitalZoom = Math.min(Math.max(zoom, 1), maxZoom)
     this.#enlarge()
   }
 
@@ -114,8 +114,8 @@ export class Camera {
     const video = this.#video
     if (!video || video.readyState < HTMLMediaElement.HAVE_CURRENT_DATA) throw new CameraError('busy')
     video.pause()
-    const width = video.videoWidth / this.#cut
-    const height = video.videoHeight / this.#cut
+    const width = video.videoWidth / this.#digitalZoom
+    const height = video.videoHeight / this.#digitalZoom
     return createImageBitmap(
       video,
       (video.videoWidth - width) / 2,
@@ -126,7 +126,7 @@ export class Camera {
   }
 
   /** The middle of what is shown, as large as asked for. Empty while there is nothing to see. */
-  look(size: number): ImageData | null {
+  sampleFrame(size: number): ImageData | null {
     const video = this.#video
     if (!video || video.readyState < HTMLMediaElement.HAVE_CURRENT_DATA) return null
     this.#sketch ??= new OffscreenCanvas(size, size).getContext('2d', { willReadFrequently: true })!
@@ -143,7 +143,7 @@ export class Camera {
   }
 
   #enlarge(): void {
-    if (this.#video) this.#video.style.scale = String(this.#cut)
+    if (this.#video) this.#video.style.scale = String(this.#digitalZoom)
   }
 
   #adjust(settings: LensSettings): Promise<void> {

@@ -13,7 +13,7 @@ export function deviceTimeZone(): string {
 }
 
 /** The server says so in a cookie. That one is left when the browser deletes all that the app has stored, as Safari does. */
-export function wasHereBefore(): boolean {
+export function hasVisitedBefore(): boolean {
   return /(^|; )here=1/.test(document.cookie)
 }
 
@@ -21,7 +21,7 @@ export function wasHereBefore(): boolean {
  * Whether an iPhone has opened the app from its home screen, where it has a storage of its own and no way back from other
  * pages; undefined on other phones.
  */
-export function isOnHomeScreen(): boolean | undefined {
+export function isIosHomeScreenApp(): boolean | undefined {
   return (navigator as { standalone?: boolean }).standalone
 }
 

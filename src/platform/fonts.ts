@@ -2,7 +2,7 @@
 const families = ['Inter Variable', 'Geist Mono Variable']
 const lateFamily = 'Brygada 1918 Variable'
 /** In milliseconds. */
-const longestWait = 5000
+const timeoutMs = 5000
 
 const load = (family: string, text: string) => globalThis.document?.fonts.load(`1em "${family}"`, text)
 
@@ -13,5 +13,5 @@ const load = (family: string, text: string) => globalThis.document?.fonts.load(`
 export async function loadFonts(text: string): Promise<void> {
   const coming = Promise.allSettled(families.map((family) => load(family, text)))
   coming.then(() => load(lateFamily, text)).catch(() => {})
-  await Promise.race([coming, new Promise((resolve) => setTimeout(resolve, longestWait))])
+  await Promise.race([coming, new Promise((resolve) => setTimeout(resolve, timeoutMs))])
 }

@@ -9,13 +9,13 @@ export interface AccelerometerReading {
 type Askable = { requestPermission?: () => Promise<PermissionState> }
 
 /** To be called in the handler of a tap. */
-export async function askForMotionSensor(): Promise<void> {
+export async function requestMotionSensorPermission(): Promise<void> {
   if (!('DeviceMotionEvent' in globalThis)) return
   await (DeviceMotionEvent as Askable).requestPermission?.().catch(() => {})
 }
 
 /** Calls for every reading, some 60 times a second; never where there is no sensor. Gives the function that ends it. */
-export function onScannerSensorEvent(listener: (reading: AccelerometerReading) => void): () => void {
+export function onAccelerometerReading(listener: (reading: AccelerometerReading) => void): () => void {
   const read = ({ accelerationIncludingGravity: force }: DeviceMotionEvent) => {
     if (force?.x == null || force.y == null || force.z == null) return
     listener({ x: force.x, y: force.y, z: force.z })

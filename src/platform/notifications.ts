@@ -6,12 +6,12 @@ interface ShownNotification {
 }
 
 /** One message that reaches two windows is shown once: the second takes the place of the first. */
-export function optionsOf({ title, body, data }: ShownNotification): NotificationOptions {
+export function notificationOptionsOf({ title, body, data }: ShownNotification): NotificationOptions {
   return { body, data, icon: '/icons/icon-192.png', tag: JSON.stringify([title, body, data]) }
 }
 
 /** Refused where the browser may keep nothing. */
-export async function findWorker(): Promise<ServiceWorkerRegistration | undefined> {
+export async function getServiceWorkerRegistration(): Promise<ServiceWorkerRegistration | undefined> {
   return navigator.serviceWorker?.getRegistration().catch(() => undefined)
 }
 
@@ -21,7 +21,7 @@ export function notificationPermission(): NotificationPermission | 'missing' {
 }
 
 /** To be called in the handler of a tap. Who has refused once is not asked again by the browser. */
-export async function askForNotifications(): Promise<NotificationPermission> {
+export async function requestNotificationPermission(): Promise<NotificationPermission> {
   return 'Notification' in globalThis ? Notification.requestPermission() : 'denied'
 }
 
@@ -30,8 +30,8 @@ export async function showNotification(
   shown: ShownNotification,
   onTapped: (data: ShownNotification['data']) => void,
 ): Promise<void> {
-  const worker = await findWorker()
-  const options = optionsOf(shown)
+  const worker = await getServiceWorkerRegistration()
+  const options = notificationOptionsOf(shown)
   if (worker?.active) return worker.showNotification(shown.title, options)
   const notification = new Notification(shown.title, options)
   notification.addEventListener('click', () => {
@@ -43,7 +43,7 @@ export async function showNotification(
 
 /** How the browser can be reached while the page is closed; null where it can't. `serverKey` says who may. */
 export async function subscribeToPush(serverKey: string): Promise<PushSubscriptionJSON | null> {
-  const push = (await findWorker())?.pushManager
+  const push = (await getServiceWorkerRegistration())?.pushManager
   if (!push) return null
   const options = { userVisibleOnly: true, applicationServerKey: serverKey }
   const subscription = await push.subscribe(options).catch(async (error: unknown) => {
@@ -56,7 +56,7 @@ export async function subscribeToPush(serverKey: string): Promise<PushSubscripti
 }
 
 export async function unsubscribeFromPush(): Promise<void> {
-  const worker = await findWorker()
+  const worker = await getServiceWorkerRegistration()
   await (await worker?.pushManager?.getSubscription())?.unsubscribe()
 }
 
@@ -71,6 +71,6 @@ export function onNotificationTapped(listener: (data: ShownNotification['data'])
 
 /** Takes those away that the phone still shows. */
 export async function clearNotifications(): Promise<void> {
-  const worker = await findWorker()
+  const worker = await getServiceWorkerRegistration()
   for (const notification of (await worker?.getNotifications()) ?? []) notification.close()
 }

@@ -1,27 +1,27 @@
-import { type PhotoOptions, planPhoto } from './photo-plan'
+import { type PhotoOptions, planPhoto } from './photo-crop-plan'
 
-export interface PhotoTask {
+export interface PhotoWorkerRequest {
   readonly source: Blob | ImageBitmap
   readonly options: PhotoOptions
   /** In pixels; a picture of this width is sent ahead. */
   readonly previewWidth?: number
 }
 
-export type PhotoAnswer = { preview: ImageBitmap } | { photo: Blob } | { error: string }
+export type PhotoWorkerResponse = { preview: ImageBitmap } | { photo: Blob } | { error: string }
 
 const jpeg = { type: 'image/jpeg', quality: 0.95 }
 
-onmessage = async ({ data, ports: [port] }: MessageEvent<PhotoTask>) => {
+onmessage = async ({ data, ports: [port] }: MessageEvent<PhotoWorkerRequest>) => {
   const answer = await prepare(data, (preview) => port?.postMessage({ preview }, [preview])).catch(
-    (error: unknown): PhotoAnswer => ({ error: String(error) }),
+    (error: unknown): PhotoWorkerResponse => ({ error: String(error) }),
   )
   port?.postMessage(answer)
 }
 
 async function prepare(
-  { source, options, previewWidth }: PhotoTask,
+  { source, options, previewWidth }: PhotoWorkerRequest,
   onPreview: (preview: ImageBitmap) => void,
-): Promise<PhotoAnswer> {
+): Promise<PhotoWorkerResponse> {
   // Decoding turns the picture upright; encoding leaves out where and when it was taken.
   const picture = source instanceof Blob ? await createImageBitmap(source) : source
   const plan = planPhoto(picture.width, picture.height, options)
@@ -37,8 +37,8 @@ async function prepare(
     picture,
     plan.left,
     plan.top,
-    plan.cutWidth,
-    plan.cutHeight,
+    plan.cropWidth,
+    plan.cropHeight,
     -plan.width / 2,
     -plan.height / 2,
     plan.width,

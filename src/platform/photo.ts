@@ -1,15 +1,15 @@
-import type { PhotoOptions } from './photo-plan'
-import type { PhotoAnswer, PhotoTask } from './photo-worker'
+import type { PhotoOptions } from './photo-crop-plan'
+import type { PhotoWorkerResponse, PhotoWorkerRequest } from './photo-worker'
 
 export type { PhotoOptions }
 
 /** The file is none that this browser can read. */
-export class UnreadablePhoto extends Error {
-  override readonly name = 'UnreadablePhoto'
+export class UnreadablePhotoError extends Error {
+  override readonly name = 'UnreadablePhotoError'
 }
 
 /** The viewfinder's shape, and as many pixels as recognising bricks can use. */
-export const scanPhoto: PhotoOptions = { ratio: 3 / 4, leastWidth: 1440, mostWidth: 3024 }
+export const scanPhoto: PhotoOptions = { ratio: 3 / 4, minWidth: 1440, maxWidth: 3024 }
 
 interface Preview {
   /** In pixels. */
@@ -21,7 +21,7 @@ interface Preview {
 let worker: Worker | undefined
 
 /** Loads what photos are prepared with, so that the first one waits for nothing, not even for the network. */
-export function getReadyForPhotos(): Worker {
+export function startPhotoWorker(): Worker {
   if (worker) return worker
   const loading = new Worker(new URL('photo-worker.ts', import.meta.url), { type: 'module' })
   // The next photo tries again.
@@ -38,12 +38,12 @@ export async function preparePhoto(
   options: PhotoOptions = scanPhoto,
   preview?: Preview,
 ): Promise<Blob> {
-  const busy = getReadyForPhotos()
+  const busy = startPhotoWorker()
   const { port1: port, port2 } = new MessageChannel()
   const isDone = new AbortController()
-  const task: PhotoTask = { source, options, previewWidth: preview?.width }
-  const answer = await new Promise<Exclude<PhotoAnswer, { preview: ImageBitmap }>>((resolve) => {
-    port.addEventListener('message', ({ data }: MessageEvent<PhotoAnswer>) => {
+  const task: PhotoWorkerRequest = { source, options, previewWidth: preview?.width }
+  const answer = await new Promise<Exclude<PhotoWorkerResponse, { preview: ImageBitmap }>>((resolve) => {
+    port.addEventListener('message', ({ data }: MessageEvent<PhotoWorkerResponse>) => {
       if ('preview' in data) preview?.show(data.preview)
       else resolve(data)
     })
@@ -53,6 +53,6 @@ export async function preparePhoto(
   })
   port.close()
   isDone.abort()
-  if ('error' in answer) throw new UnreadablePhoto(answer.error)
+  if ('error' in answer) throw new UnreadablePhotoError(answer.error)
   return answer.photo
 }

@@ -1,20 +1,26 @@
 import { expect, it, vi } from 'vitest'
 import { deviceCountryCode } from './device'
-import { type PhotoOptions, planPhoto } from './photo-plan'
+import { type PhotoOptions, planPhoto } from './photo-crop-plan'
 import { setStatusBar } from './screen'
-import { uploading } from './upload'
+import { fetchWithUploadProgress } from './upload'
 
-const scan: PhotoOptions = { ratio: 3 / 4, leastWidth: 1440, mostWidth: 3024 }
+const scan: PhotoOptions = { ratio: 3 / 4, minWidth: 1440, maxWidth: 3024 }
 
 it.each<[string, number, number, PhotoOptions, object]>([
   ['a camera photo stays whole', 3024, 4032, scan, { left: 0, top: 0, width: 3024, height: 4032 }],
-  ['a rounded size counts as right', 3003, 4000, scan, { left: 0, top: 0, cutWidth: 3003, cutHeight: 4000 }],
+  [
+    'a rounded size counts as right',
+    3003,
+    4000,
+    scan,
+    { left: 0, top: 0, cropWidth: 3003, cropHeight: 4000 },
+  ],
   [
     'too wide: sides are cut off',
     4000,
     3000,
     scan,
-    { left: 875, top: 0, cutWidth: 2250, width: 2250, height: 3000 },
+    { left: 875, top: 0, cropWidth: 2250, width: 2250, height: 3000 },
   ],
   [
     'too high: top and bottom are cut off',
@@ -23,20 +29,20 @@ it.each<[string, number, number, PhotoOptions, object]>([
     scan,
     { left: 0, top: 2000, width: 3000, height: 4000 },
   ],
-  ['too small: enlarged', 900, 1200, scan, { cutWidth: 900, width: 1440, height: 1920 }],
-  ['too large: made smaller', 6000, 8000, scan, { cutWidth: 6000, width: 3024, height: 4032 }],
+  ['too small: enlarged', 900, 1200, scan, { cropWidth: 900, width: 1440, height: 1920 }],
+  ['too large: made smaller', 6000, 8000, scan, { cropWidth: 6000, width: 3024, height: 4032 }],
   [
     'a square',
     3000,
     4000,
-    { ratio: 1, mostWidth: 2024 },
-    { top: 500, cutHeight: 3000, width: 2024, height: 2024 },
+    { ratio: 1, maxWidth: 2024 },
+    { top: 500, cropHeight: 3000, width: 2024, height: 2024 },
   ],
   [
     'no ratio: nothing is cut off',
     4000,
     1000,
-    { mostWidth: 2000 },
+    { maxWidth: 2000 },
     { left: 0, top: 0, width: 2000, height: 500 },
   ],
 ])('plans a photo: %s', (_name, width, height, options, plan) => {
@@ -69,7 +75,7 @@ it('gives up an upload of which nothing leaves any more', async () => {
   }
   vi.stubGlobal('XMLHttpRequest', Request)
   const failed = vi.fn()
-  uploading(() => {})('/photos').catch(failed)
+  fetchWithUploadProgress(() => {})('/photos').catch(failed)
   await vi.advanceTimersByTimeAsync(49_000)
   expect(failed).not.toHaveBeenCalled()
   await vi.advanceTimersByTimeAsync(2000)
@@ -102,7 +108,10 @@ it('tells how far an upload is once it takes its time, and gives the answer', as
   }
   vi.stubGlobal('XMLHttpRequest', Request)
   const told: (number | null)[] = []
-  const answer = uploading((percent) => told.push(percent))('/photos', { method: 'POST', body: 'photo' })
+  const answer = fetchWithUploadProgress((percent) => told.push(percent))('/photos', {
+    method: 'POST',
+    body: 'photo',
+  })
   await vi.advanceTimersByTimeAsync(4000)
   expect(told).toEqual([null, 42, null])
   expect(await (await answer).text()).toBe('taken')

@@ -18,12 +18,12 @@ export function keepAwake(): () => void {
   }
 }
 
-interface ColourWish {
+interface ColourRequest {
   readonly colour: string
 }
-const colourWishes: ColourWish[] = []
+const colourRequests: ColourRequest[] = []
 /** Of the bar when no page wishes for another. */
-let usualColour: string | undefined
+let defaultColour: string | undefined
 
 /**
  * Colours the device's own bar above the app until the function that it gives is called. The newest wish holds: pages
@@ -31,10 +31,10 @@ let usualColour: string | undefined
  */
 export function setStatusBar(colour: string): () => void {
   const wish = { colour }
-  colourWishes.push(wish)
+  colourRequests.push(wish)
   colourStatusBar()
   return () => {
-    colourWishes.splice(colourWishes.indexOf(wish), 1)
+    colourRequests.splice(colourRequests.indexOf(wish), 1)
     colourStatusBar()
   }
 }
@@ -42,6 +42,6 @@ export function setStatusBar(colour: string): () => void {
 function colourStatusBar(): void {
   const meta = document.querySelector<HTMLMetaElement>('meta[name="theme-color"]')
   if (!meta) return
-  usualColour ??= meta.content
-  meta.content = colourWishes.at(-1)?.colour ?? usualColour
+  defaultColour ??= meta.content
+  meta.content = colourRequests.at(-1)?.colour ?? defaultColour
 }

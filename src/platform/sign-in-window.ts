@@ -4,13 +4,13 @@ export interface SignInWindow {
    * To be called in the handler of a tap: only then do browsers open a window. Where they open none, the page takes the
    * app's place, which starts again afterwards. Done when the window has closed.
    */
-  open(addressFor: (hasWindow: boolean) => Promise<string>): Promise<void>
+  open(createUrl: (hasWindow: boolean) => Promise<string>): Promise<void>
   /** Calls `react` when another window has stored something at this key; gives the function that ends it. */
-  onStored(key: string, react: () => void): () => void
+  onStorageChange(key: string, react: () => void): () => void
 }
 
 /** In milliseconds. */
-const lookInterval = 300
+const pollIntervalMs = 300
 
 export const signInWindow: SignInWindow = {
   async open(addressFor) {
@@ -27,9 +27,9 @@ export const signInWindow: SignInWindow = {
       opened?.close()
       throw error
     }
-    while (!opened.closed) await new Promise((resolve) => setTimeout(resolve, lookInterval))
+    while (!opened.closed) await new Promise((resolve) => setTimeout(resolve, pollIntervalMs))
   },
-  onStored(key, react) {
+  onStorageChange(key, react) {
     const heard = (event: StorageEvent) => {
       if (event.key === key && event.newValue !== null) react()
     }
@@ -39,7 +39,10 @@ export const signInWindow: SignInWindow = {
 }
 
 /** A secret text, and the digest by which a server knows its holder. */
-export async function makeChallenge(): Promise<{ readonly verifier: string; readonly challenge: string }> {
+export async function createPkceChallenge(): Promise<{
+  readonly verifier: string
+  readonly challenge: string
+}> {
   const verifier = toBase64Url(crypto.getRandomValues(new Uint8Array(32)))
   const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(verifier))
   return { verifier, challenge: toBase64Url(new Uint8Array(digest)) }

@@ -28,9 +28,9 @@ const vibrations: Record<HapticKind, number> = {
 }
 
 /** In milliseconds. A sound that comes later than this no longer belongs to its tap. */
-const longestDelay = 500
+const maxDelayMs = 500
 /** In seconds. A sound that breaks off at once clicks. */
-const fade = 0.05
+const fadeSeconds = 0.05
 
 type Stop = () => void
 
@@ -71,14 +71,14 @@ export class SoundFeedbackService {
     if (this.#isMuted) return
     const asked = (this.#asked = performance.now())
     void this.#load(sound).then((buffer) => {
-      if (!buffer || this.#isMuted || asked < this.#asked || performance.now() - asked > longestDelay) return
+      if (!buffer || this.#isMuted || asked < this.#asked || performance.now() - asked > maxDelayMs) return
       this.#stopEffect?.()
       this.#stopEffect = this.#play(buffer, false)
     })
   }
 
   /** Fetches sounds ahead, or the first ones would come too late. */
-  prepare(...sounds: readonly Sound[]): void {
+  preload(...sounds: readonly Sound[]): void {
     if (!this.#isMuted) for (const sound of sounds) void this.#load(sound)
   }
 
@@ -131,8 +131,8 @@ export class SoundFeedbackService {
     source.connect(volume).connect(context.destination)
     source.start()
     return () => {
-      volume.gain.setTargetAtTime(0, context.currentTime, fade)
-      source.stop(context.currentTime + fade * 5)
+      volume.gain.setTargetAtTime(0, context.currentTime, fadeSeconds)
+      source.stop(context.currentTime + fadeSeconds * 5)
     }
   }
 

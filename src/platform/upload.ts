@@ -1,13 +1,13 @@
 /** In milliseconds. An upload that is done by then needs no figures. */
-const quick = 1500
+const progressDelayMs = 1500
 /** In milliseconds: when nothing at all has left for so long, the connection is dead, though nobody says so. */
-const longestPause = 20_000
+const stallTimeoutMs = 20_000
 
 /**
  * Works like `fetch` for something that takes its time to send, and tells how many percent of it have left; null when
  * there is nothing to wait for. `fetch` itself doesn't know.
  */
-export function uploading(onSent: (percent: number | null) => void): typeof fetch {
+export function fetchWithUploadProgress(onUploadProgress: (percent: number | null) => void): typeof fetch {
   return (address, { method = 'GET', headers, body, signal } = {}) =>
     new Promise((resolve, reject) => {
       const request = new XMLHttpRequest()
@@ -15,19 +15,19 @@ export function uploading(onSent: (percent: number | null) => void): typeof fetc
       request.open(method, String(address))
       request.responseType = 'arraybuffer'
       new Headers(headers).forEach((value, name) => request.setRequestHeader(name, value))
-      let pause: ReturnType<typeof setTimeout> | undefined
+      let stallTimer: ReturnType<typeof setTimeout> | undefined
       const watch = () => {
-        clearTimeout(pause)
-        pause = setTimeout(() => {
+        clearTimeout(stallTimer)
+        stallTimer = setTimeout(() => {
           reject(new TypeError('The connection is dead'))
           request.abort()
-        }, longestPause)
+        }, stallTimeoutMs)
       }
-      request.upload.addEventListener('loadend', () => clearTimeout(pause))
+      request.upload.addEventListener('loadend', () => clearTimeout(stallTimer))
       request.upload.addEventListener('progress', ({ loaded, total }) => {
         watch()
-        const isSlow = loaded < total && performance.now() - start > quick
-        onSent(isSlow ? Math.floor((loaded / total) * 100) : null)
+        const isSlow = loaded < total && performance.now() - start > progressDelayMs
+        onUploadProgress(isSlow ? Math.floor((loaded / total) * 100) : null)
       })
       request.addEventListener('load', () => {
         const type = request.getResponseHeader('Content-Type')

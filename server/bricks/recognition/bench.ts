@@ -6,7 +6,7 @@ import { fileURLToPath } from 'node:url'
 import sharp from 'sharp'
 import { Pictures } from '../../media/pictures'
 import { readCatalogue } from '../catalogue'
-import { overlap } from './find'
+import { intersectionOverUnion } from './detect'
 import { createRecogniser, type Box, type FoundPiece } from './index'
 
 interface Piece {
@@ -65,7 +65,9 @@ function readTruth(photo: string): { pieces: Piece[]; hidden: Piece[] } {
 function compare(photo: string, found: readonly FoundPiece[]): Count {
   const { pieces, hidden } = readTruth(photo)
   const pairs = [...pieces, ...hidden]
-    .flatMap((piece) => found.map((find) => ({ piece, find, shared: overlap(piece.box, find.box) })))
+    .flatMap((piece) =>
+      found.map((find) => ({ piece, find, shared: intersectionOverUnion(piece.box, find.box) })),
+    )
     .filter(({ shared }) => shared >= 0.5)
     .sort((a, b) => b.shared - a.shared)
   const match = new Map<Piece, FoundPiece>()
@@ -202,7 +204,7 @@ const pictures = new Pictures(dataFolder)
 
 /** In the copy that the server keeps. */
 async function recognise(photo: Buffer): Promise<FoundPiece[]> {
-  const { path } = await pictures.keepScan(photo)
+  const { path } = await pictures.saveScanPhoto(photo)
   return recogniser.recognise(await pictures.readPhoto(path))
 }
 
@@ -223,5 +225,5 @@ else {
   const seconds = times.sort((a, b) => a - b)[2]!.toFixed(2)
   console.log(`12 megapixels, ${pieces(fullest!)} pieces: ${seconds} s (target: under 2 s)`)
 }
-await Promise.all([pictures.openers.close(), recogniser.close()])
+await Promise.all([pictures.decoders.close(), recogniser.close()])
 rmSync(dataFolder, { recursive: true })

@@ -1,13 +1,13 @@
 // First of all: the server may end while this process is still loading.
-import { answer } from '../../aside-process'
+import { handleRequests } from '../../worker-process-child'
 import type { Box } from './index'
-import { createRecognition } from './recognise'
+import { createPipeline } from './pipeline'
 
-export interface Question {
+export interface RecognitionRequest {
   readonly photo: Uint8Array
   readonly box?: Box
 }
 
-const recognise = createRecognition(Number(process.argv[2]))
+const recognise = createPipeline(Number(process.argv[2]))
 
-answer(({ photo, box }: Question) => recognise(photo, box))
+handleRequests(({ photo, box }: RecognitionRequest) => recognise(photo, box))

@@ -1,15 +1,15 @@
 import { parentPort } from 'node:worker_threads'
-import type { Outline } from './find'
-import { namePiece, type Name } from './name'
+import type { Detection } from './detect'
+import { classifyPiece, type Classification } from './classify'
 import { loadNetwork } from './networks'
-import type { Setting } from './scale'
-import type { View } from './view'
+import type { Calibration } from './calibration'
+import type { ImagePyramid } from './image-pyramid'
 
 /** Pieces of a photo, to be named. */
 export interface Task {
-  readonly view: View
-  readonly setting: Setting
-  readonly pieces: readonly Outline[]
+  readonly view: ImagePyramid
+  readonly calibration: Calibration
+  readonly pieces: readonly Detection[]
 }
 
 const namer = await loadNetwork('namer')
@@ -24,8 +24,8 @@ parentPort!.on('message', (task: Task) => {
     })
 })
 
-async function name({ view, setting, pieces }: Task): Promise<Name[]> {
-  const names: Name[] = []
-  for (const piece of pieces) names.push(await namePiece(namer, view, piece, setting))
+async function name({ view, calibration, pieces }: Task): Promise<Classification[]> {
+  const names: Classification[] = []
+  for (const piece of pieces) names.push(await classifyPiece(namer, view, piece, calibration))
   return names
 }

@@ -2,16 +2,16 @@ import { mkdirSync, readFileSync, readdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { GetJsonConfig } from '../../../src/core/api/operations.generated'
-import { readEvents } from '../../../src/core/notifications/server-push'
+import { readServerSentEvents } from '../../../src/core/notifications/server-push'
 import { MergeProfiles } from '../../../src/core/session/operations.generated'
 import { GetStavlinBlockStatus } from '../../../src/core/settings/operations.generated'
 import { ToggleFollowUser } from '../../../src/features/community/operations.generated'
 import { colourFamilies, partGroups, world } from '../../bricks/world'
-import { startTestServer, type Client, type TestServer } from '../../testing/test-server'
-import { forgetOldNotes, writeLog } from './log'
+import { startTestServer, type TestClient, type TestServer } from '../../testing/test-server'
+import { removeExpiredLogs, writeLog } from './log'
 
 let server: TestServer
-let client: Client
+let client: TestClient
 beforeAll(async () => {
   // On a busy machine the minute would pass in which somebody sends too much.
   const now = new Date()
@@ -25,7 +25,7 @@ const configure = (name: string, content: string) =>
   writeFileSync(join(server.dataFolder, 'config', `${name}.json`), content)
 
 async function read(configName: string): Promise<unknown> {
-  const { json_config } = await client.ask(GetJsonConfig, { configName })
+  const { json_config } = await client.request(GetJsonConfig, { configName })
   return json_config && JSON.parse(json_config)
 }
 
@@ -62,7 +62,7 @@ test('documents have the shapes that the app reads, and can be replaced by a fil
 })
 
 async function check(buildNumber: number) {
-  const answer = await client.ask(GetStavlinBlockStatus, { clientVersion: '1.0.0', buildNumber })
+  const answer = await client.request(GetStavlinBlockStatus, { clientVersion: '1.0.0', buildNumber })
   return answer.check_client_version
 }
 
@@ -98,7 +98,7 @@ test('events and crashes are written down with their sender, in bounds', async (
   const batch = { events: [event], session: 's', user: known }
   expect((await send('/events', batch, client.token)).status).toBe(204)
   expect((await send('/crashes', { message: 'No sign-in\nyet', stack: 'at start' })).status).toBe(204)
-  const { user } = (await client.send('{ user { id } }')).data as { user: { id: string } }
+  const { user } = (await client.sendQuery('{ user { id } }')).data as { user: { id: string } }
   const written = linesOf('events').at(-1)
   expect(written).toMatchObject({ name: 'start_session', session: 's', userId: user.id })
   expect((written!.properties as { source: string }).source).toHaveLength(2000)
@@ -135,7 +135,7 @@ test('notes of who did what go when they are three months old, what a survey bro
     writeLog(server.services, name, [{ received: days(day).toISOString(), day }])
   for (const day of [0, 5, 10]) for (const name of ['kept', 'survey']) write(name, day)
   write('gone', 0)
-  forgetOldNotes({ ...server.services, now: () => days(94) })
+  removeExpiredLogs({ ...server.services, now: () => days(94) })
   expect(linesOf('kept').map(({ day }) => day)).toEqual([5, 10])
   expect(linesOf('survey')).toHaveLength(3)
   expect(readdirSync(join(server.dataFolder, 'logs'))).not.toContain('gone.jsonl')
@@ -143,8 +143,8 @@ test('notes of who did what go when they are three months old, what a survey bro
 
 test('notes go with the account of whom they name, reports stay', async () => {
   const [gone, present] = await Promise.all([server.signIn(), server.signIn()])
-  const idOf = async (client: Client) =>
-    ((await client.send('{ user { id } }')).data as { user: { id: string } }).user.id
+  const idOf = async (client: TestClient) =>
+    ((await client.sendQuery('{ user { id } }')).data as { user: { id: string } }).user.id
   const [userId, other] = [await idOf(gone), await idOf(present)]
   const received = new Date().toISOString()
   const entries = [{ userId }, { userId: other }, { userId: other, properties: { user_id: userId } }, {}]
@@ -154,21 +154,21 @@ test('notes go with the account of whom they name, reports stay', async () => {
       name,
       entries.map((entry) => ({ received, ...entry })),
     )
-  await gone.send('mutation { delete_account { success } }')
-  forgetOldNotes(server.services)
+  await gone.sendQuery('mutation { delete_account { success } }')
+  removeExpiredLogs(server.services)
   expect(linesOf('visits')).toEqual([{ received, userId: other }, { received }])
   expect(linesOf('reports').slice(-4)).toHaveLength(4)
 })
 
 test('an open page hears at once what others did, in its language', async () => {
   const client = await server.signIn()
-  const { user } = (await client.send('{ user { id } }')).data as { user: { id: string } }
+  const { user } = (await client.sendQuery('{ user { id } }')).data as { user: { id: string } }
   const listen = (token: string) =>
     fetch(`${server.url}/push?lang=de`, { headers: { authorization: `Bearer ${token}` } })
   expect((await listen('guess')).status).toBe(401)
-  const messages = readEvents((await listen(client.token)).body!)
+  const messages = readServerSentEvents((await listen(client.token)).body!)
   const fan = await server.signIn()
-  await fan.ask(ToggleFollowUser, { userId: user.id })
+  await fan.request(ToggleFollowUser, { userId: user.id })
   const { value } = await messages.next()
   expect(JSON.parse(value!)).toMatchObject({
     notification: { title: expect.stringMatching(/^@builder/) as string, body: 'folgt dir jetzt' },
@@ -177,9 +177,9 @@ test('an open page hears at once what others did, in its language', async () => 
 
   // Another phone has signed in: all that was this user's is somebody else's now, also who listens.
   const tablet = await server.signIn()
-  await tablet.ask(MergeProfiles, { sourceToken: client.token, targetToken: tablet.token })
-  const { user: merged } = (await tablet.send('{ user { id } }')).data as { user: { id: string } }
-  await (await server.signIn()).ask(ToggleFollowUser, { userId: merged.id })
+  await tablet.request(MergeProfiles, { sourceToken: client.token, targetToken: tablet.token })
+  const { user: merged } = (await tablet.sendQuery('{ user { id } }')).data as { user: { id: string } }
+  await (await server.signIn()).request(ToggleFollowUser, { userId: merged.id })
   expect((await messages.next()).value).toContain('folgt dir jetzt')
   const headers = { authorization: `Bearer ${client.token}` }
   await fetch(`${server.url}/auth/account`, { method: 'DELETE', headers })
@@ -188,7 +188,8 @@ test('an open page hears at once what others did, in its language', async () => 
 
 test('leaves a browser with many open pages connections for its questions', async () => {
   const headers = { authorization: `Bearer ${(await server.signIn()).token}` }
-  const open = async () => readEvents((await fetch(`${server.url}/push?device=mine`, { headers })).body!)
+  const open = async () =>
+    readServerSentEvents((await fetch(`${server.url}/push?device=mine`, { headers })).body!)
   const oldest = await open()
   for (const _ of [2, 3, 4]) await open()
   expect((await oldest.next()).done).toBe(true)

@@ -18,7 +18,7 @@ const scanLimits = {
 }
 
 /** What may stand in the place of each document. */
-export const documentShapes = {
+export const documentSchemas = {
   bad_scan_config: v.partial(v.strictObject(v.entriesFromList(Object.keys(scanLimits), range))),
   vurorevizi_color_scheme: v.array(
     v.strictObject({
@@ -53,10 +53,10 @@ export const documentShapes = {
   ),
 }
 
-export type DocumentName = keyof typeof documentShapes
+export type DocumentName = keyof typeof documentSchemas
 
 export function isDocument(name: string): name is DocumentName {
-  return Object.hasOwn(documentShapes, name)
+  return Object.hasOwn(documentSchemas, name)
 }
 
 /** The JSON documents that the app asks for by name. Each can be replaced by a setting of the same name. */

@@ -4,7 +4,7 @@ import type { Topic } from '../topic'
 import { documents, isDocument } from './documents'
 import { appRoutes } from './routes'
 
-const longestToken = 4096
+const maxTokenLength = 4096
 
 export const app: Topic = {
   name: 'app',
@@ -35,7 +35,7 @@ export const app: Topic = {
     },
     Mutation: {
       update_registration_token: (_root, { new_token }, { userId, webPush }) => {
-        if (new_token.length > longestToken || !webPush.register(userId, new_token))
+        if (new_token.length > maxTokenLength || !webPush.register(userId, new_token))
           throw badInput('This is no address for messages')
         return { user: userId }
       },

@@ -12,10 +12,10 @@ import {
 import { join } from 'node:path'
 import type { Services } from '../../services'
 
-const largestFile = 10 * 1024 * 1024
-const oldFiles = 3
+const maxFileBytes = 10 * 1024 * 1024
+const maxRotatedFiles = 3
 /** In milliseconds. */
-const longestKept = 90 * 86_400_000
+const retentionMs = 90 * 86_400_000
 
 interface Entry {
   /** When it was written; each line begins with it. */
@@ -28,8 +28,8 @@ export function writeLog({ settings }: Services, name: string, entries: readonly
   const folder = join(settings.dataFolder, 'logs')
   mkdirSync(folder, { recursive: true })
   const fileOf = (age: number) => join(folder, age ? `${name}.${age}.jsonl` : `${name}.jsonl`)
-  if ((statSync(fileOf(0), { throwIfNoEntry: false })?.size ?? 0) > largestFile)
-    for (let age = oldFiles; age > 0; age--)
+  if ((statSync(fileOf(0), { throwIfNoEntry: false })?.size ?? 0) > maxFileBytes)
+    for (let age = maxRotatedFiles; age > 0; age--)
       if (statSync(fileOf(age - 1), { throwIfNoEntry: false })) renameSync(fileOf(age - 1), fileOf(age))
   appendFileSync(fileOf(0), entries.map((entry) => `${JSON.stringify(entry)}\n`).join(''))
 }
@@ -38,9 +38,9 @@ export function writeLog({ settings }: Services, name: string, entries: readonly
  * Deletes log lines that are too old or name a deleted account, as the privacy page promises. Reports stay for the
  * operator to read, and the answers to the survey name nobody.
  */
-export function forgetOldNotes({ settings, db, now }: Pick<Services, 'settings' | 'db' | 'now'>): void {
+export function removeExpiredLogs({ settings, db, now }: Pick<Services, 'settings' | 'db' | 'now'>): void {
   const folder = join(settings.dataFolder, 'logs')
-  const since = `{"received":"${new Date(now().getTime() - longestKept).toISOString()}`
+  const since = `{"received":"${new Date(now().getTime() - retentionMs).toISOString()}`
   if (!existsSync(folder)) return
   const people = new Set(db.all<{ id: string }>('select id from users').map(({ id }) => id))
   const isOfSomebodyGone = (line: string) =>

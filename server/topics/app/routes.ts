@@ -1,7 +1,7 @@
 import * as v from 'valibot'
 import { world } from '../../bricks/world'
 import { readConfig } from '../../config'
-import type { Incoming } from '../../http/incoming'
+import type { HttpRequest } from '../../http/request'
 import type { Route } from '../../http/router'
 import { languageOf } from '../../language'
 import type { Services } from '../../services'
@@ -43,7 +43,7 @@ export const appRoutes: Route[] = [
   {
     /** What the app does may be changed here without a release: `config/remote.json`, texts by their key. */
     path: '/remote-config',
-    answer: (_request, { settings }) =>
+    handle: (_request, { settings }) =>
       Response.json(
         {
           contact: settings.contact,
@@ -56,7 +56,7 @@ export const appRoutes: Route[] = [
   {
     method: 'POST',
     path: '/events',
-    answer: (request, services) => {
+    handle: (request, services) => {
       const user = senderOf(request, services)
       const { events, ...common } = request.readJson(eventsRequest)
       const received = services.now().toISOString()
@@ -74,7 +74,7 @@ export const appRoutes: Route[] = [
   {
     method: 'POST',
     path: '/crashes',
-    answer: (request, services) => {
+    handle: (request, services) => {
       const user = senderOf(request, services)
       const crash = request.readJson(crashRequest)
       const version = request.headers.get('client-version')?.slice(0, 100)
@@ -86,22 +86,25 @@ export const appRoutes: Route[] = [
   },
   {
     path: '/push/key',
-    answer: (_request, { webPush }) => new Response(webPush.publicKey),
+    handle: (_request, { webPush }) => new Response(webPush.publicKey),
   },
   {
     /** Server-sent events for the signed-in page; each holds a `PushMessage`. */
     path: '/push',
-    answer: (request, { accounts, push }) => {
-      const account = accounts.check(request.headers.get('authorization'))
+    handle: (request, { accounts, push }) => {
+      const account = accounts.authenticate(request.headers.get('authorization'))
       const device = new URL(request.url).searchParams.get('device') ?? ''
-      return new Response(push.open(accounts.userOf(account), account, languageOf(request), device), {
-        headers: {
-          'Content-Type': 'text/event-stream',
-          'Cache-Control': 'no-store',
-          // Else a server in front may hold the messages back until there are many.
-          'X-Accel-Buffering': 'no',
+      return new Response(
+        push.open(accounts.getOrCreateUser(account), account, languageOf(request), device),
+        {
+          headers: {
+            'Content-Type': 'text/event-stream',
+            'Cache-Control': 'no-store',
+            // Else a server in front may hold the messages back until there are many.
+            'X-Accel-Buffering': 'no',
+          },
         },
-      })
+      )
     },
   },
 ]
@@ -113,13 +116,13 @@ function inEnglish(told: v.InferOutput<typeof properties>): typeof told {
 }
 
 /** Things go wrong before anybody has signed in, too. Only a good token makes a name count. */
-function senderOf(request: Incoming, { accounts, limits }: Services): string | undefined {
+function senderOf(request: HttpRequest, { accounts, limits }: Services): string | undefined {
   let user: string | undefined
   try {
-    user = accounts.userOf(accounts.check(request.headers.get('authorization')))
+    user = accounts.getOrCreateUser(accounts.authenticate(request.headers.get('authorization')))
   } catch {
     user = undefined
   }
-  limits.newReport(user ?? request.address)
+  limits.limitReports(user ?? request.address)
   return user
 }

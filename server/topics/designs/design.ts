@@ -3,7 +3,7 @@ import { world, type Genre, type Idea } from '../../bricks/world'
 import type { Context } from '../../context'
 import { notFound } from '../../graphql/errors'
 import type { Database } from '../../store/database'
-import { hiddenUsers } from '../people/blocks'
+import { hiddenUsersSql } from '../people/blocks'
 import { addReport } from '../posts/reports'
 
 type Design = Pick<Idea, 'id' | 'title' | 'genre' | 'author' | 'partCount' | 'picture' | 'notes'>
@@ -24,26 +24,26 @@ export type Viewer = Pick<Context, 'db'> & { readonly userId?: string }
 const rows = `select designs.id, title, genre, username author, notes, part_count partCount, designs.picture
   from designs join users on users.id = author_id
   where designs.id not in (select design_id from design_reports where user_id = ?1)
-    and author_id not in (${hiddenUsers})`
+    and author_id not in (${hiddenUsersSql})`
 
 export function findDesign({ db, userId = '' }: Viewer, id: string): Idea | undefined {
   const row = db.get<Design>(`${rows} and designs.id = ?2`, userId, id)
-  return row && ideaWithoutPages(row)
+  return row && ideaFromDesign(row)
 }
 
 /** They are read as a whole, also to be counted. */
-const mostDesigns = 1000
+const maxDesigns = 1000
 
 /** What a user designed, the newest first. */
 export function designsOf({ db, userId = '' }: Viewer, user: string): Idea[] {
   const submitted = db.all<Design>(
-    `${rows} and author_id = ?2 order by submitted_at desc, designs.id limit ${mostDesigns}`,
+    `${rows} and author_id = ?2 order by submitted_at desc, designs.id limit ${maxDesigns}`,
     userId,
     user,
   )
   const name = world().people.find(({ id }) => id === user)?.username
   const built = [...world().ideas.values()].filter(({ author, secret }) => author === name && !secret)
-  return [...submitted.map(ideaWithoutPages), ...built]
+  return [...submitted.map(ideaFromDesign), ...built]
 }
 
 /** `sentHash`: of all that was sent. undefined: the same is there already, because its answer was lost on the way. */
@@ -93,7 +93,7 @@ export function reportDesign(context: Context, id: string, reason: string): void
 }
 
 /** Submitted with a photo alone, so there are no parts to match and no pages to follow. */
-export function ideaWithoutPages(design: Design): Idea {
+export function ideaFromDesign(design: Design): Idea {
   return {
     ...design,
     slug: design.id,

@@ -8,15 +8,15 @@ import {
 import { SaveUserCraft } from '../../../src/features/photo/operations.generated'
 import { PublicUserMocs } from '../../../src/features/profile/page/operations.generated'
 import { world } from '../../bricks/world'
-import { type Client, photo, startTestServer, type TestServer } from '../../testing/test-server'
+import { type TestClient, photo, startTestServer, type TestServer } from '../../testing/test-server'
 import { addDesign } from './design'
 
 const width = 327
 
 let server: TestServer
-let author: Client
-let reader: Client
-let friend: Client
+let author: TestClient
+let reader: TestClient
+let friend: TestClient
 beforeAll(async () => {
   server = await startTestServer()
 })
@@ -25,12 +25,12 @@ beforeEach(async () => {
 })
 afterAll(() => server.close())
 
-const userOf = ({ token }: Client) =>
-  server.services.accounts.userOf(server.services.accounts.checkToken(token))
+const userOf = ({ token }: TestClient) =>
+  server.services.accounts.getOrCreateUser(server.services.accounts.verifyToken(token))
 
 async function submit(title: string): Promise<string> {
   const { db, pictures, now } = server.services
-  const picture = await pictures.keepPhoto(Buffer.from(await photo(), 'base64'))
+  const picture = await pictures.savePhoto(Buffer.from(await photo(), 'base64'))
   const design = {
     author: userOf(author),
     title,
@@ -42,12 +42,12 @@ async function submit(title: string): Promise<string> {
   return addDesign(db, design, now())!
 }
 
-const open = async (client: Client, itemId: string) =>
-  (await client.ask(GetPocketIdea, { itemId, width })).pom_buildable!
+const open = async (client: TestClient, itemId: string) =>
+  (await client.request(GetPocketIdea, { itemId, width })).pom_buildable!
 
-async function titlesSeenBy(client: Client): Promise<unknown[]> {
+async function titlesSeenBy(client: TestClient): Promise<unknown[]> {
   const variables = { userId: userOf(author), first: 16, after: '', width }
-  const { public_user } = await client.ask(PublicUserMocs, variables)
+  const { public_user } = await client.request(PublicUserMocs, variables)
   return public_user?.rbr_mocs!.edges.map((idea) => idea!.name) ?? []
 }
 
@@ -56,7 +56,7 @@ test('who has sent in an idea takes it back with its photo; what others have mad
   const { media, ...idea } = await open(reader, buildable_id)
   expect(idea).toMatchObject({ name: 'Crooked boat', notes: 'Glue helps' })
   const image = await photo()
-  const { save_pom_user_craft } = await reader.ask(SaveUserCraft, {
+  const { save_pom_user_craft } = await reader.request(SaveUserCraft, {
     buildable_id,
     image,
     width,
@@ -64,21 +64,21 @@ test('who has sent in an idea takes it back with its photo; what others have mad
   })
   const craft_id = save_pom_user_craft!.craft!.id
 
-  await expect(reader.ask(DeleteIdea, { buildable_id })).rejects.toThrow('NOT_FOUND')
-  await author.ask(DeleteIdea, { buildable_id })
+  await expect(reader.request(DeleteIdea, { buildable_id })).rejects.toThrow('NOT_FOUND')
+  await author.request(DeleteIdea, { buildable_id })
   expect((await fetch(media.main_image!.url!)).status).toBe(404)
   await expect(open(reader, buildable_id)).rejects.toThrow('NOT_FOUND')
   expect(await titlesSeenBy(author)).toEqual([])
 
-  const { user_craft } = await reader.ask(GetPublicUserCraft, { craft_id, width, recreateAvatar: false })
+  const { user_craft } = await reader.request(GetPublicUserCraft, { craft_id, width, recreateAvatar: false })
   expect(user_craft!.buildable).toMatchObject({ id: null, name: 'Crooked boat' })
   expect((await fetch(user_craft!.buildable.media.main_image!.url!)).status).toBe(200)
 })
 
 test('who reports an idea never sees it again, who blocks its author none of theirs', async () => {
   const [boat, raft] = [await submit('Boat'), await submit('Raft')]
-  const report = (client: Client, buildable_id: string, report_reason: string) =>
-    client.ask(ReportIdea, { buildable_id, report_reason })
+  const report = (client: TestClient, buildable_id: string, report_reason: string) =>
+    client.request(ReportIdea, { buildable_id, report_reason })
   await report(reader, boat, 'advertising')
   await report(reader, boat, 'advertising')
   await expect(open(reader, boat)).rejects.toThrow('NOT_FOUND')

@@ -1,4 +1,4 @@
-import { pageOf } from '../../graphql/paging'
+import { paginateArray } from '../../graphql/paging'
 import type { Topic } from '../topic'
 import { deleteDesign, designsOf, reportDesign } from './design'
 
@@ -43,7 +43,7 @@ export const designs: Topic = {
         create unique index designs_by_hash on designs (author_id, sent_hash);`,
     },
   ],
-  photos: 'select picture photo from designs',
+  photosSql: 'select picture photo from designs',
   resolvers: {
     Mutation: {
       delete_idea: async (_root, { buildable_id }, context) => {
@@ -57,7 +57,7 @@ export const designs: Topic = {
     },
     User: {
       rbr_mocs: (id, args, context) => {
-        const page = pageOf(args, `designs/${id}`, designsOf(context, id))
+        const page = paginateArray(args, `designs/${id}`, designsOf(context, id))
         return { ...page, edges: page.edges.map((idea) => ({ idea })) }
       },
     },

@@ -24,7 +24,7 @@ export function toggleFavourite(context: Context, ideaId: string): boolean {
   const { db, userId, limits, now } = context
   const { id } = findIdea(context, ideaId)
   if (db.run('delete from favourites where user_id = ? and idea_id = ?', userId, id)) return false
-  limits.findLittleSpace()
+  limits.assertMinimalDiskSpace()
   db.run(
     'insert into favourites (user_id, idea_id, added_at) values (?, ?, ?)',
     userId,

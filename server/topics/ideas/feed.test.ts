@@ -7,7 +7,13 @@ import {
 import { UpdatePomInstructionProgress } from '../../../src/features/instructions/operations.generated'
 import { SaveScanDraft, UseScanDraft } from '../../../src/features/scanner/operations.generated'
 import { world, type Idea } from '../../bricks/world'
-import { photo, seeing, startTestServer, type Client, type TestServer } from '../../testing/test-server'
+import {
+  photo,
+  fakeRecogniser,
+  startTestServer,
+  type TestClient,
+  type TestServer,
+} from '../../testing/test-server'
 
 const width = 327
 const ideas = [...world().ideas.values()].filter(({ secret }) => !secret)
@@ -17,21 +23,21 @@ let later = 0
 let pile: string[] = []
 beforeAll(async () => {
   server = await startTestServer({
-    recogniser: { ...seeing([]), recognise: (picture) => seeing(pile).recognise(picture) },
+    recogniser: { ...fakeRecogniser([]), recognise: (picture) => fakeRecogniser(pile).recognise(picture) },
     now: () => new Date(Date.now() + (later += 1000)),
   })
 })
 afterAll(() => server.close())
 
-async function scan(client: Client, ...bricks: string[]) {
+async function scan(client: TestClient, ...bricks: string[]) {
   pile = bricks
-  await client.ask(SaveScanDraft, { image: await photo(), width, is_demo: false })
-  await client.ask(UseScanDraft, { scan_type: 'CURRENT' })
+  await client.request(SaveScanDraft, { image: await photo(), width, is_demo: false })
+  await client.request(UseScanDraft, { scan_type: 'CURRENT' })
 }
 
-async function feed(client: Client, topic_id: string, match_threshold: number, more: object = {}) {
+async function feed(client: TestClient, topic_id: string, match_threshold: number, more: object = {}) {
   const variables = { page_size: 100, cursor: '', width, recreateAvatar: false, match_threshold, topic_id }
-  const answer = await client.ask(RbrStavlinSnB, { ...variables, data_source: 'CURRENT', ...more })
+  const answer = await client.request(RbrStavlinSnB, { ...variables, data_source: 'CURRENT', ...more })
   const { edges, ...page } = answer.rbr_stavlin_snb!
   return { ...page, nodes: edges.map((edge) => edge!.node), ids: edges.map((edge) => edge!.node.id!) }
 }
@@ -39,8 +45,8 @@ async function feed(client: Client, topic_id: string, match_threshold: number, m
 test('saved and half-built ideas are all there, the newest first, whatever the filters say', async () => {
   const client = await server.signIn()
   const chosen = ideas.slice(0, 5).map(({ id }) => id)
-  for (const id of chosen) await client.ask(TogglePomFavorite, { id })
-  for (const id of chosen) await client.ask(UpdatePomInstructionProgress, { id, pageNumber: 0 })
+  for (const id of chosen) await client.request(TogglePomFavorite, { id })
+  for (const id of chosen) await client.request(UpdatePomInstructionProgress, { id, pageNumber: 0 })
   const newestFirst = chosen.toReversed()
   const strict = { buildable_size: 'LARGE' as const }
   for (const group of ['saved', 'recent']) {
@@ -48,13 +54,13 @@ test('saved and half-built ideas are all there, the newest first, whatever the f
 
     // What the user takes off or goes on with moves nothing between two pages.
     const first = await feed(client, group, 1, { page_size: 2 })
-    if (group === 'saved') await client.ask(TogglePomFavorite, { id: first.ids[1]! })
-    else await client.ask(UpdatePomInstructionProgress, { id: first.ids[1]!, pageNumber: 0 })
+    if (group === 'saved') await client.request(TogglePomFavorite, { id: first.ids[1]! })
+    else await client.request(UpdatePomInstructionProgress, { id: first.ids[1]!, pageNumber: 0 })
     const next = await feed(client, group, 1, { page_size: 9, cursor: first.pageInfo.endCursor! })
     expect([...first.ids, ...next.ids]).toEqual(newestFirst)
     expect(next.pageInfo.hasNextPage).toBe(false)
   }
-  const filters = await client.ask(GetRbrStavlinFeedFilters, { matchThreshold: 1, width })
+  const filters = await client.request(GetRbrStavlinFeedFilters, { matchThreshold: 1, width })
   expect(filters.rbr_stavlin_feed_filters!.map((group) => group!.id)).toEqual(['saved', 'recent'])
 })
 

@@ -1,18 +1,18 @@
 import { world, type Genre, type Idea } from '../../bricks/world'
 import type { Context } from '../../context'
-import { answerTo } from '../../graphql/answer-size'
+import { responseTaskOf } from '../../graphql/response-size'
 import { badInput } from '../../graphql/errors'
-import { pageOf, readPage, type Page, type PageArguments } from '../../graphql/paging'
+import { paginateArray, readPage, type Page, type PageArguments } from '../../graphql/paging'
 import type { PocketsBuildableSize, SnBDataSource } from '../../schema.generated'
 import { stockOf, type Stock } from '../parts/stock'
 import { favourites } from './favourites'
-import { seekIdea } from './find'
+import { tryFindIdea } from './find'
 import { recentlyBuilt } from './instructions'
-import { isFeatured, likes } from './likes'
-import { match, partsOf, type Match } from './match'
+import { isFeatured, countLikes } from './likes'
+import { match, partsOf, type IdeaMatch } from './match'
 
 /** What the feed shows. */
-export interface FeedChoice {
+export interface FeedFilter {
   readonly source?: SnBDataSource | null
   /** The share of an idea's parts that the user must have, 0 to 1. */
   readonly threshold: number
@@ -29,10 +29,10 @@ export interface FeedGroup {
 }
 
 /** With this share of its parts an idea can be built with little missing. */
-const buildable = 0.8
+const minBuildableShare = 0.8
 
 /** An idea of fewer kinds of bricks than this is plain. */
-const plain = 4
+const minPartKinds = 4
 
 /** Fewer bricks than this make small ideas only. */
 const largePile = 100
@@ -46,12 +46,12 @@ const fits: Record<PocketsBuildableSize, (parts: number) => boolean> = {
 /** What the user did with ideas. These groups hold all of them, whatever the filters say. */
 const ownGroups = { saved: favourites, recent: recentlyBuilt }
 
-export async function readFeed(context: Context, choice: FeedChoice, page: PageArguments) {
+export async function readFeed(context: Context, choice: FeedFilter, page: PageArguments) {
   const stock = await stockOf(context, choice.source)
   const matches = findMatches(stock, choice)
   const { edges, ...rest } = isOwnGroup(choice.group)
     ? await pageOfOwn(context, choice.group, page, (idea) => match(idea, stock, choice.source))
-    : pageOf(page, 'ideas', ofGroup(matches, choice.group))
+    : paginateArray(page, 'ideas', ofGroup(matches, choice.group))
   return {
     ...rest,
     filtering: await findGroups(context, matches, choice.group),
@@ -63,7 +63,7 @@ export async function readFeed(context: Context, choice: FeedChoice, page: PageA
   }
 }
 
-export async function readGroups(context: Context, choice: FeedChoice): Promise<FeedGroup[]> {
+export async function readGroups(context: Context, choice: FeedFilter): Promise<FeedGroup[]> {
   const stock = await stockOf(context, choice.source)
   return findGroups(context, findMatches(stock, choice), choice.group)
 }
@@ -72,20 +72,20 @@ export async function readGroups(context: Context, choice: FeedChoice): Promise<
  * What gives the most joy first: much to build, with little missing. Where too much is missing from all of them, the
  * nearest come first.
  */
-function findMatches(stock: Stock, { source, threshold, size }: FeedChoice): Match[] {
+function findMatches(stock: Stock, { source, threshold, size }: FeedFilter): IdeaMatch[] {
   if (threshold < 0 || threshold > 1) throw badInput('The threshold is a share from 0 to 1')
-  const matches: Match[] = []
+  const matches: IdeaMatch[] = []
   for (const idea of world().ideas.values()) {
     if (idea.secret || (size && !fits[size](idea.partCount))) continue
     const found = match(idea, stock, source)
     if (share(found) >= threshold) matches.push(found)
   }
-  const valueOf = matches.some((found) => share(found) >= buildable) ? worth : share
+  const valueOf = matches.some((found) => share(found) >= minBuildableShare) ? worth : share
   matches.sort(
     (a, b) =>
       valueOf(b) - valueOf(a) ||
       b.count - a.count ||
-      likes(b.idea) - likes(a.idea) ||
+      countLikes(b.idea) - countLikes(a.idea) ||
       byTitle(a.idea, b.idea),
   )
   const bricks = [...stock.values()].reduce((sum, count) => sum + count, 0)
@@ -93,8 +93,8 @@ function findMatches(stock: Stock, { source, threshold, size }: FeedChoice): Mat
 }
 
 /** What a handful suffices for comes first, each genre in turn, so that it isn't all ships. */
-function finishableFirst(matches: readonly Match[]): Match[] {
-  const turnOf = new Map<Match, number>()
+function finishableFirst(matches: readonly IdeaMatch[]): IdeaMatch[] {
+  const turnOf = new Map<IdeaMatch, number>()
   const nextTurn = new Map<Genre, number>()
   for (const found of matches.filter((one) => share(one) === 1)) {
     const turn = nextTurn.get(found.idea.genre) ?? 0
@@ -109,12 +109,12 @@ function finishableFirst(matches: readonly Match[]): Match[] {
  * An idea is worth the user's parts that it uses, and half as much for each tenth that is missing. A plain one counts half:
  * it comes first for those who have little else.
  */
-function worth(match: Match): number {
-  const count = partsOf(match.idea).length < plain ? match.count / 2 : match.count
+function worth(match: IdeaMatch): number {
+  const count = partsOf(match.idea).length < minPartKinds ? match.count / 2 : match.count
   return count / 2 ** (10 * (1 - share(match)))
 }
 
-function share({ count, idea }: Match): number {
+function share({ count, idea }: IdeaMatch): number {
   return count / idea.partCount
 }
 
@@ -125,7 +125,7 @@ function byTitle(a: Idea, b: Idea): number {
 /** Only groups with something to show; the chosen one stays, so that it can be left again. */
 async function findGroups(
   context: Context,
-  matches: readonly Match[],
+  matches: readonly IdeaMatch[],
   selected: string | null | undefined,
 ): Promise<FeedGroup[]> {
   const genres = new Set(matches.map(({ idea }) => idea.genre))
@@ -143,7 +143,7 @@ async function findGroups(
   return [...own, ...ofGenre].map((group) => ({ ...group, selected: group.id === selected }))
 }
 
-function ofGroup(matches: readonly Match[], group: string | null | undefined): readonly Match[] {
+function ofGroup(matches: readonly IdeaMatch[], group: string | null | undefined): readonly IdeaMatch[] {
   if (!group || group === 'all') return matches
   const genre = world().ideaGroups.find(({ id }) => id === group)?.genre
   return matches.filter(({ idea }) => idea.genre === genre)
@@ -159,11 +159,11 @@ async function ownIdeas(
   group: keyof typeof ownGroups,
   limit = Infinity,
 ): Promise<{ idea: Idea; date: string }[]> {
-  const answer = answerTo(context)
+  const answer = responseTaskOf(context)
   const ideas = []
   for (const { id, date } of ownGroups[group](context)) {
-    while (answer.isOver) await answer.next()
-    const idea = seekIdea(context, id)
+    while (answer.isSliceOver) await answer.nextSlice()
+    const idea = tryFindIdea(context, id)
     if (idea && !idea.secret) ideas.push({ idea, date })
     if (ideas.length === limit) break
   }
@@ -175,8 +175,8 @@ async function pageOfOwn(
   context: Context,
   group: keyof typeof ownGroups,
   args: PageArguments,
-  toMatch: (idea: Idea) => Match,
-): Promise<Page<Match>> {
+  toMatch: (idea: Idea) => IdeaMatch,
+): Promise<Page<IdeaMatch>> {
   const ideas = await ownIdeas(context, group)
   const page = readPage(args, {
     name: `ideas/${group}`,

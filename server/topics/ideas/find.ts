@@ -4,18 +4,18 @@ import { notFound } from '../../graphql/errors'
 import { findDesign, type Viewer } from '../designs/design'
 
 /** An idea of the brick world or one that a user submitted. undefined: it is gone, or never was. */
-export function seekIdea(viewer: Viewer, id: string): Idea | undefined {
+export function tryFindIdea(viewer: Viewer, id: string): Idea | undefined {
   return world().ideas.get(id) ?? findDesign(viewer, id)
 }
 
 export function findIdea(context: Context, id: string): Idea {
-  const idea = seekIdea(context, id)
+  const idea = tryFindIdea(context, id)
   if (!idea) throw notFound('This idea')
   return idea
 }
 
 /** Puzzles are built like ideas, but known by an id of their own. */
-export function ideaOrPuzzle(context: Context, id: string): Idea {
+export function findIdeaOrPuzzle(context: Context, id: string): Idea {
   const puzzle = world()
     .decks.flatMap((deck) => deck.puzzles)
     .find((puzzle) => puzzle.id === id)

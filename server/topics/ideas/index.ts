@@ -2,18 +2,18 @@ import { ideaName } from '../../bricks/names'
 import { personId, themeLogo, world } from '../../bricks/world'
 import type { Context } from '../../context'
 import { notFound } from '../../graphql/errors'
-import { pageOf } from '../../graphql/paging'
+import { paginateArray } from '../../graphql/paging'
 import { stockOf } from '../parts/stock'
 import { findVisibleUser } from '../people/blocks'
 import type { Topic } from '../topic'
 import type { Buildable } from './buildable'
 import { isFavourite, toggleFavourite } from './favourites'
 import { readFeed, readGroups } from './feed'
-import { findIdea, ideaOrPuzzle } from './find'
-import { currentPage, readPages, savePage } from './instructions'
+import { findIdea, findIdeaOrPuzzle } from './find'
+import { currentPage, readPages, saveCurrentPage } from './instructions'
 import { match, matchingPieces, partsOf } from './match'
 import { searchIdeas } from './search'
-import { findTheme, ownedCopies, ownedSets, saveOwnedCopies, setsOfTheme } from './sets'
+import { findTheme, countOwnedCopies, ownedSets, saveOwnedCopies, setsOfTheme } from './sets'
 
 const typeNames = { pom_set: 'POMSet', pom_moc: 'POMMoc', pom_item: 'POMItem' } as const
 
@@ -80,10 +80,10 @@ export const ideas: Topic = {
       pom_buildable: (_root, { buildable_id }, context) => ({ idea: findIdea(context, buildable_id) }),
       pom_buildable_instruction: (_root, { buildable_id }, context) => findIdea(context, buildable_id),
       user_buildable_parts: async (_root, { buildable_id, data_source }, context) =>
-        match(ideaOrPuzzle(context, buildable_id), await stockOf(context, data_source), data_source),
+        match(findIdeaOrPuzzle(context, buildable_id), await stockOf(context, data_source), data_source),
       pom_set_search_cursor: (_root, { query_text, sets_only, ...page }, { language }) => {
         const list = `search ${language} ${sets_only} ${query_text}`
-        const found = pageOf(page, list, searchIdeas(query_text, sets_only, language))
+        const found = paginateArray(page, list, searchIdeas(query_text, sets_only, language))
         return { ...found, edges: found.edges.map((idea) => ({ idea })) }
       },
       themes: () => [...world().themes],
@@ -98,11 +98,11 @@ export const ideas: Topic = {
         in_favorite: toggleFavourite(context, buildable_id),
       }),
       update_pom_instruction_progress: (_root, { buildable_id, page_number }, context) => {
-        savePage(context, buildable_id, page_number)
+        saveCurrentPage(context, buildable_id, page_number)
         return { success: true }
       },
       catch_up_instruction_progress: (_root, { buildable_id, page_number, left_at }, context) => {
-        savePage(context, buildable_id, page_number, left_at)
+        saveCurrentPage(context, buildable_id, page_number, left_at)
         return { success: true }
       },
       update_pom_user_set_count: (_root, { set_num, set_count }, context) => {
@@ -115,7 +115,7 @@ export const ideas: Topic = {
       ...common,
       set_num: ({ idea }) => idea.set?.number ?? null,
       year: ({ idea }) => idea.set?.year ?? null,
-      user_inventory_count: ({ idea }, _args, context) => ownedCopies(context, idea.set?.number ?? ''),
+      user_inventory_count: ({ idea }, _args, context) => countOwnedCopies(context, idea.set?.number ?? ''),
       theme: ({ idea }) => findTheme(idea.set?.theme ?? '') ?? null,
       child_buildables: ({ idea }, _args, context) =>
         idea.children.map((child) => ({ idea: findIdea(context, child) })),
@@ -148,20 +148,21 @@ export const ideas: Topic = {
     },
     ThemeMedia: {
       logo: (theme, { width }, { pictures, origin, language }) =>
-        pictures.sized(origin, themeLogo(theme, language), width),
-      main_image: ({ picture }, { width }, { pictures, origin }) => pictures.sized(origin, picture, width),
+        pictures.getSizedPicture(origin, themeLogo(theme, language), width),
+      main_image: ({ picture }, { width }, { pictures, origin }) =>
+        pictures.getSizedPicture(origin, picture, width),
     },
     ThemeSets: {
       theme: (theme) => theme,
       sets: (theme, args) => {
-        const page = pageOf(args, `sets of ${theme.id}`, setsOfTheme(theme))
+        const page = paginateArray(args, `sets of ${theme.id}`, setsOfTheme(theme))
         return { ...page, edges: page.edges.map((idea) => ({ idea })) }
       },
     },
     User: {
       rbr_sets: (id, args, context) => {
         if (id !== context.userId) return null
-        const page = pageOf(args, 'owned sets', ownedSets(context))
+        const page = paginateArray(args, 'owned sets', ownedSets(context))
         return { ...page, edges: page.edges.map(({ idea }) => ({ idea })) }
       },
     },

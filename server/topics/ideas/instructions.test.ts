@@ -23,7 +23,11 @@ afterAll(() => server.close())
 
 test('a page tells all colours in which it needs a part', async () => {
   const user = await server.signIn()
-  const answer = await user.ask(GetPocketInstructionPage, { itemId: inTwoColours.id, first: 99, width: 327 })
+  const answer = await user.request(GetPocketInstructionPage, {
+    itemId: inTwoColours.id,
+    first: 99,
+    width: 327,
+  })
   const parts = answer.pom_buildable_instruction!.pages!.edges.flatMap((edge) => edge!.node!.parts!)
   const { media, other_colors } = parts.find((each) => each!.other_colors?.length)!
   const { url } = other_colors![0]!.media!.main_image!
@@ -35,9 +39,9 @@ test('of pages that were left while the server was away the newest is kept, whic
   const user = await server.signIn()
   const at = (minutes: number) => new Date(Date.now() + minutes * 60_000).toISOString()
   const catchUp = (pageNumber: number, leftAt: string) =>
-    user.ask(CatchUpInstructionProgress, { id: idea.id, pageNumber, leftAt })
+    user.request(CatchUpInstructionProgress, { id: idea.id, pageNumber, leftAt })
   const current = async () => {
-    const answer = await user.ask(GetPocketInstructionPage, { itemId: idea.id, first: 1, width: 327 })
+    const answer = await user.request(GetPocketInstructionPage, { itemId: idea.id, first: 1, width: 327 })
     return answer.pom_buildable_instruction?.current_page
   }
 
@@ -49,7 +53,7 @@ test('of pages that were left while the server was away the newest is kept, whic
 
   // A clock that is ahead doesn't win over what comes after.
   await catchUp(8, at(600))
-  await user.ask(UpdatePomInstructionProgress, { id: idea.id, pageNumber: 2 })
+  await user.request(UpdatePomInstructionProgress, { id: idea.id, pageNumber: 2 })
   expect(await current()).toBe(2)
   clock = 1_800_000
   await catchUp(4, at(30))

@@ -1,8 +1,8 @@
 import type { Idea } from '../../bricks/world'
 import type { Context } from '../../context'
 import { badInput } from '../../graphql/errors'
-import { pageOf, writeCursor, type PageArguments } from '../../graphql/paging'
-import { byNumber } from '../parts/part'
+import { paginateArray, encodeCursor, type PageArguments } from '../../graphql/paging'
+import { sumByPartNumber } from '../parts/part'
 import type { DatedIdea } from './favourites'
 import { findIdea } from './find'
 
@@ -17,7 +17,7 @@ export function currentPage({ db, userId }: Context, idea: Idea): number {
 }
 
 /** Of two phones the one that left the instructions last is right, whichever reaches the server first. */
-export function savePage(context: Context, ideaId: string, page: number, leftAt?: string): void {
+export function saveCurrentPage(context: Context, ideaId: string, page: number, leftAt?: string): void {
   const idea = findIdea(context, ideaId)
   if (page < 0 || page >= idea.pages.length) throw badInput('These instructions have no such page')
   const now = context.now().getTime()
@@ -25,7 +25,7 @@ export function savePage(context: Context, ideaId: string, page: number, leftAt?
   if (Number.isNaN(time)) throw badInput('This is no time')
   const { db, userId, limits } = context
   if (!db.get('select 1 from building_progress where user_id = ? and idea_id = ?', userId, idea.id))
-    limits.findLittleSpace()
+    limits.assertMinimalDiskSpace()
   db.run(
     `insert into building_progress (user_id, idea_id, page, saved_at) values (?, ?, ?, ?)
      on conflict do update set page = excluded.page, saved_at = excluded.saved_at
@@ -49,12 +49,12 @@ export function recentlyBuilt({ db, userId }: Context): DatedIdea[] {
 
 export function readPages(idea: Idea, args: PageArguments) {
   const list = `pages of ${idea.id}`
-  const { edges, ...page } = pageOf(args, list, idea.pages)
+  const { edges, ...page } = paginateArray(args, list, idea.pages)
   return {
     ...page,
     edges: edges.map(({ number, parts, picture }) => ({
-      cursor: writeCursor(list, [number + 1]),
-      node: { page_number: number, parts: byNumber(parts), media: picture },
+      cursor: encodeCursor(list, [number + 1]),
+      node: { page_number: number, parts: sumByPartNumber(parts), media: picture },
     })),
   }
 }

@@ -5,7 +5,7 @@ const featuredIdeas = 12
 let counted: Map<string, number> | undefined
 
 /** How much people liked the photos of this idea that came with the brick world. */
-export function likes(idea: Idea): number {
+export function countLikes(idea: Idea): number {
   return count().get(idea.id) ?? 0
 }
 

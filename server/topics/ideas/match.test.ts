@@ -3,7 +3,7 @@ import { GetUserPartsForIdea } from '../../../src/features/ideas/idea-page/opera
 import { PomBBoxByScan, PomUpdateParts } from '../../../src/features/pile/operations.generated'
 import { SaveScanDraft, UseScanDraft } from '../../../src/features/scanner/operations.generated'
 import { world } from '../../bricks/world'
-import { photo, seeing, startTestServer } from '../../testing/test-server'
+import { photo, fakeRecogniser, startTestServer } from '../../testing/test-server'
 
 const width = 327
 
@@ -13,23 +13,23 @@ test('of a part that an idea needs all pieces of the pile are shown, and of pock
   const needed = idea.parts.filter((other) => other.part === part)
   const quantity = needed.reduce((sum, other) => sum + other.quantity, 0)
   const pieces = Array.from({ length: quantity + 20 }, () => part)
-  const server = await startTestServer({ recogniser: seeing([...pieces, 'another']) })
+  const server = await startTestServer({ recogniser: fakeRecogniser([...pieces, 'another']) })
   const user = await server.signIn()
   const family = world().colours.get(colour)!.family
 
   for (const scan_type of ['CURRENT', 'POM'] as const) {
-    await user.ask(SaveScanDraft, { image: await photo(), width, is_demo: false })
-    const scanId = (await user.ask(UseScanDraft, { scan_type })).use_scan_draft!.scan_id!
-    const { scan_bboxes } = await user.ask(PomBBoxByScan, { scanId, width })
+    await user.request(SaveScanDraft, { image: await photo(), width, is_demo: false })
+    const scanId = (await user.request(UseScanDraft, { scan_type })).use_scan_draft!.scan_id!
+    const { scan_bboxes } = await user.request(PomBBoxByScan, { scanId, width })
     // Only the last ones have the idea's colour.
     const own = scan_bboxes!.slice(0, pieces.length).map((piece) => piece!.part_id!)
     const parts = own.map((part_id, at) => ({
       part_id,
       color_name: at < pieces.length - needed[0]!.quantity ? 'None of these' : family,
     }))
-    await user.ask(PomUpdateParts, { scanId, width, parts })
+    await user.request(PomUpdateParts, { scanId, width, parts })
 
-    const answer = await user.ask(GetUserPartsForIdea, {
+    const answer = await user.request(GetUserPartsForIdea, {
       buildable_id: idea.id,
       data_source: scan_type,
       width,

@@ -1,14 +1,14 @@
 import { world, type Idea } from '../../bricks/world'
 import type { Context } from '../../context'
 import type { SnBDataSource } from '../../schema.generated'
-import { byNumber, type PartAmount } from '../parts/part'
-import { scansIn, type Stock } from '../parts/stock'
+import { sumByPartNumber, type PartAmount } from '../parts/part'
+import { scansOfSource, type Stock } from '../parts/stock'
 import { readPieces, type Piece } from '../scans/pieces'
 import { idsInTurns } from '../scans/scan'
 import { ownedSets } from './sets'
 
 /** The user's pieces that an idea needs. */
-export interface Match {
+export interface IdeaMatch {
   readonly idea: Idea
   readonly source: SnBDataSource | null | undefined
   /** At most the idea's own number of parts. */
@@ -18,19 +18,19 @@ export interface Match {
 /** So many pieces of a part are shown beyond those that an idea needs, at most as many again. */
 const spares = 2
 
-const known = new WeakMap<Idea, PartAmount[]>()
+const partsCache = new WeakMap<Idea, PartAmount[]>()
 
 /** One entry a part number; their quantities add up to the idea's number of parts. */
 export function partsOf(idea: Idea): PartAmount[] {
-  let parts = known.get(idea)
+  let parts = partsCache.get(idea)
   if (!parts) {
-    parts = byNumber(idea.parts)
-    known.set(idea, parts)
+    parts = sumByPartNumber(idea.parts)
+    partsCache.set(idea, parts)
   }
   return parts
 }
 
-export function match(idea: Idea, stock: Stock, source: SnBDataSource | null | undefined): Match {
+export function match(idea: Idea, stock: Stock, source: SnBDataSource | null | undefined): IdeaMatch {
   let count = 0
   if (stock.size)
     for (const { part, quantity = 0 } of partsOf(idea))
@@ -46,13 +46,13 @@ interface OwnedPiece {
 }
 
 /** One entry a piece. The app also shows those that the user removed. */
-export async function matchingPieces(context: Context, { idea, source }: Match): Promise<Piece[]> {
+export async function matchingPieces(context: Context, { idea, source }: IdeaMatch): Promise<Piece[]> {
   if (!source) return []
   if (source === 'COLLECTION') return piecesOfSets(context, idea)
   const { db } = context
   const needed = JSON.stringify(partsOf(idea).map(({ part }) => part.number))
   const owned: OwnedPiece[] = []
-  for await (const ids of idsInTurns(context, scansIn(context, source))) {
+  for await (const ids of idsInTurns(context, scansOfSource(context, source))) {
     const pieces = db.all<OwnedPiece>(
       `select scan_parts.rowid piece, part_num, color_name, is_available
        from scans join scan_parts on scan_id = scans.id

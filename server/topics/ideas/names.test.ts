@@ -7,7 +7,7 @@ import ru from '../../bricks/data/names/ru.json'
 import zh from '../../bricks/data/names/zh.json'
 import { world } from '../../bricks/world'
 import type { LanguageCode } from '../../language'
-import { Client, startTestServer, type TestServer } from '../../testing/test-server'
+import { TestClient, startTestServer, type TestServer } from '../../testing/test-server'
 import { searchIdeas } from './search'
 
 let server: TestServer
@@ -59,7 +59,10 @@ test('an answer names ideas in the language that it was asked in', async () => {
   const variables = { query: 'fed duck', cursor: '', pageSize: 1, width: 300, setsOnly: false }
   const names = await Promise.all(
     ['en', 'ru', 'pt-BR'].map(async (language) => {
-      const answer = await new Client(url, token, language).ask(GetIdeasSearchCursorPockets, variables)
+      const answer = await new TestClient(url, token, language).request(
+        GetIdeasSearchCursorPockets,
+        variables,
+      )
       return answer.pom_set_search_cursor!.edges[0]!.name
     }),
   )

@@ -1,7 +1,7 @@
 import { ideaKind, ideaName } from '../../bricks/names'
 import { world, type Idea } from '../../bricks/world'
 import { translateName, type LanguageCode } from '../../language'
-import { matches, toWords } from '../search'
+import { matchesAllWords, toSearchWords } from '../search'
 
 interface Entry {
   readonly idea: Idea
@@ -15,19 +15,19 @@ interface Entry {
  * user's language. What is called so comes first.
  */
 export function searchIdeas(text: string, setsOnly: boolean, language: LanguageCode): Idea[] {
-  const wanted = toWords(text)
+  const wanted = toSearchWords(text)
   const found = entriesIn(language).filter(
-    ({ idea, all }) => (!setsOnly || idea.type === 'pom_set') && matches(wanted, all),
+    ({ idea, all }) => (!setsOnly || idea.type === 'pom_set') && matchesAllWords(wanted, all),
   )
-  const named = new Set(found.filter(({ name }) => matches(wanted, name)))
+  const named = new Set(found.filter(({ name }) => matchesAllWords(wanted, name)))
   return [...named, ...found.filter((entry) => !named.has(entry))].map(({ idea }) => idea)
 }
 
-const known = new Map<LanguageCode, readonly Entry[]>()
+const entriesCache = new Map<LanguageCode, readonly Entry[]>()
 
 /** In the order of their names. */
 function entriesIn(language: LanguageCode): readonly Entry[] {
-  let entries = known.get(language)
+  let entries = entriesCache.get(language)
   if (!entries) {
     const nameOf = (idea: Idea) => ideaName(idea, language)
     entries = [...world().ideas.values()]
@@ -36,12 +36,12 @@ function entriesIn(language: LanguageCode): readonly Entry[] {
       .map((idea) => {
         const { title, kind, genre, author, set } = idea
         const theme = set?.theme ?? ''
-        const name = toWords(nameOf(idea))
+        const name = toSearchWords(nameOf(idea))
         const groups = [genre, theme].flatMap((group) => [group, translateName(group, language)])
         const others = [title, kind, ideaKind(idea, language), ...groups, author, set?.number]
-        return { idea, name, all: [...name, ...others.flatMap((words) => toWords(words ?? ''))] }
+        return { idea, name, all: [...name, ...others.flatMap((words) => toSearchWords(words ?? ''))] }
       })
-    known.set(language, entries)
+    entriesCache.set(language, entries)
   }
   return entries
 }

@@ -2,7 +2,7 @@ import { world, type Idea, type Theme } from '../../bricks/world'
 import type { Context } from '../../context'
 import { badInput, notFound } from '../../graphql/errors'
 
-const mostCopies = 100
+const maxCopies = 100
 
 export interface OwnedSet {
   readonly idea: Idea
@@ -21,7 +21,7 @@ export function ownedSets({ db, userId }: Context): OwnedSet[] {
   })
 }
 
-export function ownedCopies({ db, userId }: Context, setNumber: string): number {
+export function countOwnedCopies({ db, userId }: Context, setNumber: string): number {
   const row = db.get<{ count: number }>(
     'select count from owned_sets where user_id = ? and set_num = ?',
     userId,
@@ -32,7 +32,7 @@ export function ownedCopies({ db, userId }: Context, setNumber: string): number 
 
 export function saveOwnedCopies({ db, userId, now }: Context, setNumber: string, count: number): void {
   if (!findSet(setNumber)) throw notFound('This set')
-  if (count < 0 || count > mostCopies) throw badInput(`A user can own 0 to ${mostCopies} copies of a set`)
+  if (count < 0 || count > maxCopies) throw badInput(`A user can own 0 to ${maxCopies} copies of a set`)
   if (count === 0) db.run('delete from owned_sets where user_id = ? and set_num = ?', userId, setNumber)
   else
     db.run(

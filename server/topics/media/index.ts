@@ -26,8 +26,8 @@ export const media: Topic = {
     POMMedia: {
       // Boxes and crops are in the pixels of a scan's photo, so the app needs it as it is.
       main_image: (path, { width }, { pictures, origin }) =>
-        pictures.sized(origin, path, path.startsWith('scans/') ? null : width),
-      image_preview: (path, { width }, { pictures, origin }) => pictures.sized(origin, path, width),
+        pictures.getSizedPicture(origin, path, path.startsWith('scans/') ? null : width),
+      image_preview: (path, { width }, { pictures, origin }) => pictures.getSizedPicture(origin, path, width),
     },
   },
 }

@@ -2,7 +2,7 @@ import { partGroups, world } from '../../bricks/world'
 import type { Route } from '../../http/router'
 import { languageOf, translateName } from '../../language'
 import { html } from './html'
-import { answerPage } from './layout'
+import { pageResponse } from './layout'
 import { siteTexts } from './texts'
 
 const models = {
@@ -15,7 +15,7 @@ const models = {
 
 const articles = (Object.keys(models) as (keyof typeof models)[]).map((name): Route => ({
   path: `/${name}`,
-  answer: (request, services) => {
+  handle: (request, services) => {
     const language = languageOf(request)
     const { title, lead, sections } = siteTexts[language].articles[name]
     const content = html`${sections.map(
@@ -25,20 +25,20 @@ const articles = (Object.keys(models) as (keyof typeof models)[]).map((name): Ro
           ${paragraphs.map((paragraph) => html`<p>${paragraph}</p>`)}
         </section>`,
     )}`
-    return answerPage(request, services, language, { title, lead, model: models[name], content })
+    return pageResponse(request, services, language, { title, lead, model: models[name], content })
   },
 }))
 
 /** What can be recognised at all. */
 const classes: Route = {
   path: '/classes',
-  answer: async (request, services) => {
+  handle: async (request, services) => {
     const language = languageOf(request)
     const nameOf = (name: string) => translateName(name, language)
     const parts = await Promise.all(
       [...world().parts.values()].map(async (part) => ({
         ...part,
-        url: (await services.pictures.sized('', part.picture, 128)).url,
+        url: (await services.pictures.getSizedPicture('', part.picture, 128)).url,
       })),
     )
     const content = html`${partGroups.map(
@@ -65,7 +65,7 @@ const classes: Route = {
           </ul>
         </section>`,
     )}`
-    return answerPage(request, services, language, { ...siteTexts[language].classes, content })
+    return pageResponse(request, services, language, { ...siteTexts[language].classes, content })
   },
 }
 

@@ -1,4 +1,4 @@
-import type { Incoming } from '../../http/incoming'
+import type { HttpRequest } from '../../http/request'
 import { translate, type LanguageCode } from '../../language'
 import type { Services } from '../../services'
 import { html, type Html } from './html'
@@ -11,27 +11,27 @@ export interface Page {
   readonly model?: string
   readonly content?: Html
   /** Without ways to other pages: it is a step on the way somewhere. */
-  readonly isBare?: boolean
+  readonly hidesNavigation?: boolean
 }
 
 /** Pages that the foot of every other page leads to. */
 const common = ['about', 'eula', 'privacy-policy', 'community-guidelines'] as const
 
 /** Inside the app, which has a bar of its own, a page shows only what it says. */
-export async function answerPage(
-  request: Incoming,
+export async function pageResponse(
+  request: HttpRequest,
   { pictures }: Services,
   language: LanguageCode,
-  { title, lead, model, content, isBare }: Page,
+  { title, lead, model, content, hidesNavigation }: Page,
   status = 200,
 ): Promise<Response> {
   const url = new URL(request.url)
   const isInApp =
-    isBare ||
+    hidesNavigation ||
     url.searchParams.get('hideHeaderAndFooter') === 'true' ||
     request.headers.get('sec-fetch-dest') === 'iframe'
   const texts = siteTexts[language]
-  const picture = model && (await pictures.sized('', `ideas/${model}.webp`, 512))
+  const picture = model && (await pictures.getSizedPicture('', `ideas/${model}.webp`, 512))
   const asked = url.searchParams.get('lang')
   const linkTo = (page: string) => `/${page}${asked ? `?lang=${language}` : ''}`
 

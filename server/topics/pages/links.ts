@@ -2,12 +2,12 @@ import { existsSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { ideaName } from '../../bricks/names'
-import { contentPolicy } from '../../http/content-policy'
-import type { Incoming } from '../../http/incoming'
+import { contentSecurityPolicy } from '../../http/content-security-policy'
+import type { HttpRequest } from '../../http/request'
 import type { Route } from '../../http/router'
 import { languageOf } from '../../language'
 import type { Services } from '../../services'
-import { seekIdea } from '../ideas/find'
+import { tryFindIdea } from '../ideas/find'
 import { avatarOf, findUser, profile } from '../people/profile'
 import { ideaOfPost } from '../posts/idea'
 import { findPost } from '../posts/post'
@@ -21,10 +21,10 @@ interface Preview {
   readonly picture: string
 }
 
-type FindPreview = (services: Services, id: string, request: Incoming) => Preview | undefined
+type FindPreview = (services: Services, id: string, request: HttpRequest) => Preview | undefined
 
 const findIdeaPreview: FindPreview = (services, id, request) => {
-  const idea = seekIdea(services, id)
+  const idea = tryFindIdea(services, id)
   if (!idea || idea.secret) return undefined
   const title = ideaName(idea, languageOf(request))
   return { title, text: idea.author ? `@${idea.author}` : '', picture: idea.picture }
@@ -64,24 +64,24 @@ export const linkRoutes: Route[] = (
   ] as const
 ).map(([path, find]) => ({
   path,
-  answer: async (request, services, { id }) => {
+  handle: async (request, services, { id }) => {
     const preview = find(services, id!, request)
     const { appFolder } = services.settings
     // A user may be called like a file of the app.
     if (!preview || existsSync(join(appFolder, id!))) return undefined
     const app = await readFile(join(appFolder, 'index.html'), 'utf8').catch(() => undefined)
-    return app === undefined ? undefined : answerApp(app, preview, request, services)
+    return app === undefined ? undefined : appResponse(app, preview, request, services)
   },
 }))
 
-async function answerApp(
+async function appResponse(
   app: string,
   { title, text, picture }: Preview,
-  request: Incoming,
+  request: HttpRequest,
   { pictures }: Services,
 ): Promise<Response> {
   const { origin, pathname } = new URL(request.url)
-  const image = await pictures.sized(origin, picture, 1024)
+  const image = await pictures.getSizedPicture(origin, picture, 1024)
   const description = text || /<meta name="description" content="([^"]*)"/.exec(app)?.[1] || ''
   const head = html`<title>${title} – Stavlin</title>
     <meta name="description" content="${description}" />
@@ -102,7 +102,7 @@ async function answerApp(
       'Content-Type': 'text/html; charset=utf-8',
       'Cache-Control': 'no-cache',
       Vary: 'Accept-Language',
-      'Content-Security-Policy': contentPolicy(page),
+      'Content-Security-Policy': contentSecurityPolicy(page),
     },
   })
 }

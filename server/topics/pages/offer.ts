@@ -1,22 +1,24 @@
 import type { Route } from '../../http/router'
 import { languageOf } from '../../language'
-import { findPreview } from '../transfers/transfer'
+import { findPreviewedScans } from '../transfers/transfer'
 import { html } from './html'
-import { answerPage } from './layout'
+import { pageResponse } from './layout'
 import { siteTexts } from './texts'
 
 /** Shows what somebody wants to hand over, without the right to take it. */
 export const offerRoute: Route = {
   path: '/offer/:id',
-  answer: async (request, services, { id }) => {
+  handle: async (request, services, { id }) => {
     const language = languageOf(request)
     const texts = siteTexts[language].offer
-    const scans = findPreview(services.db, id!)
+    const scans = findPreviewedScans(services.db, id!)
     if (!scans.length) {
       const gone = { title: texts.gone, lead: texts.goneLead, model: 'little-ghost' }
-      return answerPage(request, services, language, gone, 404)
+      return pageResponse(request, services, language, gone, 404)
     }
-    const photos = await Promise.all(scans.map(({ photo }) => services.pictures.sized('', photo, 768)))
+    const photos = await Promise.all(
+      scans.map(({ photo }) => services.pictures.getSizedPicture('', photo, 768)),
+    )
     const parts = scans.reduce((sum, scan) => sum + scan.total_parts, 0)
     const content = html`<p class="label-14">${texts.scans} ${scans.length} · ${texts.parts} ${parts}</p>
       <ul class="scans">
@@ -29,6 +31,6 @@ export const offerRoute: Route = {
             </li>`,
         )}
       </ul>`
-    return answerPage(request, services, language, { title: texts.title, lead: texts.lead, content })
+    return pageResponse(request, services, language, { title: texts.title, lead: texts.lead, content })
   },
 }

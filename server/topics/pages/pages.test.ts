@@ -9,7 +9,7 @@ import { SaveUserCraft } from '../../../src/features/photo/operations.generated'
 import { UpdateUserProfile } from '../../../src/features/profile/operations.generated'
 import { PublicUserMocs } from '../../../src/features/profile/page/operations.generated'
 import { world } from '../../bricks/world'
-import { Client, photo, startTestServer, type TestServer } from '../../testing/test-server'
+import { TestClient, photo, startTestServer, type TestServer } from '../../testing/test-server'
 import { siteTexts } from './texts'
 
 const look = { width: 327, recreateAvatar: false }
@@ -77,7 +77,7 @@ test('a submitted idea appears among the designs of who sent it', async () => {
   // On a full disk another photo would be no better.
   const { pictures } = server.services
   const log = vi.spyOn(console, 'error').mockImplementationOnce(() => {})
-  vi.spyOn(pictures, 'keepPhoto').mockRejectedValueOnce(new Error('ENOSPC'))
+  vi.spyOn(pictures, 'savePhoto').mockRejectedValueOnce(new Error('ENOSPC'))
   expect(await (await submit()).text()).toContain(siteTexts.en.submit.failed)
   expect(log).toHaveBeenCalledOnce()
   log.mockRestore()
@@ -87,27 +87,27 @@ test('a submitted idea appears among the designs of who sent it', async () => {
   for (let time = 0; time < 2; time++)
     expect((await submit()).headers.get('location')).toBe('/submit/?hideHeaderAndFooter=true&sent=')
 
-  const client = new Client(server.url, token)
-  const { user } = (await client.send('{ user { id } }')).data as { user: { id: string } }
+  const client = new TestClient(server.url, token)
+  const { user } = (await client.sendQuery('{ user { id } }')).data as { user: { id: string } }
   const reader = await server.signIn()
-  const mocs = await reader.ask(PublicUserMocs, { userId: user.id, first: 16, after: '', width: 327 })
+  const mocs = await reader.request(PublicUserMocs, { userId: user.id, first: 16, after: '', width: 327 })
   expect(mocs.public_user!.rbr_mocs!.edges).toMatchObject([{ name: '<i>Bo’s boat</i>', part_count: 42 }])
   const id = mocs.public_user!.rbr_mocs!.edges[0]!.id!
-  const { pom_buildable } = await reader.ask(GetPocketIdea, { itemId: id, ...look })
+  const { pom_buildable } = await reader.request(GetPocketIdea, { itemId: id, ...look })
   expect(pom_buildable).toMatchObject({ __typename: 'POMMoc', user: { id: user.id } })
   expect(await (await open(`/ideas/${id}`)).text()).toContain(
     '<title>&lt;i&gt;Bo’s boat&lt;/i&gt; – Stavlin</title>',
   )
 
   // Its photo is kept at the very moment in which the user signs in as somebody else.
-  const keepPhoto = pictures.keepPhoto.bind(pictures)
-  vi.spyOn(pictures, 'keepPhoto').mockImplementationOnce(async (content) => {
-    await reader.ask(MergeProfiles, { sourceToken: token, targetToken: reader.token })
-    return keepPhoto(content)
+  const savePhoto = pictures.savePhoto.bind(pictures)
+  vi.spyOn(pictures, 'savePhoto').mockImplementationOnce(async (content) => {
+    await reader.request(MergeProfiles, { sourceToken: token, targetToken: reader.token })
+    return savePhoto(content)
   })
   expect((await submit({ title: 'Tower' })).status).toBe(303)
-  const { user: merged } = (await reader.send('{ user { id } }')).data as { user: { id: string } }
-  const all = await reader.ask(PublicUserMocs, { userId: merged.id, first: 16, after: '', width: 327 })
+  const { user: merged } = (await reader.sendQuery('{ user { id } }')).data as { user: { id: string } }
+  const all = await reader.request(PublicUserMocs, { userId: merged.id, first: 16, after: '', width: 327 })
   expect(all.public_user!.rbr_mocs!.edges.map((each) => each!.name)).toEqual(['Tower', '<i>Bo’s boat</i>'])
 })
 
@@ -118,15 +118,15 @@ test('a half-written idea belongs to its phone, whoever signs in there before it
   const owner = async () => /data-owner="(.*)"/.exec(await (await open('/submit', { cookie })).text())?.[1]
   expect(await owner()).toBe(uid)
   const { token: targetToken } = await server.signIn()
-  await new Client(server.url, token).ask(MergeProfiles, { sourceToken: token, targetToken })
+  await new TestClient(server.url, token).request(MergeProfiles, { sourceToken: token, targetToken })
   expect(await owner()).toBe(uid)
 })
 
 test('links open the app and tell beforehand what they show', async () => {
   const client = await server.signIn()
-  await client.ask(UpdateUserProfile, { username: 'worker.js' })
+  await client.request(UpdateUserProfile, { username: 'worker.js' })
   const idea = [...world().ideas.values()].find(({ secret, author }) => !secret && author)!
-  const answer = await client.ask(SaveUserCraft, { buildable_id: idea.id, image: await photo(), ...look })
+  const answer = await client.request(SaveUserCraft, { buildable_id: idea.id, image: await photo(), ...look })
   const postId = answer.save_pom_user_craft!.craft!.id
   const titleOf = async (path: string, language = 'en') => {
     const page = await (await open(path, { 'accept-language': language })).text()

@@ -27,7 +27,7 @@ const files: Record<string, { type: string; parts: (string | URL)[] }> = {
 export const siteRoutes: Route[] = [
   {
     path: '/site/:file',
-    answer: async (_request, _services, { file }) => {
+    handle: async (_request, _services, { file }) => {
       const known = Object.hasOwn(files, file!) ? files[file!] : undefined
       if (!known) throw new HttpError(404, 'NOT_FOUND', 'There is no such file')
       const parts = await Promise.all(
@@ -40,7 +40,7 @@ export const siteRoutes: Route[] = [
   },
   {
     path: '/site/fonts/:font/*',
-    answer: async (_request, _services, { font, rest }) => {
+    handle: async (_request, _services, { font, rest }) => {
       const folder = Object.hasOwn(fonts, font!) ? fonts[font!] : undefined
       if (!folder || !/^(\w+\.css|files\/[\w-]+\.woff2)$/.test(rest!))
         throw new HttpError(404, 'NOT_FOUND', 'There is no such file')

@@ -1,20 +1,20 @@
 import { createHash } from 'node:crypto'
 import { GraphQLError } from 'graphql'
 import * as v from 'valibot'
-import { accountOfBrowser } from '../../auth/cookie'
+import { accountFromCookie } from '../../auth/cookie'
 import { genres } from '../../bricks/ideas'
-import type { Incoming } from '../../http/incoming'
+import type { HttpRequest } from '../../http/request'
 import type { Route } from '../../http/router'
 import { languageOf, translate, type LanguageCode } from '../../language'
 import type { Services } from '../../services'
 import { addDesign } from '../designs/design'
 import { profile } from '../people/profile'
 import { html } from './html'
-import { answerPage } from './layout'
+import { pageResponse } from './layout'
 import { siteTexts } from './texts'
 
 const model = 'cheese-lifter'
-const largestPhoto = 20 * 1024 * 1024
+const maxPhotoBytes = 20 * 1024 * 1024
 
 const camera = html`<svg viewBox="0 0 24 24" aria-hidden="true">
   <path d="M4 7h3.5L9 4.5h6L16.5 7H20a2 2 0 0 1 2 2v9a2 2 0 0 1-2 2H4a2 2 0 0 1-2-2V9a2 2 0 0 1 2-2z" />
@@ -31,11 +31,11 @@ const design = v.object({
 export const submitRoutes: Route[] = [
   {
     path: '/submit',
-    answer: async (request, services) => {
+    handle: async (request, services) => {
       const language = languageOf(request)
       const texts = siteTexts[language].submit
-      if (!accountOfBrowser(request, services.accounts))
-        return answerPage(request, services, language, { title: texts.title, lead: texts.signIn, model })
+      if (!accountFromCookie(request, services.accounts))
+        return pageResponse(request, services, language, { title: texts.title, lead: texts.signIn, model })
       if (!new URL(request.url).searchParams.has('sent')) {
         const form = await showForm(request, services, language)
         // The app loads it ahead.
@@ -43,7 +43,7 @@ export const submitRoutes: Route[] = [
         form.headers.append('Vary', 'Cookie')
         return form
       }
-      return answerPage(request, services, language, {
+      return pageResponse(request, services, language, {
         title: texts.thanks,
         lead: texts.thanksLead,
         model: 'balloon',
@@ -55,35 +55,35 @@ export const submitRoutes: Route[] = [
     method: 'POST',
     path: '/submit',
     largeBody: {
-      limit: largestPhoto + 1024 * 1024,
-      accountOf: (request, { accounts }) => accountOfBrowser(request, accounts),
+      limit: maxPhotoBytes + 1024 * 1024,
+      accountOf: (request, { accounts }) => accountFromCookie(request, accounts),
     },
-    answer: async (request, services) => {
+    handle: async (request, services) => {
       const { accounts, db, pictures, limits, now } = services
       const language = languageOf(request)
       const texts = siteTexts[language].submit
       const form = request.isTooLarge ? undefined : request.readForm()
       const fail = (message: string) => showForm(request, services, language, form?.texts, message)
 
-      const account = accountOfBrowser(request, accounts)
+      const account = accountFromCookie(request, accounts)
       if (!account) return fail(texts.signIn)
       if (!form) return fail(texts.largePhoto)
-      if (profile(db, accounts.userOf(account)).is_barred) return fail(texts.failed)
+      if (profile(db, accounts.getOrCreateUser(account)).is_barred) return fail(texts.failed)
       const given = v.safeParse(design, form.texts)
       if (!given.success || !form.photo?.length) return fail(texts.incomplete)
       const sender = { address: request.address, account }
       let picture: string
       try {
-        limits.newPost(sender)
-        limits.newPhoto(sender)
-        picture = await pictures.keepPhoto(form.photo, sender)
+        limits.limitPosts(sender)
+        limits.limitPhotos(sender)
+        picture = await pictures.savePhoto(form.photo, sender)
       } catch (error) {
         const code = error instanceof GraphQLError && error.extensions.code
         if (!code) console.error('The photo of an idea could not be kept:', error)
         return fail(code === 'BAD_USER_INPUT' ? texts.badPhoto : texts.failed)
       }
       // Who has signed in meanwhile goes on as another user.
-      const author = accounts.knownUserOf(account)
+      const author = accounts.findUser(account)
       if (!author) {
         await pictures.removePhoto(picture)
         return fail(texts.signIn)
@@ -101,14 +101,14 @@ export const submitRoutes: Route[] = [
 ]
 
 function showForm(
-  request: Incoming,
+  request: HttpRequest,
   services: Services,
   language: LanguageCode,
   given: Readonly<Record<string, string>> = {},
   message?: string,
 ): Promise<Response> {
   const texts = siteTexts[language].submit
-  const account = accountOfBrowser(request, services.accounts)
+  const account = accountFromCookie(request, services.accounts)
   const content = html`<form method="post" enctype="multipart/form-data" data-owner="${account ?? ''}">
     ${message && html`<p class="note" role="alert">${message}</p>`}
     <label>
@@ -119,7 +119,7 @@ function showForm(
           name="photo"
           accept="image/jpeg,image/png,image/webp"
           required
-          data-most-bytes="${largestPhoto}"
+          data-most-bytes="${maxPhotoBytes}"
           data-too-large="${texts.largePhoto}"
         />
         <img alt="" hidden />
@@ -167,7 +167,7 @@ function showForm(
     <p class="warning">${translate('Everyone will see it. Leave out faces and names', language)}</p>
     <button class="button">${texts.send}</button>
   </form>`
-  return answerPage(
+  return pageResponse(
     request,
     services,
     language,
@@ -176,7 +176,7 @@ function showForm(
   )
 }
 
-function addressWithout(request: Incoming, parameter: string): string {
+function addressWithout(request: HttpRequest, parameter: string): string {
   const url = new URL(request.url)
   url.searchParams.delete(parameter)
   return url.pathname + url.search

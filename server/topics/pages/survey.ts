@@ -3,7 +3,7 @@ import type { Route } from '../../http/router'
 import { languageOf } from '../../language'
 import { writeLog } from '../app/log'
 import { html } from './html'
-import { answerPage } from './layout'
+import { pageResponse } from './layout'
 import { siteTexts } from './texts'
 
 const answers = v.object({
@@ -14,11 +14,15 @@ const answers = v.object({
 export const surveyRoutes: Route[] = [
   {
     path: '/survey',
-    answer: (request, services) => {
+    handle: (request, services) => {
       const language = languageOf(request)
       const { title, lead, liking, marks, missing, send, thanks, thanksLead } = siteTexts[language].survey
       if (new URL(request.url).searchParams.has('sent'))
-        return answerPage(request, services, language, { title: thanks, lead: thanksLead, model: 'balloon' })
+        return pageResponse(request, services, language, {
+          title: thanks,
+          lead: thanksLead,
+          model: 'balloon',
+        })
       const content = html`<form method="post">
         <fieldset>
           <legend>${liking}</legend>
@@ -35,14 +39,14 @@ export const surveyRoutes: Route[] = [
         <label><span>${missing}</span><textarea name="missing" maxlength="2000" rows="4"></textarea></label>
         <button class="button">${send}</button>
       </form>`
-      return answerPage(request, services, language, { title, lead, model: 'snail-mail', content })
+      return pageResponse(request, services, language, { title, lead, model: 'snail-mail', content })
     },
   },
   {
     method: 'POST',
     path: '/survey',
-    answer: (request, services) => {
-      services.limits.newReport(request.address)
+    handle: (request, services) => {
+      services.limits.limitReports(request.address)
       const given = v.safeParse(answers, request.readForm().texts)
       const received = services.now().toISOString()
       if (given.success)

@@ -1,7 +1,7 @@
 import { world, type Part } from '../../bricks/world'
 import { supportedLanguageCodes, translateName } from '../../language'
-import { matches, toWords } from '../search'
-import { withoutColours } from './colour-words'
+import { matchesAllWords, toSearchWords } from '../search'
+import { removeColourWords } from './colour-words'
 import type { PartAmount } from './part'
 import type { Stock } from './stock'
 
@@ -10,9 +10,11 @@ import type { Stock } from './stock'
  * don't matter.
  */
 export function searchParts(text: string | null | undefined, stock: Stock): PartAmount[] {
-  const wanted = withoutColours(toWords(text ?? ''))
+  const wanted = removeColourWords(toSearchWords(text ?? ''))
   const found = [...world().parts.values()].filter((part) =>
-    wanted.every((word) => matches([word], wordsOf(part)) || matches([turned(word)], wordsOf(part))),
+    wanted.every(
+      (word) => matchesAllWords([word], wordsOf(part)) || matchesAllWords([turned(word)], wordsOf(part)),
+    ),
   )
   return found.map((part) => {
     const owned = stock.get(part.number) ?? 0
@@ -32,18 +34,18 @@ const otherWords: Readonly<Record<string, string>> = {
   Tyre: 'tire шина 轮胎',
 }
 
-const known = new WeakMap<Part, string[]>()
+const wordsCache = new WeakMap<Part, string[]>()
 
 function wordsOf(part: Part): string[] {
-  let words = known.get(part)
+  let words = wordsCache.get(part)
   if (!words) {
     const { number, name, category, group, size } = part
     const names = [name, category, group].flatMap((name) =>
       supportedLanguageCodes.map((language) => translateName(name, language)),
     )
     const others = name.split(' ').map((word) => otherWords[word] ?? '')
-    words = [...new Set([number, size, ...names, ...others].flatMap(toWords))]
-    known.set(part, words)
+    words = [...new Set([number, size, ...names, ...others].flatMap(toSearchWords))]
+    wordsCache.set(part, words)
   }
   return words
 }

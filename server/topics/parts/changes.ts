@@ -20,7 +20,7 @@ function afterEach(change: 'insert' | 'update' | 'delete', table: 'scans' | 'own
   return `create trigger ${table}_${change} after ${change} on ${table} begin ${steps.join('')} end;`
 }
 
-export const partsChanges = {
+export const partsChangesMigration = {
   day: '2027-01-01',
   sql: `create table parts_changes (
       number integer primary key autoincrement,
@@ -36,7 +36,7 @@ export const partsChanges = {
 }
 
 /** When the user's bricks have last changed, by where they lie: numbers that only rise, and that no other user has. */
-export function lastPartsChanges({ db, userId }: Context): Partial<Record<SnBDataSource, number>> {
+export function readPartsVersions({ db, userId }: Context): Partial<Record<SnBDataSource, number>> {
   const changes = db.all<{ source: string; number: number }>(
     "select source, number from parts_changes where user_id = ? and source <> 'draft'",
     userId,

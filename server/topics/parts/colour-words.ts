@@ -1,4 +1,4 @@
-/** As `toWords` leaves them: small, without accents. */
+/** As `toSearchWords` leaves them: small, without accents. */
 const colours = {
   en: /^(?:reds?|oranges?|yellows?|blues?|greens?|turquoises?|browns?|tan|purples?|violet|pinks?|blacks?|gr[ae]ys?|whites?|clear|transparent|light|dark)$/,
   de: /^(?:hell|dunkel)?(?:rot|orange|gelb|blau|grue?n|tue?rkis|braun|beige|lila|violett|pink|rosa|schwarz|grau|wei(?:ß|ss)|durchsichtig|transparent)(?:e[mnrs]?)?$|^(?:hell|dunkel)(?:e[mnrs]?)?$/,
@@ -10,7 +10,7 @@ const colours = {
 const chinese = /[浅深]?(?:粉红|透明|[红橙黄蓝绿青棕紫粉黑灰白])色?|的/g
 
 /** What is left of a search for "a red 2×4": shapes are found by anything but their colour. */
-export function withoutColours(words: readonly string[]): string[] {
+export function removeColourWords(words: readonly string[]): string[] {
   return words
     .map((word) => word.replace(chinese, ''))
     .filter((word) => word && !Object.values(colours).some((colour) => colour.test(word)))

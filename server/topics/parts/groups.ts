@@ -11,7 +11,7 @@ export function categoryId(category: string): string {
 }
 
 /** By category, in the order of the catalogue. */
-export function categorise(amounts: readonly PartAmount[]) {
+export function groupByCategory(amounts: readonly PartAmount[]) {
   const categories = new Map<string, PartAmount[]>()
   for (const { category } of world().parts.values()) categories.set(category, [])
   for (const amount of amounts) categories.get(amount.part.category)!.push(amount)

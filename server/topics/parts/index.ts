@@ -1,17 +1,17 @@
 import { world } from '../../bricks/world'
-import { pageOf } from '../../graphql/paging'
+import { paginateArray } from '../../graphql/paging'
 import { ownedSets } from '../ideas/sets'
 import { scansOf, toScan } from '../scans/scan'
 import type { Topic } from '../topic'
 import { searchParts } from './catalogue'
-import { lastPartsChanges, partsChanges } from './changes'
-import { categorise, categoryId, groupsOf } from './groups'
+import { readPartsVersions, partsChangesMigration } from './changes'
+import { groupByCategory, categoryId, groupsOf } from './groups'
 import { partsOfPockets, partsOfSets, sum } from './summary'
-import { scansIn, stockOf } from './stock'
+import { scansOfSource, stockOf } from './stock'
 
 export const parts: Topic = {
   name: 'parts',
-  migrations: [partsChanges],
+  migrations: [partsChangesMigration],
   resolvers: {
     Query: {
       user_parts_data: () => ({}),
@@ -19,20 +19,28 @@ export const parts: Topic = {
         const { known, unknown } = await partsOfPockets(context)
         return {
           unknown_parts: unknown,
-          categorized_results: categorise(known),
+          categorized_results: groupByCategory(known),
           part_groups: groupsOf(known),
         }
       },
       user_set_parts: (_root, args, context) => {
         const all = partsOfSets(context)
         const total = sum(all.map(({ quantity = 0 }) => quantity))
-        return { ...pageOf(args, 'parts of sets', all), total_quantity: total, total_user_quantity: total }
+        return {
+          ...paginateArray(args, 'parts of sets', all),
+          total_quantity: total,
+          total_user_quantity: total,
+        }
       },
       part_search: async (_root, { search_query, ...page }, context) =>
-        pageOf(page, `parts ${search_query}`, searchParts(search_query, await stockOf(context, 'POM'))),
+        paginateArray(
+          page,
+          `parts ${search_query}`,
+          searchParts(search_query, await stockOf(context, 'POM')),
+        ),
       pom_part_catalog: async (_root, { search_query }, context) => {
         const found = searchParts(search_query, await stockOf(context, 'POM'))
-        return { categorized_results: categorise(found), part_groups: groupsOf(found) }
+        return { categorized_results: groupByCategory(found), part_groups: groupsOf(found) }
       },
     },
     UserPartsData: {
@@ -42,19 +50,19 @@ export const parts: Topic = {
         return {
           ...toScan(scan),
           brick_count: scan.total_parts,
-          last_change: lastPartsChanges(context).CURRENT,
+          last_change: readPartsVersions(context).CURRENT,
           is_demo: scan.is_demo === 1,
         }
       },
       multiscan: (_data, _args, context) => {
         // Those that are being handed over are still looked after here.
         const pockets = scansOf(context, 'pocket')
-        const own = scansIn(context, 'POM')
+        const own = scansOfSource(context, 'POM')
         return {
           total_brick_count: sum(own.map((scan) => scan.total_parts)),
           total_scan_count: pockets.length,
           verified_part_count: sum(own.map((scan) => Math.min(scan.verified_parts, scan.total_parts))),
-          last_change: lastPartsChanges(context).POM,
+          last_change: readPartsVersions(context).POM,
           items: pockets.map(({ total_parts, number, photo }) => ({
             brick_count: total_parts,
             scan_number: number,
@@ -67,7 +75,7 @@ export const parts: Topic = {
         return {
           total_brick_count: sum(sets.map(({ idea, count }) => idea.partCount * count)),
           total_set_count: sum(sets.map(({ count }) => count)),
-          last_change: lastPartsChanges(context).COLLECTION,
+          last_change: readPartsVersions(context).COLLECTION,
           items: sets.map(({ idea, count }) => ({
             brick_count: idea.partCount * count,
             media: idea.picture,
@@ -91,7 +99,7 @@ export const parts: Topic = {
       media: ({ picture }) => picture ?? null,
     },
     PartGroup: {
-      image: ({ picture }, _args, { pictures, origin }) => pictures.sized(origin, picture),
+      image: ({ picture }, _args, { pictures, origin }) => pictures.getSizedPicture(origin, picture),
     },
     POMScanPart: {
       part: ({ part_num }) => {

@@ -20,7 +20,7 @@ export interface PartAmount extends ColouredPart {
 }
 
 /** Adds up what differs in colour only: people build with the colours that they have. */
-export function byNumber(parts: readonly PartCount[]): PartAmount[] {
+export function sumByPartNumber(parts: readonly PartCount[]): PartAmount[] {
   const amounts = new Map<string, Map<string, number>>()
   for (const { part, colour, quantity } of parts) {
     const colours = amounts.get(part) ?? new Map<string, number>()

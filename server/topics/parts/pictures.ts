@@ -23,7 +23,7 @@ export function colouredPicture({ number, picture }: Part, colour: string): stri
 }
 
 /** The part as the user has it: in the shade of a colour family that is closest to what was seen. */
-export function pictureLike(part: Part, family: string, rgb: readonly number[]): string {
+export function closestColourPicture(part: Part, family: string, rgb: readonly number[]): string {
   const shades = [...renderedColours(part.number)].flatMap((name) => world().colours.get(name) ?? [])
   const [closest] = shades
     .filter((shade) => shade.family === family)

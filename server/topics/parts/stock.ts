@@ -1,17 +1,17 @@
 import type { Context } from '../../context'
 import type { SnBDataSource } from '../../schema.generated'
 import { ownedSets } from '../ideas/sets'
-import { draftOf, idsInTurns, scansOf, type ScanRow } from '../scans/scan'
+import { findLatestDraft, idsInTurns, scansOf, type ScanRow } from '../scans/scan'
 
 /** How many pieces there are of each part number. */
 export type Stock = ReadonlyMap<string, number>
 
 /** The scans that a source is made of. What is being handed over is nothing to build with any more. */
-export function scansIn(context: Context, source: SnBDataSource): readonly ScanRow[] {
+export function scansOfSource(context: Context, source: SnBDataSource): readonly ScanRow[] {
   if (source === 'COLLECTION') return []
   if (source === 'CURRENT') return scansOf(context, 'current')
   if (source === 'POM') return scansOf(context, 'pocket').filter((scan) => !scan.export_id)
-  const draft = draftOf(context)
+  const draft = findLatestDraft(context)
   return draft ? [draft] : []
 }
 
@@ -20,7 +20,7 @@ export async function stockOf(context: Context, source: SnBDataSource | null | u
   if (!source) return new Map()
   if (source === 'COLLECTION') return stockOfSets(context)
   const stock = new Map<string, number>()
-  for await (const ids of idsInTurns(context, scansIn(context, source))) {
+  for await (const ids of idsInTurns(context, scansOfSource(context, source))) {
     const rows = context.db.all<{ part_num: string; quantity: number }>(
       `select part_num, count(*) as quantity from scan_parts
        where scan_id in (select value from json_each(?)) and is_available = 1 group by part_num`,
@@ -33,7 +33,7 @@ export async function stockOf(context: Context, source: SnBDataSource | null | u
 
 /** When the newest photo of a source was taken; before all times if there is none. */
 export function lastScanAt(context: Context, source: SnBDataSource): string {
-  return scansIn(context, source).reduce((last, { created_at: at }) => (at > last ? at : last), '')
+  return scansOfSource(context, source).reduce((last, { created_at: at }) => (at > last ? at : last), '')
 }
 
 function stockOfSets(context: Context): Stock {

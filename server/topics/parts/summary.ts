@@ -3,9 +3,9 @@ import type { Context } from '../../context'
 import { ownedSets } from '../ideas/sets'
 import { readAllPieces, type Piece } from '../scans/pieces'
 import { idsInTurns, type ScanRow } from '../scans/scan'
-import { byNumber, type PartAmount } from './part'
-import { pictureLike } from './pictures'
-import { scansIn } from './stock'
+import { sumByPartNumber, type PartAmount } from './part'
+import { closestColourPicture } from './pictures'
+import { scansOfSource } from './stock'
 
 interface ColourRow {
   readonly part_num: string
@@ -22,7 +22,7 @@ interface ColourRow {
  */
 export async function partsOfPockets(context: Context): Promise<{ known: PartAmount[]; unknown: Piece[] }> {
   const { db } = context
-  const pockets = scansIn(context, 'POM')
+  const pockets = scansOfSource(context, 'POM')
   const amounts = new Map<string, Map<string, ColourRow>>()
   for await (const ids of idsInTurns(context, pockets)) {
     const rows = db.all<ColourRow>(
@@ -45,7 +45,7 @@ export async function partsOfPockets(context: Context): Promise<{ known: PartAmo
     const userQuantity = sum(colours.map(({ available }) => available))
     if (!userQuantity) return []
     const most = colours.reduce((one, other) => (other.available > one.available ? other : one))
-    const picture = pictureLike(part, most.color_name, JSON.parse(most.color) as number[])
+    const picture = closestColourPicture(part, most.color_name, JSON.parse(most.color) as number[])
     return { part, quantity: sum(colours.map(({ quantity }) => quantity)), userQuantity, picture }
   })
   return { known, unknown: await unknownPieces(context, pockets) }
@@ -79,7 +79,7 @@ export function partsOfSets(context: Context): PartAmount[] {
   const all = ownedSets(context).flatMap(({ idea, count }) =>
     idea.parts.map((entry) => ({ ...entry, quantity: entry.quantity * count })),
   )
-  const amounts = new Map(byNumber(all).map((amount) => [amount.part.number, amount]))
+  const amounts = new Map(sumByPartNumber(all).map((amount) => [amount.part.number, amount]))
   return [...world().parts.values()].flatMap((part) => {
     const amount = amounts.get(part.number)
     return amount ? [{ ...amount, userQuantity: amount.quantity }] : []

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import type { Context } from '../../context'
 import { readPage, type Page, type PageArguments } from '../../graphql/paging'
 import type { PomActivityKey } from '../../schema.generated'
-import { messageOf } from './messages'
+import { activityMessage } from './messages'
 import { profile } from './profile'
 
 /** What somebody did to a user. */
@@ -17,10 +17,10 @@ export interface Activity {
 }
 
 /** Lets a user know what the signed-in one just did. */
-export function tell(context: Context, user: string, key: PomActivityKey, subject: string): void {
+export function notifyUser(context: Context, user: string, key: PomActivityKey, subject: string): void {
   const { db, userId, push, limits, now } = context
   if (user === userId) return
-  limits.findSpace()
+  limits.assertDiskSpace()
   db.run(
     'insert or replace into activities (id, user_id, actor_id, key, subject, happened_at) values (?, ?, ?, ?, ?, ?)',
     randomUUID(),
@@ -30,12 +30,12 @@ export function tell(context: Context, user: string, key: PomActivityKey, subjec
     subject,
     now().toISOString(),
   )
-  if (limits.mayRing(user, `${userId} ${key} ${subject}`))
-    push.send(user, messageOf(key, { id: userId, username: profile(db, userId).username }, subject))
+  if (limits.mayNotify(user, `${userId} ${key} ${subject}`))
+    push.send(user, activityMessage(key, { id: userId, username: profile(db, userId).username }, subject))
 }
 
 /** The signed-in user took it back. */
-export function forget({ db, userId }: Context, key: PomActivityKey, subject: string): void {
+export function removeActivity({ db, userId }: Context, key: PomActivityKey, subject: string): void {
   db.run('delete from activities where actor_id = ? and key = ? and subject = ?', userId, key, subject)
 }
 
@@ -63,6 +63,6 @@ export function countUnviewed({ db, userId }: Context): number {
   return db.get<{ count: number }>(sql, userId)!.count
 }
 
-export function viewAll({ db, userId }: Context): void {
+export function markAllViewed({ db, userId }: Context): void {
   db.run('update activities set is_viewed = 1 where user_id = ? and not is_viewed', userId)
 }

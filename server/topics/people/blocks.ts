@@ -6,7 +6,7 @@ import { findUser, profile } from './profile'
 type Viewer = Pick<Context, 'db' | 'userId'>
 
 /** SQL: whom the user `?1` does not see, because one of them blocked the other. */
-export const hiddenUsers = `select blocked_id from blocks where user_id = ?1
+export const hiddenUsersSql = `select blocked_id from blocks where user_id = ?1
   union all select user_id from blocks where blocked_id = ?1`
 
 /** By either one, as `findUser`. To somebody who was blocked, and to who blocked them, the other does not exist. */
@@ -16,11 +16,11 @@ export function findVisibleUser(
   username: string | null | undefined,
 ): string | null {
   const found = findUser(db, id, username)
-  return found && db.get(`select 1 where ?2 in (${hiddenUsers})`, userId, found) ? null : found
+  return found && db.get(`select 1 where ?2 in (${hiddenUsersSql})`, userId, found) ? null : found
 }
 
 /** So that who has blocked somebody is told so where that one was. */
-export function blockedName(
+export function findBlockedName(
   { db, userId }: Viewer,
   id: string | null | undefined,
   username: string | null | undefined,
@@ -44,17 +44,17 @@ export function blockUser(context: Context, user: string): void {
       now().toISOString(),
     )
     if (isNew) limits.newComplaint(context)
-    separate(db, userId)
+    unlinkBlockedUsers(db, userId)
   })
 }
 
 /** Ends what ties a user to those whom they do not see. */
-export function separate(db: Database, user: string): void {
+export function unlinkBlockedUsers(db: Database, user: string): void {
   for (const [table, one, other] of [
     ['follows', 'follower_id', 'followed_id'],
     ['follows', 'followed_id', 'follower_id'],
     ['activities', 'user_id', 'actor_id'],
     ['activities', 'actor_id', 'user_id'],
   ])
-    db.run(`delete from ${table} where ${one} = ?1 and ${other} in (${hiddenUsers})`, user)
+    db.run(`delete from ${table} where ${one} = ?1 and ${other} in (${hiddenUsersSql})`, user)
 }

@@ -1,9 +1,9 @@
 import type { Context } from '../../context'
 import { badInput, notFound } from '../../graphql/errors'
-import { readPage, writeCursor, type Page, type PageArguments } from '../../graphql/paging'
+import { readPage, encodeCursor, type Page, type PageArguments } from '../../graphql/paging'
 import type { Database } from '../../store/database'
-import { forget, tell } from './activity'
-import { findVisibleUser, hiddenUsers } from './blocks'
+import { removeActivity, notifyUser } from './activity'
+import { findVisibleUser, hiddenUsersSql } from './blocks'
 
 interface Follow {
   readonly user: string
@@ -15,7 +15,7 @@ interface FollowEdge {
   readonly node: string
 }
 
-export function follows(db: Database, follower: string, followed: string): boolean {
+export function isFollowing(db: Database, follower: string, followed: string): boolean {
   return !!db.get('select 1 from follows where follower_id = ? and followed_id = ?', follower, followed)
 }
 
@@ -25,7 +25,7 @@ export function toggleFollow(context: Context, user: string): void {
   if (!findVisibleUser(context, user, null)) throw notFound('This user')
   db.transaction(() => {
     if (db.run('delete from follows where follower_id = ? and followed_id = ?', userId, user)) {
-      forget(context, 'USER_FOLLOWING', user)
+      removeActivity(context, 'USER_FOLLOWING', user)
       return
     }
     db.run(
@@ -34,7 +34,7 @@ export function toggleFollow(context: Context, user: string): void {
       user,
       now().toISOString(),
     )
-    tell(context, user, 'USER_FOLLOWING', user)
+    notifyUser(context, user, 'USER_FOLLOWING', user)
   })
 }
 
@@ -55,7 +55,7 @@ function readFollows(
   user: string,
   args: PageArguments,
 ): Page<FollowEdge> {
-  const where = `${given} = ?2 and ${shown} not in (${hiddenUsers}) and ${given} not in (${hiddenUsers})`
+  const where = `${given} = ?2 and ${shown} not in (${hiddenUsersSql}) and ${given} not in (${hiddenUsersSql})`
   const positionOf = (follow: Follow) => [follow.followed_at, follow.user]
   const page = readPage<Follow>(args, {
     name: `${list}/${user}`,
@@ -77,7 +77,7 @@ function readFollows(
   return {
     ...page,
     edges: page.edges.map((follow) => ({
-      cursor: writeCursor(`${list}/${user}`, positionOf(follow)),
+      cursor: encodeCursor(`${list}/${user}`, positionOf(follow)),
       node: follow.user,
     })),
   }

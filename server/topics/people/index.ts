@@ -1,14 +1,14 @@
 import { personId, world } from '../../bricks/world'
 import { badInput } from '../../graphql/errors'
 import type { Topic } from '../topic'
-import { activityFeed, countUnviewed, viewAll, type Activity } from './activity'
-import { blockedName, findVisibleUser } from './blocks'
-import { followers, followings, follows, toggleFollow } from './follows'
+import { activityFeed, countUnviewed, markAllViewed, type Activity } from './activity'
+import { findBlockedName, findVisibleUser } from './blocks'
+import { followers, followings, isFollowing, toggleFollow } from './follows'
 import { leaderboard } from './leaderboard'
 import { mergeUsers } from './merge'
-import { avatarOf, isAnonymous, isDefault, keepCountry, profile, updateProfile } from './profile'
+import { avatarOf, isAnonymous, isDefault, saveCountryIfUnset, profile, updateProfile } from './profile'
 
-const longestPoll = 2000
+const maxPollLength = 2000
 /** Enough for the largest place that shows a face. */
 const pictureWidth = 384
 
@@ -135,7 +135,7 @@ export const people: Topic = {
     },
   ],
 
-  photos: 'select picture photo from users where picture is not null',
+  photosSql: 'select picture photo from users where picture is not null',
 
   seed(db, now) {
     const { people } = world()
@@ -167,7 +167,7 @@ export const people: Topic = {
     Query: {
       user: (_root, _args, { userId }) => userId,
       public_user: (_root, { id, username }, context) => findVisibleUser(context, id, username),
-      blocked_username: (_root, { id, username }, context) => blockedName(context, id, username),
+      blocked_username: (_root, { id, username }, context) => findBlockedName(context, id, username),
       user_following: (_root, args, context) => followings(context, args.user_id, args),
       user_followers: (_root, args, context) => followers(context, args.user_id, args),
       rbr_activity_feed: (_root, args, context) => activityFeed(context, args),
@@ -176,7 +176,7 @@ export const people: Topic = {
 
     Mutation: {
       get_or_create_user: (_root, { country_code }, context) => {
-        keepCountry(context, country_code)
+        saveCountryIfUnset(context, country_code)
         return { user: context.userId }
       },
       update_user_profile: async (_root, changes, context) => {
@@ -188,24 +188,24 @@ export const people: Topic = {
         return { user: user_id }
       },
       bulk_view_craft_likes: (_root, _args, context) => {
-        viewAll(context)
+        markAllViewed(context)
         return { user: context.userId }
       },
       merge_profiles: (_root, { from_user_token, to_user_token }, context) => {
         const { accounts, db, language } = context
         const [from, to] = [from_user_token, to_user_token].map((token) =>
-          accounts.userOf(accounts.checkToken(token)),
+          accounts.getOrCreateUser(accounts.verifyToken(token)),
         ) as [string, string]
         const pocket = from === to ? null : mergeUsers(db, from, to, language)
         return { target_user: { id: to, merged: pocket === null ? null : String(pocket) } }
       },
       delete_account: async (_root, _args, { db, userId, photos }) => {
         db.run('delete from users where id = ?', userId)
-        await photos.removeLost()
+        await photos.removeUnreferenced()
         return { success: true }
       },
       save_poll_result: (_root, { poll_result, poll_source }, { db, userId, now }) => {
-        if (poll_result.length > longestPoll || !isJson(poll_result))
+        if (poll_result.length > maxPollLength || !isJson(poll_result))
           throw badInput('This is no result of a poll')
         db.run(
           'insert or replace into poll_results (user_id, source, result, saved_at) values (?, ?, ?, ?)',
@@ -226,13 +226,14 @@ export const people: Topic = {
       is_default_user: (id, _args, { db }) => isDefault(db, id),
       is_anonymous: (id, _args, { db }) => isAnonymous(db, id),
       is_blocked: (id, _args, { db }) => !!profile(db, id).is_barred,
-      is_follower: (id, _args, { db, userId }) => follows(db, id, userId),
-      is_following: (id, _args, { db, userId }) => follows(db, userId, id),
+      is_follower: (id, _args, { db, userId }) => isFollowing(db, id, userId),
+      is_following: (id, _args, { db, userId }) => isFollowing(db, userId, id),
       profile_picture: (id, _args, { db, pictures, origin }) => {
         const { picture } = profile(db, id)
-        return picture ? pictures.sized(origin, picture, pictureWidth) : null
+        return picture ? pictures.getSizedPicture(origin, picture, pictureWidth) : null
       },
-      avatar_image: (id, _args, { pictures, origin }) => pictures.sized(origin, avatarOf(id), pictureWidth),
+      avatar_image: (id, _args, { pictures, origin }) =>
+        pictures.getSizedPicture(origin, avatarOf(id), pictureWidth),
       can_publish: (id, _args, { db, userId }) => (id === userId ? !profile(db, id).is_barred : null),
       unviewed_notifications_count: (id, _args, context) =>
         id === context.userId ? countUnviewed(context) : null,

@@ -1,6 +1,6 @@
 import type { Context } from '../../context'
 import { readPage, type PageArguments } from '../../graphql/paging'
-import { hiddenUsers } from './blocks'
+import { hiddenUsersSql } from './blocks'
 
 interface Entry {
   readonly rank: number
@@ -16,8 +16,8 @@ const around = 2
  * that could be counted: they add the same number every day, and today is the `?3`rd.
  */
 const entries = `select user_id user, parts from monthly_parts
-    where month = ?2 and parts > 0 and user_id not in (${hiddenUsers})
-  union all select id, parts_a_day * ?3 from users where parts_a_day > 0 and id not in (${hiddenUsers})`
+    where month = ?2 and parts > 0 and user_id not in (${hiddenUsersSql})
+  union all select id, parts_a_day * ?3 from users where parts_a_day > 0 and id not in (${hiddenUsersSql})`
 
 export function leaderboard(context: Context, args: PageArguments) {
   const { db, now, userId } = context

@@ -1,7 +1,7 @@
 import type { LanguageCode } from '../../language'
 import type { Database } from '../../store/database'
-import { keepOnePile } from '../scans/pile'
-import { separate } from './blocks'
+import { mergePiles } from '../scans/pile'
+import { unlinkBlockedUsers } from './blocks'
 import { type Profile, profile } from './profile'
 
 /** Where both have the same thing, that of `?1` stays; but not if `?2` has more of it, or has come further with it. */
@@ -36,14 +36,14 @@ export function mergeUsers(db: Database, from: string, to: string, language: Lan
     for (const sql of surpassed) db.run(sql, to, from)
     moveAll(db, from, to)
     for (const sql of towardsThemselves) db.run(sql, to)
-    separate(db, to)
+    unlinkBlockedUsers(db, to)
 
     const old = profile(db, from)
     // With all that could not move. Their name is free from here on.
     db.run('delete from users where id = ?', from)
     if (!old.has_own_name) db.run('insert into old_names (name, user_id) values (?, ?)', old.username, to)
     completeProfile(db, to, old)
-    return keepOnePile(db, to, language)
+    return mergePiles(db, to, language)
   })
 }
 

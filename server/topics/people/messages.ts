@@ -1,13 +1,13 @@
 import { translate } from '../../language'
-import type { WriteMessage } from '../../push'
+import type { LocalisedMessage } from '../../push'
 import type { PomActivityKey } from '../../schema.generated'
 
 /** What a device shows when somebody did something to its user. */
-export function messageOf(
+export function activityMessage(
   key: PomActivityKey,
   actor: { readonly id: string; readonly username: string },
   subject: string,
-): WriteMessage {
+): LocalisedMessage {
   const isFollow = key === 'USER_FOLLOWING'
   return (language) => ({
     notification: {

@@ -27,7 +27,13 @@ import {
   MergeProfiles,
 } from '../../../src/core/session/operations.generated'
 import { world } from '../../bricks/world'
-import { photo, seeing, startTestServer, type Client, type TestServer } from '../../testing/test-server'
+import {
+  photo,
+  fakeRecogniser,
+  startTestServer,
+  type TestClient,
+  type TestServer,
+} from '../../testing/test-server'
 
 const look = { width: 327, recreateAvatar: false }
 const idea = [...world().ideas.values()].find(({ secret }) => !secret)!
@@ -37,29 +43,32 @@ let image: string
 let later = 0
 beforeAll(async () => {
   const pieces = Array.from({ length: 40 }, () => '3001')
-  server = await startTestServer({ recogniser: seeing(pieces), now: () => new Date(Date.now() + later) })
+  server = await startTestServer({
+    recogniser: fakeRecogniser(pieces),
+    now: () => new Date(Date.now() + later),
+  })
   image = await photo()
 })
 afterAll(() => server.close())
 
-async function newUser(): Promise<{ client: Client; id: string }> {
+async function newUser(): Promise<{ client: TestClient; id: string }> {
   const client = await server.signIn()
-  const answer = await client.ask(GetOrCreateUserProfile, { countryCode: 'de', recreateAvatar: false })
+  const answer = await client.request(GetOrCreateUserProfile, { countryCode: 'de', recreateAvatar: false })
   return { client, id: answer.get_or_create_user!.user.id! }
 }
 
-async function profileOf(client: Client, id: string) {
-  return (await client.ask(GetPublicUserProfile, { userId: id, username: '', recreateAvatar: false }))
+async function profileOf(client: TestClient, id: string) {
+  return (await client.request(GetPublicUserProfile, { userId: id, username: '', recreateAvatar: false }))
     .public_user
 }
 
-function change(client: Client, changes: Parameters<typeof client.ask>[1] & object) {
-  return client.ask(UpdateUserProfile, { recreateAvatar: false, validateOnly: false, ...changes })
+function change(client: TestClient, changes: Parameters<typeof client.request>[1] & object) {
+  return client.request(UpdateUserProfile, { recreateAvatar: false, validateOnly: false, ...changes })
 }
 
-async function post(client: Client): Promise<string> {
+async function post(client: TestClient): Promise<string> {
   const image = await photo()
-  const answer = await client.ask(SaveUserCraft, { buildable_id: idea.id, image, ...look })
+  const answer = await client.request(SaveUserCraft, { buildable_id: idea.id, image, ...look })
   later += 61_000
   return answer.save_pom_user_craft!.craft!.id
 }
@@ -84,7 +93,7 @@ test('a name that the server gave leads on, and one that somebody has typed ends
   const [ofOne, ofOther] = [await given(one), await given(other)]
   const leadsTo = async (username: string) => {
     const who = { userId: '', username, recreateAvatar: false }
-    return (await reader.client.ask(GetPublicUserProfile, who)).public_user?.id
+    return (await reader.client.request(GetPublicUserProfile, who)).public_user?.id
   }
   for (const username of ['anna.mueller', 'owl.builder']) await change(one.client, { username })
   expect(await Promise.all([ofOne, 'OWL.builder', 'anna.mueller'].map(leadsTo))).toEqual([
@@ -94,27 +103,27 @@ test('a name that the server gave leads on, and one that somebody has typed ends
   ])
 
   // Two accounts of one person become one.
-  await one.client.ask(MergeProfiles, { sourceToken: other.client.token, targetToken: one.client.token })
+  await one.client.request(MergeProfiles, { sourceToken: other.client.token, targetToken: one.client.token })
   const third = await newUser()
   await change(third.client, { username: 'ben.mueller' })
-  await one.client.ask(MergeProfiles, { sourceToken: third.client.token, targetToken: one.client.token })
+  await one.client.request(MergeProfiles, { sourceToken: third.client.token, targetToken: one.client.token })
   expect(await Promise.all([ofOther, 'ben.mueller'].map(leadsTo))).toEqual([one.id, undefined])
-  await one.client.ask(DeleteAccount, {})
+  await one.client.request(DeleteAccount, {})
   for (const name of [ofOne, ofOther, 'owl.builder']) expect(await leadsTo(name)).toBeUndefined()
 })
 
-test.each<[string, (client: Client) => Promise<unknown>]>([
-  ['a photo of a pile', (client) => client.ask(SaveScanDraft, { image, width: 327, is_demo: false })],
+test.each<[string, (client: TestClient) => Promise<unknown>]>([
+  ['a photo of a pile', (client) => client.request(SaveScanDraft, { image, width: 327, is_demo: false })],
   ['a photo of a build', post],
-  ['a saved idea', (client) => client.ask(TogglePomFavorite, { id: idea.id })],
-  ['a follow', (client) => client.ask(ToggleFollowUser, { userId: world().people[0]!.id })],
+  ['a saved idea', (client) => client.request(TogglePomFavorite, { id: idea.id })],
+  ['a follow', (client) => client.request(ToggleFollowUser, { userId: world().people[0]!.id })],
 ])('who never signed in is somebody from %s on, and can delete it', async (_what, leave) => {
   const { client, id } = await newUser()
   const isDefault = async () => (await profileOf(client, id))!.is_default_user
   expect(await isDefault()).toBe(true)
   await leave(client)
   expect(await isDefault()).toBe(false)
-  await client.ask(DeleteAccount, {})
+  await client.request(DeleteAccount, {})
   expect(await profileOf(client, id)).toBeNull()
 })
 
@@ -138,35 +147,37 @@ test('follows move both lists, the flags and the notifications, and can be taken
   const [anna, ben] = [await newUser(), await newUser()]
   const totals = async () => {
     const list = { userId: ben.id, limit: 0, cursor: '', recreateAvatar: false }
-    const { user_followers } = await anna.client.ask(GetUserFollowers, list)
-    const { user_following } = await anna.client.ask(GetUserFollowings, { ...list, userId: anna.id })
+    const { user_followers } = await anna.client.request(GetUserFollowers, list)
+    const { user_following } = await anna.client.request(GetUserFollowings, { ...list, userId: anna.id })
     expect(user_followers!.edges).toEqual([])
     return [user_followers!.totalCount, user_following!.totalCount]
   }
   const unviewed = async () => {
-    const answer = await ben.client.ask(GetUserUnviewedNotificationsCount, { countryCode: 'US' })
+    const answer = await ben.client.request(GetUserUnviewedNotificationsCount, { countryCode: 'US' })
     return answer.get_or_create_user!.user.unviewed_notifications_count
   }
-  const followed = await anna.client.ask(ToggleFollowUser, { userId: ben.id, recreateAvatar: false })
+  const followed = await anna.client.request(ToggleFollowUser, { userId: ben.id, recreateAvatar: false })
   expect(followed.toggle_follow_user!.user.is_following).toBe(true)
   expect(await profileOf(ben.client, anna.id)).toMatchObject({ is_follower: true, is_following: false })
   expect([await totals(), await unviewed()]).toEqual([[1, 1], 1])
 
-  await anna.client.ask(ToggleCraftLike, { craft_id: await post(ben.client) })
+  await anna.client.request(ToggleCraftLike, { craft_id: await post(ben.client) })
   const feed = { cursor: '0', limit: 16, ...look }
-  const { rbr_activity_feed } = await ben.client.ask(GetActivityFeed, feed)
+  const { rbr_activity_feed } = await ben.client.request(GetActivityFeed, feed)
   expect(rbr_activity_feed!.edges.map((entry) => entry!.__typename)).toEqual([
     'POMLikeNotification',
     'POMFollowNotification',
   ])
-  await ben.client.ask(BulkNotifications, { recreateAvatar: false })
+  await ben.client.request(BulkNotifications, { recreateAvatar: false })
   expect(await unviewed()).toBe(0)
 
-  await anna.client.ask(ToggleFollowUser, { userId: ben.id, recreateAvatar: false })
+  await anna.client.request(ToggleFollowUser, { userId: ben.id, recreateAvatar: false })
   expect([await totals(), await unviewed()]).toEqual([[0, 0], 0])
-  expect((await ben.client.ask(GetActivityFeed, feed)).rbr_activity_feed!.totalCount).toBe(1)
+  expect((await ben.client.request(GetActivityFeed, feed)).rbr_activity_feed!.totalCount).toBe(1)
   for (const userId of [anna.id, '1', 'x'])
-    await expect(anna.client.ask(ToggleFollowUser, { userId })).rejects.toThrow(/BAD_USER_INPUT|NOT_FOUND/)
+    await expect(anna.client.request(ToggleFollowUser, { userId })).rejects.toThrow(
+      /BAD_USER_INPUT|NOT_FOUND/,
+    )
 })
 
 test('follow lists page without gaps', async () => {
@@ -175,7 +186,7 @@ test('follow lists page without gaps', async () => {
   const names: string[] = []
   let cursor = ''
   for (;;) {
-    const { user_followers } = await client.ask(GetUserFollowers, { userId: star.id, limit: 3, cursor })
+    const { user_followers } = await client.request(GetUserFollowers, { userId: star.id, limit: 3, cursor })
     names.push(...user_followers!.edges!.map((edge) => edge!.node.username!))
     if (!user_followers!.pageInfo.hasNextPage) break
     cursor = user_followers!.pageInfo.endCursor!
@@ -190,7 +201,7 @@ function followersOf(username: string): string[] {
 test('the leaderboard counts what came into pockets in this month', async () => {
   const { client, id } = await newUser()
   const board = async (pageSize: number, cursor?: string) =>
-    (await client.ask(GetLeaderBoard, { pageSize, cursor, recreateAvatar: false })).scan_leaderboard!
+    (await client.request(GetLeaderBoard, { pageSize, cursor, recreateAvatar: false })).scan_leaderboard!
   const own = (entries: Awaited<ReturnType<typeof board>>['neighbors']) =>
     entries!.find((entry) => entry!.user!.id === id)
   const before = await board(1)
@@ -198,8 +209,8 @@ test('the leaderboard counts what came into pockets in this month', async () => 
 
   let scanId = ''
   for (const scan_type of ['POM', 'CURRENT', 'POM'] as const) {
-    await client.ask(SaveScanDraft, { image, is_demo: false, width: 327 })
-    scanId = (await client.ask(UseScanDraft, { scan_type })).use_scan_draft!.scan_id!
+    await client.request(SaveScanDraft, { image, is_demo: false, width: 327 })
+    scanId = (await client.request(UseScanDraft, { scan_type })).use_scan_draft!.scan_id!
   }
   const after = await board(50)
   const counts = after.edges.map((entry) => entry!.current_part_count)
@@ -211,9 +222,9 @@ test('the leaderboard counts what came into pockets in this month', async () => 
   expect([...start.edges, ...rest.edges]).toEqual(after.edges)
 
   // What is thrown away, or goes with the user to another account, is counted once.
-  await client.ask(PomDeleteScan, { scanId })
+  await client.request(PomDeleteScan, { scanId })
   const next = await newUser()
-  await next.client.ask(MergeProfiles, { sourceToken: client.token, targetToken: next.client.token })
+  await next.client.request(MergeProfiles, { sourceToken: client.token, targetToken: next.client.token })
   const moved = await board(50)
   expect(moved.edges.filter((entry) => entry!.user!.id === next.id)).toMatchObject([
     { current_part_count: 40, total_part_count: 40 },
@@ -222,7 +233,7 @@ test('the leaderboard counts what came into pockets in this month', async () => 
 
   later += 32 * 24 * 3_600_000
   const fresh = await server.signIn()
-  const { scan_leaderboard } = await fresh.ask(GetLeaderBoard, { pageSize: 50 })
+  const { scan_leaderboard } = await fresh.request(GetLeaderBoard, { pageSize: 50 })
   expect(scan_leaderboard!.edges.some((entry) => entry!.user!.id === next.id)).toBe(false)
 })
 
@@ -230,39 +241,39 @@ test('a merged account brings all it has and is gone', async () => {
   const [old, next, fan] = [await newUser(), await newUser(), await newUser()]
   const [first, second] = [await post(old.client), await post(next.client)]
   await change(old.client, { username: 'old_name', profilePicture: image })
-  for (const craft_id of [first, second]) await fan.client.ask(ToggleCraftLike, { craft_id })
-  for (const userId of [old.id, next.id]) await fan.client.ask(ToggleFollowUser, { userId })
-  await next.client.ask(ToggleFollowUser, { userId: old.id })
+  for (const craft_id of [first, second]) await fan.client.request(ToggleCraftLike, { craft_id })
+  for (const userId of [old.id, next.id]) await fan.client.request(ToggleFollowUser, { userId })
+  await next.client.request(ToggleFollowUser, { userId: old.id })
 
   const tokens = { sourceToken: old.client.token, targetToken: next.client.token }
-  await expect(next.client.ask(MergeProfiles, { ...tokens, sourceToken: 'guess' })).rejects.toThrow(
+  await expect(next.client.request(MergeProfiles, { ...tokens, sourceToken: 'guess' })).rejects.toThrow(
     'UNRECOGNIZED',
   )
-  const { merge_profiles } = await next.client.ask(MergeProfiles, tokens)
+  const { merge_profiles } = await next.client.request(MergeProfiles, tokens)
   expect(merge_profiles!.target_user!.id).toBe(next.id)
 
   expect(await profileOf(fan.client, old.id)).toBeNull()
   const merged = await profileOf(fan.client, next.id)
   expect(merged).toMatchObject({ username: 'old_name', is_following: true })
   expect((await fetch(merged!.profile_picture!.url!)).status).toBe(200)
-  const { user } = await next.client.ask(GetUserCrafts, { pageSize: 9999, cursor: '', ...look })
+  const { user } = await next.client.request(GetUserCrafts, { pageSize: 9999, cursor: '', ...look })
   expect(user!.rbr_crafts!.edges.map((craft) => [craft!.id, craft!.like_count])).toEqual([
     [second, 1],
     [first, 1],
   ])
-  const followers = await next.client.ask(GetUserFollowers, { userId: next.id, limit: 0, cursor: '' })
+  const followers = await next.client.request(GetUserFollowers, { userId: next.id, limit: 0, cursor: '' })
   expect(followers.user_followers!.totalCount).toBe(1)
-  const again = await next.client.ask(MergeProfiles, { ...tokens, sourceToken: next.client.token })
+  const again = await next.client.request(MergeProfiles, { ...tokens, sourceToken: next.client.token })
   expect(again.merge_profiles!.target_user!.id).toBe(next.id)
 })
 
 test('who blocks somebody is hidden from them as well', async () => {
   const [anna, ben] = [await newUser(), await newUser()]
   const posts = [await post(anna.client), await post(ben.client)]
-  await anna.client.ask(ToggleFollowUser, { userId: ben.id })
-  await ben.client.ask(ToggleFollowUser, { userId: anna.id })
-  await ben.client.ask(ToggleCraftLike, { craft_id: posts[0]! })
-  await anna.client.ask(BlockUser, { user_id: ben.id })
+  await anna.client.request(ToggleFollowUser, { userId: ben.id })
+  await ben.client.request(ToggleFollowUser, { userId: anna.id })
+  await ben.client.request(ToggleCraftLike, { craft_id: posts[0]! })
+  await anna.client.request(BlockUser, { user_id: ben.id })
 
   for (const [one, other, otherPost] of [
     [anna, ben, posts[1]!],
@@ -270,19 +281,19 @@ test('who blocks somebody is hidden from them as well', async () => {
   ] as const) {
     const { client } = one
     expect(await profileOf(client, other.id)).toBeNull()
-    expect((await client.ask(GetPublicUserCraft, { craft_id: otherPost, ...look })).user_craft).toBeNull()
-    await expect(client.ask(ToggleFollowUser, { userId: other.id })).rejects.toThrow('NOT_FOUND')
-    await expect(client.ask(ToggleCraftLike, { craft_id: otherPost })).rejects.toThrow('NOT_FOUND')
+    expect((await client.request(GetPublicUserCraft, { craft_id: otherPost, ...look })).user_craft).toBeNull()
+    await expect(client.request(ToggleFollowUser, { userId: other.id })).rejects.toThrow('NOT_FOUND')
+    await expect(client.request(ToggleCraftLike, { craft_id: otherPost })).rejects.toThrow('NOT_FOUND')
     const list = { userId: one.id, limit: 9, cursor: '', recreateAvatar: false }
-    expect((await client.ask(GetUserFollowers, list)).user_followers!.totalCount).toBe(0)
-    expect((await client.ask(GetUserFollowings, list)).user_following!.totalCount).toBe(0)
-    const { rbr_activity_feed } = await client.ask(GetActivityFeed, { cursor: '0', limit: 16, ...look })
+    expect((await client.request(GetUserFollowers, list)).user_followers!.totalCount).toBe(0)
+    expect((await client.request(GetUserFollowings, list)).user_following!.totalCount).toBe(0)
+    const { rbr_activity_feed } = await client.request(GetActivityFeed, { cursor: '0', limit: 16, ...look })
     expect(rbr_activity_feed!.edges).toEqual([])
   }
 
   // Who did it is told why there is nobody.
-  const whom = (client: Client, userId: string) =>
-    client.ask(GetPublicUserProfile, { userId, username: '', recreateAvatar: false })
+  const whom = (client: TestClient, userId: string) =>
+    client.request(GetPublicUserProfile, { userId, username: '', recreateAvatar: false })
   expect((await whom(anna.client, ben.id)).blocked_username).toBe(
     (await profileOf(ben.client, ben.id))!.username,
   )
@@ -290,10 +301,10 @@ test('who blocks somebody is hidden from them as well', async () => {
 
   // Nor does the account know of them that hers becomes part of.
   const next = await newUser()
-  await ben.client.ask(ToggleFollowUser, { userId: next.id })
+  await ben.client.request(ToggleFollowUser, { userId: next.id })
   const tokens = { sourceToken: anna.client.token, targetToken: next.client.token }
-  await next.client.ask(MergeProfiles, tokens)
-  const news = await next.client.ask(GetActivityFeed, { cursor: '0', limit: 16, ...look })
+  await next.client.request(MergeProfiles, tokens)
+  const news = await next.client.request(GetActivityFeed, { cursor: '0', limit: 16, ...look })
   expect(news.rbr_activity_feed!.edges).toEqual([])
 })
 
@@ -302,32 +313,32 @@ test('a deleted account takes its photos, likes and follows along', async () => 
   const liked = await post(fan.client)
   const craft_id = await post(gone.client)
   await change(gone.client, { profilePicture: image })
-  const shown = (await fan.client.ask(GetPublicUserCraft, { craft_id, ...look })).user_craft!
+  const shown = (await fan.client.request(GetPublicUserCraft, { craft_id, ...look })).user_craft!
   const photos = [shown.media.main_image!.url!, shown.author!.profile_picture!.url!]
   for (const url of photos) expect((await fetch(url)).status).toBe(200)
-  await gone.client.ask(ToggleCraftLike, { craft_id: liked })
-  await gone.client.ask(ToggleFollowUser, { userId: fan.id })
-  await fan.client.ask(ToggleCraftLike, { craft_id })
-  await gone.client.ask(DeleteAccount, {})
+  await gone.client.request(ToggleCraftLike, { craft_id: liked })
+  await gone.client.request(ToggleFollowUser, { userId: fan.id })
+  await fan.client.request(ToggleCraftLike, { craft_id })
+  await gone.client.request(DeleteAccount, {})
   for (const url of photos) expect((await fetch(url)).status).toBe(404)
 
   expect(await profileOf(fan.client, gone.id)).toBeNull()
-  expect((await fan.client.ask(GetPublicUserCraft, { craft_id, ...look })).user_craft).toBeNull()
-  const { user_craft } = await fan.client.ask(GetPublicUserCraft, { craft_id: liked, ...look })
+  expect((await fan.client.request(GetPublicUserCraft, { craft_id, ...look })).user_craft).toBeNull()
+  const { user_craft } = await fan.client.request(GetPublicUserCraft, { craft_id: liked, ...look })
   expect(user_craft!.like_count).toBe(0)
-  const followers = await fan.client.ask(GetUserFollowers, { userId: fan.id, limit: 0, cursor: '' })
+  const followers = await fan.client.request(GetUserFollowers, { userId: fan.id, limit: 0, cursor: '' })
   expect(followers.user_followers!.totalCount).toBe(0)
-  const feed = await fan.client.ask(GetActivityFeed, { cursor: '0', limit: 16, ...look })
+  const feed = await fan.client.request(GetActivityFeed, { cursor: '0', limit: 16, ...look })
   expect(feed.rbr_activity_feed!.edges).toEqual([])
   // The same sign-in begins anew.
-  const { user } = (await gone.client.send('{ user { id } }')).data as { user: { id: string } }
+  const { user } = (await gone.client.sendQuery('{ user { id } }')).data as { user: { id: string } }
   expect(user.id).not.toBe(gone.id)
 })
 
 test('thousands of pockets move to another account without blocking the server', async () => {
   const [collector, next] = [await newUser(), await newUser()]
-  await collector.client.ask(SaveScanDraft, { image, is_demo: false, width: 327 })
-  await collector.client.ask(UseScanDraft, { scan_type: 'POM' })
+  await collector.client.request(SaveScanDraft, { image, is_demo: false, width: 327 })
+  await collector.client.request(UseScanDraft, { scan_type: 'POM' })
   const { db } = server.services
   const columns = db.all<{ name: string }>("select name from pragma_table_info('scans')")
   const copied = columns.map(({ name }) => (name === 'id' ? 'id || n' : name)).join()
@@ -341,13 +352,13 @@ test('thousands of pockets move to another account without blocking the server',
 
   const start = performance.now()
   const tokens = { sourceToken: collector.client.token, targetToken: next.client.token }
-  await next.client.ask(MergeProfiles, tokens)
+  await next.client.request(MergeProfiles, tokens)
   expect(performance.now() - start).toBeLessThan(2000)
-  const { scan_leaderboard } = await next.client.ask(GetLeaderBoard, { pageSize: 1 })
+  const { scan_leaderboard } = await next.client.request(GetLeaderBoard, { pageSize: 1 })
   expect(scan_leaderboard!.neighbors!.find((entry) => entry!.user!.id === next.id)).toMatchObject({
     current_part_count: 400_000,
     total_part_count: 400_000,
   })
-  const { user_scans_summary } = await next.client.ask(PomScansSummary, { width: 327 })
+  const { user_scans_summary } = await next.client.request(PomScansSummary, { width: 327 })
   expect(user_scans_summary).toHaveLength(5000)
 })

@@ -3,8 +3,8 @@ import { hasIdentity } from '../../auth/accounts'
 import { world } from '../../bricks/world'
 import type { Context } from '../../context'
 import { badInput, notFound } from '../../graphql/errors'
-import { sentPhoto } from '../../media/pictures'
-import { keepPhotoOf } from '../../media/user-photos'
+import { readUploadedPhoto } from '../../media/pictures'
+import { saveUserPhoto } from '../../media/user-photos'
 import type { MutationUpdate_User_ProfileArgs } from '../../schema.generated'
 import type { Database } from '../../store/database'
 
@@ -21,7 +21,7 @@ export interface Profile {
 const namePattern = /^[a-z0-9_.]{1,30}$/i
 const countryPattern = /^[a-z]{2}$/i
 /** Pages of our own, which a link to a profile must not lead to. */
-const takenAddresses = ['.', '..', 'about', 'classes', 'errors', 'eula', 'push', 'submit', 'survey']
+const reservedNames = ['.', '..', 'about', 'classes', 'errors', 'eula', 'push', 'submit', 'survey']
 
 export function profile(db: Database, id: string): Profile {
   const found = db.get<Profile>(
@@ -73,7 +73,7 @@ export function isDefault(db: Database, id: string): boolean {
   return !profile(db, id).has_own_name && !(isAnonymous(db, id) && db.get(hasLeftSomething, id))
 }
 
-export function mustBeAllowed({ db, userId }: Pick<Context, 'db' | 'userId'>): void {
+export function assertNotBarred({ db, userId }: Pick<Context, 'db' | 'userId'>): void {
   if (profile(db, userId).is_barred)
     throw new GraphQLError('This account may not show anything', { extensions: { code: 'FORBIDDEN' } })
 }
@@ -85,7 +85,7 @@ export function avatarOf(id: string): string {
 }
 
 /** A device tells where it is at every start; what the user chose stays. */
-export function keepCountry({ db, userId }: Context, code: string | null | undefined): void {
+export function saveCountryIfUnset({ db, userId }: Context, code: string | null | undefined): void {
   if (code && countryPattern.test(code))
     db.run('update users set country = ? where id = ? and country is null', code.toUpperCase(), userId)
 }
@@ -100,9 +100,9 @@ export async function updateProfile(
   if (username != null) checkName(context, username)
   if (country != null && !countryPattern.test(country)) throw badInput('A country has two letters')
   if (changes.validate_only) return
-  if (username != null || photo) mustBeAllowed(context)
+  if (username != null || photo) assertNotBarred(context)
 
-  const picture = photo ? await keepPhotoOf(context, sentPhoto(context, photo)) : null
+  const picture = photo ? await saveUserPhoto(context, readUploadedPhoto(context, photo)) : null
   const { userId } = context
   // Somebody else may have taken the name while the photo was read.
   if (username != null) checkName(context, username)
@@ -120,6 +120,6 @@ function checkName({ db, userId }: Context, name: string): void {
   if (!namePattern.test(name) || !/[a-z_.]/i.test(name))
     throw badInput('A user name has up to 30 letters, digits, dots and underscores, and not only digits')
   const owner = ownerOf(db, name)
-  if (takenAddresses.includes(name.toLowerCase()) || (owner && owner !== userId))
+  if (reservedNames.includes(name.toLowerCase()) || (owner && owner !== userId))
     throw badInput(`The name ${name} already exists`)
 }

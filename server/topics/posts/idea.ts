@@ -1,7 +1,7 @@
 import type { Genre, Idea } from '../../bricks/world'
 import type { Database } from '../../store/database'
-import { ideaWithoutPages, type Viewer } from '../designs/design'
-import { seekIdea } from '../ideas/find'
+import { ideaFromDesign, type Viewer } from '../designs/design'
+import { tryFindIdea } from '../ideas/find'
 import type { Post } from './post'
 
 /**
@@ -9,13 +9,13 @@ import type { Post } from './post'
  * an idea that a user had sent in stands the post itself.
  */
 export function ideaOfPost(context: Viewer, { ideaId, picture }: Post): Idea {
-  const idea = seekIdea(context, ideaId)
+  const idea = tryFindIdea(context, ideaId)
   if (idea) return idea
   const kept = context.db.get<{ title: string; genre: Genre; partCount: number; picture: string }>(
     'select title, genre, part_count partCount, picture from posted_ideas where id = ?',
     ideaId,
   )
-  return ideaWithoutPages({
+  return ideaFromDesign({
     title: '',
     genre: 'Characters',
     partCount: 0,
@@ -26,7 +26,7 @@ export function ideaOfPost(context: Viewer, { ideaId, picture }: Post): Idea {
   })
 }
 
-export function rememberIdea(db: Database, { id, title, genre, partCount, picture, notes }: Idea): void {
+export function savePostedIdea(db: Database, { id, title, genre, partCount, picture, notes }: Idea): void {
   db.run(
     'insert or replace into posted_ideas (id, title, genre, part_count, picture) values (?, ?, ?, ?, ?)',
     id,

@@ -1,8 +1,8 @@
 import { personId, world } from '../../bricks/world'
-import { sentPhoto } from '../../media/pictures'
+import { readUploadedPhoto } from '../../media/pictures'
 import type { Topic } from '../topic'
 import { blockUser } from '../people/blocks'
-import { ideaOfPost, rememberIdea } from './idea'
+import { ideaOfPost, savePostedIdea } from './idea'
 import {
   addPost,
   deletePost,
@@ -14,7 +14,7 @@ import {
   reportPost,
   toggleLike,
 } from './post'
-import { reasons } from './reports'
+import { reportReasons } from './reports'
 
 export const posts: Topic = {
   name: 'posts',
@@ -75,11 +75,11 @@ export const posts: Topic = {
     { day: '2027-01-01', sql: "update posted_ideas set picture = '' where picture like 'photos/%';" },
   ],
 
-  photos: 'select picture photo from posts',
+  photosSql: 'select picture photo from posts',
 
   seed(db, now) {
     for (const post of world().posts) {
-      rememberIdea(db, world().ideas.get(post.ideaId)!)
+      savePostedIdea(db, world().ideas.get(post.ideaId)!)
       const postedAt = new Date(now.getTime() - post.hoursAgo * 3_600_000).toISOString()
       db.run(
         `insert into posts (id, author_id, idea_id, picture, posted_at, status)
@@ -110,7 +110,7 @@ export const posts: Topic = {
       user_buildable_craft: (_root, { buildable_id }, context) =>
         newestOwnPost(context, buildable_id) ?? null,
       abuse_report_tags: () => ({
-        tag_list: Object.entries(reasons).map(([name, texts]) => ({
+        tag_list: Object.entries(reportReasons).map(([name, texts]) => ({
           name,
           lang_mapping: Object.entries(texts).map(([lang_code, text]) => ({ lang_code, text })),
         })),
@@ -119,7 +119,7 @@ export const posts: Topic = {
 
     Mutation: {
       save_pom_user_craft: async (_root, { buildable_id, image }, context) => ({
-        craft: await addPost(context, buildable_id, sentPhoto(context, image)),
+        craft: await addPost(context, buildable_id, readUploadedPhoto(context, image)),
       }),
       delete_pom_user_craft: async (_root, { craft_id }, context) => ({
         deleted: await deletePost(context, craft_id),

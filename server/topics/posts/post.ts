@@ -2,14 +2,14 @@ import { createHash, randomUUID } from 'node:crypto'
 import type { Context } from '../../context'
 import { notFound } from '../../graphql/errors'
 import { readPage, type Page, type PageArguments } from '../../graphql/paging'
-import { keepPhotoOf } from '../../media/user-photos'
+import { saveUserPhoto } from '../../media/user-photos'
 import type { CraftReviewStatus } from '../../schema.generated'
 import type { Viewer } from '../designs/design'
 import { findIdea } from '../ideas/find'
-import { forget, tell } from '../people/activity'
-import { hiddenUsers } from '../people/blocks'
-import { mustBeAllowed } from '../people/profile'
-import { rememberIdea } from './idea'
+import { removeActivity, notifyUser } from '../people/activity'
+import { hiddenUsersSql } from '../people/blocks'
+import { assertNotBarred } from '../people/profile'
+import { savePostedIdea } from './idea'
 import { addReport } from './reports'
 
 /** A user's photo of something built. */
@@ -29,7 +29,7 @@ type PostViewer = Viewer & Pick<Context, 'now' | 'settings'>
  * here to look at photos, so they are approved after a while.
  */
 const sharedValues = ({ now, settings, userId = '' }: PostViewer) =>
-  [userId, new Date(now().getTime() - settings.reviewTime).toISOString(), now().toISOString()] as const
+  [userId, new Date(now().getTime() - settings.reviewTimeMs).toISOString(), now().toISOString()] as const
 
 /** Not what was posted later than now, before the clock was set back. */
 const isUnderReview = `status = 'PENDING' and posted_at > ?2 and posted_at <= ?3`
@@ -42,7 +42,7 @@ const hiddenPosts = `
   select id from posts where ${isUnderReview} and author_id <> ?1
   union all select id from posts where status not in ('APPROVED', 'PENDING')
   union all select post_id from reports where user_id = ?1
-  union all select id from posts where author_id in (${hiddenUsers})`
+  union all select id from posts where author_id in (${hiddenUsersSql})`
 
 export function mediaFeed(context: Context, args: PageArguments): Page<Post> {
   return readPosts(context, args, {
@@ -113,7 +113,7 @@ export function newestOwnPost(context: Context, ideaId: string): Post | undefine
 /** Whoever sends the same photo again, because the answer was lost on its way, gets the post that there is. */
 export async function addPost(context: Context, ideaId: string, photo: Uint8Array): Promise<Post> {
   const { db, pictures, limits, now } = context
-  mustBeAllowed(context)
+  assertNotBarred(context)
   const idea = findIdea(context, ideaId)
   const hash = createHash('sha256').update(photo).digest('base64url')
   const findSame = () =>
@@ -125,11 +125,11 @@ export async function addPost(context: Context, ideaId: string, photo: Uint8Arra
     )
   const same = findSame()
   if (same) return same
-  limits.newPost(context)
+  limits.limitPosts(context)
 
-  const picture = await keepPhotoOf(context, photo)
+  const picture = await saveUserPhoto(context, photo)
   const isNew = db.transaction(() => {
-    rememberIdea(db, idea)
+    savePostedIdea(db, idea)
     return db.run(
       `insert or ignore into posts (id, author_id, idea_id, picture, photo_hash, posted_at, status)
        values (?, ?, ?, ?, ?, ?, 'PENDING')`,
@@ -165,11 +165,11 @@ export function toggleLike(context: Context, id: string): boolean {
   if (!post) throw notFound('This post')
   return db.transaction(() => {
     if (db.run('delete from likes where post_id = ? and user_id = ?', id, userId)) {
-      forget(context, 'USER_CRAFT_LIKE', id)
+      removeActivity(context, 'USER_CRAFT_LIKE', id)
       return false
     }
     db.run('insert into likes (post_id, user_id, liked_at) values (?, ?, ?)', id, userId, now().toISOString())
-    tell(context, post.author, 'USER_CRAFT_LIKE', id)
+    notifyUser(context, post.author, 'USER_CRAFT_LIKE', id)
     return true
   })
 }

@@ -19,10 +19,10 @@ import { GetPublicUserCrafts, GetUserCrafts } from '../../../src/features/profil
 import { DeleteAccount } from '../../../src/core/session/operations.generated'
 import { world } from '../../bricks/world'
 import {
-  endlessDrawing,
+  createSvgBomb,
   photo,
   startTestServer,
-  type Client,
+  type TestClient,
   type TestServer,
 } from '../../testing/test-server'
 import { addDesign } from '../designs/design'
@@ -34,8 +34,8 @@ const [idea, otherIdea] = [ideas[0]!, ideas[1]!]
 let server: TestServer
 let image: string
 let later = 0
-let author: Client
-let reader: Client
+let author: TestClient
+let reader: TestClient
 beforeAll(async () => {
   server = await startTestServer({ now: () => new Date(Date.now() + later) })
   image = await photo()
@@ -48,13 +48,13 @@ afterAll(() => server.close())
 
 async function post(buildable_id = idea.id) {
   const image = await photo()
-  const answer = await author.ask(SaveUserCraft, { buildable_id, image, ...look })
+  const answer = await author.request(SaveUserCraft, { buildable_id, image, ...look })
   return answer.save_pom_user_craft!.craft!
 }
 
-async function feedOf(client: Client): Promise<string[]> {
+async function feedOf(client: TestClient): Promise<string[]> {
   const variables = { limit: 100, config_name: 'pom_mediafeed_ordered', ...look }
-  const { media_feed } = await client.ask(GetMediaFeed, variables)
+  const { media_feed } = await client.request(GetMediaFeed, variables)
   expect(media_feed!.totalCount).toBe(media_feed!.edges.length)
   return media_feed!.edges.flatMap((entry) => (entry?.__typename === 'POMUserCraft' ? [entry.id] : []))
 }
@@ -65,15 +65,15 @@ test('a photo is approved after a minute, and only then seen by others', async (
   const craft_id = craft.id
   const seen = async () => [
     (await feedOf(reader)).includes(craft_id),
-    (await reader.ask(GetPublicUserCraft, { craft_id, ...look })).user_craft !== null,
+    (await reader.request(GetPublicUserCraft, { craft_id, ...look })).user_craft !== null,
     (await countOf(reader, craft.author!.id!)) === 1,
   ]
   expect(await seen()).toEqual([false, false, false])
-  await expect(reader.ask(ToggleCraftLike, { craft_id })).rejects.toThrow('NOT_FOUND')
+  await expect(reader.request(ToggleCraftLike, { craft_id })).rejects.toThrow('NOT_FOUND')
   expect(await feedOf(author)).toContain(craft_id)
   later += 61_000
   expect(await seen()).toEqual([true, true, true])
-  const own = await author.ask(GetUserCrafts, { pageSize: 9999, cursor: '', ...look })
+  const own = await author.request(GetUserCrafts, { pageSize: 9999, cursor: '', ...look })
   expect(own.user!.rbr_crafts!.edges[0]!.review_status).toBe('APPROVED')
 
   // Nor does one wait for a time that came before the clock was set back.
@@ -83,8 +83,8 @@ test('a photo is approved after a minute, and only then seen by others', async (
   expect(await feedOf(reader)).toContain(ahead.id)
 })
 
-async function countOf(client: Client, userId: string) {
-  const answer = await client.ask(GetPublicUserCrafts, { userId, limit: 1, cursor: '', ...look })
+async function countOf(client: TestClient, userId: string) {
+  const answer = await client.request(GetPublicUserCrafts, { userId, limit: 1, cursor: '', ...look })
   return answer.public_user?.rbr_crafts!.totalCount ?? 0
 }
 
@@ -93,45 +93,45 @@ test('photos lose what the camera wrote into them, and bad ones are refused', as
   const large = sharp({ create: { width: 5000, height: 300, channels: 3, background: 'red' } })
   const content = await large.withExif(place).jpeg().toBuffer()
   const { media } = await author
-    .ask(SaveUserCraft, { buildable_id: idea.id, image: content.toString('base64'), ...look })
+    .request(SaveUserCraft, { buildable_id: idea.id, image: content.toString('base64'), ...look })
     .then((answer) => answer.save_pom_user_craft!.craft!)
   const full = await fetch(media.main_image!.url!.replace(/&width=\d+/, ''))
   const kept = await sharp(Buffer.from(await full.arrayBuffer())).metadata()
   expect(kept.exif).toBeUndefined()
   expect(kept.width).toBeLessThan(5000)
 
-  const drawing = endlessDrawing().toString('base64')
+  const drawing = createSvgBomb().toString('base64')
   for (const broken of ['', 'no photo', drawing, image.slice(0, 300)])
     await expect(
-      author.ask(SaveUserCraft, { buildable_id: idea.id, image: broken, ...look }),
+      author.request(SaveUserCraft, { buildable_id: idea.id, image: broken, ...look }),
     ).rejects.toThrow('BAD_USER_INPUT')
-  await expect(author.ask(SaveUserCraft, { buildable_id: 'none', image, ...look })).rejects.toThrow(
+  await expect(author.request(SaveUserCraft, { buildable_id: 'none', image, ...look })).rejects.toThrow(
     'NOT_FOUND',
   )
   expect(
-    (await author.ask(GetUserCrafts, { pageSize: 9, cursor: '', ...look })).user!.rbr_crafts!.totalCount,
+    (await author.request(GetUserCrafts, { pageSize: 9, cursor: '', ...look })).user!.rbr_crafts!.totalCount,
   ).toBe(1)
 })
 
 test('a photo that is sent again, because its answer was lost, is posted once', async () => {
-  const save = async (client: Client, buildable_id: string) =>
-    (await client.ask(SaveUserCraft, { buildable_id, image, ...look })).save_pom_user_craft!.craft!.id
+  const save = async (client: TestClient, buildable_id: string) =>
+    (await client.request(SaveUserCraft, { buildable_id, image, ...look })).save_pom_user_craft!.craft!.id
   const ids = await Promise.all([save(author, idea.id), save(author, idea.id)])
   ids.push(await save(author, idea.id))
   expect(new Set(ids).size).toBe(1)
   expect(await save(author, otherIdea.id)).not.toBe(ids[0])
   expect(await save(reader, idea.id)).not.toBe(ids[0])
   expect(await feedOf(author)).toContain(ids[0])
-  await author.ask(DeleteUserCraft, { craft_id: ids[0]! })
+  await author.request(DeleteUserCraft, { craft_id: ids[0]! })
   expect(await save(author, idea.id)).not.toBe(ids[0])
 })
 
 test('a photo outlives the idea that it shows, with its title and picture', async () => {
   const designer = await server.signIn()
   const { db, pictures, accounts } = server.services
-  const picture = await pictures.keepPhoto(Buffer.from(image, 'base64'))
+  const picture = await pictures.savePhoto(Buffer.from(image, 'base64'))
   const design = {
-    author: accounts.userOf(accounts.checkToken(designer.token)),
+    author: accounts.getOrCreateUser(accounts.verifyToken(designer.token)),
     title: 'Crooked tower',
     genre: 'Buildings' as const,
     notes: '',
@@ -140,9 +140,9 @@ test('a photo outlives the idea that it shows, with its title and picture', asyn
   }
   const { id: craft_id } = await post(addDesign(db, design, new Date())!)
   later += 61_000
-  await designer.ask(DeleteAccount, {})
+  await designer.request(DeleteAccount, {})
 
-  const { user_craft } = await reader.ask(GetPublicUserCraft, { craft_id, ...look })
+  const { user_craft } = await reader.request(GetPublicUserCraft, { craft_id, ...look })
   expect(user_craft!.buildable).toMatchObject({ id: null, name: 'Crooked tower' })
   expect((await fetch(user_craft!.buildable.media.main_image!.url!)).status).toBe(200)
   expect(await feedOf(reader)).toContain(craft_id)
@@ -151,11 +151,12 @@ test('a photo outlives the idea that it shows, with its title and picture', asyn
 test('a like moves the count for everybody, and a second tap takes it back', async () => {
   const { id: craft_id } = await post()
   later += 61_000
-  const read = async (client: Client) => {
-    const { user_craft } = await client.ask(GetPublicUserCraft, { craft_id, ...look })
+  const read = async (client: TestClient) => {
+    const { user_craft } = await client.request(GetPublicUserCraft, { craft_id, ...look })
     return [user_craft!.like_count, user_craft!.is_liked]
   }
-  const toggle = async () => (await reader.ask(ToggleCraftLike, { craft_id })).toggle_pom_craft_like!.liked
+  const toggle = async () =>
+    (await reader.request(ToggleCraftLike, { craft_id })).toggle_pom_craft_like!.liked
   expect(await toggle()).toBe(true)
   expect([await read(reader), await read(author)]).toEqual([
     [1, true],
@@ -168,12 +169,12 @@ test('a like moves the count for everybody, and a second tap takes it back', asy
 test('only the author deletes a photo, and its file goes along', async () => {
   const { id: craft_id, media } = await post()
   later += 61_000
-  expect((await reader.ask(DeleteUserCraft, { craft_id })).delete_pom_user_craft!.deleted).toBe(false)
-  await reader.ask(ToggleCraftLike, { craft_id })
-  expect((await author.ask(DeleteUserCraft, { craft_id })).delete_pom_user_craft!.deleted).toBe(true)
+  expect((await reader.request(DeleteUserCraft, { craft_id })).delete_pom_user_craft!.deleted).toBe(false)
+  await reader.request(ToggleCraftLike, { craft_id })
+  expect((await author.request(DeleteUserCraft, { craft_id })).delete_pom_user_craft!.deleted).toBe(true)
   expect(await feedOf(reader)).not.toContain(craft_id)
   expect((await fetch(media.main_image!.url!)).status).toBe(404)
-  expect((await author.ask(DeleteUserCraft, { craft_id })).delete_pom_user_craft!.deleted).toBe(false)
+  expect((await author.request(DeleteUserCraft, { craft_id })).delete_pom_user_craft!.deleted).toBe(false)
 })
 
 test('an idea shows its photos page by page, and to a user the newest of their own', async () => {
@@ -182,17 +183,22 @@ test('an idea shows its photos page by page, and to a user the newest of their o
     posted.unshift((await post(otherIdea.id)).id)
     later += 1000
   }
-  const own = await author.ask(CraftByBuildableId, { buildable_id: otherIdea.id, ...look })
+  const own = await author.request(CraftByBuildableId, { buildable_id: otherIdea.id, ...look })
   expect(own.user_buildable_craft!.id).toBe(posted[0])
   expect(
-    (await reader.ask(CraftByBuildableId, { buildable_id: otherIdea.id, ...look })).user_buildable_craft,
+    (await reader.request(CraftByBuildableId, { buildable_id: otherIdea.id, ...look })).user_buildable_craft,
   ).toBeNull()
 
   later += 61_000
   const found: string[] = []
   let after: string | undefined
   for (;;) {
-    const page = await reader.ask(CraftsByBuildable, { buildable_id: otherIdea.id, first: 2, after, ...look })
+    const page = await reader.request(CraftsByBuildable, {
+      buildable_id: otherIdea.id,
+      first: 2,
+      after,
+      ...look,
+    })
     const { edges, pageInfo, totalCount } = page.crafts_by_buildable!
     found.push(...edges.map((craft) => craft!.id))
     // What is posted meanwhile must not move the pages.
@@ -208,7 +214,7 @@ test('an idea shows its photos page by page, and to a user the newest of their o
 })
 
 test('who reports a photo never sees it again, who blocks somebody none of theirs', async () => {
-  const tags = (await reader.ask(GetAbuseTags, {})).abuse_report_tags!.tag_list!
+  const tags = (await reader.request(GetAbuseTags, {})).abuse_report_tags!.tag_list!
   expect(tags.map((tag) => tag!.name)).toContain('block_user')
   for (const { lang_mapping } of tags as { lang_mapping: { lang_code: string; text: string }[] }[])
     expect(lang_mapping.map(({ lang_code }) => lang_code).toSorted()).toEqual([
@@ -223,8 +229,8 @@ test('who reports a photo never sees it again, who blocks somebody none of their
   const [first, second, third] = [await post(), await post(), await post()]
   later += 61_000
   const report = (craft_id: string, report_reason: string) =>
-    reader.ask(ReportCraftAbuse, { craft_id, report_reason })
-  const visible = async (client: Client) => {
+    reader.request(ReportCraftAbuse, { craft_id, report_reason })
+  const visible = async (client: TestClient) => {
     const ids = await feedOf(client)
     return [first, second, third].map(({ id }) => ids.includes(id))
   }
@@ -254,15 +260,15 @@ test('who reports a photo never sees it again, who blocks somebody none of their
   ] as const)
     await expect(report(id, reason)).rejects.toThrow('NOT_FOUND')
   const other = await server.signIn()
-  await expect(other.ask(ReportCraftAbuse, { craft_id: third.id, report_reason: 'x' })).rejects.toThrow(
+  await expect(other.request(ReportCraftAbuse, { craft_id: third.id, report_reason: 'x' })).rejects.toThrow(
     'BAD_USER_INPUT',
   )
-  await other.ask(BlockUser, { user_id: first.author!.id! })
+  await other.request(BlockUser, { user_id: first.author!.id! })
   expect(await visible(other)).toEqual([false, false, false])
 
   // Whoever has reported a photo can still block its author by it.
   const another = await server.signIn()
   for (const report_reason of ['advertising', 'block_user'])
-    await another.ask(ReportCraftAbuse, { craft_id: third.id, report_reason })
+    await another.request(ReportCraftAbuse, { craft_id: third.id, report_reason })
   expect(await visible(another)).toEqual([false, false, false])
 })

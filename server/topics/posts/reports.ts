@@ -4,7 +4,7 @@ import { writeLog } from '../app/log'
 import { blockUser } from '../people/blocks'
 
 /** Why a photo or an idea can be reported. The last one hides all that its author shows. */
-export const reasons: Record<string, Record<string, string>> = {
+export const reportReasons: Record<string, Record<string, string>> = {
   not_a_build: {
     en: 'Not a brick build',
     de: 'Nicht mit Steinen gebaut',
@@ -69,7 +69,7 @@ interface Reported {
 
 /** Asked again, because an answer was lost on its way, it changes nothing; who is blocked only then is blocked. */
 export function addReport(context: Context, { kind, id, author }: Reported, reason: string): void {
-  if (!Object.hasOwn(reasons, reason)) throw badInput('This is none of the reasons for a report')
+  if (!Object.hasOwn(reportReasons, reason)) throw badInput('This is none of the reasons for a report')
   const { db, origin, userId, limits, now } = context
   const received = now().toISOString()
   const entry = { received, [kind]: `${origin}/${kind}s/${id}`, reason, userId }

@@ -1,9 +1,17 @@
 import { world } from '../../bricks/world'
-import { pageOf } from '../../graphql/paging'
+import { paginateArray } from '../../graphql/paging'
 import { findVisibleUser } from '../people/blocks'
 import type { Topic } from '../topic'
 import { lessonRoute, lessonSteps } from './lesson'
-import { findPuzzle, ideaOf, isSolved, play, readTable, type PlayedPuzzle, withoutColours } from './puzzle'
+import {
+  findPuzzle,
+  ideaOfPuzzle,
+  isSolved,
+  withSolutions,
+  dealCards,
+  type PuzzleWithSolution,
+  hideColours,
+} from './puzzle'
 import { saveSolution } from './solution'
 
 const backWidth = 384
@@ -22,35 +30,36 @@ export const puzzles: Topic = {
     ) strict, without rowid;`,
     'alter table solutions add column solved_at text;',
   ],
-  photos: 'select photo from solutions where photo is not null',
+  photosSql: 'select photo from solutions where photo is not null',
 
   resolvers: {
     Query: {
       rbr_stavlin_puzzles_feed: async (_root, { data_source }, context) => {
         const { pictures, origin } = context
-        const { deck, next, ...counts } = await readTable(context, data_source)
-        const withBack = async (card: PlayedPuzzle) => {
+        const { deck, next, ...counts } = await dealCards(context, data_source)
+        const withBack = async (card: PuzzleWithSolution) => {
           const { active, inactive } = card.puzzle.back
           const sized = await Promise.all(
-            [active, inactive].map((path) => pictures.sized(origin, path, backWidth)),
+            [active, inactive].map((path) => pictures.getSizedPicture(origin, path, backWidth)),
           )
           return { puzzle: card, puzzle_back: { active_img: sized[0]!.url, inactive_img: sized[1]!.url } }
         }
         return { ...counts, puzzles: deck.map(withBack), next_page_puzzles: next.map(withBack) }
       },
-      rbr_puzzle: (_root, { puzzle_id }, context) => play(context, [findPuzzle(puzzle_id).puzzle])[0]!,
-      puzzle: (_root, { id }, context) => play(context, [findPuzzle(id).puzzle])[0]!,
+      rbr_puzzle: (_root, { puzzle_id }, context) =>
+        withSolutions(context, [findPuzzle(puzzle_id).puzzle])[0]!,
+      puzzle: (_root, { id }, context) => withSolutions(context, [findPuzzle(id).puzzle])[0]!,
       rbr_puzzle_collection: (_root, { puzzle_id }, context) => {
         const { deck } = findPuzzle(puzzle_id)
-        return { name: deck.name, puzzles: play(context, deck.puzzles) }
+        return { name: deck.name, puzzles: withSolutions(context, deck.puzzles) }
       },
       rbr_puzzle_collections: (_root, { user_id, ...args }, context) => {
         const user = findVisibleUser(context, user_id, null) ?? ''
         const albums = world()
-          .decks.map(({ name, puzzles }) => ({ name, puzzles: play(context, puzzles, user) }))
+          .decks.map(({ name, puzzles }) => ({ name, puzzles: withSolutions(context, puzzles, user) }))
           .filter(({ puzzles }) => puzzles.some(isSolved))
         const solved = albums.flatMap(({ puzzles }) => puzzles.filter(isSolved))
-        const { edges, ...page } = pageOf(args, `albums/${user_id}`, albums)
+        const { edges, ...page } = paginateArray(args, `albums/${user_id}`, albums)
         return {
           ...page,
           collections: edges,
@@ -65,7 +74,7 @@ export const puzzles: Topic = {
       update_puzzle_solution: async (_root, changes, context) => {
         const { puzzle } = findPuzzle(changes.puzzle_id)
         await saveSolution(context, changes)
-        return { puzzle: play(context, [puzzle])[0]! }
+        return { puzzle: withSolutions(context, [puzzle])[0]! }
       },
       view_puzzle_solutions: (_root, _args, { db, userId }) => {
         db.run("update solutions set is_viewed = 1 where user_id = ? and progress = 'solved'", userId)
@@ -83,7 +92,7 @@ export const puzzles: Topic = {
         used_hints: solution?.hints ?? null,
         media: solution?.photo ?? null,
       }),
-      buildable: ({ puzzle }) => ({ idea: withoutColours(ideaOf(puzzle)) }),
+      buildable: ({ puzzle }) => ({ idea: hideColours(ideaOfPuzzle(puzzle)) }),
       onboarding_assets: ({ puzzle }, _args, { origin }) => lessonSteps(origin, puzzle.id),
     },
   },

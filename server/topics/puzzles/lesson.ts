@@ -4,7 +4,7 @@ import { world, type Idea, type PartCount } from '../../bricks/world'
 import { HttpError } from '../../http/errors'
 import type { Route } from '../../http/router'
 import { Queue } from '../../queue'
-import { findPuzzle, ideaOf } from './puzzle'
+import { findPuzzle, ideaOfPuzzle } from './puzzle'
 
 /** Stands in for the user's own puzzle, whose outline is a hint. */
 const example = 'pages/lesson.webp'
@@ -36,11 +36,11 @@ const drawn = new Map<string, Buffer>()
 
 export const lessonRoute: Route = {
   path: '/puzzles/:id/lesson/:step',
-  answer: async ({ address }, _services, { id, step }) => {
+  handle: async ({ address }, _services, { id, step }) => {
     const number = parseInt(step!, 10)
     const draw = steps[number]
     if (!draw) throw new HttpError(404, 'NOT_FOUND', 'There is no such picture')
-    const idea = ideaOf(findPuzzle(id!).puzzle)
+    const idea = ideaOfPuzzle(findPuzzle(id!).puzzle)
     const name = `${idea.id} ${number}`
     // Each in their own turn: else whoever asks for all of them has everybody wait for the last.
     const drawOnce = async () => {
@@ -48,7 +48,7 @@ export const lessonRoute: Route = {
       drawn.set(name, picture)
       return picture
     }
-    const content = drawn.get(name) ?? (await queue.do({ address, account: '' }, drawOnce))
+    const content = drawn.get(name) ?? (await queue.run({ address, account: '' }, drawOnce))
     return new Response(new Uint8Array(content), {
       headers: {
         'Content-Type': 'image/webp',

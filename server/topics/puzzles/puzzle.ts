@@ -5,10 +5,10 @@ import type { SnBDataSource } from '../../schema.generated'
 import { match } from '../ideas/match'
 import { catalogueColour } from '../parts/pictures'
 import { lastScanAt, stockOf, type Stock } from '../parts/stock'
-import { shownSolutions, solutionsOf, type Solution } from './solution'
+import { publicSolutions, solutionsOf, type Solution } from './solution'
 
 /** A puzzle with what one user made of it. */
-export interface PlayedPuzzle {
+export interface PuzzleWithSolution {
   readonly puzzle: Puzzle
   readonly solution: Solution | undefined
 }
@@ -25,12 +25,12 @@ export function findPuzzle(id: string): { puzzle: Puzzle; deck: Deck } {
   throw notFound('This puzzle')
 }
 
-export function ideaOf(puzzle: Puzzle): Idea {
+export function ideaOfPuzzle(puzzle: Puzzle): Idea {
   return world().ideas.get(puzzle.ideaId)!
 }
 
 /** Any colour will do, and the right ones would give the answer away. */
-export function withoutColours(idea: Idea): Idea {
+export function hideColours(idea: Idea): Idea {
   const pages = idea.pages.map((page) => ({
     ...page,
     parts: page.parts.map((part) => ({ ...part, colour: catalogueColour })),
@@ -38,8 +38,13 @@ export function withoutColours(idea: Idea): Idea {
   return { ...idea, pages }
 }
 
-export function play(context: Context, puzzles: readonly Puzzle[], user = context.userId): PlayedPuzzle[] {
-  const solutions = user === context.userId ? solutionsOf(context.db, user) : shownSolutions(context.db, user)
+export function withSolutions(
+  context: Context,
+  puzzles: readonly Puzzle[],
+  user = context.userId,
+): PuzzleWithSolution[] {
+  const solutions =
+    user === context.userId ? solutionsOf(context.db, user) : publicSolutions(context.db, user)
   return puzzles.map((puzzle) => ({ puzzle, solution: solutions.get(puzzle.id) }))
 }
 
@@ -48,13 +53,14 @@ export function play(context: Context, puzzles: readonly Puzzle[], user = contex
  * others waiting, so it comes back together with them. What was solved with this pile keeps its place until the whole hand
  * is solved, even if a brick has been corrected meanwhile.
  */
-export async function readTable(context: Context, source: SnBDataSource) {
+export async function dealCards(context: Context, source: SnBDataSource) {
   const stock = await stockOf(context, source)
   const scannedAt = lastScanAt(context, source)
-  const isSolvedHere = (card: PlayedPuzzle) => isSolved(card) && (card.solution!.solved_at ?? '') > scannedAt
-  const isBegun = (card: PlayedPuzzle) =>
+  const isSolvedHere = (card: PuzzleWithSolution) =>
+    isSolved(card) && (card.solution!.solved_at ?? '') > scannedAt
+  const isBegun = (card: PuzzleWithSolution) =>
     !isSolved(card) && (card.solution?.progress ?? unplayed) !== unplayed
-  const cards = play(
+  const cards = withSolutions(
     context,
     world().decks.flatMap(({ puzzles }) => puzzles),
   ).filter((card) => canBuild(card.puzzle, stock) || isSolvedHere(card))
@@ -79,10 +85,10 @@ export async function readTable(context: Context, source: SnBDataSource) {
 
 /** A puzzle with a missing brick can't be played: nobody knows yet what could take its place. */
 export function canBuild(puzzle: Puzzle, stock: Stock): boolean {
-  const idea = ideaOf(puzzle)
+  const idea = ideaOfPuzzle(puzzle)
   return match(idea, stock, null).count === idea.partCount
 }
 
-export function isSolved({ solution }: PlayedPuzzle): boolean {
+export function isSolved({ solution }: PuzzleWithSolution): boolean {
   return solution?.progress === 'solved'
 }

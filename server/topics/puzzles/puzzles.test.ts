@@ -9,8 +9,14 @@ import {
 } from '../../../src/features/puzzles/operations.generated'
 import { SaveScanDraft, UseScanDraft } from '../../../src/features/scanner/operations.generated'
 import { world } from '../../bricks/world'
-import { Incoming } from '../../http/incoming'
-import { photo, seeing, startTestServer, type Client, type TestServer } from '../../testing/test-server'
+import { HttpRequest } from '../../http/request'
+import {
+  photo,
+  fakeRecogniser,
+  startTestServer,
+  type TestClient,
+  type TestServer,
+} from '../../testing/test-server'
 import { lessonRoute } from './lesson'
 
 const width = 327
@@ -28,27 +34,27 @@ let image: string
 /** What the next photos show. */
 let pile: string[] = []
 beforeAll(async () => {
-  const recogniser = seeing([])
+  const recogniser = fakeRecogniser([])
   server = await startTestServer({
-    recogniser: { ...recogniser, recognise: (photo) => seeing(pile).recognise(photo) },
+    recogniser: { ...recogniser, recognise: (photo) => fakeRecogniser(pile).recognise(photo) },
   })
   image = await photo()
 })
 afterAll(() => server.close())
 
-async function scan(client: Client, parts: string[]): Promise<void> {
+async function scan(client: TestClient, parts: string[]): Promise<void> {
   pile = parts
-  await client.ask(SaveScanDraft, { image, is_demo: false, width })
+  await client.request(SaveScanDraft, { image, is_demo: false, width })
 }
 
-async function feedOf(client: Client, dataSource: 'DRAFT' | 'CURRENT') {
-  const feed = (await client.ask(GetPuzzlesFeed, { dataSource, width })).rbr_stavlin_puzzles_feed!
+async function feedOf(client: TestClient, dataSource: 'DRAFT' | 'CURRENT') {
+  const feed = (await client.request(GetPuzzlesFeed, { dataSource, width })).rbr_stavlin_puzzles_feed!
   return { ...feed, ids: feed.puzzles!.map((card) => card!.puzzle!.id) }
 }
 
-async function deal(client: Client, parts: string[]) {
+async function deal(client: TestClient, parts: string[]) {
   await scan(client, parts)
-  await client.ask(UseScanDraft, { scan_type: 'CURRENT' })
+  await client.request(UseScanDraft, { scan_type: 'CURRENT' })
   return feedOf(client, 'CURRENT')
 }
 
@@ -60,7 +66,7 @@ test('a pile brings the puzzles that it can build, deck after deck', async () =>
   const draft = await feedOf(client, 'DRAFT')
   expect(draft.total_count).toBeGreaterThanOrEqual(first.length + second.length)
   expect((await feedOf(client, 'CURRENT')).total_count).toBe(0)
-  await client.ask(UseScanDraft, { scan_type: 'CURRENT' })
+  await client.request(UseScanDraft, { scan_type: 'CURRENT' })
   const start = await feedOf(client, 'CURRENT')
   expect(start.ids).toEqual(first.map(({ id }) => id))
   expect(start.next_page_puzzles).toHaveLength(second.length)
@@ -69,7 +75,7 @@ test('a pile brings the puzzles that it can build, deck after deck', async () =>
     expect((await fetch(puzzle_back.active_img)).status).toBe(200)
 
   for (const { id } of first)
-    await client.ask(SavePuzzleSolution, { puzzleId: id, progress: 'SOLVED', width })
+    await client.request(SavePuzzleSolution, { puzzleId: id, progress: 'SOLVED', width })
   const next = await feedOf(client, 'CURRENT')
   expect(next).toMatchObject({
     total_count: start.total_count,
@@ -82,18 +88,19 @@ test('a pile brings the puzzles that it can build, deck after deck', async () =>
 test('what was begun comes first with any pile that holds its bricks, and keeps no other waiting', async () => {
   const client = await server.signIn()
   const begun = second[1]!.id
-  await client.ask(SavePuzzleSolution, { puzzleId: begun, progress: 'SOLVING', width })
+  await client.request(SavePuzzleSolution, { puzzleId: begun, progress: 'SOLVING', width })
   const { ids } = await deal(client, partsFor([first[0]!]))
   expect(ids).toContain(first[0]!.id)
   expect(ids).not.toContain(begun)
   expect((await deal(client, partsFor([...first, ...second]))).ids).toContain(begun)
-  const { rbr_puzzle } = await client.ask(GetPuzzle, { id: begun, width })
+  const { rbr_puzzle } = await client.request(GetPuzzle, { id: begun, width })
   expect(rbr_puzzle!.solution!.progress).toBe('solving')
 })
 
 test('cards are dealt by fours, only when no brick is missing, and each pile begins anew', async () => {
   const client = await server.signIn()
-  const solve = (puzzleId: string) => client.ask(SavePuzzleSolution, { puzzleId, progress: 'SOLVED', width })
+  const solve = (puzzleId: string) =>
+    client.request(SavePuzzleSolution, { puzzleId, progress: 'SOLVED', width })
   const lacking = partsFor([first[0]!])
   expect((await deal(client, lacking.slice(1))).ids).not.toContain(first[0]!.id)
 
@@ -113,8 +120,8 @@ test('a solution changes only where something is given, and its id alone removes
   const client = await server.signIn()
   const puzzleId = first[0]!.id
   const save = async (changes: object) =>
-    (await client.ask(SavePuzzleSolution, { puzzleId, width, ...changes })).update_puzzle_solution!.puzzle!
-      .solution!
+    (await client.request(SavePuzzleSolution, { puzzleId, width, ...changes })).update_puzzle_solution!
+      .puzzle!.solution!
   const hints = '{"SILHOUETTE":{"isUsed":true}}'
   await save({ progress: 'SOLVING' })
   expect(await save({ clientHints: hints })).toMatchObject({
@@ -131,7 +138,7 @@ test('a solution changes only where something is given, and its id alone removes
   expect(await save({})).toMatchObject({ progress: 'solved', used_hints: hints, media: null })
   expect((await fetch(url!)).status).toBe(404)
   const other = await server.signIn()
-  expect((await other.ask(GetPuzzle, { id: puzzleId, width })).rbr_puzzle!.solution!.progress).toBe(
+  expect((await other.request(GetPuzzle, { id: puzzleId, width })).rbr_puzzle!.solution!.progress).toBe(
     'not_started',
   )
   for (const wrong of [{ clientHints: '[]' }, { clientHints: 'x' }, { image: 'eA==' }, { puzzleId: 'none' }])
@@ -141,24 +148,25 @@ test('a solution changes only where something is given, and its id alone removes
 test('albums hold what was solved, new cards until they were looked at', async () => {
   const client = await server.signIn()
   const reader = await server.signIn()
-  const userId = ((await client.send('{ user { id } }')).data as { user: { id: string } }).user.id
-  const albums = async (asker: Client) =>
-    (await asker.ask(GetPuzzleCollections, { first: 16, after: '', userId, width })).rbr_puzzle_collections!
+  const userId = ((await client.sendQuery('{ user { id } }')).data as { user: { id: string } }).user.id
+  const albums = async (asker: TestClient) =>
+    (await asker.request(GetPuzzleCollections, { first: 16, after: '', userId, width }))
+      .rbr_puzzle_collections!
   expect(await albums(client)).toMatchObject({
     totalCount: 0,
     total_solved_puzzles: 0,
     has_unviewed_cards: false,
   })
-  await client.ask(SavePuzzleSolution, { puzzleId: second[0]!.id, progress: 'SOLVED', image, width })
+  await client.request(SavePuzzleSolution, { puzzleId: second[0]!.id, progress: 'SOLVED', image, width })
   const found = await albums(client)
   expect(found).toMatchObject({ totalCount: 1, total_solved_puzzles: 1, has_unviewed_cards: true })
   expect(found.collections![0]).toMatchObject({ name: decks[1]!.name })
   expect(found.collections![0]!.puzzles).toHaveLength(second.length)
-  await client.ask(ViewPuzzleSolutions, {})
+  await client.request(ViewPuzzleSolutions, {})
   expect((await albums(client)).has_unviewed_cards).toBe(false)
 
   // Others see what is solved, but not the photo of it.
-  await client.ask(SavePuzzleSolution, { puzzleId: second[1]!.id, progress: 'SOLVING', image, width })
+  await client.request(SavePuzzleSolution, { puzzleId: second[1]!.id, progress: 'SOLVING', image, width })
   const seen = async () => {
     const { collections, ...counts } = await albums(reader)
     expect(counts).toMatchObject({ total_solved_puzzles: 1, has_unviewed_cards: false })
@@ -171,7 +179,7 @@ test('albums hold what was solved, new cards until they were looked at', async (
 test('the first puzzle is explained with its own bricks, but not with its outline, which is a hint', async () => {
   const client = await server.signIn()
   const lessonOf = async (id: string) => {
-    const { puzzle } = await client.ask(GetPuzzleOnboarding, { id })
+    const { puzzle } = await client.request(GetPuzzleOnboarding, { id })
     const pictures = puzzle!.onboarding_assets!.map(async (asset) => {
       const answer = await fetch(asset!.step_img_url!)
       expect(answer.headers.get('content-type')).toBe('image/webp')
@@ -187,8 +195,8 @@ test('the first puzzle is explained with its own bricks, but not with its outlin
 
 test('draws a lesson picture without waiting for all those that another client requests', async () => {
   const request = async (address: string, id: string, step: number) => {
-    const incoming = new Incoming('GET', server.url, new Headers(), address)
-    return lessonRoute.answer(incoming, server.services, { id, step: `${step}.webp` })
+    const incoming = new HttpRequest('GET', server.url, new Headers(), address)
+    return lessonRoute.handle(incoming, server.services, { id, step: `${step}.webp` })
   }
   const ids = decks.flatMap(({ puzzles }) => puzzles.map(({ id }) => id)).slice(-60)
   let drawn = 0

@@ -1,7 +1,7 @@
 import type { Context } from '../../context'
 import { badInput } from '../../graphql/errors'
-import { sentPhoto } from '../../media/pictures'
-import { keepPhotoOf } from '../../media/user-photos'
+import { readUploadedPhoto } from '../../media/pictures'
+import { saveUserPhoto } from '../../media/user-photos'
 import type { MutationUpdate_Puzzle_SolutionArgs } from '../../schema.generated'
 import type { Database } from '../../store/database'
 
@@ -14,7 +14,7 @@ export interface Solution {
   readonly solved_at: string | null
 }
 
-const longestHints = 2000
+const maxHintsLength = 2000
 
 export function solutionsOf(db: Database, user: string): Map<string, Solution> {
   const rows = db.all<Solution>(
@@ -25,7 +25,7 @@ export function solutionsOf(db: Database, user: string): Map<string, Solution> {
 }
 
 /** What others see: what is solved. The photo of it is its owner's alone: nobody reviews it. */
-export function shownSolutions(db: Database, user: string): Map<string, Solution> {
+export function publicSolutions(db: Database, user: string): Map<string, Solution> {
   const solved = [...solutionsOf(db, user).values()].filter(({ progress }) => progress === 'solved')
   return new Map(solved.map((one) => [one.puzzle_id, { ...one, photo: null }]))
 }
@@ -38,8 +38,8 @@ export async function saveSolution(
   const { db, pictures, limits, now } = context
   const { puzzle_id: id, image, progress, client_hints: hints } = changes
   if (hints != null && !isObject(hints)) throw badInput('The hints are no JSON object')
-  if (hints != null) limits.findSpace()
-  const photo = image == null ? null : await keepPhotoOf(context, sentPhoto(context, image))
+  if (hints != null) limits.assertDiskSpace()
+  const photo = image == null ? null : await saveUserPhoto(context, readUploadedPhoto(context, image))
   const removes = image == null && progress == null && hints == null
 
   const { userId } = context
@@ -65,7 +65,7 @@ export async function saveSolution(
 }
 
 function isObject(text: string): boolean {
-  if (text.length > longestHints) return false
+  if (text.length > maxHintsLength) return false
   try {
     const value: unknown = JSON.parse(text)
     return typeof value === 'object' && value !== null && !Array.isArray(value)

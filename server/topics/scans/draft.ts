@@ -1,28 +1,28 @@
 import { randomUUID } from 'node:crypto'
 import type { FoundPiece } from '../../bricks/recognition'
-import { becomeUserNow, type Context } from '../../context'
+import { updateUserId, type Context } from '../../context'
 import { badInput } from '../../graphql/errors'
-import { type KeptPhoto, sentPhoto } from '../../media/pictures'
-import { checkName, checkNumber } from './checks'
+import { type StoredPhoto, readUploadedPhoto } from '../../media/pictures'
+import { validateName, validateNumber } from './validation'
 import { addPiece } from './pieces'
-import { nextNumber, replacePile } from './pile'
-import { ownScan, recountParts, scansOf, type ScanRow } from './scan'
+import { nextPocketNumber, replacePile } from './pile'
+import { findOwnScan, recountParts, scansOf, type ScanRow } from './scan'
 
 /** Recognises the photo and keeps it as this phone's only draft, unless the phone has sent another one since. */
 export async function saveDraft(context: Context, image: string, isDemo: boolean): Promise<ScanRow> {
   const { pictures, recogniser, limits, now } = context
   const sentAt = now().toISOString()
-  const content = sentPhoto(context, image)
-  const mustBeNewest = countPhoto(context)
-  limits.newPhoto(context)
-  recogniser.expectPhoto()
-  const photo = await pictures.keepScan(content, context)
+  const content = readUploadedPhoto(context, image)
+  const assertNewest = trackNewestPhoto(context)
+  limits.limitPhotos(context)
+  recogniser.warmUp()
+  const photo = await pictures.saveScanPhoto(content, context)
   let added: ReturnType<typeof addDraft>
   try {
-    mustBeNewest()
+    assertNewest()
     const pieces = await recogniser.recognise(await pictures.readPhoto(photo.path), context)
-    mustBeNewest()
-    added = addDraft(becomeUserNow(context), { photo, pieces, sentAt, isDemo })
+    assertNewest()
+    added = addDraft(updateUserId(context), { photo, pieces, sentAt, isDemo })
   } catch (error) {
     await pictures.removePhoto(photo.path)
     throw error
@@ -35,7 +35,7 @@ export async function saveDraft(context: Context, image: string, isDemo: boolean
  * Counts the photos that this phone has sent. What it gives throws as soon as there is a newer one. The time wouldn't do:
  * once a clock was set back, it would take what is new for old.
  */
-function countPhoto({ db, account }: Context): () => void {
+function trackNewestPhoto({ db, account }: Context): () => void {
   const count = () =>
     db.get<{ scans_sent: number }>('select scans_sent from accounts where id = ?', account)?.scans_sent
   db.run('update accounts set scans_sent = scans_sent + 1 where id = ?', account)
@@ -46,7 +46,7 @@ function countPhoto({ db, account }: Context): () => void {
 }
 
 interface NewScan {
-  readonly photo: KeptPhoto
+  readonly photo: StoredPhoto
   readonly pieces: readonly FoundPiece[]
   readonly sentAt: string
   readonly isDemo: boolean
@@ -68,7 +68,7 @@ function addDraft(context: Context, { photo, pieces, sentAt, isDemo }: NewScan) 
       id,
       userId,
       account,
-      nextNumber(db, userId),
+      nextPocketNumber(db, userId),
       sentAt,
       photo.path,
       photo.width,
@@ -79,11 +79,11 @@ function addDraft(context: Context, { photo, pieces, sentAt, isDemo }: NewScan) 
     const inDoubt = pieces.toSorted((a, b) => a.score - b.score)
     inDoubt.forEach((piece, position) => addPiece(db, id, randomUUID(), position, piece, photo))
     recountParts(db, id)
-    return { draft: ownScan(context, id), replaced }
+    return { draft: findOwnScan(context, id), replaced }
   })
 }
 
-interface Use {
+interface CommitOptions {
   /** Of the draft; without one, what this phone has scanned last. */
   readonly id?: string | null
   readonly as: 'current' | 'pocket'
@@ -91,19 +91,19 @@ interface Use {
   readonly name?: string | null
 }
 
-interface Kept {
+interface CommittedScan {
   readonly id: string
   /** The number of the pocket that another phone's pile has become. */
   readonly pocket?: number
 }
 
 /** Turns a draft into a scan that counts. Asked again, it answers the scan that the draft became. */
-export async function keepDraft(context: Context, use: Use): Promise<Kept> {
+export async function commitDraft(context: Context, use: CommitOptions): Promise<CommittedScan> {
   const { db, userId, pictures, now } = context
-  const draft = use.id ? ownScan(context, use.id) : lastScan(context)
+  const draft = use.id ? findOwnScan(context, use.id) : lastScan(context)
   if (draft.kind !== 'draft') return { id: draft.id }
-  const number = checkNumber(use.number ?? nextNumber(db, userId))
-  const name = checkName(use.name ?? '')
+  const number = validateNumber(use.number ?? nextPocketNumber(db, userId))
+  const name = validateName(use.name ?? '')
   const replaced = db.transaction(() => {
     const piles = use.as === 'current' ? scansOf(context, 'current') : []
     const pockets = piles.map((old) => ({ photo: old.photo, pocket: replacePile(context, old) }))

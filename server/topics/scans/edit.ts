@@ -1,14 +1,14 @@
 import { randomUUID } from 'node:crypto'
-import { becomeUserNow, type Context } from '../../context'
+import { updateUserId, type Context } from '../../context'
 import { badInput } from '../../graphql/errors'
 import type { PoMScanPartInput, PomScanPartBboxInput } from '../../schema.generated'
-import type { Value } from '../../store/database'
-import { checkName, checkNumber } from './checks'
-import { addPiece, checkBox, readPieces, writeBox, type PhotoSize, type Piece } from './pieces'
-import { ownScan, photoSizeOf, recountParts } from './scan'
+import type { SqlValue } from '../../store/database'
+import { validateName, validateNumber } from './validation'
+import { addPiece, clampBox, readPieces, writeBox, type PhotoSize, type Piece } from './pieces'
+import { findOwnScan, photoSizeOf, recountParts } from './scan'
 
-const longestWord = 40
-const longestId = 100
+const maxWordLength = 40
+const maxIdLength = 100
 
 interface ScanChange {
   readonly name?: string | null
@@ -17,18 +17,18 @@ interface ScanChange {
 }
 
 export function updateScan(context: Context, id: string, { name, number, verifiedParts }: ScanChange): void {
-  const scan = ownScan(context, id)
+  const scan = findOwnScan(context, id)
   context.db.run(
     'update scans set name = ?, number = ?, verified_parts = ? where id = ?',
-    name == null ? scan.name : checkName(name),
-    number == null ? scan.number : checkNumber(number),
+    name == null ? scan.name : validateName(name),
+    number == null ? scan.number : validateNumber(number),
     Math.max(0, verifiedParts ?? scan.verified_parts),
     id,
   )
 }
 
 export async function deleteScan(context: Context, id: string): Promise<void> {
-  const scan = ownScan(context, id)
+  const scan = findOwnScan(context, id)
   context.db.run('delete from scans where id = ?', id)
   await context.pictures.removePhoto(scan.photo)
 }
@@ -40,7 +40,7 @@ export function updatePieces(
   changes: readonly (PoMScanPartInput | null)[],
 ): Piece[] {
   const { db } = context
-  const scan = ownScan(context, scanId)
+  const scan = findOwnScan(context, scanId)
   const photo = photoSizeOf(scan)
   return db.transaction(() => {
     const ids = changes.flatMap((change) => {
@@ -72,13 +72,13 @@ export async function addBox(
   partId: string = randomUUID(),
 ): Promise<Piece | undefined> {
   const { db, pictures, recogniser, limits } = context
-  if (partId.length > longestId) throw badInput('This is no id of a part')
-  const box = checkBox(given)
-  const scan = ownScan(context, scanId)
-  limits.newBox(context)
+  if (partId.length > maxIdLength) throw badInput('This is no id of a part')
+  const box = clampBox(given)
+  const scan = findOwnScan(context, scanId)
+  limits.limitBoxes(context)
   const found = await recogniser.recogniseBox(await pictures.readPhoto(scan.photo), box, context)
   // Meanwhile the scan may have been deleted or given away.
-  ownScan(becomeUserNow(context), scanId)
+  findOwnScan(updateUserId(context), scanId)
   db.transaction(() => {
     const place = db.get<{ position: number }>(
       'select position from scan_parts where scan_id = ? and id = ?',
@@ -93,7 +93,7 @@ export async function addBox(
 }
 
 export function deletePiece(context: Context, scanId: string, partId: string): void {
-  ownScan(context, scanId)
+  findOwnScan(context, scanId)
   context.db.transaction(() => {
     context.db.run('delete from scan_parts where scan_id = ? and id = ?', scanId, partId)
     recountParts(context.db, scanId)
@@ -101,10 +101,10 @@ export function deletePiece(context: Context, scanId: string, partId: string): v
 }
 
 /** Only what the app gave. */
-function toColumns(change: PoMScanPartInput, photo: PhotoSize): Record<string, Value> {
-  const columns: Record<string, Value> = {}
-  if (change.bbox) columns.bbox = writeBox(checkBox(change.bbox))
-  if (change.crop) columns.crop = writeBox(checkBox(change.crop, photo))
+function toColumns(change: PoMScanPartInput, photo: PhotoSize): Record<string, SqlValue> {
+  const columns: Record<string, SqlValue> = {}
+  if (change.bbox) columns.bbox = writeBox(clampBox(change.bbox))
+  if (change.crop) columns.crop = writeBox(clampBox(change.crop, photo))
   if (change.part_num != null) columns.part_num = checkWord(change.part_num)
   if (change.score != null) columns.score = change.score
   if (change.color_name != null) columns.color_name = checkWord(change.color_name)
@@ -121,7 +121,7 @@ function toColumns(change: PoMScanPartInput, photo: PhotoSize): Record<string, V
 
 /** A part number, or the name of a colour. */
 function checkWord(text: string): string {
-  if (text.length > longestWord) throw badInput('A part number or colour name is too long')
+  if (text.length > maxWordLength) throw badInput('A part number or colour name is too long')
   return text
 }
 

@@ -1,25 +1,25 @@
 import { badInput } from '../../graphql/errors'
-import { scansIn } from '../parts/stock'
+import { scansOfSource } from '../parts/stock'
 import type { Topic } from '../topic'
-import { saveDraft, keepDraft } from './draft'
+import { saveDraft, commitDraft } from './draft'
 import { addBox, deletePiece, deleteScan, updatePieces, updateScan } from './edit'
 import { piecesOf, readAllPieces } from './pieces'
-import { idsInTurns, ownScan, scansOf, toScan } from './scan'
+import { idsInTurns, findOwnScan, scansOf, toScan } from './scan'
 import { migrations } from './tables'
 
 export const scans: Topic = {
   name: 'scans',
   migrations,
-  photos: 'select photo from scans',
+  photosSql: 'select photo from scans',
   resolvers: {
     Query: {
       user_scans_summary: (_root, _args, context) => scansOf(context, 'pocket').map(toScan),
       scan_bboxes: (_root, { scan_id }, context) => {
         const id = scan_id || scansOf(context, 'current')[0]?.id
-        return id ? piecesOf(context.db, ownScan(context, id).id) : []
+        return id ? piecesOf(context.db, findOwnScan(context, id).id) : []
       },
       class_bboxes: (_root, { part_num }, context) => {
-        const scans = [...scansIn(context, 'POM'), ...scansIn(context, 'CURRENT')]
+        const scans = [...scansOfSource(context, 'POM'), ...scansOfSource(context, 'CURRENT')]
         return readAllPieces(context, scans, 'part_num = ?', part_num)
       },
       taken_parts: async (_root, { part_ids }, context) => {
@@ -43,7 +43,7 @@ export const scans: Topic = {
         if (scan_type !== 'CURRENT' && scan_type !== 'POM')
           throw badInput('A scan is kept for quick play or as a pocket')
         const as = scan_type === 'POM' ? 'pocket' : 'current'
-        const { id, pocket } = await keepDraft(context, {
+        const { id, pocket } = await commitDraft(context, {
           id: scan_id,
           as,
           number: scan_number,

@@ -8,7 +8,13 @@ import { UpdateUserProfile } from '../../../src/features/profile/operations.gene
 import { SavePuzzleSolution } from '../../../src/features/puzzles/operations.generated'
 import { SaveScanDraft, UseScanDraft } from '../../../src/features/scanner/operations.generated'
 import { world } from '../../bricks/world'
-import { Client, photo, seeing, startTestServer, type TestServer } from '../../testing/test-server'
+import {
+  TestClient,
+  photo,
+  fakeRecogniser,
+  startTestServer,
+  type TestServer,
+} from '../../testing/test-server'
 
 const width = 327
 
@@ -21,19 +27,19 @@ let whileLooking: () => Promise<unknown> = async () => {}
 let clock = 0
 beforeAll(async () => {
   const recognise = async (content: Buffer) => {
-    const found = await seeing(Array.from({ length: bricks }, () => '3001')).recognise(content)
+    const found = await fakeRecogniser(Array.from({ length: bricks }, () => '3001')).recognise(content)
     await whileLooking()
     return found
   }
   server = await startTestServer({
-    recogniser: { ...seeing([]), recognise },
+    recogniser: { ...fakeRecogniser([]), recognise },
     now: () => new Date(Date.now() + clock),
   })
 })
 afterAll(() => server.close())
 
-let phone: Client
-let tablet: Client
+let phone: TestClient
+let tablet: TestClient
 beforeEach(async () => {
   whileLooking = async () => {}
   ;[phone, tablet] = [await server.signIn(), await server.signIn()]
@@ -42,27 +48,28 @@ beforeEach(async () => {
 /** The phone goes on as the user of the tablet. Gives the pocket that a pile has become. */
 async function signIn(client = phone): Promise<string | null | undefined> {
   const tokens = { sourceToken: client.token, targetToken: tablet.token }
-  return (await client.ask(MergeProfiles, tokens)).merge_profiles!.target_user!.merged
+  return (await client.request(MergeProfiles, tokens)).merge_profiles!.target_user!.merged
 }
 
-async function scan(client: Client, count: number, is_demo = false): Promise<string> {
+async function scan(client: TestClient, count: number, is_demo = false): Promise<string> {
   bricks = count
-  const { save_scan_draft } = await client.ask(SaveScanDraft, { image: await photo(), width, is_demo })
+  const { save_scan_draft } = await client.request(SaveScanDraft, { image: await photo(), width, is_demo })
   scannedPhoto = save_scan_draft!.scan!.media!.image_preview!.url!
   return save_scan_draft!.scan!.scan_id!
 }
 
-const keep = async (client: Client, scan_type: 'CURRENT' | 'POM', scan_name?: string) =>
-  (await client.ask(UseScanDraft, { scan_type, scan_name })).use_scan_draft!.scan_id
+const keep = async (client: TestClient, scan_type: 'CURRENT' | 'POM', scan_name?: string) =>
+  (await client.request(UseScanDraft, { scan_type, scan_name })).use_scan_draft!.scan_id
 
-async function nameOf(client: Client): Promise<string> {
-  return ((await client.send('{ user { username } }')).data as { user: { username: string } }).user.username
+async function nameOf(client: TestClient): Promise<string> {
+  return ((await client.sendQuery('{ user { username } }')).data as { user: { username: string } }).user
+    .username
 }
 
 /** The bricks of the quick-play pile, and those of the pockets by their names. */
-async function owned(client: Client) {
-  const { user_parts_data } = await client.ask(UserPartsData, { width })
-  const { user_scans_summary } = await client.ask(PomScansSummary, { width })
+async function owned(client: TestClient) {
+  const { user_parts_data } = await client.request(UserPartsData, { width })
+  const { user_scans_summary } = await client.request(PomScansSummary, { width })
   return [
     user_parts_data!.current_scan?.brick_count,
     Object.fromEntries(user_scans_summary!.map((pocket) => [pocket!.scan_name, pocket!.total_parts])),
@@ -84,7 +91,7 @@ test('two phones of one user that scan at the same time each keep their own', as
   const both = { Phone: 2, Tablet: 3, 'Quick Play': 4 }
   expect(await owned(phone)).toEqual([5, both])
   // By its photo the phone finds the pocket that its pile has become.
-  const { user_parts_data } = await phone.ask(UserPartsData, { width })
+  const { user_parts_data } = await phone.request(UserPartsData, { width })
   const pocket = user_parts_data!.multiscan!.items!.find((item) => item!.brick_count === 4)
   expect(pocket!.media!.image_preview!.url).toBe(phonesPhoto)
 })
@@ -93,26 +100,29 @@ test('only the own pile of a phone gives way to the next; what another phone has
   await scan(phone, 2)
   await keep(phone, 'CURRENT')
   await signIn()
-  const startOver = async (client: Client, count: number) => {
+  const startOver = async (client: TestClient, count: number) => {
     await scan(client, count)
-    return (await client.ask(UseScanDraft, { scan_type: 'CURRENT' })).use_scan_draft!.other_pile_pocket
+    return (await client.request(UseScanDraft, { scan_type: 'CURRENT' })).use_scan_draft!.other_pile_pocket
   }
   expect(await startOver(phone, 3)).toBeNull()
   expect(await startOver(tablet, 4)).toBe(1)
   expect(await startOver(tablet, 5)).toBeNull()
   expect(await startOver(phone, 6)).toBe(2)
-  const { user_scans_summary } = await phone.ask(PomScansSummary, { width })
+  const { user_scans_summary } = await phone.request(PomScansSummary, { width })
   expect(user_scans_summary!.map((pocket) => pocket!.total_parts)).toEqual([5, 3])
 })
 
 test('whoever signs in between photo and keeping keeps their own, whatever another phone scans meanwhile', async () => {
   const { accounts } = server.services
   const somebody = { provider: 'google', subject: 'ann', email: '' } as const
-  const home = new Client(server.url, accounts.signIn(somebody, accounts.checkToken(tablet.token)).token)
+  const home = new TestClient(server.url, accounts.signIn(somebody, accounts.verifyToken(tablet.token)).token)
   for (const isOnItsWay of [false, true]) {
     phone = await server.signIn()
-    const next = new Client(server.url, accounts.signIn(somebody, accounts.checkToken(phone.token)).token)
-    const goOn = () => phone.ask(MergeProfiles, { sourceToken: phone.token, targetToken: next.token })
+    const next = new TestClient(
+      server.url,
+      accounts.signIn(somebody, accounts.verifyToken(phone.token)).token,
+    )
+    const goOn = () => phone.request(MergeProfiles, { sourceToken: phone.token, targetToken: next.token })
     if (isOnItsWay) whileLooking = goOn
     const own = await scan(phone, 2)
     whileLooking = async () => {}
@@ -158,37 +168,37 @@ test('whoever signs in while a photo is on its way finds its scan', async () => 
   const id = await scan(phone, 2)
   expect(await keep(phone, 'CURRENT')).toBe(id)
 
-  whileLooking = () => tablet.ask(DeleteAccount, {})
+  whileLooking = () => tablet.request(DeleteAccount, {})
   await expect(scan(tablet, 2)).rejects.toThrow('NOT_FOUND')
 })
 
 test('whoever signs in while a photo is kept is answered as who they are now; whose account goes leaves none', async () => {
   const { pictures } = server.services
-  const keepPhoto = pictures.keepPhoto.bind(pictures)
-  const kept = vi.spyOn(pictures, 'keepPhoto').mockImplementation(async (content) => {
-    const path = await keepPhoto(content)
+  const savePhoto = pictures.savePhoto.bind(pictures)
+  const kept = vi.spyOn(pictures, 'savePhoto').mockImplementation(async (content) => {
+    const path = await savePhoto(content)
     await signIn()
     return path
   })
   const image = await photo()
   const look = { width, recreateAvatar: false, validateOnly: false }
-  const { update_user_profile } = await phone.ask(UpdateUserProfile, { ...look, profilePicture: image })
+  const { update_user_profile } = await phone.request(UpdateUserProfile, { ...look, profilePicture: image })
   expect(update_user_profile!.user!.profile_picture).not.toBeNull()
 
   phone = await server.signIn()
   const puzzleId = world().decks[0]!.puzzles[0]!.id
   const solved = { puzzleId, width, image, progress: 'SOLVED' } as const
-  const { update_puzzle_solution } = await phone.ask(SavePuzzleSolution, solved)
+  const { update_puzzle_solution } = await phone.request(SavePuzzleSolution, solved)
   expect(update_puzzle_solution!.puzzle!.solution).toMatchObject({ progress: 'solved' })
 
   const photos = () => readdirSync(join(server.dataFolder, 'pictures/photos'))
   const before = photos()
   kept.mockImplementation(async (content) => {
-    const path = await keepPhoto(content)
-    await phone.ask(DeleteAccount, {})
+    const path = await savePhoto(content)
+    await phone.request(DeleteAccount, {})
     return path
   })
-  await expect(phone.ask(SavePuzzleSolution, solved)).rejects.toThrow('NOT_FOUND')
+  await expect(phone.request(SavePuzzleSolution, solved)).rejects.toThrow('NOT_FOUND')
   expect(photos().filter((name) => !before.includes(name))).toEqual([])
   kept.mockRestore()
 })

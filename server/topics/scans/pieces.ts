@@ -1,5 +1,5 @@
 import type { Context } from '../../context'
-import type { Database, Value } from '../../store/database'
+import type { Database, SqlValue } from '../../store/database'
 import type { PomScanPart, PomScanPartBbox, PomScanPartBboxInput } from '../../schema.generated'
 import { badInput } from '../../graphql/errors'
 import type { Box, FoundPiece } from '../../bricks/recognition'
@@ -25,7 +25,7 @@ interface PieceRow {
 }
 
 /** The condition speaks of the tables `scans` and `scan_parts`. */
-export function readPieces(db: Database, condition: string, ...values: Value[]): Piece[] {
+export function readPieces(db: Database, condition: string, ...values: SqlValue[]): Piece[] {
   const rows = db.all<PieceRow>(
     `select scan_parts.* from scans join scan_parts on scan_id = scans.id
      where ${condition} order by scans.number, scans.id, position`,
@@ -56,7 +56,7 @@ export async function readAllPieces(
   context: Context,
   scans: readonly ScanRow[],
   condition: string,
-  ...values: Value[]
+  ...values: SqlValue[]
 ): Promise<Piece[]> {
   const pieces: Piece[] = []
   for await (const ids of idsInTurns(context, scans)) {
@@ -119,7 +119,7 @@ function cropAround(box: Box, { width, height }: PhotoSize): Box {
 }
 
 /** A box from the app, kept inside the photo. */
-export function checkBox(box: PomScanPartBboxInput, size: PhotoSize = { width: 1, height: 1 }): Box {
+export function clampBox(box: PomScanPartBboxInput, size: PhotoSize = { width: 1, height: 1 }): Box {
   const inside = {
     left: Math.max(0, box.left),
     top: Math.max(0, box.top),

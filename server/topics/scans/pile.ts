@@ -1,7 +1,7 @@
 import type { Context } from '../../context'
 import { type LanguageCode, translate } from '../../language'
 import type { Database } from '../../store/database'
-import { mostNumber } from './checks'
+import { maxScanNumber } from './validation'
 import type { ScanRow } from './scan'
 
 /**
@@ -18,7 +18,7 @@ export function replacePile({ db, account, language }: Context, old: ScanRow): n
  * Two users with a pile each have become one: the newest stays, the other becomes a pocket. Gives its number, or null
  * when nothing had to move. A demo pile is nobody's own.
  */
-export function keepOnePile(db: Database, userId: string, language: LanguageCode): number | null {
+export function mergePiles(db: Database, userId: string, language: LanguageCode): number | null {
   const [, other] = db.all<ScanRow>(
     "select * from scans where user_id = ? and kind = 'current' order by is_demo, rowid desc",
     userId,
@@ -30,18 +30,18 @@ export function keepOnePile(db: Database, userId: string, language: LanguageCode
 }
 
 function moveToPocket(db: Database, { id, user_id }: ScanRow, language: LanguageCode): number {
-  const number = nextNumber(db, user_id)
+  const number = nextPocketNumber(db, user_id)
   const name = translate('Quick Play', language)
   db.run("update scans set kind = 'pocket', number = ?, name = ? where id = ?", number, name, id)
   return number
 }
 
 /** Whatever number somebody has given to a pocket, and then the pocket to this user, there is a next one. */
-export function nextNumber(db: Database, userId: string): number {
+export function nextPocketNumber(db: Database, userId: string): number {
   const last = db.get<{ number: number | null }>(
     "select max(number) as number from scans where user_id = ? and kind = 'pocket' and number < ?",
     userId,
-    mostNumber,
+    maxScanNumber,
   )
   return (last?.number ?? 0) + 1
 }

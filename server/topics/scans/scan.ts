@@ -1,6 +1,6 @@
 import type { Context } from '../../context'
 import { notFound } from '../../graphql/errors'
-import { answerTo } from '../../graphql/answer-size'
+import { responseTaskOf } from '../../graphql/response-size'
 import type { Database } from '../../store/database'
 import type { PhotoSize } from './pieces'
 
@@ -25,26 +25,26 @@ export interface ScanRow {
 }
 
 /** The scan, if it is the signed-in user's. To all others it does not exist. */
-export function ownScan({ db, userId }: Context, id: string): ScanRow {
+export function findOwnScan({ db, userId }: Context, id: string): ScanRow {
   const scan = db.get<ScanRow>('select * from scans where id = ? and user_id = ?', id, userId)
   if (!scan) throw notFound('This scan')
   return scan
 }
 
 /** Nobody keeps more pockets by hand, and a response couldn't list many more. */
-const mostScans = 5000
+const maxScans = 5000
 
 export function scansOf({ db, userId }: Context, kind: ScanRow['kind']): ScanRow[] {
   return db.all<ScanRow>(
     'select * from scans where user_id = ? and kind = ? order by number desc, created_at desc limit ?',
     userId,
     kind,
-    mostScans,
+    maxScans,
   )
 }
 
 /** What this phone has photographed last and not kept yet. */
-export function draftOf({ db, userId, account }: Context): ScanRow | undefined {
+export function findLatestDraft({ db, userId, account }: Context): ScanRow | undefined {
   return db.get<ScanRow>(
     "select * from scans where user_id = ? and kind = 'draft' and account_id = ? order by rowid desc limit 1",
     userId,
@@ -60,10 +60,10 @@ const scansAtOnce = 20
  * ordered by number: between them the server handles other requests, however many pieces a user has collected.
  */
 export async function* idsInTurns(context: Context, scans: readonly ScanRow[]): AsyncGenerator<string> {
-  const answer = answerTo(context)
+  const answer = responseTaskOf(context)
   const sorted = scans.toSorted((a, b) => a.number - b.number || (a.id < b.id ? -1 : 1))
   for (let start = 0; start < sorted.length; start += scansAtOnce) {
-    while (answer.isOver) await answer.next()
+    while (answer.isSliceOver) await answer.nextSlice()
     yield JSON.stringify(sorted.slice(start, start + scansAtOnce).map(({ id }) => id))
   }
 }

@@ -10,16 +10,22 @@ import { PomDeleteScan, PomScansSummary } from '../../../src/features/pockets/op
 import { SaveScanDraft, UseScanDraft } from '../../../src/features/scanner/operations.generated'
 import type { SaveScanDraftMutation } from '../../../src/core/api/types.generated'
 import { world } from '../../bricks/world'
-import { photo, seeing, startTestServer, type Client, type TestServer } from '../../testing/test-server'
+import {
+  photo,
+  fakeRecogniser,
+  startTestServer,
+  type TestClient,
+  type TestServer,
+} from '../../testing/test-server'
 
 const width = 327
 const idea = [...world().ideas.values()].find(({ secret, partCount }) => !secret && partCount > 10)!
 const pieces = idea.parts.flatMap(({ part, quantity }) => Array.from({ length: quantity }, () => part))
 
 let server: TestServer
-let client: Client
+let client: TestClient
 beforeAll(async () => {
-  server = await startTestServer({ recogniser: seeing(pieces) })
+  server = await startTestServer({ recogniser: fakeRecogniser(pieces) })
 })
 afterAll(() => server.close())
 beforeEach(async () => {
@@ -27,21 +33,21 @@ beforeEach(async () => {
 })
 
 async function scan(scan_type: 'CURRENT' | 'POM' = 'POM'): Promise<string> {
-  await client.ask(SaveScanDraft, { image: await photo(), width, is_demo: false })
-  return (await client.ask(UseScanDraft, { scan_type })).use_scan_draft!.scan_id!
+  await client.request(SaveScanDraft, { image: await photo(), width, is_demo: false })
+  return (await client.request(UseScanDraft, { scan_type })).use_scan_draft!.scan_id!
 }
-const pockets = async () => (await client.ask(PomScansSummary, { width })).user_scans_summary!
+const pockets = async () => (await client.request(PomScansSummary, { width })).user_scans_summary!
 const partsOf = async (scanId: string) =>
-  (await client.ask(pile.PomBBoxByScan, { scanId, width })).scan_bboxes!
+  (await client.request(pile.PomBBoxByScan, { scanId, width })).scan_bboxes!
 
 test('a draft becomes one scan, however often and for whatever it is kept', async () => {
   const image = await photo()
-  const { save_scan_draft } = await client.ask(SaveScanDraft, { image, width, is_demo: false })
+  const { save_scan_draft } = await client.request(SaveScanDraft, { image, width, is_demo: false })
   const answers = await Promise.all([
-    client.ask(UseScanDraft, { scan_type: 'POM', scan_number: 7 }),
-    client.ask(UseScanDraft, { scan_type: 'POM' }),
+    client.request(UseScanDraft, { scan_type: 'POM', scan_number: 7 }),
+    client.request(UseScanDraft, { scan_type: 'POM' }),
   ])
-  answers.push(await client.ask(UseScanDraft, { scan_type: 'CURRENT' }))
+  answers.push(await client.request(UseScanDraft, { scan_type: 'CURRENT' }))
   const ids = new Set(answers.map((answer) => answer.use_scan_draft!.scan_id))
   expect(ids).toEqual(new Set([save_scan_draft!.scan!.scan_id]))
   expect(await pockets()).toMatchObject([{ scan_number: 7, total_parts: pieces.length }])
@@ -51,10 +57,10 @@ test('a draft becomes one scan, however often and for whatever it is kept', asyn
 
 test('a scan that is named is kept itself, whatever was scanned since, or is gone', async () => {
   const draft = async () =>
-    (await client.ask(SaveScanDraft, { image: await photo(), width, is_demo: false })).save_scan_draft!.scan!
-      .scan_id!
+    (await client.request(SaveScanDraft, { image: await photo(), width, is_demo: false })).save_scan_draft!
+      .scan!.scan_id!
   const keep = async (scan_id: string) =>
-    (await client.ask(UseScanDraft, { scan_type: 'POM', scan_id })).use_scan_draft!.scan_id
+    (await client.request(UseScanDraft, { scan_type: 'POM', scan_id })).use_scan_draft!.scan_id
   const kept = await draft()
   expect(await keep(kept)).toBe(kept)
   const replaced = await draft()
@@ -66,7 +72,7 @@ test('a scan that is named is kept itself, whatever was scanned since, or is gon
 })
 
 test('a photo that takes long does not replace a newer one', async () => {
-  const usual = seeing(pieces)
+  const usual = fakeRecogniser(pieces)
   let finish!: () => void
   const isSlow = new Promise<void>((resolve) => (finish = resolve))
   const waits = [isSlow]
@@ -76,31 +82,35 @@ test('a photo that takes long does not replace a newer one', async () => {
   }
   const slowServer = await startTestServer({ recogniser: { ...usual, recognise } })
   const user = await slowServer.signIn()
-  const send = async () => user.ask(SaveScanDraft, { image: await photo(), width, is_demo: false })
+  const send = async () => user.request(SaveScanDraft, { image: await photo(), width, is_demo: false })
   const first = send()
   await expect.poll(() => waits.length).toBe(0)
   const second = await send()
   finish()
   await expect(first).rejects.toThrow('newer photo')
-  const kept = await user.ask(UseScanDraft, { scan_type: 'CURRENT' })
+  const kept = await user.request(UseScanDraft, { scan_type: 'CURRENT' })
   expect(kept.use_scan_draft!.scan_id).toBe(second.save_scan_draft!.scan!.scan_id)
   await slowServer.close()
 })
 
 test('a review begins with the names that are most in doubt', async () => {
   const scores = [0.9, 0.2, 0.6]
-  const usual = seeing(['3001', '3002', '3003'])
+  const usual = fakeRecogniser(['3001', '3002', '3003'])
   const recognise = async (content: Buffer) =>
     (await usual.recognise(content)).map((piece, i) => ({ ...piece, score: scores[i]! }))
   const unsure = await startTestServer({ recogniser: { ...usual, recognise } })
   const user = await unsure.signIn()
-  const { save_scan_draft } = await user.ask(SaveScanDraft, { image: await photo(), width, is_demo: false })
+  const { save_scan_draft } = await user.request(SaveScanDraft, {
+    image: await photo(),
+    width,
+    is_demo: false,
+  })
   expect(save_scan_draft!.parts!.map((part) => part!.part_num)).toEqual(['3002', '3003', '3001'])
   await unsure.close()
 })
 
 test('of many photos that a phone sends at once only the last is worth the work', async () => {
-  const usual = seeing(pieces)
+  const usual = fakeRecogniser(pieces)
   let looked = 0
   let finish!: () => void
   const isSlow = new Promise<void>((resolve) => (finish = resolve))
@@ -112,7 +122,7 @@ test('of many photos that a phone sends at once only the last is worth the work'
   const busyServer = await startTestServer({ recogniser: { ...usual, recognise } })
   const user = await busyServer.signIn()
   const image = await photo()
-  const send = () => user.ask(SaveScanDraft, { image, width, is_demo: false })
+  const send = () => user.request(SaveScanDraft, { image, width, is_demo: false })
   const sent = Promise.allSettled(Array.from({ length: 20 }, send))
   const count = () => busyServer.services.db.get('select max(scans_sent) count from accounts')
   await expect.poll(count, { timeout: 20_000 }).toEqual({ count: 20 })
@@ -143,7 +153,11 @@ test('totals, matches and lists follow every change of the parts', async () => {
     string,
   ]
   const matching = async () => {
-    const answer = await client.ask(GetUserPartsForIdea, { buildable_id: idea.id, data_source: 'POM', width })
+    const answer = await client.request(GetUserPartsForIdea, {
+      buildable_id: idea.id,
+      data_source: 'POM',
+      width,
+    })
     return answer.user_buildable_parts!.user_part_count
   }
   expect(await matching()).toBe(pieces.length)
@@ -152,22 +166,22 @@ test('totals, matches and lists follow every change of the parts', async () => {
     { part_id: first, is_available: false },
     { part_id: second, part_num: 'Unknown', suggest: [{ part_num: '3003', score: 0 }] },
   ]
-  const changed = await client.ask(pile.PomUpdateParts, { scanId, width, parts })
+  const changed = await client.request(pile.PomUpdateParts, { scanId, width, parts })
   expect(changed.update_pom_part!.parts).toMatchObject([
     { part_id: first, is_available: false, part_num: pieces[0] },
     { part_id: second, part: null, suggested_classes: ['3003'] },
   ])
-  expect((await client.ask(TakenParts, { ids: [first, second, 'nobody'] })).taken_parts).toEqual([first])
-  await client.ask(pile.PomDeletePart, { scanId, partId: third })
+  expect((await client.request(TakenParts, { ids: [first, second, 'nobody'] })).taken_parts).toEqual([first])
+  await client.request(pile.PomDeletePart, { scanId, partId: third })
   expect(await matching()).toBe(pieces.length - 3)
   expect(await pockets()).toMatchObject([
     { total_parts: pieces.length - 2, total_parts_all: pieces.length - 1 },
   ])
 
   const bbox = { left: -0.2, top: 0.5, right: 0.3, bottom: 0.7 }
-  const added = await client.ask(pile.PomAddPart, { scan_id: scanId, bbox, bbox_id: first, width })
+  const added = await client.request(pile.PomAddPart, { scan_id: scanId, bbox, bbox_id: first, width })
   expect(added.add_scan_part!.part).toMatchObject({ part_id: first, is_available: true, bbox: { left: 0 } })
-  const { user_parts_data } = await client.ask(UserPartsData, { width })
+  const { user_parts_data } = await client.request(UserPartsData, { width })
   expect(user_parts_data!.multiscan).toMatchObject({
     total_scan_count: 1,
     total_brick_count: pieces.length - 1,
@@ -176,23 +190,29 @@ test('totals, matches and lists follow every change of the parts', async () => {
   // One that can't be changed keeps the others from it, but none that another phone has deleted.
   const change = { part_id: second, part_num: '3001' }
   const half = [change, { part_id: first, color_name: 'x'.repeat(50) }]
-  await expect(client.ask(pile.PomUpdateParts, { scanId, width, parts: half })).rejects.toThrow('too long')
+  await expect(client.request(pile.PomUpdateParts, { scanId, width, parts: half })).rejects.toThrow(
+    'too long',
+  )
   expect((await partsOf(scanId)).find((part) => part!.part_id === second)!.part_num).toBe('Unknown')
-  const rest = await client.ask(pile.PomUpdateParts, { scanId, width, parts: [{ part_id: third }, change] })
+  const rest = await client.request(pile.PomUpdateParts, {
+    scanId,
+    width,
+    parts: [{ part_id: third }, change],
+  })
   expect(rest.update_pom_part!.parts).toMatchObject([change])
 })
 
 test('the feed holds what the asked parts suffice for', async () => {
-  await client.ask(SaveScanDraft, { image: await photo(), width, is_demo: false })
+  await client.request(SaveScanDraft, { image: await photo(), width, is_demo: false })
   const feed = async (data_source: 'DRAFT' | 'CURRENT' | 'POM' | 'COLLECTION', match_threshold = 1) => {
     const page = { page_size: 10_000, cursor: '', width, recreateAvatar: false }
-    return (await client.ask(RbrStavlinSnB, { ...page, data_source, match_threshold })).rbr_stavlin_snb!
+    return (await client.request(RbrStavlinSnB, { ...page, data_source, match_threshold })).rbr_stavlin_snb!
   }
   const found = await feed('DRAFT')
   expect(found.edges.map((edge) => edge!.node.id)).toContain(idea.id)
   for (const edge of found.edges) expect(edge!.node.user_parts!.user_part_count).toBe(edge!.node.part_count)
   expect((await feed('CURRENT')).totalCount).toBe(0)
-  await client.ask(UseScanDraft, { scan_type: 'CURRENT' })
+  await client.request(UseScanDraft, { scan_type: 'CURRENT' })
   expect((await feed('CURRENT')).totalCount).toBe(found.totalCount)
   expect((await feed('CURRENT', 0)).totalCount).toBe(
     [...world().ideas.values()].filter((one) => !one.secret).length,
@@ -202,13 +222,13 @@ test('the feed holds what the asked parts suffice for', async () => {
 test('a large idea that lacks a part comes before small ones that lack none', async () => {
   const scanId = await scan('CURRENT')
   const { part_id } = (await partsOf(scanId))[0]!
-  await client.ask(pile.PomUpdateParts, {
+  await client.request(pile.PomUpdateParts, {
     scanId,
     width,
     parts: [{ part_id: part_id!, is_available: false }],
   })
   const page = { page_size: 9, cursor: '', width, recreateAvatar: false }
-  const feed = await client.ask(RbrStavlinSnB, { ...page, data_source: 'CURRENT', match_threshold: 0.8 })
+  const feed = await client.request(RbrStavlinSnB, { ...page, data_source: 'CURRENT', match_threshold: 0.8 })
   const [first, ...others] = feed.rbr_stavlin_snb!.edges.map((edge) => edge!.node)
   expect(first).toMatchObject({ id: idea.id, user_parts: { user_part_count: idea.partCount - 1 } })
   expect(others.some((node) => node.user_parts!.user_part_count === node.part_count)).toBe(true)
@@ -220,15 +240,17 @@ test('nobody reaches the scans of another', async () => {
   const stranger = await server.signIn()
   const bbox = { left: 0.1, top: 0.1, right: 0.2, bottom: 0.2 }
   const attempts = [
-    stranger.ask(pile.PomBBoxByScan, { scanId, width }),
-    stranger.ask(pile.PomUpdateScan, { scanId, scanName: 'Mine' }),
-    stranger.ask(pile.PomUpdateParts, { scanId, width, parts: [{ part_id: partId, part_num: '3001' }] }),
-    stranger.ask(pile.PomAddPart, { scan_id: scanId, bbox, width }),
-    stranger.ask(pile.PomDeletePart, { scanId, partId }),
-    stranger.ask(PomDeleteScan, { scanId }),
+    stranger.request(pile.PomBBoxByScan, { scanId, width }),
+    stranger.request(pile.PomUpdateScan, { scanId, scanName: 'Mine' }),
+    stranger.request(pile.PomUpdateParts, { scanId, width, parts: [{ part_id: partId, part_num: '3001' }] }),
+    stranger.request(pile.PomAddPart, { scan_id: scanId, bbox, width }),
+    stranger.request(pile.PomDeletePart, { scanId, partId }),
+    stranger.request(PomDeleteScan, { scanId }),
   ]
   for (const attempt of attempts) await expect(attempt).rejects.toThrow('NOT_FOUND')
-  expect((await stranger.ask(pile.PomBBoxByClass, { partNum: pieces[0]!, width })).class_bboxes).toEqual([])
+  expect((await stranger.request(pile.PomBBoxByClass, { partNum: pieces[0]!, width })).class_bboxes).toEqual(
+    [],
+  )
   expect(await pockets()).toHaveLength(1)
 })
 
@@ -245,7 +267,7 @@ test('a photo may come as a file beside the operation', async () => {
   const { data } = (await (await send({ operation, photo: file })).json()) as { data: SaveScanDraftMutation }
   expect(data.save_scan_draft!.parts).toHaveLength(pieces.length)
   expect((await send({ operation })).status).toBe(400)
-  await expect(client.ask(SaveScanDraft, variables)).rejects.toThrow('BAD_USER_INPUT')
+  await expect(client.request(SaveScanDraft, variables)).rejects.toThrow('BAD_USER_INPUT')
 })
 
 test('a photo that can not be read is an error and leaves nothing behind', async () => {
@@ -264,17 +286,17 @@ test('a photo that can not be read is an error and leaves nothing behind', async
     'far too many pixels': huge.toString('base64'),
   }
   for (const [name, image] of Object.entries(photos))
-    await expect(client.ask(SaveScanDraft, { image, width, is_demo: false }), name).rejects.toThrow(
+    await expect(client.request(SaveScanDraft, { image, width, is_demo: false }), name).rejects.toThrow(
       'BAD_USER_INPUT',
     )
-  await expect(client.ask(UseScanDraft, { scan_type: 'POM' })).rejects.toThrow('BAD_USER_INPUT')
-  await expect(client.ask(UseScanDraft, { scan_type: 'COLLECTION' })).rejects.toThrow('BAD_USER_INPUT')
+  await expect(client.request(UseScanDraft, { scan_type: 'POM' })).rejects.toThrow('BAD_USER_INPUT')
+  await expect(client.request(UseScanDraft, { scan_type: 'COLLECTION' })).rejects.toThrow('BAD_USER_INPUT')
 })
 
 test('whatever number a pocket has, there is one for the next', async () => {
   const gift = await scan()
   const number = (scan_number: number) =>
-    client.ask(pile.PomUpdateScan, { scanId: gift, scanNumber: scan_number })
+    client.request(pile.PomUpdateScan, { scanId: gift, scanNumber: scan_number })
   await number(999_999_999)
   await expect(number(1_000_000_000)).rejects.toThrow('nine digits')
   await scan()

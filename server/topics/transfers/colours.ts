@@ -56,7 +56,7 @@ export const partsServiceColours: Record<string, number> = {
  * A piece keeps the colour that the photo showed, and the family that the user may have put right since. This is the
  * nearest that bricks are made in.
  */
-export function findColour(rgb: string, family: string, isTransparent: boolean): Colour {
+export function findNearestColour(rgb: string, family: string, isTransparent: boolean): Colour {
   const shown = JSON.parse(rgb) as number[]
   const possible = [...world().colours.values()].filter(({ transparent }) => transparent === isTransparent)
   const related = possible.filter((colour) => colour.family === family)

@@ -1,27 +1,27 @@
 import { HttpError } from '../../http/errors'
 import type { Route } from '../../http/router'
-import { Turns } from '../../turns'
+import { TimeSlicedTask } from '../../time-sliced-task'
 import { toScan } from '../scans/scan'
 import type { Topic } from '../topic'
 import { layouts, PartList, type ExportedPart } from './part-list'
-import { acceptTransfer, cancelTransfer, offeredScans, offerScans, previewId } from './transfer'
+import { acceptTransfer, cancelTransfer, offeredScans, offerScans, findPreviewId } from './transfer'
 
 const noParts = ['not_part', 'other_part', 'trash_bbox']
 
 const partListRoute: Route = {
   path: '/pom-partlist-export/:layout',
-  answer: async (request, { accounts, db }, { layout: name }) => {
-    const user = accounts.userOf(accounts.check(request.headers.get('authorization')))
+  handle: async (request, { accounts, db }, { layout: name }) => {
+    const user = accounts.getOrCreateUser(accounts.authenticate(request.headers.get('authorization')))
     const layout = Object.hasOwn(layouts, name!) && layouts[name!]
     if (!layout) throw new HttpError(404, 'NOT_FOUND', 'There is no such layout')
     const ids = new Set(new URL(request.url).searchParams.getAll('scan_id'))
     if (!ids.size) throw new HttpError(400, 'BAD_USER_INPUT', 'No scans are chosen')
 
     const list = new PartList(layout)
-    const turns = new Turns({ address: request.address, account: user })
+    const task = new TimeSlicedTask({ address: request.address, account: user })
     for (const id of ids) {
       // Hundreds of pockets take longer than others should wait.
-      while (turns.isOver) await turns.next()
+      while (task.isSliceOver) await task.nextSlice()
       if (!db.get('select 1 from scans where id = ? and user_id = ?', id, user))
         throw new HttpError(404, 'NOT_FOUND', 'This scan does not exist')
       const pieces = db.all<ExportedPart>(
@@ -60,7 +60,7 @@ export const transfers: Topic = {
   ],
   resolvers: {
     Query: {
-      preview_id: (_root, { export_id }, context) => previewId(context, export_id),
+      preview_id: (_root, { export_id }, context) => findPreviewId(context, export_id),
       scans_export_preview: (_root, { export_id }, { db }) => offeredScans(db, export_id).map(toScan),
     },
     Mutation: {

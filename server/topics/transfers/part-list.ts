@@ -1,5 +1,5 @@
 import { world } from '../../bricks/world'
-import { findColour, partsServiceColours } from './colours'
+import { findNearestColour, partsServiceColours } from './colours'
 
 export interface ExportedPart {
   readonly scan_number: number
@@ -68,7 +68,7 @@ export class PartList {
 }
 
 function colourOf({ color, color_name, is_transparent }: ExportedPart): string {
-  return findColour(color, color_name, !!is_transparent).name
+  return findNearestColour(color, color_name, !!is_transparent).name
 }
 
 /** A text that a spreadsheet would run as a formula gets an apostrophe in front. */

@@ -2,10 +2,10 @@ import { randomUUID } from 'node:crypto'
 import type { Context } from '../../context'
 import { badInput, notFound } from '../../graphql/errors'
 import type { Database } from '../../store/database'
-import { ownScan, type ScanRow } from '../scans/scan'
+import { findOwnScan, type ScanRow } from '../scans/scan'
 
 /** Of what somebody has accepted: two who pass a pocket to and fro would fill the disk. */
-const mostRemembered = 20
+const maxAcceptedTransfers = 20
 
 interface Transfer {
   readonly id: string
@@ -19,7 +19,7 @@ export function offerScans(context: Context, given: readonly (string | null)[]):
   const { db, userId, now } = context
   const ids = [...new Set(given)].filter((id) => id !== null)
   if (!ids.length) throw badInput('There are no scans to hand over')
-  for (const scan of ids.map((id) => ownScan(context, id))) {
+  for (const scan of ids.map((id) => findOwnScan(context, id))) {
     if (scan.kind !== 'pocket') throw badInput('Only pockets can be handed over')
     if (scan.export_id) throw badInput('One of the scans is being handed over already')
   }
@@ -72,18 +72,18 @@ export function acceptTransfer({ db, userId }: Context, id: string): void {
       `delete from transfers where rowid in (
          select rowid from transfers where receiver_id = ? order by rowid desc limit -1 offset ?)`,
       userId,
-      mostRemembered,
+      maxAcceptedTransfers,
     )
   })
 }
 
 /** For the sender alone: who only looks must not learn how to take. */
-export function previewId({ db, userId }: Context, id: string): string | null {
+export function findPreviewId({ db, userId }: Context, id: string): string | null {
   const found = db.get<Transfer>('select * from transfers where id = ? and sender_id = ?', id, userId)
   return found?.preview_id ?? null
 }
 
-export function findPreview(db: Database, previewId: string): ScanRow[] {
+export function findPreviewedScans(db: Database, previewId: string): ScanRow[] {
   return db.all<ScanRow>(
     `select scans.* from transfers join scans on export_id = transfers.id
      where preview_id = ? order by number, scans.id`,

@@ -16,17 +16,23 @@ import {
   PreviewImportScans,
 } from '../../../src/features/pockets/operations.generated'
 import { SaveScanDraft, UseScanDraft } from '../../../src/features/scanner/operations.generated'
-import { photo, seeing, startTestServer, type Client, type TestServer } from '../../testing/test-server'
+import {
+  photo,
+  fakeRecogniser,
+  startTestServer,
+  type TestClient,
+  type TestServer,
+} from '../../testing/test-server'
 
 const width = 327
 
 let server: TestServer
 let image: string
-let sender: Client
-let receiver: Client
+let sender: TestClient
+let receiver: TestClient
 let scans: string[]
 beforeAll(async () => {
-  server = await startTestServer({ recogniser: seeing(['3001', '3001', '3002']) })
+  server = await startTestServer({ recogniser: fakeRecogniser(['3001', '3001', '3002']) })
   image = await photo()
 })
 beforeEach(async () => {
@@ -36,36 +42,36 @@ beforeEach(async () => {
 afterAll(() => server.close())
 
 async function addPocket(): Promise<string> {
-  await sender.ask(SaveScanDraft, { image, is_demo: false, width })
-  return (await sender.ask(UseScanDraft, { scan_type: 'POM' })).use_scan_draft!.scan_id!
+  await sender.request(SaveScanDraft, { image, is_demo: false, width })
+  return (await sender.request(UseScanDraft, { scan_type: 'POM' })).use_scan_draft!.scan_id!
 }
 
 async function offer(scan_ids = scans): Promise<{ export_id: string; preview_id: string }> {
-  return (await sender.ask(DeclareScansExport, { scan_ids })).declare_scans_export!
+  return (await sender.request(DeclareScansExport, { scan_ids })).declare_scans_export!
 }
 
-async function pocketsOf(client: Client) {
-  const { user_scans_summary } = await client.ask(PomScansSummary, { width })
+async function pocketsOf(client: TestClient) {
+  const { user_scans_summary } = await client.request(PomScansSummary, { width })
   return user_scans_summary!.map((scan) => ({ id: scan!.scan_id, export: scan!.export_id }))
 }
 
 test('offered scans move to who accepts them, once', async () => {
   const { export_id } = await offer()
   expect((await pocketsOf(sender)).map((scan) => scan.export)).toEqual([export_id, export_id])
-  const preview = await receiver.ask(PreviewImportScans, { export_id, width })
+  const preview = await receiver.request(PreviewImportScans, { export_id, width })
   expect(preview.scans_export_preview!.map((scan) => scan!.total_parts)).toEqual([3, 3])
-  await expect(sender.ask(AcceptImport, { export_id })).rejects.toThrow('yours already')
+  await expect(sender.request(AcceptImport, { export_id })).rejects.toThrow('yours already')
 
   // The second request stands for one whose answer got lost.
   for (let time = 0; time < 2; time++)
-    expect((await receiver.ask(AcceptImport, { export_id })).accept_scans_import!.success).toBe(true)
+    expect((await receiver.request(AcceptImport, { export_id })).accept_scans_import!.success).toBe(true)
   expect(await pocketsOf(sender)).toEqual([])
   expect((await pocketsOf(receiver)).map((scan) => [scan.id, scan.export])).toEqual(
     expect.arrayContaining(scans.map((id) => [id, null])),
   )
   const third = await server.signIn()
-  await expect(third.ask(AcceptImport, { export_id })).rejects.toThrow('by somebody else')
-  await expect(third.ask(PreviewImportScans, { export_id, width })).rejects.toThrow('NOT_FOUND')
+  await expect(third.request(AcceptImport, { export_id })).rejects.toThrow('by somebody else')
+  await expect(third.request(PreviewImportScans, { export_id, width })).rejects.toThrow('NOT_FOUND')
 })
 
 test('a pocket that goes to and fro for ever leaves no endless list', async () => {
@@ -74,19 +80,19 @@ test('a pocket that goes to and fro for ever leaves no endless list', async () =
   const { export_id: early } = await offer([scans[0]!])
   for (let time = 0; time < 50; time++) {
     const { export_id } = await offer([scans[1]!])
-    await receiver.ask(AcceptImport, { export_id })
+    await receiver.request(AcceptImport, { export_id })
     ;[sender, receiver] = [receiver, sender]
   }
   expect(count() - before).toBeLessThan(50)
   // Offered before all the others, and its answer got lost.
-  for (let time = 0; time < 2; time++) await receiver.ask(AcceptImport, { export_id: early })
+  for (let time = 0; time < 2; time++) await receiver.request(AcceptImport, { export_id: early })
 })
 
 test('nobody builds from what is being handed over, but finds it', async () => {
   const bricks = async () => {
-    const { user_parts_data } = await sender.ask(UserPartsData, { width })
-    const { user_parts_summary } = await sender.ask(PomPartsSummary, { width })
-    const { class_bboxes } = await sender.ask(PomBBoxByClass, { partNum: '3001', width })
+    const { user_parts_data } = await sender.request(UserPartsData, { width })
+    const { user_parts_summary } = await sender.request(PomPartsSummary, { width })
+    const { class_bboxes } = await sender.request(PomBBoxByClass, { partNum: '3001', width })
     const parts = user_parts_summary!.categorized_results!.flatMap((category) => category!.parts!)
     const { total_brick_count, total_scan_count } = user_parts_data!.multiscan!
     const sum = parts.reduce((total, part) => total + part!.user_quantity!, 0)
@@ -95,43 +101,43 @@ test('nobody builds from what is being handed over, but finds it', async () => {
   expect(await bricks()).toEqual([2, 6, 6, 4])
   const { export_id } = await offer([scans[0]!])
   expect(await bricks()).toEqual([2, 3, 3, 2])
-  await sender.ask(CancelScansExport, { export_id })
+  await sender.request(CancelScansExport, { export_id })
   expect(await bricks()).toEqual([2, 6, 6, 4])
 })
 
 test('only the owner offers, cancels and learns the link that shows the scans', async () => {
-  await expect(receiver.ask(DeclareScansExport, { scan_ids: scans })).rejects.toThrow('NOT_FOUND')
-  await expect(sender.ask(DeclareScansExport, { scan_ids: [] })).rejects.toThrow('BAD_USER_INPUT')
+  await expect(receiver.request(DeclareScansExport, { scan_ids: scans })).rejects.toThrow('NOT_FOUND')
+  await expect(sender.request(DeclareScansExport, { scan_ids: [] })).rejects.toThrow('BAD_USER_INPUT')
   const { export_id, preview_id } = await offer([scans[0]!])
   await expect(offer()).rejects.toThrow('already')
-  expect((await sender.ask(GetPreviewID, { export_id })).preview_id).toBe(preview_id)
-  expect((await receiver.ask(GetPreviewID, { export_id })).preview_id).toBeNull()
+  expect((await sender.request(GetPreviewID, { export_id })).preview_id).toBe(preview_id)
+  expect((await receiver.request(GetPreviewID, { export_id })).preview_id).toBeNull()
 
-  const cancel = async (client: Client) =>
-    (await client.ask(CancelScansExport, { export_id })).cancel_scans_export!.export_scan_count
+  const cancel = async (client: TestClient) =>
+    (await client.request(CancelScansExport, { export_id })).cancel_scans_export!.export_scan_count
   expect(await cancel(receiver)).toBe(0)
   expect(await cancel(sender)).toBe(1)
   expect(await cancel(sender)).toBe(0)
-  await expect(receiver.ask(AcceptImport, { export_id })).rejects.toThrow('NOT_FOUND')
+  await expect(receiver.request(AcceptImport, { export_id })).rejects.toThrow('NOT_FOUND')
   expect((await pocketsOf(sender)).map((scan) => scan.export)).toEqual([null, null])
 })
 
 test('a link shows the scans without giving the right to take them', async () => {
-  await sender.ask(PomUpdateScan, { scanId: scans[0]!, scanName: '<script>alert(1)</script>' })
+  await sender.request(PomUpdateScan, { scanId: scans[0]!, scanName: '<script>alert(1)</script>' })
   const { export_id, preview_id } = await offer()
   const page = await (await fetch(`${server.url}/offer/${preview_id}`)).text()
   expect(page).toContain('&lt;script&gt;alert(1)&lt;/script&gt;')
   expect(page).not.toContain(export_id)
-  await sender.ask(CancelScansExport, { export_id })
+  await sender.request(CancelScansExport, { export_id })
   expect((await fetch(`${server.url}/offer/${preview_id}`)).status).toBe(404)
 })
 
 test('part lists leave out removed parts, add up equal ones and hold no formulas', async () => {
   const scanId = scans[0]!
-  await sender.ask(PomUpdateScan, { scanId, scanName: '=HYPERLINK("x"), red', scanNumber: 7 })
-  const { scan_bboxes } = await sender.ask(PomBBoxByScan, { scanId, width })
+  await sender.request(PomUpdateScan, { scanId, scanName: '=HYPERLINK("x"), red', scanNumber: 7 })
+  const { scan_bboxes } = await sender.request(PomBBoxByScan, { scanId, width })
   const small = scan_bboxes!.find((piece) => piece!.part_num === '3002')!
-  await sender.ask(PomUpdateParts, {
+  await sender.request(PomUpdateParts, {
     scanId,
     width,
     parts: [{ part_id: small.part_id!, is_available: false }],
@@ -154,7 +160,7 @@ test('part lists leave out removed parts, add up equal ones and hold no formulas
 
   const [one] = scan_bboxes!.filter((piece) => piece!.part_num === '3001')
   const parts = [{ part_id: one!.part_id!, color_name: 'Blues' }]
-  await sender.ask(PomUpdateParts, { scanId, width, parts })
+  await sender.request(PomUpdateParts, { scanId, width, parts })
   expect(await (await read('rebrickable', [scanId])).text(), 'one is blue by now').toBe(
     'Part,Color,Quantity\r\n3001,272,1\r\n3001,4,1\r\n',
   )

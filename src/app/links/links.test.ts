@@ -21,7 +21,10 @@ function open(payload: LinkPayload): unknown[][] {
       void done.push([name, ...values.filter((value) => value !== undefined)])
   const navigator = { push: note('push'), selectTab: note('tab'), popToFirst: note('first') }
   const config = { server: 'https://our.site' } as AppConfig
-  openLinks({ navigator: navigator as unknown as PageNavigator, config, showOffer: note('offer') }, payload)
+  openLinks(
+    { navigator: navigator as unknown as PageNavigator, config, showImportDialog: note('offer') },
+    payload,
+  )
   return done
 }
 

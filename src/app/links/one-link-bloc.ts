@@ -14,7 +14,7 @@ export interface ReportedLink {
 interface OneLinkState {
   readonly pending: ReportedLink | null
   /** The user came for something, and is there now. */
-  readonly isOpened: boolean
+  readonly hasOpenedLink: boolean
 }
 
 /** Keeps a link that brought the user here until the app is ready to open it. */
@@ -23,7 +23,7 @@ export class OneLinkBloc extends StateHolder<OneLinkState> {
     private readonly analytics: Pick<AnalyticsService, 'logAnalyticsEvent'>,
     private readonly openLinks: (payload: LinkPayload) => void,
   ) {
-    super({ pending: null, isOpened: false })
+    super({ pending: null, hasOpenedLink: false })
   }
 
   linkReported(pending: ReportedLink): void {
@@ -38,7 +38,7 @@ export class OneLinkBloc extends StateHolder<OneLinkState> {
   openPending(): void {
     const { pending } = this.state
     if (!pending) return
-    this.emit({ pending: null, isOpened: true })
+    this.emit({ pending: null, hasOpenedLink: true })
     this.openLinks(payloadOf(pending))
     this.analytics.logAnalyticsEvent('deeplink_opened', {
       deep_link: pending.link,

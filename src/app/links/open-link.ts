@@ -1,16 +1,16 @@
 import { openScanner } from '../../core/navigation/open-scanner'
-import type { Use } from '../../core/services'
-import { webAddress } from '../../core/settings/app-config'
+import type { PickServices } from '../../core/services'
+import { webUrl } from '../../core/settings/app-config'
 import { analyticsSourceFromName } from '../../core/analytics/source'
 import { closeOverlays } from '../../design-system'
 import { openOutside } from '../../platform/open-outside'
 import { appLinkPatterns, type LinkTarget, webLinkPatterns } from './link-tables'
 import { type LinkParameters, matchLink } from './match-link'
-import { sitePageOf } from './outside'
+import { toSitePageUrl } from './site-page-url'
 
-type LinkServices = Use<'navigator' | 'config'> & {
+type LinkServices = PickServices<'navigator' | 'config'> & {
   /** Shows the scans that somebody hands over. */
-  readonly showOffer: (exportId: string) => void
+  readonly showImportDialog: (exportId: string) => void
 }
 
 /** What a push message, or whatever else brings links, may carry. */
@@ -44,12 +44,12 @@ const handlers: Record<LinkTarget, OpenLink> = {
   scanner: ({ navigator }) => openScanner(navigator, { source: 'deeplink' }),
   scannerTip: ({ navigator }) => openScanner(navigator, { source: 'deeplink', forceHowTo: true }),
   likes: ({ navigator }) => void navigator.push('/likeScreen', {}),
-  export: ({ navigator, showOffer }, { id }) => {
+  export: ({ navigator, showImportDialog }, { id }) => {
     navigator.selectTab('workshop')
-    showOffer(id!)
+    showImportDialog(id!)
   },
   showcase: ({ navigator }, { section }) => void navigator.push('/dev/showcase', { section }),
-  sitePage: ({ config }, _, { href }) => void openOutside(sitePageOf(href, webAddress(config))!),
+  sitePage: ({ config }, _, { href }) => void openOutside(toSitePageUrl(href, webUrl(config))!),
 }
 
 /** Opens all that a payload names. A link that means nothing to the app is passed over. */

@@ -2,9 +2,9 @@ import { type FunctionComponent, memo, useEffect, useMemo } from 'react'
 import { NavigatorContext } from '../../core/navigation/navigator'
 import type { OpenPage, OpenPageState } from '../../core/navigation/open-page'
 import type { PageNavigator } from '../../core/navigation/page-navigator'
-import { PageContext } from '../../core/navigation/use-back'
+import { PageContext } from '../../core/navigation/use-back-handler'
 import { onNetworkChange } from '../../platform/connection'
-import { PageBarrier } from './page-barrier'
+import { PageErrorBoundary } from './page-error-boundary'
 import { PageFailed, PageLoading } from './page-pending'
 
 interface PageViewProps {
@@ -28,9 +28,9 @@ export const PageView = memo(function PageView({ page, opened, navigator }: Page
   return (
     <NavigatorContext value={bound}>
       <PageContext value={page}>
-        <PageBarrier onBack={close}>
-          <Page {...holders} args={page.place.args} />
-        </PageBarrier>
+        <PageErrorBoundary onBack={close}>
+          <Page {...holders} args={page.descriptor.args} />
+        </PageErrorBoundary>
       </PageContext>
     </NavigatorContext>
   )

@@ -12,7 +12,7 @@ interface ShellProps {
 }
 
 export function Shell({ navigator, tabs: bar }: ShellProps) {
-  const hasBar = useStateOf(bar, ({ barShown }) => barShown)
+  const hasBar = useStateOf(bar, ({ isBarVisible }) => isBarVisible)
   return (
     <div className={styles.shell}>
       <main>

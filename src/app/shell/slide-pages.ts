@@ -1,6 +1,6 @@
 import type { OpenPage } from '../../core/navigation/open-page'
 import { MotionToken, prefersReducedMotion } from '../../design-system/tokens/motion-token'
-import { hasBrowserSlid } from '../../platform/back-swipe'
+import { hasNativeBackTransition } from '../../platform/back-swipe'
 
 interface Move {
   readonly from: OpenPage
@@ -9,7 +9,7 @@ interface Move {
 }
 
 /** A covered page steps aside a little, so that the two seem to lie on each other. */
-const places = {
+const offsets = {
   slide: { away: '100% 0', covered: '-28% 0' },
   'slide-up': { away: '0 100%', covered: '0 0' },
   none: { away: '0 0', covered: '0 0' },
@@ -21,7 +21,7 @@ export function slidePages(
   to: HTMLElement | undefined,
   { forward, ...pages }: Move,
 ): Animation[] {
-  const { away, covered } = places[(forward ? pages.to : pages.from).transition]
+  const { away, covered } = offsets[(forward ? pages.to : pages.from).transition]
   const leaving = slide(from, '0 0', forward ? covered : away)
   if (!to) return [leaving]
   return [leaving, slide(to, forward ? away : covered, '0 0')]
@@ -29,7 +29,8 @@ export function slidePages(
 
 function slide(page: HTMLElement, start: string, end: string): Animation {
   const isMoving = page.getAnimations().length > 0
-  const timing = prefersReducedMotion() || hasBrowserSlid() ? MotionToken.instant : MotionToken.medium
+  const timing =
+    prefersReducedMotion() || hasNativeBackTransition() ? MotionToken.instant : MotionToken.medium
   return page.animate(
     { translate: [isMoving ? getComputedStyle(page).translate : start, end] },
     // A page that left stays out of sight until it is no longer drawn.

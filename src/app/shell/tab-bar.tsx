@@ -1,6 +1,6 @@
 import type { Tab } from '../../core/navigation/navigator'
 import type { PageNavigator } from '../../core/navigation/page-navigator'
-import { shownPage, tabs } from '../../core/navigation/stacks'
+import { currentPage, tabs } from '../../core/navigation/stacks'
 import { useStateOf } from '../../core/use-state-of'
 import { Icon, type IconName } from '../../design-system/icon/icon'
 import { useText } from '../../l10n'
@@ -23,21 +23,21 @@ const feeds: readonly Tab[] = ['ideas', 'puzzles', 'network']
 
 export function TabBar({ navigator, tabs: bar }: { navigator: PageNavigator; tabs: TabsBloc }) {
   const t = useText()
-  const { barShown, profileDot } = useStateOf(bar)
+  const { isBarVisible, hasProfileDot } = useStateOf(bar)
   const shownTab = useStateOf(navigator, (state) => state.tab)
 
   function tapped(tab: Tab) {
-    const page = shownPage(navigator.state)
+    const page = currentPage(navigator.state)
     if (tab !== shownTab) {
       soundFeedback.playHapticFeedback('lightImpact')
       navigator.selectTab(tab)
     } else if (!navigator.isFirst(page)) navigator.popToFirst()
-    else if (feeds.includes(tab)) scrollToTop(document.getElementById(page.place.id)!)
+    else if (feeds.includes(tab)) scrollToTop(document.getElementById(page.descriptor.id)!)
   }
 
   return (
     <div className={styles.place}>
-      <nav className={styles.bar} data-shown={barShown || undefined} inert={!barShown}>
+      <nav className={styles.bar} data-shown={isBarVisible || undefined} inert={!isBarVisible}>
         {tabs.map((tab) => {
           const { icon, selectedIcon, testId } = items[tab]
           const isSelected = tab === shownTab
@@ -57,7 +57,7 @@ export function TabBar({ navigator, tabs: bar }: { navigator: PageNavigator; tab
               {tab === 'profile' && (
                 <span
                   className={styles.dot}
-                  data-shown={profileDot || undefined}
+                  data-shown={hasProfileDot || undefined}
                   data-testid="tabDotNotification"
                 />
               )}

@@ -8,7 +8,7 @@ import { PageView } from './page-view'
 import styles from './shell.module.css'
 import { slidePages } from './slide-pages'
 
-interface Shown {
+interface StackSnapshot {
   readonly pages: readonly OpenPage[]
   readonly isShown: boolean
   /** The tab was changed without the tab bar. */
@@ -36,7 +36,7 @@ export function TabStack({ tab, navigator, hasBar }: TabStackProps) {
   const pages = useStateOf(navigator, (state) => state.pages[tab])
   const isShown = useStateOf(navigator, (state) => state.tab === tab)
   const wasShown = useDeferredValue(isShown)
-  const [shown, setShown] = useState<Shown>({ pages, isShown, isBarless: false })
+  const [shown, setShown] = useState<StackSnapshot>({ pages, isShown, isBarless: false })
   const elements = useRef(new Map<OpenPage, HTMLElement>())
   const running = useRef<Animation[]>([])
 
@@ -67,16 +67,16 @@ export function TabStack({ tab, navigator, hasBar }: TabStackProps) {
   const isOpen = move || shown.isBarless ? isShown : wasShown
   const isVisible = (page: OpenPage) => (page === move?.from ? isOpen || isLeaving : isOpen && page === top)
   const drawn = drawnPages(pages, move).map((page) => (
-    <Kept key={page.place.id} page={page} isVisible={isVisible(page)}>
+    <KeptAlivePage key={page.descriptor.id} page={page} isVisible={isVisible(page)}>
       {(opened) => (
         <section
           ref={(element) => {
             elements.current.set(page, element!)
             return () => void elements.current.delete(page)
           }}
-          id={page.place.id}
+          id={page.descriptor.id}
           className={styles.page}
-          style={{ background: page.ground }}
+          style={{ background: page.background }}
           data-above={page.transition === 'slide-up' || undefined}
           inert={page !== top}
           tabIndex={-1}
@@ -84,14 +84,14 @@ export function TabStack({ tab, navigator, hasBar }: TabStackProps) {
           <PageView page={page} opened={opened} navigator={navigator} />
         </section>
       )}
-    </Kept>
+    </KeptAlivePage>
   ))
   return (
     <>
       {drawn}
       {isOpen && (
         <div
-          key={top?.place.id}
+          key={top?.descriptor.id}
           className={styles.guarded}
           data-above={top?.transition === 'slide-up' || undefined}
         >
@@ -102,19 +102,19 @@ export function TabStack({ tab, navigator, hasBar }: TabStackProps) {
   )
 }
 
-interface KeptProps {
+interface KeptAlivePageProps {
   page: OpenPage
   isVisible: boolean | undefined
   children: (opened: OpenPageState) => ReactNode
 }
 
 /** What is hidden hears of no change. That a page's code has come is heard here, so it is drawn before it is shown. */
-function Kept({ page, isVisible, children }: KeptProps) {
+function KeptAlivePage({ page, isVisible, children }: KeptAlivePageProps) {
   const opened = useStateOf(page)
   return <Activity mode={isVisible ? 'visible' : 'hidden'}>{children(opened)}</Activity>
 }
 
-function nextMove(shown: Shown, pages: readonly OpenPage[], isShown: boolean): Move | undefined {
+function nextMove(shown: StackSnapshot, pages: readonly OpenPage[], isShown: boolean): Move | undefined {
   const from = shown.pages.at(-1)!
   const to = pages.at(-1)!
   if (from === to) return shown.move

@@ -1,15 +1,15 @@
 import { expect, test, vi } from 'vitest'
-import type { Stacks } from '../../core/navigation/stacks'
+import type { TabStacks } from '../../core/navigation/stacks'
 import { StateHolder } from '../../core/state-holder'
 import { TabsBloc } from './tabs-bloc'
 
 interface Page {
-  readonly place: { readonly name: string }
+  readonly descriptor: { readonly name: string }
 }
 
-class Pages extends StateHolder<Stacks<Page>> {
+class Pages extends StateHolder<TabStacks<Page>> {
   constructor() {
-    const page = [{ place: { name: '/workshop' } }]
+    const page = [{ descriptor: { name: '/workshop' } }]
     super({
       tab: 'workshop',
       pages: { workshop: page, ideas: page, puzzles: page, network: page, profile: page },
@@ -17,7 +17,7 @@ class Pages extends StateHolder<Stacks<Page>> {
   }
 
   show(name: string): void {
-    this.emit({ pages: { ...this.state.pages, workshop: [{ place: { name } }] } })
+    this.emit({ pages: { ...this.state.pages, workshop: [{ descriptor: { name } }] } })
   }
 }
 
@@ -26,8 +26,8 @@ test('the tab bar follows the newest page', () => {
   const pages = new Pages()
   const bar = new TabsBloc(pages, {
     '/ideaDetail': { hasTabBar: false },
-    '/userProfileScreen': { tabBarDelay: 0 },
-    '/scanner': { hasTabBar: false, tabBarDelay: 20 },
+    '/userProfileScreen': { tabBarDelayMs: 0 },
+    '/scanner': { hasTabBar: false, tabBarDelayMs: 20 },
   })
   const steps: [string, string, boolean, number][] = [
     ['comes after a while', '/workshop', true, 300],
@@ -41,13 +41,13 @@ test('the tab bar follows the newest page', () => {
   for (const [what, name, isShown, after] of steps) {
     pages.show(name)
     vi.advanceTimersByTime(after)
-    expect(bar.state.barShown, what).toBe(isShown)
+    expect(bar.state.isBarVisible, what).toBe(isShown)
   }
   pages.show('/workshop')
   bar.setCovered(true)
   vi.advanceTimersByTime(300)
-  expect(bar.state.barShown, 'a tip covers the page').toBe(false)
+  expect(bar.state.isBarVisible, 'a tip covers the page').toBe(false)
   bar.setCovered(false)
-  expect(bar.state.barShown).toBe(true)
+  expect(bar.state.isBarVisible).toBe(true)
   vi.useRealTimers()
 })

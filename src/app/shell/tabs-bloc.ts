@@ -1,15 +1,15 @@
-import { shownPage, type Stacks } from '../../core/navigation/stacks'
+import { currentPage, type TabStacks } from '../../core/navigation/stacks'
 import type { AnyRouteEntry } from '../../core/navigation/route'
 import { onChange, StateHolder } from '../../core/state-holder'
 
 interface TabsState {
-  readonly barShown: boolean
+  readonly isBarVisible: boolean
   /** Something on the profile tab waits for the user. */
-  readonly profileDot: boolean
+  readonly hasProfileDot: boolean
 }
 
 /** In milliseconds. */
-const showDelay = 300
+const tabBarShowDelayMs = 300
 
 /** The floating tab bar: when it is there, and what it has to say. */
 export class TabsBloc extends StateHolder<TabsState> {
@@ -18,18 +18,18 @@ export class TabsBloc extends StateHolder<TabsState> {
   #isCovered = false
 
   constructor(
-    navigator: StateHolder<Stacks<{ readonly place: { readonly name: string } }>>,
-    private readonly routes: Readonly<Record<string, Pick<AnyRouteEntry, 'hasTabBar' | 'tabBarDelay'>>>,
+    navigator: StateHolder<TabStacks<{ readonly descriptor: { readonly name: string } }>>,
+    private readonly routes: Readonly<Record<string, Pick<AnyRouteEntry, 'hasTabBar' | 'tabBarDelayMs'>>>,
   ) {
-    super({ barShown: false, profileDot: false })
-    const pageName = () => shownPage(navigator.state).place.name
+    super({ isBarVisible: false, hasProfileDot: false })
+    const pageName = () => currentPage(navigator.state).descriptor.name
     this.#pageShown(pageName())
-    this.onClose(onChange(navigator, shownPage, () => this.#pageShown(pageName())))
+    this.onClose(onChange(navigator, currentPage, () => this.#pageShown(pageName())))
     this.onClose(() => clearTimeout(this.#timer))
   }
 
-  setProfileDot(profileDot: boolean): void {
-    this.emit({ profileDot })
+  setProfileDot(hasProfileDot: boolean): void {
+    this.emit({ hasProfileDot })
   }
 
   /** Something lies over the whole page for a while. */
@@ -40,13 +40,14 @@ export class TabsBloc extends StateHolder<TabsState> {
 
   #show(hasPageBar = this.#hasPageBar): void {
     this.#hasPageBar = hasPageBar
-    this.emit({ barShown: hasPageBar && !this.#isCovered })
+    this.emit({ isBarVisible: hasPageBar && !this.#isCovered })
   }
 
   /** The newest page decides: a bar that was about to come doesn't lie over the page that was opened since. */
   #pageShown(name: string): void {
     clearTimeout(this.#timer)
-    const { hasTabBar = true, tabBarDelay: delay = hasTabBar ? showDelay : 0 } = this.routes[name] ?? {}
+    const { hasTabBar = true, tabBarDelayMs: delay = hasTabBar ? tabBarShowDelayMs : 0 } =
+      this.routes[name] ?? {}
     if (delay) this.#timer = setTimeout(() => this.#show(hasTabBar), delay)
     else this.#show(hasTabBar)
   }

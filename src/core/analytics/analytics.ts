@@ -8,7 +8,7 @@ export interface AnalyticsBackend {
   /** Without an id the service goes on with somebody new. */
   setUser(id?: string): void
   /** For one that collects events: sends what there is. */
-  sendNow?(): void
+  flush?(): void
 }
 
 /** Reports what the user does. It never fails its caller and is never waited for. */
@@ -28,8 +28,8 @@ export class AnalyticsService {
   }
 
   /** To be called before another user comes, who has done none of it. */
-  sendAnalyticsNow(): void {
-    this.#safely(() => this.backend.sendNow?.())
+  flushAnalytics(): void {
+    this.#safely(() => this.backend.flush?.())
   }
 
   setAnalyticsUserId(id: string): void {

@@ -2,7 +2,7 @@ import type { AuthenticatedRestClient } from '../api/rest'
 import type { AppConfig } from '../settings/app-config'
 
 /** One page can't flood the server with the same trouble. */
-const mostReports = 20
+const maxReports = 20
 
 /**
  * Tells our server of every error that nobody has caught, from now on; what is caught and still a fault of ours goes to
@@ -13,7 +13,7 @@ export function reportCrashes({ server, clientBundle }: Pick<AppConfig, 'server'
   let send = (path: `/${string}`, options: RequestInit): Promise<unknown> => fetch(server + path, options)
   const report = (error: unknown) => {
     const { message, stack } = error instanceof Error ? error : new Error(String(error))
-    if (reported.has(message) || reported.size >= mostReports) return
+    if (reported.has(message) || reported.size >= maxReports) return
     reported.add(message)
     const headers = { 'Content-Type': 'application/json', 'Client-Version': clientBundle }
     const body = JSON.stringify({ message, stack, isFatal: false })

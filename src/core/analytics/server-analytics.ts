@@ -7,8 +7,8 @@ interface TrackedEvent {
   readonly properties: AnalyticsProperties
 }
 
-const pause = 5_000
-const longestQueue = 100
+const flushIntervalMs = 5_000
+const maxQueueLength = 100
 
 /** Sends everything to our own server, a few seconds' worth at a time. What can't be sent is let go. */
 export class ServerAnalytics implements AnalyticsBackend {
@@ -27,15 +27,15 @@ export class ServerAnalytics implements AnalyticsBackend {
 
   track(name: string, properties: AnalyticsProperties): void {
     this.#events.push({ name, time: new Date().toISOString(), properties })
-    if (this.#events.length >= longestQueue) this.#send()
-    this.#timer ??= setTimeout(() => this.#send(), pause)
+    if (this.#events.length >= maxQueueLength) this.#send()
+    this.#timer ??= setTimeout(() => this.#send(), flushIntervalMs)
   }
 
   setUserProperties(properties: AnalyticsProperties): void {
     this.#user = { ...this.#user, ...properties }
   }
 
-  sendNow(): void {
+  flush(): void {
     this.#send()
   }
 

@@ -23,7 +23,7 @@ type UserCounter = keyof typeof userCounters
 
 const sentWhenZero: readonly string[] = ['camera_permission', 'user_crafts_count'] satisfies UserCounter[]
 
-export function countUp(preferences: Preferences, counter: UserCounter, by = 1): void {
+export function incrementCounter(preferences: Preferences, counter: UserCounter, by = 1): void {
   preferences.set(userCounters[counter], preferences.get(userCounters[counter]) + by)
 }
 

@@ -1,32 +1,32 @@
-import type { ChangedThing } from './kept-answers'
+import type { EntityPatch } from './response-cache'
 import type { Operation } from './operation'
 
 export interface RequestOptions<Answer = unknown> {
   /** In milliseconds. Default: 60 seconds, or 120 with a photo. */
-  timeout?: number
+  timeoutMs?: number
   signal?: AbortSignal
   /** Called during a slow upload with the percentage sent; null means there is no progress to show. */
-  onSent?: (percent: number | null) => void
-  /** Sent as a file. Pass `photoBeside` as the variable that takes the photo. */
+  onUploadProgress?: (percent: number | null) => void
+  /** Sent as a file. Pass `photoPlaceholder` as the variable that takes the photo. */
   photo?: Blob
   /** Whether the mutation is idempotent, so that it can be sent again after a network error. */
-  isRepeatable?: boolean
+  isIdempotent?: boolean
   /** Caches the response. Called if a cached one has to be returned; null always waits for a new one. */
-  whenOld?: WhenOld | null
+  onStale?: OnStale | null
   /** Whether the cached response stays valid when the user's bricks change. */
-  isForAnyParts?: boolean
+  isIndependentOfParts?: boolean
   /** Returns the fields that the mutation has changed, to update cached responses. */
-  changed?: (answer: Answer) => ChangedThing
+  cachePatch?: (answer: Answer) => EntityPatch
 }
 
 /**
  * Called when a cached response is returned because the server is unreachable or slow. The caller must not
- * save anything derived from that response, and should send the request again once `isBack` resolves.
+ * save anything derived from that response, and should send the request again once `reconnected` resolves.
  */
-export type WhenOld = (isBack: Promise<void>) => void
+export type OnStale = (reconnected: Promise<void>) => void
 
 /** Variable that stands for `options.photo`, which is sent as a file: Base64 would be a third larger. */
-export const photoBeside = 'file:photo'
+export const photoPlaceholder = 'file:photo'
 
 /** Sends a GraphQL operation and returns its data. Every failure is thrown as an `ApiError`. */
 export interface Api {
@@ -57,12 +57,12 @@ export function throwUnlessApiError(error: unknown): asserts error is ApiError {
 }
 
 /** Whether the server responded. An error response counts too. */
-export function isAnswered(failure: unknown): boolean {
+export function isServerReached(failure: unknown): boolean {
   return !(failure instanceof ApiError && (failure.kind === 'offline' || failure.kind === 'timeout'))
 }
 
 /** Whether the operator has blocked this user from publishing. */
-export function isBarred(failure: unknown): boolean {
+export function isForbidden(failure: unknown): boolean {
   return failure instanceof ApiError && failure.code === 'FORBIDDEN'
 }
 
@@ -72,6 +72,6 @@ export function isBusy(failure: unknown): boolean {
 }
 
 /** Maps a failed load to the status of its screen; `gone` if the requested object no longer exists. */
-export function failedStatus(error: unknown): 'error' | 'gone' {
+export function loadStatusOf(error: unknown): 'error' | 'gone' {
   return error instanceof ApiError && error.code === 'NOT_FOUND' ? 'gone' : 'error'
 }

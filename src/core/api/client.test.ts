@@ -1,10 +1,10 @@
 import { afterEach, describe, expect, it, vi } from 'vitest'
-import { showLanguage } from '../../l10n'
+import { switchLanguage } from '../../l10n'
 import { Session } from '../session/session'
 import { memoryStorage, Preferences } from '../storage/preferences'
-import { ApiError, photoBeside, type WhenOld } from './api'
+import { ApiError, photoPlaceholder, type OnStale } from './api'
 import { ApiClient } from './client'
-import { KeptAnswers } from './kept-answers'
+import { ResponseCache } from './response-cache'
 import type { Operation } from './operation'
 import { AuthenticatedRestClient } from './rest'
 
@@ -53,7 +53,7 @@ class FakeServer {
 function start(server = new FakeServer(), stored = new Map<string, string>()) {
   const preferences = new Preferences(memoryStorage(stored))
   const session = new Session(config.server, preferences, server.fetch)
-  const answers = new KeptAnswers(preferences)
+  const answers = new ResponseCache(preferences)
   return {
     server,
     stored,
@@ -89,7 +89,7 @@ describe('the user', () => {
     const { server, session, api } = start()
     await api.request(GetThing, {})
     const replaced = vi.fn()
-    session.onReplaced = replaced
+    session.onUserReplaced = replaced
     server.valid = 'another'
     server.knowsRefreshToken = false
     await api.request(GetThing, {})
@@ -121,7 +121,7 @@ it('sends a photo as a file, once more where the token had run out', async () =>
   await api.request(GetThing, {})
   server.valid = 'another'
   const photo = new Blob(['pile'])
-  expect(await api.request(GetThing, { image: photoBeside }, { photo })).toEqual({ thing: 'brick' })
+  expect(await api.request(GetThing, { image: photoPlaceholder }, { photo })).toEqual({ thing: 'brick' })
   const forms = server.fetch.mock.calls.flatMap(([, init]) =>
     init?.body instanceof FormData ? init.body : [],
   )
@@ -158,15 +158,16 @@ describe('the last answer', () => {
     {
       variables = {},
       operation = GetThing,
-      whenOld = () => {},
-      isForAnyParts = false,
+      onStale = () => {},
+      isIndependentOfParts = false,
     }: {
       variables?: object
       operation?: typeof GetThing
-      whenOld?: WhenOld | null
-      isForAnyParts?: boolean
+      onStale?: OnStale | null
+      isIndependentOfParts?: boolean
     } = {},
-  ) => api.request(operation, variables, { whenOld, isForAnyParts }).catch(({ kind }: ApiError) => kind)
+  ) =>
+    api.request(operation, variables, { onStale, isIndependentOfParts }).catch(({ kind }: ApiError) => kind)
 
   /** Delays responses until the returned function is called. */
   function holdBack(server: FakeServer) {
@@ -180,16 +181,18 @@ describe('the last answer', () => {
     const { server, stored, session, api } = start()
     await api.request(GetThing, {})
     await ask(api)
-    await ask(api, { variables: { id: 2 }, whenOld: null })
+    await ask(api, { variables: { id: 2 }, onStale: null })
     server.isAway = true
     const again = start(server, stored).api
     const heard = vi.fn()
-    again.onAsked = () => heard
+    again.onRequestStarted = () => heard
     const back = vi.fn()
-    expect(await ask(again, { whenOld: (isBack) => void isBack.then(back) })).toEqual({ thing: 'brick' })
+    expect(await ask(again, { onStale: (reconnected) => void reconnected.then(back) })).toEqual({
+      thing: 'brick',
+    })
     expect(await ask(again, { variables: { id: 2 } })).toEqual({ thing: 'brick' })
     // A screen that already shows data wants an error here, not a cached response.
-    expect(await ask(again, { whenOld: null })).toBe('offline')
+    expect(await ask(again, { onStale: null })).toBe('offline')
     expect(await ask(again, { variables: { id: 3 } })).toBe('offline')
     // A newer version of the app sends a different query.
     const operation = { ...GetThing, text: 'query GetThing { thing size }' }
@@ -200,7 +203,7 @@ describe('the last answer', () => {
     await again.request(GetThing, {})
     expect(heard).toHaveBeenCalledWith({ thing: 'brick' })
     await vi.waitFor(() => expect(back).toHaveBeenCalledOnce())
-    await session.startAnew()
+    await session.switchToAnonymous()
     server.isAway = true
     expect(await ask(api)).toBe('offline')
   })
@@ -217,7 +220,7 @@ describe('the last answer', () => {
       return answer(...request)
     })
     const back = vi.fn()
-    const asked = ask(api, { whenOld: (isBack) => void isBack.then(back) })
+    const asked = ask(api, { onStale: (reconnected) => void reconnected.then(back) })
     await vi.advanceTimersByTimeAsync(4000)
     expect(await asked).toEqual({ thing: 'brick' })
     // After a slow response, the next cached one comes sooner. Requests without one still wait.
@@ -248,7 +251,7 @@ describe('the last answer', () => {
     const pile = { variables: { data_source: 'CURRENT' } }
     const sets = { variables: { data_source: 'COLLECTION' } }
     const all = { variables: { id: 'all' } }
-    const none = { variables: { id: 'none' }, isForAnyParts: true }
+    const none = { variables: { id: 'none' }, isIndependentOfParts: true }
     const questions = [pile, sets, all, none]
     const known = async (app = start(server, stored).api) => {
       server.isAway = true
@@ -262,7 +265,7 @@ describe('the last answer', () => {
 
     // The pile changes while this request is pending. The phone learns that from the next response.
     const answer = holdBack(server)
-    const late = ask(api, { ...pile, whenOld: null })
+    const late = ask(api, { ...pile, onStale: null })
     await vi.waitFor(() => expect(server.calls.at(-1)).toBe('/graphql'))
     server.isReady = Promise.resolve()
     server.parts = { CURRENT: 3, COLLECTION: 2 }
@@ -273,9 +276,9 @@ describe('the last answer', () => {
 
     for (const question of questions) await ask(api, question)
     expect(await known()).toEqual([true, true, true, true])
-    await showLanguage('de')
+    await switchLanguage('de')
     expect(await known()).toEqual([false, false, false, false])
-    await showLanguage('en')
+    await switchLanguage('en')
   })
 
   it('is told with what the user has changed since', async () => {
@@ -287,7 +290,7 @@ describe('the last answer', () => {
       { id: 'b', in_favorite: false },
     ]
     await ask(api)
-    await api.request(GetThing, {}, { changed: () => ({ id: 'a', in_favorite: true }) })
+    await api.request(GetThing, {}, { cachePatch: () => ({ id: 'a', in_favorite: true }) })
     server.isAway = true
     const changed = [
       { id: 'a', in_favorite: true },
@@ -316,7 +319,7 @@ describe('the last answer', () => {
     ]
     server.thing = { edges: things }
     await ask(api)
-    for (const id of ['a', 'mira', 'c']) answers.changed(session.uid!, { id, is_hidden: true })
+    for (const id of ['a', 'mira', 'c']) answers.patch(session.uid!, { id, is_hidden: true })
     server.isAway = true
     expect(await ask(api)).toEqual({ thing: { edges: [things[3], { node: { id: 'e', user: null } }] } })
   })
@@ -330,8 +333,9 @@ describe('the last answer', () => {
     for (const text of [GetThing.text, 'mutation GetOrCreate { thing }', 'mutation Change { thing }']) {
       const answer = holdBack(server)
       let again: ReturnType<typeof ask> | undefined
-      const whenOld: WhenOld = (isBack) => void isBack.then(() => (again = ask(api, { whenOld: null })))
-      const old = ask(api, { whenOld })
+      const onStale: OnStale = (reconnected) =>
+        void reconnected.then(() => (again = ask(api, { onStale: null })))
+      const old = ask(api, { onStale })
       await vi.advanceTimersByTimeAsync(4000)
       expect(await old).toEqual({ thing: 'brick' })
 
@@ -355,9 +359,9 @@ describe('the last answer', () => {
     await api.request(GetThing, {})
     server.parts = { CURRENT: 1 }
     const pile = { variables: { data_source: 'CURRENT' } }
-    const idea = { variables: { id: 'idea' }, isForAnyParts: true }
+    const idea = { variables: { id: 'idea' }, isIndependentOfParts: true }
     for (const question of [pile, idea]) await ask(api, question)
-    answers.forgetParts(session.uid!)
+    answers.resetPartsVersions(session.uid!)
     server.isAway = true
     expect(await ask(api, pile)).toBe('offline')
     expect(await ask(api, idea)).toEqual({ thing: 'brick' })
@@ -370,7 +374,7 @@ describe('the last answer', () => {
     for (let id = 0; id < 400; id++) await ask(api, { variables: { id } })
     await vi.waitFor(() => expect(answers.size).toBeLessThan(330))
     expect([...answers.keys()].at(-1)).toContain('399')
-    await session.startAnew()
+    await session.switchToAnonymous()
     await ask(api)
     await vi.waitFor(() => expect(answers.size).toBe(1))
   })
@@ -429,7 +433,7 @@ describe('a question that gets lost on the way', () => {
     ['for ever', GetThing, [forEver], 'brick', 2],
     ['twice', GetThing, [lost, lost], 'offline', 2],
     ['as a change', Change, [lost], 'offline', 1],
-    ['as a change that may arrive twice', Change, [lost], 'brick', 2, { isRepeatable: true }],
+    ['as a change that may arrive twice', Change, [lost], 'brick', 2, { isIdempotent: true }],
   ])('%s', async (_name, operation, losses, outcome, requests, options?) => {
     const { server, api } = start()
     await api.request(GetThing, {})
@@ -437,8 +441,8 @@ describe('a question that gets lost on the way', () => {
     server.fetch.mockClear()
     for (const loss of losses) server.fetch.mockImplementationOnce(loss)
     const ended = vi.fn()
-    api.onEnded = ended
-    const answer = api.request(operation, {}, { timeout: 1500, ...options }).then(
+    api.onRequestEnded = ended
+    const answer = api.request(operation, {}, { timeoutMs: 1500, ...options }).then(
       ({ thing }) => thing,
       ({ kind }: ApiError) => kind,
     )
@@ -452,13 +456,13 @@ describe('a question that gets lost on the way', () => {
   it.each([
     ['is not sent again as a change that another of its kind has followed', true, 'offline', 2],
     ['is sent again as a change that one of something else has followed', false, { thing: 'brick' }, 3],
-  ])('%s', async (_name, isRepeatable, outcome, requests) => {
+  ])('%s', async (_name, isIdempotent, outcome, requests) => {
     const { server, api } = start()
     await api.request(GetThing, {})
     server.fetch.mockClear()
     server.fetch.mockImplementationOnce(lost)
-    const first = api.request(Change, {}, { isRepeatable: true }).catch(({ kind }: ApiError) => kind)
-    await api.request(Change, {}, { isRepeatable })
+    const first = api.request(Change, {}, { isIdempotent: true }).catch(({ kind }: ApiError) => kind)
+    await api.request(Change, {}, { isIdempotent })
     expect(await first).toEqual(outcome)
     expect(server.fetch).toHaveBeenCalledTimes(requests)
   })
@@ -467,8 +471,8 @@ describe('a question that gets lost on the way', () => {
     const { server, session, api } = start()
     await api.request(GetThing, {})
     server.fetch.mockImplementationOnce(lost)
-    const change = api.request(Change, {}, { isRepeatable: true }).catch(({ kind }: ApiError) => kind)
-    await session.startAnew()
+    const change = api.request(Change, {}, { isIdempotent: true }).catch(({ kind }: ApiError) => kind)
+    await session.switchToAnonymous()
     expect(await change).toBe('offline')
   })
 
@@ -495,7 +499,7 @@ it.each([
         init?.signal?.addEventListener('abort', () => reject(errorOf(init.signal!)))
       }),
   )
-  await expect(api.request(GetThing, {}, { timeout: 10 })).rejects.toMatchObject({ kind: 'timeout' })
+  await expect(api.request(GetThing, {}, { timeoutMs: 10 })).rejects.toMatchObject({ kind: 'timeout' })
   const caller = new AbortController()
   const request = api.request(GetThing, {}, { signal: caller.signal })
   caller.abort()

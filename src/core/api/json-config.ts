@@ -3,14 +3,14 @@ import { type Api, ApiError } from './api'
 import { GetJsonConfig } from './operations.generated'
 
 /** Reads one of the server's named configuration documents; null if the server has none of this name. */
-export async function getJsonConfig<Shape extends v.GenericSchema>(
+export async function getJsonConfig<Schema extends v.GenericSchema>(
   api: Api,
   configName: string,
-  shape: Shape,
-): Promise<v.InferOutput<Shape> | null> {
+  schema: Schema,
+): Promise<v.InferOutput<Schema> | null> {
   const { json_config: text } = await api.request(GetJsonConfig, { configName })
   if (!text) return null
-  const config = v.safeParse(v.pipe(v.string(), v.parseJson(), shape), text)
+  const config = v.safeParse(v.pipe(v.string(), v.parseJson(), schema), text)
   if (!config.success) throw new ApiError(`The settings "${configName}" can't be read`, 'refused')
   return config.output
 }

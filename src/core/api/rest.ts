@@ -1,18 +1,18 @@
 import type { Session } from '../session/session'
 import type { AppConfig } from '../settings/app-config'
-import { failureOf, refusalOf } from './failure'
+import { toApiError, errorFromResponse } from './to-api-error'
 
 /** Sends authenticated requests outside GraphQL, such as for files. Throws an `ApiError` on failure. */
 export class AuthenticatedRestClient {
   constructor(
     private readonly config: Pick<AppConfig, 'server'>,
-    private readonly session: Pick<Session, 'authorized'>,
+    private readonly session: Pick<Session, 'withToken'>,
     private readonly fetch: typeof globalThis.fetch = globalThis.fetch.bind(globalThis),
   ) {}
 
   async request(path: `/${string}`, options: RequestInit = {}): Promise<Response> {
     try {
-      const response = await this.session.authorized(
+      const response = await this.session.withToken(
         (token) => {
           const headers = new Headers(options.headers)
           headers.set('Authorization', `Bearer ${token}`)
@@ -20,10 +20,10 @@ export class AuthenticatedRestClient {
         },
         ({ status }) => status === 401,
       )
-      if (!response.ok) throw await refusalOf(response)
+      if (!response.ok) throw await errorFromResponse(response)
       return response
     } catch (error) {
-      throw failureOf(error)
+      throw toApiError(error)
     }
   }
 }

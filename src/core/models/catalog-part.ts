@@ -1,5 +1,5 @@
 import type { PomFinderPartBodyFragment } from '../api/types.generated'
-import { imageOf } from './image'
+import { imageUrlOf } from './image'
 
 /** A part in another colour than the one that its own picture shows. */
 interface OtherColour {
@@ -29,7 +29,7 @@ type Part = Pick<PomFinderPartBodyFragment, 'part_num' | 'quantity' | 'pin_size'
   Partial<Pick<PomFinderPartBodyFragment, 'name' | 'category' | 'user_quantity'>> & {
     readonly color_name?: string | null
     readonly other_colors?: readonly Pick<Part, 'color_name' | 'media'>[] | null
-    readonly media: Parameters<typeof imageOf>[0]
+    readonly media: Parameters<typeof imageUrlOf>[0]
   }
 
 export function toCatalogPart(part: Part): CatalogPart {
@@ -37,13 +37,13 @@ export function toCatalogPart(part: Part): CatalogPart {
   return {
     partNumber: part.part_num,
     name: part.name ?? '',
-    imageUrl: imageOf(part.media),
+    imageUrl: imageUrlOf(part.media),
     size: part.pin_size ?? '',
     ...(part.color_name && { colorName: part.color_name }),
     ...(others.length > 0 && {
       otherColours: others.map(({ color_name, media }) => ({
         colorName: color_name ?? '',
-        imageUrl: imageOf(media),
+        imageUrl: imageUrlOf(media),
       })),
     }),
     categoryName: part.category?.name ?? '',

@@ -1,6 +1,6 @@
 import type { BuildableBodyFragment, GetPocketIdeaQuery } from '../api/types.generated'
 import { type CatalogPart, toCatalogPart } from './catalog-part'
-import { imageOf } from './image'
+import { imageUrlOf } from './image'
 import { toUserProfile, type UserProfile } from './user-profile'
 
 /** `item`: a build from the parts of one set; `moc`: a fan's own design. */
@@ -9,7 +9,7 @@ type IdeaKind = 'item' | 'moc' | 'legoSet' | 'unknown'
 const kinds: Record<string, IdeaKind> = { pom_item: 'item', pom_moc: 'moc', pom_set: 'legoSet' }
 
 /** What the server calls a kind; nothing for one that isn't known. */
-export function serverNameOf(kind: IdeaKind): string {
+export function toServerKind(kind: IdeaKind): string {
   return Object.keys(kinds).find((name) => kinds[name] === kind) ?? ''
 }
 
@@ -59,7 +59,7 @@ export function toIdeaItem(buildable: Buildable, known: Partial<IdeaItem> = {}):
     id: buildable.id ?? '',
     kind: kinds[buildable.type ?? ''] ?? 'unknown',
     name: buildable.name ?? '',
-    imageUrl: imageOf(buildable.media),
+    imageUrl: imageUrlOf(buildable.media),
     partCount: buildable.part_count ?? 0,
     userPartCount: 0,
     isFavorite: buildable.in_favorite ?? false,
@@ -78,7 +78,7 @@ export function toIdeaSummary(
   const author = design?.user ? toUserProfile(design.user) : null
   const parent = buildable.__typename === 'POMItem' ? buildable.parent_buildable : null
   const children = isSet ? (buildable.child_buildables ?? []) : []
-  const images = [buildable.media, ...(buildable.additional_images ?? [])].map(imageOf)
+  const images = [buildable.media, ...(buildable.additional_images ?? [])].map(imageUrlOf)
   return {
     ...toIdeaItem(buildable, { userPartCount, author }),
     imageUrls: images.filter((url) => url),

@@ -6,12 +6,12 @@ export const cardWidth = 327
 type Media = Partial<Pick<MediaBodyFragment, 'main_image' | 'image_preview'>>
 
 /** The address of the picture; empty when there is none. */
-export function imageOf(media: Media | null | undefined): string {
+export function imageUrlOf(media: Media | null | undefined): string {
   return media?.main_image?.url ?? ''
 }
 
 /** The same for a thumbnail: the main image of a scan is always the whole photo. */
-export function previewOf(media: Media | null | undefined): string {
+export function previewUrlOf(media: Media | null | undefined): string {
   return media?.image_preview?.url ?? ''
 }
 
@@ -22,8 +22,12 @@ export interface Picture {
 }
 
 /** Of a picture whose size isn't known. */
-const usualSide = 1200
+const defaultSide = 1200
 
 export function toPicture(image: ImageBodyFragment | null | undefined): Picture {
-  return { imageUrl: image?.url ?? '', width: image?.width || usualSide, height: image?.height || usualSide }
+  return {
+    imageUrl: image?.url ?? '',
+    width: image?.width || defaultSide,
+    height: image?.height || defaultSide,
+  }
 }

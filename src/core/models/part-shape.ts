@@ -8,7 +8,7 @@ export type PartShape = Pick<
 >
 
 /** What the user says goes. */
-const certain = 1
+const userConfirmedScore = 1
 
 export function shapeOf(part: CatalogPart): PartShape {
   return {
@@ -18,7 +18,7 @@ export function shapeOf(part: CatalogPart): PartShape {
     partSize: part.size,
     partCategory: part.categoryName,
     partGroup: part.categoryGroup,
-    score: certain,
+    score: userConfirmedScore,
   }
 }
 
@@ -30,7 +30,7 @@ export const unknownShape: PartShape = {
   partSize: '',
   partCategory: '',
   partGroup: '',
-  score: certain,
+  score: userConfirmedScore,
 }
 
 /** Nobody has named it yet, or nobody can. */

@@ -1,5 +1,5 @@
 import type { PomBoxFragment, PomPartFragment } from '../api/types.generated'
-import { imageOf } from './image'
+import { imageUrlOf } from './image'
 
 export interface Box {
   readonly left: number
@@ -42,7 +42,7 @@ export function toPilePart(found: PomPartFragment): PilePart {
     crop: toBox(found.crop),
     partNum: found.part_num ?? '',
     partName: found.part?.name ?? '',
-    partImage: imageOf(found.part?.media),
+    partImage: imageUrlOf(found.part?.media),
     partSize: found.part?.pin_size ?? '',
     partCategory: found.part?.category?.name ?? '',
     partGroup: found.part?.category?.group ?? '',

@@ -5,7 +5,7 @@ import type {
   SolutionStateOption,
 } from '../api/types.generated'
 import { colorFromHex } from './color'
-import { imageOf } from './image'
+import { imageUrlOf } from './image'
 
 export type PuzzleProgressState = 'notStarted' | 'pickingBricks' | 'solving' | 'solved'
 
@@ -57,9 +57,9 @@ export function toPuzzleItem(puzzle: PomPuzzleFragment | PomPuzzleFullFragment, 
     progress: progressStates[puzzle.solution?.progress ?? ''] ?? 'notStarted',
     number: puzzle.number,
     name: puzzle.buildable.name ?? '',
-    imageUrl: imageOf(puzzle.buildable.media),
+    imageUrl: imageUrlOf(puzzle.buildable.media),
     rarity: puzzle.rarity && { name: puzzle.rarity.name, color: colorFromHex(puzzle.rarity.color) },
-    solutionImageUrl: imageOf(puzzle.solution?.media),
+    solutionImageUrl: imageUrlOf(puzzle.solution?.media),
     isViewed: puzzle.solution?.is_viewed ?? false,
     back,
   }

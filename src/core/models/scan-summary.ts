@@ -1,8 +1,8 @@
 import type { PomScansSummaryQuery } from '../api/types.generated'
-import { imageOf, previewOf } from './image'
+import { imageUrlOf, previewUrlOf } from './image'
 
 /** Of a pocket: more digits wouldn't fit on the bag, and the server takes none. */
-export const mostNumber = 999_999_999
+export const maxScanNumber = 999_999_999
 
 /** One photographed pile in the user's list. */
 export interface ScanSummary {
@@ -28,8 +28,8 @@ export function toScanSummary(scan: Scan): ScanSummary {
     totalParts,
     verifiedParts: Math.min(totalParts, scan.verified_part_count ?? 0),
     exportId: scan.export_id ?? '',
-    imageUrl: imageOf(scan.media),
-    previewUrl: previewOf(scan.media),
+    imageUrl: imageUrlOf(scan.media),
+    previewUrl: previewUrlOf(scan.media),
   }
 }
 

@@ -1,6 +1,6 @@
 import type { CraftReviewStatus, PomCraftBodyFragment } from '../api/types.generated'
 import { type IdeaItem, toIdeaItem } from './idea'
-import { imageOf } from './image'
+import { imageUrlOf } from './image'
 import { toUserProfile, type UserProfile } from './user-profile'
 
 /** A photo of something that a user has built. */
@@ -19,7 +19,7 @@ export interface UserCraft {
 export function toUserCraft(craft: PomCraftBodyFragment): UserCraft {
   return {
     id: craft.id,
-    imageUrl: imageOf(craft.media),
+    imageUrl: imageUrlOf(craft.media),
     author: craft.author && toUserProfile(craft.author),
     idea: toIdeaItem(craft.buildable),
     likeCount: craft.like_count ?? 0,

@@ -1,5 +1,5 @@
 import type { UserPartsDataQuery } from '../api/types.generated'
-import { previewOf } from './image'
+import { previewUrlOf } from './image'
 import type { ScanMode } from './scan-mode'
 
 /** What the user has to build with, by where it comes from. */
@@ -53,7 +53,7 @@ export function toUserPartsInfo(data: UserPartsDataQuery['user_parts_data']): Us
   const { current_scan: scan, user_sets: sets, multiscan: pockets } = data ?? {}
   const pocketBricks = pockets?.total_brick_count ?? 0
   return {
-    ...toPileInfo(scan?.brick_count ?? 0, previewOf(scan?.media), {
+    ...toPileInfo(scan?.brick_count ?? 0, previewUrlOf(scan?.media), {
       scanDate: scan?.scan_date ? new Date(scan.scan_date) : null,
       isDemo: scan?.is_demo ?? false,
       lastChange: scan?.last_change ?? 0,
@@ -62,7 +62,7 @@ export function toUserPartsInfo(data: UserPartsDataQuery['user_parts_data']): Us
       brickCount: sets?.total_brick_count ?? 0,
       itemCount: sets?.total_set_count ?? 0,
       items: (sets?.items ?? []).flatMap((item) =>
-        item ? { imageUrl: previewOf(item.media), number: 0 } : [],
+        item ? { imageUrl: previewUrlOf(item.media), number: 0 } : [],
       ),
       lastChange: sets?.last_change ?? 0,
     },
@@ -70,7 +70,7 @@ export function toUserPartsInfo(data: UserPartsDataQuery['user_parts_data']): Us
       brickCount: pocketBricks,
       itemCount: pockets?.total_scan_count ?? 0,
       items: (pockets?.items ?? []).flatMap((item) =>
-        item ? { imageUrl: previewOf(item.media), number: item.scan_number ?? 0 } : [],
+        item ? { imageUrl: previewUrlOf(item.media), number: item.scan_number ?? 0 } : [],
       ),
       lastChange: pockets?.last_change ?? 0,
     },

@@ -1,6 +1,6 @@
 import { describe, expect, test, vi } from 'vitest'
 import { BrowserHistory } from './browser-history'
-import { afterBack, backsLeft, shownPage, type Stacks, tabs, withPages } from './stacks'
+import { afterBack, backStackDepthOf, currentPage, type TabStacks, tabs, withPages } from './stacks'
 
 type Kind = 'Chromium' | 'Firefox'
 
@@ -71,24 +71,24 @@ class FakeBrowser extends EventTarget {
 
 /** The stacks alone, with letters for pages. */
 class FakeApp {
-  stacks: Stacks<string> = {
+  stacks: TabStacks<string> = {
     tab: 'workshop',
     pages: { workshop: ['w'], ideas: ['i'], puzzles: ['p'], network: ['n'], profile: ['me'] },
   }
 
-  get backsLeft() {
-    return backsLeft(this.stacks, () => 0)
+  get backStackDepth() {
+    return backStackDepthOf(this.stacks, () => 0)
   }
   back() {
     this.stacks = afterBack(this.stacks)
   }
-  placeAfter(backs: number) {
+  snapshotAfter(backs: number) {
     let stacks = this.stacks
     while (backs-- > 0) stacks = afterBack(stacks)
     return stacks
   }
   restore(place: unknown) {
-    this.stacks = place as Stacks<string>
+    this.stacks = place as TabStacks<string>
   }
   open(page: string) {
     this.stacks = withPages(this.stacks, this.stacks.tab, [...this.stacks.pages[this.stacks.tab], page])
@@ -105,7 +105,7 @@ function start(browser: FakeBrowser) {
   const tap = async (act: (app: FakeApp) => void) => {
     browser.tap()
     act(app)
-    history.changed()
+    history.scheduleSync()
     await settled()
   }
   const press = async (button: 'back' | 'forward') => {
@@ -135,7 +135,7 @@ describe.each<Kind>(['Chromium', 'Firefox'])('in %s', (kind) => {
     const seen: string[] = []
     while (!browser.left) {
       await press('back')
-      seen.push(browser.left ? 'out' : shownPage(app.stacks))
+      seen.push(browser.left ? 'out' : currentPage(app.stacks))
     }
     expect(seen).toEqual(expected)
   })
@@ -147,7 +147,7 @@ describe.each<Kind>(['Chromium', 'Firefox'])('in %s', (kind) => {
     const { browser, ...first } = start(new FakeBrowser(kind))
     toIdeas(first.app)
     openA(first.app)
-    first.history.changed()
+    first.history.scheduleSync()
     await settled()
     await first.tap(openB)
     await first.tap(openA)
@@ -156,7 +156,7 @@ describe.each<Kind>(['Chromium', 'Firefox'])('in %s', (kind) => {
     const seen: string[] = []
     for (let time = 0; time < 4; time++) {
       await press('back')
-      seen.push(browser.left ? 'out' : shownPage(app.stacks))
+      seen.push(browser.left ? 'out' : currentPage(app.stacks))
     }
     expect(seen).toEqual(['b', 'a', 'i', 'w'])
   })
@@ -165,7 +165,7 @@ describe.each<Kind>(['Chromium', 'Firefox'])('in %s', (kind) => {
     const { app, history, tap, press } = start(new FakeBrowser(kind))
     toIdeas(app)
     openA(app)
-    history.changed()
+    history.scheduleSync()
     await settled()
     await tap(openB)
     await tap((app) => {
@@ -173,11 +173,11 @@ describe.each<Kind>(['Chromium', 'Firefox'])('in %s', (kind) => {
       close(app)
     })
     await tap(() => {})
-    while (shownPage(app.stacks) !== 'b') await press('forward')
+    while (currentPage(app.stacks) !== 'b') await press('forward')
     const seen: string[] = []
     for (let time = 0; time < 3; time++) {
       await press('back')
-      seen.push(shownPage(app.stacks))
+      seen.push(currentPage(app.stacks))
     }
     expect(seen).toEqual(['a', 'i', 'w'])
   })
@@ -187,12 +187,12 @@ describe.each<Kind>(['Chromium', 'Firefox'])('in %s', (kind) => {
     await tap(openA)
     await press('back')
     openB(app)
-    history.changed()
+    history.scheduleSync()
     await settled()
     expect(browser.entries.filter(({ isLeftAlone }) => isLeftAlone)).toEqual([])
     await tap(() => {})
     await press('back')
-    expect([browser.left, shownPage(app.stacks)]).toEqual([false, 'w'])
+    expect([browser.left, currentPage(app.stacks)]).toEqual([false, 'w'])
   })
 
   test('Forward and a reload bring back what was open', async () => {
@@ -202,12 +202,12 @@ describe.each<Kind>(['Chromium', 'Firefox'])('in %s', (kind) => {
     await press('back')
     await press('back')
     await press('forward')
-    expect(shownPage(app.stacks)).toBe('a')
+    expect(currentPage(app.stacks)).toBe('a')
 
     const reloaded = start(browser)
-    expect([reloaded.kept, shownPage(reloaded.app.stacks)]).toEqual([true, 'a'])
+    expect([reloaded.kept, currentPage(reloaded.app.stacks)]).toEqual([true, 'a'])
     await reloaded.press('back')
-    expect([browser.left, shownPage(reloaded.app.stacks)]).toEqual([false, 'w'])
+    expect([browser.left, currentPage(reloaded.app.stacks)]).toEqual([false, 'w'])
   })
 
   test('whatever happens, there are as many entries as Backs until the app is left', async () => {
@@ -224,7 +224,7 @@ describe.each<Kind>(['Chromium', 'Firefox'])('in %s', (kind) => {
         else if (choice === 4) await press('back')
         else await press('forward')
         if (browser.left) break
-        expect(browser.at, JSON.stringify(app.stacks)).toBe(app.backsLeft)
+        expect(browser.at, JSON.stringify(app.stacks)).toBe(app.backStackDepth)
       }
     }
   })
@@ -237,8 +237,8 @@ test('a browser that goes further than it was asked to takes no page along', asy
   const go = vi.spyOn(browser.history, 'go').mockImplementationOnce(() => browser.history.go(-2))
   await tap(close)
   expect(go).toHaveBeenCalledTimes(2)
-  expect(shownPage(app.stacks)).toBe('a')
+  expect(currentPage(app.stacks)).toBe('a')
   await press('back')
-  expect(shownPage(app.stacks)).toBe('w')
+  expect(currentPage(app.stacks)).toBe('w')
   expect(browser.left).toBe(false)
 })

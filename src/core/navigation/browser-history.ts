@@ -1,15 +1,15 @@
 /** What the browser's Back and Forward move through. */
 export interface BackTarget {
   /** How often Back can be pressed until the app is left. */
-  readonly backsLeft: number
+  readonly backStackDepth: number
   back(): void
   /** What the browser keeps of the app as it would stand after so many Backs. Plain data only. */
-  placeAfter(backs: number): unknown
+  snapshotAfter(backs: number): unknown
   /** Forward, or a reload, came to a place that was kept. */
-  restore(place: unknown): void
+  restore(snapshot: unknown): void
 }
 
-interface KeptEntry {
+interface HistoryEntry {
   /** How many entries of the app lie below this one. */
   readonly step: number
   readonly place: unknown
@@ -18,7 +18,7 @@ interface KeptEntry {
 }
 
 /** In milliseconds. After a reload the steps of a page come back only with what it loads. */
-const comingBack = 5000
+const restoreGraceMs = 5000
 
 /**
  * Keeps as many entries in the browser's history as there are Backs until the app is left.
@@ -30,11 +30,11 @@ export class BrowserHistory {
   #step = 0
   /** Where our own `history.go` is on its way to. */
   #goingTo: number | null = null
-  #touched = false
-  #lastTouched = 0
-  #below = 0
-  #settling = false
-  #isComingBack = false
+  #hasUserActivation = false
+  #lastActivatedStep = 0
+  #lowerActivatedStep = 0
+  #isSyncScheduled = false
+  #isRestoring = false
 
   constructor(
     private readonly app: BackTarget,
@@ -46,85 +46,88 @@ export class BrowserHistory {
     const kept = readEntry(this.window.history.state)
     if (kept) {
       this.#step = kept.step
-      this.#below = kept.below ?? 0
-      this.#isComingBack = true
+      this.#lowerActivatedStep = kept.below ?? 0
+      this.#isRestoring = true
       setTimeout(() => {
-        this.#isComingBack = false
-        this.changed()
-      }, comingBack)
+        this.#isRestoring = false
+        this.scheduleSync()
+      }, restoreGraceMs)
       this.app.restore(kept.place)
     }
-    this.window.addEventListener('popstate', this.#moved)
+    this.window.addEventListener('popstate', this.#onPopState)
     // Everything that a browser takes for a touch ends in one of these.
     for (const type of ['pointerup', 'click', 'keydown'])
-      this.window.addEventListener(type, this.#tapped, true)
-    this.changed()
+      this.window.addEventListener(type, this.#onUserActivation, true)
+    this.scheduleSync()
     return Boolean(kept)
   }
 
   stop(): void {
-    this.window.removeEventListener('popstate', this.#moved)
+    this.window.removeEventListener('popstate', this.#onPopState)
     for (const type of ['pointerup', 'click', 'keydown'])
-      this.window.removeEventListener(type, this.#tapped, true)
+      this.window.removeEventListener(type, this.#onUserActivation, true)
   }
 
   /** Whatever changes in the same moment, such as a page that closes for another one, is one step. */
-  readonly changed = (): void => {
-    if (this.#settling) return
-    this.#settling = true
+  readonly scheduleSync = (): void => {
+    if (this.#isSyncScheduled) return
+    this.#isSyncScheduled = true
     setTimeout(() => {
-      this.#settling = false
-      this.#settle()
+      this.#isSyncScheduled = false
+      this.#sync()
     })
   }
 
-  readonly #tapped = (event: Event): void => {
+  readonly #onUserActivation = (event: Event): void => {
     // A mouse's own back button is no tap on the page.
     if ('button' in event && Number(event.button) > 2) return
-    this.#touched = true
-    this.#lastTouched = this.#step
-    this.#isComingBack = false
-    if (this.app.backsLeft !== this.#step) this.changed()
+    this.#hasUserActivation = true
+    this.#lastActivatedStep = this.#step
+    this.#isRestoring = false
+    if (this.app.backStackDepth !== this.#step) this.scheduleSync()
   }
 
-  readonly #moved = (event: PopStateEvent): void => {
+  readonly #onPopState = (event: PopStateEvent): void => {
     const kept = readEntry(event.state)
     const arrived = kept?.step ?? 0
     const expected = this.#goingTo ?? this.#step
     const isOurs = this.#goingTo !== null
     this.#goingTo = null
     this.#step = arrived
-    const isSkip = arrived < expected - 1 && arrived === this.#below
+    const isSkip = arrived < expected - 1 && arrived === this.#lowerActivatedStep
     // What lies below may have been touched since the entry was kept.
-    this.#below = Math.max(kept?.below ?? 0, this.#lastTouched < arrived ? this.#lastTouched : 0)
+    this.#lowerActivatedStep = Math.max(
+      kept?.below ?? 0,
+      this.#lastActivatedStep < arrived ? this.#lastActivatedStep : 0,
+    )
     // Chromium goes too far soon after a reload. The app stays where it is, and gets back the entries that it needs.
-    if (isOurs && arrived < expected) return this.changed()
-    if (arrived !== expected) this.#touched = isSkip
+    if (isOurs && arrived < expected) return this.scheduleSync()
+    if (arrived !== expected) this.#hasUserActivation = isSkip
     if (kept && arrived > expected) this.app.restore(kept.place)
     if (isSkip) this.app.back()
     else for (let step = arrived; step < expected; step++) this.app.back()
-    this.changed()
+    this.scheduleSync()
   }
 
-  #settle(): void {
+  #sync(): void {
     if (this.#goingTo !== null) return
     const { history } = this.window
-    const wanted = this.app.backsLeft
+    const wanted = this.app.backStackDepth
     if (wanted < this.#step) {
-      if (this.#isComingBack) return
+      if (this.#isRestoring) return
       this.#goingTo = wanted
       history.go(wanted - this.#step)
       return
     }
-    const isLonger = this.#touched && wanted > this.#step
-    const entry = (): KeptEntry => ({
+    const isLonger = this.#hasUserActivation && wanted > this.#step
+    const entry = (): HistoryEntry => ({
       step: this.#step,
-      place: this.app.placeAfter(isLonger ? wanted - this.#step : 0),
-      below: this.#below,
+      place: this.app.snapshotAfter(isLonger ? wanted - this.#step : 0),
+      below: this.#lowerActivatedStep,
     })
     history.replaceState(entry(), '')
     if (!isLonger) return
-    this.#below = this.#step
+    this.#lowerActivatedStep = this.#step
     while (this.#step < wanted) {
       this.#step++
       history.pushState(entry(), '')
@@ -132,7 +135,7 @@ export class BrowserHistory {
   }
 }
 
-function readEntry(state: unknown): KeptEntry | undefined {
-  const entry = state as Partial<KeptEntry> | null
-  return typeof entry?.step === 'number' && 'place' in entry ? (entry as KeptEntry) : undefined
+function readEntry(state: unknown): HistoryEntry | undefined {
+  const entry = state as Partial<HistoryEntry> | null
+  return typeof entry?.step === 'number' && 'place' in entry ? (entry as HistoryEntry) : undefined
 }

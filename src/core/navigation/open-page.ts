@@ -1,9 +1,9 @@
-import { goOnInNewVersion } from '../../platform/new-version'
+import { updateAfterChunkError } from '../../platform/app-update'
 import { StateHolder } from '../state-holder'
 import type { AnyRoute, AnyRouteEntry, Holders, PageTransition } from './route'
 
 /** What history keeps of a page. */
-export interface PagePlace {
+export interface PageDescriptor {
   readonly id: string
   readonly name: string
   readonly args: object
@@ -15,11 +15,11 @@ export interface OpenPageState {
   readonly holders?: Holders
 }
 
-const loaded = new WeakMap<AnyRouteEntry, AnyRoute>()
+const routeCache = new WeakMap<AnyRouteEntry, AnyRoute>()
 
 async function loadRoute(entry: AnyRouteEntry): Promise<AnyRoute> {
-  const route = loaded.get(entry) ?? (await entry.load())
-  loaded.set(entry, route)
+  const route = routeCache.get(entry) ?? (await entry.load())
+  routeCache.set(entry, route)
   return route
 }
 
@@ -31,25 +31,25 @@ export async function prefetchRoute(entry: AnyRouteEntry): Promise<void> {
 /** One page on a tab's stack, from the tap that opens it until it has left the stack. */
 export class OpenPage extends StateHolder<OpenPageState> {
   readonly transition: PageTransition
-  readonly ground?: string
+  readonly background?: string
   readonly result: Promise<unknown>
   #finish!: (result: unknown) => void
 
   constructor(
-    readonly place: PagePlace,
+    readonly descriptor: PageDescriptor,
     private readonly entry: AnyRouteEntry,
     private readonly services: () => unknown,
   ) {
     super({ status: 'initial' })
     this.transition = entry.transition ?? 'slide'
-    this.ground = entry.ground
+    this.background = entry.background
     this.result = new Promise((resolve) => (this.#finish = resolve))
   }
 
   /** Loads the page's code and makes its holders. May be called again after it failed. */
   async load(): Promise<void> {
     if (this.state.status === 'loading' || this.state.status === 'success') return
-    let route = loaded.get(this.entry)
+    let route = routeCache.get(this.entry)
     try {
       if (!route) {
         this.emit({ status: 'loading' })
@@ -57,8 +57,8 @@ export class OpenPage extends StateHolder<OpenPageState> {
       }
       this.#open(route)
     } catch (error) {
-      if (!route && (await goOnInNewVersion())) return
-      console.error('The page could not be opened:', this.place.name, error)
+      if (!route && (await updateAfterChunkError())) return
+      console.error('The page could not be opened:', this.descriptor.name, error)
       this.emit({ status: 'error' })
       // Without its code it is the network's fault; else it is ours, and must be seen.
       if (route) void Promise.reject(error)
@@ -75,14 +75,14 @@ export class OpenPage extends StateHolder<OpenPageState> {
   }
 
   /** What the browser's history keeps, to build the page anew after a reload. */
-  get kept(): PagePlace {
-    return { ...this.place, args: plainValues(this.place.args) }
+  get snapshot(): PageDescriptor {
+    return { ...this.descriptor, args: plainValues(this.descriptor.args) }
   }
 
   #open(route: AnyRoute): void {
     if (this.isClosed) return
     const services = this.services()
-    const holders = route.open(services as never, this.place.args as never)
+    const holders = route.open(services as never, this.descriptor.args as never)
     // A page may also show what lives as long as the app, such as the settings: that stays open.
     const lasting = new Set(Object.values(services ?? {}))
     for (const holder of Object.values(holders)) if (!lasting.has(holder)) this.onClose(() => holder.close())

@@ -1,4 +1,4 @@
-import { askForMotionSensor } from '../../platform/motion-sensor'
+import { requestMotionSensorPermission } from '../../platform/motion-sensor'
 import type { AnalyticsSource } from '../analytics/source'
 import type { ScanMode } from '../models/scan-mode'
 import type { Navigator } from './navigator'
@@ -20,11 +20,11 @@ export interface ScannerArguments {
 export function openScanner(
   navigator: Navigator,
   args: ScannerArguments,
-  place: 'workshop' | 'over' | 'instead' = 'workshop',
+  position: 'workshop' | 'over' | 'instead' = 'workshop',
 ): void {
-  if (!args.isDemo) void askForMotionSensor()
-  if (place === 'instead') return void navigator.replace('/scanner', args)
-  if (place === 'over') return void navigator.push('/scanner', args)
+  if (!args.isDemo) void requestMotionSensorPermission()
+  if (position === 'instead') return void navigator.replace('/scanner', args)
+  if (position === 'over') return void navigator.push('/scanner', args)
   navigator.popToFirst('workshop')
   void navigator.push('/scanner', args, { tab: 'workshop' })
 }

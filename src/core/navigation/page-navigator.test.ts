@@ -1,9 +1,9 @@
 import { expect, test, vi } from 'vitest'
 import { StateHolder } from '../state-holder'
-import { BackSteps } from './back-steps'
+import { BackHandlers } from './back-handlers'
 import { PageNavigator } from './page-navigator'
 import type { AnyRouteEntry } from './route'
-import { shownPage } from './stacks'
+import { currentPage } from './stacks'
 
 class PageBloc extends StateHolder<object> {}
 
@@ -11,7 +11,7 @@ const names = ['/workshop', '/ideas_feed', '/ideaDetail', '/scanner', '/userProf
 
 /** The shown tab's pages as their names; `open` stands for those whose holders live. */
 function start() {
-  const backSteps = new BackSteps()
+  const backSteps = new BackHandlers()
   const open: string[] = []
   const entry = (name: string): AnyRouteEntry => ({
     tab: name === '/likeScreen' ? 'network' : undefined,
@@ -42,7 +42,7 @@ function start() {
     },
     'workshop',
   )
-  const shown = () => navigator.state.pages[navigator.state.tab].map((page) => page.place.name)
+  const shown = () => navigator.state.pages[navigator.state.tab].map((page) => page.descriptor.name)
   return { navigator, backSteps, open, shown }
 }
 
@@ -67,9 +67,9 @@ test('a page lives from its opening until it leaves the stack, and gives its res
 test('a page closes itself only, however late or often it tries', async () => {
   const { navigator, shown } = start()
   void navigator.push('/ideaDetail', idea)
-  const first = navigator.boundTo(shownPage(navigator.state))
+  const first = navigator.boundTo(currentPage(navigator.state))
   void navigator.push('/ideaDetail', { ...idea, id: '8' })
-  const second = navigator.boundTo(shownPage(navigator.state))
+  const second = navigator.boundTo(currentPage(navigator.state))
   second.pop()
   second.pop()
   second.popToFirst()
@@ -87,31 +87,33 @@ test('a page closes itself only, however late or often it tries', async () => {
 test('Back closes what lies over the page first; the notification centre opens on its own tab', () => {
   const { navigator, shown } = start()
   void navigator.push('/likeScreen', {})
-  expect([navigator.state.tab, navigator.backsLeft]).toEqual(['network', 2])
+  expect([navigator.state.tab, navigator.backStackDepth]).toEqual(['network', 2])
   navigator.back()
   navigator.back()
-  expect([shown(), navigator.backsLeft]).toEqual([['/workshop'], 0])
+  expect([shown(), navigator.backStackDepth]).toEqual([['/workshop'], 0])
 })
 
 test('Back leads out of the steps of a page once the pages above it are closed', () => {
   const { navigator, backSteps, shown } = start()
   const done: string[] = []
-  const opened = (name: string, page?: object) => backSteps.opened(() => done.push(name), page)
+  const opened = (name: string, page?: object) => backSteps.register(() => done.push(name), page)
   void navigator.push('/ideaDetail', idea)
-  const covered = shownPage(navigator.state)
+  const covered = currentPage(navigator.state)
   opened('category', covered)
   opened('search', covered)
   void navigator.push('/ideaDetail', { ...idea, id: '8' })
-  opened('view', shownPage(navigator.state))
+  opened('view', currentPage(navigator.state))
   const closed = opened('closed again', covered)
   closed()
   opened('sheet')
 
-  expect(navigator.backsLeft).toBe(6)
-  const pagesAfter = [0, 1, 2, 3, 4, 5, 6].map((backs) => navigator.placeAfter(backs).pages.workshop.length)
+  expect(navigator.backStackDepth).toBe(6)
+  const pagesAfter = [0, 1, 2, 3, 4, 5, 6].map(
+    (backs) => navigator.snapshotAfter(backs).pages.workshop.length,
+  )
   expect(pagesAfter).toEqual([3, 3, 3, 2, 2, 2, 1])
   const steps: unknown[] = []
-  while (navigator.backsLeft) {
+  while (navigator.backStackDepth) {
     navigator.back()
     steps.push(done.pop() ?? shown().length)
   }
@@ -123,7 +125,7 @@ test('a page is built anew from the plain values that it was opened with', () =>
   void navigator.push('/ideaDetail', { ...idea, photo: new Blob() } as never)
 
   const later = start()
-  later.navigator.restore(structuredClone(navigator.placeAfter(0)))
+  later.navigator.restore(structuredClone(navigator.snapshotAfter(0)))
   expect(later.shown()).toEqual(['/workshop', '/ideaDetail'])
-  expect(shownPage(later.navigator.state).place.args).toEqual(idea)
+  expect(currentPage(later.navigator.state).descriptor.args).toEqual(idea)
 })

@@ -1,20 +1,20 @@
 import { StateHolder } from '../state-holder'
 import type { BackTarget } from './browser-history'
 import type { Navigator, Tab } from './navigator'
-import { OpenPage, type PagePlace, prefetchRoute } from './open-page'
-import type { BackSteps } from './back-steps'
+import { OpenPage, type PageDescriptor, prefetchRoute } from './open-page'
+import type { BackHandlers } from './back-handlers'
 import type { AnyRouteEntry, PageArguments, PageName, PageResult } from './route'
-import { afterBack, backsLeft, shownPage, type Stacks, tabs, withPages } from './stacks'
+import { afterBack, backStackDepthOf, currentPage, type TabStacks, tabs, withPages } from './stacks'
 
-type PageStacks = Stacks<OpenPage>
+type PageStacks = TabStacks<OpenPage>
 
-interface PageNavigatorParts {
+interface PageNavigatorOptions {
   readonly routes: Readonly<Record<string, AnyRouteEntry>>
   /** The first page of each tab. */
-  readonly roots: Readonly<Record<Tab, Omit<PagePlace, 'id'>>>
+  readonly roots: Readonly<Record<Tab, Omit<PageDescriptor, 'id'>>>
   /** What routes make their holders of. */
   readonly services: () => unknown
-  readonly backSteps: BackSteps
+  readonly backSteps: BackHandlers
 }
 
 // History outlives a reload, so the ids of one run must not meet those of another.
@@ -23,10 +23,10 @@ let lastId = 0
 
 /** The five tabs with the pages that are open on them. */
 export class PageNavigator extends StateHolder<PageStacks> implements Navigator, BackTarget {
-  readonly #parts: PageNavigatorParts
+  readonly #options: PageNavigatorOptions
   #started = false
 
-  constructor(parts: PageNavigatorParts, tab: Tab) {
+  constructor(parts: PageNavigatorOptions, tab: Tab) {
     const root = (of: Tab) => [openPage(parts, parts.roots[of])]
     super({
       tab,
@@ -38,13 +38,13 @@ export class PageNavigator extends StateHolder<PageStacks> implements Navigator,
         profile: root('profile'),
       },
     })
-    this.#parts = parts
+    this.#options = parts
   }
 
   /** Opens the shown page; the others are opened when they are first shown, or by `openOtherTabs`. */
   start(): void {
     this.#started = true
-    void shownPage(this.state).load()
+    void currentPage(this.state).load()
   }
 
   /** Opens the tabs that weren't shown yet, one after the other. */
@@ -60,8 +60,8 @@ export class PageNavigator extends StateHolder<PageStacks> implements Navigator,
     args: PageArguments[Name],
     options: { tab?: Tab } = {},
   ): Promise<PageResult<Name> | undefined> {
-    const tab = options.tab ?? this.#parts.routes[name]?.tab ?? this.state.tab
-    const page = openPage(this.#parts, { name, args })
+    const tab = options.tab ?? this.#options.routes[name]?.tab ?? this.state.tab
+    const page = openPage(this.#options, { name, args })
     this.#show({ ...withPages(this.state, tab, [...this.state.pages[tab], page]), tab })
     return page.result as Promise<PageResult<Name> | undefined>
   }
@@ -69,9 +69,9 @@ export class PageNavigator extends StateHolder<PageStacks> implements Navigator,
   replace<Name extends PageName>(
     name: Name,
     args: PageArguments[Name],
-    replaced: OpenPage = shownPage(this.state),
+    replaced: OpenPage = currentPage(this.state),
   ): Promise<PageResult<Name> | undefined> {
-    const page = openPage(this.#parts, { name, args })
+    const page = openPage(this.#options, { name, args })
     const tab = this.#tabOf(replaced) ?? this.state.tab
     const pages = this.state.pages[tab]
     const at = pages.indexOf(replaced)
@@ -80,7 +80,7 @@ export class PageNavigator extends StateHolder<PageStacks> implements Navigator,
   }
 
   /** Closes the page with all that lies on it. A tab's first page stays. */
-  pop(result?: unknown, closed: OpenPage = shownPage(this.state)): void {
+  pop(result?: unknown, closed: OpenPage = currentPage(this.state)): void {
     const tab = this.#tabOf(closed)
     if (!tab) return
     const pages = this.state.pages[tab]
@@ -99,19 +99,19 @@ export class PageNavigator extends StateHolder<PageStacks> implements Navigator,
   }
 
   prefetch(name: PageName): void {
-    const entry = this.#parts.routes[name]
+    const entry = this.#options.routes[name]
     if (entry) void prefetchRoute(entry)
   }
 
   /** Loads the code of all pages, one after the other, so that each stands at once when it is opened. */
   async prefetchAll(): Promise<void> {
-    for (const [name, entry] of Object.entries(this.#parts.routes))
+    for (const [name, entry] of Object.entries(this.#options.routes))
       if (!name.startsWith('/dev')) await prefetchRoute(entry)
   }
 
   /** Nothing is open that a reload would lose. */
-  get isAtStart(): boolean {
-    const { backSteps } = this.#parts
+  get isAtRoot(): boolean {
+    const { backSteps } = this.#options
     return (
       !backSteps.count &&
       tabs.every((tab) => {
@@ -139,28 +139,28 @@ export class PageNavigator extends StateHolder<PageStacks> implements Navigator,
     }
   }
 
-  get backsLeft(): number {
-    const { backSteps } = this.#parts
-    return backSteps.count + backsLeft(this.state, (page) => backSteps.countOf(page))
+  get backStackDepth(): number {
+    const { backSteps } = this.#options
+    return backSteps.count + backStackDepthOf(this.state, (page) => backSteps.countOf(page))
   }
 
   back(): void {
-    const { backSteps } = this.#parts
-    const page = shownPage(this.state)
-    if (backSteps.count) backSteps.closeNewest()
-    else if (backSteps.countOf(page)) backSteps.closeNewest(page)
+    const { backSteps } = this.#options
+    const page = currentPage(this.state)
+    if (backSteps.count) backSteps.handleNewest()
+    else if (backSteps.countOf(page)) backSteps.handleNewest(page)
     else this.#show(afterBack(this.state))
   }
 
-  placeAfter(backs: number): Stacks<PagePlace> {
-    const { backSteps } = this.#parts
+  snapshotAfter(backs: number): TabStacks<PageDescriptor> {
+    const { backSteps } = this.#options
     let stacks = this.state
     let left = backs - backSteps.count
-    while ((left -= backSteps.countOf(shownPage(stacks))) > 0) {
+    while ((left -= backSteps.countOf(currentPage(stacks))) > 0) {
       stacks = afterBack(stacks)
       left--
     }
-    const kept = (tab: Tab) => stacks.pages[tab].map((page) => page.kept)
+    const kept = (tab: Tab) => stacks.pages[tab].map((page) => page.snapshot)
     return {
       tab: stacks.tab,
       pages: {
@@ -175,7 +175,7 @@ export class PageNavigator extends StateHolder<PageStacks> implements Navigator,
 
   /** Pages that are still open stay as they are; others are built anew. */
   restore(place: unknown): void {
-    const { tab, pages } = place as Stacks<PagePlace>
+    const { tab, pages } = place as TabStacks<PageDescriptor>
     if (!tabs.includes(tab)) return
     let stacks: PageStacks = { ...this.state, tab }
     // After a reload all tabs come back; Forward leaves those alone that Back doesn't lead to.
@@ -183,8 +183,8 @@ export class PageNavigator extends StateHolder<PageStacks> implements Navigator,
       const open = this.state.pages[of]
       const above = pages[of]
         .slice(1)
-        .filter(({ name }) => name in this.#parts.routes)
-        .map((kept) => open.find((page) => page.place.id === kept.id) ?? openPage(this.#parts, kept))
+        .filter(({ name }) => name in this.#options.routes)
+        .map((kept) => open.find((page) => page.descriptor.id === kept.id) ?? openPage(this.#options, kept))
       stacks = withPages(stacks, of, [open[0]!, ...above])
     }
     this.#show(stacks)
@@ -197,13 +197,16 @@ export class PageNavigator extends StateHolder<PageStacks> implements Navigator,
   #show(stacks: PageStacks): void {
     const before = Object.values(this.state.pages).flat()
     const now = new Set(Object.values(stacks.pages).flat())
-    if (this.#started) void shownPage(stacks).load()
+    if (this.#started) void currentPage(stacks).load()
     this.emit(stacks)
     for (const page of before) if (!now.has(page)) page.closeWith(undefined)
   }
 }
 
-function openPage(parts: PageNavigatorParts, place: Omit<PagePlace, 'id'> & { id?: string }): OpenPage {
+function openPage(
+  parts: PageNavigatorOptions,
+  place: Omit<PageDescriptor, 'id'> & { id?: string },
+): OpenPage {
   const entry = parts.routes[place.name]
   if (!entry) throw new Error(`There is no page ${place.name}`)
   return new OpenPage({ id: `${run}-${++lastId}`, ...place }, entry, parts.services)

@@ -21,7 +21,7 @@ export type PageResult<Name extends PageName> = Name extends keyof PageResults ?
 
 export type Holders = Readonly<Record<string, StateHolder<object>>>
 
-interface RouteParts<Name extends PageName, Props> {
+interface RouteDefinition<Name extends PageName, Props> {
   /**
    * Makes the page's state holders. They live as long as the page lies on its tab's stack, shown or not, and are
    * closed with it. Reactions to events and to other holders are wired up here and undone through `onClose`.
@@ -34,8 +34,8 @@ interface RouteParts<Name extends PageName, Props> {
 
 export function route<Name extends PageName, Props>(
   name: Name,
-  parts: RouteParts<Name, Props>,
-): RouteParts<Name, Props> & { readonly name: Name } {
+  parts: RouteDefinition<Name, Props>,
+): RouteDefinition<Name, Props> & { readonly name: Name } {
   return { name, ...parts }
 }
 
@@ -66,11 +66,11 @@ export interface AnyRouteEntry {
   /** 'slide' when absent. */
   readonly transition?: PageTransition
   /** What the page stands on, as a CSS background: there from the first moment, before its code has come. White when absent. */
-  readonly ground?: string
+  readonly background?: string
   /** The tab that the page always opens on. */
   readonly tab?: Tab
   /** Whether the tab bar floats over it; true when absent. */
   readonly hasTabBar?: boolean
   /** Milliseconds until the bar comes or goes. When absent it goes at once, and comes when the page below has settled. */
-  readonly tabBarDelay?: number
+  readonly tabBarDelayMs?: number
 }

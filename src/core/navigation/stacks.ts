@@ -4,28 +4,31 @@ import type { Tab } from './navigator'
 export const tabs = ['workshop', 'ideas', 'puzzles', 'network', 'profile'] as const satisfies readonly Tab[]
 
 /** The pages of every tab, the first at the bottom; no tab is ever empty. */
-export interface Stacks<Page> {
+export interface TabStacks<Page> {
   readonly tab: Tab
   readonly pages: Readonly<Record<Tab, readonly Page[]>>
 }
 
-export function shownPage<Page>({ tab, pages }: Stacks<Page>): Page {
+export function currentPage<Page>({ tab, pages }: TabStacks<Page>): Page {
   return pages[tab].at(-1)!
 }
 
 /** How often Back can be pressed until the app is left, when so many lead out of the steps of a page itself. */
-export function backsLeft<Page>({ tab, pages }: Stacks<Page>, stepsOf: (page: Page) => number): number {
+export function backStackDepthOf<Page>(
+  { tab, pages }: TabStacks<Page>,
+  stepsOf: (page: Page) => number,
+): number {
   const below = tab === tabs[0] ? pages[tab] : [...pages[tab], ...pages[tabs[0]]]
   return below.reduce((sum, page) => sum + 1 + stepsOf(page), -1)
 }
 
 /** One Back: to the page below, from a tab's first page to the first tab. */
-export function afterBack<Page>(stacks: Stacks<Page>): Stacks<Page> {
+export function afterBack<Page>(stacks: TabStacks<Page>): TabStacks<Page> {
   const pages = stacks.pages[stacks.tab]
   if (pages.length > 1) return withPages(stacks, stacks.tab, pages.slice(0, -1))
   return { ...stacks, tab: tabs[0] }
 }
 
-export function withPages<Page>(stacks: Stacks<Page>, tab: Tab, pages: readonly Page[]): Stacks<Page> {
+export function withPages<Page>(stacks: TabStacks<Page>, tab: Tab, pages: readonly Page[]): TabStacks<Page> {
   return { ...stacks, pages: { ...stacks.pages, [tab]: pages } }
 }

@@ -1,9 +1,9 @@
 import { expect, it } from 'vitest'
 import { StateHolder } from '../state-holder'
-import { type Stacks, withPages } from './stacks'
+import { type TabStacks, withPages } from './stacks'
 import { onFirstPageShown, onTabShown } from './tab-shown'
 
-class Navigation extends StateHolder<Stacks<string>> {
+class Navigation extends StateHolder<TabStacks<string>> {
   constructor() {
     const first = ['first']
     super({

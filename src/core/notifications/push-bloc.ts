@@ -1,10 +1,10 @@
 import {
-  askForNotifications,
+  requestNotificationPermission,
   notificationPermission,
   onNotificationTapped,
   showNotification,
 } from '../../platform/notifications'
-import type { Use } from '../services'
+import type { PickServices } from '../services'
 import { StateHolder } from '../state-holder'
 import { flagPreference } from '../storage/preferences'
 import { UpdateRegistrationToken } from './operations.generated'
@@ -20,31 +20,31 @@ declare module '../events' {
 interface PushNotificationState {
   readonly permission: ReturnType<typeof notificationPermission>
   /** Allowed, and not switched off again. */
-  readonly isOn: boolean
+  readonly isEnabled: boolean
 }
 
-interface PushServices extends Use<'api' | 'events' | 'analytics' | 'preferences' | 'status'> {
+interface PushServices extends PickServices<'api' | 'events' | 'analytics' | 'preferences' | 'status'> {
   readonly push: PushClient
   /** Opens what the data of a tapped message names. */
   readonly openLinks: (data: PushMessage['data']) => void
 }
 
-const offPreference = flagPreference('notificationsOffKey')
+const disabledPreference = flagPreference('notificationsOffKey')
 
 export class PushNotificationBloc extends StateHolder<PushNotificationState> {
-  readonly #newestSetUp = this.newest()
+  readonly #newestSetUp = this.createLatestGuard()
   #stopListening: (() => void) | undefined
   /** Once the server can reach this device through the browser's push service. */
-  #isReachedHidden = false
+  #hasPushSubscription = false
 
   constructor(private readonly services: PushServices) {
-    super({ permission: 'default', isOn: false })
+    super({ permission: 'default', isEnabled: false })
     this.#readPermission()
     this.onClose(onNotificationTapped((data) => this.#tapped(data)))
     this.onClose(
       services.status.on('visibility', () => {
         const wasDeaf = !this.#stopListening
-        this.#listenWhereDue()
+        this.#updateListening()
         // What came meanwhile was shown, but the pages don't know of it.
         if (wasDeaf && this.#stopListening) services.events.send('NotificationsChanged', {})
       }),
@@ -53,7 +53,7 @@ export class PushNotificationBloc extends StateHolder<PushNotificationState> {
     this.onClose(services.events.on('UserChanged', () => void this.setUpPushNotifications()))
     this.onClose(
       services.events.on('ConnectionRestored', () => {
-        if (!this.#isReachedHidden) void this.setUpPushNotifications()
+        if (!this.#hasPushSubscription) void this.setUpPushNotifications()
       }),
     )
     this.onClose(() => this.#stopListening?.())
@@ -63,46 +63,47 @@ export class PushNotificationBloc extends StateHolder<PushNotificationState> {
   async setUpPushNotifications(): Promise<void> {
     const { push } = this.services
     const isNewest = this.#newestSetUp()
-    this.#hangUp()
-    this.#isReachedHidden = false
+    this.#disconnect()
+    this.#hasPushSubscription = false
     this.#readPermission()
-    if (!this.state.isOn) return
-    this.#listenWhereDue()
+    if (!this.state.isEnabled) return
+    this.#updateListening()
     const token = await push.getToken()
     // The user may have switched them off meanwhile.
     if (!isNewest()) return
     const isTold = await this.#tellServer(token)
     if (!isNewest()) return
-    this.#isReachedHidden = isTold && push.hasService
-    this.#listenWhereDue()
+    this.#hasPushSubscription = isTold && push.hasSubscription
+    this.#updateListening()
   }
 
   /** The browser's permission can't be given back, but nothing comes any more. */
-  async switchOff(): Promise<void> {
+  async disable(): Promise<void> {
     const { push, preferences } = this.services
-    preferences.set(offPreference, true)
+    preferences.set(disabledPreference, true)
     await this.setUpPushNotifications()
-    await this.#tellServer(await push.giveUp())
+    await this.#tellServer(await push.unsubscribe())
   }
 
   /** Done as soon as the user has answered; the server learns of it meanwhile. */
   async requestPushPermission(): Promise<void> {
-    this.services.preferences.set(offPreference, false)
-    const permission = await askForNotifications()
+    this.services.preferences.set(disabledPreference, false)
+    const permission = await requestNotificationPermission()
     if (permission !== 'default')
       this.services.analytics.setAnalyticsUserProperty('push_permission', permission)
     void this.setUpPushNotifications()
   }
 
   /** Phones stop a page that is hidden: while its line is open, the server would take it for one that hears. */
-  #listenWhereDue(): void {
+  #updateListening(): void {
     const { push, status } = this.services
-    const isDue = this.state.isOn && (status.state.visibility === 'foreground' || !this.#isReachedHidden)
+    const isDue =
+      this.state.isEnabled && (status.state.visibility === 'foreground' || !this.#hasPushSubscription)
     if (isDue) this.#stopListening ??= push.listen((message) => this.#received(message))
-    else this.#hangUp()
+    else this.#disconnect()
   }
 
-  #hangUp(): void {
+  #disconnect(): void {
     this.#stopListening?.()
     this.#stopListening = undefined
   }
@@ -117,8 +118,8 @@ export class PushNotificationBloc extends StateHolder<PushNotificationState> {
 
   #readPermission(): void {
     const permission = notificationPermission()
-    const isOff = this.services.preferences.get(offPreference)
-    this.emit({ permission, isOn: permission === 'granted' && !isOff })
+    const isOff = this.services.preferences.get(disabledPreference)
+    this.emit({ permission, isEnabled: permission === 'granted' && !isOff })
   }
 
   #received({ notification, data }: PushMessage): void {

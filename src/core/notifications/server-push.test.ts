@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { memoryStorage, Preferences } from '../storage/preferences'
-import { readEvents, ServerPush } from './server-push'
+import { readServerSentEvents, ServerPush } from './server-push'
 
 it('reads events however the stream is cut', async () => {
   const sent = 'retry: 3000\n\ndata: {"a":1}\n\n:\n\ndata: grüße\ndata: zwei\n\ndata: unfinished'
@@ -13,7 +13,7 @@ it('reads events however the stream is cut', async () => {
       },
     })
     const texts: string[] = []
-    for await (const text of readEvents(stream)) texts.push(text)
+    for await (const text of readServerSentEvents(stream)) texts.push(text)
     expect(texts).toEqual(['{"a":1}', 'grüße\nzwei'])
   }
 })

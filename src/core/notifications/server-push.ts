@@ -4,32 +4,32 @@ import { subscribeToPush, unsubscribeFromPush } from '../../platform/notificatio
 import { textPreference, type Preferences } from '../storage/preferences'
 import { wait } from '../wait'
 
-const messageShape = v.object({
+const messageSchema = v.object({
   notification: v.optional(v.object({ title: v.string(), body: v.string() })),
   data: v.optional(v.record(v.string(), v.string()), {}),
 })
 
-export type PushMessage = v.InferOutput<typeof messageShape>
+export type PushMessage = v.InferOutput<typeof messageSchema>
 
 /** What an outside service for push messages has to offer. */
 export interface PushClient {
   /** What the server needs to reach this device, also while the app is closed. */
   getToken(): Promise<string>
   /** Whether the last token lets it do so; else messages come only to whoever listens. */
-  readonly hasService: boolean
+  readonly hasSubscription: boolean
   /** No more messages to this device; gives what tells the server so. */
-  giveUp(): Promise<string>
+  unsubscribe(): Promise<string>
   /** Gives the function that ends the listening. */
   listen(onMessage: (message: PushMessage) => void): () => void
 }
 
 const devicePreference = textPreference('pushDeviceKey')
-const shortestPause = 3_000
-const longestPause = 60_000
+const minRetryDelayMs = 3_000
+const maxRetryDelayMs = 60_000
 
 /** Messages of our own server: on a line of their own while the app is open, else through the browser's push service. */
 export class ServerPush implements PushClient {
-  hasService = false
+  hasSubscription = false
 
   constructor(
     private readonly rest: Pick<AuthenticatedRestClient, 'request'>,
@@ -42,11 +42,11 @@ export class ServerPush implements PushClient {
       .request('/push/key')
       .then(async (response) => subscribeToPush(await response.text()))
       .catch(() => null)
-    this.hasService = address !== null
+    this.hasSubscription = address !== null
     return JSON.stringify({ device: this.#device, language: this.language(), ...(address && { address }) })
   }
 
-  async giveUp(): Promise<string> {
+  async unsubscribe(): Promise<string> {
     await unsubscribeFromPush().catch(() => {})
     return JSON.stringify({ device: this.#device })
   }
@@ -66,27 +66,27 @@ export class ServerPush implements PushClient {
   }
 
   async #keepListening(onMessage: (message: PushMessage) => void, signal: AbortSignal): Promise<void> {
-    let pause = shortestPause
+    let retryDelayMs = minRetryDelayMs
     while (!signal.aborted) {
       try {
         const response = await this.rest.request(`/push?lang=${this.language()}&device=${this.#device}`, {
           signal,
         })
-        pause = shortestPause
-        for await (const text of readEvents(response.body!)) {
-          const message = v.safeParse(v.pipe(v.string(), v.parseJson(), messageShape), text)
+        retryDelayMs = minRetryDelayMs
+        for await (const text of readServerSentEvents(response.body!)) {
+          const message = v.safeParse(v.pipe(v.string(), v.parseJson(), messageSchema), text)
           if (message.success && !signal.aborted) onMessage(message.output)
         }
       } catch {
-        pause = Math.min(pause * 2, longestPause)
+        retryDelayMs = Math.min(retryDelayMs * 2, maxRetryDelayMs)
       }
-      if (!signal.aborted) await wait(pause)
+      if (!signal.aborted) await wait(retryDelayMs)
     }
   }
 }
 
 /** The texts of server-sent events. An `EventSource` would do, could it say who is asking. */
-export async function* readEvents(stream: ReadableStream<Uint8Array>): AsyncGenerator<string> {
+export async function* readServerSentEvents(stream: ReadableStream<Uint8Array>): AsyncGenerator<string> {
   const reader = stream.getReader()
   const decoder = new TextDecoder()
   let rest = ''

@@ -27,8 +27,8 @@ function start(stored = new Map<string, string>()) {
   for (const name of ['AccountChanged', 'UserChanged'] as const) events.on(name, () => heard.push(name))
   const session = {
     uid: 'account',
-    onReplaced: () => {},
-    startAnew: vi.fn(async () => {
+    onUserReplaced: () => {},
+    switchToAnonymous: vi.fn(async () => {
       server.user = 'bob'
       session.uid = 'next account'
     }),
@@ -47,12 +47,12 @@ function start(stored = new Map<string, string>()) {
     api: api as never,
     session: session as unknown as Session,
     config: testServices().config,
-    signInWindow: { open: async () => {}, onStored: () => () => {} },
+    signInWindow: { open: async () => {}, onStorageChange: () => () => {} },
     preferences: new Preferences(memoryStorage(stored)),
     events,
     analytics: new AnalyticsService({
       track() {},
-      sendNow: () => void sentAs.push(session.uid),
+      flush: () => void sentAs.push(session.uid),
       setUserProperties: (properties) => void Object.assign(profile, properties),
       setUser: () => Object.keys(profile).forEach((name) => delete profile[name]),
     }),
@@ -97,13 +97,13 @@ it.each(['signOutRequested', 'deleteAccountRequested'] as const)(
   async (leave) => {
     const { profile, sentAs, server, session, heard, auth } = start()
     await auth.initUserRequested()
-    session.startAnew.mockImplementationOnce(offline)
+    session.switchToAnonymous.mockImplementationOnce(offline)
     await auth[leave]()
-    expect(auth.state).toMatchObject({ leaveStatus: 'error', userId: 'ann' })
+    expect(auth.state).toMatchObject({ signOutStatus: 'error', userId: 'ann' })
     expect(heard).toEqual([])
     server.user = 'ann'
     await auth[leave]()
-    expect(auth.state).toMatchObject({ leaveStatus: 'success', userId: 'bob' })
+    expect(auth.state).toMatchObject({ signOutStatus: 'success', userId: 'bob' })
     expect(heard).toEqual(['AccountChanged', 'UserChanged'])
     expect(profile).toMatchObject({ stavlin_user_id: 'bob' })
     expect(new Set(sentAs)).toEqual(new Set(['account']))
@@ -115,7 +115,7 @@ it('leaves nothing of who has signed out when the next user is known only later'
   await auth.initUserRequested()
   server.answer = offline
   await auth.signOutRequested()
-  expect([auth.state.leaveStatus, heard]).toEqual(['error', []])
+  expect([auth.state.signOutStatus, heard]).toEqual(['error', []])
 
   const closedMeanwhile = start(new Map(stored))
   closedMeanwhile.server.user = 'bob'
@@ -126,19 +126,19 @@ it('leaves nothing of who has signed out when the next user is known only later'
   server.answer = async () => {}
   events.send('ConnectionRestored', {})
   await vi.advanceTimersByTimeAsync(0)
-  expect([auth.state.leaveStatus, heard]).toEqual(['success', ['AccountChanged', 'UserChanged']])
+  expect([auth.state.signOutStatus, heard]).toEqual(['success', ['AccountChanged', 'UserChanged']])
 })
 
 it('leaves nothing of a deleted account when the server makes the next one later by itself', async () => {
   const { server, session, heard, auth } = start()
   await auth.initUserRequested()
-  session.startAnew.mockImplementationOnce(offline)
+  session.switchToAnonymous.mockImplementationOnce(offline)
   await auth.deleteAccountRequested()
-  expect([auth.state.leaveStatus, heard]).toEqual(['error', []])
+  expect([auth.state.signOutStatus, heard]).toEqual(['error', []])
   server.user = 'bob'
-  session.onReplaced()
+  session.onUserReplaced()
   await vi.advanceTimersByTimeAsync(0)
-  expect([auth.state.leaveStatus, heard]).toEqual(['success', ['AccountChanged', 'UserChanged']])
+  expect([auth.state.signOutStatus, heard]).toEqual(['success', ['AccountChanged', 'UserChanged']])
 })
 
 it('does not go back to who has signed out, however late the server tells of them', async () => {
@@ -161,6 +161,6 @@ it('keeps an account that the server did not delete', async () => {
   await auth.initUserRequested()
   server.deletes = false
   await auth.deleteAccountRequested()
-  expect(auth.state).toMatchObject({ leaveStatus: 'error', userId: 'ann' })
-  expect(session.startAnew).not.toHaveBeenCalled()
+  expect(auth.state).toMatchObject({ signOutStatus: 'error', userId: 'ann' })
+  expect(session.switchToAnonymous).not.toHaveBeenCalled()
 })

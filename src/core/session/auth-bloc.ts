@@ -1,10 +1,10 @@
 import * as v from 'valibot'
-import { shownLanguage } from '../../l10n'
+import { currentLanguage } from '../../l10n'
 import { deviceCountryCode } from '../../platform/device'
-import { makeChallenge, type SignInWindow } from '../../platform/sign-in-window'
+import { createPkceChallenge, type SignInWindow } from '../../platform/sign-in-window'
 import { ApiError, throwUnlessApiError } from '../api/api'
 import type { LoadStatus } from '../models/load-status'
-import type { Use } from '../services'
+import type { PickServices } from '../services'
 import { StateHolder } from '../state-holder'
 import { type Preference, textPreference } from '../storage/preferences'
 import { wait } from '../wait'
@@ -18,9 +18,9 @@ declare module '../events' {
     /** The server has moved all data of user `from` to user `to`: update what is stored on this device. */
     ProfilesMerged: { from: string; to: string }
     /** Two phones of the user each had a pile for quick play. One of the piles was moved to this pocket. */
-    PileInPocket: { pocket: number }
+    PileMovedToPocket: { pocket: number }
     /** The app belongs to an earlier user of this phone again, because the server knows them again. */
-    UserIsBack: object
+    PreviousUserRestored: object
     /** A user has signed in, signed out or deleted the account. `UserChanged` follows. */
     AccountChanged: { signedOut: boolean }
   }
@@ -34,28 +34,28 @@ interface AuthState {
   readonly isAnonymous: boolean
   readonly signInStatus: LoadStatus
   /** Status of signing out or deleting the account. */
-  readonly leaveStatus: LoadStatus
+  readonly signOutStatus: LoadStatus
 }
 
-interface AuthServices extends Use<'api' | 'config' | 'preferences' | 'events' | 'analytics'> {
+interface AuthServices extends PickServices<'api' | 'config' | 'preferences' | 'events' | 'analytics'> {
   readonly session: Session
   readonly signInWindow: SignInWindow
 }
 
 /** How long the start waits for a new user's profile, in milliseconds. */
-const longestWait = 3000
-const timeout = 10_000
+const maxStartUpWaitMs = 3000
+const timeoutMs = 10_000
 
 export const userIdPreference = textPreference('userIdKey')
 const verifierPreference = textPreference('signInVerifier')
-const leftPreference = textPreference('leftAccount')
+const signedOutUidPreference = textPreference('leftAccount')
 
-const answerShape = v.union([v.object({ code: v.string() }), v.object({ error: v.string() })])
+const signInResultSchema = v.union([v.object({ code: v.string() }), v.object({ error: v.string() })])
 /** The result that the last page of a sign-in has stored. */
-const answerPreference: Preference<v.InferOutput<typeof answerShape> | null> = {
+const signInResultPreference: Preference<v.InferOutput<typeof signInResultSchema> | null> = {
   key: 'signInAnswer',
   fallback: null,
-  accepts: (stored) => v.is(answerShape, stored),
+  accepts: (stored) => v.is(signInResultSchema, stored),
 }
 
 const providerNames: Record<SignInProvider, string> = { google: 'Google', facebook: 'Facebook' }
@@ -64,7 +64,7 @@ const providerNames: Record<SignInProvider, string> = { google: 'Google', facebo
 export class AuthBloc extends StateHolder<AuthState> {
   #signingIn: Promise<void> | undefined
   /** Account id of the user who is leaving, until the next user is known. Survives closing the app. */
-  #leaver: string
+  #signedOutUid: string
 
   constructor(private readonly services: AuthServices) {
     super({
@@ -72,12 +72,17 @@ export class AuthBloc extends StateHolder<AuthState> {
       userId: services.preferences.get(userIdPreference),
       isAnonymous: !services.session.provider,
       signInStatus: 'initial',
-      leaveStatus: 'initial',
+      signOutStatus: 'initial',
     })
-    this.#leaver = services.preferences.get(leftPreference)
-    services.session.onReplaced = (isBack) => void this.#replaced(isBack)
+    this.#signedOutUid = services.preferences.get(signedOutUidPreference)
+    services.session.onUserReplaced = (isBack) => void this.#replaced(isBack)
     this.onClose(services.events.on('ConnectionRestored', () => void this.#connected()))
-    this.onClose(services.signInWindow.onStored(answerPreference.key, () => void this.#answered()))
+    this.onClose(
+      services.signInWindow.onStorageChange(
+        signInResultPreference.key,
+        () => void this.#signInResultStored(),
+      ),
+    )
   }
 
   /**
@@ -87,7 +92,7 @@ export class AuthBloc extends StateHolder<AuthState> {
   async initUserRequested(): Promise<void> {
     const loaded = this.#connected()
     const isNew = !this.state.userId
-    if (isNew) await Promise.race([loaded, wait(longestWait)])
+    if (isNew) await Promise.race([loaded, wait(maxStartUpWaitMs)])
     this.emit({ accessStatus: 'authorized' })
   }
 
@@ -98,13 +103,13 @@ export class AuthBloc extends StateHolder<AuthState> {
     try {
       await signInWindow.open(async (hasWindow) => {
         // Fails without a network, which closes the window: it would only show the browser's error page.
-        await api.request(GetOrCreateUserProfileMinimal, { countryCode: deviceCountryCode() }, { timeout })
-        const { verifier, challenge } = await makeChallenge()
-        preferences.remove(answerPreference)
+        await api.request(GetOrCreateUserProfileMinimal, { countryCode: deviceCountryCode() }, { timeoutMs })
+        const { verifier, challenge } = await createPkceChallenge()
+        preferences.remove(signInResultPreference)
         preferences.set(verifierPreference, verifier)
         const query = new URLSearchParams({
           challenge,
-          lang: shownLanguage(),
+          lang: currentLanguage(),
           ...(hasWindow && { window: '' }),
         })
         return `${config.server}/auth/${provider}/start?${query}`
@@ -115,15 +120,15 @@ export class AuthBloc extends StateHolder<AuthState> {
     }
     // The window seems to have closed without a result. A result that arrives later still counts.
     const isDone = this.state.signInStatus !== 'loading' || this.#signingIn
-    if (!isDone && !preferences.has(answerPreference)) this.emit({ signInStatus: 'initial' })
+    if (!isDone && !preferences.has(signInResultPreference)) this.emit({ signInStatus: 'initial' })
   }
 
   async signOutRequested(): Promise<void> {
-    await this.#leave(async () => {})
+    await this.#signOut(async () => {})
   }
 
   async deleteAccountRequested(): Promise<void> {
-    await this.#leave(async () => {
+    await this.#signOut(async () => {
       const { delete_account } = await this.services.api.request(DeleteAccount, {})
       if (!delete_account?.success) throw new ApiError('The account was not deleted', 'refused')
       // The user's data is already deleted. If this fails, the account that is left over does no harm.
@@ -139,29 +144,29 @@ export class AuthBloc extends StateHolder<AuthState> {
 
   async #replaced(isBack: boolean): Promise<void> {
     await this.#tryToLoadUser()
-    if (isBack) this.services.events.send('UserIsBack', {})
+    if (isBack) this.services.events.send('PreviousUserRestored', {})
   }
 
   /** A sign-in that is still being finished has read the previous result, so this one waits for it. */
-  async #answered(): Promise<void> {
+  async #signInResultStored(): Promise<void> {
     await this.#signingIn
     await this.#finishSignIn()
   }
 
   #finishSignIn(): Promise<void> {
-    this.#signingIn ??= this.#takeAnswer().finally(() => (this.#signingIn = undefined))
+    this.#signingIn ??= this.#processSignInResult().finally(() => (this.#signingIn = undefined))
     return this.#signingIn
   }
 
-  async #takeAnswer(): Promise<void> {
+  async #processSignInResult(): Promise<void> {
     const { session, preferences } = this.services
-    const answer = preferences.get(answerPreference)
+    const answer = preferences.get(signInResultPreference)
     if (answer && 'error' in answer) {
-      preferences.remove(answerPreference)
+      preferences.remove(signInResultPreference)
       this.emit({ signInStatus: answer.error === 'cancelled' ? 'initial' : 'error' })
     }
     const code = answer && 'code' in answer ? answer.code : undefined
-    if (!code && !session.hasNext) return
+    if (!code && !session.hasPendingSignIn) return
     const verifier = preferences.get(verifierPreference)
     /** The user may have started another sign-in meanwhile. */
     const isNewest = () => preferences.get(verifierPreference) === verifier
@@ -170,27 +175,27 @@ export class AuthBloc extends StateHolder<AuthState> {
       if (code) {
         await session.signIn(code, verifier)
         if (isNewest()) {
-          preferences.remove(answerPreference)
+          preferences.remove(signInResultPreference)
           preferences.remove(verifierPreference)
         }
       }
-      await this.#moveOn()
+      await this.#mergeProfiles()
     } catch (error) {
       // Network errors are retried when the connection is restored. A refusal is final.
       const isOver = !(error instanceof ApiError) || error.kind === 'refused'
-      if (isOver && isNewest()) preferences.remove(answerPreference)
+      if (isOver && isNewest()) preferences.remove(signInResultPreference)
       this.emit({ signInStatus: 'error' })
       throwUnlessApiError(error)
     }
   }
 
   /** Switches to the signed-in user once the present user's data was merged into theirs. */
-  async #moveOn(): Promise<void> {
+  async #mergeProfiles(): Promise<void> {
     const { api, session, preferences, events, analytics } = this.services
     const { userId: from } = this.state
     let userId = ''
     let pocket = 0
-    await session.moveOn(async (sourceToken, targetToken) => {
+    await session.completeSignIn(async (sourceToken, targetToken) => {
       const { merge_profiles } = await api.request(MergeProfiles, { sourceToken, targetToken })
       userId = merge_profiles?.target_user?.id ?? ''
       pocket = Number(merge_profiles?.target_user?.merged)
@@ -210,7 +215,7 @@ export class AuthBloc extends StateHolder<AuthState> {
     if (from && from !== userId) events.send('ProfilesMerged', { from, to: userId })
     events.send('AccountChanged', { signedOut: false })
     events.send('UserChanged', {})
-    if (pocket) events.send('PileInPocket', { pocket })
+    if (pocket) events.send('PileMovedToPocket', { pocket })
   }
 
   #reportUser(): void {
@@ -225,30 +230,30 @@ export class AuthBloc extends StateHolder<AuthState> {
   }
 
   /** The present session is kept until a new one exists. */
-  async #leave(beforeLeaving: () => Promise<void>): Promise<void> {
+  async #signOut(beforeLeaving: () => Promise<void>): Promise<void> {
     const { session, preferences, analytics } = this.services
-    this.emit({ leaveStatus: 'loading' })
-    analytics.sendAnalyticsNow()
+    this.emit({ signOutStatus: 'loading' })
+    analytics.flushAnalytics()
     try {
       await beforeLeaving()
       const { uid = '' } = session
-      // Stored first, because `startAnew` may fail after the account was deleted: the next request then
+      // Stored first, because `switchToAnonymous` may fail after the account was deleted: the next request then
       // creates a new user, and `#left` still has to run.
-      this.#leaver = uid
-      preferences.set(leftPreference, uid)
-      await session.startAnew()
+      this.#signedOutUid = uid
+      preferences.set(signedOutUidPreference, uid)
+      await session.switchToAnonymous()
       await this.#loadUser()
     } catch (error) {
-      this.emit({ leaveStatus: 'error' })
+      this.emit({ signOutStatus: 'error' })
       throwUnlessApiError(error)
     }
   }
 
   /** Reports that the old user has left. Runs before `UserChanged`, which loads the new user's data. */
-  #left(uid: string, userId: string): void {
+  #reportSignOut(uid: string, userId: string): void {
     const { session, preferences, events, analytics } = this.services
-    this.#leaver = ''
-    preferences.remove(leftPreference)
+    this.#signedOutUid = ''
+    preferences.remove(signedOutUidPreference)
     const now = this.state
     const { uid: newUid = '' } = session
     analytics.logAnalyticsEvent('user_profile_logout', {
@@ -265,7 +270,7 @@ export class AuthBloc extends StateHolder<AuthState> {
       cur_stavlin_uid: now.userId,
       is_anonymous: String(now.isAnonymous),
     })
-    this.emit({ leaveStatus: 'success' })
+    this.emit({ signOutStatus: 'success' })
     events.send('AccountChanged', { signedOut: true })
   }
 
@@ -287,10 +292,10 @@ export class AuthBloc extends StateHolder<AuthState> {
     const isNew = userId !== from
     preferences.set(userIdPreference, userId)
     this.emit({ userId, isAnonymous: !session.provider })
-    if (isNew && this.#leaver) this.#left(this.#leaver, from)
+    if (isNew && this.#signedOutUid) this.#reportSignOut(this.#signedOutUid, from)
     this.#reportUser()
     // The users are merged already, but the response to `MergeProfiles` was lost.
-    if (isNew && from && session.hasNext) events.send('ProfilesMerged', { from, to: userId })
+    if (isNew && from && session.hasPendingSignIn) events.send('ProfilesMerged', { from, to: userId })
     // During the start no user data has been loaded yet, so there is nothing to reload.
     if (isNew && this.state.accessStatus === 'authorized') events.send('UserChanged', {})
   }

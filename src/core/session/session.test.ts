@@ -27,7 +27,7 @@ function start() {
   }
   const open = () => {
     const session = new Session('', preferences, fetch)
-    session.onReplaced = (isBack) => void told.push(isBack)
+    session.onUserReplaced = (isBack) => void told.push(isBack)
     return session
   }
   const told: boolean[] = []
@@ -35,7 +35,7 @@ function start() {
   const comeTo = async (folder: string) => {
     server.folder = folder
     const session = open()
-    await session.authorized(
+    await session.withToken(
       async (token) => token,
       (token) => !token.startsWith(`${folder}: `),
     )
@@ -64,11 +64,11 @@ it('waits no longer for who has signed in when the server has forgotten them', a
   await comeTo('home')
   const session = open()
   await session.signIn('code', 'verifier')
-  expect(session.hasNext).toBe(true)
+  expect(session.hasPendingSignIn).toBe(true)
   folders.home!.clear()
   vi.setSystemTime(Date.now() + day)
-  await expect(session.moveOn(async () => {})).rejects.toThrow('no longer knows')
-  expect([session.uid, session.hasNext]).toEqual(['user 1', false])
+  await expect(session.completeSignIn(async () => {})).rejects.toThrow('no longer knows')
+  expect([session.uid, session.hasPendingSignIn]).toEqual(['user 1', false])
 })
 
 it('keeps the user while the server goes away in the middle', async () => {
@@ -83,10 +83,10 @@ it('keeps the user while the server goes away in the middle', async () => {
 
 it('is the phone’s present user in every tab when the browser has deleted what was stored', async () => {
   const { kept, open } = start()
-  const tokenOf = (session: Session) => session.authorized(async (token) => token)
+  const tokenOf = (session: Session) => session.withToken(async (token) => token)
   const [old, other] = [open(), open()]
   expect(await tokenOf(old)).toBe('home: user 1')
-  await other.startAnew()
+  await other.switchToAnonymous()
   kept.clear()
   expect(await tokenOf(old)).toBe('home: user 2')
   expect(await tokenOf(other)).toBe('home: user 2')

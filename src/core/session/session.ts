@@ -1,12 +1,12 @@
 import * as v from 'valibot'
 import { ApiError } from '../api/api'
-import { failureOf, refusalOf } from '../api/failure'
+import { toApiError, errorFromResponse } from '../api/to-api-error'
 import type { Preference, Preferences } from '../storage/preferences'
 
 const signInProviders = ['google', 'facebook'] as const
 export type SignInProvider = (typeof signInProviders)[number]
 
-const sessionShape = v.object({
+const sessionSchema = v.object({
   uid: v.string(),
   token: v.string(),
   refreshToken: v.string(),
@@ -18,18 +18,21 @@ const sessionShape = v.object({
   /** Ids of this phone's accounts on servers with other data. */
   earlier: v.optional(v.array(v.string())),
 })
-type StoredSession = v.InferOutput<typeof sessionShape>
+type StoredSession = v.InferOutput<typeof sessionSchema>
 
 export const sessionPreference: Preference<StoredSession | null> = {
   key: 'session',
   fallback: null,
-  accepts: (stored): stored is StoredSession => v.is(sessionShape, stored),
+  accepts: (stored): stored is StoredSession => v.is(sessionSchema, stored),
 }
 
 /** Session of a user who has signed in, kept until the present user's data was merged into theirs. */
-const nextSessionPreference: Preference<StoredSession | null> = { ...sessionPreference, key: 'nextSession' }
+const pendingSessionPreference: Preference<StoredSession | null> = {
+  ...sessionPreference,
+  key: 'nextSession',
+}
 
-const answerShape = v.object({
+const sessionResponseSchema = v.object({
   uid: v.string(),
   token: v.string(),
   refresh_token: v.string(),
@@ -39,12 +42,12 @@ const answerShape = v.object({
 })
 
 /** Tokens are renewed this many milliseconds before they expire, so that they are still valid on arrival. */
-const margin = 30_000
-const timeout = 10_000
+const expiryMarginMs = 30_000
+const timeoutMs = 10_000
 /** The server accepts each code only once: after a timeout, the user has to sign in again. */
-const signInTimeout = 60_000
+const signInTimeoutMs = 60_000
 /** Error codes of the server for an invalid token. */
-export const tokenRefusals = ['FIREBASE_TOKEN_EXPIRED', 'UNRECOGNIZED_USER_IDENTIFIER']
+export const tokenErrorCodes = ['FIREBASE_TOKEN_EXPIRED', 'UNRECOGNIZED_USER_IDENTIFIER']
 
 /**
  * Identifies the app to the server. The first request creates an anonymous user, who is then kept. A server
@@ -53,9 +56,9 @@ export const tokenRefusals = ['FIREBASE_TOKEN_EXPIRED', 'UNRECOGNIZED_USER_IDENT
  */
 export class Session {
   /** Called when the server has replaced the user. `isBack`: whether by an earlier user of this phone. */
-  onReplaced: (isBack: boolean) => void = () => {}
+  onUserReplaced: (isBack: boolean) => void = () => {}
 
-  #renewal: Promise<StoredSession> | undefined
+  #refreshInFlight: Promise<StoredSession> | undefined
   /** Used only where nothing can be stored. Otherwise another window may have stored the next user's session. */
   #latest: StoredSession | null = null
 
@@ -78,65 +81,68 @@ export class Session {
     return this.#stored?.email
   }
 
-  /** Whether a user has signed in but `moveOn` has not finished yet. */
-  get hasNext(): boolean {
-    return this.preferences.get(nextSessionPreference) !== null
+  /** Whether a user has signed in but `completeSignIn` has not finished yet. */
+  get hasPendingSignIn(): boolean {
+    return this.preferences.get(pendingSessionPreference) !== null
   }
 
   /**
    * Sends a request with the token. If the server rejects the token, it is renewed once for all waiting
    * requests, and the request is sent a second and last time.
    */
-  async authorized<Answer>(
+  async withToken<Answer>(
     send: (token: string) => Promise<Answer>,
     isTokenRefused: (answer: Answer) => boolean = () => false,
   ): Promise<Answer> {
     const stored = this.#stored
-    const { token } = stored && isFresh(stored) ? stored : await this.#renewed(stored?.token)
+    const { token } = stored && isFresh(stored) ? stored : await this.#refreshedSession(stored?.token)
     const answer = await send(token)
     if (!isTokenRefused(answer)) return answer
-    return send((await this.#renewed(token)).token)
+    return send((await this.#refreshedSession(token)).token)
   }
 
   /** Switches to a new anonymous user. On failure the old user stays. */
-  async startAnew(): Promise<void> {
-    const oldToken = this.provider && (await this.authorized(async (token) => token))
-    const next = await this.#ask('anonymous')
-    this.preferences.remove(nextSessionPreference)
-    await this.#renewalEnded()
-    this.#keep(next)
+  async switchToAnonymous(): Promise<void> {
+    const oldToken = this.provider && (await this.withToken(async (token) => token))
+    const next = await this.#requestSession('anonymous')
+    this.preferences.remove(pendingSessionPreference)
+    await this.#refreshSettled()
+    this.#saveSession(next)
     // Deletes the old account, so that nothing stored on this phone can open it. The user can still sign in.
-    if (oldToken) void this.#end(oldToken).catch(() => {})
+    if (oldToken) void this.#deleteAccountOf(oldToken).catch(() => {})
   }
 
-  /** Exchanges the code from the provider's page for a session. The present user stays until `moveOn`. */
+  /** Exchanges the code from the provider's page for a session. The present user stays until `completeSignIn`. */
   async signIn(code: string, verifier: string): Promise<void> {
-    const next = await this.authorized(
-      (token) => this.#ask('sign-in', { code, verifier }, token).catch((error: unknown) => failureOf(error)),
-      (answer) => answer instanceof ApiError && tokenRefusals.includes(answer.code ?? ''),
+    const next = await this.withToken(
+      (token) =>
+        this.#requestSession('sign-in', { code, verifier }, token).catch((error: unknown) =>
+          toApiError(error),
+        ),
+      (answer) => answer instanceof ApiError && tokenErrorCodes.includes(answer.code ?? ''),
     )
     if (next instanceof ApiError) throw next
-    this.preferences.set(nextSessionPreference, next)
+    this.preferences.set(pendingSessionPreference, next)
   }
 
   /**
    * Switches to the signed-in user after `merge` has moved the present user's data and this phone to them. On
-   * failure the present user stays, and `moveOn` can be called again.
+   * failure the present user stays, and `completeSignIn` can be called again.
    */
-  async moveOn(merge: (from: string, to: string) => Promise<void>): Promise<void> {
-    const signedIn = this.preferences.get(nextSessionPreference)
+  async completeSignIn(merge: (from: string, to: string) => Promise<void>): Promise<void> {
+    const signedIn = this.preferences.get(pendingSessionPreference)
     if (!signedIn) return
     const next = isFresh(signedIn) ? signedIn : await this.#refresh(signedIn)
     if (next.uid !== signedIn.uid) {
       // The server was restored from a backup that doesn't include the signed-in user.
-      this.preferences.remove(nextSessionPreference)
+      this.preferences.remove(pendingSessionPreference)
       throw new ApiError('The server no longer knows who has signed in', 'refused')
     }
     const { token, provider, email } = next
-    await this.authorized((present) => merge(present, token))
-    await this.#renewalEnded()
-    this.#keep({ ...this.#stored!, provider, email })
-    this.preferences.remove(nextSessionPreference)
+    await this.withToken((present) => merge(present, token))
+    await this.#refreshSettled()
+    this.#saveSession({ ...this.#stored!, provider, email })
+    this.preferences.remove(pendingSessionPreference)
   }
 
   get #stored(): StoredSession | null {
@@ -145,60 +151,60 @@ export class Session {
 
   /** Deletes the account on the server, not only the session on this device. */
   async deleteAccount(): Promise<void> {
-    const response = await this.authorized(
-      (token) => this.#end(token),
+    const response = await this.withToken(
+      (token) => this.#deleteAccountOf(token),
       ({ status }) => status === 401,
     )
-    if (!response.ok) throw await refusalOf(response)
+    if (!response.ok) throw await errorFromResponse(response)
   }
 
-  #end(token: string): Promise<Response> {
+  #deleteAccountOf(token: string): Promise<Response> {
     return this.fetch(`${this.server}/auth/account`, {
       method: 'DELETE',
       headers: { Authorization: `Bearer ${token}` },
-      signal: AbortSignal.timeout(timeout),
+      signal: AbortSignal.timeout(timeoutMs),
     })
   }
 
-  async #renewed(refused: string | undefined): Promise<StoredSession> {
+  async #refreshedSession(rejectedToken: string | undefined): Promise<StoredSession> {
     const stored = this.#stored
-    if (stored && stored.token !== refused) return stored
-    this.#renewal ??= this.#renew(stored).finally(() => {
-      this.#renewal = undefined
+    if (stored && stored.token !== rejectedToken) return stored
+    this.#refreshInFlight ??= this.#refreshOrCreate(stored).finally(() => {
+      this.#refreshInFlight = undefined
     })
-    return this.#renewal
+    return this.#refreshInFlight
   }
 
-  async #renew(stored: StoredSession | null): Promise<StoredSession> {
+  async #refreshOrCreate(stored: StoredSession | null): Promise<StoredSession> {
     // Without a stored session, the server may still recognise the phone by its cookie.
-    const next = await (stored ? this.#refresh(stored) : this.#ask('anonymous', { known: true }))
+    const next = await (stored ? this.#refresh(stored) : this.#requestSession('anonymous', { known: true }))
     // Another window may have stored another account meanwhile. Renewing that one updates the cookie.
     const present = this.#stored
-    if (present && present.uid !== stored?.uid) return this.#renew(present)
-    if (!stored || stored.uid === next.uid) return this.#keep(next)
+    if (present && present.uid !== stored?.uid) return this.#refreshOrCreate(present)
+    if (!stored || stored.uid === next.uid) return this.#saveSession(next)
     const earlier = [...new Set(stored.earlier).add(stored.uid)]
-    this.#keep({ ...next, earlier })
-    this.onReplaced(earlier.includes(next.uid))
+    this.#saveSession({ ...next, earlier })
+    this.onUserReplaced(earlier.includes(next.uid))
     return next
   }
 
   async #refresh({ refreshToken, email, earlier }: StoredSession): Promise<StoredSession> {
-    const next = await this.#ask('refresh', { refresh_token: refreshToken })
+    const next = await this.#requestSession('refresh', { refresh_token: refreshToken })
     return { ...next, email: next.provider && email, earlier }
   }
 
   /** Waits for a pending renewal, which would otherwise restore the old user. */
-  async #renewalEnded(): Promise<void> {
-    while (this.#renewal) await this.#renewal.catch(() => {})
+  async #refreshSettled(): Promise<void> {
+    while (this.#refreshInFlight) await this.#refreshInFlight.catch(() => {})
   }
 
-  #keep(session: StoredSession): StoredSession {
+  #saveSession(session: StoredSession): StoredSession {
     this.preferences.set(sessionPreference, session)
     this.#latest = this.preferences.get(sessionPreference) ? null : session
     return session
   }
 
-  async #ask(
+  async #requestSession(
     path: 'anonymous' | 'refresh' | 'sign-in',
     body: object = {},
     token?: string,
@@ -208,16 +214,16 @@ export class Session {
         method: 'POST',
         headers: { 'Content-Type': 'application/json', ...(token && { Authorization: `Bearer ${token}` }) },
         body: JSON.stringify(body),
-        signal: AbortSignal.timeout(path === 'sign-in' ? signInTimeout : timeout),
+        signal: AbortSignal.timeout(path === 'sign-in' ? signInTimeoutMs : timeoutMs),
       })
-      if (!response.ok) throw await refusalOf(response)
+      if (!response.ok) throw await errorFromResponse(response)
       const {
         uid,
         token: fresh,
         refresh_token,
         expires_in,
         ...who
-      } = v.parse(answerShape, await response.json())
+      } = v.parse(sessionResponseSchema, await response.json())
       return {
         uid,
         token: fresh,
@@ -226,11 +232,11 @@ export class Session {
         ...who,
       }
     } catch (error) {
-      throw failureOf(error)
+      throw toApiError(error)
     }
   }
 }
 
 function isFresh({ expiresAt }: StoredSession): boolean {
-  return expiresAt > Date.now() + margin
+  return expiresAt > Date.now() + expiryMarginMs
 }

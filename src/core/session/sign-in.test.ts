@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { AppEvents } from '../events'
-import { offline, testServices } from '../testing'
+import { failOffline, testServices } from '../testing'
 import { AuthBloc } from './auth-bloc'
 import { GetOrCreateUserProfileMinimal, MergeProfiles } from './operations.generated'
 import { Session } from './session'
@@ -32,11 +32,11 @@ function startApp(kept = new Map<string, string>()) {
     sent.push(`${path} ${String(request?.body)}`)
     return Response.json(await answers[path]!())
   })
-  server.answer(GetOrCreateUserProfileMinimal, async () => {
-    const id = await session.authorized(async (token) => (token.startsWith('frida') ? 'frida' : users.guest))
+  server.mockOperation(GetOrCreateUserProfileMinimal, async () => {
+    const id = await session.withToken(async (token) => (token.startsWith('frida') ? 'frida' : users.guest))
     return { get_or_create_user: { user: { id } } }
   })
-  server.answer(MergeProfiles, () => ({ merge_profiles: { target_user: { id: 'frida' } } }))
+  server.mockOperation(MergeProfiles, () => ({ merge_profiles: { target_user: { id: 'frida' } } }))
   const heard: (keyof AppEvents)[] = []
   for (const name of ['UserChanged', 'ProfilesMerged', 'AccountChanged'] as const)
     server.events.on(name, () => heard.push(name))
@@ -52,7 +52,7 @@ function startApp(kept = new Map<string, string>()) {
         address = await addressFor(true)
         await new Promise<void>((resolve) => (close = resolve))
       },
-      onStored: (_key, react) => {
+      onStorageChange: (_key, react) => {
         stored = react
         return () => {}
       },
@@ -90,18 +90,20 @@ const settled = () => new Promise((resolve) => setTimeout(resolve, 5))
 
 it('brings along what the anonymous user had, and only then changes the user', async () => {
   const app = startApp()
-  app.server.answer(MergeProfiles, () => ({ merge_profiles: { target_user: { id: 'frida', merged: '3' } } }))
+  app.server.mockOperation(MergeProfiles, () => ({
+    merge_profiles: { target_user: { id: 'frida', merged: '3' } },
+  }))
   const pileMoved = vi.fn()
-  app.server.events.on('PileInPocket', pileMoved)
+  app.server.events.on('PileMovedToPocket', pileMoved)
   await app.auth.initUserRequested()
   await app.signIn()
-  expect(app.server.asked(MergeProfiles)).toEqual([
+  expect(app.server.requestsOf(MergeProfiles)).toEqual([
     { sourceToken: 'guest-token', targetToken: 'frida-token' },
   ])
   expect(app.auth.state).toMatchObject({ userId: 'frida', isAnonymous: false, signInStatus: 'success' })
   expect(app.heard).toEqual(['ProfilesMerged', 'AccountChanged', 'UserChanged'])
   expect(pileMoved).toHaveBeenCalledExactlyOnceWith({ pocket: 3 })
-  expect(app.session).toMatchObject({ uid: 'a', provider: 'google', hasNext: false })
+  expect(app.session).toMatchObject({ uid: 'a', provider: 'google', hasPendingSignIn: false })
 
   await app.auth.signOutRequested()
   expect(app.auth.state).toMatchObject({ userId: 'guest', isAnonymous: true })
@@ -114,13 +116,13 @@ it.each([
 ])('keeps the user when the network goes in the middle, and goes on when %s', async (_when, next) => {
   const app = startApp()
   await app.auth.initUserRequested()
-  app.server.answer(MergeProfiles, offline)
+  app.server.mockOperation(MergeProfiles, failOffline)
   await app.signIn()
   expect(app.auth.state).toMatchObject({ userId: 'guest', isAnonymous: true, signInStatus: 'error' })
   expect(app.session.uid).toBe('a')
 
   const later = next(app)
-  later.server.answer(MergeProfiles, () => ({ merge_profiles: { target_user: { id: 'frida' } } }))
+  later.server.mockOperation(MergeProfiles, () => ({ merge_profiles: { target_user: { id: 'frida' } } }))
   if (later === app) app.server.events.send('ConnectionRestored', {})
   else await later.auth.initUserRequested()
   await settled()
@@ -133,12 +135,12 @@ it('hands over what lies on the phone also when only the answer was lost', async
   const handedOver = vi.fn()
   app.server.events.on('ProfilesMerged', handedOver)
   await app.auth.initUserRequested()
-  app.server.answer(MergeProfiles, () => {
+  app.server.mockOperation(MergeProfiles, () => {
     app.users.guest = 'frida'
-    return offline()
+    return failOffline()
   })
   await app.signIn()
-  app.server.answer(MergeProfiles, () => ({ merge_profiles: { target_user: { id: 'frida' } } }))
+  app.server.mockOperation(MergeProfiles, () => ({ merge_profiles: { target_user: { id: 'frida' } } }))
   app.server.events.send('ConnectionRestored', {})
   await settled()
   expect(app.session.provider).toBe('google')
@@ -154,7 +156,7 @@ it.each(['sign-in', 'merge'])(
     const ended = new Promise<void>((resolve) => (end = resolve))
     const signIn = app.answers['sign-in']!
     if (step === 'sign-in') app.answers['sign-in'] = () => ended.then(signIn)
-    app.server.answer(MergeProfiles, async () => {
+    app.server.mockOperation(MergeProfiles, async () => {
       await ended
       return { merge_profiles: { target_user: { id: 'frida' } } }
     })
@@ -169,7 +171,7 @@ it.each(['sign-in', 'merge'])(
 it('leads nowhere while the server is away, where the browser would show its own error', async () => {
   const app = startApp()
   await app.auth.initUserRequested()
-  app.server.answer(GetOrCreateUserProfileMinimal, offline)
+  app.server.mockOperation(GetOrCreateUserProfileMinimal, failOffline)
   await app.auth.signInRequested('google')
   expect(app.opened()).toBe('')
   expect(app.auth.state.signInStatus).toBe('error')
@@ -183,9 +185,9 @@ it('is not undone by a token that is renewed meanwhile', async () => {
     new Promise((resolve) => {
       renew = () => resolve({ uid: 'a', token: 'guest-late', refresh_token: 'r', expires_in: hour })
     })
-  app.server.answer(MergeProfiles, () => {
+  app.server.mockOperation(MergeProfiles, () => {
     // Meanwhile the server rejects the token of another request.
-    void app.session.authorized(
+    void app.session.withToken(
       async (token) => token,
       (token) => token === 'guest-token',
     )

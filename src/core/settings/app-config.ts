@@ -1,5 +1,5 @@
 import { version } from '../../../package.json'
-import { shownLanguage } from '../../l10n'
+import { currentLanguage } from '../../l10n'
 import { deviceTimeZone } from '../../platform/device'
 import { choicePreference, flagPreference, textPreference, type Preferences } from '../storage/preferences'
 
@@ -36,16 +36,16 @@ export function readAppConfig(preferences: Preferences): AppConfig {
 }
 
 /** For the next start: a browser takes as long to tell the time zone as to draw the first screen. */
-export function keepTimeZone(preferences: Preferences): void {
+export function saveTimeZone(preferences: Preferences): void {
   preferences.set(timeZonePreference, deviceTimeZone())
 }
 
-/** The address of a page for sharing: `webAddress(config, 'ideas', id)`. */
-export function webAddress({ server }: Pick<AppConfig, 'server'>, ...steps: string[]): string {
+/** The address of a page for sharing: `webUrl(config, 'ideas', id)`. */
+export function webUrl({ server }: Pick<AppConfig, 'server'>, ...steps: string[]): string {
   return new URL(`/${steps.map(encodeURIComponent).join('/')}`, server || location.origin).href
 }
 
 /** The address of a page of our site that the app shows itself: in its own language, not in the browser's. */
-export function sitePageAddress(config: Pick<AppConfig, 'server'>, page: string): string {
-  return `${webAddress(config, page)}?lang=${shownLanguage()}`
+export function sitePageUrl(config: Pick<AppConfig, 'server'>, page: string): string {
+  return `${webUrl(config, page)}?lang=${currentLanguage()}`
 }

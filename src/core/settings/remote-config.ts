@@ -18,12 +18,12 @@ export function overridePreference(experiment: Experiment): Preference<string> {
   return textPreference(experiment)
 }
 
-const valuesShape = v.record(v.string(), v.string())
+const valuesSchema = v.record(v.string(), v.string())
 
-const lastValuesPreference: Preference<Record<string, string>> = {
+const cachedValuesPreference: Preference<Record<string, string>> = {
   key: 'remoteConfigCache',
   fallback: {},
-  accepts: (stored) => v.is(valuesShape, stored),
+  accepts: (stored) => v.is(valuesSchema, stored),
 }
 
 export class RemoteConfigService {
@@ -36,25 +36,25 @@ export class RemoteConfigService {
   async initRemoteConfig(): Promise<void> {
     try {
       const response = await this.rest.request('/remote-config')
-      this.preferences.set(lastValuesPreference, v.parse(valuesShape, await response.json()))
+      this.preferences.set(cachedValuesPreference, v.parse(valuesSchema, await response.json()))
     } catch (error) {
       console.warn('The remote configuration stays as it was:', error)
     }
   }
 
   get values(): Readonly<Record<string, string>> {
-    const { contact: _contact, chat: _chat, ...values } = this.preferences.get(lastValuesPreference)
+    const { contact: _contact, chat: _chat, ...values } = this.preferences.get(cachedValuesPreference)
     return values
   }
 
   /** Where whoever runs the server is reached, "mailto:…" or "https://…"; empty when they don't say. */
-  get contact(): string {
-    return this.preferences.get(lastValuesPreference)['contact'] ?? ''
+  get contactUrl(): string {
+    return this.preferences.get(cachedValuesPreference)['contact'] ?? ''
   }
 
   /** Where the users of this server talk to each other; empty when there is no such place. */
-  get chat(): string {
-    return this.preferences.get(lastValuesPreference)['chat'] ?? ''
+  get chatUrl(): string {
+    return this.preferences.get(cachedValuesPreference)['chat'] ?? ''
   }
 
   /** Empty when nobody has decided; what can only be on or off is off then. */

@@ -1,12 +1,12 @@
 import * as v from 'valibot'
-import { type LanguageCode, resolveLocale, showLanguage, supportedLanguageCodes } from '../../l10n'
-import { goOnInNewVersion } from '../../platform/new-version'
+import { type LanguageCode, resolveLocale, switchLanguage, supportedLanguageCodes } from '../../l10n'
+import { updateAfterChunkError } from '../../platform/app-update'
 import { getJsonConfig } from '../api/json-config'
 import type { LoadStatus } from '../models/load-status'
-import type { Use } from '../services'
+import type { PickServices } from '../services'
 import { StateHolder } from '../state-holder'
 import { choicePreference, flagPreference, type Preference, type Preferences } from '../storage/preferences'
-import { type SurveyBanner, surveyBannerShape } from './survey-banner'
+import { type SurveyBanner, surveyBannerSchema } from './survey-banner'
 
 const localePreference = choicePreference('userLocaleKey', supportedLanguageCodes, 'en')
 const mutedPreference = flagPreference('soundMutedKey')
@@ -14,14 +14,14 @@ export const launchedPreference = flagPreference('appFirstLaunchKey')
 export const onboardingFinishedPreference = flagPreference('onboardingLastScreenCache')
 const onboardingSkippedPreference = flagPreference('onboardingSkippedCache')
 
-const tooltipsShape = v.object({ puzzleMap: v.boolean(), puzzleItem: v.boolean() })
-type PuzzleTooltip = keyof v.InferOutput<typeof tooltipsShape>
+const tooltipsSchema = v.object({ puzzleMap: v.boolean(), puzzleItem: v.boolean() })
+type PuzzleTooltip = keyof v.InferOutput<typeof tooltipsSchema>
 
 /** Which tooltips are still to be shown. */
 const tooltipsPreference: Preference<Readonly<Record<PuzzleTooltip, boolean>>> = {
   key: 'builderTooltipCacheKey',
   fallback: { puzzleMap: true, puzzleItem: true },
-  accepts: (stored): stored is Record<PuzzleTooltip, boolean> => v.is(tooltipsShape, stored),
+  accepts: (stored): stored is Record<PuzzleTooltip, boolean> => v.is(tooltipsSchema, stored),
 }
 
 export interface SettingsState {
@@ -41,7 +41,7 @@ export interface SettingsState {
   readonly surveyBannerSeen: boolean
 }
 
-interface SettingsServices extends Use<'api' | 'preferences' | 'analytics'> {
+interface SettingsServices extends PickServices<'api' | 'preferences' | 'analytics'> {
   readonly sounds: { isMuted: boolean }
 }
 
@@ -49,7 +49,7 @@ interface SettingsServices extends Use<'api' | 'preferences' | 'analytics'> {
 export class SettingsBloc extends StateHolder<SettingsState> {
   readonly #services: SettingsServices
   readonly #preferences: Preferences
-  readonly #newestLocale = this.newest()
+  readonly #newestLocale = this.createLatestGuard()
 
   constructor(services: SettingsServices, preferredLanguages: readonly string[] = navigator.languages) {
     const { preferences } = services
@@ -77,21 +77,21 @@ export class SettingsBloc extends StateHolder<SettingsState> {
   async loadLocale(): Promise<void> {
     // Another one is on its way.
     if (this.state.localeStatus === 'loading') return
-    await showLanguage(this.state.locale).catch(() => {})
+    await switchLanguage(this.state.locale).catch(() => {})
   }
 
   async changeLocale(locale: LanguageCode): Promise<void> {
     const isNewest = this.#newestLocale()
     this.emit({ localeStatus: 'loading' })
     try {
-      await showLanguage(locale)
+      await switchLanguage(locale)
       if (!isNewest()) return
       this.#preferences.set(localePreference, locale)
       this.emit({ locale, localeStatus: 'success' })
     } catch {
       if (!isNewest()) return
       const keep = () => this.#preferences.set(localePreference, locale)
-      if (!(await goOnInNewVersion(keep)) && isNewest()) this.emit({ localeStatus: 'error' })
+      if (!(await updateAfterChunkError(keep)) && isNewest()) this.emit({ localeStatus: 'error' })
     }
   }
 
@@ -123,7 +123,7 @@ export class SettingsBloc extends StateHolder<SettingsState> {
     const surveyBanner = await getJsonConfig(
       this.#services.api,
       'pom_survey_banner',
-      surveyBannerShape,
+      surveyBannerSchema,
     ).catch(() => null)
     if (!surveyBanner) return
     const { isActive, cacheKey } = surveyBanner

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { showLanguage, text } from '../../l10n'
+import { switchLanguage, getText } from '../../l10n'
 import { AnalyticsService } from '../analytics/analytics'
 import { ApiError } from '../api/api'
 import { AppEventBus } from '../events'
@@ -14,9 +14,9 @@ const lost = new ApiError('Away', 'offline')
 function openStatus() {
   const server = { isAway: false, block: null as object | null }
   const api = {
-    onEnded: (_failure?: ApiError, _askedAt?: number) => {},
+    onRequestEnded: (_failure?: ApiError, _askedAt?: number) => {},
     request: vi.fn(async () => {
-      api.onEnded(server.isAway ? lost : undefined)
+      api.onRequestEnded(server.isAway ? lost : undefined)
       if (server.isAway) throw lost
       return { check_client_version: server.block }
     }),
@@ -45,7 +45,7 @@ describe('the connection', () => {
     status.watchConnectivity()
     await vi.advanceTimersByTimeAsync(0)
     server.isAway = true
-    api.onEnded(lost)
+    api.onRequestEnded(lost)
     expect(status.state.connection).toBe('success')
     await vi.advanceTimersByTimeAsync(500)
     expect(status.state.connection).toBe('error')
@@ -58,7 +58,7 @@ describe('the connection', () => {
 
   it('has everything tried again after one lost request too, but ever more seldom where that never helps', async () => {
     const { api, restored } = openStatus()
-    api.onEnded(lost)
+    api.onRequestEnded(lost)
     await vi.advanceTimersByTimeAsync(1_000)
     expect(restored).toHaveBeenCalledOnce()
 
@@ -67,9 +67,9 @@ describe('the connection', () => {
       restored.mockClear()
       restored.mockImplementation(() => {
         const askedAt = Date.now()
-        setTimeout(() => api.onEnded(lost, askedAt), duration)
+        setTimeout(() => api.onRequestEnded(lost, askedAt), duration)
       })
-      api.onEnded(lost)
+      api.onRequestEnded(lost)
       await vi.advanceTimersByTimeAsync(600_000)
       expect(restored.mock.calls.length).toBeLessThan(20)
       restored.mockImplementation(() => {})
@@ -81,7 +81,7 @@ describe('the connection', () => {
     const { api, status, restored } = openStatus()
     status.pageShown()
     expect(restored).not.toHaveBeenCalled()
-    api.onEnded(new ApiError('Broken', 'refused'))
+    api.onRequestEnded(new ApiError('Broken', 'refused'))
     await vi.advanceTimersByTimeAsync(60_000)
     expect(restored).not.toHaveBeenCalled()
     status.pageShown()
@@ -89,7 +89,7 @@ describe('the connection', () => {
     expect(restored).toHaveBeenCalledOnce()
 
     status.appVisibilityChanged('background')
-    api.onEnded(lost)
+    api.onRequestEnded(lost)
     await vi.advanceTimersByTimeAsync(60_000)
     expect(restored).toHaveBeenCalledOnce()
     status.appVisibilityChanged('foreground')
@@ -121,10 +121,10 @@ describe('the connection', () => {
     })
     vi.stubGlobal('fetch', async () => new Response('<script src="/assets/index-other.js">'))
     const { api } = openStatus()
-    api.onEnded(new ApiError('No', 'refused', 'NOT_FOUND'))
+    api.onRequestEnded(new ApiError('No', 'refused', 'NOT_FOUND'))
     await vi.advanceTimersByTimeAsync(100)
     expect(reload).not.toHaveBeenCalled()
-    for (let i = 0; i < 3; i++) api.onEnded(new ApiError('No', 'refused', 'UNKNOWN_OPERATION'))
+    for (let i = 0; i < 3; i++) api.onRequestEnded(new ApiError('No', 'refused', 'UNKNOWN_OPERATION'))
     await vi.advanceTimersByTimeAsync(10_000)
     expect(reload, 'nobody loses what they write').not.toHaveBeenCalled()
     isWriting = false
@@ -136,7 +136,7 @@ describe('the connection', () => {
     const { server, api, status } = openStatus()
     server.block = { block_type: 'UPDATE', title: 'New!', message: null, image_url: null }
     await status.checkClientVersion()
-    expect(status.state).toMatchObject({ blockInfo: { title: 'New!', update: true } })
+    expect(status.state).toMatchObject({ blockInfo: { title: 'New!', isLiftedByUpdate: true } })
     expect(api.request).toHaveBeenCalledWith(
       expect.anything(),
       { clientVersion: '1.0.0', buildNumber: 0 },
@@ -183,7 +183,7 @@ function openSettings(
 }
 
 describe('the settings', () => {
-  afterEach(() => showLanguage('en'))
+  afterEach(() => switchLanguage('en'))
 
   it('keep the chosen language, whatever the device prefers', async () => {
     const { preferences, settings } = openSettings()
@@ -192,13 +192,13 @@ describe('the settings', () => {
     const again = openSettings(preferences, null, ['ru-RU']).settings
     expect(again.state).toMatchObject({ locale: 'de', isFirstLaunch: false })
     await again.loadLocale()
-    expect(text()('Next')).toBe('Weiter')
+    expect(getText()('Next')).toBe('Weiter')
   })
 
   it('are in the language that was chosen last, however long the one before takes to come', async () => {
     const { preferences, settings } = openSettings()
     await Promise.all([settings.changeLocale('ru'), settings.changeLocale('en')])
-    expect(text()('Next')).toBe('Next')
+    expect(getText()('Next')).toBe('Next')
     expect(settings.state.locale).toBe('en')
     expect(openSettings(preferences, null, ['de-DE']).settings.state.locale).toBe('en')
   })
@@ -206,7 +206,7 @@ describe('the settings', () => {
   it('turn to a new language also when the server comes back before its texts', async () => {
     const { settings } = openSettings()
     await Promise.all([settings.changeLocale('fr'), settings.loadLocale()])
-    expect([settings.state.locale, text()('Next')]).toEqual(['fr', 'Suivant'])
+    expect([settings.state.locale, getText()('Next')]).toEqual(['fr', 'Suivant'])
   })
 
   it('remember silence and the tooltips that were put away', () => {

@@ -1,21 +1,21 @@
-import type { Use } from '../services'
-import { text } from '../../l10n'
+import type { PickServices } from '../services'
+import { getText } from '../../l10n'
 import { describeDevice } from '../../platform/device'
 import { openOutside } from '../../platform/open-outside'
 
-export type SupportServices = Use<'auth' | 'config' | 'remoteConfig' | 'settings'>
+export type SupportServices = PickServices<'auth' | 'config' | 'remoteConfig' | 'settings'>
 
 /**
  * Opens the user's mail app with a message that already says what we would have to ask; or the page on which whoever
  * runs the server would rather be reached. Where they have named nothing, the user knows to whom it goes.
  */
 export async function openSupportMail(services: SupportServices): Promise<boolean> {
-  const { contact } = services.remoteConfig
-  if (contact.startsWith('https:')) return openOutside(contact)
+  const { contactUrl } = services.remoteConfig
+  if (contactUrl.startsWith('https:')) return openOutside(contactUrl)
   return openOutside(
     supportMail(
       services,
-      text()('Please keep the lines below: they help us to help you'),
+      getText()('Please keep the lines below: they help us to help you'),
       await describeDevice(),
       Date.now(),
     ),
@@ -43,7 +43,7 @@ function supportMail(
     '',
   ].join('\n')
   const subject = `Hello (#${now})`
-  const address = remoteConfig.contact.replace(/^mailto:/, '')
+  const address = remoteConfig.contactUrl.replace(/^mailto:/, '')
   const to = address && encodeURIComponent(`Stavlin Team <${address}>`)
   return `mailto:${to}?subject=${encodeURIComponent(subject)}&body=${encodeURIComponent(body)}`
 }

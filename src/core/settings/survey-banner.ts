@@ -3,7 +3,7 @@ import * as v from 'valibot'
 type LocalizedText = Readonly<Record<string, string>>
 
 /** One text for all, texts by language, or these within "localization". */
-const localizedTextShape = v.pipe(
+const localizedTextSchema = v.pipe(
   v.unknown(),
   v.transform((value): LocalizedText => {
     if (typeof value === 'string') return { en: value }
@@ -13,19 +13,19 @@ const localizedTextShape = v.pipe(
   }),
 )
 
-export const surveyBannerShape = v.object({
+export const surveyBannerSchema = v.object({
   isActive: v.nullish(v.boolean(), false),
   /** Names this survey; the user has seen it once for all. */
   cacheKey: v.nullish(v.string(), ''),
-  title: v.optional(localizedTextShape, {}),
-  buttonText: v.optional(localizedTextShape, {}),
-  timeToComplete: v.optional(localizedTextShape, {}),
+  title: v.optional(localizedTextSchema, {}),
+  buttonText: v.optional(localizedTextSchema, {}),
+  timeToComplete: v.optional(localizedTextSchema, {}),
   colorHex: v.nullish(v.string(), ''),
   imageUrl: v.nullish(v.string(), ''),
   surveyUrl: v.nullish(v.string(), ''),
 })
 
-export type SurveyBanner = v.InferOutput<typeof surveyBannerShape>
+export type SurveyBanner = v.InferOutput<typeof surveyBannerSchema>
 
 export function pickLocalizedText(texts: LocalizedText, language: string): string {
   return texts[language] ?? texts['en'] ?? Object.values(texts)[0] ?? ''

@@ -80,9 +80,9 @@ export class Preferences {
   }
 
   /** Forgets everything but these. */
-  clear(kept: readonly Preference<unknown>[]): void {
+  clear(except: readonly Preference<unknown>[]): void {
     const keys = Array.from({ length: this.storage.length }, (_, index) => this.storage.key(index))
     for (const key of keys)
-      if (key !== null && !kept.some((preference) => preference.key === key)) this.storage.removeItem(key)
+      if (key !== null && !except.some((preference) => preference.key === key)) this.storage.removeItem(key)
   }
 }

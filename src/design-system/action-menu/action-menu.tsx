@@ -27,7 +27,7 @@ export function openActionMenu<Result = void>(
   options: ActionMenuOptions,
 ): Promise<Result | undefined> {
   return openOverlay<Result>((close) => (
-    <Sheet ground="none" label={options.label} onClose={() => close()}>
+    <Sheet background="none" label={options.label} onClose={() => close()}>
       <ActionMenu {...options} onClose={() => close()}>
         {actions(close)}
       </ActionMenu>

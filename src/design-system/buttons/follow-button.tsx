@@ -9,20 +9,20 @@ interface FollowButtonProps {
   /** Whom, for a screen reader: many of these buttons stand in one list. */
   userName: string
   /** Outlined, for places that have their own colour. */
-  isQuiet?: boolean
+  isOutlined?: boolean
   /** Without one it is called by what a tap does. */
   testId?: string
 }
 
 /** It keeps its width when its words change, so that nothing beside it moves. */
-export function FollowButton({ isFollowing, onToggle, userName, isQuiet, testId }: FollowButtonProps) {
+export function FollowButton({ isFollowing, onToggle, userName, isOutlined, testId }: FollowButtonProps) {
   const t = useText()
   return (
     <Pressable
       aria-label={`${isFollowing ? t('Following') : t('Follow')}: ${userName}`}
       aria-pressed={isFollowing}
       data-testid={testId ?? (isFollowing ? 'followingScreenUnfollowButton' : 'followingScreenFollowButton')}
-      className={isQuiet ? `${styles.follow} ${styles.quiet}` : styles.follow}
+      className={isOutlined ? `${styles.follow} ${styles.quiet}` : styles.follow}
       onClick={onToggle}
     >
       <span className={styles.words} data-shown={isFollowing}>

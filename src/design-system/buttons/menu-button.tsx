@@ -3,19 +3,19 @@ import { useText } from '../../l10n'
 import { IconButton } from './icon-button'
 
 /** Shows that the server is at work, until it has answered. */
-export type BusyWith = <Answer>(work: Promise<Answer>) => Promise<Answer>
+export type WithLoader = <Answer>(work: Promise<Answer>) => Promise<Answer>
 
 interface MenuButtonProps extends Omit<ComponentProps<'button'>, 'onClick'> {
   size?: number
   /** Opens the menu, and does what is chosen in it. */
-  onOpen: (busyWith: BusyWith) => Promise<unknown>
+  onOpen: (withLoader: WithLoader) => Promise<unknown>
 }
 
 /** Three dots that lead to more. What is chosen there goes on in them, as its sheet has closed already. */
 export function MenuButton({ onOpen, ...props }: MenuButtonProps) {
   const t = useText()
   const [isBusy, setBusy] = useState(false)
-  const busyWith: BusyWith = async (work) => {
+  const withLoader: WithLoader = async (work) => {
     setBusy(true)
     try {
       return await work
@@ -29,7 +29,7 @@ export function MenuButton({ onOpen, ...props }: MenuButtonProps) {
       icon="menu-m"
       label={t('More...')}
       isLoading={isBusy}
-      onClick={() => void onOpen(busyWith)}
+      onClick={() => void onOpen(withLoader)}
     />
   )
 }

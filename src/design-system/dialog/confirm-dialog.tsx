@@ -1,16 +1,16 @@
 import type { ReactNode } from 'react'
 import { useText } from '../../l10n'
 import { Cell } from '../cell/cell'
-import { FinalCell } from '../cell/final-cell'
+import { DestructiveCell } from '../cell/destructive-cell'
 import { Dialog, openDialog } from './dialog'
 
-interface Question {
+interface ConfirmDialogOptions {
   title: string
   text?: ReactNode
   /** What happens on yes, in a word or two. */
-  action: string
+  confirmLabel: string
   /** "Cancel" when absent. */
-  refusal?: string
+  cancelLabel?: string
   /** What can't be undone is red. */
   isDestructive?: boolean
   isDark?: boolean
@@ -19,33 +19,33 @@ interface Question {
 }
 
 /** Asks before something is done; gives whether the user wants it. */
-export async function openConfirmDialog(question: Question): Promise<boolean> {
-  return (await openDialog<boolean>((close) => <ConfirmDialog {...question} onAnswer={close} />)) ?? false
+export async function openConfirmDialog(question: ConfirmDialogOptions): Promise<boolean> {
+  return (await openDialog<boolean>((close) => <ConfirmDialog {...question} onResult={close} />)) ?? false
 }
 
 export function ConfirmDialog({
-  action,
-  refusal,
+  confirmLabel,
+  cancelLabel,
   isDestructive,
   actionTestId,
-  onAnswer,
+  onResult,
   ...dialog
-}: Question & { onAnswer: (isWanted: boolean) => void }) {
+}: ConfirmDialogOptions & { onResult: (isWanted: boolean) => void }) {
   const t = useText()
-  const Answer = isDestructive ? FinalCell : Cell
+  const Answer = isDestructive ? DestructiveCell : Cell
   const yes = (
     <Answer
       isCentred
       tone={isDestructive ? 'red' : undefined}
       data-testid={actionTestId}
-      onClick={() => onAnswer(true)}
+      onClick={() => onResult(true)}
     >
-      {action}
+      {confirmLabel}
     </Answer>
   )
   const no = (
-    <Cell isCentred onClick={() => onAnswer(false)}>
-      {refusal ?? t('Cancel')}
+    <Cell isCentred onClick={() => onResult(false)}>
+      {cancelLabel ?? t('Cancel')}
     </Cell>
   )
   return (

@@ -3,7 +3,7 @@ import { Icon, type IconName } from '../icon/icon'
 import { AppImage } from '../image/app-image'
 import { Pressable } from '../pressable/pressable'
 import styles from './group-tabs.module.css'
-import { useChosenInMiddle } from './use-chosen-in-middle'
+import { useCentredSelection } from './use-centred-selection'
 
 export interface GroupTab<Name extends string | null> {
   readonly name: Name
@@ -20,7 +20,7 @@ interface GroupTabsProps<Name extends string | null> {
    * Icons only, while the list below is scrolled. `pinned`: the row's upper 34 have scrolled away. `folded`: it gets
    * lower by itself.
    */
-  look?: 'pinned' | 'folded'
+  collapseMode?: 'pinned' | 'folded'
 }
 
 /** Groups in one line, each an icon with its name. */
@@ -28,12 +28,12 @@ export function GroupTabs<Name extends string | null>({
   groups,
   chosen,
   onChoose,
-  look,
+  collapseMode,
 }: GroupTabsProps<Name>) {
   const row = useRef<HTMLDivElement>(null)
-  useChosenInMiddle(row, chosen)
+  useCentredSelection(row, chosen)
   return (
-    <div ref={row} className={styles.row} data-look={look}>
+    <div ref={row} className={styles.row} data-look={collapseMode}>
       {groups.map(({ name, title, icon }) => (
         <Pressable
           key={name}

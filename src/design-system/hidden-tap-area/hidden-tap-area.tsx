@@ -3,15 +3,15 @@ import styles from './hidden-tap-area.module.css'
 
 interface HiddenTapAreaProps {
   /** How many taps it takes, however long they are apart. */
-  taps: number
-  onReached: () => void
+  requiredTaps: number
+  onUnlock: () => void
   /** Says where it lies. */
   className?: string
   testId: string
 }
 
 /** A way to the tools of testers, who know where to tap. Nobody sees it, and screen readers pass it over. */
-export function HiddenTapArea({ taps, onReached, className, testId }: HiddenTapAreaProps) {
+export function HiddenTapArea({ requiredTaps, onUnlock, className, testId }: HiddenTapAreaProps) {
   const count = useRef(0)
   return (
     <button
@@ -21,8 +21,8 @@ export function HiddenTapArea({ taps, onReached, className, testId }: HiddenTapA
       className={className ? `${styles.area} ${className}` : styles.area}
       data-testid={testId}
       onClick={() => {
-        count.current = (count.current + 1) % taps
-        if (count.current === 0) onReached()
+        count.current = (count.current + 1) % requiredTaps
+        if (count.current === 0) onUnlock()
       }}
     />
   )

@@ -1,6 +1,6 @@
 /** Left and right of the words, and a little more, so that no line breaks by a hair. */
 const padding = 18 + 18 + 2
-const oneLine = 190
+const maxSingleLinePx = 190
 
 /**
  * How wide a bubble is, so that a long hint falls into two lines of about equal length. `measure` gives the width of
@@ -11,7 +11,7 @@ export function hintBubbleWidth(text: string, measure: (line: string) => number)
   if (text.includes('\n')) return widest(text.split('\n')) + padding
 
   const whole = measure(text) + padding
-  if (whole < oneLine) return whole
+  if (whole < maxSingleLinePx) return whole
   const words = text.split(' ')
   const halves = words.slice(1).map((_, index) => [words.slice(0, index + 1), words.slice(index + 1)])
   return Math.min(whole, ...halves.map((lines) => widest(lines.map((line) => line.join(' '))) + padding))

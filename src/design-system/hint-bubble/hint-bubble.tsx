@@ -1,5 +1,5 @@
 import { useMemo } from 'react'
-import { useSteps } from '../motion/use-steps'
+import { useTimedSteps } from '../motion/use-timed-steps'
 import { hintBubbleWidth } from './bubble-width'
 import styles from './hint-bubble.module.css'
 
@@ -8,16 +8,23 @@ interface HintBubbleProps {
   visible?: boolean
   onTap?: () => void
   /** How far the arrow stands from the bubble's left edge; in its middle when absent. */
-  arrow?: number
+  arrowLeftPx?: number
   /** Milliseconds until it first shows. */
-  delay?: number
+  delayMs?: number
   /** Where it lies over its page. */
   className?: string
 }
 
 /** Points down at something and says what can be done with it. */
-export function HintBubble({ text, visible = true, onTap, arrow, delay = 300, className }: HintBubbleProps) {
-  const isShown = useSteps([delay], visible) > 0 && visible
+export function HintBubble({
+  text,
+  visible = true,
+  onTap,
+  arrowLeftPx,
+  delayMs = 300,
+  className,
+}: HintBubbleProps) {
+  const isShown = useTimedSteps([delayMs], visible) > 0 && visible
   const width = useMemo(() => hintBubbleWidth(text, measureLine), [text])
   const Element = onTap ? 'button' : 'p'
   return (
@@ -31,7 +38,7 @@ export function HintBubble({ text, visible = true, onTap, arrow, delay = 300, cl
       <svg
         className={styles.arrow}
         viewBox="0 0 30 11"
-        style={{ left: arrow ?? 'calc(50% - 15px)' }}
+        style={{ left: arrowLeftPx ?? 'calc(50% - 15px)' }}
         aria-hidden
       >
         <path d="M0 0h30c-4 0-6.5 1.5-9 4l-4 4.8a2.6 2.6 0 0 1-4 0L9 4C6.5 1.5 4 0 0 0Z" />

@@ -1,10 +1,10 @@
 import { useSyncExternalStore, type CSSProperties } from 'react'
-import { firstIcons } from './first-icons'
-import type { IconPicture } from './icon-picture'
+import { initialIcons } from './initial-icons'
+import type { IconDefinition } from './icon-definition'
 import styles from './icon.module.css'
-import type { moreIcons } from './more-icons'
+import type { lazyIcons } from './lazy-icons'
 
-export type IconName = keyof typeof firstIcons | keyof typeof moreIcons
+export type IconName = keyof typeof initialIcons | keyof typeof lazyIcons
 
 interface IconProps {
   name: IconName
@@ -17,20 +17,20 @@ interface IconProps {
 
 /** A picture without a name of its own: what it means is said by the text beside it, or by its button's label. */
 export function Icon({ name, ...props }: IconProps) {
-  return name in firstIcons ? (
-    <Drawing icon={firstIcons[name as keyof typeof firstIcons]} {...props} />
+  return name in initialIcons ? (
+    <Drawing icon={initialIcons[name as keyof typeof initialIcons]} {...props} />
   ) : (
-    <LateIcon name={name as keyof typeof moreIcons} {...props} />
+    <LazyIcon name={name as keyof typeof lazyIcons} {...props} />
   )
 }
 
 /** Keeps its place until the icons that the first screen doesn't need have come. */
-function LateIcon({ name, ...props }: IconProps & { name: keyof typeof moreIcons }) {
+function LazyIcon({ name, ...props }: IconProps & { name: keyof typeof lazyIcons }) {
   const icons = useSyncExternalStore(subscribe, () => loaded)
   return <Drawing icon={icons?.[name] ?? { picture: '' }} {...props} />
 }
 
-function Drawing({ icon, size, colour, className }: { icon: IconPicture } & Omit<IconProps, 'name'>) {
+function Drawing({ icon, size, colour, className }: { icon: IconDefinition } & Omit<IconProps, 'name'>) {
   const { picture: Picture, filled, colour: ownColour, size: ownSize = 24 } = icon
   const [width, height] = size ? [size, size] : typeof ownSize === 'number' ? [ownSize, ownSize] : ownSize
   const frame = {
@@ -47,7 +47,7 @@ function Drawing({ icon, size, colour, className }: { icon: IconPicture } & Omit
   )
 }
 
-let loaded: typeof moreIcons | undefined
+let loaded: typeof lazyIcons | undefined
 let loading: Promise<void> | undefined
 const waiting = new Set<() => void>()
 
@@ -58,9 +58,9 @@ function subscribe(listener: () => void): () => void {
 }
 
 function load(): Promise<void> {
-  loading ??= import('./more-icons').then(
+  loading ??= import('./lazy-icons').then(
     (module) => {
-      loaded = module.moreIcons
+      loaded = module.lazyIcons
       for (const listener of [...waiting]) listener()
     },
     // The next icon that is shown tries again.

@@ -2,7 +2,7 @@ import { useCallback, useEffect, useRef, useState, type ComponentProps } from 'r
 import styles from './app-image.module.css'
 
 /** In seconds. The server may have been away, so a picture that couldn't be had is asked for a few times more. */
-const retries = [3, 10, 30, 60]
+const retryDelaysSeconds = [3, 10, 30, 60]
 
 /** What a picture goes through that has a box until it is there. */
 const boxed: Readonly<Record<string, string>> = { loading: 'waiting', arrived: 'unveiled' }
@@ -26,7 +26,7 @@ function Picture({ src, alt, fit = 'contain', placeholder, className, style, ...
   const [state, setState] = useState<'loading' | 'there' | 'arrived' | 'failed'>('loading')
   const tries = useRef(0)
   useEffect(() => {
-    const seconds = state === 'failed' && retries[tries.current++]
+    const seconds = state === 'failed' && retryDelaysSeconds[tries.current++]
     if (!seconds) return
     const timer = setTimeout(() => setState('loading'), seconds * 1000)
     return () => clearTimeout(timer)

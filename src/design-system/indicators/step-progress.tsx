@@ -6,11 +6,11 @@ interface StepProgressProps {
   current: number
   count: number
   /** Milliseconds that the step lasts: its segment fills meanwhile, as in a story. */
-  lasts?: number
+  durationMs?: number
 }
 
 /** One segment a step, in the colour of the text around it. */
-export function StepProgress({ current, count, lasts }: StepProgressProps) {
+export function StepProgress({ current, count, durationMs }: StepProgressProps) {
   return (
     <div
       // oxlint-disable-next-line jsx-a11y/prefer-tag-over-role -- `progress` has no segments.
@@ -20,7 +20,7 @@ export function StepProgress({ current, count, lasts }: StepProgressProps) {
       aria-valuenow={current + 1}
       aria-label={`${current + 1} / ${count}`}
       className={styles.steps}
-      style={{ '--lasts': `${lasts}ms` } as CSSProperties}
+      style={{ '--lasts': `${durationMs}ms` } as CSSProperties}
     >
       {Array.from({ length: count }, (_, step) => (
         <span
@@ -28,7 +28,7 @@ export function StepProgress({ current, count, lasts }: StepProgressProps) {
           className={[
             styles.step,
             step > current && styles.ahead,
-            lasts && step === current && styles.running,
+            durationMs && step === current && styles.running,
           ]
             .filter(Boolean)
             .join(' ')}

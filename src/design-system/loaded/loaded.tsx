@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import type { LoadedBloc } from '../../core/loaded'
+import type { LoadedBloc } from '../../core/loaded-bloc'
 import { useStateOf } from '../../core/use-state-of'
 import { GoneState } from '../error-state/gone-state'
 import { ErrorState } from '../error-state/error-state'
@@ -19,7 +19,7 @@ interface LoadedProps<Data> {
 /** Draws what was loaded; until then that it is coming, that it failed and can be tried again, or that it is gone. */
 export function Loaded<Data>({
   of: holder,
-  placeholder = <Loader place="page" />,
+  placeholder = <Loader placement="page" />,
   errorText,
   goneText,
   children,

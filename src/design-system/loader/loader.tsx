@@ -1,26 +1,26 @@
 import type { CSSProperties } from 'react'
 import { useText } from '../../l10n'
-import { useSteps } from '../motion/use-steps'
+import { useTimedSteps } from '../motion/use-timed-steps'
 import styles from './loader.module.css'
 
 interface LoaderProps {
   /** 40 where a page or a list waits; 24 and 16 beside words. */
   size?: 'l' | 'm' | 's'
   /** `page`: as the first thing of a page. `end`: below the last row of a list. */
-  place?: 'page' | 'end'
+  placement?: 'page' | 'end'
   /** Turns it by hand, from 0 to 1; else it runs by itself. */
-  turn?: number
+  progress?: number
 }
 
 /** What comes within so many milliseconds shows no loader: it would only flash. A button answers at once. */
-const shortWait = [200]
+const loaderDelayMs = [200]
 
-export function Loader({ size = 'l', place, turn }: LoaderProps) {
+export function Loader({ size = 'l', placement, progress }: LoaderProps) {
   const t = useText()
-  const isDue = useSteps(shortWait) > 0 || size !== 'l' || turn !== undefined
-  const picture = isDue && (size === 'l' ? <Studs turn={turn} /> : <Arc size={size === 'm' ? 24 : 16} />)
+  const isDue = useTimedSteps(loaderDelayMs) > 0 || size !== 'l' || progress !== undefined
+  const picture = isDue && (size === 'l' ? <Studs turn={progress} /> : <Arc size={size === 'm' ? 24 : 16} />)
   return (
-    <output aria-label={t('Loading')} className={styles[place ?? 'inline']}>
+    <output aria-label={t('Loading')} className={styles[placement ?? 'inline']}>
       {picture}
     </output>
   )

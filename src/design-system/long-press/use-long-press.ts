@@ -1,7 +1,7 @@
 import { useRef, type MouseEvent, type PointerEvent } from 'react'
 
-const pressTime = 500
-const steadiness = 10
+const longPressMs = 500
+const maxMovementPx = 10
 
 /**
  * Gives what a button needs to take a long press beside its tap. A mouse's right button does the same, and so does
@@ -24,10 +24,10 @@ export function useLongPress(onLongPress: (() => void) | undefined) {
   return {
     onPointerDown: ({ clientX: x, clientY: y, button }: PointerEvent) => {
       end()
-      press.current = { timer: button === 0 ? window.setTimeout(hold, pressTime) : 0, x, y, isLong: false }
+      press.current = { timer: button === 0 ? window.setTimeout(hold, longPressMs) : 0, x, y, isLong: false }
     },
     onPointerMove: ({ clientX, clientY }: PointerEvent) => {
-      if (Math.hypot(clientX - press.current.x, clientY - press.current.y) > steadiness) end()
+      if (Math.hypot(clientX - press.current.x, clientY - press.current.y) > maxMovementPx) end()
     },
     onPointerUp: end,
     onPointerCancel: end,
@@ -45,7 +45,7 @@ export function useLongPress(onLongPress: (() => void) | undefined) {
 }
 
 /** In milliseconds: a click comes this soon after the finger has left, or never. */
-const clickDelay = 100
+const clickTimeoutMs = 100
 
 /** What has opened below the finger must not take its lifting for a tap. */
 function dropClickOfThisPress(): void {
@@ -53,5 +53,5 @@ function dropClickOfThisPress(): void {
   const options = { capture: true, signal: end.signal }
   window.addEventListener('click', (event) => event.stopPropagation(), options)
   window.addEventListener('pointerdown', () => end.abort(), options)
-  window.addEventListener('pointerup', () => setTimeout(() => end.abort(), clickDelay), options)
+  window.addEventListener('pointerup', () => setTimeout(() => end.abort(), clickTimeoutMs), options)
 }

@@ -15,12 +15,12 @@ interface MascotHeadProps {
 export function MascotHead({ title, text, mascot }: MascotHeadProps) {
   return (
     <header className={styles.head}>
-      <Appear after={300} className={styles.words}>
+      <Appear delayMs={300} className={styles.words}>
         {/* A dash never begins a line. */}
         <h1 className={styles.title}>{title.replace(' —', '\u00a0—')}</h1>
         {text && <p className={styles.text}>{text}</p>}
       </Appear>
-      <Mascot size={72} pose="down" does={mascot} className={styles.mascot} />
+      <Mascot size={72} pose="down" animation={mascot} className={styles.mascot} />
     </header>
   )
 }

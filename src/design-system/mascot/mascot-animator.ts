@@ -6,15 +6,15 @@ import { drawMascot, moves, poses, type Clip, type Part, type Pose } from './dra
 const soft = 'cubic-bezier(.4, 0, .25, 1)'
 /** A little too far and back: how every part comes to rest. */
 const spring = 'cubic-bezier(.3, 1.5, .5, 1)'
-const springTime = 260
+const springMs = 260
 
 /** Clips to play one after another; a number waits as many milliseconds. */
 type Moves = readonly (ClipName | number)[]
 
 /** What the mascot does at a moment of the story. What it does `again`, it goes on doing until the next step. */
 export interface MascotStep {
-  readonly first?: Moves
-  readonly again?: Moves
+  readonly intro?: Moves
+  readonly loop?: Moves
 }
 
 /**
@@ -41,24 +41,24 @@ export class MascotAnimator {
 
   /** True when it came to its end, false when something newer cut it off. */
   playClip(clip: ClipName): Promise<boolean> {
-    return this.play({ first: [clip] })
+    return this.play({ intro: [clip] })
   }
 
-  async play({ first = [], again = [] }: MascotStep): Promise<boolean> {
+  async play({ intro = [], loop = [] }: MascotStep): Promise<boolean> {
     const step = ++this.#step
-    for (let moves = first; ; moves = again) {
+    for (let moves = intro; ; moves = loop) {
       for (const move of moves) {
         await (typeof move === 'number' ? wait(move) : this.#run(clips[move]))
         if (step !== this.#step) return false
       }
-      if (again.length === 0) return true
+      if (loop.length === 0) return true
     }
   }
 
   /** Ends the step; the mascot slips into its pose. */
   stop(): void {
     this.#step++
-    void this.#run({ duration: springTime })
+    void this.#run({ duration: springMs })
   }
 
   /** Every part starts where it is now, also in the middle of another clip. */
@@ -88,7 +88,7 @@ export class MascotAnimator {
         frames.push(last)
       }
       if (part !== 'lids' && part !== 'cheeks') last.easing = spring
-      const rest = Math.min(1, Number(last.offset) + springTime / duration)
+      const rest = Math.min(1, Number(last.offset) + springMs / duration)
       frames.push({ transform: end, offset: rest, easing: soft }, { transform: end })
       this.#running.push(node.animate(frames, duration))
     })

@@ -8,9 +8,9 @@ interface MascotProps {
   /** 44 to 120 wide. A jump needs half of it free above. */
   size?: number
   /** What it does meanwhile. Keep it outside the view, or it starts anew with every drawing. */
-  does?: MascotStep
+  animation?: MascotStep
   /** The same for one thing that it does every five seconds. */
-  habit?: ClipName
+  idleClip?: ClipName
   /** How it stands until then. */
   pose?: Pose
   /** One that a screen moves by itself. */
@@ -19,18 +19,18 @@ interface MascotProps {
 }
 
 /** It looks at what matters next, and never covers a brick. */
-export function Mascot({ size = 50, does, habit, pose, animator, className }: MascotProps) {
+export function Mascot({ size = 50, animation, idleClip, pose, animator, className }: MascotProps) {
   const place = useRef<HTMLDivElement>(null)
   const [own] = useState(() => animator ?? new MascotAnimator(pose))
   const mascot = animator ?? own
 
   useLayoutEffect(() => place.current?.replaceChildren(mascot.element), [mascot])
   useEffect(() => {
-    const step = does ?? (habit && { again: [habit, 5000] })
+    const step = animation ?? (idleClip && { loop: [idleClip, 5000] })
     if (!step) return
     void mascot.play(step)
     return () => mascot.stop()
-  }, [mascot, does, habit])
+  }, [mascot, animation, idleClip])
 
   return (
     <div

@@ -2,20 +2,20 @@ import type { ReactNode } from 'react'
 import styles from './flip.module.css'
 
 interface FlipProps {
-  turned: boolean
+  isFlipped: boolean
   front: ReactNode
   back: ReactNode
   className?: string
 }
 
 /** A card with two faces. Both take the size of the larger one. */
-export function Flip({ turned, front, back, className }: FlipProps) {
+export function Flip({ isFlipped, front, back, className }: FlipProps) {
   return (
-    <div className={[styles.flip, turned && styles.turned, className].filter(Boolean).join(' ')}>
-      <div className={styles.face} inert={turned}>
+    <div className={[styles.flip, isFlipped && styles.turned, className].filter(Boolean).join(' ')}>
+      <div className={styles.face} inert={isFlipped}>
         {front}
       </div>
-      <div className={`${styles.face} ${styles.back}`} inert={!turned}>
+      <div className={`${styles.face} ${styles.back}`} inert={!isFlipped}>
         {back}
       </div>
     </div>

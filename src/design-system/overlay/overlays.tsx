@@ -1,10 +1,10 @@
 import { useEffect, useLayoutEffect, useRef, useSyncExternalStore, type ReactNode } from 'react'
-import { backSteps } from '../../core/navigation/back-steps'
+import { backHandlers } from '../../core/navigation/back-handlers'
 import { useText } from '../../l10n'
-import { hasBrowserSlid } from '../../platform/back-swipe'
+import { hasNativeBackTransition } from '../../platform/back-swipe'
 import { soundFeedback } from '../../platform/sound-feedback'
 import { TapGuard } from '../tap-guard/tap-guard'
-import { ToastPlace } from '../toast/toast'
+import { ToastContainer } from '../toast/toast'
 import styles from './overlays.module.css'
 
 /** Closes the overlay; its opener gets the result. */
@@ -12,7 +12,7 @@ export type Close<Result> = (result?: Result) => void
 
 interface Overlay {
   readonly id: number
-  readonly draw: () => ReactNode
+  readonly render: () => ReactNode
   readonly close: () => void
   readonly isClosing: boolean
 }
@@ -25,7 +25,9 @@ const listeners = new Set<() => void>()
  * Lays something over the pages: a sheet, a menu, a dialog. The promise gives what it was closed with, or nothing
  * when the user turned away from it: Back, Escape, a tap beside it.
  */
-export function openOverlay<Result>(draw: (close: Close<Result>) => ReactNode): Promise<Result | undefined> {
+export function openOverlay<Result>(
+  render: (close: Close<Result>) => ReactNode,
+): Promise<Result | undefined> {
   soundFeedback.playHapticFeedback('lightImpact')
   return new Promise((resolve) => {
     const id = ++lastId
@@ -35,8 +37,8 @@ export function openOverlay<Result>(draw: (close: Close<Result>) => ReactNode): 
       closed()
       resolve(result)
     }
-    show([...shown, { id, draw: () => draw(close), close: () => close(), isClosing: false }])
-    const closed = backSteps.opened(() => close())
+    show([...shown, { id, render: () => render(close), close: () => close(), isClosing: false }])
+    const closed = backHandlers.register(() => close())
   })
 }
 
@@ -80,7 +82,7 @@ export function Overlays({ children }: { children: ReactNode }) {
       {overlays.map((overlay) => (
         <Layer key={overlay.id} overlay={overlay} isTop={overlay === top} />
       ))}
-      <ToastPlace />
+      <ToastContainer />
     </>
   )
 }
@@ -98,7 +100,7 @@ function Layer({ overlay, isTop }: { overlay: Overlay; isTop: boolean }) {
         element.querySelector<HTMLElement>('[aria-modal]')?.focus({ preventScroll: true })
       return
     }
-    const leaving = hasBrowserSlid()
+    const leaving = hasNativeBackTransition()
       ? []
       : element.getAnimations({ subtree: true }).filter((motion) => motion instanceof CSSTransition)
     void Promise.allSettled(leaving.map((motion) => motion.finished)).then(() =>
@@ -115,7 +117,7 @@ function Layer({ overlay, isTop }: { overlay: Overlay; isTop: boolean }) {
         className={styles.dim}
         onClick={overlay.close}
       />
-      {overlay.draw()}
+      {overlay.render()}
       <TapGuard />
     </div>
   )

@@ -1,11 +1,11 @@
 import { useEffect, type ReactNode } from 'react'
-import type { PagedListBloc } from '../../core/paging'
+import type { PagedListBloc } from '../../core/paged-list-bloc'
 import { useStateOf } from '../../core/use-state-of'
 import { ErrorState } from '../error-state/error-state'
-import { Ghosts } from '../ghosts/ghosts'
+import { Skeleton } from '../skeleton/skeleton'
 import { Loader } from '../loader/loader'
-import { Entry } from '../near-rows/entry'
-import { NearRows, useNearRows } from '../near-rows/near-rows'
+import { MemoItem } from '../virtual-rows/memo-item'
+import { VirtualRows, useVirtualRows } from '../virtual-rows/virtual-rows'
 
 interface PagedListProps<Item> {
   list: PagedListBloc<Item>
@@ -20,7 +20,7 @@ interface PagedListProps<Item> {
 }
 
 /** How much is loaded ahead of what is seen. */
-const ahead = 1500
+const prefetchDistancePx = 1500
 
 /** A server's list, of which more is loaded as it is scrolled. */
 export function PagedList<Item>({
@@ -32,22 +32,22 @@ export function PagedList<Item>({
   gap = 0,
 }: PagedListProps<Item>) {
   const { items, status, page, hasNextPage } = useStateOf(list)
-  const rows = useNearRows(
+  const rows = useVirtualRows(
     items.filter((_, index) => index % columns === 0).map(list.idOf),
     () => itemHeight,
     gap,
   )
-  const below = (Math.ceil(items.length / columns) - 1 - rows.lastSeen) * itemHeight
+  const below = (Math.ceil(items.length / columns) - 1 - rows.lastVisible) * itemHeight
   const canLoad = status === 'initial' || (status === 'success' && hasNextPage)
 
   useEffect(() => {
-    if (canLoad && below < ahead) void list.loadMore()
+    if (canLoad && below < prefetchDistancePx) void list.loadMore()
   }, [list, below, canLoad])
 
   const retry = () => void list.retry()
   const failed = status === 'error' && <ErrorState compact={items.length > 0} onRetry={retry} />
   // Who has scrolled on after a refresh failed learns at the end why no more comes.
-  const endsEarly = page === 'next' || (items.length > 0 && hasNextPage && below < ahead)
+  const endsEarly = page === 'next' || (items.length > 0 && hasNextPage && below < prefetchDistancePx)
   const isEmpty = items.length === 0 && status === 'success' && !hasNextPage
 
   return (
@@ -55,21 +55,26 @@ export function PagedList<Item>({
       {page === 'first' && failed}
       <div aria-live="polite">{isEmpty && empty}</div>
       {items.length === 0 && status !== 'error' && !isEmpty && (
-        <Ghosts height={itemHeight} columns={columns} gap={gap} />
+        <Skeleton height={itemHeight} columns={columns} gap={gap} />
       )}
       {items.length > 0 && (
-        <NearRows rows={rows} isOpenEnded={hasNextPage} columns={columns} gap={gap}>
+        <VirtualRows rows={rows} isOpenEnded={hasNextPage} columns={columns} gap={gap}>
           {(row) =>
             items
               .slice(row * columns, (row + 1) * columns)
               .map((item, column) => (
-                <Entry key={list.idOf(item)} item={item} index={row * columns + column} draw={children} />
+                <MemoItem
+                  key={list.idOf(item)}
+                  item={item}
+                  index={row * columns + column}
+                  render={children}
+                />
               ))
           }
-        </NearRows>
+        </VirtualRows>
       )}
       {endsEarly && failed}
-      {page === 'next' && status === 'loading' && <Loader place="end" />}
+      {page === 'next' && status === 'loading' && <Loader placement="end" />}
     </div>
   )
 }

@@ -11,7 +11,7 @@ interface HighlightWindow {
 
 /** Boxes are fractions of the photo's width and height; the line's width and the padding are fractions of its width. */
 export interface Highlight {
-  readonly veil: string
+  readonly overlayColour: string
   readonly windows: readonly HighlightWindow[]
   /** What every window is larger than its box, on each side. */
   readonly padding: number
@@ -22,14 +22,14 @@ export interface Highlight {
 const keys = new WeakMap<Box, string>()
 
 /** The same for equal boxes. */
-export function keyOf(box: Box): string {
+export function boxKeyOf(box: Box): string {
   let key = keys.get(box)
   if (!key) keys.set(box, (key = `${box.left} ${box.top} ${box.right} ${box.bottom}`))
   return key
 }
 
 /** In milliseconds. A fade looks no softer with more steps, and slow phones can't do much else beside them. */
-const shortestStep = 24
+const minFrameMs = 24
 
 interface PaintedWindow {
   open: number
@@ -76,11 +76,11 @@ export class HighlightPainter {
 
   readonly #step = (now: number) => {
     // What is new comes at once, together with all else that it changes on the screen.
-    if (!this.#next && now - this.#last < shortestStep) {
+    if (!this.#next && now - this.#last < minFrameMs) {
       this.#frame = requestAnimationFrame(this.#step)
       return
     }
-    const most = Math.max(0, now - this.#last) / MotionToken.medium.duration
+    const maxChange = Math.max(0, now - this.#last) / MotionToken.medium.duration
     this.#last = now
     let changed = this.#next ? this.#take(this.#next()) : nothing
     this.#next = undefined
@@ -90,7 +90,7 @@ export class HighlightPainter {
       const { open, box, line } = window.goal
       if (window.open !== open) {
         const way = open - window.open
-        window.open = Math.abs(way) <= most ? open : window.open + Math.sign(way) * most
+        window.open = Math.abs(way) <= maxChange ? open : window.open + Math.sign(way) * maxChange
         isMoving ||= window.open !== open
         changed = around(changed, box)
       } else if (open === 0 && !line) this.#windows.delete(key)
@@ -107,7 +107,7 @@ export class HighlightPainter {
     const isStill = !before || prefersReducedMotion()
     const gone = new Set(this.#windows.keys())
     for (const goal of highlight.windows) {
-      const key = keyOf(goal.box)
+      const key = boxKeyOf(goal.box)
       gone.delete(key)
       const window = this.#windows.get(key)
       if (window) window.goal = goal
@@ -119,14 +119,14 @@ export class HighlightPainter {
     }
     if (isStill) for (const window of this.#windows.values()) window.open = window.goal.open
     const hasLines = highlight.windows.some(({ line }) => line)
-    return isStill || hasLines || before.veil !== highlight.veil ? everything : nothing
+    return isStill || hasLines || before.overlayColour !== highlight.overlayColour ? everything : nothing
   }
 
   #paint(area: Box): void {
     if (!this.#highlight) return
     const pen = this.#pen
     const { width, height } = pen.canvas
-    const { veil, merged, padding } = this.#highlight
+    const { overlayColour, merged, padding } = this.#highlight
     const isNear = ({ left, top, right, bottom }: Box) =>
       left < area.right + padding * 2 &&
       right > area.left - padding * 2 &&
@@ -141,7 +141,7 @@ export class HighlightPainter {
     pen.rect(left, top, Math.ceil(x + across) + 1 - left, Math.ceil(y + down) + 1 - top)
     pen.clip()
     pen.clearRect(0, 0, width, height)
-    pen.fillStyle = veil
+    pen.fillStyle = overlayColour
     pen.fillRect(0, 0, width, height)
     // Lines drawn first lose their inner half, and all that lies within another window, when the windows open.
     if (merged) this.#drawLines(windows, 2)

@@ -1,11 +1,11 @@
 import { useEffect, useRef } from 'react'
 import type { Box } from '../../core/models/pile-part'
-import { highlightOf, type HighlightLook } from './highlight-looks'
+import { createHighlight, type HighlightVariant } from './highlight-variants'
 import { HighlightPainter } from './highlight-painter'
 import styles from './part-highlight.module.css'
 
 interface PartHighlightProps {
-  look: HighlightLook
+  variant: HighlightVariant
   /** In fractions of the photo. */
   boxes: readonly Box[]
   chosen?: readonly Box[]
@@ -16,11 +16,11 @@ interface PartHighlightProps {
 const none: readonly Box[] = []
 
 /** Lies over a photo, in an element that the photo fills. Windows in its veil open and close softly. */
-export function PartHighlight({ look, boxes, chosen = none, zoom = 1 }: PartHighlightProps) {
+export function PartHighlight({ variant, boxes, chosen = none, zoom = 1 }: PartHighlightProps) {
   const canvas = useRef<HTMLCanvasElement>(null)
   const painter = useRef<HighlightPainter>(null)
   // Without lines nothing is fine enough for every pixel, and this look changes many times a second.
-  const isCoarse = look === 'scan'
+  const isCoarse = variant === 'scan'
   const sharpness = zoom > 1 ? 2 : 1
 
   useEffect(() => {
@@ -40,8 +40,8 @@ export function PartHighlight({ look, boxes, chosen = none, zoom = 1 }: PartHigh
   }, [isCoarse, sharpness])
 
   useEffect(() => {
-    painter.current?.show(() => highlightOf(look, boxes, chosen, zoom))
-  }, [look, boxes, chosen, zoom])
+    painter.current?.show(() => createHighlight(variant, boxes, chosen, zoom))
+  }, [variant, boxes, chosen, zoom])
 
   useEffect(() => () => painter.current?.stop(), [])
 

@@ -3,14 +3,14 @@ import { AppImage } from '../image/app-image'
 import styles from './portrait.module.css'
 
 /** The user's own picture, or the one that everybody gets. */
-export function portraitOf({ isAnonymous, pictureUrl, avatarUrl }: UserProfile): string {
+export function portraitUrlOf({ isAnonymous, pictureUrl, avatarUrl }: UserProfile): string {
   return isAnonymous ? avatarUrl : pictureUrl || avatarUrl
 }
 
 export function Portrait({ user, size, className }: { user: UserProfile; size: number; className?: string }) {
   return (
     <AppImage
-      src={portraitOf(user)}
+      src={portraitUrlOf(user)}
       alt=""
       width={size}
       height={size}

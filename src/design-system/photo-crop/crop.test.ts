@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Box } from '../../core/models/pile-part'
-import { boxInCrop, squareCrop, widerCrop } from './crop'
+import { boxInCrop, squareCrop, expandCrop } from './crop'
 
 const edges = (left: number, top: number, right: number, bottom: number): Box => ({
   left,
@@ -23,7 +23,7 @@ test.each([
   ['at the start', edges(50, 600, 250, 800), edges(0, 300, 800, 1100)],
   ['at the end', edges(1500, 2100, 1700, 2300), edges(1000, 1600, 1800, 2400)],
 ])('a wider crop keeps its size %s', (_, crop, wider) => {
-  expect(widerCrop(crop, 300, 1800, 2400)).toEqual(wider)
+  expect(expandCrop(crop, 300, 1800, 2400)).toEqual(wider)
 })
 
 test('finds a box again within its crop', () => {

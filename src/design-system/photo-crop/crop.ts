@@ -11,11 +11,11 @@ function boxInPixels(box: Box, width: number, height: number): Box {
 }
 
 /** The square round a box, with a little air, as far as the photo goes. Box in fractions, crop in pixels. */
-export function squareCrop(box: Box, width: number, height: number, air = 20): Box {
+export function squareCrop(box: Box, width: number, height: number, padding = 20): Box {
   const { left, top, right, bottom } = boxInPixels(box, width, height)
   const spare = (bottom - top - (right - left)) / 2
-  const aside = Math.max(spare, 0) + air
-  const above = Math.max(-spare, 0) + air
+  const aside = Math.max(spare, 0) + padding
+  const above = Math.max(-spare, 0) + padding
   return {
     left: Math.max(left - aside, 0),
     top: Math.max(top - above, 0),
@@ -25,7 +25,7 @@ export function squareCrop(box: Box, width: number, height: number, air = 20): B
 }
 
 /** A crop with its surroundings. At the photo's edge it moves inwards and keeps its size. All in pixels. */
-export function widerCrop(crop: Box, margin: number, width: number, height: number): Box {
+export function expandCrop(crop: Box, margin: number, width: number, height: number): Box {
   const [left, right] = widen(crop.left, crop.right, margin, width)
   const [top, bottom] = widen(crop.top, crop.bottom, margin, height)
   return { left, top, right, bottom }

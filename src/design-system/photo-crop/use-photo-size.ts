@@ -6,11 +6,11 @@ export interface PhotoSize {
 }
 
 /** Of cameras held upright; it holds until the photo is there. */
-const usual: PhotoSize = { width: 1500, height: 2000 }
+const defaultSize: PhotoSize = { width: 1500, height: 2000 }
 
 /** How large a photo is, in its own pixels. */
 export function usePhotoSize(photo: string): PhotoSize {
-  const [known, setKnown] = useState({ photo: '', size: usual })
+  const [known, setKnown] = useState({ photo: '', size: defaultSize })
   useEffect(() => {
     const image = new Image()
     const ended = new AbortController()
@@ -22,5 +22,5 @@ export function usePhotoSize(photo: string): PhotoSize {
     image.src = photo
     return () => ended.abort()
   }, [photo])
-  return known.photo === photo ? known.size : usual
+  return known.photo === photo ? known.size : defaultSize
 }

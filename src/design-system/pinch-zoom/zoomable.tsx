@@ -1,27 +1,27 @@
 import { type ReactNode, useEffect, useEffectEvent, useRef } from 'react'
-import { followZoom } from './follow-zoom'
+import { attachZoomGestures } from './attach-zoom-gestures'
 import styles from './pinch-zoom.module.css'
 
 interface ZoomableProps {
   /** From 1 to 5, while it changes. */
   onZoom?: (zoom: number) => void
   /** One finger moves something on the photo, not the photo. */
-  isHeld?: boolean
+  isPanDisabled?: boolean
   children: ReactNode
 }
 
 /** A photo that is looked at in its place: with two fingers, a double tap or the wheel. */
-export function Zoomable({ onZoom, isHeld = false, children }: ZoomableProps) {
+export function Zoomable({ onZoom, isPanDisabled = false, children }: ZoomableProps) {
   const frame = useRef<HTMLDivElement>(null)
   const content = useRef<HTMLDivElement>(null)
-  const holds = useEffectEvent(() => isHeld)
+  const holds = useEffectEvent(() => isPanDisabled)
   const zoom = useEffectEvent((scale: number) => onZoom?.(scale))
   useEffect(
     () =>
-      followZoom({
+      attachZoomGestures({
         frame: frame.current!,
         content: content.current!,
-        isHeld: () => holds(),
+        isPanDisabled: () => holds(),
         onZoom: (scale) => zoom(scale),
       }),
     [],

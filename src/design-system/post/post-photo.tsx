@@ -6,7 +6,7 @@ import { MotionToken, prefersReducedMotion } from '../tokens/motion-token'
 import styles from './post-photo.module.css'
 
 /** In milliseconds: how long a tap waits for a second one. */
-const secondTap = 250
+const doubleTapMs = 250
 
 interface PostPhotoProps {
   imageUrl: string | null | undefined
@@ -38,7 +38,7 @@ export function PostPhoto({ imageUrl, preview, name, onTap, onDoubleTap, mark }:
       waiting.current = setTimeout(() => {
         waiting.current = undefined
         onTap()
-      }, secondTap)
+      }, doubleTapMs)
   }
 
   return (

@@ -2,7 +2,7 @@ import type { ComponentProps, PointerEvent } from 'react'
 import styles from './pressable.module.css'
 
 /** How long the pressed look outlasts the finger, so that a quick tap is seen too. */
-const PRESS_LINGER = 20
+const pressedLingerMs = 20
 
 /**
  * The button that all others are made of. While a finger is on it, it carries `data-pressed`; by itself that
@@ -28,7 +28,7 @@ function markPressed({ currentTarget: button, button: which }: PointerEvent<HTML
   const ended = new AbortController()
   const release = () => {
     ended.abort()
-    setTimeout(() => delete button.dataset.pressed, PRESS_LINGER)
+    setTimeout(() => delete button.dataset.pressed, pressedLingerMs)
   }
   // A mouse that leaves the button and a finger that starts to scroll take the press back.
   for (const name of ['pointerup', 'pointercancel'])

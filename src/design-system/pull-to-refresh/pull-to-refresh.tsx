@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState, type ReactNode } from 'react'
 import { Loader } from '../loader/loader'
-import { scrollerOf } from '../scroll/scroller'
+import { findScrollParent } from '../scroll/scroll-parent'
 import styles from './pull-to-refresh.module.css'
 
 interface PullToRefreshProps {
@@ -10,9 +10,9 @@ interface PullToRefreshProps {
 }
 
 /** How far the content must be pulled down, and where it waits meanwhile. */
-const armed = 80
+const refreshThresholdPx = 80
 /** The further, the harder. */
-const shiftOf = (way: number) => 2 * armed * (1 - Math.exp(-way / (3 * armed)))
+const shiftOf = (way: number) => 2 * refreshThresholdPx * (1 - Math.exp(-way / (3 * refreshThresholdPx)))
 
 /** Wraps what scrolls, inside its scroller. */
 export function PullToRefresh({ onRefresh, children }: PullToRefreshProps) {
@@ -25,9 +25,9 @@ export function PullToRefresh({ onRefresh, children }: PullToRefreshProps) {
     setShift(shiftOf(way))
   })
   const released = useEffectEvent(async (way: number) => {
-    if (shiftOf(way) >= armed) {
+    if (shiftOf(way) >= refreshThresholdPx) {
       setState('refreshing')
-      setShift(armed)
+      setShift(refreshThresholdPx)
       await onRefresh().catch(() => undefined)
     }
     setShift(0)
@@ -45,7 +45,7 @@ export function PullToRefresh({ onRefresh, children }: PullToRefreshProps) {
     element.addEventListener(
       'touchstart',
       ({ touches: [touch], touches }) => {
-        const isAtTop = (scrollerOf(element)?.scrollTop ?? 0) <= 0
+        const isAtTop = (findScrollParent(element)?.scrollTop ?? 0) <= 0
         start =
           touch && touches.length === 1 && isAtTop && !isBusy()
             ? { x: touch.clientX, y: touch.clientY }
@@ -86,7 +86,7 @@ export function PullToRefresh({ onRefresh, children }: PullToRefreshProps) {
     <div ref={view} className={styles.pull} data-state={state}>
       {state !== 'idle' && (
         <div className={styles.loader}>
-          <Loader turn={state === 'pulled' ? Math.max(0, shift - 52) / 100 : undefined} />
+          <Loader progress={state === 'pulled' ? Math.max(0, shift - 52) / 100 : undefined} />
         </div>
       )}
       <div className={styles.content} style={{ transform: shift ? `translateY(${shift}px)` : undefined }}>

@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
-import { scrollerOf } from './scroller'
+import { findScrollParent } from './scroll-parent'
 
 /**
  * Whether what lies below a bar has been scrolled. Other `content` begins at its top; whoever comes back to one finds
@@ -10,11 +10,11 @@ export function useIsScrolled(bar: RefObject<HTMLElement | null>, content: strin
   const [isScrolled, setScrolled] = useState(false)
 
   useLayoutEffect(() => {
-    scrollerOf(bar.current)?.scrollTo(0, places.current.get(content) ?? 0)
+    findScrollParent(bar.current)?.scrollTo(0, places.current.get(content) ?? 0)
   }, [bar, content])
 
   useEffect(() => {
-    const scroller = scrollerOf(bar.current)
+    const scroller = findScrollParent(bar.current)
     if (!scroller) return
     const look = () => {
       places.current.set(content, scroller.scrollTop)

@@ -1,5 +1,5 @@
 import { useEffect, useState, type RefObject } from 'react'
-import { scrollerOf } from './scroller'
+import { findScrollParent } from './scroll-parent'
 
 /** Whether an element has been scrolled under the bar above it. It is looked for anew with each `content`. */
 export function useScrolledUnder(
@@ -9,7 +9,7 @@ export function useScrolledUnder(
 ): boolean {
   const [isUnder, setIsUnder] = useState(false)
   useEffect(() => {
-    const scroller = scrollerOf(bar.current)
+    const scroller = findScrollParent(bar.current)
     if (!scroller) return
     const look = () => {
       if (!bar.current || !element.current) return

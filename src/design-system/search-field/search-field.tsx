@@ -6,7 +6,7 @@ import styles from './search-field.module.css'
 import { withTimesSigns } from './times-signs'
 
 /** Typing has paused when nothing came for so long. */
-const pause = 500
+const debounceMs = 500
 
 interface SearchFieldProps {
   value: string
@@ -14,34 +14,34 @@ interface SearchFieldProps {
   onChange: (text: string) => void
   /** Once typing has paused; at once when the field is cleared or sent. */
   onSearch?: (text: string) => void
-  hint: string
+  placeholder: string
   /** Sizes are written with the sign that the names of parts have: 2×4. */
   forParts?: boolean
   /** A line runs along the bottom edge meanwhile. */
   isSearching?: boolean
   /** `grey` on white pages. */
-  ground?: 'white' | 'grey'
+  background?: 'white' | 'grey'
   /** Ready to type into as soon as it shows. */
-  takesFocus?: boolean
+  focusOnMount?: boolean
 }
 
 export function SearchField({
   value,
   onChange,
   onSearch,
-  hint,
+  placeholder,
   forParts,
   isSearching,
-  ground = 'white',
-  takesFocus,
+  background = 'white',
+  focusOnMount,
 }: SearchFieldProps) {
   const t = useText()
   const input = useRef<HTMLInputElement>(null)
   const waiting = useRef<ReturnType<typeof setTimeout>>(undefined)
   useEffect(() => () => clearTimeout(waiting.current), [])
   useLayoutEffect(() => {
-    if (takesFocus) input.current?.focus()
-  }, [takesFocus])
+    if (focusOnMount) input.current?.focus()
+  }, [focusOnMount])
 
   // Whoever scrolls through what was found wants to see it: the keyboard goes.
   useEffect(() => {
@@ -66,13 +66,13 @@ export function SearchField({
       field.setSelectionRange(cursor, cursor)
     }
     onChange(text)
-    search(text, text ? pause : 0)
+    search(text, text ? debounceMs : 0)
   }
 
   return (
     <search>
       <form
-        className={`${styles.field} ${styles[ground]}`}
+        className={`${styles.field} ${styles[background]}`}
         data-empty={!value || undefined}
         onSubmit={(event) => {
           event.preventDefault()
@@ -82,14 +82,14 @@ export function SearchField({
       >
         <span className={styles.hint} aria-hidden>
           <Icon name="search-m" />
-          <span className={styles.words}>{hint}</span>
+          <span className={styles.words}>{placeholder}</span>
         </span>
         <input
           ref={input}
           type="search"
           enterKeyHint="search"
           autoComplete="off"
-          aria-label={hint}
+          aria-label={placeholder}
           className={styles.input}
           value={value}
           onChange={type}

@@ -3,18 +3,18 @@ import styles from './select.module.css'
 
 interface SelectProps extends Omit<ComponentProps<'select'>, 'value' | 'onChange'> {
   label: string
-  choices: readonly string[]
+  options: readonly string[]
   value: string
   onChange: (choice: string) => void
 }
 
 /** One of several words, chosen in the phone's own list. */
-export function Select({ label, choices, onChange, className, ...props }: SelectProps) {
+export function Select({ label, options, onChange, className, ...props }: SelectProps) {
   return (
     <label className={className ? `${styles.field} ${className}` : styles.field}>
       {label}
       <select {...props} className={styles.select} onChange={(event) => onChange(event.target.value)}>
-        {choices.map((choice) => (
+        {options.map((choice) => (
           <option key={choice}>{choice}</option>
         ))}
       </select>

@@ -1,7 +1,7 @@
 /** Thrown faster than this (pixels a millisecond), a sheet closes however little it has moved. */
-const throwSpeed = 0.4
+const minFlingSpeed = 0.4
 /** Pixels until a press becomes a drag. */
-const slack = 6
+const dragThresholdPx = 6
 
 /**
  * Lets a sheet be drawn down by finger or mouse. It sticks to the finger, can be caught while it still moves, gives
@@ -27,7 +27,7 @@ export function dragToClose(sheet: HTMLElement, close: () => void): () => void {
     if (!start || !event.isPrimary) return
     const [dx, dy] = [event.clientX - start.x, event.clientY - start.y]
     if (!isDragging) {
-      if (Math.hypot(dx, dy) < slack) return
+      if (Math.hypot(dx, dy) < dragThresholdPx) return
       if (!isDownwards(dx, dy) || start.lists.some((list) => list.scrollTop > 0)) {
         start = undefined
         return
@@ -53,13 +53,13 @@ export function dragToClose(sheet: HTMLElement, close: () => void): () => void {
     if (isDragging && start) {
       const offset = start.offset + event.clientY - start.y
       const speed = event.timeStamp - last.time > 80 ? 0 : last.speed
-      const isThrown = speed > throwSpeed
+      const isThrown = speed > minFlingSpeed
       const closes =
         event.type === 'pointerup' && (isThrown || (offset > sheet.offsetHeight / 3 && speed >= 0))
       sheet.style.transition = ''
       if (closes) {
         // The rest of the way takes as long as the throw would need.
-        const rest = (sheet.offsetHeight - offset) / Math.max(speed, throwSpeed)
+        const rest = (sheet.offsetHeight - offset) / Math.max(speed, minFlingSpeed)
         sheet.style.transitionDuration = `${Math.min(Math.max(rest, 100), 300)}ms`
         close()
       }

@@ -7,9 +7,9 @@ import styles from './sheet.module.css'
 interface SheetOptions {
   /** What a screen reader calls it. */
   label: string
-  ground?: 'white' | 'grey' | 'ink' | 'black'
+  background?: 'white' | 'grey' | 'ink' | 'black'
   /** As high as the screen allows, whatever it holds. */
-  isTall?: boolean
+  isFullHeight?: boolean
   testId?: string
 }
 
@@ -29,14 +29,14 @@ export function openSheet<Result = void>(
   ))
 }
 
-interface SheetProps extends Omit<SheetOptions, 'ground'> {
+interface SheetProps extends Omit<SheetOptions, 'background'> {
   /** `none`: the content brings its own panels. */
-  ground?: SheetOptions['ground'] | 'none'
+  background?: SheetOptions['background'] | 'none'
   onClose: () => void
   children: ReactNode
 }
 
-export function Sheet({ label, ground = 'white', isTall, testId, onClose, children }: SheetProps) {
+export function Sheet({ label, background = 'white', isFullHeight, testId, onClose, children }: SheetProps) {
   const sheet = useRef<HTMLDialogElement>(null)
   const close = useEffectEvent(onClose)
   useEffect(() => (sheet.current ? dragToClose(sheet.current, () => close()) : undefined), [])
@@ -53,9 +53,9 @@ export function Sheet({ label, ground = 'white', isTall, testId, onClose, childr
       aria-label={label}
       tabIndex={-1}
       data-testid={testId}
-      className={[styles.sheet, styles[ground], isTall && styles.tall].filter(Boolean).join(' ')}
+      className={[styles.sheet, styles[background], isFullHeight && styles.tall].filter(Boolean).join(' ')}
     >
-      {ground !== 'none' && (
+      {background !== 'none' && (
         <button type="button" tabIndex={-1} aria-hidden className={styles.handle} onClick={onClose} />
       )}
       <div className={styles.content}>{children}</div>

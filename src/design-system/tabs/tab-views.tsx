@@ -1,5 +1,5 @@
 import { Activity, type ReactNode, useLayoutEffect, useRef, useState } from 'react'
-import { scrollerOf } from '../scroll/scroller'
+import { findScrollParent } from '../scroll/scroll-parent'
 
 interface TabViewsProps<Name extends string> {
   chosen: Name
@@ -21,7 +21,7 @@ export function TabViews<Name extends string>({ chosen, className, children }: T
   useLayoutEffect(() => {
     const views = place.current!
     const bar = views.previousElementSibling!
-    const scroller = scrollerOf(views)!
+    const scroller = findScrollParent(views)!
     // Where the bar ends once it has reached its place, also while more stands above it.
     const edge = (parseFloat(getComputedStyle(bar).top) || 0) + bar.getBoundingClientRect().height
     const depth = () => scroller.getBoundingClientRect().top + edge - views.getBoundingClientRect().top

@@ -14,11 +14,17 @@ interface TabsProps<Name extends string> {
   /** What a screen reader calls the group. */
   label: string
   /** `pill`: a thumb on a dark track, for the ways into a page. `line`: underlined words, for parts of a page. */
-  look?: 'pill' | 'line'
+  variant?: 'pill' | 'line'
 }
 
 /** A few views side by side. The mark slides to the chosen one, also when that changes on its way. */
-export function Tabs<Name extends string>({ tabs, chosen, onChoose, label, look = 'line' }: TabsProps<Name>) {
+export function Tabs<Name extends string>({
+  tabs,
+  chosen,
+  onChoose,
+  label,
+  variant = 'line',
+}: TabsProps<Name>) {
   const list = useRef<HTMLDivElement>(null)
   const mark = useRef<HTMLSpanElement>(null)
 
@@ -41,7 +47,7 @@ export function Tabs<Name extends string>({ tabs, chosen, onChoose, label, look 
   }
 
   return (
-    <div ref={list} role="tablist" aria-label={label} className={styles[look]}>
+    <div ref={list} role="tablist" aria-label={label} className={styles[variant]}>
       <span ref={mark} className={styles.mark} />
       {tabs.map(({ name, title, testId, isEmpty }) => (
         <button

@@ -15,36 +15,36 @@ export function TapGuard() {
   return <div ref={guard} className={styles.guard} />
 }
 
-interface Place {
+interface Position {
   readonly x: number
   readonly y: number
 }
 
 /** Guards with the place where they lie, and the time until which they hold, as events tell it. */
-const guards = new Map<Element, Place & { readonly until: () => number }>()
+const guards = new Map<Element, Position & { readonly until: () => number }>()
 /** In pixels: how far around that. */
-const reach = 60
+const guardRadiusPx = 60
 /** Where the last one came down; null when nothing that comes now was brought by a finger. */
-let finger: Place | null = null
-let isTooEarly = false
+let lastTouch: Position | null = null
+let isGuarded = false
 // To be known before others hear of it: they may show something at once.
-globalThis.window?.addEventListener('popstate', () => (finger = null))
+globalThis.window?.addEventListener('popstate', () => (lastTouch = null))
 
 function guardFromTaps(guard: HTMLElement): (() => void) | undefined {
   // The same listeners each time, so they are there once.
   window.addEventListener('pointerdown', fingerCame, true)
   window.addEventListener('click', clicked, true)
-  if (!finger) return undefined
+  if (!lastTouch) return undefined
 
   guard.style.top = `${guard.offsetParent?.scrollTop ?? 0}px`
   const { left, top } = guard.getBoundingClientRect()
-  const clipPath = `circle(${reach}px at ${finger.x - left}px ${finger.y - top}px)`
+  const clipPath = `circle(${guardRadiusPx}px at ${lastTouch.x - left}px ${lastTouch.y - top}px)`
   const frames = { visibility: ['visible', 'visible'], clipPath: [clipPath, clipPath] }
   const wait = guard.animate(frames, MotionToken.medium)
   // Not once it has told that it is over: on a busy phone that comes late, and would swallow a tap that was meant.
   const until = () =>
     wait.startTime === null ? Infinity : Number(wait.startTime) + MotionToken.medium.duration
-  guards.set(guard, { ...finger, until })
+  guards.set(guard, { ...lastTouch, until })
   return () => {
     guards.delete(guard)
     wait.cancel()
@@ -52,19 +52,19 @@ function guardFromTaps(guard: HTMLElement): (() => void) | undefined {
 }
 
 function fingerCame({ clientX: x, clientY: y, target, timeStamp }: PointerEvent): void {
-  finger = { x, y }
+  lastTouch = { x, y }
   for (const [guard, { until }] of guards) if (until() < timeStamp) guards.delete(guard)
   // A busy phone tells of it late: the guard may have gone by then. What lies beside it, as the tab bar, is open.
-  isTooEarly = [...guards].some(
+  isGuarded = [...guards].some(
     ([{ parentElement: place }, at]) =>
-      Math.hypot(x - at.x, y - at.y) < reach && place!.parentElement!.contains(target as Node),
+      Math.hypot(x - at.x, y - at.y) < guardRadiusPx && place!.parentElement!.contains(target as Node),
   )
 }
 
 /** What is clicked is only looked for when the finger leaves. */
 function clicked(event: MouseEvent): void {
   // A key is no finger.
-  if (!event.detail || !isTooEarly) return
+  if (!event.detail || !isGuarded) return
   event.stopPropagation()
   event.preventDefault()
 }

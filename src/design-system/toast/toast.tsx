@@ -1,46 +1,46 @@
 import { useSyncExternalStore, type ReactNode } from 'react'
-import { isBarred, throwUnlessApiError } from '../../core/api/api'
-import { text } from '../../l10n'
+import { isForbidden, throwUnlessApiError } from '../../core/api/api'
+import { getText } from '../../l10n'
 import { Icon, type IconName } from '../icon/icon'
 import styles from './toast.module.css'
 
 interface ToastOptions {
   icon?: IconName
   /** How long it shows; two seconds when absent. */
-  milliseconds?: number
+  durationMs?: number
 }
 
-let said: { readonly message: string; readonly icon?: IconName } = { message: '' }
+let currentToast: { readonly message: string; readonly icon?: IconName } = { message: '' }
 let timer: ReturnType<typeof setTimeout> | undefined
 const listeners = new Set<() => void>()
 
 /** Says in passing that something is done. While it shows, the same words don't start it anew. */
-export function showToast(message: string, { icon, milliseconds = 2000 }: ToastOptions = {}): void {
-  if (timer && message === said.message) return
+export function showToast(message: string, { icon, durationMs = 2000 }: ToastOptions = {}): void {
+  if (timer && message === currentToast.message) return
   clearTimeout(timer)
-  said = { message, icon }
+  currentToast = { message, icon }
   timer = setTimeout(() => {
     timer = undefined
     notify()
-  }, milliseconds)
+  }, durationMs)
   notify()
 }
 
 /** For what the user has asked for and could not be done. */
-export function showFailure(error?: unknown): void {
-  const reason = isBarred(error)
+export function showErrorToast(error?: unknown): void {
+  const reason = isForbidden(error)
     ? 'This account can no longer show anything to others'
     : 'Something went wrong. Try again'
-  showToast(text()(reason))
+  showToast(getText()(reason))
 }
 
 /**
  * For a tap that asks the server for something. Gives whether it worked; if not, `tell` says so. A fault of our own is
  * thrown on, so that it is seen.
  */
-export async function worked(
+export async function tryWithToast(
   work: Promise<unknown>,
-  tell: (error: unknown) => void = showFailure,
+  tell: (error: unknown) => void = showErrorToast,
 ): Promise<boolean> {
   try {
     await work
@@ -62,9 +62,9 @@ function subscribe(listener: () => void): () => void {
 }
 
 /** Where `showToast` speaks. Stands once in the app. */
-export function ToastPlace() {
+export function ToastContainer() {
   const isShown = useSyncExternalStore(subscribe, () => timer !== undefined)
-  const { message, icon } = useSyncExternalStore(subscribe, () => said)
+  const { message, icon } = useSyncExternalStore(subscribe, () => currentToast)
   return (
     <Toast isShown={isShown} icon={icon}>
       {message}

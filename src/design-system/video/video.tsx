@@ -34,7 +34,7 @@ export function Video({ sources, ratio, poster, label, onEnd, onExpand, classNam
       if (error instanceof DOMException && error.name === 'NotAllowedError') setManual(true)
     })
   const video = useVisibility<HTMLVideoElement>({
-    share: 0.9,
+    threshold: 0.9,
     onShown: () => !isManual && void play(),
     onHidden: () => video.current?.pause(),
   })

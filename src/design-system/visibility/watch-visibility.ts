@@ -1,12 +1,12 @@
 import { useEffect, useEffectEvent, useRef, type RefObject } from 'react'
 
-interface VisibilityReactions {
+interface VisibilityOptions {
   /** Once for each time it comes into view. */
   onShown: () => void
   /** Once it has gone out of view altogether. */
   onHidden?: () => void
   /** How much must be seen to count as shown. */
-  share?: number
+  threshold?: number
 }
 
 /**
@@ -15,11 +15,11 @@ interface VisibilityReactions {
  */
 function watchVisibility(
   element: Element,
-  { onShown, onHidden, share = 1 }: VisibilityReactions,
+  { onShown, onHidden, threshold = 1 }: VisibilityOptions,
 ): () => void {
   let isShown = false
   // A hair less than all: at fractions of a pixel nothing is ever seen whole.
-  const enough = Math.min(share, 0.99)
+  const enough = Math.min(threshold, 0.99)
   const observer = new IntersectionObserver(
     (entries) => {
       const { intersectionRatio: seen, isIntersecting } = entries.at(-1)!
@@ -44,17 +44,17 @@ function watchVisibility(
 export function useVisibility<Target extends Element>({
   onShown,
   onHidden,
-  share,
-}: VisibilityReactions): RefObject<Target | null> {
+  threshold,
+}: VisibilityOptions): RefObject<Target | null> {
   const target = useRef<Target>(null)
   const shown = useEffectEvent(onShown)
   const hidden = useEffectEvent(() => onHidden?.())
   useEffect(
     () =>
       target.current
-        ? watchVisibility(target.current, { onShown: shown, onHidden: hidden, share })
+        ? watchVisibility(target.current, { onShown: shown, onHidden: hidden, threshold })
         : undefined,
-    [share],
+    [threshold],
   )
   return target
 }

@@ -14,7 +14,7 @@ const sandbox =
   'allow-same-origin allow-scripts allow-forms allow-popups allow-popups-to-escape-sandbox allow-downloads'
 
 /** Loads a page unseen, so that it stands at once when it is opened: the browser keeps it and all that it needs. */
-export function PageAhead({ title, url }: WebPage) {
+export function PreloadedPage({ title, url }: WebPage) {
   // Another address in the same frame would be a step for the phone's Back.
   // oxlint-disable-next-line react/iframe-missing-sandbox
   return <iframe key={url} title={title} src={url} className={styles.ahead} sandbox={sandbox} />
@@ -46,7 +46,7 @@ export function WebFrame({ title, url }: WebPage) {
       />
       {status === 'loading' && (
         <div className={styles.loader}>
-          <Loader place="page" />
+          <Loader placement="page" />
         </div>
       )}
     </div>

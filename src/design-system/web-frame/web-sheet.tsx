@@ -6,7 +6,10 @@ import styles from './web-frame.module.css'
 
 /** Shows a web page for a moment, over the page that asks for it. */
 export async function openWebSheet(page: WebPage): Promise<void> {
-  await openSheet((close) => <WebSheet page={page} onClose={close} />, { label: page.title, isTall: true })
+  await openSheet((close) => <WebSheet page={page} onClose={close} />, {
+    label: page.title,
+    isFullHeight: true,
+  })
 }
 
 function WebSheet({ page, onClose }: { page: WebPage; onClose: () => void }) {

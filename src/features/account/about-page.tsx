@@ -1,8 +1,8 @@
 import { useNavigator } from '../../core/navigation/navigator'
 import { route } from '../../core/navigation/route'
 import type { AppConfig } from '../../core/settings/app-config'
-import { sitePageAddress } from '../../core/settings/app-config'
-import { instagram, store } from '../../core/settings/places'
+import { sitePageUrl } from '../../core/settings/app-config'
+import { instagramUrl, storeUrl } from '../../core/settings/external-urls'
 import { Cell, HiddenTapArea, Mascot, TopBar } from '../../design-system'
 import { type Text, useText } from '../../l10n'
 import { openOutside } from '../../platform/open-outside'
@@ -20,9 +20,9 @@ function AboutPage({ account }: { account: AccountBloc }) {
   const navigator = useNavigator()
   const { config } = account.services
   const openPage = (title: Text, page: string) => () =>
-    void navigator.push('/webViewScreen', { title: t(title), url: sitePageAddress(config, page) })
+    void navigator.push('/webViewScreen', { title: t(title), url: sitePageUrl(config, page) })
   const openPlace = (address: string) => () => void openOutside(address)
-  const opinion = store ? 'Rate on Google Play' : 'How do you like Stavlin?'
+  const opinion = storeUrl ? 'Rate on Google Play' : 'How do you like Stavlin?'
   const enterCode = async () => {
     const isRight = await enterAccessCode()
     if (isRight === undefined) return
@@ -36,25 +36,25 @@ function AboutPage({ account }: { account: AccountBloc }) {
       <header className={styles.app}>
         <span className={styles.icon}>
           {/* The app's icon is the mascot itself, and it is awake. */}
-          <Mascot size={72} habit="wink" />
+          <Mascot size={72} idleClip="wink" />
         </span>
         <h1 className={styles.name}>Stavlin</h1>
         <p className={styles.version}>
           {t('Version %d').replace('%d', versionOf(config))}
           <HiddenTapArea
-            taps={5}
+            requiredTaps={5}
             testId="accessCodeTapArea"
             className={styles.code}
-            onReached={() => void enterCode()}
+            onUnlock={() => void enterCode()}
           />
         </p>
       </header>
       <div className={styles.list}>
-        <Cell hasArrow onClick={store ? openPlace(store) : openPage(opinion, 'survey')}>
+        <Cell hasArrow onClick={storeUrl ? openPlace(storeUrl) : openPage(opinion, 'survey')}>
           {t(opinion)}
         </Cell>
-        {instagram && (
-          <Cell hasArrow onClick={openPlace(instagram)}>
+        {instagramUrl && (
+          <Cell hasArrow onClick={openPlace(instagramUrl)}>
             {t('Stavlin on Instagram')}
           </Cell>
         )}
@@ -71,10 +71,10 @@ function AboutPage({ account }: { account: AccountBloc }) {
         )}
       </p>
       <HiddenTapArea
-        taps={5}
+        requiredTaps={5}
         testId="showcaseTapArea"
         className={styles.hidden}
-        onReached={() => void navigator.push('/dev/showcase', {})}
+        onUnlock={() => void navigator.push('/dev/showcase', {})}
       />
     </>
   )

@@ -8,11 +8,11 @@ import {
   openConfirmDialog,
   openConfirmMenu,
   openDialog,
-  showFailure,
+  showErrorToast,
   SwitchCell,
   TopBar,
 } from '../../design-system'
-import { type LanguageCode, languageNames, supportedLanguageCodes, text, useText } from '../../l10n'
+import { type LanguageCode, languageNames, supportedLanguageCodes, getText, useText } from '../../l10n'
 import { openNotificationPrompt } from '../onboarding'
 import { AccountBloc } from './account-bloc'
 import styles from './account-page.module.css'
@@ -28,9 +28,9 @@ function AccountPage({ account }: { account: AccountBloc }) {
   const navigator = useNavigator()
   const { auth, profile, push, settings } = account.services
   const user = useStateOf(profile, ({ user }) => user)
-  const isLeaving = useStateOf(auth, ({ leaveStatus }) => leaveStatus === 'loading')
+  const isLeaving = useStateOf(auth, ({ signOutStatus }) => signOutStatus === 'loading')
   const { locale, localeStatus, isMuted } = useStateOf(settings)
-  const areNotificationsOn = useStateOf(push, ({ isOn }) => isOn)
+  const areNotificationsOn = useStateOf(push, ({ isEnabled }) => isEnabled)
   const signOut = async () => {
     if (await isSignOutWanted()) hasLeft(await account.signOut())
   }
@@ -38,7 +38,7 @@ function AccountPage({ account }: { account: AccountBloc }) {
     if (await isDeletionWanted()) hasLeft(await account.deleteAccount())
   }
   /** The profile shows who the user is now. */
-  const hasLeft = (isSomebodyNew: boolean) => (isSomebodyNew ? navigator.popToFirst() : showFailure())
+  const hasLeft = (isSomebodyNew: boolean) => (isSomebodyNew ? navigator.popToFirst() : showErrorToast())
 
   return (
     <>
@@ -92,11 +92,11 @@ function AccountPage({ account }: { account: AccountBloc }) {
  * own settings only.
  */
 async function changeNotifications({ services: { push } }: AccountBloc): Promise<void> {
-  const { permission, isOn } = push.state
-  if (isOn) return push.switchOff()
+  const { permission, isEnabled } = push.state
+  if (isEnabled) return push.disable()
   if (permission === 'default') return openNotificationPrompt({ push })
   if (permission === 'granted') return push.requestPushPermission()
-  const t = text()
+  const t = getText()
   await openDialog((close) => (
     <Dialog
       title={t('Notifications')}
@@ -121,32 +121,32 @@ async function changeLanguage({ services: { settings } }: AccountBloc): Promise<
           {languageNames[code]}
         </Cell>
       )),
-    { label: text()('Language') },
+    { label: getText()('Language') },
   )
   if (!code) return
   await settings.changeLocale(code)
-  if (settings.state.localeStatus === 'error') showFailure()
+  if (settings.state.localeStatus === 'error') showErrorToast()
 }
 
 function isSignOutWanted(): Promise<boolean> {
-  const t = text()
+  const t = getText()
   return openConfirmMenu({
     title: t('Sign out of your account?'),
     text: t('Everything you have saved stays in your account. Sign in again to get it back.'),
-    action: t('Sign out'),
+    confirmLabel: t('Sign out'),
     actionTestId: 'accountLogoutConfirmButton',
   })
 }
 
 function isDeletionWanted(): Promise<boolean> {
-  const t = text()
+  const t = getText()
   return openConfirmDialog({
     title: t('All your data will be deleted permanently. Are you sure?'),
     text: t(
       "Your photos of creations and likes, profile with your username and other saved items will be lost. It won't be possible to restore this data.",
     ),
-    action: t('Yes, delete my account'),
-    refusal: t('No, let’s keep it'),
+    confirmLabel: t('Yes, delete my account'),
+    cancelLabel: t('No, let’s keep it'),
     isDestructive: true,
     actionTestId: 'accountDeleteConfirmButton',
   })

@@ -1,11 +1,11 @@
 import { colorFromHex } from '../../core/models/color'
 import { useNavigator } from '../../core/navigation/navigator'
 import { route } from '../../core/navigation/route'
-import { type AppConfig, sitePageAddress, webAddress } from '../../core/settings/app-config'
+import { type AppConfig, sitePageUrl, webUrl } from '../../core/settings/app-config'
 import { openSupportMail } from '../../core/settings/support-mail'
 import { pickLocalizedText, type SurveyBanner } from '../../core/settings/survey-banner'
 import { useStateOf } from '../../core/use-state-of'
-import { Cell, HiddenTapArea, Icon, Portrait, Pressable, showFailure, TopBar } from '../../design-system'
+import { Cell, HiddenTapArea, Icon, Portrait, Pressable, showErrorToast, TopBar } from '../../design-system'
 import { useLanguage, useText } from '../../l10n'
 import { openOutside } from '../../platform/open-outside'
 import { openDeveloperMenu } from '../developer'
@@ -27,17 +27,17 @@ function SettingsPage({ account }: { account: AccountBloc }) {
   const { services } = account
   const survey = useStateOf(services.settings, ({ surveyBanner }) => surveyBanner)
   const hasSurvey = survey?.isActive ?? false
-  const { chat } = services.remoteConfig
+  const { chatUrl } = services.remoteConfig
   return (
     <div className={styles.page}>
       <TopBar onBack={() => navigator.pop()} />
       <div className={styles.list}>
         <h1 className={styles.title}>{t('Settings')}</h1>
         <HiddenTapArea
-          taps={10}
+          requiredTaps={10}
           testId="developerTapArea"
           className={styles.hidden}
-          onReached={() => void openDeveloperMenu(services)}
+          onUnlock={() => void openDeveloperMenu(services)}
         />
         <ProfileCell account={account} />
         <Cell
@@ -53,13 +53,13 @@ function SettingsPage({ account }: { account: AccountBloc }) {
         <Cell
           hasArrow
           onClick={async () => {
-            if (!(await openSupportMail(services))) showFailure()
+            if (!(await openSupportMail(services))) showErrorToast()
           }}
         >
           {t('Contact Stavlin')}
         </Cell>
-        {chat && (
-          <Cell hasArrow onClick={() => openOutside(chat)}>
+        {chatUrl && (
+          <Cell hasArrow onClick={() => openOutside(chatUrl)}>
             {t('Join our Discord')}
           </Cell>
         )}
@@ -100,14 +100,14 @@ function ProfileCell({ account: { services } }: { account: AccountBloc }) {
 function SurveyCard({ survey, config }: { survey: SurveyBanner; config: AppConfig }) {
   const language = useLanguage()
   const { title, buttonText, timeToComplete, colorHex, imageUrl, surveyUrl } = survey
-  const isOurs = surveyUrl === webAddress(config, 'survey')
+  const isOurs = surveyUrl === webUrl(config, 'survey')
   return (
     <div className={styles.place}>
       <Pressable
         className={styles.survey}
         style={{ background: colorFromHex(colorHex) }}
         data-testid="surveyBannerCard"
-        onClick={() => openOutside(isOurs ? sitePageAddress(config, 'survey') : surveyUrl)}
+        onClick={() => openOutside(isOurs ? sitePageUrl(config, 'survey') : surveyUrl)}
       >
         <span className={styles.question}>{pickLocalizedText(title, language)}</span>
         <span className={styles.answer}>

@@ -1,8 +1,8 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import { throwUnlessApiError } from '../../core/api/api'
-import type { Use } from '../../core/services'
+import type { PickServices } from '../../core/services'
 import type { SignInProvider } from '../../core/session/session'
-import { sitePageAddress } from '../../core/settings/app-config'
+import { sitePageUrl } from '../../core/settings/app-config'
 import { onChange } from '../../core/state-holder'
 import { useStateOf } from '../../core/use-state-of'
 import {
@@ -11,21 +11,21 @@ import {
   openSheet,
   openWebSheet,
   ProviderButton,
-  showFailure,
+  showErrorToast,
   showToast,
   Switch,
   useReplay,
 } from '../../design-system'
-import { type Text, text, useText } from '../../l10n'
+import { type Text, getText, useText } from '../../l10n'
 import { GetNewestPhotos } from './operations.generated'
 import styles from './sign-in-sheet.module.css'
 
-export type SignInServices = Use<'api' | 'analytics' | 'auth' | 'config' | 'events' | 'status'>
+export type SignInServices = PickServices<'api' | 'analytics' | 'auth' | 'config' | 'events' | 'status'>
 
 /** Lets somebody anonymous keep what they have. Closes by itself once they are signed in. */
 export async function openSignIn(services: SignInServices): Promise<void> {
   await openSheet((close) => <SignIn services={services} onDone={close} />, {
-    label: text()('Sign in'),
+    label: getText()('Sign in'),
     testId: 'signInSheet',
   })
 }
@@ -65,7 +65,7 @@ function SignIn({ services, onDone }: { services: SignInServices; onDone: () => 
       onChange(
         auth,
         ({ signInStatus }) => signInStatus === 'error',
-        (hasFailed) => hasFailed && showFailure(),
+        (hasFailed) => hasFailed && showErrorToast(),
       ),
     [auth],
   )
@@ -123,7 +123,7 @@ function Mine({ services: { api } }: { services: SignInServices }) {
       {photos.map((photo) => (
         <AppImage key={photo} src={photo} alt="" fit="cover" className={styles.photo} />
       ))}
-      <Mascot size={64} habit="wink" className={styles.mascot} />
+      <Mascot size={64} idleClip="wink" className={styles.mascot} />
     </div>
   )
 }
@@ -133,8 +133,7 @@ const urlOf = (post: Post) => post?.media.image_preview?.url ?? []
 
 function LegalLine({ services: { config } }: { services: SignInServices }) {
   const t = useText()
-  const open = (title: string, page: string) =>
-    void openWebSheet({ title, url: sitePageAddress(config, page) })
+  const open = (title: string, page: string) => void openWebSheet({ title, url: sitePageUrl(config, page) })
   return (
     <p className={styles.legal}>
       {t('By creating an account, you affirm that you are over 13 years old and agree to our ')}

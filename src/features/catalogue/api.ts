@@ -35,13 +35,13 @@ export async function fetchOwnParts(api: Api): Promise<OwnParts> {
 }
 
 /** All at once. */
-const mostResults = 3000
+const maxResults = 3000
 
 /** Parts of the whole catalogue, with how many of them the user has. */
 export async function searchCatalogParts(api: Api, searchQuery: string): Promise<readonly CatalogPart[]> {
   const { part_search: found } = await api.request(PomSearchParts, {
     searchQuery,
-    first: mostResults,
+    first: maxResults,
     width: cardWidth,
   })
   return (found?.edges ?? []).flatMap((part) => (part ? [toCatalogPart(part)] : []))

@@ -2,7 +2,7 @@ import { LoadingHolder } from '../../core/loading-holder'
 import type { CatalogPart } from '../../core/models/catalog-part'
 import type { AppEventBus } from '../../core/events'
 import type { LoadStatus } from '../../core/models/load-status'
-import type { Use } from '../../core/services'
+import type { PickServices } from '../../core/services'
 import type { Preference } from '../../core/storage/preferences'
 import { fetchPartCatalog, fetchPartPreviews, type PartCategory, type PartPreviews } from './api'
 
@@ -20,7 +20,7 @@ interface PartCatalogState {
   readonly recent: readonly string[]
 }
 
-const mostRecent = 3
+const maxRecentParts = 3
 const recentParts: Preference<readonly string[]> = {
   key: 'recentParts',
   fallback: [],
@@ -30,22 +30,22 @@ const recentParts: Preference<readonly string[]> = {
 
 /** All parts that there are. Loaded when they are first needed, and kept. */
 export class PartCatalogBloc extends LoadingHolder<PartCatalogState> {
-  readonly load = this.loading({
-    ask: () => {
-      this.#isCurrent = true
+  readonly load = this.createLoader({
+    request: () => {
+      this.#isFresh = true
       const { api } = this.services
       // Without previews each group is shown by its first parts.
       return Promise.all([fetchPartCatalog(api), fetchPartPreviews(api).catch(() => this.state.previews)])
     },
-    show: ([categories, previews]) => this.emit({ status: 'success', categories, previews }),
-    tell: (status) => this.emit({ status }),
+    onSuccess: ([categories, previews]) => this.emit({ status: 'success', categories, previews }),
+    onStatus: (status) => this.emit({ status }),
   })
   /** It tells how many of each the user has. */
-  #isCurrent = false
+  #isFresh = false
 
   readonly events: AppEventBus
 
-  constructor(private readonly services: Use<'api' | 'events' | 'preferences'>) {
+  constructor(private readonly services: PickServices<'api' | 'events' | 'preferences'>) {
     super(services.events, {
       status: 'initial',
       categories: [],
@@ -53,15 +53,15 @@ export class PartCatalogBloc extends LoadingHolder<PartCatalogState> {
       recent: services.preferences.get(recentParts),
     })
     const events = (this.events = services.events)
-    const changed = () => void (this.#isCurrent = false)
+    const changed = () => void (this.#isFresh = false)
     this.onClose(events.on('PartsChanged', changed))
     this.onClose(events.on('UserChanged', changed))
   }
 
   /** To be called when parts are about to be chosen. What is there can be used meanwhile. */
-  wanted(): void {
+  loadIfStale(): void {
     const { status } = this.state
-    if (status !== 'loading' && !(status === 'success' && this.#isCurrent)) void this.load()
+    if (status !== 'loading' && !(status === 'success' && this.#isFresh)) void this.load()
   }
 
   async search(query: string): Promise<readonly CatalogPart[]> {
@@ -71,7 +71,7 @@ export class PartCatalogBloc extends LoadingHolder<PartCatalogState> {
   partPicked({ partNumber }: CatalogPart): void {
     const { recent } = this.state
     if (recent.includes(partNumber)) return
-    const now = [partNumber, ...recent].slice(0, mostRecent)
+    const now = [partNumber, ...recent].slice(0, maxRecentParts)
     this.emit({ recent: now })
     this.services.preferences.set(recentParts, now)
   }

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { AppEventBus } from '../../core/events'
 import { shapeOf } from '../../core/models/part-shape'
 import type { PilePart } from '../../core/models/pile-part'
-import { offline, testServices } from '../../core/testing'
+import { failOffline, testServices } from '../../core/testing'
 import { GetJsonConfig } from '../../core/api/operations.generated'
 import { PartCatalogBloc } from './catalogue-bloc'
 import { bestGuesses, partsByNumber } from './guesses'
@@ -26,8 +26,8 @@ test.each<[string, PilePart[], string[]]>([
 
 function openCatalogue(stored?: Record<string, string>) {
   const services = testServices(stored)
-  services.answer(GetJsonConfig, offline)
-  services.answer(GetPomPartCatalog, () => ({
+  services.mockOperation(GetJsonConfig, failOffline)
+  services.mockOperation(GetPomPartCatalog, () => ({
     pom_part_catalog: {
       categorized_results: [
         { name: 'Bricks', group: 'Bricks', parts: ['1', '2', '3', '4'].map((part_num) => ({ part_num })) },
@@ -41,11 +41,11 @@ function openCatalogue(stored?: Record<string, string>) {
 
 test('the catalogue does without previews, comes once, and remembers the last three parts', async () => {
   const { services, catalogue } = openCatalogue({ recentParts: '["4","gone"]' })
-  catalogue.wanted()
-  catalogue.wanted()
+  catalogue.loadIfStale()
+  catalogue.loadIfStale()
   await vi.waitFor(() => expect(catalogue.state.status).toBe('success'))
-  catalogue.wanted()
-  expect(services.asked(GetPomPartCatalog)).toHaveLength(1)
+  catalogue.loadIfStale()
+  expect(services.requestsOf(GetPomPartCatalog)).toHaveLength(1)
   const { categories } = catalogue.state
   expect(categories.map(({ name }) => name)).toEqual(['Bricks'])
   expect(partsByNumber(categories, catalogue.state.recent)).toMatchObject([{ partNumber: '4' }])
@@ -65,7 +65,7 @@ test('only the newest search counts, and a failed one is no empty result', async
   const events = new AppEventBus()
   let isAway = false
   const browser = new PartBrowserBloc(
-    (query) => (isAway ? offline() : new Promise((give) => answers.set(query, give as never))),
+    (query) => (isAway ? failOffline() : new Promise((give) => answers.set(query, give as never))),
     { group: 'All' },
     events,
   )

@@ -3,7 +3,7 @@ import type { PilePart } from '../../core/models/pile-part'
 import type { PartCategory } from './api'
 
 /** With several bricks in hand. */
-const mostGuesses = 12
+const maxGuesses = 12
 
 /** What some bricks may be, the likeliest first: what they were taken for, then what else they look like. */
 export function bestGuesses(bricks: readonly PilePart[]): readonly string[] {
@@ -12,7 +12,7 @@ export function bestGuesses(bricks: readonly PilePart[]): readonly string[] {
     lists.flatMap((list) => list[place] ?? []),
   )
   const guesses = [...new Set(inTurns.flat())]
-  return bricks.length > 1 ? guesses.slice(0, mostGuesses) : guesses
+  return bricks.length > 1 ? guesses.slice(0, maxGuesses) : guesses
 }
 
 /** Parts by their numbers, in that order; unknown numbers are left out. */

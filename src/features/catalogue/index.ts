@@ -1,6 +1,6 @@
 export { fetchOwnParts, type OwnParts, searchCatalogParts } from './api'
 export { PartBrowserBloc } from './results/part-browser-bloc'
 export { openPartFinder } from './finder/part-finder'
-export { inGroupOrder, kindOf, sizedKindOf, titleOf } from './part-groups'
+export { sortGroups, categoryLabel, categoryLabelWithSize, partTitle } from './part-groups'
 export { PartResults } from './results/part-results'
 export { PartSearch } from './results/part-search'

@@ -1,6 +1,6 @@
 import { isUnknown, type PartShape } from '../../core/models/part-shape'
 import type { IconName } from '../../design-system'
-import { brickName, partGroups, type Text, type Translate } from '../../l10n'
+import { catalogueName, partGroups, type Text, type Translate } from '../../l10n'
 
 const icons: Readonly<Record<(typeof partGroups)[number], IconName>> = {
   Bricks: 'filter-brick-m',
@@ -14,35 +14,37 @@ const icons: Readonly<Record<(typeof partGroups)[number], IconName>> = {
 }
 
 /** Such as "Bricks, Slopes", or only "Bricks" for those that are just that. */
-export function kindOf(
+export function categoryLabel(
   part: { readonly partGroup: string; readonly partCategory: string },
   t: Translate,
 ): string {
   const { partGroup, partCategory } = part
-  const group = brickName(t, partGroup)
-  return partGroup === partCategory ? group : t('kindInGroup', { group, kind: brickName(t, partCategory) })
+  const group = catalogueName(t, partGroup)
+  return partGroup === partCategory
+    ? group
+    : t('kindInGroup', { group, kind: catalogueName(t, partCategory) })
 }
 
 /** One of a kind that is just that. */
 const single: Readonly<Record<string, Text | undefined>> = { Bricks: 'Brick %d', Plates: 'Plate %d' }
 
 /** Such as "Brick 2×4" or "Bricks, Slopes 2×1". */
-export function sizedKindOf(
+export function categoryLabelWithSize(
   part: { readonly partGroup: string; readonly partCategory: string; readonly partSize: string },
   t: Translate,
 ): string {
   const { partGroup, partCategory, partSize } = part
   const one = partGroup === partCategory && partSize && single[partCategory]
-  return one ? t(one).replace('%d', partSize) : `${kindOf(part, t)} ${partSize}`
+  return one ? t(one).replace('%d', partSize) : `${categoryLabel(part, t)} ${partSize}`
 }
 
 /** What nobody could name says so. */
-export function titleOf(part: PartShape, t: Translate): string {
-  return isUnknown(part) ? brickName(t, part.partNum) : sizedKindOf(part, t)
+export function partTitle(part: PartShape, t: Translate): string {
+  return isUnknown(part) ? catalogueName(t, part.partNum) : categoryLabelWithSize(part, t)
 }
 
 /** The server's groups in a fixed order; such as it may add come last. */
-export function inGroupOrder(groups: readonly string[]): readonly string[] {
+export function sortGroups(groups: readonly string[]): readonly string[] {
   const place = (name: string) => {
     const index = partGroups.findIndex((group) => group === name)
     return index < 0 ? partGroups.length : index
@@ -52,10 +54,10 @@ export function inGroupOrder(groups: readonly string[]): readonly string[] {
 
 /** Of some categories, in that order. */
 export function groupsOf(categories: readonly { readonly group: string }[]): readonly string[] {
-  return inGroupOrder([...new Set(categories.map(({ group }) => group))])
+  return sortGroups([...new Set(categories.map(({ group }) => group))])
 }
 
 export function groupTab(name: string, t: Translate) {
   const group = partGroups.find((known) => known === name)
-  return { name, title: brickName(t, name), icon: group ? icons[group] : ('filter-all-m' as const) }
+  return { name, title: catalogueName(t, name), icon: group ? icons[group] : ('filter-all-m' as const) }
 }

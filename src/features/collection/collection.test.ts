@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { offline, testServices } from '../../core/testing'
+import { failOffline, testServices } from '../../core/testing'
 import { inventoryList } from './inventory'
 import { GetUserInventory } from './operations.generated'
 
@@ -24,7 +24,7 @@ function pagesOf(...pages: readonly string[]) {
       },
     }
   }
-  services.answer(GetUserInventory, answer)
+  services.mockOperation(GetUserInventory, answer)
   return { services, answer, list: inventoryList(services) }
 }
 
@@ -48,10 +48,10 @@ it.each([
 it('a page that fails is no end of the list', async () => {
   const { services, answer, list } = pagesOf('AAAAAAA', 'AB')
   await list.loadMore()
-  services.answer(GetUserInventory, offline)
+  services.mockOperation(GetUserInventory, failOffline)
   await list.loadMore()
   expect(list.state).toMatchObject({ status: 'error', hasNextPage: true })
-  services.answer(GetUserInventory, answer)
+  services.mockOperation(GetUserInventory, answer)
   await list.retry()
   expect(list.state.items.flatMap(({ parts }) => parts).length).toBe(9)
 })

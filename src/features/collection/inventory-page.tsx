@@ -1,8 +1,8 @@
 import { useNavigator } from '../../core/navigation/navigator'
-import type { PagedListBloc } from '../../core/paging'
+import type { PagedListBloc } from '../../core/paged-list-bloc'
 import { AppImage, EmptyState, Grid, PagedList, TopBar } from '../../design-system'
-import { brickName, useText } from '../../l10n'
-import { type InventoryRow, partsInRow } from './inventory'
+import { catalogueName, useText } from '../../l10n'
+import { type InventoryRow, partsPerRow } from './inventory'
 import styles from './inventory-page.module.css'
 
 /** Every part of every set, by category. */
@@ -33,11 +33,13 @@ function Row({ heading, parts }: InventoryRow) {
   const t = useText()
   return (
     <div className={styles.row}>
-      {heading && <h2 className={styles.heading}>{heading.map((name) => brickName(t, name)).join(' – ')}</h2>}
-      <Grid columns={partsInRow} gap={16}>
+      {heading && (
+        <h2 className={styles.heading}>{heading.map((name) => catalogueName(t, name)).join(' – ')}</h2>
+      )}
+      <Grid columns={partsPerRow} gap={16}>
         {parts.map((part) => (
           <figure key={part.partNumber} className={styles.part}>
-            <AppImage src={part.imageUrl} alt={brickName(t, part.name)} className={styles.picture} />
+            <AppImage src={part.imageUrl} alt={catalogueName(t, part.name)} className={styles.picture} />
             <figcaption>{part.userQuantity}</figcaption>
           </figure>
         ))}

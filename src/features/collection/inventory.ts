@@ -1,7 +1,7 @@
 import type { Api } from '../../core/api/api'
 import { type CatalogPart, toCatalogPart } from '../../core/models/catalog-part'
-import { type ListPage, PagedListBloc, toListPage } from '../../core/paging'
-import type { Use } from '../../core/services'
+import { type ListPage, PagedListBloc, toListPage } from '../../core/paged-list-bloc'
+import type { PickServices } from '../../core/services'
 import { GetUserInventory } from './operations.generated'
 
 /** Up to five parts of one category. */
@@ -11,10 +11,10 @@ export interface InventoryRow {
   readonly parts: readonly CatalogPart[]
 }
 
-export const partsInRow = 5
+export const partsPerRow = 5
 
 /** Every part of every set that the user owns. */
-export function inventoryList({ api, events }: Use<'api' | 'events'>): PagedListBloc<InventoryRow> {
+export function inventoryList({ api, events }: PickServices<'api' | 'events'>): PagedListBloc<InventoryRow> {
   /** A row that a page leaves unfinished waits here for the next one, by its key. */
   const open = new Map<string, InventoryRow>()
   const load = async (key: string): Promise<ListPage<InventoryRow>> => {
@@ -41,7 +41,7 @@ function toRows(parts: readonly CatalogPart[], open?: InventoryRow): InventoryRo
   for (const part of parts) {
     const row = rows.at(-1)
     const isSameCategory = row?.parts.at(-1)?.categoryName === part.categoryName
-    if (row && isSameCategory && row.parts.length < partsInRow)
+    if (row && isSameCategory && row.parts.length < partsPerRow)
       rows[rows.length - 1] = { ...row, parts: [...row.parts, part] }
     else rows.push({ heading: isSameCategory ? null : headingOf(part), parts: [part] })
   }

@@ -1,18 +1,18 @@
 import { type ReactNode, useCallback } from 'react'
 import type { AnalyticsSource } from '../../core/analytics/source'
-import type { Marks } from '../../core/marks'
+import type { OptimisticToggles } from '../../core/optimistic-toggles'
 import type { IdeaItem } from '../../core/models/idea'
 import { useNavigator } from '../../core/navigation/navigator'
-import type { PagedListBloc } from '../../core/paging'
+import type { PagedListBloc } from '../../core/paged-list-bloc'
 import { EmptyState, PagedList, PrimaryButton, PullToRefresh, TopBar } from '../../design-system'
-import { brickName, useText } from '../../l10n'
+import { catalogueName, useText } from '../../l10n'
 import { IdeaFeedCard } from '../ideas'
 import styles from './sets-page.module.css'
 
 interface SetsProps {
   sets: PagedListBloc<IdeaItem>
   /** Ideas, and sets are some. */
-  saved: Marks
+  saved: OptimisticToggles
 }
 
 /** The sets that the user owns. */
@@ -46,7 +46,7 @@ export function OwnSetsPage({ sets, saved }: SetsProps) {
 export function ThemePage({ sets, saved, args: { name } }: SetsProps & { args: { name: string } }) {
   const t = useText()
   return (
-    <SetsPage title={brickName(t, name)}>
+    <SetsPage title={catalogueName(t, name)}>
       <SetsGrid
         sets={sets}
         saved={saved}

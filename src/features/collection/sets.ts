@@ -1,7 +1,7 @@
 import type { Api } from '../../core/api/api'
 import { type IdeaItem, toIdeaItem } from '../../core/models/idea'
-import { type ListPage, PagedListBloc, toListPage } from '../../core/paging'
-import type { Use } from '../../core/services'
+import { type ListPage, PagedListBloc, toListPage } from '../../core/paged-list-bloc'
+import type { PickServices } from '../../core/services'
 import { GetCatalogTheme, GetCollectionFeed } from './operations.generated'
 
 /** In pixels: half a phone wide. */
@@ -24,7 +24,7 @@ type SetAnswer = Parameters<typeof toIdeaItem>[0] & { readonly user_inventory_co
 const toSet = (set: SetAnswer) =>
   toIdeaItem(set, { kind: 'legoSet', userPartCount: set.user_inventory_count ? (set.part_count ?? 0) : 0 })
 
-type Services = Use<'api' | 'events'>
+type Services = PickServices<'api' | 'events'>
 
 export const ownSetsList = (services: Services) =>
   setsList(services, (cursor) => fetchOwnSets(services.api, cursor))

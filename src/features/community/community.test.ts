@@ -3,13 +3,13 @@ import { ApiError } from '../../core/api/api'
 import type { PomCraftBodyFragment } from '../../core/api/types.generated'
 import { toUserCraft } from '../../core/models/user-craft'
 import { toUserProfile } from '../../core/models/user-profile'
-import type { Use } from '../../core/services'
-import { offline, testServices } from '../../core/testing'
+import type { PickServices } from '../../core/services'
+import { failOffline, testServices } from '../../core/testing'
 import { FeedBloc } from './feed/feed-bloc'
 import { FollowCountsBloc } from './follow-lists/follow-counts-bloc'
 import { FollowListsBloc } from './follow-lists/follow-lists-bloc'
 import { Follows } from './follows'
-import { Likes, likesCountOf } from './likes'
+import { Likes, displayedLikeCount } from './likes'
 import { NewsBloc, sectionOf } from './news/news-bloc'
 import {
   BulkNotifications,
@@ -21,7 +21,7 @@ import { GetAuthorPhotosCount, GetMediaFeed, GetPublicUserCraft } from './post/o
 import { GetUserFollowers, GetUserFollowings } from './follow-lists/operations.generated'
 import type { PostServices } from './post/post-actions'
 import { PostBloc } from './post/post-bloc'
-import { listPosts } from './post/post-list'
+import { createPostList } from './post/post-list'
 import { watchReviews } from './post/watch-reviews'
 import { AbuseReportService } from './report/abuse-reports'
 
@@ -46,7 +46,10 @@ const craft = (id: string, author: string) => ({
 
 function services() {
   const made = testServices()
-  const sounds = { playHapticFeedback() {}, playSoundEffect() {} } as unknown as Use<'sounds'>['sounds']
+  const sounds = {
+    playHapticFeedback() {},
+    playSoundEffect() {},
+  } as unknown as PickServices<'sounds'>['sounds']
   return { ...made, sounds }
 }
 
@@ -55,23 +58,23 @@ test('a like counts at once, and not when the server refuses it', async () => {
   const likes = new Likes(server)
   const post = toUserCraft(craft('p1', 'mira') as unknown as PomCraftBodyFragment)
   const shown = () => {
-    const isLiked = likes.isMarked(post.id, post.isLiked)
-    return [isLiked, likesCountOf(post, isLiked)]
+    const isLiked = likes.isOn(post.id, post.isLiked)
+    return [isLiked, displayedLikeCount(post, isLiked)]
   }
   const kept: unknown[] = []
-  server.answer(ToggleCraftLike, (_variables, options) => {
+  server.mockOperation(ToggleCraftLike, (_variables, options) => {
     const answer = { toggle_pom_craft_like: { liked: true } }
-    kept.push(options?.changed?.(answer as never))
+    kept.push(options?.cachePatch?.(answer as never))
     return answer
   })
-  const saved = likes.postTapped(post, 'page', 'double_tap')
+  const saved = likes.toggleLike(post, 'page', 'double_tap')
   expect(shown()).toEqual([true, 4])
   expect(await saved).toBe('saved')
   // So it is after a restart without a network.
   expect(kept).toEqual([{ id: 'p1', is_liked: true, like_count: 4 }])
 
-  server.answer(ToggleCraftLike, offline)
-  const refused = likes.postTapped(post, 'page', 'like_tap')
+  server.mockOperation(ToggleCraftLike, failOffline)
+  const refused = likes.toggleLike(post, 'page', 'like_tap')
   expect(shown()).toEqual([false, 3])
   expect(await refused).toBe('error')
   expect(shown()).toEqual([true, 4])
@@ -87,8 +90,10 @@ test('a like counts at once, and not when the server refuses it', async () => {
 test('the feed loses what is hidden, once it has faded', async () => {
   const server = services()
   const posts = [craft('p1', 'mira'), craft('p2', 'otto'), craft('p3', 'mira'), craft('p4', 'lea')]
-  server.answer(GetMediaFeed, () => ({ media_feed: { totalCount: 4, pageInfo: lastPage, edges: posts } }))
-  server.answer(GetUserUnviewedNotificationsCount, offline)
+  server.mockOperation(GetMediaFeed, () => ({
+    media_feed: { totalCount: 4, pageInfo: lastPage, edges: posts },
+  }))
+  server.mockOperation(GetUserUnviewedNotificationsCount, failOffline)
   const feed = new FeedBloc({
     ...server,
     remoteConfig: { readExperimentVariation: () => '' },
@@ -98,12 +103,15 @@ test('the feed loses what is hidden, once it has faded', async () => {
 
   server.events.send('CraftHidden', { id: 'p4' })
   server.events.send('UserHidden', { userId: 'mira' })
-  expect(feed.state.leaving).toEqual(['p4', 'p1', 'p3'])
+  expect(feed.state.removingIds).toEqual(['p4', 'p1', 'p3'])
   expect(ids()).toHaveLength(4)
   await vi.advanceTimersByTimeAsync(600)
   expect(ids()).toEqual(['p2'])
-  expect(feed.state.leaving).toEqual([])
-  expect(server.asked(GetMediaFeed)[0]).toMatchObject({ config_name: 'pom_mediafeed_ordered', limit: 15 })
+  expect(feed.state.removingIds).toEqual([])
+  expect(server.requestsOf(GetMediaFeed)[0]).toMatchObject({
+    config_name: 'pom_mediafeed_ordered',
+    limit: 15,
+  })
 })
 
 test('the open feed learns what became of its hearts elsewhere, and nothing moves in it', async () => {
@@ -112,17 +120,17 @@ test('the open feed learns what became of its hearts elsewhere, and nothing move
   const feed = new FeedBloc({ ...server, remoteConfig } as unknown as ConstructorParameters<
     typeof FeedBloc
   >[0])
-  server.answer(GetUserUnviewedNotificationsCount, offline)
+  server.mockOperation(GetUserUnviewedNotificationsCount, failOffline)
   const answer = (...edges: ReturnType<typeof craft>[]) =>
-    server.answer(GetMediaFeed, () => ({ media_feed: { totalCount: 2, pageInfo: lastPage, edges } }))
+    server.mockOperation(GetMediaFeed, () => ({ media_feed: { totalCount: 2, pageInfo: lastPage, edges } }))
   const hearts = () => feed.posts.state.items.map(({ id, isLiked, likeCount }) => [id, isLiked, likeCount])
-  await feed.changesElsewhereExpected()
-  expect(server.asked(GetMediaFeed)).toEqual([])
+  await feed.checkOtherDevices()
+  expect(server.requestsOf(GetMediaFeed)).toEqual([])
 
   answer({ ...craft('p1', 'mira'), is_liked: true }, craft('p2', 'otto'))
   await feed.posts.loadMore()
   answer(craft('p3', 'lea'), { ...craft('p1', 'mira'), like_count: 2 })
-  await feed.changesElsewhereExpected()
+  await feed.checkOtherDevices()
   expect(hearts()).toEqual([
     ['p1', false, 2],
     ['p2', false, 3],
@@ -133,7 +141,7 @@ test('a photo that is gone leaves the lists as soon as somebody wants to see it'
   const server = services()
   const hidden: string[] = []
   server.events.on('CraftHidden', ({ id }) => hidden.push(id))
-  server.answer(GetPublicUserCraft, () => ({ user_craft: null }))
+  server.mockOperation(GetPublicUserCraft, () => ({ user_craft: null }))
   const post = toUserCraft(craft('p1', 'mira') as unknown as PomCraftBodyFragment)
   const page = new PostBloc(server as unknown as PostServices, { id: 'p1', post })
   expect(page.state.data?.post).toBe(post)
@@ -144,7 +152,7 @@ test('a photo that is gone leaves the lists as soon as somebody wants to see it'
 test('what the server tells of a post anywhere shows in every list, each with its own picture', async () => {
   const server = services()
   const posts = async (width: number) => {
-    const list = listPosts(server, async () => {
+    const list = createPostList(server, async () => {
       const post = toUserCraft(craft('p1', 'mira') as unknown as PomCraftBodyFragment)
       return {
         items: [{ ...post, imageUrl: `${width}` }],
@@ -157,8 +165,8 @@ test('what the server tells of a post anywhere shows in every list, each with it
     return list
   }
   const [small, large] = [await posts(327), await posts(768)]
-  server.answer(GetPublicUserCraft, () => ({ user_craft: { ...craft('p1', 'mira'), like_count: 7 } }))
-  server.answer(GetAuthorPhotosCount, offline)
+  server.mockOperation(GetPublicUserCraft, () => ({ user_craft: { ...craft('p1', 'mira'), like_count: 7 } }))
+  server.mockOperation(GetAuthorPhotosCount, failOffline)
   const page = new PostBloc(server as unknown as PostServices, { id: 'p1' })
   await settled()
   for (const [{ state }, imageUrl] of [
@@ -173,11 +181,11 @@ test('what the server tells of a post anywhere shows in every list, each with it
   expect(shown.map((post) => post?.author?.username)).toEqual(['owl', 'owl', 'owl'])
 
   // Its author has deleted it meanwhile.
-  server.answer(ToggleCraftLike, () =>
+  server.mockOperation(ToggleCraftLike, () =>
     Promise.reject(new ApiError('It does not exist', 'refused', 'NOT_FOUND')),
   )
-  server.answer(GetPublicUserCraft, () => ({ user_craft: null }))
-  expect(await new Likes(server).postTapped(small.state.items[0]!, 'card', 'like_tap')).toBe('gone')
+  server.mockOperation(GetPublicUserCraft, () => ({ user_craft: null }))
+  expect(await new Likes(server).toggleLike(small.state.items[0]!, 'card', 'like_tap')).toBe('gone')
   await settled()
   expect([small.state.items, large.state.items, page.state.status]).toEqual([[], [], 'gone'])
 })
@@ -189,11 +197,11 @@ test('new photos are asked after until they are through their review, while the 
   let review_status: 'PENDING' | 'APPROVED' = 'PENDING'
   const author = { ...person('me'), is_current_user: true }
   const answer = () => ({ ...craft('p1', 'me'), author, review_status })
-  server.answer(GetPublicUserCraft, () => ({ user_craft: answer() }))
+  server.mockOperation(GetPublicUserCraft, () => ({ user_craft: answer() }))
   const told: string[] = []
-  server.events.on('CraftsTold', ({ posts }) => told.push(posts[0]!.reviewStatus))
-  const asked = () => server.asked(GetPublicUserCraft).length
-  server.events.send('CraftsTold', { posts: [toUserCraft(answer() as unknown as PomCraftBodyFragment)] })
+  server.events.on('CraftsUpdated', ({ posts }) => told.push(posts[0]!.reviewStatus))
+  const asked = () => server.requestsOf(GetPublicUserCraft).length
+  server.events.send('CraftsUpdated', { posts: [toUserCraft(answer() as unknown as PomCraftBodyFragment)] })
 
   await vi.advanceTimersByTimeAsync(5_000)
   expect(asked()).toBe(1)
@@ -209,23 +217,23 @@ test('new photos are asked after until they are through their review, while the 
 test('the number of news stays when it cannot be asked for', async () => {
   const server = services()
   const feed = new FeedBloc(server as unknown as ConstructorParameters<typeof FeedBloc>[0])
-  server.answer(GetUserUnviewedNotificationsCount, () => ({
+  server.mockOperation(GetUserUnviewedNotificationsCount, () => ({
     get_or_create_user: { user: { unviewed_notifications_count: 7 } },
   }))
   server.events.send('NotificationsChanged', {})
   await settled()
   expect(feed.state.unviewedCount).toBe(7)
-  server.answer(GetUserUnviewedNotificationsCount, offline)
+  server.mockOperation(GetUserUnviewedNotificationsCount, failOffline)
   server.events.send('NotificationsChanged', {})
   await settled()
   expect(feed.state.unviewedCount).toBe(7)
 
   // Seen, but the server doesn't know it: they stay new.
   const news = new NewsBloc(server, async () => {})
-  server.answer(BulkNotifications, offline)
+  server.mockOperation(BulkNotifications, failOffline)
   await news.shown()
   expect(feed.state.unviewedCount).toBe(7)
-  server.answer(BulkNotifications, () => ({ bulk_view_craft_likes: { user: {} } }))
+  server.mockOperation(BulkNotifications, () => ({ bulk_view_craft_likes: { user: {} } }))
   await news.shown()
   expect(feed.state.unviewedCount).toBe(0)
 })
@@ -259,7 +267,7 @@ test('a section of the news that goes on over pages has one title', async () => 
     '0': [like('a1', noon), like('a2', yesterday)],
     next: [like('a3', yesterday), { __typename: 'POMSomethingNew' }, like('a4', new Date(2026, 4, 1))],
   }
-  server.answer(GetActivityFeed, ({ cursor }) => ({
+  server.mockOperation(GetActivityFeed, ({ cursor }) => ({
     rbr_activity_feed: {
       totalCount: 5,
       pageInfo: { hasNextPage: cursor === '0', endCursor: 'next' },
@@ -269,7 +277,7 @@ test('a section of the news that goes on over pages has one title', async () => 
   const news = new NewsBloc(server, async () => {})
   await news.loadMore()
   await news.loadMore()
-  expect(news.state.items.map(({ id }, index) => [id, news.sectionFrom(index)])).toEqual([
+  expect(news.state.items.map(({ id }, index) => [id, news.sectionStartingAt(index)])).toEqual([
     ['a1', 'today'],
     ['a2', 'thisWeek'],
     ['a3', null],
@@ -282,25 +290,25 @@ test('follows count at once on both sides, and not when the server refuses them'
   const server = services()
   const total = (totalCount: number) => ({ totalCount, pageInfo: lastPage, edges: [] })
   let followings = 5
-  server.answer(GetUserFollowers, () => ({ user_followers: total(9) }))
-  server.answer(GetUserFollowings, () => ({ user_following: total(followings) }))
+  server.mockOperation(GetUserFollowers, () => ({ user_followers: total(9) }))
+  server.mockOperation(GetUserFollowings, () => ({ user_following: total(followings) }))
   const follows = new Follows(server)
-  const all = { ...server, follows, auth: { state: { userId: 'me' } } as Use<'auth'>['auth'] }
+  const all = { ...server, follows, auth: { state: { userId: 'me' } } as PickServices<'auth'>['auth'] }
   const own = new FollowCountsBloc(all)
   const miras = new FollowCountsBloc(all, 'mira')
   await settled()
 
-  server.answer(ToggleFollowUser, offline)
+  server.mockOperation(ToggleFollowUser, failOffline)
   const mira = toUserProfile(person('mira') as unknown as Parameters<typeof toUserProfile>[0])
-  const refused = follows.userTapped(mira, 'media_feed')
+  const refused = follows.toggleFollow(mira, 'media_feed')
   expect([own.state.data?.followings, miras.state.data?.followers]).toEqual([6, 10])
   expect(await refused).toBe('error')
   expect([own.state.data?.followings, miras.state.data?.followers]).toEqual([5, 9])
 
-  server.answer(ToggleFollowUser, () => ({ toggle_follow_user: { user: { is_following: true } } }))
+  server.mockOperation(ToggleFollowUser, () => ({ toggle_follow_user: { user: { is_following: true } } }))
   // Meanwhile the user followed somebody on another device too.
   followings = 7
-  expect(await follows.userTapped(mira, 'media_feed')).toBe('saved')
+  expect(await follows.toggleFollow(mira, 'media_feed')).toBe('saved')
   await settled()
   expect(own.state.data).toEqual({ followers: 9, followings: 7 })
 
@@ -313,17 +321,17 @@ test('follows count at once on both sides, and not when the server refuses them'
 
 test('who is far down among the followers stays there when one comes', async () => {
   const server = services()
-  server.answer(GetUserFollowings, () => ({
+  server.mockOperation(GetUserFollowings, () => ({
     user_following: { totalCount: 0, pageInfo: lastPage, edges: [] },
   }))
-  server.answer(GetUserFollowers, ({ cursor }) => ({
+  server.mockOperation(GetUserFollowers, ({ cursor }) => ({
     user_followers: {
       totalCount: 2,
       pageInfo: { hasNextPage: !cursor, endCursor: 'next' },
       edges: [{ node: person(cursor ? 'otto' : 'lea') }],
     },
   }))
-  const auth = { state: { userId: 'me' } } as Use<'auth'>['auth']
+  const auth = { state: { userId: 'me' } } as PickServices<'auth'>['auth']
   const all = { ...server, follows: new Follows(server), auth }
   const { followers } = new FollowListsBloc(all, { userId: 'mira', username: 'mira', kind: 'followers' })
   await followers.loadMore()
@@ -336,15 +344,17 @@ test('who is far down among the followers stays there when one comes', async () 
 test('the reasons for a report are asked for until they are there', async () => {
   const server = services()
   const reports = new AbuseReportService(server)
-  server.answer(GetAbuseTags, offline)
+  server.mockOperation(GetAbuseTags, failOffline)
   await expect(reports.loadReasons()).rejects.toThrow()
   const lang_mapping = [
     { lang_code: 'en', text: 'Advertising' },
     { lang_code: 'de', text: 'Werbung' },
   ]
-  server.answer(GetAbuseTags, () => ({ abuse_report_tags: { tag_list: [{ name: 'ad', lang_mapping }] } }))
+  server.mockOperation(GetAbuseTags, () => ({
+    abuse_report_tags: { tag_list: [{ name: 'ad', lang_mapping }] },
+  }))
   const [first, second] = await Promise.all([reports.loadReasons(), reports.loadReasons()])
   expect(first).toEqual([{ name: 'ad', texts: { en: 'Advertising', de: 'Werbung' } }])
   expect(second).toBe(first)
-  expect(server.asked(GetAbuseTags)).toHaveLength(2)
+  expect(server.requestsOf(GetAbuseTags)).toHaveLength(2)
 })

@@ -1,7 +1,7 @@
 import type { AnalyticsSource } from '../../core/analytics/source'
-import { Marks, type TapOutcome, toggleOf } from '../../core/marks'
+import { OptimisticToggles, type ToggleOutcome, toggleMutation } from '../../core/optimistic-toggles'
 import type { UserProfile } from '../../core/models/user-profile'
-import type { Use } from '../../core/services'
+import type { PickServices } from '../../core/services'
 import { ToggleFollowUser } from './operations.generated'
 
 declare module '../../core/services' {
@@ -18,11 +18,11 @@ declare module '../../core/events' {
   }
 }
 
-export class Follows extends Marks {
-  readonly #services: Use<'events' | 'sounds' | 'analytics'>
+export class Follows extends OptimisticToggles {
+  readonly #services: PickServices<'events' | 'sounds' | 'analytics'>
 
-  constructor({ api, ...services }: Use<'api' | 'events' | 'sounds' | 'analytics'>) {
-    const toggle = toggleOf(
+  constructor({ api, ...services }: PickServices<'api' | 'events' | 'sounds' | 'analytics'>) {
+    const toggle = toggleMutation(
       api,
       ToggleFollowUser,
       (userId) => ({ userId }),
@@ -33,9 +33,9 @@ export class Follows extends Marks {
     this.#services = services
   }
 
-  async userTapped(user: UserProfile, source: AnalyticsSource): Promise<TapOutcome> {
+  async toggleFollow(user: UserProfile, source: AnalyticsSource): Promise<ToggleOutcome> {
     const { events, sounds, analytics } = this.#services
-    const isFollowing = this.isMarked(user.id, user.isFollowing)
+    const isFollowing = this.isOn(user.id, user.isFollowing)
     if (isFollowing) sounds.playHapticFeedback('lightImpact')
     else sounds.playSoundEffect('follow', 'lightImpact')
     analytics.logAnalyticsEvent('follow_tapped', {
@@ -44,7 +44,7 @@ export class Follows extends Marks {
       follow_user_id: user.id,
       follow_user_name: user.username,
     })
-    const outcome = await this.tapped(user.id, isFollowing)
+    const outcome = await this.toggleValue(user.id, isFollowing)
     if (outcome === 'gone') events.send('UserHidden', { userId: user.id })
     return outcome
   }

@@ -1,7 +1,7 @@
-import { serverNameOf } from '../../core/models/idea'
+import { toServerKind } from '../../core/models/idea'
 import type { UserCraft } from '../../core/models/user-craft'
-import { Marks, type TapOutcome, toggleOf } from '../../core/marks'
-import type { Use } from '../../core/services'
+import { OptimisticToggles, type ToggleOutcome, toggleMutation } from '../../core/optimistic-toggles'
+import type { PickServices } from '../../core/services'
 import { ToggleCraftLike } from './operations.generated'
 
 declare module '../../core/services' {
@@ -12,16 +12,16 @@ declare module '../../core/services' {
 }
 
 /** Where a post is liked: on its card in the feed, or on its own page. */
-export type LikePlace = 'card' | 'page'
+export type LikeSource = 'card' | 'page'
 export type LikeTap = 'like_tap' | 'double_tap'
 
-export class Likes extends Marks {
-  readonly #services: Use<'events' | 'sounds' | 'analytics'>
+export class Likes extends OptimisticToggles {
+  readonly #services: PickServices<'events' | 'sounds' | 'analytics'>
 
-  constructor({ api, ...services }: Use<'api' | 'events' | 'sounds' | 'analytics'>) {
+  constructor({ api, ...services }: PickServices<'api' | 'events' | 'sounds' | 'analytics'>) {
     super(
       'is_liked',
-      toggleOf(
+      toggleMutation(
         api,
         ToggleCraftLike,
         (id) => ({ craft_id: id }),
@@ -31,28 +31,30 @@ export class Likes extends Marks {
     this.#services = services
   }
 
-  async postTapped(post: UserCraft, place: LikePlace, type: LikeTap): Promise<TapOutcome> {
+  async toggleLike(post: UserCraft, source: LikeSource, type: LikeTap): Promise<ToggleOutcome> {
     const { events, sounds, analytics } = this.#services
     const { id, idea } = post
-    const isLiked = this.isMarked(id, post.isLiked)
+    const isLiked = this.isOn(id, post.isLiked)
     if (isLiked) sounds.playHapticFeedback('lightImpact')
     else sounds.playSoundEffect('like', 'lightImpact')
-    if (place === 'card' || !isLiked)
+    if (source === 'card' || !isLiked)
       analytics.logAnalyticsEvent('like_post_tapped', {
         craft_id: id,
         idea_id: idea.id,
         idea_name: idea.name,
-        idea_type: serverNameOf(idea.kind),
-        likes_count: likesCountOf(post, isLiked),
+        idea_type: toServerKind(idea.kind),
+        likes_count: displayedLikeCount(post, isLiked),
         type,
       })
-    const outcome = await this.tapped(id, isLiked, (now) => ({ like_count: likesCountOf(post, now) }))
+    const outcome = await this.toggleValue(id, isLiked, (now) => ({
+      like_count: displayedLikeCount(post, now),
+    }))
     if (outcome === 'gone') events.send('CraftHidden', { id })
     return outcome
   }
 }
 
 /** The server's count knows only what the user thought of the post when it was sent. */
-export function likesCountOf(post: UserCraft, isLiked: boolean): number {
+export function displayedLikeCount(post: UserCraft, isLiked: boolean): number {
   return Math.max(0, post.likeCount + Number(isLiked) - Number(post.isLiked))
 }

@@ -1,4 +1,4 @@
-import type { Use } from '../../core/services'
+import type { PickServices } from '../../core/services'
 import {
   devConfigPreference,
   type Experiment,
@@ -17,7 +17,7 @@ export const experimentNames = Object.keys(experiments) as Experiment[]
 
 /** Which way each experiment goes on this phone. */
 export class DevConfigBloc extends StateHolder<DevConfigState> {
-  constructor(private readonly services: Use<'preferences' | 'remoteConfig'>) {
+  constructor(private readonly services: PickServices<'preferences' | 'remoteConfig'>) {
     super(read(services))
   }
 
@@ -35,7 +35,7 @@ export class DevConfigBloc extends StateHolder<DevConfigState> {
   }
 }
 
-function read({ preferences, remoteConfig }: Use<'preferences' | 'remoteConfig'>): DevConfigState {
+function read({ preferences, remoteConfig }: PickServices<'preferences' | 'remoteConfig'>): DevConfigState {
   const values = experimentNames.map((name) => [name, remoteConfig.readExperimentVariation(name)])
   return {
     isEnabled: preferences.get(devConfigPreference),

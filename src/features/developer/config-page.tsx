@@ -1,6 +1,6 @@
 import { useNavigator } from '../../core/navigation/navigator'
 import { route } from '../../core/navigation/route'
-import type { Use } from '../../core/services'
+import type { PickServices } from '../../core/services'
 import { type Experiment, experiments } from '../../core/settings/remote-config'
 import { useStateOf } from '../../core/use-state-of'
 import { PrimaryButton, Select, TopBar } from '../../design-system'
@@ -15,7 +15,7 @@ declare module '../../core/navigation/route' {
 }
 
 export const devConfigRoute = route('/devConfigScreen', {
-  open: (services: Use<'preferences' | 'remoteConfig'>) => ({ config: new DevConfigBloc(services) }),
+  open: (services: PickServices<'preferences' | 'remoteConfig'>) => ({ config: new DevConfigBloc(services) }),
   page: DevConfigPage,
 })
 
@@ -44,7 +44,7 @@ function DevConfigPage({ config }: { config: DevConfigBloc }) {
             label={name}
             disabled={!isEnabled}
             value={values[name]}
-            choices={[...new Set([...experiments[name], values[name], customValue])]}
+            options={[...new Set([...experiments[name], values[name], customValue])]}
             onChange={(choice) => void chosen(name, choice)}
           />
         ))}

@@ -1,6 +1,6 @@
 import { sessionPreference } from '../../core/session/session'
 import { userIdPreference } from '../../core/session/auth-bloc'
-import type { Use } from '../../core/services'
+import type { PickServices } from '../../core/services'
 import { appEnvPreference, sandboxPreference } from '../../core/settings/app-config'
 import { Cell, Dialog, MessageBlock, openActionMenu, openDialog } from '../../design-system'
 import { soundFeedback } from '../../platform/sound-feedback'
@@ -9,7 +9,9 @@ const title = 'Switch between production/development API and enabling/disabling 
 const subtitle = 'Application must be restarted right after selection to take effect'
 
 /** What testers may change. All but the language menu takes effect at the next start. */
-export async function openDeveloperMenu(services: Use<'config' | 'preferences' | 'settings'>): Promise<void> {
+export async function openDeveloperMenu(
+  services: PickServices<'config' | 'preferences' | 'settings'>,
+): Promise<void> {
   const { config, preferences, settings } = services
   soundFeedback.playHapticFeedback('lightImpact')
   const changes: readonly [label: string, change: () => void][] = [

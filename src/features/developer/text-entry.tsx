@@ -12,7 +12,7 @@ interface TextEntry {
 export function openTextEntry(entry: TextEntry): Promise<string | undefined> {
   return openSheet<string>((close) => <TextEntryPanel {...entry} onDone={close} />, {
     label: entry.prompt,
-    isTall: true,
+    isFullHeight: true,
   })
 }
 

@@ -1,7 +1,7 @@
-import type { Marks } from '../../core/marks'
+import type { OptimisticToggles } from '../../core/optimistic-toggles'
 import type { IdeaItem } from '../../core/models/idea'
 import { partsMatchLevel } from '../../core/models/parts-match'
-import { useMark } from '../../core/use-state-of'
+import { useOptimisticToggle } from '../../core/use-state-of'
 import { AppImage, Icon, Portrait, Pressable } from '../../design-system'
 import { useText } from '../../l10n'
 import styles from './idea-card.module.css'
@@ -9,7 +9,7 @@ import { MatchBars } from './match-bars'
 
 interface IdeaFeedCardProps {
   idea: IdeaItem
-  saved: Marks
+  saved: OptimisticToggles
   onTap: (idea: IdeaItem) => void
 }
 
@@ -17,7 +17,7 @@ interface IdeaFeedCardProps {
 export function IdeaFeedCard({ idea, saved, onTap }: IdeaFeedCardProps) {
   const t = useText()
   const { name, imageUrl, author, partCount, userPartCount, isFeatured } = idea
-  const isSaved = useMark(saved, idea.id, idea.isFavorite)
+  const isSaved = useOptimisticToggle(saved, idea.id, idea.isFavorite)
   const isInspiration = isFeatured && partsMatchLevel(partCount, userPartCount) < 5
 
   return (

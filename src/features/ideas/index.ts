@@ -1,4 +1,4 @@
-export { ideasFeedSetup } from './filters/filters'
+export { ideasFiltersPreference } from './filters/filters'
 export { IdeaFeedCard } from './idea-card'
 export { ideaEventProperties } from './idea-properties'
 export { fetchIdea, fetchUserPartsForIdea } from './idea-page/api'

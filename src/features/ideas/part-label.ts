@@ -1,13 +1,15 @@
 import type { CatalogPart } from '../../core/models/catalog-part'
-import { brickName, type Translate } from '../../l10n'
+import { catalogueName, type Translate } from '../../l10n'
 
 export function partName(t: Translate, part: CatalogPart): string {
   const { name, categoryName, size, partNumber } = part
-  return brickName(t, name || `${categoryName} ${size}`.trim()) || partNumber
+  return catalogueName(t, name || `${categoryName} ${size}`.trim()) || partNumber
 }
 
 /** What a part is, for those who don't see its picture. */
 export function partLabel(t: Translate, part: CatalogPart): string {
-  const colours = [part, ...(part.otherColours ?? [])].map(({ colorName = '' }) => brickName(t, colorName))
+  const colours = [part, ...(part.otherColours ?? [])].map(({ colorName = '' }) =>
+    catalogueName(t, colorName),
+  )
   return [...new Set([partName(t, part), ...colours])].filter(Boolean).join(', ')
 }

@@ -1,12 +1,12 @@
 import type { Api } from '../../core/api/api'
 import type { AppEventBus } from '../../core/events'
-import { Marks, toggleOf } from '../../core/marks'
+import { OptimisticToggles, toggleMutation } from '../../core/optimistic-toggles'
 import { TogglePomFavorite } from './operations.generated'
 
 declare module '../../core/services' {
   interface AppServices {
     /** By id. */
-    readonly savedIdeas: Marks
+    readonly savedIdeas: OptimisticToggles
   }
 }
 
@@ -17,13 +17,13 @@ declare module '../../core/events' {
   }
 }
 
-export function savedIdeasOf(api: Api, events: AppEventBus): Marks {
-  const toggle = toggleOf(
+export function createSavedIdeas(api: Api, events: AppEventBus): OptimisticToggles {
+  const toggle = toggleMutation(
     api,
     TogglePomFavorite,
     (id) => ({ id }),
     ({ toggle_pom_favorite: answer }) => answer?.in_favorite,
     (ideaId) => events.send('IdeaFavoriteChanged', { ideaId }),
   )
-  return new Marks('in_favorite', toggle)
+  return new OptimisticToggles('in_favorite', toggle)
 }

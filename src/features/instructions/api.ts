@@ -15,7 +15,7 @@ interface Instructions {
 }
 
 /** Enough to build an idea without the server. The bricks for it may be others by then. */
-export interface Build {
+export interface OfflineInstructions {
   readonly idea: IdeaSummary
   readonly pages: readonly InstructionPage[]
   /** In which names are told. */
@@ -25,12 +25,12 @@ export interface Build {
 /** In pixels: a page fills the screen. */
 const width = 1125
 /** All at once. */
-const mostPages = 999
+const maxPages = 999
 
 export async function fetchInstructions(api: Api, ideaId: string): Promise<Instructions> {
   const { pom_buildable_instruction: instructions } = await api.request(GetPocketInstructionPage, {
     itemId: ideaId,
-    first: mostPages,
+    first: maxPages,
     width,
   })
   const pages = (instructions?.pages?.edges ?? []).flatMap((edge) => {

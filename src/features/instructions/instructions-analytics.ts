@@ -1,6 +1,6 @@
 import type { AnalyticsProperties, AnalyticsService } from '../../core/analytics/analytics'
 import type { AnalyticsSource } from '../../core/analytics/source'
-import { countUp } from '../../core/analytics/user-counters'
+import { incrementCounter } from '../../core/analytics/user-counters'
 import { numberPreference, type Preferences } from '../../core/storage/preferences'
 import { ideaEventProperties } from '../ideas'
 import type { InstructionsState } from './instructions-bloc'
@@ -12,7 +12,7 @@ const pagesTime = numberPreference('instructionOpenedPagesTimeTotalKey')
 /** From here on an idea counts as built. */
 const nearlyDone = 0.9
 
-interface AnalyticsParts {
+interface AnalyticsOptions {
   readonly analytics: AnalyticsService
   readonly preferences: Preferences
   readonly source: AnalyticsSource
@@ -25,16 +25,16 @@ export class InstructionsAnalytics {
   #pageStart = 0
   #isAssembled = false
 
-  constructor(private readonly parts: AnalyticsParts) {}
+  constructor(private readonly options: AnalyticsOptions) {}
 
   shown(state: InstructionsState): void {
     this.#pageStart = performance.now()
-    countUp(this.parts.preferences, 'instructions_opened_from_scan_and_build_count')
+    incrementCounter(this.options.preferences, 'instructions_opened_from_scan_and_build_count')
     this.#log('instruction_shown', state, { instruction_view_percent: percentOf(state) })
   }
 
   pageTurned(state: InstructionsState): void {
-    const { preferences } = this.parts
+    const { preferences } = this.options
     const now = performance.now()
     const time = Math.trunc(now - this.#pageStart)
     this.#pageStart = now
@@ -42,11 +42,11 @@ export class InstructionsAnalytics {
     preferences.set(pagesTime, preferences.get(pagesTime) + time)
 
     if ((state.currentPageIndex + 1) / state.pages.length < nearlyDone) return
-    countUp(preferences, 'almost_assembled_entities_count_from_scan_and_build')
+    incrementCounter(preferences, 'almost_assembled_entities_count_from_scan_and_build')
     if (this.#isAssembled) return
     this.#isAssembled = true
     this.#log('assembled', state)
-    countUp(preferences, 'assembled_entities_count_from_scan_and_build')
+    incrementCounter(preferences, 'assembled_entities_count_from_scan_and_build')
   }
 
   /** To take a part out of them. */
@@ -72,19 +72,19 @@ export class InstructionsAnalytics {
   }
 
   /** To be told with the photo, once it is posted. */
-  ofPhoto(state: InstructionsState): AnalyticsProperties {
+  photoProperties(state: InstructionsState): AnalyticsProperties {
     const { idea_id, ...properties } = this.#describe(state) ?? {}
     return { item_id: idea_id ?? '', ...properties, instruction_view_percent: percentOf(state) }
   }
 
   #log(event: string, state: InstructionsState, properties: Record<string, number> = {}): void {
     const known = this.#describe(state)
-    if (known) this.parts.analytics.logAnalyticsEvent(event, { ...known, ...properties })
+    if (known) this.options.analytics.logAnalyticsEvent(event, { ...known, ...properties })
   }
 
   #describe({ idea, pages }: InstructionsState): AnalyticsProperties | undefined {
     if (!idea) return undefined
-    const { source, sourceName } = this.parts
+    const { source, sourceName } = this.options
     return {
       ...ideaEventProperties(idea, pages.length),
       page_count: pages.length,

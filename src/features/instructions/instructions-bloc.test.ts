@@ -1,8 +1,8 @@
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import type { IdeaSummary } from '../../core/models/idea'
 import { type InstructionsArguments, InstructionsBloc } from './instructions-bloc'
-import { partsOfIdea, partsOfPage, placesOfPage } from './page-parts'
-import { startPhone, type StoreInMemory } from './progress/testing'
+import { partsOfIdea, partsOfPage, pieceBoxesOfPage } from './page-parts'
+import { createTestClient, type InMemoryStore } from './progress/testing'
 
 const network = { effectiveType: '4g' }
 const loadPicture = vi.fn(async (_address: string) => new Response('picture'))
@@ -25,10 +25,10 @@ const piece = (part_num: string, left: number) => ({
   bbox: { left, top: 0, right: 1, bottom: 1 },
 })
 
-function open(args: Partial<InstructionsArguments> = {}, store?: StoreInMemory, answers = {}) {
+function open(args: Partial<InstructionsArguments> = {}, store?: InMemoryStore, answers = {}) {
   const pieces = [0.1, 0.2, 0.3].map((left) => piece('3001', left))
   const world = { currentPage: 1, givePieces: async () => pieces }
-  const phone = startPhone(
+  const phone = createTestClient(
     {
       GetPocketInstructionPage: () => ({
         pom_buildable_instruction: {
@@ -61,7 +61,7 @@ function open(args: Partial<InstructionsArguments> = {}, store?: StoreInMemory, 
     partsPickerShown: vi.fn(),
     photoTapped: vi.fn(),
     photoShared: vi.fn(),
-    ofPhoto: vi.fn(),
+    photoProperties: vi.fn(),
     pocketsShown: vi.fn(),
   }
   const start = () => {
@@ -98,12 +98,12 @@ it('opens at the page where the user left, with what the page takes', async () =
     { partNumber: '3001', quantity: 2 },
     { partNumber: '3002', quantity: 1 },
   ])
-  const { boxes, alike } = placesOfPage(instructions.state)
+  const { boxes, sameColour } = pieceBoxesOfPage(instructions.state)
   expect(boxes.map(({ left }) => left)).toEqual([0.1, 0.2, 0.3])
   // Any colour will do, but the page shows a red one.
-  expect(alike.map(({ left }) => left)).toEqual([0.2])
+  expect(sameColour.map(({ left }) => left)).toEqual([0.2])
   instructions.instructionPageSelected(2)
-  expect(placesOfPage(instructions.state).alike).toHaveLength(3)
+  expect(pieceBoxesOfPage(instructions.state).sameColour).toHaveLength(3)
 })
 
 it('calls nothing missing where the bricks come from nowhere, as from the page of a set', async () => {
@@ -168,7 +168,7 @@ it('forgets what was taken once it lies in its pocket again, and builds from the
   await first.instructionPartToggled('3001', { partId: 'c', partNum: '3002' }, true)
   first.close()
   const { progress } = first.state
-  expect(await ideaProgress.piecesPutBack(progress!), 'the server may not know yet').toEqual(new Set())
+  expect(await ideaProgress.findReturnedPieces(progress!), 'the server may not know yet').toEqual(new Set())
   events.send('PartsChanged', {})
   const again = start()
   await vi.waitFor(() =>
@@ -270,7 +270,7 @@ it('drops what it hears late of the pile before', async () => {
   await settled(instructions)
   late[0]!()
   await new Promise((resolve) => setTimeout(resolve))
-  expect(placesOfPage(instructions.state).boxes).toMatchObject([{ left: 0.6 }])
+  expect(pieceBoxesOfPage(instructions.state).boxes).toMatchObject([{ left: 0.6 }])
 })
 
 it('keeps nothing of the user before but the page that is open', async () => {

@@ -5,11 +5,11 @@ import type { Picture } from '../../core/models/image'
 import type { LoadStatus } from '../../core/models/load-status'
 import type { PilePart } from '../../core/models/pile-part'
 import type { ScanMode } from '../../core/models/scan-mode'
-import type { Use } from '../../core/services'
-import { loadCachedFile, loadPicturesAhead } from '../../core/storage/images'
+import type { PickServices } from '../../core/services'
+import { loadCachedFile, preloadImages } from '../../core/storage/image-cache'
 import { isNetworkSlow } from '../../platform/connection'
 import type { InstructionPage } from './api'
-import { BuildSource } from './build-source'
+import { InstructionsLoader } from './instructions-loader'
 import type { InstructionsAnalytics } from './instructions-analytics'
 import { partsOfPage } from './page-parts'
 import type { IdeaProgressService } from './progress/idea-progress-service'
@@ -59,43 +59,43 @@ export interface InstructionsState {
   readonly isFinished: boolean
 }
 
-type InstructionsServices = Use<'api' | 'events' | 'ideaProgress'>
+type InstructionsServices = PickServices<'api' | 'events' | 'ideaProgress'>
 
 /** Pictures that are loaded ahead. */
-const pagesAhead = 4
+const preloadedPageCount = 4
 
 /** Leads through an idea page by page. */
 export class InstructionsBloc extends LoadingHolder<InstructionsState> {
   readonly #ideaId: string
-  readonly #build: BuildSource
-  readonly instructionPagesRequested = this.loading({
-    ask: () => this.#build.loadPages(this.state.idea),
-    show: (build) => {
+  readonly #loader: InstructionsLoader
+  readonly instructionPagesRequested = this.createLoader({
+    request: () => this.#loader.loadPages(this.state.idea),
+    onSuccess: (build) => {
       this.emit({ status: 'success', ...build })
-      this.report.shown(this.state)
+      this.analytics.shown(this.state)
       this.#loadPicturesAhead()
       void this.#keepPictures()
       void this.#loadProgress()
     },
-    tell: (status) => this.emit(status === 'gone' ? { status, idea: null } : { status }),
+    onStatus: (status) => this.emit(status === 'gone' ? { status, idea: null } : { status }),
   })
-  readonly #loadParts = this.loading({
-    ask: (whenOld) => this.#build.loadParts(this.state.partsSource!, whenOld),
-    show: ({ userParts, scanPhoto }) => {
+  readonly #loadParts = this.createLoader({
+    request: (onStale) => this.#loader.loadParts(this.state.partsSource!, onStale),
+    onSuccess: ({ userParts, scanPhoto }) => {
       this.emit({ partsStatus: 'success', userParts, scanPhoto })
       if (!scanPhoto && this.state.viewMode === 'singleScanMap')
         this.instructionsViewModeSet('instructionList')
       void this.#keepPictures()
     },
-    tell: (status) => this.emit({ partsStatus: status === 'gone' ? 'error' : status }),
+    onStatus: (status) => this.emit({ partsStatus: status === 'gone' ? 'error' : status }),
   })
-  readonly #newestProgress = this.newest()
-  readonly #newestPictures = this.newest()
+  readonly #newestProgress = this.createLatestGuard()
+  readonly #newestPictures = this.createLatestGuard()
   readonly #keptPictures = new Set<string>()
 
   constructor(
     private readonly services: InstructionsServices,
-    readonly report: Pick<InstructionsAnalytics, keyof InstructionsAnalytics>,
+    readonly analytics: Pick<InstructionsAnalytics, keyof InstructionsAnalytics>,
     args: InstructionsArguments,
   ) {
     super(services.events, {
@@ -114,7 +114,7 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
       isFinished: false,
     })
     this.#ideaId = args.ideaId
-    this.#build = new BuildSource(services, args.ideaId)
+    this.#loader = new InstructionsLoader(services, args.ideaId)
     const { events } = services
     this.onClose(
       events.on('PartsChanged', ({ pile }) => {
@@ -150,7 +150,7 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
       ...(isMap && !next && { viewMode: 'instructionList' }),
     })
     void this.services.ideaProgress.pageTurned(this.#ideaId, page)
-    this.report.pageTurned(this.state)
+    this.analytics.pageTurned(this.state)
     this.#loadPicturesAhead()
     void this.#keepPictures()
   }
@@ -226,7 +226,7 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
     const { pages, currentPageIndex, scanPhoto } = this.state
     const isNewest = this.#newestPictures()
     // Those before it are on their way already.
-    const next = currentPageIndex + 1 + pagesAhead
+    const next = currentPageIndex + 1 + preloadedPageCount
     const parts = pages.flatMap((page) => page.parts)
     const pictures = [
       ...pages.slice(next),
@@ -251,8 +251,8 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
   async #loadProgress(): Promise<void> {
     await this.#changeProgress((kept) => kept.getOrCreateIdeaProgress(this.#ideaId, this.state.pages.length))
     const { progress } = this.state
-    const putBack = progress && (await this.services.ideaProgress.piecesPutBack(progress))
-    if (putBack?.size) await this.#changeProgress((kept) => kept.forgetPieces(this.#ideaId, putBack))
+    const putBack = progress && (await this.services.ideaProgress.findReturnedPieces(progress))
+    if (putBack?.size) await this.#changeProgress((kept) => kept.removePieces(this.#ideaId, putBack))
   }
 
   /** A phone that can't keep what was picked opens the instructions all the same. */
@@ -268,7 +268,7 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
 
   #loadPicturesAhead(): void {
     const next = this.state.currentPageIndex + 1
-    loadPicturesAhead(this.state.pages.slice(next, next + pagesAhead).map(({ imageUrl }) => imageUrl))
+    preloadImages(this.state.pages.slice(next, next + preloadedPageCount).map(({ imageUrl }) => imageUrl))
   }
 }
 

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent } from 'react'
 import { useNavigator } from '../../core/navigation/navigator'
-import { backSteps } from '../../core/navigation/back-steps'
-import { useBack } from '../../core/navigation/use-back'
+import { backHandlers } from '../../core/navigation/back-handlers'
+import { useBackHandler } from '../../core/navigation/use-back-handler'
 import { useStateOf } from '../../core/use-state-of'
 import { BrickBurst, ErrorState, GoneState, Loader } from '../../design-system'
 import { useText } from '../../l10n'
@@ -10,10 +10,10 @@ import type { UserPartsDataBloc } from '../parts-source'
 import type { OwnPhotoBloc } from '../photo'
 import { type InstructionsBloc, type InstructionsState, isAtEnd, isNearlyBuilt } from './instructions-bloc'
 import styles from './instructions-page.module.css'
-import { isPickedByUser } from './page-parts'
+import { isPickedManually } from './page-parts'
 import { BottomPanel } from './panels/bottom-panel'
 import { InstructionsTopBar } from './panels/instructions-top-bar'
-import { PhotoBanner, PhotoButton } from './panels/photo-call'
+import { PhotoBanner, PhotoButton } from './panels/photo-prompt'
 import type { PocketPicks } from './parts/pocket-picks'
 import { useBuildPhoto } from './use-build-photo'
 import { InstructionPagePager } from './views/instruction-page-pager'
@@ -55,14 +55,14 @@ export function InstructionsPage({ instructions, ownPhoto, userParts, picks }: I
     const { state } = instructions
     if (state.viewMode !== 'instructionList') return instructions.instructionsViewModeSet('instructionList')
     if (state.status !== 'success') return navigator.pop()
-    instructions.report.closeTapped(state)
+    instructions.analytics.closeTapped(state)
     navigator.pop(state.currentPageIndex)
   }
 
   useEffect(() => keepAwake(), [])
   const barColour = isPhotoNext ? '#ff5700' : isPhotoDue ? '#000' : '#ccc4bc'
   useEffect(() => setStatusBar(barColour), [barColour])
-  useBack(viewMode !== 'instructionList' && viewMode, () =>
+  useBackHandler(viewMode !== 'instructionList' && viewMode, () =>
     instructions.instructionsViewModeSet('instructionList'),
   )
   useArrowKeys((step) => instructions.instructionPageSelected(instructions.state.currentPageIndex + step))
@@ -104,7 +104,7 @@ export function InstructionsPage({ instructions, ownPhoto, userParts, picks }: I
 
 /** On all pages or on none, so that the arrows stay where they are while pages are turned. */
 function hasStrip(state: InstructionsState): boolean {
-  return state.pages.some(({ parts }) => parts.length > 0) || isPickedByUser(state)
+  return state.pages.some(({ parts }) => parts.length > 0) || isPickedManually(state)
 }
 
 /** Turns pages on a keyboard, while nothing lies over them. */
@@ -112,7 +112,7 @@ function useArrowKeys(turn: (step: number) => void): void {
   const turnNow = useEffectEvent(turn)
   useEffect(() => {
     const press = ({ key }: KeyboardEvent) => {
-      if (backSteps.count) return
+      if (backHandlers.count) return
       if (key === 'ArrowRight') turnNow(1)
       if (key === 'ArrowLeft') turnNow(-1)
     }

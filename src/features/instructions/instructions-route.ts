@@ -5,7 +5,7 @@ import { InstructionsAnalytics } from './instructions-analytics'
 import { type InstructionsArguments, InstructionsBloc } from './instructions-bloc'
 import { InstructionsPage } from './instructions-page'
 import { PocketPicks } from './parts/pocket-picks'
-import { soundInstructions } from './sounds'
+import { playInstructionSounds } from './sounds'
 
 declare module '../../core/navigation/route' {
   interface PageArguments {
@@ -28,9 +28,9 @@ export const instructionsRoute = route('/builder', {
         workshopSourceName({ ...userParts.state, selectedSource: args.partsSource ?? null }, partCount),
     })
     const instructions = new InstructionsBloc(services, report, args)
-    soundInstructions(sounds, instructions)
+    playInstructionSounds(sounds, instructions)
 
-    instructions.onClose(status.onPutAway(() => void instructions.instructionProgressSyncRequested()))
+    instructions.onClose(status.onBackground(() => void instructions.instructionProgressSyncRequested()))
     instructions.instructionsStarted()
 
     const ownPhoto = new OwnPhotoBloc(services, args.ideaId)

@@ -1,30 +1,30 @@
-import { findParts, type FoundParts } from '../../core/models/found-parts'
+import { splitByAvailability, type PartsAvailability } from '../../core/models/parts-availability'
 import type { Box, PilePart } from '../../core/models/pile-part'
 import type { InstructionsState } from './instructions-bloc'
 import type { PagePartProgress } from './progress/records'
 
-const noParts: FoundParts = { found: [], missing: [] }
+const noParts: PartsAvailability = { found: [], missing: [] }
 
 /**
  * The parts that a page needs. Pieces count here that were taken out of their pile too: they still lie on the table.
  * While nobody knows what the user has, nothing is missing.
  */
-export function partsOfPage({ pages, currentPageIndex, userParts }: InstructionsState): FoundParts {
+export function partsOfPage({ pages, currentPageIndex, userParts }: InstructionsState): PartsAvailability {
   const page = pages[currentPageIndex]
   if (!page) return noParts
-  return userParts ? findParts(page.parts, userParts) : { found: page.parts, missing: [] }
+  return userParts ? splitByAvailability(page.parts, userParts) : { found: page.parts, missing: [] }
 }
 
-interface PiecePlaces {
+interface PieceBoxes {
   readonly boxes: readonly Box[]
   /** Of these, the pieces in the colours that the page shows: they are taken first. */
-  readonly alike: readonly Box[]
+  readonly sameColour: readonly Box[]
 }
 
 /** Where the pieces lie in the user's photo: those for one part, or for the whole page. */
-export function placesOfPage(state: InstructionsState, partNumber?: string): PiecePlaces {
+export function pieceBoxesOfPage(state: InstructionsState, partNumber?: string): PieceBoxes {
   const { scanPhoto, userParts } = state
-  if (!scanPhoto || !userParts) return { boxes: [], alike: [] }
+  if (!scanPhoto || !userParts) return { boxes: [], sameColour: [] }
   const parts = partsOfPage(state).found.filter((part) => !partNumber || part.partNumber === partNumber)
   const colours = new Map(
     parts.map((part) => [
@@ -36,12 +36,17 @@ export function placesOfPage(state: InstructionsState, partNumber?: string): Pie
   const boxesOf = (chosen: readonly PilePart[]) => chosen.map(({ boundingBox }) => boundingBox)
   return {
     boxes: boxesOf(pieces),
-    alike: boxesOf(pieces.filter(({ partNum, colorName }) => colours.get(partNum)!.includes(colorName))),
+    sameColour: boxesOf(pieces.filter(({ partNum, colorName }) => colours.get(partNum)!.includes(colorName))),
   }
 }
 
 /** All parts of the idea. Of the pieces that were taken out of the pockets, those are there that were taken for it. */
-export function partsOfIdea({ idea, userParts, progress, partsSource }: InstructionsState): FoundParts {
+export function partsOfIdea({
+  idea,
+  userParts,
+  progress,
+  partsSource,
+}: InstructionsState): PartsAvailability {
   if (!idea) return noParts
   if (!userParts) return { found: idea.parts, missing: [] }
   const pages = partsSource === 'multiscan' ? (progress?.pages ?? []) : []
@@ -51,7 +56,7 @@ export function partsOfIdea({ idea, userParts, progress, partsSource }: Instruct
   )
   const ids = new Set(taken.map(({ partId }) => partId))
   const others = userParts.filter(({ partId, isAvailable }) => isAvailable && !ids.has(partId))
-  return findParts(idea.parts, [...taken, ...others])
+  return splitByAvailability(idea.parts, [...taken, ...others])
 }
 
 const nothing: Readonly<Record<string, PagePartProgress>> = {}
@@ -62,6 +67,6 @@ export function takenOnPage({ progress, currentPageIndex }: InstructionsState) {
 }
 
 /** The pages don't tell what they take; the user picks it out of the pockets. */
-export function isPickedByUser({ partsSource, idea }: InstructionsState): boolean {
+export function isPickedManually({ partsSource, idea }: InstructionsState): boolean {
   return partsSource === 'multiscan' && idea?.hasPartMarkup === false
 }

@@ -3,7 +3,7 @@ import type { SoundFeedbackService } from '../../platform/sound-feedback'
 import type { InstructionsBloc } from './instructions-bloc'
 
 /** A page that turns can be felt; the last one is heard too, once a visit. */
-export function soundInstructions(sounds: SoundFeedbackService, instructions: InstructionsBloc): void {
+export function playInstructionSounds(sounds: SoundFeedbackService, instructions: InstructionsBloc): void {
   instructions.onClose(
     onChange(
       instructions,

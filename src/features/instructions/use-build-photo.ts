@@ -8,7 +8,7 @@ export interface BuildPhoto {
   /** Empty until the user has posted one. */
   readonly imageUrl: string
   /** Takes one; once there is one, it is shared. */
-  readonly tapped: () => void
+  readonly onTap: () => void
 }
 
 /** What the user has made of the instructions. */
@@ -16,22 +16,22 @@ export function useBuildPhoto(instructions: InstructionsBloc, ownPhoto: OwnPhoto
   const navigator = useNavigator()
   const posted = useStateOf(ownPhoto, ({ data }) => data)
 
-  const tapped = () => {
-    const { state, report } = instructions
+  const onTap = () => {
+    const { state, analytics } = instructions
     const { idea } = state
     if (!idea) return
     const { id: ideaId, name: ideaName, imageUrl: ideaImageUrl } = idea
     if (!posted) {
-      report.photoTapped(state)
-      const args = { ideaId, ideaName, ideaImageUrl, report: report.ofPhoto(state) }
+      analytics.photoTapped(state)
+      const args = { ideaId, ideaName, ideaImageUrl, report: analytics.photoProperties(state) }
       void navigator.push('/takeCraftPhotoScreen', args)
       return
     }
-    report.photoShared(state)
+    analytics.photoShared(state)
     const { craft, link } = posted
     const { api, events } = ownPhoto.services
     const photo = () => fetchPostPhoto(api, craft.id)
     void openPictureShareSheet({ photo, events, title: ideaName, ideaImageUrl, link })
   }
-  return { imageUrl: posted?.craft.imageUrl ?? '', tapped }
+  return { imageUrl: posted?.craft.imageUrl ?? '', onTap }
 }

@@ -8,7 +8,7 @@ import {
   useState,
 } from 'react'
 import { useStateOf } from '../../core/use-state-of'
-import { Appear, PrimaryButton, scrollerOf, Spotlight } from '../../design-system'
+import { Appear, PrimaryButton, findScrollParent, Spotlight } from '../../design-system'
 import { type Text, useText } from '../../l10n'
 import styles from './part-edit-tip.module.css'
 import type { PartEditTipsBloc, TipType } from './part-edit-tips-bloc'
@@ -46,7 +46,7 @@ const texts: Record<TipType, { title: Text; text: Text; testId?: string }> = {
 }
 
 /** In milliseconds: the page settles first. */
-const settling = 300
+const settleMs = 300
 
 interface PartEditTipProps {
   tips: PartEditTipsBloc
@@ -83,7 +83,7 @@ export function PartEditTip({ tips, type: first, isDue, target, children }: Part
   const isShown = isDue && !seen[type]
   const place = usePlace(page, target, isShown)
   const isCovering = place !== undefined
-  useEffect(() => (isCovering ? tips.pageCovered() : undefined), [isCovering, tips])
+  useEffect(() => (isCovering ? tips.coverPage() : undefined), [isCovering, tips])
 
   return (
     <div ref={page} className={styles.place}>
@@ -105,7 +105,7 @@ function usePlace(page: RefObject<HTMLElement | null>, target: string, isShown: 
   const [place, setPlace] = useState<Place>()
   useEffect(() => {
     if (!isShown) return
-    const scroller = scrollerOf(page.current)!
+    const scroller = findScrollParent(page.current)!
     let measured: Element | undefined
     const measure = () => {
       const element = page.current?.querySelector(target)
@@ -124,7 +124,7 @@ function usePlace(page: RefObject<HTMLElement | null>, target: string, isShown: 
     }
     // Also when the phone is turned, and when the page has found its new columns.
     const sizes = new ResizeObserver(measure)
-    const timer = setTimeout(() => sizes.observe(scroller), settling)
+    const timer = setTimeout(() => sizes.observe(scroller), settleMs)
     return () => {
       clearTimeout(timer)
       sizes.disconnect()
@@ -164,7 +164,7 @@ function TipCard({ type, place: { target, seen }, onDone }: TipCardProps) {
       data-above={isAbove || undefined}
       style={{ '--above': `${above}px`, '--below': `${below}px` } as CSSProperties}
     >
-      <Appear after={150} className={styles.content}>
+      <Appear delayMs={150} className={styles.content}>
         <div ref={words} className={styles.words} tabIndex={-1}>
           <h2 className={styles.title}>{t(texts[type].title)}</h2>
           <p className={styles.text}>{t(texts[type].text)}</p>

@@ -1,4 +1,4 @@
-import type { Use } from '../../core/services'
+import type { PickServices } from '../../core/services'
 import { StateHolder } from '../../core/state-holder'
 import { flagPreference, type Preferences } from '../../core/storage/preferences'
 
@@ -28,7 +28,7 @@ interface PartEditTipsState extends Readonly<Record<TipType, boolean>> {
 export class PartEditTipsBloc extends StateHolder<PartEditTipsState> {
   readonly #preferences: Preferences
 
-  constructor({ preferences }: Use<'preferences'>) {
+  constructor({ preferences }: PickServices<'preferences'>) {
     const isSeen = (type: TipType) => [type, preferences.get(seen[type])] as const
     const known = Object.fromEntries((Object.keys(seen) as TipType[]).map(isSeen))
     super({ ...(known as Record<TipType, boolean>), isCovering: false })
@@ -36,7 +36,7 @@ export class PartEditTipsBloc extends StateHolder<PartEditTipsState> {
   }
 
   /** Gives the function that ends it. */
-  pageCovered(): () => void {
+  coverPage(): () => void {
     this.emit({ isCovering: true })
     return () => this.emit({ isCovering: false })
   }

@@ -1,5 +1,5 @@
 export { fetchScanPhoto } from './api'
-export * from './follow-parts'
+export * from './observe-parts'
 export * from './scan-age'
 export * from './source-icon'
 export * from './source-name'

@@ -1,9 +1,9 @@
 import { type CSSProperties, type ReactNode, type RefObject, useEffect, useRef, useState } from 'react'
 import { type ScanMode, scanModes } from '../../core/models/scan-mode'
 import { useNavigator } from '../../core/navigation/navigator'
-import { useBack } from '../../core/navigation/use-back'
+import { useBackHandler } from '../../core/navigation/use-back-handler'
 import { useStateOf } from '../../core/use-state-of'
-import { Icon, scrollerOf } from '../../design-system'
+import { Icon, findScrollParent } from '../../design-system'
 import { useText } from '../../l10n'
 import { sourceTitles } from './source-name'
 import styles from './source-picker.module.css'
@@ -22,7 +22,7 @@ interface PartsSourcePickerProps {
   /** Stays above what scrolls, shrunk to one line. What sticks below it stands `--inset-top` and 28 from the top. */
   isPinned?: boolean
   /** The page was there before it: it slides in. */
-  isLate?: boolean
+  slidesIn?: boolean
 }
 
 /**
@@ -39,14 +39,14 @@ interface PickerProps extends Omit<PartsSourcePickerProps, 'selected'> {
   current: ScanMode
 }
 
-function Picker({ userParts, current, onSelect, isPinned, isLate }: PickerProps) {
+function Picker({ userParts, current, onSelect, isPinned, slidesIn }: PickerProps) {
   const t = useText()
   const navigator = useNavigator()
   const data = useStateOf(userParts, (state) => state.data)
   const [isOpen, setIsOpen] = useState(false)
   const place = useRef<HTMLElement>(null)
   useScrolling(place, isOpen, setIsOpen)
-  useBack(isOpen, () => setIsOpen(false))
+  useBackHandler(isOpen, () => setIsOpen(false))
 
   const tapped = (mode: ScanMode) => {
     userParts.sourceTapped(mode, isOpen)
@@ -65,7 +65,7 @@ function Picker({ userParts, current, onSelect, isPinned, isLate }: PickerProps)
       className={styles.place}
       data-open={isOpen || undefined}
       data-pinned={isPinned || undefined}
-      data-late={isLate || undefined}
+      data-late={slidesIn || undefined}
       style={{ '--shrinkage': `${shrinkage}px` } as CSSProperties}
     >
       {isOpen && <div className={styles.outside} onPointerDown={() => setIsOpen(false)} />}
@@ -116,7 +116,7 @@ function useScrolling(
   setIsOpen: (isOpen: boolean) => void,
 ): void {
   useEffect(() => {
-    const scroller = scrollerOf(place.current)
+    const scroller = findScrollParent(place.current)
     if (!scroller) return
     const start = scroller.scrollTop
     const scrolled = () => {

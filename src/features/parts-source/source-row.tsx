@@ -1,6 +1,6 @@
 import type { ScanMode } from '../../core/models/scan-mode'
 import type { UserPartsInfo } from '../../core/models/user-parts-info'
-import { ChoiceMark, Icon, Pressable } from '../../design-system'
+import { RadioMark, Icon, Pressable } from '../../design-system'
 import { type Text, useText } from '../../l10n'
 import { daysSince } from './scan-age'
 import { PartsSourceIcon } from './source-icon'
@@ -61,7 +61,7 @@ export function SourceRow({ mode, data, isSelected, isOpen, onTap }: SourceRowPr
         <span className={styles.end}>
           {isFilled && (
             <span className={styles.choice}>
-              <ChoiceMark chosen={isSelected} />
+              <RadioMark chosen={isSelected} />
             </span>
           )}
           {isSelected && <Icon name="arrow-up-down" size={24} className={styles.arrows} />}

@@ -71,10 +71,10 @@ it('begins with what was there last, which is no answer yet, and with nothing fo
   expect(next.parts.state).toEqual({
     ...parts.state,
     status: 'initial',
-    isKnown: false,
+    isLoaded: false,
   })
   await next.parts.load()
-  expect(next.parts.state).toMatchObject({ isKnown: true, selectedSource: 'single' })
+  expect(next.parts.state).toMatchObject({ isLoaded: true, selectedSource: 'single' })
 
   next.away()
   next.events.send('UserChanged', {})
@@ -88,9 +88,9 @@ it('tells of changes that another phone has made, and of nothing else', async ()
   await parts.load()
   const told = vi.fn()
   events.on('PartsChanged', told)
-  await parts.changesElsewhereExpected()
+  await parts.checkOtherDevices()
   away()
-  await parts.changesElsewhereExpected()
+  await parts.checkOtherDevices()
   expect(told).not.toHaveBeenCalled()
   expect(parts.state.status).toBe('success')
 
@@ -98,12 +98,12 @@ it('tells of changes that another phone has made, and of nothing else', async ()
   const { user_parts_data } = answer([5, 5, 0])
   const current_scan = { ...user_parts_data.current_scan, last_change: 2 }
   api.request.mockResolvedValueOnce({ user_parts_data: { ...user_parts_data, current_scan } })
-  await parts.changesElsewhereExpected()
+  await parts.checkOtherDevices()
   expect(told).toHaveBeenCalledExactlyOnceWith({ isElsewhere: true })
   await vi.waitFor(() => expect(parts.state.status).toBe('success'))
 
   api.request.mockImplementation(async () => answer([5, 5, 20]))
-  await parts.changesElsewhereExpected()
+  await parts.checkOtherDevices()
   expect(told).toHaveBeenCalledTimes(2)
   await vi.waitFor(() => expect(parts.state.data.multiscan.brickCount).toBe(20))
 })
@@ -118,7 +118,7 @@ it('says in which pocket the pile is that another phone has replaced', async () 
     },
   })
   const told = vi.fn()
-  events.on('PileInPocket', told)
+  events.on('PileMovedToPocket', told)
   for (const answer of [withPhotos('a', 'x'), withPhotos('b', 'x'), withPhotos('c', 'x', 'b')]) {
     api.request.mockResolvedValueOnce(answer as never)
     await parts.load()
@@ -141,7 +141,7 @@ it('a failure keeps what was known, and the scan is there once the server is bac
   const { data } = parts.state
   away()
   await parts.load('single')
-  expect(parts.state).toMatchObject({ status: 'error', isKnown: true, selectedSource: 'collection', data })
+  expect(parts.state).toMatchObject({ status: 'error', isLoaded: true, selectedSource: 'collection', data })
 
   events.send('ConnectionRestored', {})
   await vi.waitFor(() => expect(parts.state.status).toBe('success'))
@@ -152,7 +152,7 @@ it('a first failure is no empty workshop', async () => {
   const { parts, away } = openParts([7, 0, 0])
   away()
   await parts.load()
-  expect(parts.state).toMatchObject({ status: 'error', isKnown: false })
+  expect(parts.state).toMatchObject({ status: 'error', isLoaded: false })
 })
 
 it('a late answer changes nothing, and nothing of one user is shown to the next', async () => {
@@ -167,7 +167,7 @@ it('a late answer changes nothing, and nothing of one user is shown to the next'
   api.request.mockReturnValueOnce(new Promise(() => {}))
   events.send('UserChanged', {})
   expect(parts.state).toMatchObject({
-    isKnown: false,
+    isLoaded: false,
     selectedSource: null,
     data: { single: { brickCount: 0 } },
   })

@@ -5,7 +5,7 @@ import { LoadingHolder } from '../../core/loading-holder'
 import type { LoadStatus } from '../../core/models/load-status'
 import { type ScanMode, scanModes } from '../../core/models/scan-mode'
 import { noUserParts, type PileInfo, type UserPartsInfo } from '../../core/models/user-parts-info'
-import type { Use } from '../../core/services'
+import type { PickServices } from '../../core/services'
 import { flagPreference, type Preference } from '../../core/storage/preferences'
 import { fetchUserPartsInfo } from './api'
 import { sourceNames } from './source-name'
@@ -20,19 +20,19 @@ declare module '../../core/events' {
   interface AppEvents {
     /**
      * The user has other bricks than before. Ideas turn to `source` when one is given; `pile` is a quick-play pile that
-     * was kept just now: nothing that belongs to the one before may stay. `followParts` tells them apart. `isElsewhere`:
+     * was kept just now: nothing that belongs to the one before may stay. `observeParts` tells them apart. `isElsewhere`:
      * another phone of the user's has changed them.
      */
     PartsChanged: { readonly source?: ScanMode; readonly pile?: PileInfo; readonly isElsewhere?: boolean }
   }
 }
 
-type Services = Use<'api' | 'events' | 'preferences' | 'analytics'>
+type Services = PickServices<'api' | 'events' | 'preferences' | 'analytics'>
 
 export interface UserPartsDataState {
   readonly status: LoadStatus
   /** There was an answer: what stands in `data` is so, or was so a moment ago. */
-  readonly isKnown: boolean
+  readonly isLoaded: boolean
   /** What the user has to build with; what they had last, until there is an answer. */
   readonly data: UserPartsInfo
   /** Feeds the ideas; null while the user has no parts at all. */
@@ -73,7 +73,7 @@ const lastPartsShape = v.object({
 
 const nothingKnown = {
   status: 'initial',
-  isKnown: false,
+  isLoaded: false,
   data: noUserParts,
   selectedSource: null,
   multiscanTutorialShown: true,
@@ -81,13 +81,13 @@ const nothingKnown = {
 
 /** The user's parts, wherever they come from, and which of them the ideas are matched against. */
 export class UserPartsDataBloc extends LoadingHolder<UserPartsDataState> {
-  readonly #load = this.loading({
-    ask: (whenOld) => fetchUserPartsInfo(this.services.api, whenOld),
-    show: (data) => this.#loaded(data),
-    tell: (status) => this.emit({ status }),
+  readonly #load = this.createLoader({
+    request: (onStale) => fetchUserPartsInfo(this.services.api, onStale),
+    onSuccess: (data) => this.#loaded(data),
+    onStatus: (status) => this.emit({ status }),
   })
   /** Asked for, and not selected yet; a reload that comes between must not lose it. */
-  #wanted: ScanMode | undefined
+  #pendingSource: ScanMode | undefined
   /** Of the quick-play pile that the user knows of: another phone's may take its place before it was ever loaded. */
   #pilePhoto: string | undefined
 
@@ -104,33 +104,33 @@ export class UserPartsDataBloc extends LoadingHolder<UserPartsDataState> {
         void this.load(source)
       }),
     )
-    this.onClose(events.on('UserChanged', () => void this.#startAnew()))
+    this.onClose(events.on('UserChanged', () => void this.#reset()))
   }
 
   /** To be called whenever the user's parts may be others. The ideas turn to `kind` when one is given. */
   async load(kind?: ScanMode): Promise<void> {
-    if (kind) this.#wanted = kind
+    if (kind) this.#pendingSource = kind
     await this.#load()
   }
 
   #loaded(data: UserPartsInfo): void {
-    const selectedSource = this.#wanted ?? this.#sourceWithParts(data)
+    const selectedSource = this.#pendingSource ?? this.#sourceWithParts(data)
     const pocket = data.multiscan.items.find(({ imageUrl }) => imageUrl === this.#pilePhoto)?.number
     this.#pilePhoto = pilePhotoOf(data)
-    this.#wanted = undefined
+    this.#pendingSource = undefined
     this.emit({
       status: 'success',
-      isKnown: true,
+      isLoaded: true,
       data,
       selectedSource,
       multiscanTutorialShown: data.multiscan.itemCount > 0 || this.services.preferences.get(tutorialShown),
     })
     this.services.preferences.set(lastParts, data)
-    if (pocket) this.services.events.send('PileInPocket', { pocket })
+    if (pocket) this.services.events.send('PileMovedToPocket', { pocket })
   }
 
   /** Tells all that hangs on the user's parts when another phone of theirs has changed them. */
-  async changesElsewhereExpected(): Promise<void> {
+  async checkOtherDevices(): Promise<void> {
     const { api, events } = this.services
     const { status, data: before } = this.state
     if (status !== 'success') return
@@ -145,7 +145,7 @@ export class UserPartsDataBloc extends LoadingHolder<UserPartsDataState> {
   }
 
   partsSourceSelected(kind: ScanMode): void {
-    this.#wanted = undefined
+    this.#pendingSource = undefined
     this.emit({ selectedSource: kind })
     this.services.preferences.set(chosenSource, kind)
   }
@@ -170,8 +170,12 @@ export class UserPartsDataBloc extends LoadingHolder<UserPartsDataState> {
 
   /** What is selected stays so while it has parts; then comes what was chosen last, then whatever there is. */
   #sourceWithParts(data: UserPartsInfo): ScanMode | null {
-    const { isKnown, selectedSource } = this.state
-    const order = [isKnown ? selectedSource : null, this.services.preferences.get(chosenSource), ...scanModes]
+    const { isLoaded, selectedSource } = this.state
+    const order = [
+      isLoaded ? selectedSource : null,
+      this.services.preferences.get(chosenSource),
+      ...scanModes,
+    ]
     return order.find((mode) => mode && hasParts(data, mode)) ?? null
   }
 
@@ -183,8 +187,8 @@ export class UserPartsDataBloc extends LoadingHolder<UserPartsDataState> {
     this.emit({ data, selectedSource: 'single' })
   }
 
-  #startAnew(): Promise<void> {
-    this.#wanted = this.#pilePhoto = undefined
+  #reset(): Promise<void> {
+    this.#pendingSource = this.#pilePhoto = undefined
     this.services.preferences.remove(lastParts)
     this.emit(nothingKnown)
     return this.load()

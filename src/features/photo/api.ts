@@ -1,8 +1,8 @@
-import { type Api, ApiError, photoBeside, type RequestOptions } from '../../core/api/api'
-import type { Use } from '../../core/services'
+import { type Api, ApiError, photoPlaceholder, type RequestOptions } from '../../core/api/api'
+import type { PickServices } from '../../core/services'
 import { cardWidth } from '../../core/models/image'
 import { toUserCraft, type UserCraft } from '../../core/models/user-craft'
-import { type AppConfig, webAddress } from '../../core/settings/app-config'
+import { type AppConfig, webUrl } from '../../core/settings/app-config'
 import { CraftByBuildableId, SaveUserCraft } from './operations.generated'
 
 export interface PostedCraft {
@@ -12,18 +12,22 @@ export interface PostedCraft {
 }
 
 export function withLink(config: AppConfig, craft: UserCraft): PostedCraft {
-  return { craft, link: craft.reviewStatus === 'APPROVED' ? webAddress(config, 'posts', craft.id) : null }
+  return { craft, link: craft.reviewStatus === 'APPROVED' ? webUrl(config, 'posts', craft.id) : null }
 }
 
 /** As it is once the server has told of these posts. */
-export function nowOf(config: AppConfig, posted: PostedCraft, told: readonly UserCraft[]): PostedCraft {
+export function withReviewStatus(
+  config: AppConfig,
+  posted: PostedCraft,
+  told: readonly UserCraft[],
+): PostedCraft {
   const now = told.find(({ id }) => id === posted.craft.id)
   return now ? withLink(config, { ...posted.craft, reviewStatus: now.reviewStatus }) : posted
 }
 
 /** The user's own photo of an idea; null when there is none. */
 export async function fetchOwnPhoto(
-  { api, config, events }: Use<'api' | 'config' | 'events'>,
+  { api, config, events }: PickServices<'api' | 'config' | 'events'>,
   ideaId: string,
 ): Promise<PostedCraft | null> {
   const { user_buildable_craft: craft } = await api.request(CraftByBuildableId, {
@@ -34,7 +38,7 @@ export async function fetchOwnPhoto(
   if (!craft) return null
   const photo = toUserCraft(craft)
   // Whoever follows its review tells when others can see it.
-  events.send('CraftsTold', { posts: [photo] })
+  events.send('CraftsUpdated', { posts: [photo] })
   return withLink(config, photo)
 }
 
@@ -42,10 +46,13 @@ export async function saveUserCraft(
   api: Api,
   ideaId: string,
   photo: Blob,
-  onSent: RequestOptions['onSent'],
+  onUploadProgress: RequestOptions['onUploadProgress'],
 ): Promise<UserCraft> {
-  const variables = { buildable_id: ideaId, image: photoBeside, recreateAvatar: false, width: cardWidth }
-  const { save_pom_user_craft: answer } = await api.request(SaveUserCraft, variables, { photo, onSent })
+  const variables = { buildable_id: ideaId, image: photoPlaceholder, recreateAvatar: false, width: cardWidth }
+  const { save_pom_user_craft: answer } = await api.request(SaveUserCraft, variables, {
+    photo,
+    onUploadProgress,
+  })
   if (!answer?.craft) throw new ApiError('The photo was not posted', 'refused')
   return toUserCraft(answer.craft)
 }

@@ -1,5 +1,5 @@
 import { type PointerEvent, useEffect, useRef, useState } from 'react'
-import { Icon, Pressable, LivePicture } from '../../design-system'
+import { Icon, Pressable, CameraPreview } from '../../design-system'
 import { useText } from '../../l10n'
 import type { Camera } from '../../platform/camera'
 import styles from './camera-square.module.css'
@@ -37,7 +37,7 @@ export function CameraSquare({ camera }: { camera: Camera }) {
       {/* A keyboard has nothing to aim with; the lens focuses by itself. */}
       {/* oxlint-disable-next-line jsx-a11y/click-events-have-key-events, jsx-a11y/no-static-element-interactions */}
       <div className={styles.view} onClick={focus} {...pinch}>
-        <LivePicture camera={camera} className={styles.video} />
+        <CameraPreview camera={camera} className={styles.video} />
         <span className={styles.scope} aria-hidden>
           {[0, 1, 2, 3].map((corner) => (
             <Icon key={corner} name="viewfinder-scope-angle" size={24} />

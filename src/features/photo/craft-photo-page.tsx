@@ -5,7 +5,7 @@ import type { PostedCraft } from './api'
 import type { CraftPhotoArguments } from './craft-photo-route'
 import type { CraftPhotoBloc } from './photo-bloc'
 import { PhotoPage } from './photo-page'
-import { Posted } from './posted'
+import { PostedPhoto } from './posted-photo'
 
 interface CraftPhotoPageProps {
   photo: CraftPhotoBloc<PostedCraft>
@@ -17,7 +17,7 @@ export function CraftPhotoPage({ photo, args: { ideaName, ideaImageUrl } }: Craf
   const posted = useStateOf(photo, (state) => state.posted)
   if (posted)
     return (
-      <Posted
+      <PostedPhoto
         link={posted.saved.link}
         photo={posted.photo}
         ideaName={ideaName}
@@ -30,7 +30,7 @@ export function CraftPhotoPage({ photo, args: { ideaName, ideaImageUrl } }: Craf
     <PhotoPage
       photo={photo}
       target={<AppImage src={ideaImageUrl} alt={ideaName} />}
-      words={{
+      texts={{
         aim: 'What a build!',
         taken: 'Now, that’s the build!',
         posting: 'Posting...',
@@ -38,7 +38,7 @@ export function CraftPhotoPage({ photo, args: { ideaName, ideaImageUrl } }: Craf
       }}
       submitLabel="Post"
       audience="Everyone will see it. Leave out faces and names"
-      canChoose
+      allowsUpload
       onClose={() => navigator.pop()}
     />
   )

@@ -1,11 +1,11 @@
 import type { AnalyticsProperties } from '../../core/analytics/analytics'
 import type { UserCraft } from '../../core/models/user-craft'
 import { route } from '../../core/navigation/route'
-import { fetchOwnPhoto, nowOf, type PostedCraft, saveUserCraft, withLink } from './api'
+import { fetchOwnPhoto, withReviewStatus, type PostedCraft, saveUserCraft, withLink } from './api'
 import { deleteCraft } from './delete-craft'
 import { CraftPhotoPage } from './craft-photo-page'
 import { CraftPhotoBloc } from './photo-bloc'
-import { followCamera } from '../../core/navigation/follow-camera'
+import { bindCameraToPage } from '../../core/navigation/bind-camera-to-page'
 
 export interface CraftPhotoArguments {
   readonly ideaId: string
@@ -35,20 +35,22 @@ export const craftPhotoRoute = route('/takeCraftPhotoScreen', {
       },
       page: { name: '/takeCraftPhotoScreen', args },
       savedSound: 'posted',
-      save: async (blob, onSent) => {
-        const craft = await saveUserCraft(api, ideaId, blob, onSent)
+      save: async (blob, onUploadProgress) => {
+        const craft = await saveUserCraft(api, ideaId, blob, onUploadProgress)
         if (report) analytics.logAnalyticsEvent('building_result_publish_tapped', report)
         events.send('UserCraftsChanged', {})
-        events.send('CraftsTold', { posts: [craft] })
+        events.send('CraftsUpdated', { posts: [craft] })
         return withLink(config, craft)
       },
       findSaved: () => fetchOwnPhoto(services, ideaId),
       remove: ({ craft }) => deleteCraft(services, craft.id),
     })
     photo.onClose(
-      events.on('CraftsTold', ({ posts }) => photo.savedChanged((saved) => nowOf(config, saved, posts))),
+      events.on('CraftsUpdated', ({ posts }) =>
+        photo.savedChanged((saved) => withReviewStatus(config, saved, posts)),
+      ),
     )
-    followCamera(photo, '/takeCraftPhotoScreen', services)
+    bindCameraToPage(photo, '/takeCraftPhotoScreen', services)
     void photo.opened()
     return { photo }
   },

@@ -1,13 +1,16 @@
 import { ApiError } from '../../core/api/api'
-import type { Use } from '../../core/services'
+import type { PickServices } from '../../core/services'
 import { DeleteUserCraft } from './operations.generated'
 
 /** Of the user's own photos. One that was deleted already, on another device, is as good as deleted now. */
-export async function deleteCraft({ api, events }: Use<'api' | 'events'>, id: string): Promise<void> {
+export async function deleteCraft(
+  { api, events }: PickServices<'api' | 'events'>,
+  id: string,
+): Promise<void> {
   const { delete_pom_user_craft: answer } = await api.request(
     DeleteUserCraft,
     { craft_id: id },
-    { isRepeatable: true },
+    { isIdempotent: true },
   )
   if (typeof answer?.deleted !== 'boolean')
     throw new ApiError('The server did not delete the photo', 'refused')

@@ -1,8 +1,8 @@
 export { OwnPhotoBloc } from './own-photo-bloc'
 export { CraftPhotoBloc } from './photo-bloc'
 export { PhotoPage } from './photo-page'
-export { PublicSoon } from './public-soon'
-export { waitingPhotos } from './waiting-photos'
+export { PublicSoonNotice } from './public-soon-notice'
+export { pendingPhotos } from './pending-photos'
 
 export { deleteCraft } from './delete-craft'
 

@@ -1,11 +1,11 @@
-import { LoadedBloc } from '../../core/loaded'
-import type { Use } from '../../core/services'
-import { fetchOwnPhoto, nowOf, type PostedCraft } from './api'
+import { LoadedBloc } from '../../core/loaded-bloc'
+import type { PickServices } from '../../core/services'
+import { fetchOwnPhoto, withReviewStatus, type PostedCraft } from './api'
 
 /** The photo that the user has posted of an idea; null when there is none. */
 export class OwnPhotoBloc extends LoadedBloc<PostedCraft | null> {
   constructor(
-    readonly services: Use<'api' | 'config' | 'events'>,
+    readonly services: PickServices<'api' | 'config' | 'events'>,
     ideaId: string,
   ) {
     const { config, events } = services
@@ -13,9 +13,9 @@ export class OwnPhotoBloc extends LoadedBloc<PostedCraft | null> {
     this.onClose(events.on('UserCraftsChanged', () => void this.load()))
     // Once it is through its review it has a link.
     this.onClose(
-      events.on('CraftsTold', ({ posts }) => {
+      events.on('CraftsUpdated', ({ posts }) => {
         const { data } = this.state
-        if (data) this.change(nowOf(config, data, posts))
+        if (data) this.change(withReviewStatus(config, data, posts))
       }),
     )
   }

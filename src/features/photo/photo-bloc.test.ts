@@ -4,8 +4,8 @@ import { CraftPhotoBloc } from './photo-bloc'
 
 const photosIn = (kept: Map<string, Blob>) => ({
   read: async (key: string) => kept.get(key),
-  keep: async (key: string, photo: Blob) => void kept.set(key, photo),
-  forget: async (key: string) => void kept.delete(key),
+  save: async (key: string, photo: Blob) => void kept.set(key, photo),
+  delete: async (key: string) => void kept.delete(key),
 })
 
 /** A phone that keeps photos, and a server that can go away. */
@@ -25,13 +25,13 @@ function openPhone() {
         return new Blob([JSON.stringify(options)])
       },
     ),
-    waitingPhotos: photosIn(kept),
+    pendingPhotos: photosIn(kept),
     postedPhotos: photosIn(posted),
   }
   const sounds = {
     playSoundEffect: vi.fn(),
     playHapticFeedback() {},
-    prepare() {},
+    preload() {},
     startAmbienceLoop: vi.fn(),
     stopAmbienceLoop: vi.fn(),
   }

@@ -1,12 +1,12 @@
-import { failedStatus, isBarred, type RequestOptions, throwUnlessApiError } from '../../core/api/api'
-import type { TapOutcome } from '../../core/marks'
+import { loadStatusOf, isForbidden, type RequestOptions, throwUnlessApiError } from '../../core/api/api'
+import type { ToggleOutcome } from '../../core/optimistic-toggles'
 import type { LoadStatus } from '../../core/models/load-status'
 import { cameraDevice, PhotoCameraBloc, type PhotoCameraState } from '../../core/photo-camera'
-import type { Use } from '../../core/services'
+import type { PickServices } from '../../core/services'
 import { onChange } from '../../core/state-holder'
 import type { PhotoOptions } from '../../platform/photo'
 import type { SoundEffect } from '../../platform/sound-feedback'
-import { type PhotoPlace, postedPhotos, waitingPhotos } from './waiting-photos'
+import { type PageReference, postedPhotos, pendingPhotos } from './pending-photos'
 
 /** What is photographed, and what becomes of the photo. */
 interface PhotoPurpose<Saved> {
@@ -16,10 +16,10 @@ interface PhotoPurpose<Saved> {
    */
   readonly key: string
   /** Where it goes on after a restart. */
-  readonly page: PhotoPlace
+  readonly page: PageReference
   readonly savedSound: SoundEffect
   /** Tells the server, and everybody who must know. Throws when it could not be saved. */
-  readonly save: (photo: Blob, onSent: RequestOptions['onSent']) => Promise<Saved>
+  readonly save: (photo: Blob, onSent: RequestOptions['onUploadProgress']) => Promise<Saved>
   /** What the server has made of it, for a page that was lost after that; null when it is gone meanwhile. */
   readonly findSaved: () => Promise<Saved | null>
   /** Takes it back. */
@@ -38,8 +38,10 @@ interface CraftPhotoState<Saved> {
   readonly posted: { readonly saved: Saved; readonly photo: Blob } | null
 }
 
-const device = { ...cameraDevice, waitingPhotos, postedPhotos }
-const shape = { ratio: 1, mostWidth: 2024, stillWidth: 1170 } satisfies PhotoOptions & { stillWidth: number }
+const device = { ...cameraDevice, pendingPhotos, postedPhotos }
+const photoOptions = { ratio: 1, maxWidth: 2024, stillWidth: 1170 } satisfies PhotoOptions & {
+  stillWidth: number
+}
 const noPhoto = {
   photo: null,
   quarterTurns: 0,
@@ -50,27 +52,27 @@ const noPhoto = {
 
 /** Photographs what the user has built, and posts it. */
 export class CraftPhotoBloc<Saved> extends PhotoCameraBloc<CraftPhotoState<Saved>> {
-  readonly #sounds: Use<'sounds'>['sounds']
+  readonly #sounds: PickServices<'sounds'>['sounds']
 
   constructor(
-    { sounds }: Use<'sounds'>,
+    { sounds }: PickServices<'sounds'>,
     private readonly purpose: PhotoPurpose<Saved>,
-    private readonly parts = device,
+    private readonly dependencies = device,
   ) {
-    super(noPhoto, shape, parts)
+    super(noPhoto, photoOptions, dependencies)
     this.#sounds = sounds
-    sounds.prepare('camera-layer-1', 'rotate-photo', 'post', purpose.savedSound)
+    sounds.preload('camera-layer-1', 'rotate-photo', 'post', purpose.savedSound)
     onChange(this, isAtWork, (isIt) =>
       isIt ? sounds.startAmbienceLoop('camera-layer-1') : sounds.stopAmbienceLoop(),
     )
     this.onClose(() => sounds.stopAmbienceLoop())
-    this.onClose(() => void parts.postedPhotos.forget(purpose.key))
+    this.onClose(() => void dependencies.postedPhotos.delete(purpose.key))
   }
 
   /** Goes on with the photo that was posted or could not be, else opens the camera. */
   async opened(): Promise<void> {
     if (await this.#findPosted()) return
-    const waiting = await this.parts.waitingPhotos.read(this.purpose.key)
+    const waiting = await this.dependencies.pendingPhotos.read(this.purpose.key)
     if (!waiting) return this.cameraStartRequested()
     await this.photoPicked(waiting)
     // As it was: made anew it would be another one for the server, which may have it already.
@@ -78,7 +80,7 @@ export class CraftPhotoBloc<Saved> extends PhotoCameraBloc<CraftPhotoState<Saved
   }
 
   async #findPosted(): Promise<boolean> {
-    const photo = await this.parts.postedPhotos.read(this.purpose.key)
+    const photo = await this.dependencies.postedPhotos.read(this.purpose.key)
     if (!photo) return false
     try {
       const saved = await this.purpose.findSaved()
@@ -111,13 +113,13 @@ export class CraftPhotoBloc<Saved> extends PhotoCameraBloc<CraftPhotoState<Saved
   /** Throws the photo away for a new one. */
   async retakeRequested(): Promise<void> {
     if (this.state.postStatus === 'loading') return
-    await this.parts.waitingPhotos.forget(this.purpose.key)
-    await this.parts.postedPhotos.forget(this.purpose.key)
+    await this.dependencies.pendingPhotos.delete(this.purpose.key)
+    await this.dependencies.postedPhotos.delete(this.purpose.key)
     await this.cameraStartRequested()
   }
 
   /** After an `error` it waits for the next try, also on a page that was left. */
-  async photoSubmitted(): Promise<TapOutcome | 'barred'> {
+  async photoSubmitted(): Promise<ToggleOutcome | 'barred'> {
     const { photo: taken, quarterTurns, postStatus } = this.state
     if (!taken || postStatus === 'loading' || postStatus === 'success') return 'saved'
     const { purpose } = this
@@ -125,21 +127,21 @@ export class CraftPhotoBloc<Saved> extends PhotoCameraBloc<CraftPhotoState<Saved
     this.emit({ postStatus: 'loading' })
     try {
       const turns = quarterTurns % 4
-      const photo = turns ? await this.parts.preparePhoto(taken, { quarterTurns: -turns }) : taken
-      await this.parts.waitingPhotos.keep(purpose.key, photo, purpose.page)
+      const photo = turns ? await this.dependencies.preparePhoto(taken, { quarterTurns: -turns }) : taken
+      await this.dependencies.pendingPhotos.save(purpose.key, photo, purpose.page)
       const saved = await purpose.save(photo, (sentPercent) => this.emit({ sentPercent }))
-      await this.parts.waitingPhotos.forget(purpose.key)
+      await this.dependencies.pendingPhotos.delete(purpose.key)
       this.emit({ postStatus: 'success', posted: { saved, photo } })
       if (this.isClosed) return 'saved'
-      void this.parts.postedPhotos.keep(purpose.key, photo)
+      void this.dependencies.postedPhotos.save(purpose.key, photo)
       this.#sounds.playSoundEffect(purpose.savedSound, 'lightImpact')
       return 'saved'
     } catch (error) {
-      const outcome = isBarred(error) ? 'barred' : failedStatus(error)
+      const outcome = isForbidden(error) ? 'barred' : loadStatusOf(error)
       const isFinal = outcome !== 'error'
       this.emit({ postStatus: isFinal ? 'gone' : 'error', sentPercent: null })
       throwUnlessApiError(error)
-      if (isFinal) await this.parts.waitingPhotos.forget(purpose.key)
+      if (isFinal) await this.dependencies.pendingPhotos.delete(purpose.key)
       return outcome
     }
   }

@@ -1,10 +1,10 @@
 import { type ReactNode, useEffect } from 'react'
-import type { TapOutcome } from '../../core/marks'
+import type { ToggleOutcome } from '../../core/optimistic-toggles'
 import { useStateOf } from '../../core/use-state-of'
 import {
   Appear,
   Bitmap,
-  CameraTrouble,
+  CameraErrorState,
   Cell,
   FrostedButton,
   HiddenTapArea,
@@ -33,12 +33,12 @@ interface PhotoPageProps<Saved> {
    * What the mascot says while one aims, and to the photo; what is happening to it then, and why it can't be sent when
    * nobody knows what it shows any more.
    */
-  words: Record<'aim' | 'taken' | 'posting' | 'gone', Text>
+  texts: Record<'aim' | 'taken' | 'posting' | 'gone', Text>
   submitLabel: Text
   /** Who will see it. */
   audience: Text
   /** Also photos that were taken before. */
-  canChoose?: boolean
+  allowsUpload?: boolean
   onClose: () => void
 }
 
@@ -46,10 +46,10 @@ interface PhotoPageProps<Saved> {
 export function PhotoPage<Saved>({
   photo,
   target,
-  words,
+  texts,
   submitLabel,
   audience,
-  canChoose,
+  allowsUpload,
   onClose,
 }: PhotoPageProps<Saved>) {
   const t = useText()
@@ -61,12 +61,12 @@ export function PhotoPage<Saved>({
   useEffect(() => setStatusBar('#000'), [])
 
   const submit = async () => {
-    let outcome: TapOutcome | 'barred' = 'error'
+    let outcome: ToggleOutcome | 'barred' = 'error'
     try {
       outcome = await photo.photoSubmitted()
     } finally {
       const failures = {
-        gone: words.gone,
+        gone: texts.gone,
         barred: 'This account can no longer show anything to others',
         error: photo.isClosed
           ? 'Your photo isn’t sent yet. Go back to its camera to try again'
@@ -84,7 +84,7 @@ export function PhotoPage<Saved>({
   return (
     <section className={styles.page} data-testid="craftPhotoScreen">
       <header className={styles.top}>
-        <HiddenTapArea taps={5} testId="craftTestMenuBtn" onReached={() => void chooseSample(photo)} />
+        <HiddenTapArea requiredTaps={5} testId="craftTestMenuBtn" onUnlock={() => void chooseSample(photo)} />
         <IconButton icon="close-M-thin-enlarged" label={t('Close')} onClick={onClose} />
       </header>
 
@@ -112,11 +112,11 @@ export function PhotoPage<Saved>({
           {isPosting && (
             <output className={styles.posting}>
               <Loader />
-              {sentPercent === null ? t(words.posting) : `${t('Sending the photo')} ${sentPercent}%`}
+              {sentPercent === null ? t(texts.posting) : `${t('Sending the photo')} ${sentPercent}%`}
             </output>
           )}
           {problem && (
-            <CameraTrouble
+            <CameraErrorState
               problem={problem}
               subject="build"
               onRetry={() => void photo.cameraStartRequested()}
@@ -125,8 +125,8 @@ export function PhotoPage<Saved>({
           )}
         </div>
         <Appear key={String(isTaken)} className={styles.hint}>
-          <Mascot size={32} habit="blink" />
-          {t(isTaken ? words.taken : words.aim)}
+          <Mascot size={32} idleClip="blink" />
+          {t(isTaken ? texts.taken : texts.aim)}
         </Appear>
       </div>
 
@@ -155,7 +155,7 @@ export function PhotoPage<Saved>({
           </>
         ) : (
           <>
-            {canChoose ? (
+            {allowsUpload ? (
               <RoundIconButton
                 size="m"
                 tone="ink"

@@ -1,5 +1,5 @@
 import { type Api, ApiError } from '../../core/api/api'
-import { cardWidth, imageOf, previewOf } from '../../core/models/image'
+import { cardWidth, imageUrlOf, previewUrlOf } from '../../core/models/image'
 import type { PartShape } from '../../core/models/part-shape'
 import { type PilePart, toPilePart, toPileParts } from '../../core/models/pile-part'
 import type { ScanSummary } from '../../core/models/scan-summary'
@@ -46,8 +46,8 @@ async function fetchQuickPlayScan(api: Api): Promise<ScanSummary> {
     totalParts: brick_count ?? 0,
     verifiedParts: verified_part_count ?? 0,
     exportId: '',
-    imageUrl: imageOf(media),
-    previewUrl: previewOf(media),
+    imageUrl: imageUrlOf(media),
+    previewUrl: previewUrlOf(media),
   }
 }
 
@@ -81,7 +81,7 @@ export async function updatePileParts(
     parts: parts.map(({ partId }) => ({ part_id: partId, ...change })),
     width,
   }
-  const answer = await api.request(PomUpdateParts, variables, { isRepeatable: true })
+  const answer = await api.request(PomUpdateParts, variables, { isIdempotent: true })
   return toPileParts(answer.update_pom_part?.parts)
 }
 
@@ -93,8 +93,8 @@ export async function addPilePartBox(
   const variables = { scan_id: scanId, bbox: { left, right, top, bottom }, bbox_id: partId, width }
   // Others may be scanning: it waits for its turn as long as a photo does.
   const { add_scan_part: answer } = await api.request(PomAddPart, variables, {
-    isRepeatable: true,
-    timeout: 120_000,
+    isIdempotent: true,
+    timeoutMs: 120_000,
   })
   if (!answer?.part) throw new ApiError('The box was not saved', 'refused')
   return toPilePart(answer.part)
@@ -104,7 +104,7 @@ export async function deletePilePart(api: Api, { partId, scanId }: PilePart): Pr
   const { delete_pom_part: answer } = await api.request(
     PomDeletePart,
     { partId, scanId },
-    { isRepeatable: true },
+    { isIdempotent: true },
   )
   if (!answer?.success) throw new ApiError('The part was not deleted', 'refused')
 }
@@ -117,11 +117,11 @@ interface ScanChange {
 
 export async function updatePomScan(api: Api, scanId: string, change: ScanChange): Promise<void> {
   // The count is sent right after changed parts. As a repeatable mutation it would cancel their retry.
-  const isRepeatable = change.verifiedPartCount === undefined
+  const isIdempotent = change.verifiedPartCount === undefined
   const { update_pom_scan: answer } = await api.request(
     PomUpdateScan,
     { scanId, ...change },
-    { isRepeatable },
+    { isIdempotent },
   )
   if (!answer?.success) throw new ApiError('The pocket was not changed', 'refused')
 }

@@ -1,2 +1,2 @@
 export { openMissingPartSheet } from './pick/missing-part-sheet'
-export { type OnTaken, openPartSheet, type PickServices } from './pick/part-sheet'
+export { type OnTaken, openPartSheet, type PartPickerServices } from './pick/part-sheet'

@@ -8,16 +8,16 @@ interface PocketBagProps {
   /** `l` and `m`: one to look at; `s`: several in a heap; `xs`: on a card. */
   size?: 'l' | 'm' | 's' | 'xs'
   /** In degrees: bags lie about. */
-  turn?: number
+  tiltDegrees?: number
   className?: string
 }
 
 /** A pocket large enough to take in hand. */
-export function PocketBag({ photo, number, size = 's', turn = 0, className }: PocketBagProps) {
+export function PocketBag({ photo, number, size = 's', tiltDegrees = 0, className }: PocketBagProps) {
   return (
     <span
       className={[styles.bag, styles[size], className].filter(Boolean).join(' ')}
-      style={{ rotate: `${turn}deg` }}
+      style={{ rotate: `${tiltDegrees}deg` }}
     >
       <AppImage src={photo} alt="" fit="cover" className={styles.photo} />
       <span className={styles.number}>

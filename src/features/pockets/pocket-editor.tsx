@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState, type FormEvent, type ReactNode } from 'react'
-import { mostNumber } from '../../core/models/scan-summary'
+import { maxScanNumber } from '../../core/models/scan-summary'
 import { Icon, IconButton, openSheet, PrimaryButton } from '../../design-system'
-import { text, useText } from '../../l10n'
+import { getText, useText } from '../../l10n'
 import styles from './pocket-editor.module.css'
 
 export interface PocketLabel {
@@ -9,18 +9,18 @@ export interface PocketLabel {
   readonly name: string
 }
 
-const mostDigits = String(mostNumber).length
+const maxDigits = String(maxScanNumber).length
 /** The server takes no longer ones. */
-const longestName = 200
+const maxNameLength = 200
 
 /** Asks for the number and the name of a new pocket. Gives nothing when the user wants none after all. */
 export function openNewPocketSheet(number: number): Promise<PocketLabel | undefined> {
-  return openEditor({ number, name: '' }, text()('New pocket'), true)
+  return openEditor({ number, name: '' }, getText()('New pocket'), true)
 }
 
 /** Lets the user change a pocket's number and name. Gives nothing when they stay as they are. */
 export function openPocketEditor(pocket: PocketLabel): Promise<PocketLabel | undefined> {
-  return openEditor(pocket, text()('Edit number and label'), false)
+  return openEditor(pocket, getText()('Edit number and label'), false)
 }
 
 function openEditor(pocket: PocketLabel, title: string, isNew: boolean): Promise<PocketLabel | undefined> {
@@ -28,7 +28,7 @@ function openEditor(pocket: PocketLabel, title: string, isNew: boolean): Promise
     (close) => (
       <ScanNumberNameEditor {...pocket} title={title} isNew={isNew} onCancel={() => close()} onSave={close} />
     ),
-    { label: title, ground: 'black', isTall: true },
+    { label: title, background: 'black', isFullHeight: true },
   )
 }
 
@@ -73,7 +73,7 @@ function ScanNumberNameEditor({ title, isNew, onCancel, onSave, ...before }: Sca
           placeholder="0"
           value={number}
           style={{ width: `calc(${Math.max(number.length, 1)} * (1ch + 2px) + 12px)` }}
-          onChange={({ target }) => setNumber(target.value.replaceAll(/\D/g, '').slice(0, mostDigits))}
+          onChange={({ target }) => setNumber(target.value.replaceAll(/\D/g, '').slice(0, maxDigits))}
           onKeyDown={(event) => {
             if (event.key !== 'Enter') return
             event.preventDefault()
@@ -82,7 +82,7 @@ function ScanNumberNameEditor({ title, isNew, onCancel, onSave, ...before }: Sca
         />
         <textarea
           ref={nameField}
-          maxLength={longestName}
+          maxLength={maxNameLength}
           className={styles.name}
           aria-label={t('Add a custom label')}
           placeholder={t('Add a custom label')}

@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { GetJsonConfig } from '../../core/api/operations.generated'
 import { ApiError } from '../../core/api/api'
-import { offline, testServices } from '../../core/testing'
+import { failOffline, testServices } from '../../core/testing'
 import { PomDeleteScan, PomScansSummary } from './operations.generated'
 import { ScansSummaryBloc } from './scans-bloc'
 
@@ -9,15 +9,15 @@ type Scan = { id: string; number: number; parts?: number; verified?: number; exp
 
 function open(...scans: Scan[]) {
   const services = testServices()
-  const { answer } = services
+  const { mockOperation } = services
   const server = {
     scans,
     colours: JSON.stringify([{ rgb_code: [255, 0, 0, 7], stavlin_color: 5 }]),
     isAway: false,
   }
-  answer(PomScansSummary, () =>
+  mockOperation(PomScansSummary, () =>
     server.isAway
-      ? offline()
+      ? failOffline()
       : {
           user_scans_summary: server.scans.map((scan) => ({
             scan_id: scan.id,
@@ -29,7 +29,7 @@ function open(...scans: Scan[]) {
           })),
         },
   )
-  answer(GetJsonConfig, () => ({ json_config: server.colours }))
+  mockOperation(GetJsonConfig, () => ({ json_config: server.colours }))
   const setUserProperties = vi.spyOn(services.analytics, 'setAnalyticsUserProperties')
   return { ...services, server, holder: new ScansSummaryBloc(services), setUserProperties }
 }
@@ -87,7 +87,7 @@ it('keeps the list when the server is away, and loads it again by itself', async
 
 it('does without colours that can’t be read, until they can', async () => {
   const { holder, ...services } = open({ id: 'a', number: 1 })
-  const { answer, server } = services
+  const { mockOperation, server } = services
   const readable = server.colours
   server.colours =
     '[{"rgb_code":[255,0],"stavlin_color":"Reds"},{"rgb_code":[1,2,3],"stavlin_color":"Blues"}]'
@@ -99,7 +99,7 @@ it('does without colours that can’t be read, until they can', async () => {
   await vi.waitFor(() => expect(holder.colours.state.data).toHaveLength(1))
 
   // Nor does it wait for them.
-  answer(GetJsonConfig, () => new Promise(() => {}))
+  mockOperation(GetJsonConfig, () => new Promise(() => {}))
   const next = new ScansSummaryBloc(services)
   await next.load()
   expect(idsOf(next)).toEqual(['a'])
@@ -117,7 +117,7 @@ it('leaves a picture that is shown, and takes one that was missing', async () =>
 })
 
 it('takes a scan away only once it is gone from the server, and tells the others', async () => {
-  const { server, answer, events, holder } = open(
+  const { server, mockOperation, events, holder } = open(
     { id: 'a', number: 1 },
     { id: 'b', number: 2 },
     { id: 'c', number: 3 },
@@ -126,14 +126,14 @@ it('takes a scan away only once it is gone from the server, and tells the others
   events.on('PartsChanged', partsChanged)
   await holder.load()
 
-  for (const fail of [offline, () => ({ delete_pom_scan: { success: false } })]) {
-    answer(PomDeleteScan, fail)
+  for (const fail of [failOffline, () => ({ delete_pom_scan: { success: false } })]) {
+    mockOperation(PomDeleteScan, fail)
     await expect(holder.scanDeleteRequested('b')).rejects.toThrow(ApiError)
   }
   expect(idsOf(holder)).toEqual(['c', 'b', 'a'])
   expect(partsChanged).not.toHaveBeenCalled()
 
-  answer(PomDeleteScan, ({ scanId }) => {
+  mockOperation(PomDeleteScan, ({ scanId }) => {
     server.scans = server.scans.filter(({ id }) => id !== scanId)
     return { delete_pom_scan: { success: true } }
   })
@@ -145,7 +145,7 @@ it('takes a scan away only once it is gone from the server, and tells the others
 
   // Another phone was faster.
   server.scans = server.scans.filter(({ id }) => id !== 'c')
-  answer(PomDeleteScan, () => Promise.reject(new ApiError('Gone', 'refused', 'NOT_FOUND')))
+  mockOperation(PomDeleteScan, () => Promise.reject(new ApiError('Gone', 'refused', 'NOT_FOUND')))
   await holder.scanDeleteRequested('c')
   expect(idsOf(holder)).toEqual(['a'])
   await vi.waitFor(() => expect(holder.state.nextScanNumber).toBe(2))

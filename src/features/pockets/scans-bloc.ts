@@ -1,10 +1,10 @@
-import { failedStatus } from '../../core/api/api'
-import { LoadedBloc } from '../../core/loaded'
+import { loadStatusOf } from '../../core/api/api'
+import { LoadedBloc } from '../../core/loaded-bloc'
 import { LoadingHolder } from '../../core/loading-holder'
 import type { LoadStatus } from '../../core/models/load-status'
-import { countParts, mostNumber, type ScanSummary } from '../../core/models/scan-summary'
-import type { Use } from '../../core/services'
-import { removeCachedImage } from '../../core/storage/images'
+import { countParts, maxScanNumber, type ScanSummary } from '../../core/models/scan-summary'
+import type { PickServices } from '../../core/services'
+import { deleteCachedImage } from '../../core/storage/image-cache'
 import { deletePomScan, fetchScansSummary } from './api'
 import { type ColorSchemeEntry, fetchColorScheme } from './color-scheme'
 
@@ -29,7 +29,7 @@ interface ScansSummaryState {
   readonly nextScanNumber: number
 }
 
-type Services = Use<'api' | 'events' | 'analytics'>
+type Services = PickServices<'api' | 'events' | 'analytics'>
 
 const noScans = {
   status: 'initial',
@@ -43,13 +43,14 @@ const noScans = {
 
 /** All that the user has photographed and kept. */
 export class ScansSummaryBloc extends LoadingHolder<ScansSummaryState> {
-  readonly #load = this.loading({
-    ask: (whenOld) => fetchScansSummary(this.services.api, this.state.status === 'initial' ? whenOld : null),
-    show: (scans) => {
+  readonly #load = this.createLoader({
+    request: (onStale) =>
+      fetchScansSummary(this.services.api, this.state.status === 'initial' ? onStale : null),
+    onSuccess: (scans) => {
       this.emit({ ...this.#summed(scans), status: 'success' })
       this.#report()
     },
-    tell: (status) => status !== 'loading' && this.emit({ status }),
+    onStatus: (status) => status !== 'loading' && this.emit({ status }),
   })
   #colours: LoadedBloc<readonly ColorSchemeEntry[]> | undefined
 
@@ -97,7 +98,7 @@ export class ScansSummaryBloc extends LoadingHolder<ScansSummaryState> {
       await deletePomScan(api, scanId)
     } catch (error) {
       // Deleted on another phone it is gone as well.
-      if (failedStatus(error) !== 'gone') throw error
+      if (loadStatusOf(error) !== 'gone') throw error
     }
     const scan = this.state.ownScans.find(({ id }) => id === scanId)
     if (scan) {
@@ -105,8 +106,8 @@ export class ScansSummaryBloc extends LoadingHolder<ScansSummaryState> {
         ownScans: this.state.ownScans.filter(({ id }) => id !== scanId),
         scanCount: this.state.scanCount - 1,
       })
-      void removeCachedImage(scan.imageUrl)
-      void removeCachedImage(scan.previewUrl)
+      void deleteCachedImage(scan.imageUrl)
+      void deleteCachedImage(scan.previewUrl)
     }
     events.send('PartsChanged', {})
   }
@@ -125,7 +126,7 @@ export class ScansSummaryBloc extends LoadingHolder<ScansSummaryState> {
       ownPartCount: countParts(ownScans),
       ownVerifiedPartCount: ownScans.reduce((sum, { verifiedParts }) => sum + verifiedParts, 0),
       // A gift may have any number.
-      nextScanNumber: (ownScans.find(({ scanNumber }) => scanNumber < mostNumber)?.scanNumber ?? 0) + 1,
+      nextScanNumber: (ownScans.find(({ scanNumber }) => scanNumber < maxScanNumber)?.scanNumber ?? 0) + 1,
     }
   }
 

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { ApiError } from '../../core/api/api'
 import { GetOrCreateUserProfile } from '../../core/session/operations.generated'
-import { offline, testServices } from '../../core/testing'
+import { failOffline, testServices } from '../../core/testing'
 import { showToast } from '../../design-system'
 import { EditProfileBloc } from './edit/edit-profile-bloc'
 import { UpdateUserProfile } from './operations.generated'
@@ -22,8 +22,8 @@ const frida = { id: '7', username: 'builder7', country_code: 'AT', is_current_us
 
 async function open() {
   const server = testServices()
-  server.answer(GetOrCreateUserProfile, () => ({ get_or_create_user: { user: frida } }))
-  server.answer(UpdateUserProfile, ({ username, countryCode, profilePicture }) => {
+  server.mockOperation(GetOrCreateUserProfile, () => ({ get_or_create_user: { user: frida } }))
+  server.mockOperation(UpdateUserProfile, ({ username, countryCode, profilePicture }) => {
     if (username === 'bob') throw new ApiError('The name bob already exists', 'refused', 'BAD_USER_INPUT')
     const user = {
       ...frida,
@@ -40,14 +40,16 @@ async function open() {
 
 it('a failed profile is never another user: the known one stays until the server names one', async () => {
   const { server, profile } = await open()
-  server.answer(GetOrCreateUserProfile, offline)
+  server.mockOperation(GetOrCreateUserProfile, failOffline)
   await profile.load()
   expect(profile.state).toMatchObject({ status: 'error', user: { id: '7' } })
-  server.answer(GetOrCreateUserProfile, () => ({ get_or_create_user: null }))
+  server.mockOperation(GetOrCreateUserProfile, () => ({ get_or_create_user: null }))
   await profile.load()
   expect(profile.state).toMatchObject({ status: 'error', user: { id: '7' } })
 
-  server.answer(GetOrCreateUserProfile, () => ({ get_or_create_user: { user: { ...frida, id: '8' } } }))
+  server.mockOperation(GetOrCreateUserProfile, () => ({
+    get_or_create_user: { user: { ...frida, id: '8' } },
+  }))
   server.events.send('UserChanged', {})
   expect(profile.state.user).toBeNull()
   await vi.advanceTimersByTimeAsync(0)
@@ -58,18 +60,18 @@ it('learns what another phone has changed, but not from before a change made her
   const { server, profile } = await open()
   const told: string[] = []
   server.events.on('ProfileChanged', ({ user }) => told.push(user.username))
-  server.answer(GetOrCreateUserProfile, offline)
-  await profile.changesElsewhereExpected()
+  server.mockOperation(GetOrCreateUserProfile, failOffline)
+  await profile.checkOtherDevices()
   expect(profile.state).toMatchObject({ status: 'success', user: { username: 'builder7' } })
   const named = (username: string) => ({ get_or_create_user: { user: { ...frida, username } } })
-  server.answer(GetOrCreateUserProfile, () => named('owl'))
-  await profile.changesElsewhereExpected()
-  await profile.changesElsewhereExpected()
+  server.mockOperation(GetOrCreateUserProfile, () => named('owl'))
+  await profile.checkOtherDevices()
+  await profile.checkOtherDevices()
   expect([profile.state.user?.username, told]).toEqual(['owl', ['owl']])
 
   let answer = (_old: ReturnType<typeof named>) => {}
-  server.answer(GetOrCreateUserProfile, () => new Promise((resolve) => (answer = resolve)))
-  const late = profile.changesElsewhereExpected()
+  server.mockOperation(GetOrCreateUserProfile, () => new Promise((resolve) => (answer = resolve)))
+  const late = profile.checkOtherDevices()
   void profile.usernameTyped('elk')
   await vi.advanceTimersByTimeAsync(1000)
   answer(named('owl'))
@@ -82,13 +84,13 @@ it('asks for a name once the user pauses, and says what is wrong with it', async
   for (const name of ['b', 'bo', 'bob']) void profile.usernameTyped(name)
   expect(profile.state.usernameStatus).toBe('checking')
   await vi.advanceTimersByTimeAsync(1000)
-  expect(server.asked(UpdateUserProfile)).toEqual([
+  expect(server.requestsOf(UpdateUserProfile)).toEqual([
     { username: 'bob', recreateAvatar: false, validateOnly: false },
   ])
   expect(profile.state).toMatchObject({ usernameStatus: 'taken', user: { username: 'builder7' } })
 
   void profile.usernameTyped('frida')
-  const isRight = profile.usernameDecided()
+  const isRight = profile.confirmUsername()
   await vi.advanceTimersByTimeAsync(1000)
   await expect(isRight).resolves.toBe(true)
   expect(profile.state).toMatchObject({ usernameStatus: 'saved', user: { username: 'frida' } })
@@ -96,10 +98,10 @@ it('asks for a name once the user pauses, and says what is wrong with it', async
   void profile.usernameTyped('')
   await vi.advanceTimersByTimeAsync(1000)
   expect(profile.state).toMatchObject({ usernameStatus: 'empty', user: { username: 'frida' } })
-  expect(server.asked(UpdateUserProfile)).toHaveLength(2)
+  expect(server.requestsOf(UpdateUserProfile)).toHaveLength(2)
 
   // Whoever comes back to the field finds the name that they have.
-  profile.usernameShown()
+  profile.resetUsernameStatus()
   expect(profile.state.usernameStatus).toBe('initial')
 })
 
@@ -121,7 +123,7 @@ it('saves the name of whoever leaves right after typing it, or says why it canâ€
     ['BAD_USER_INPUT', 'A name has up to 30 characters, and not only digits'],
     ['INTERNAL_SERVER_ERROR', 'Something went wrong. Try again'],
   ] as const) {
-    server.answer(UpdateUserProfile, () => {
+    server.mockOperation(UpdateUserProfile, () => {
       throw new ApiError('No', 'refused', code)
     })
     await type('me.again')
@@ -132,11 +134,11 @@ it('saves the name of whoever leaves right after typing it, or says why it canâ€
 
 it('saves a name that failed when the server is back', async () => {
   const { server, profile } = await open()
-  server.answer(UpdateUserProfile, offline)
+  server.mockOperation(UpdateUserProfile, failOffline)
   void profile.usernameTyped('frida')
   await vi.advanceTimersByTimeAsync(1000)
   expect(profile.state).toMatchObject({ usernameStatus: 'failed', user: { username: 'builder7' } })
-  server.answer(UpdateUserProfile, ({ username }) => ({
+  server.mockOperation(UpdateUserProfile, ({ username }) => ({
     update_user_profile: { user: { ...frida, username } },
   }))
   server.events.send('ConnectionRestored', {})
@@ -147,7 +149,7 @@ it('saves a name that failed when the server is back', async () => {
 it('takes back a country and keeps a picture that could not be changed', async () => {
   const { server, profile } = await open()
   await profile.updatePicture(Promise.resolve(new Blob(['me'])))
-  server.answer(UpdateUserProfile, offline)
+  server.mockOperation(UpdateUserProfile, failOffline)
   const country = profile.updateCountry('PT')
   expect(profile.state.user?.countryCode).toBe('PT')
   await expect(country).rejects.toThrow(ApiError)
@@ -163,8 +165,8 @@ it('advises only somebody without an account to sign in, once there is something
   const { server, profile } = await open()
   server.events.send('IdeaFavoriteChanged', { ideaId: 'fox' })
   expect(profile.state.isSignInAdvised).toBe(true)
-  profile.adviceAnswered()
-  server.answer(GetOrCreateUserProfile, () => ({
+  profile.dismissSignInAdvice()
+  server.mockOperation(GetOrCreateUserProfile, () => ({
     get_or_create_user: { user: { ...frida, is_anonymous: false } },
   }))
   await profile.load()

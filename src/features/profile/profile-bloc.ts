@@ -1,11 +1,17 @@
-import { ApiError, isBarred, photoBeside, type RequestOptions, throwUnlessApiError } from '../../core/api/api'
+import {
+  ApiError,
+  isForbidden,
+  photoPlaceholder,
+  type RequestOptions,
+  throwUnlessApiError,
+} from '../../core/api/api'
 import type { UpdateUserProfileMutationVariables } from '../../core/api/types.generated'
-import { inOrder } from '../../core/in-order'
+import { createSerialQueue } from '../../core/serial-queue'
 import { isEqual } from '../../core/is-equal'
 import { LoadingHolder } from '../../core/loading-holder'
 import type { LoadStatus } from '../../core/models/load-status'
 import { toUserProfile, type UserProfile } from '../../core/models/user-profile'
-import type { Use } from '../../core/services'
+import type { PickServices } from '../../core/services'
 import { GetOrCreateUserProfile } from '../../core/session/operations.generated'
 import { wait } from '../../core/wait'
 import { deviceCountryCode } from '../../platform/device'
@@ -59,26 +65,26 @@ const madeSomething = [
 ] as const
 
 /** In milliseconds, from the last key to the question whether a name is free. */
-const typingPause = 1000
+const usernameDebounceMs = 1000
 
 /** Who the user is for others, wherever the app shows or changes it. */
 export class UserProfileBloc extends LoadingHolder<UserProfileState> {
-  readonly load = this.loading({
-    ask: () => this.#fetchUser(),
-    show: (user) => {
+  readonly load = this.createLoader({
+    request: () => this.#fetchUser(),
+    onSuccess: (user) => {
       this.emit({ status: 'success', user: toUserProfile(user) })
       const count = user.unviewed_notifications_count ?? undefined
       this.services.events.send('NotificationsChanged', { count })
     },
-    tell: (status) => this.emit({ status }),
+    onStatus: (status) => this.emit({ status }),
   })
-  readonly #newestName = this.newest()
+  readonly #newestName = this.createLatestGuard()
   #typedName = ''
   /** The user types no further. */
-  #endPause = () => {}
-  readonly #inOrder = inOrder()
+  #skipDebounce = () => {}
+  readonly #enqueue = createSerialQueue()
 
-  constructor(private readonly services: Use<'api' | 'events'>) {
+  constructor(private readonly services: PickServices<'api' | 'events'>) {
     super(services.events, {
       status: 'initial',
       user: null,
@@ -100,7 +106,7 @@ export class UserProfileBloc extends LoadingHolder<UserProfileState> {
   }
 
   /** The user may have another name on another phone. Nobody has asked: should it fail, the next time will do. */
-  async changesElsewhereExpected(): Promise<void> {
+  async checkOtherDevices(): Promise<void> {
     const before = this.state.user
     if (!before) return
     const answer = await this.#fetchUser().catch(throwUnlessApiError)
@@ -124,7 +130,7 @@ export class UserProfileBloc extends LoadingHolder<UserProfileState> {
   }
 
   /** The field has the user's own name again: nothing is wrong with that, whatever was typed before. */
-  usernameShown(): void {
+  resetUsernameStatus(): void {
     if (this.state.usernameStatus !== 'checking') this.emit({ usernameStatus: 'initial' })
   }
 
@@ -134,15 +140,18 @@ export class UserProfileBloc extends LoadingHolder<UserProfileState> {
     this.#typedName = username
     this.emit({ usernameStatus: username ? 'checking' : 'empty' })
     if (!username) return
-    await Promise.race([wait(typingPause), new Promise<void>((resolve) => (this.#endPause = resolve))])
+    await Promise.race([
+      wait(usernameDebounceMs),
+      new Promise<void>((resolve) => (this.#skipDebounce = resolve)),
+    ])
     if (!isNewest()) return
     const usernameStatus = await this.#change({ username }).then(() => 'saved' as const, statusOfRefusal)
     if (isNewest()) this.emit({ usernameStatus })
   }
 
   /** Gives whether the name that was typed last holds, as soon as that is known: nothing more is typed. */
-  usernameDecided(): Promise<boolean> {
-    this.#endPause()
+  confirmUsername(): Promise<boolean> {
+    this.#skipDebounce()
     return new Promise((resolve) => {
       const look = () => {
         const { usernameStatus } = this.state
@@ -160,7 +169,7 @@ export class UserProfileBloc extends LoadingHolder<UserProfileState> {
     if (!user) return
     this.emit({ user: { ...user, countryCode } })
     try {
-      await this.#change({ countryCode }, { isRepeatable: true })
+      await this.#change({ countryCode }, { isIdempotent: true })
     } catch (error) {
       const now = this.state.user
       if (now?.countryCode === countryCode) this.emit({ user: { ...now, countryCode: user.countryCode } })
@@ -173,25 +182,25 @@ export class UserProfileBloc extends LoadingHolder<UserProfileState> {
     this.emit({ isPictureUpdating: true })
     try {
       const photo = (await picture) ?? undefined
-      const onSent = (sentPercent: number | null) => this.emit({ sentPercent })
+      const onUploadProgress = (sentPercent: number | null) => this.emit({ sentPercent })
       await (photo
-        ? this.#change({ profilePicture: photoBeside }, { photo, onSent })
-        : this.#change({ profilePicture: '' }, { isRepeatable: true }))
+        ? this.#change({ profilePicture: photoPlaceholder }, { photo, onUploadProgress })
+        : this.#change({ profilePicture: '' }, { isIdempotent: true }))
     } finally {
       this.emit({ isPictureUpdating: false, sentPercent: null })
     }
   }
 
-  adviceAnswered(): void {
+  dismissSignInAdvice(): void {
     this.emit({ isSignInAdvised: false })
   }
 
-  puzzlesCounted(hasNewPuzzles: boolean): void {
+  setHasNewPuzzles(hasNewPuzzles: boolean): void {
     this.emit({ hasNewPuzzles })
   }
 
   #change(change: UpdateUserProfileMutationVariables, options?: RequestOptions): Promise<void> {
-    return this.#inOrder(async () => {
+    return this.#enqueue(async () => {
       const { api, events } = this.services
       const variables = { ...change, recreateAvatar: false, validateOnly: false }
       const { update_user_profile } = await api.request(UpdateUserProfile, variables, options)
@@ -203,7 +212,7 @@ export class UserProfileBloc extends LoadingHolder<UserProfileState> {
   }
 
   #userChanged(): void {
-    this.#newestName.drop()
+    this.#newestName.invalidate()
     this.emit({ user: null, usernameStatus: 'initial', isSignInAdvised: false, hasNewPuzzles: false })
     void this.load()
   }
@@ -215,7 +224,7 @@ export class UserProfileBloc extends LoadingHolder<UserProfileState> {
 
 function statusOfRefusal(error: unknown): 'taken' | 'refused' | 'barred' | 'failed' {
   throwUnlessApiError(error)
-  if (isBarred(error)) return 'barred'
+  if (isForbidden(error)) return 'barred'
   if (error.code !== 'BAD_USER_INPUT') return 'failed'
   return error.message.includes('already exists') ? 'taken' : 'refused'
 }

@@ -1,7 +1,7 @@
 import { type Api, ApiError } from '../../core/api/api'
 import { cardWidth } from '../../core/models/image'
 import { type PuzzleCollection, toPuzzleCollection } from '../../core/models/puzzle'
-import type { ListPage } from '../../core/paging'
+import type { ListPage } from '../../core/paged-list-bloc'
 import { GetPuzzleCollections, ViewPuzzleSolutions } from './operations.generated'
 
 const pageSize = 16

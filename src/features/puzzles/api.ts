@@ -1,4 +1,4 @@
-import { type Api, ApiError, photoBeside, type RequestOptions } from '../../core/api/api'
+import { type Api, ApiError, photoPlaceholder, type RequestOptions } from '../../core/api/api'
 import {
   type PuzzleBack,
   type PuzzleCollection,
@@ -22,7 +22,7 @@ declare module '../../core/events' {
     /** The server has taken what the user did with a puzzle. */
     PuzzleProgressChanged: { readonly puzzle: PuzzleItem }
     /** It has said that a puzzle is solved, which may be no news. */
-    SolvedPuzzleTold: { readonly puzzle: PuzzleItem }
+    SolvedPuzzleLoaded: { readonly puzzle: PuzzleItem }
   }
 }
 
@@ -38,7 +38,7 @@ export interface PuzzlesFeed {
   /** The cards of the next deck, face down. */
   readonly nextBacks: readonly string[]
   /** Those that come after this deck. */
-  readonly laterCount: number
+  readonly remainingCount: number
 }
 
 export async function fetchPuzzlesFeed(api: Api): Promise<PuzzlesFeed> {
@@ -53,7 +53,7 @@ export async function fetchPuzzlesFeed(api: Api): Promise<PuzzlesFeed> {
     isOnboardingCompleted: feed?.is_onboarding_completed ?? false,
     deck,
     nextBacks: (feed?.next_page_puzzles ?? []).flatMap((card) => card?.puzzle_back?.active_img ?? []),
-    laterCount: Math.max(0, (feed?.unsolved_count ?? 0) - openCount),
+    remainingCount: Math.max(0, (feed?.unsolved_count ?? 0) - openCount),
   }
 }
 
@@ -95,11 +95,11 @@ export async function savePuzzleSolution(
   api: Api,
   puzzleId: string,
   { progress, clientHints }: SolutionChanges = {},
-  options: Pick<RequestOptions, 'photo' | 'onSent' | 'isRepeatable'> = {},
+  options: Pick<RequestOptions, 'photo' | 'onUploadProgress' | 'isIdempotent'> = {},
 ): Promise<PuzzleItem> {
   const changes = {
     puzzleId,
-    ...(options.photo && { image: photoBeside }),
+    ...(options.photo && { image: photoPlaceholder }),
     ...(progress && { progress: solutionStates[progress] }),
     ...(clientHints && { clientHints }),
     width,

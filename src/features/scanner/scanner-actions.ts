@@ -1,6 +1,6 @@
 import type { Navigator, Tab } from '../../core/navigation/navigator'
 import { openConfirmDialog } from '../../design-system'
-import { text } from '../../l10n'
+import { getText } from '../../l10n'
 import { pickImage } from '../../platform/pick-image'
 import { soundFeedback } from '../../platform/sound-feedback'
 import type { ScanCameraBloc } from './camera/scan-camera-bloc'
@@ -21,13 +21,13 @@ export class ScannerActions {
   ) {}
 
   showHowTo(source: HowToSource): Promise<unknown> {
-    this.scanner.report.howToShown(source, this.scanner.state)
+    this.scanner.analytics.howToShown(source, this.scanner.state)
     return this.#isSingle ? showHowToScanSheet('dark') : showHowPocketsScanSheet()
   }
 
   startScanning(): void {
     soundFeedback.playHapticFeedback('mediumImpact')
-    this.scanner.report.startTapped(this.scanner.state)
+    this.scanner.analytics.startTapped(this.scanner.state)
     this.camera.shutterFlashed()
     void this.camera.photoCaptureRequested()
   }
@@ -50,7 +50,7 @@ export class ScannerActions {
   }
 
   /** To what can be built from the scan, unless a tab is chosen. */
-  async goOn(tab?: Tab): Promise<void> {
+  async acceptScan(tab?: Tab): Promise<void> {
     const isKept = await this.scanner.scanFinishRequested()
     if (!isKept) return
     if (!this.#isSingle) {
@@ -65,10 +65,10 @@ export class ScannerActions {
   }
 
   async tryAgain(): Promise<void> {
-    await (this.scanner.state.finishStatus === 'error' ? this.goOn() : this.scanner.scanRetried())
+    await (this.scanner.state.finishStatus === 'error' ? this.acceptScan() : this.scanner.scanRetried())
   }
 
-  warn(): void {
+  showWarning(): void {
     this.scanner.warningShown()
     void showScanWarning(this.scanner.state.quality, {
       onHowTo: () => void this.showHowTo('warning'),
@@ -77,13 +77,13 @@ export class ScannerActions {
   }
 
   leave(state = this.scanner.state): void {
-    this.scanner.report.closeTapped(state)
+    this.scanner.analytics.closeTapped(state)
     this.navigator.pop()
   }
 
   /** Gives whether the user leaves. */
   async close(): Promise<boolean> {
-    const t = text()
+    const t = getText()
     const { state } = this.scanner
     const isLeaving =
       !isScanStatusReady(state.status) ||
@@ -93,8 +93,8 @@ export class ScannerActions {
       (await openConfirmDialog({
         title: t('Discard results?'),
         text: t('If you go back now you will lose the results of current scan'),
-        action: t('Discard'),
-        refusal: t('Keep'),
+        confirmLabel: t('Discard'),
+        cancelLabel: t('Keep'),
         isDestructive: true,
         isDark: true,
       }))

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useMemo } from 'react'
 import { useNavigator } from '../../core/navigation/navigator'
-import { backSteps } from '../../core/navigation/back-steps'
+import { backHandlers } from '../../core/navigation/back-handlers'
 import { useStateOf } from '../../core/use-state-of'
 import { keepAwake, setStatusBar } from '../../platform/screen'
 import { openNewPocketSheet } from '../pockets'
@@ -25,7 +25,7 @@ interface ScannerPageProps {
 export function ScannerPage({ scanner, camera, progress }: ScannerPageProps) {
   const navigator = useNavigator()
   const actions = useMemo(() => new ScannerActions(scanner, camera, navigator), [scanner, camera, navigator])
-  const skipShow = () => progress.showSkipped()
+  const skipShow = () => progress.skip()
 
   useEffect(() => keepAwake(), [])
   useEffect(() => setStatusBar('#000'), [])
@@ -43,7 +43,7 @@ export function ScannerPage({ scanner, camera, progress }: ScannerPageProps) {
   })
   useWhenDue(
     useStateOf(scanner, ({ needsWarning }) => needsWarning),
-    () => actions.warn(),
+    () => actions.showWarning(),
   )
 
   return (
@@ -69,9 +69,9 @@ export function ScannerPage({ scanner, camera, progress }: ScannerPageProps) {
           scanner={scanner}
           camera={camera}
           onHowTo={() => void actions.showHowTo('scanner')}
-          onWarning={() => actions.warn()}
+          onWarning={() => actions.showWarning()}
           onTryAgain={() => void actions.tryAgain()}
-          onPuzzles={() => void actions.goOn('puzzles')}
+          onPuzzles={() => void actions.acceptScan('puzzles')}
         />
       </h1>
       <div className={styles.bottom}>
@@ -82,7 +82,7 @@ export function ScannerPage({ scanner, camera, progress }: ScannerPageProps) {
           onStartScanning={() => actions.startScanning()}
           onPickFromGallery={() => void actions.pickFromGallery()}
           onRetake={() => actions.retake()}
-          onContinue={() => void actions.goOn()}
+          onContinue={() => void actions.acceptScan()}
           onSkip={skipShow}
         />
       </div>
@@ -113,7 +113,7 @@ function useBackAsClose(scanner: ScannerBloc, close: () => Promise<boolean>): vo
     }
     // Each Back uses up one step, so there is always another. It lies above the question, which no Back answers.
     const waitForBack = () => {
-      stop = backSteps.opened(() => {
+      stop = backHandlers.register(() => {
         if (!isAsked) void ask()
         waitForBack()
       })

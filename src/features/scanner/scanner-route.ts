@@ -1,14 +1,14 @@
-import { followCamera } from '../../core/navigation/follow-camera'
+import { bindCameraToPage } from '../../core/navigation/bind-camera-to-page'
 import type { ScannerArguments } from '../../core/navigation/open-scanner'
 import { route } from '../../core/navigation/route'
 import { onChange } from '../../core/state-holder'
-import { getReadyForPhotos } from '../../platform/photo'
+import { startPhotoWorker } from '../../platform/photo'
 import { ScanAnalytics } from './scan/scan-analytics'
 import { ScanCameraBloc } from './camera/scan-camera-bloc'
 import { ScanProgress } from './scan/scan-progress'
 import { ScannerBloc } from './scan/scanner-bloc'
 import { ScannerPage } from './scanner-page'
-import { soundScan } from './scan/sounds'
+import { playScanSounds } from './scan/sounds'
 
 declare module '../../core/navigation/route' {
   interface PageArguments {
@@ -20,7 +20,7 @@ export const scannerRoute = route('/scanner', {
   open: (services, args) => {
     const { mode = 'single', source, forceHowTo, isDemo } = args
     const { analytics, sounds } = services
-    getReadyForPhotos()
+    startPhotoWorker()
     const scanner = new ScannerBloc(services, new ScanAnalytics(analytics, source), mode)
     const camera = new ScanCameraBloc(services, mode)
     scanner.onClose(
@@ -31,9 +31,9 @@ export const scannerRoute = route('/scanner', {
       ),
     )
     const progress = new ScanProgress(scanner)
-    soundScan(sounds, scanner, camera)
+    playScanSounds(sounds, scanner, camera)
 
-    followCamera(camera, '/scanner', services)
+    bindCameraToPage(camera, '/scanner', services)
     void scanner
       .draftRequested(isDemo ?? false)
       .then((photo) =>

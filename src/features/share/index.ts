@@ -1,5 +1,5 @@
 export { openLinkShareSheet, type SharedLink } from './link-share-sheet'
-export { sayLinkCopied } from './say-link-copied'
+export { showLinkCopiedToast } from './link-copied-toast'
 export { copyHashtag, hashtag } from './picture/hashtag'
 export { openPictureShareSheet } from './picture/picture-share-sheet'
 export { fetchPostPhoto } from './picture/post-photo'

@@ -1,8 +1,8 @@
-import { AppImage, Cell, openActionMenu, showFailure } from '../../design-system'
+import { AppImage, Cell, openActionMenu, showErrorToast } from '../../design-system'
 import { useText } from '../../l10n'
-import { canShareLink, copyText, shareLink } from '../../platform/share-out'
+import { canShareLink, copyText, shareLink } from '../../platform/share'
 import styles from './link-share-sheet.module.css'
-import { sayLinkCopied } from './say-link-copied'
+import { showLinkCopiedToast } from './link-copied-toast'
 
 export interface SharedLink {
   readonly link: string
@@ -43,7 +43,7 @@ function ShareActions({ link, onDone }: ShareActionsProps) {
 
   const copy = async () => {
     await copyText(link)
-    sayLinkCopied()
+    showLinkCopiedToast()
     return true
   }
   const share = async () => (await shareLink(link)) === 'shared'
@@ -53,7 +53,7 @@ function ShareActions({ link, onDone }: ShareActionsProps) {
     try {
       if (await action()) onDone()
     } catch {
-      showFailure()
+      showErrorToast()
     }
   }
 

@@ -53,9 +53,9 @@ export function PocketsCard({ onTap }: MotivatorCardProps) {
   return (
     <MotivatorCard text="Build big. Use every brick. " call="Learn about pockets >" onTap={onTap}>
       <span className={styles.bags}>
-        <PocketBag photo={reds} number={1} size="xs" turn={-4} />
-        <PocketBag photo={garden} number={2} size="xs" turn={2} />
-        <PocketBag photo={blues} number={3} size="xs" turn={5} />
+        <PocketBag photo={reds} number={1} size="xs" tiltDegrees={-4} />
+        <PocketBag photo={garden} number={2} size="xs" tiltDegrees={2} />
+        <PocketBag photo={blues} number={3} size="xs" tiltDegrees={5} />
       </span>
     </MotivatorCard>
   )
@@ -78,27 +78,27 @@ function MotivatorCard({ text, call, onTap, children }: CardProps) {
         <span className={styles.text}>
           {t(text)} <span className={styles.call}>{t(call)}</span>
         </span>
-        <Mascot size={50} pose="up" does={mascotSteps.lookUp} />
+        <Mascot size={50} pose="up" animation={mascotSteps.lookUp} />
       </span>
     </Pressable>
   )
 }
 
 /** Milliseconds that a build stays in the middle, and that the row takes to the next one. */
-const stay = 3000
-const step = 800
+const slideMs = 3000
+const transitionMs = 800
 
 /** Goes round for ever: the row is there twice, and begins anew where both look the same. */
 function Builds({ isPlain }: { isPlain?: boolean }) {
   const row = useRef<HTMLSpanElement>(null)
   useEffect(() => {
     if (prefersReducedMotion()) return
-    const duration = builds.length * stay
+    const duration = builds.length * slideMs
     const frames = builds.flatMap((_, index) => [
-      { translate: placeOf(index), offset: (index * stay) / duration },
+      { translate: placeOf(index), offset: (index * slideMs) / duration },
       {
         translate: placeOf(index),
-        offset: ((index + 1) * stay - step) / duration,
+        offset: ((index + 1) * slideMs - transitionMs) / duration,
         easing: 'cubic-bezier(0.4, 0, 0.2, 1)',
       },
     ])

@@ -17,7 +17,7 @@ export function PocketsPromo({ workshop }: Pick<WorkshopPageProps, 'workshop'>) 
   return (
     <Appear className={styles.promo}>
       <Pressable tabIndex={-1} aria-hidden className={styles.bag} onClick={learn}>
-        <PocketBag photo={garden} number={1} size="m" turn={-4} />
+        <PocketBag photo={garden} number={1} size="m" tiltDegrees={-4} />
       </Pressable>
       <PrimaryButton size="m" icon="play" onClick={learn}>
         {t('Learn more')}

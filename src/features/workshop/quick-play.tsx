@@ -6,7 +6,7 @@ import { Appear, PrimaryButton, TextButton } from '../../design-system'
 import { useText } from '../../l10n'
 import { hasParts } from '../parts-source'
 import { showHowToScanSheet } from '../scanner'
-import { EmptyWay } from './empty-way'
+import { EmptyModePage } from './empty-mode-page'
 import { DemoCard } from './motivator-card'
 import styles from './quick-play.module.css'
 import { ScanCard } from './scan-card'
@@ -35,8 +35,8 @@ export function QuickPlay({ workshop, userParts }: WorkshopPageProps) {
 
   if (!hasParts(data, 'single'))
     return (
-      <EmptyWay
-        way="single"
+      <EmptyModePage
+        mode="single"
         call="Scan for a quick play"
         text={'Match ideas with the\u00a0bricks you have'}
         onTap={scan}
@@ -45,7 +45,7 @@ export function QuickPlay({ workshop, userParts }: WorkshopPageProps) {
         <TextButton className={styles.howTo} onClick={() => void showHowToScanSheet('light')}>
           {t('How to scan bricks')}
         </TextButton>
-      </EmptyWay>
+      </EmptyModePage>
     )
 
   return (

@@ -14,7 +14,7 @@ export function PocketsStack({ workshop, userParts }: WorkshopPageProps) {
   const navigator = useNavigator()
   const { items } = useStateOf(userParts, ({ data }) => data.multiscan)
   const showAll = () => {
-    workshop.tapped('pockets_collection_tapped')
+    workshop.collectionTapped('pockets_collection_tapped')
     void navigator.push('/scansFeed', {})
   }
   const craft = () => {
@@ -46,7 +46,7 @@ export function SetsStack({ workshop, userParts }: WorkshopPageProps) {
   const navigator = useNavigator()
   const { items } = useStateOf(userParts, ({ data }) => data.collection)
   const showAll = () => {
-    workshop.tapped('sets_collection_tapped')
+    workshop.collectionTapped('sets_collection_tapped')
     void navigator.push('/collection_sets', {})
   }
   const add = () => {

@@ -3,24 +3,25 @@ import type { UserPartsInfo } from '../../core/models/user-parts-info'
 import { hasParts } from '../parts-source'
 
 /** Fewer bricks make next to nothing. */
-const enoughBricks = 10
+const minBricksForIdeas = 10
 /** A stash that is worth a look at the ideas. */
 const stash = { bricks: 500, pockets: 3 }
 
 /** The next way to build, for somebody who has come as far as `way`. */
-export function nextWay(way: ScanMode, data: UserPartsInfo): ScanMode | null {
+export function nextMode(mode: ScanMode, data: UserPartsInfo): ScanMode | null {
   const [single, collection, multiscan] = scanModes.map((mode) => hasParts(data, mode))
   if (!single || multiscan) return null
-  if (way === 'single' && !collection) return 'collection'
-  return way === 'collection' && collection ? 'multiscan' : null
+  if (mode === 'single' && !collection) return 'collection'
+  return mode === 'collection' && collection ? 'multiscan' : null
 }
 
 /** What stands below the parts of a way: on to the ideas, or who else is collecting. */
-export function tipFor(way: ScanMode, data: UserPartsInfo): 'ideas' | 'leaderboard' | null {
-  if (!hasParts(data, way)) return null
-  if (way === 'single') return data.single.brickCount >= enoughBricks ? 'ideas' : null
+export function tipFor(mode: ScanMode, data: UserPartsInfo): 'ideas' | 'leaderboard' | null {
+  if (!hasParts(data, mode)) return null
+  if (mode === 'single') return data.single.brickCount >= minBricksForIdeas ? 'ideas' : null
   const { brickCount, itemCount } = data.multiscan
   const isStash = brickCount >= stash.bricks || itemCount >= stash.pockets
-  if (scanModes.every((mode) => hasParts(data, mode))) return way === 'collection' || isStash ? 'ideas' : null
-  return way === 'multiscan' && !isStash ? 'leaderboard' : null
+  if (scanModes.every((mode) => hasParts(data, mode)))
+    return mode === 'collection' || isStash ? 'ideas' : null
+  return mode === 'multiscan' && !isStash ? 'leaderboard' : null
 }

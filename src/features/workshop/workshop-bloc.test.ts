@@ -1,23 +1,23 @@
 import { expect, it, vi } from 'vitest'
-import { offline, testServices } from '../../core/testing'
+import { failOffline, testServices } from '../../core/testing'
 import { GetLeaderBoard } from '../community/leaderboard/operations.generated'
 import { UserPartsDataBloc } from '../parts-source'
 import { UserPartsData } from '../parts-source/operations.generated'
 import { CountFinishableIdeas } from './operations.generated'
-import { nextWay, tipFor } from './tips'
+import { nextMode, tipFor } from './tips'
 import { WorkshopBloc } from './workshop-bloc'
 
 /** How many bricks there are in the scan, in sets and in pockets, and how many pockets. */
 async function openWorkshop(scan: number, sets = 0, pockets = 0, pocketCount = 1) {
   const services = testServices()
-  services.answer(UserPartsData, () => ({
+  services.mockOperation(UserPartsData, () => ({
     user_parts_data: {
       current_scan: { brick_count: scan },
       user_sets: { total_brick_count: sets, total_set_count: sets ? 1 : 0 },
       multiscan: { total_brick_count: pockets, total_scan_count: pockets ? pocketCount : 0 },
     },
   }))
-  services.answer(CountFinishableIdeas, () => ({ rbr_stavlin_snb: { totalCount: 0 } }))
+  services.mockOperation(CountFinishableIdeas, () => ({ rbr_stavlin_snb: { totalCount: 0 } }))
   const userParts = new UserPartsDataBloc(services)
   await userParts.load()
   const screen = { isSeen: true }
@@ -31,7 +31,7 @@ it('tells what it shows whenever the user comes to it or changes the way', async
   userParts.workshopModeChanged('collection')
   // Nobody has told this user what pockets are.
   userParts.workshopModeChanged('multiscan')
-  expect(workshop.state).toMatchObject({ way: 'multiscan', showsPromo: true })
+  expect(workshop.state).toMatchObject({ mode: 'multiscan', showsPromo: true })
   workshop.introTapped('pockets_promo')
   expect(workshop.state.showsPromo).toBe(false)
   workshop.shown()
@@ -64,11 +64,11 @@ it('leads to the ideas for the parts that it shows', async () => {
 
 it('tells collectors their rank, when there is one', async () => {
   const { workshop, userParts, services } = await openWorkshop(0, 0, 40)
-  services.answer(GetLeaderBoard, offline)
+  services.mockOperation(GetLeaderBoard, failOffline)
   userParts.workshopModeChanged('multiscan')
-  await vi.waitFor(() => expect(services.asked(GetLeaderBoard).length).toBe(1))
+  await vi.waitFor(() => expect(services.requestsOf(GetLeaderBoard).length).toBe(1))
   expect(workshop.state.rank).toBe(null)
-  services.answer(GetLeaderBoard, () => ({
+  services.mockOperation(GetLeaderBoard, () => ({
     scan_leaderboard: {
       neighbors: [
         { rank: 11, current_part_count: 90, user: {} },
@@ -83,7 +83,7 @@ it('tells collectors their rank, when there is one', async () => {
 it('promises a build only while the pile holds all bricks of one', async () => {
   const { workshop, services } = await openWorkshop(40)
   const found = (totalCount: number) =>
-    services.answer(CountFinishableIdeas, () => ({ rbr_stavlin_snb: { totalCount } }))
+    services.mockOperation(CountFinishableIdeas, () => ({ rbr_stavlin_snb: { totalCount } }))
   found(2)
   workshop.shown()
   await vi.waitFor(() => expect(workshop.state.canFinish).toBe(true))
@@ -108,7 +108,7 @@ it.each([
   const { userParts } = await openWorkshop(...(bricks as unknown as [number]))
   const { data } = userParts.state
   const said = (['single', 'collection', 'multiscan'] as const).map(
-    (way) => `${nextWay(way, data)} ${tipFor(way, data)}`,
+    (way) => `${nextMode(way, data)} ${tipFor(way, data)}`,
   )
   expect(said.join(', ')).toBe(expected)
 })

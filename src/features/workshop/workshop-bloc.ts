@@ -1,6 +1,6 @@
 import { LoadingHolder } from '../../core/loading-holder'
 import type { ScanMode } from '../../core/models/scan-mode'
-import type { Use } from '../../core/services'
+import type { PickServices } from '../../core/services'
 import { fetchLeaderboard, ownEntryOf } from '../community'
 import { hasParts, type UserPartsDataBloc } from '../parts-source'
 import { CountFinishableIdeas } from './operations.generated'
@@ -8,7 +8,7 @@ import { tipFor } from './tips'
 
 interface WorkshopState {
   /** The way to build whose page is shown. */
-  readonly way: ScanMode
+  readonly mode: ScanMode
   /** The page of pockets tells what they are, to those who don't know them yet. */
   readonly showsPromo: boolean
   /** Among those who collect bricks; null until it is asked for, and while the user has none. */
@@ -26,24 +26,24 @@ type Tapped =
 
 /** The ways to build that the home tab offers, and what statistics learn of them. */
 export class WorkshopBloc extends LoadingHolder<WorkshopState> {
-  readonly #countFinishable = this.loading({
-    ask: () => this.services.api.request(CountFinishableIdeas, {}),
-    show: ({ rbr_stavlin_snb: feed }) => this.emit({ canFinish: !!feed?.totalCount }),
+  readonly #countFinishable = this.createLoader({
+    request: () => this.services.api.request(CountFinishableIdeas, {}),
+    onSuccess: ({ rbr_stavlin_snb: feed }) => this.emit({ canFinish: !!feed?.totalCount }),
     // Better no promise than an empty one.
-    tell: (status) => status !== 'loading' && this.emit({ canFinish: false }),
+    onStatus: (status) => status !== 'loading' && this.emit({ canFinish: false }),
   })
-  readonly #loadRank = this.loading({
-    ask: () => fetchLeaderboard(this.services, 1),
-    show: (leaders) => this.emit({ rank: ownEntryOf(leaders)?.rank ?? null }),
+  readonly #loadRank = this.createLoader({
+    request: () => fetchLeaderboard(this.services, 1),
+    onSuccess: (leaders) => this.emit({ rank: ownEntryOf(leaders)?.rank ?? null }),
     // The page does without it.
-    tell: () => {},
+    onStatus: () => {},
   })
   /** The user has come to the tab or to another way, and it is still unknown what they see there. */
   #isShownNewly = false
 
   /** `isSeen`: nothing else is before the user now, such as another tab. */
   constructor(
-    private readonly services: Use<'api' | 'analytics' | 'events' | 'userParts'>,
+    private readonly services: PickServices<'api' | 'analytics' | 'events' | 'userParts'>,
     private readonly isSeen: () => boolean,
   ) {
     const { events, userParts } = services
@@ -71,9 +71,9 @@ export class WorkshopBloc extends LoadingHolder<WorkshopState> {
     this.#reportShown()
   }
 
-  scanTapped(way: 'single' | 'multiscan'): void {
-    const name = way === 'single' ? 'quick_play_scan_tapped' : 'pockets_scan_tapped'
-    this.#log(name, { state: this.#stateOf(way) })
+  scanTapped(mode: 'single' | 'multiscan'): void {
+    const name = mode === 'single' ? 'quick_play_scan_tapped' : 'pockets_scan_tapped'
+    this.#log(name, { state: this.#stateOf(mode) })
   }
 
   addSetsTapped(): void {
@@ -84,7 +84,7 @@ export class WorkshopBloc extends LoadingHolder<WorkshopState> {
     })
   }
 
-  tapped(name: Tapped): void {
+  collectionTapped(name: Tapped): void {
     const counts = this.#counts(name.startsWith('sets') ? 'collection' : 'multiscan')
     this.#log(name, counts)
   }
@@ -100,14 +100,14 @@ export class WorkshopBloc extends LoadingHolder<WorkshopState> {
   }
 
   /** The ideas that follow are for the parts of this way. */
-  ideasTapped(way: ScanMode, source: 'tips' | 'page' = 'tips'): void {
+  ideasTapped(mode: ScanMode, source: 'tips' | 'page' = 'tips'): void {
     const page = { single: 'quick_play_workshop', collection: 'set_workshop', multiscan: 'pockets_workshop' }[
-      way
+      mode
     ]
     this.#log('explore_ideas_tapped', {
       source: source === 'tips' ? `tips_${page}` : page,
     })
-    this.services.userParts.partsSourceSelected(way)
+    this.services.userParts.partsSourceSelected(mode)
   }
 
   leaderboardTapped(): void {
@@ -119,11 +119,11 @@ export class WorkshopBloc extends LoadingHolder<WorkshopState> {
   }
 
   #reportShown(): void {
-    if (!this.#isShownNewly || !this.services.userParts.state.isKnown || !this.isSeen()) return
+    if (!this.#isShownNewly || !this.services.userParts.state.isLoaded || !this.isSeen()) return
     this.#isShownNewly = false
-    const { way } = this.state
+    const { mode } = this.state
     const isRankShown =
-      way === 'multiscan' && tipFor(way, this.services.userParts.state.data) === 'leaderboard'
+      mode === 'multiscan' && tipFor(mode, this.services.userParts.state.data) === 'leaderboard'
     if (isRankShown) void this.#loadRank()
     void this.#countFinishable()
     const names = {
@@ -131,19 +131,19 @@ export class WorkshopBloc extends LoadingHolder<WorkshopState> {
       collection: 'set_workshop_shown',
       multiscan: 'pockets_workshop_shown',
     }
-    const state = this.state.showsPromo ? 'pockets_promo' : this.#stateOf(way)
-    this.#log(names[way], { state, ...this.#counts(way) })
+    const state = this.state.showsPromo ? 'pockets_promo' : this.#stateOf(mode)
+    this.#log(names[mode], { state, ...this.#counts(mode) })
   }
 
-  #stateOf(way: ScanMode): string {
+  #stateOf(mode: ScanMode): string {
     const filled = { single: 'with_scan', collection: 'with_sets', multiscan: 'with_pockets' }
-    return hasParts(this.services.userParts.state.data, way) ? filled[way] : 'empty'
+    return hasParts(this.services.userParts.state.data, mode) ? filled[mode] : 'empty'
   }
 
-  #counts(way: ScanMode): Record<string, number> {
-    const { brickCount: parts_count, itemCount } = this.services.userParts.state.data[way]
-    if (way === 'single') return { parts_count }
-    return way === 'collection'
+  #counts(mode: ScanMode): Record<string, number> {
+    const { brickCount: parts_count, itemCount } = this.services.userParts.state.data[mode]
+    if (mode === 'single') return { parts_count }
+    return mode === 'collection'
       ? { parts_count, sets_count: itemCount }
       : { parts_count, pockets_count: itemCount }
   }
@@ -153,7 +153,7 @@ export class WorkshopBloc extends LoadingHolder<WorkshopState> {
   }
 }
 
-function shown({ state }: UserPartsDataBloc): Pick<WorkshopState, 'way' | 'showsPromo'> {
-  const { workshopMode: way, multiscanTutorialShown } = state
-  return { way, showsPromo: way === 'multiscan' && !multiscanTutorialShown }
+function shown({ state }: UserPartsDataBloc): Pick<WorkshopState, 'mode' | 'showsPromo'> {
+  const { workshopMode: mode, multiscanTutorialShown } = state
+  return { mode, showsPromo: mode === 'multiscan' && !multiscanTutorialShown }
 }

@@ -8,11 +8,11 @@ import { setStatusBar } from '../../platform/screen'
 import { soundFeedback } from '../../platform/sound-feedback'
 import { sourceTitles, type UserPartsDataBloc } from '../parts-source'
 import { CounterStrip } from './counter-strip'
-import { NoPockets, NoSets } from './empty-way'
+import { NoPockets, NoSets } from './empty-mode-page'
 import { PocketsPromo } from './pockets-promo'
 import { QuickPlay } from './quick-play'
 import { PocketsStack, SetsStack } from './stack-page'
-import { WaysCarousel } from './ways-carousel'
+import { ModeCarousel } from './mode-carousel'
 import type { WorkshopBloc } from './workshop-bloc'
 import styles from './workshop-page.module.css'
 import { WorkshopSourceHint, WorkshopTips } from './workshop-tips'
@@ -26,7 +26,7 @@ export interface WorkshopPageProps {
 export function WorkshopPage(props: WorkshopPageProps) {
   const t = useText()
   const { workshop, userParts } = props
-  const { way, showsPromo } = useStateOf(workshop)
+  const { mode, showsPromo } = useStateOf(workshop)
   useEffect(() => setStatusBar(showsPromo ? '#292726' : '#ccc4bc'), [showsPromo])
 
   return (
@@ -34,84 +34,84 @@ export function WorkshopPage(props: WorkshopPageProps) {
       <h1 className={styles.title}>{t('Workshop')}</h1>
       <div className={styles.ways}>
         <Tabs
-          look="pill"
+          variant="pill"
           label={t('Workshop')}
           tabs={scanModes.map((name) => ({ name, title: t(sourceTitles[name]) }))}
-          chosen={way}
+          chosen={mode}
           onChoose={(chosen) => {
             soundFeedback.playHapticFeedback('lightImpact')
             userParts.workshopModeChanged(chosen)
           }}
         />
       </div>
-      <WaysCarousel
-        way={way}
+      <ModeCarousel
+        activeMode={mode}
         onSwipe={(swiped) => userParts.workshopModeChanged(swiped)}
         pages={{
-          single: <WayPage {...props} way="single" />,
-          collection: <WayPage {...props} way="collection" />,
-          multiscan: <WayPage {...props} way="multiscan" />,
+          single: <ModePage {...props} mode="single" />,
+          collection: <ModePage {...props} mode="collection" />,
+          multiscan: <ModePage {...props} mode="multiscan" />,
         }}
         strips={{
           single: null,
-          collection: <PartsCounter {...props} way="collection" />,
-          multiscan: <PartsCounter {...props} way="multiscan" />,
+          collection: <PartsCounter {...props} mode="collection" />,
+          multiscan: <PartsCounter {...props} mode="multiscan" />,
         }}
       />
     </div>
   )
 }
 
-interface WayProps extends WorkshopPageProps {
-  way: ScanMode
+interface ModePageProps extends WorkshopPageProps {
+  mode: ScanMode
 }
 
-function WayPage({ way, ...props }: WayProps) {
+function ModePage({ mode, ...props }: ModePageProps) {
   const { workshop, userParts } = props
-  const isShown = useStateOf(workshop, (state) => state.way === way)
-  const { status, isKnown, multiscanTutorialShown } = useStateOf(userParts)
+  const isShown = useStateOf(workshop, (state) => state.mode === mode)
+  const { status, isLoaded, multiscanTutorialShown } = useStateOf(userParts)
   // Pockets stay in reach when there is nothing to build with in them, such as those that are being handed over.
-  const isFilled = useStateOf(userParts, ({ data }) => data[way].itemCount > 0)
+  const isFilled = useStateOf(userParts, ({ data }) => data[mode].itemCount > 0)
   // Said once, not on every page.
   const hasFailed = status === 'error' && isShown
   const retry = () => void userParts.load()
 
   // Nothing may have become something since: only an answer says that there is nothing.
-  if (!isFilled && (!isKnown || status === 'error'))
+  if (!isFilled && (!isLoaded || status === 'error'))
     return <div className={styles.waiting}>{hasFailed ? <ErrorState onRetry={retry} /> : <Loader />}</div>
   if (!isFilled) {
-    if (way === 'single') return <QuickPlay {...props} />
-    if (way === 'collection') return <NoSets {...props} />
+    if (mode === 'single') return <QuickPlay {...props} />
+    if (mode === 'collection') return <NoSets {...props} />
     return multiscanTutorialShown ? <NoPockets {...props} /> : <PocketsPromo {...props} />
   }
   return (
     <>
-      <WorkshopSourceHint {...props} way={way} />
+      <WorkshopSourceHint {...props} mode={mode} />
       {hasFailed && (
         <div className={styles.failed}>
           <ErrorState compact onRetry={retry} />
         </div>
       )}
-      {way === 'single' && <QuickPlay {...props} />}
-      {way === 'collection' && <SetsStack {...props} />}
-      {way === 'multiscan' && <PocketsStack {...props} />}
-      <WorkshopTips {...props} way={way} />
+      {mode === 'single' && <QuickPlay {...props} />}
+      {mode === 'collection' && <SetsStack {...props} />}
+      {mode === 'multiscan' && <PocketsStack {...props} />}
+      <WorkshopTips {...props} mode={mode} />
     </>
   )
 }
 
 /** How many bricks the sets or pockets hold; leads to all of them. */
-function PartsCounter({ workshop, userParts, way }: WayProps) {
+function PartsCounter({ workshop, userParts, mode }: ModePageProps) {
   const t = useText()
   const navigator = useNavigator()
-  const count = useStateOf(userParts, ({ data }) => data[way].brickCount)
+  const count = useStateOf(userParts, ({ data }) => data[mode].brickCount)
   if (count === 0) return null
-  return way === 'collection' ? (
+  return mode === 'collection' ? (
     <CounterStrip
       count={count}
       label={t('bricksInSetsCaption', { count })}
       onTap={() => {
-        workshop.tapped('sets_parts_collection_tapped')
+        workshop.collectionTapped('sets_parts_collection_tapped')
         void navigator.push('collection_bricks', {})
       }}
     />
@@ -120,7 +120,7 @@ function PartsCounter({ workshop, userParts, way }: WayProps) {
       count={count}
       label={t('bricksInPocketsCaption', { count })}
       onTap={() => {
-        workshop.tapped('pocket_parts_collection_tapped')
+        workshop.collectionTapped('pocket_parts_collection_tapped')
         void navigator.push('/workshopParts', {})
       }}
     />

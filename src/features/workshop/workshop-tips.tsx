@@ -6,31 +6,31 @@ import { Appear, type MascotStep, Mascot, MascotAnimator } from '../../design-sy
 import { type Text, useText } from '../../l10n'
 import { ReviewedShare } from '../pockets'
 import { TipCard } from './tip-card'
-import { nextWay, tipFor } from './tips'
+import { nextMode, tipFor } from './tips'
 import type { WorkshopPageProps } from './workshop-page'
 import styles from './workshop-tips.module.css'
 
 interface TipProps extends WorkshopPageProps {
-  way: ScanMode
+  mode: ScanMode
 }
 
 /** Above a page: the next way to build, or how much of the pockets was looked through. */
-export function WorkshopSourceHint({ userParts, way }: TipProps) {
+export function WorkshopSourceHint({ userParts, mode }: TipProps) {
   const t = useText()
   const data = useStateOf(userParts, (state) => state.data)
-  if (way === 'multiscan') {
+  if (mode === 'multiscan') {
     const { brickCount } = data.multiscan
     if (brickCount === 0) return null
     return <ReviewedShare done={data.verifiedBrickCount} total={brickCount} className={styles.reviewed} />
   }
-  const next = nextWay(way, data)
+  const next = nextMode(mode, data)
   if (!next) return null
   const [call, text]: [Text, Text] =
     next === 'collection'
       ? ['Add your sets', ' and reveal their potential!']
       : ['Craft pockets ', 'and unlock complex builds!']
   return (
-    <Appear after={150} className={styles.hint}>
+    <Appear delayMs={150} className={styles.hint}>
       <TipCard
         text={
           <>
@@ -41,7 +41,7 @@ export function WorkshopSourceHint({ userParts, way }: TipProps) {
         pointsAt={{ way: scanModes.indexOf(next) }}
         onTap={() => userParts.workshopModeChanged(next)}
       >
-        <Mascot size={46} habit="blink" />
+        <Mascot size={46} idleClip="blink" />
       </TipCard>
     </Appear>
   )
@@ -55,21 +55,21 @@ const words: Record<ScanMode, readonly [text: Text, call?: Text]> = {
 
 /** Below a page: where to go from here. */
 export function WorkshopTips(props: TipProps) {
-  const tip = useStateOf(props.userParts, ({ data }) => tipFor(props.way, data))
+  const tip = useStateOf(props.userParts, ({ data }) => tipFor(props.mode, data))
   if (tip === 'ideas') return <IdeasTip {...props} />
   return tip === 'leaderboard' && <LeaderboardTip {...props} />
 }
 
-function IdeasTip({ workshop, userParts, way }: TipProps) {
+function IdeasTip({ workshop, userParts, mode }: TipProps) {
   const t = useText()
   const navigator = useNavigator()
   const data = useStateOf(userParts, (state) => state.data)
   const canFinish = useStateOf(workshop, (state) => state.canFinish)
   const greeter = useGreeter(data.scanDate)
 
-  const [text, call] = words[way]
+  const [text, call] = words[mode]
   const showIdeas = () => {
-    workshop.ideasTapped(way)
+    workshop.ideasTapped(mode)
     navigator.selectTab('ideas')
   }
   const tip = (
@@ -77,23 +77,23 @@ function IdeasTip({ workshop, userParts, way }: TipProps) {
       text={
         <>
           {t(
-            way === 'single' && canFinish === false ? 'See which ideas your bricks come closest to. ' : text,
+            mode === 'single' && canFinish === false ? 'See which ideas your bricks come closest to. ' : text,
           )}
           {call && <em>{t(call)}</em>}
         </>
       }
-      picture={way === 'single' ? undefined : data[way].items[0]?.imageUrl}
-      isDark={way !== 'single'}
+      picture={mode === 'single' ? undefined : data[mode].items[0]?.imageUrl}
+      isDark={mode !== 'single'}
       pointsAt={{ tab: 1 }}
       onTap={showIdeas}
     >
-      {way === 'single' ? <Mascot size={50} animator={greeter} /> : <Mascot size={46} habit="blink" />}
+      {mode === 'single' ? <Mascot size={50} animator={greeter} /> : <Mascot size={46} idleClip="blink" />}
     </TipCard>
   )
   // It keeps its room until it is known what it says.
-  if (way === 'single' && canFinish === null) return <div className={styles.unsaid}>{tip}</div>
+  if (mode === 'single' && canFinish === null) return <div className={styles.unsaid}>{tip}</div>
   return (
-    <Appear after={150} className={way === 'single' ? undefined : styles.extra}>
+    <Appear delayMs={150} className={mode === 'single' ? undefined : styles.extra}>
       {tip}
     </Appear>
   )
@@ -110,7 +110,7 @@ function LeaderboardTip({ workshop }: TipProps) {
     navigator.selectTab('profile')
   }
   return (
-    <Appear after={150} className={styles.extra}>
+    <Appear delayMs={150} className={styles.extra}>
       <TipCard
         text={
           <>
@@ -139,8 +139,8 @@ function useGreeter(scanDate: Date | null): MascotAnimator {
   useEffect(() => {
     const isNew = greeted.current !== scanTime
     greeted.current = scanTime
-    const greeting: MascotStep = { first: isNew ? ['joy', 'look_down'] : [400, 'look_down'] }
-    void mascot.play({ ...greeting, again: [5000, 'blink'] })
+    const greeting: MascotStep = { intro: isNew ? ['joy', 'look_down'] : [400, 'look_down'] }
+    void mascot.play({ ...greeting, loop: [5000, 'blink'] })
     return () => mascot.stop()
   }, [mascot, scanTime])
   return mascot

@@ -1,8 +1,8 @@
 import type { Messages } from './messages'
-import { numberFormOf, pluralFormsOf } from './plural'
+import { createNumberFormatter, createPluralSelector } from './plural'
 
-const number = numberFormOf('de')
-const plural = pluralFormsOf('de')
+const number = createNumberFormatter('de')
+const plural = createPluralSelector('de')
 
 const bricks = (count: number) => `${count} ${plural(count, { one: 'Stein', other: 'Steine' })}`
 

@@ -1,8 +1,8 @@
 import type { Messages } from './messages'
-import { numberFormOf, pluralFormsOf } from './plural'
+import { createNumberFormatter, createPluralSelector } from './plural'
 
-const number = numberFormOf('en')
-const plural = pluralFormsOf('en')
+const number = createNumberFormatter('en')
+const plural = createPluralSelector('en')
 
 const bricks = (count: number) => `${count} ${plural(count, { one: 'brick', other: 'bricks' })}`
 

@@ -1,8 +1,8 @@
 import type { Messages } from './messages'
-import { numberFormOf, pluralFormsOf } from './plural'
+import { createNumberFormatter, createPluralSelector } from './plural'
 
-const number = numberFormOf('es')
-const plural = pluralFormsOf('es')
+const number = createNumberFormatter('es')
+const plural = createPluralSelector('es')
 
 const pieces = (count: number) => `${count} ${plural(count, { one: 'pieza', other: 'piezas' })}`
 

@@ -1,8 +1,8 @@
 import type { Messages } from './messages'
-import { numberFormOf, pluralFormsOf } from './plural'
+import { createNumberFormatter, createPluralSelector } from './plural'
 
-const number = numberFormOf('fr')
-const plural = pluralFormsOf('fr')
+const number = createNumberFormatter('fr')
+const plural = createPluralSelector('fr')
 
 const bricks = (count: number) =>
   `${count} ${plural(count, { zero: 'briques', one: 'brique', other: 'briques' })}`

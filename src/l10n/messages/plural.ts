@@ -10,8 +10,8 @@ interface PluralForms {
   other: string
 }
 
-export function pluralFormsOf(language: LanguageCode): (count: number, forms: PluralForms) => string {
-  const rules = onceNeeded(() => new Intl.PluralRules(language))
+export function createPluralSelector(language: LanguageCode): (count: number, forms: PluralForms) => string {
+  const rules = lazy(() => new Intl.PluralRules(language))
   return (count, forms) => {
     const exact = [forms.zero, forms.one, forms.two][count]
     return exact ?? forms[rules().select(count)] ?? forms.other
@@ -19,13 +19,13 @@ export function pluralFormsOf(language: LanguageCode): (count: number, forms: Pl
 }
 
 /** Writes large numbers with the language's own marks between the thousands. */
-export function numberFormOf(language: LanguageCode): (count: number) => string {
-  const form = onceNeeded(() => new Intl.NumberFormat(language))
+export function createNumberFormatter(language: LanguageCode): (count: number) => string {
+  const form = lazy(() => new Intl.NumberFormat(language))
   return (count) => form().format(count)
 }
 
 /** A browser's first rules of a language cost as much time as drawing the first screen. */
-function onceNeeded<Rules>(load: () => Rules): () => Rules {
+function lazy<Rules>(load: () => Rules): () => Rules {
   let rules: Rules | undefined
   return () => (rules ??= load())
 }

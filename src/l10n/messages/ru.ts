@@ -1,8 +1,8 @@
 import type { Messages } from './messages'
-import { numberFormOf, pluralFormsOf } from './plural'
+import { createNumberFormatter, createPluralSelector } from './plural'
 
-const number = numberFormOf('ru')
-const plural = pluralFormsOf('ru')
+const number = createNumberFormatter('ru')
+const plural = createPluralSelector('ru')
 
 const bricks = (count: number) =>
   `${count} ${plural(count, { one: 'деталь', few: 'детали', many: 'деталей', other: 'детали' })}`

@@ -1,10 +1,10 @@
 import type { Messages } from './messages'
-import { numberFormOf } from './plural'
+import { createNumberFormatter } from './plural'
 
-const number = numberFormOf('zh')
+const number = createNumberFormatter('zh')
 
 export { default as texts } from '../texts/zh.json'
-export { withWordEnds as withLineEnds } from './word-ends'
+export { withWordBreaks as withLineBreaks } from './word-breaks'
 
 export const messages: Messages = {
   pocketNumberLabel: ({ count }) => `口袋 #${count}`,

@@ -13,15 +13,15 @@ import {
   PrimaryButton,
   useIsScrolled,
 } from '../../../design-system'
-import { text, useText } from '../../../l10n'
+import { getText, useText } from '../../../l10n'
 import { PartEditTip, type PartEditTipsBloc } from '../../part-tips'
 import type { PartCatalogBloc } from '../catalogue-bloc'
 import { bestGuesses, partsByNumber } from '../guesses'
-import { kindOf } from '../part-groups'
+import { categoryLabel } from '../part-groups'
 import { PartBrowserBloc } from '../results/part-browser-bloc'
 import { PartsGrid, PartResults } from '../results/part-results'
 import { PartSearch } from '../results/part-search'
-import { BricksInHand } from './bricks-in-hand'
+import { SelectedBricks } from './selected-bricks'
 import styles from './part-finder.module.css'
 
 interface PartFinderOptions {
@@ -39,11 +39,11 @@ interface PartFinderOptions {
 
 /** Asks what some bricks are. */
 export function openPartFinder(options: PartFinderOptions): Promise<void> {
-  options.catalogue.wanted()
+  options.catalogue.loadIfStale()
   return openSheet((close) => <PartFinder {...options} close={close} />, {
-    label: text()('Change shape'),
-    ground: 'grey',
-    isTall: true,
+    label: getText()('Change shape'),
+    background: 'grey',
+    isFullHeight: true,
   })
 }
 
@@ -82,7 +82,7 @@ function PartFinder({
     const similar = categories.find(
       ({ name, group }) => name === part.categoryName && group === part.categoryGroup,
     )
-    const bricks = <BricksInHand photo={photo} parts={parts} />
+    const bricks = <SelectedBricks photo={photo} parts={parts} />
     const chosen = similar && (await openCategorySheet(part, similar.parts, bricks))
     if (chosen) pickPart(chosen)
   }
@@ -108,8 +108,8 @@ function PartFinder({
         <PartSearch
           browser={browser}
           categories={categories}
-          first={{ name: 'Guesses', title: t('Best guesses'), icon: 'filter-guesses-m' }}
-          isFolded={isScrolled}
+          firstTab={{ name: 'Guesses', title: t('Best guesses'), icon: 'filter-guesses-m' }}
+          isCollapsed={isScrolled}
           className={styles.search}
         />
       </header>
@@ -117,7 +117,7 @@ function PartFinder({
         status === 'error' ? (
           <ErrorState onRetry={() => void catalogue.load()} />
         ) : (
-          <Loader place="page" />
+          <Loader placement="page" />
         )
       ) : (
         <PartResults browser={browser} categories={categories} previews={previews} {...cells}>
@@ -138,7 +138,7 @@ function PartFinder({
         </PartResults>
       )}
       <footer className={styles.foot}>
-        <BricksInHand key={parts[0]?.partId} photo={photo} parts={parts} />
+        <SelectedBricks key={parts[0]?.partId} photo={photo} parts={parts} />
         <PrimaryButton tone="white" size="m" className={styles.unknown} onClick={() => pick(unknownShape)}>
           {t('Mark as unknown')}
         </PrimaryButton>
@@ -164,8 +164,8 @@ function openCategorySheet(
   similar: readonly CatalogPart[],
   bricks: ReactNode,
 ): Promise<CatalogPart | undefined> {
-  const t = text()
-  const title = kindOf({ partGroup: part.categoryGroup, partCategory: part.categoryName }, t)
+  const t = getText()
+  const title = categoryLabel({ partGroup: part.categoryGroup, partCategory: part.categoryName }, t)
   return openSheet<CatalogPart>(
     (close) => (
       <div className={styles.similar}>
@@ -174,6 +174,6 @@ function openCategorySheet(
         <footer className={styles.foot}>{bricks}</footer>
       </div>
     ),
-    { label: title, ground: 'grey', isTall: true },
+    { label: title, background: 'grey', isFullHeight: true },
   )
 }

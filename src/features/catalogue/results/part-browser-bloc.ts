@@ -16,16 +16,16 @@ interface PartBrowserState {
 
 /** Where the user is among the parts: in a group, in one of its categories, or searching. */
 export class PartBrowserBloc extends LoadingHolder<PartBrowserState> {
-  readonly #newestSearch = this.newest()
+  readonly #newestSearch = this.createLatestGuard()
   /** Looks for the text as it is by now: a pause in typing may end after the user has gone elsewhere. */
-  readonly searchRequested = this.loading({
-    newest: this.#newestSearch,
-    ask: async () => {
+  readonly searchRequested = this.createLoader({
+    latest: this.#newestSearch,
+    request: async () => {
       const wanted = this.state.query.trim()
       return wanted ? this.find(wanted) : null
     },
-    show: (results) => this.emit({ searchStatus: results ? 'success' : 'initial', results }),
-    tell: (searchStatus) => this.emit({ searchStatus }),
+    onSuccess: (results) => this.emit({ searchStatus: results ? 'success' : 'initial', results }),
+    onStatus: (searchStatus) => this.emit({ searchStatus }),
   })
 
   constructor(
@@ -37,7 +37,7 @@ export class PartBrowserBloc extends LoadingHolder<PartBrowserState> {
   }
 
   groupSelected(group: string): void {
-    this.#newestSearch.drop()
+    this.#newestSearch.invalidate()
     this.emit({ group, category: '', query: '', searchStatus: 'initial', results: null })
   }
 

@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useRef } from 'react'
 import type { CatalogPart } from '../../../core/models/catalog-part'
-import { useBack } from '../../../core/navigation/use-back'
+import { useBackHandler } from '../../../core/navigation/use-back-handler'
 import { useStateOf } from '../../../core/use-state-of'
 import {
   ErrorState,
@@ -11,7 +11,7 @@ import {
   Pressable,
   PrimaryButton,
 } from '../../../design-system'
-import { brickName, useText } from '../../../l10n'
+import { catalogueName, useText } from '../../../l10n'
 import type { PartCategory, PartPreviews } from '../api'
 import { partsByNumber } from '../guesses'
 import type { PartBrowserBloc } from './part-browser-bloc'
@@ -58,10 +58,10 @@ function Parts({ browser, categories, previews = {}, hasCounts, children, ...cel
   const some = isOverview ? categories : categories.filter((one) => one.group === group)
   const isInCategory = !isOverview && category !== '' && some.length > 1
   const back = () => browser.categorySelected('')
-  useBack(isInCategory, back)
-  useBack(query !== '', () => browser.groupSelected(group))
+  useBackHandler(isInCategory, back)
+  useBackHandler(query !== '', () => browser.groupSelected(group))
   if (searchStatus === 'error') return <ErrorState onRetry={() => void browser.searchRequested()} />
-  if (!results && searchStatus === 'loading') return <Loader place="page" />
+  if (!results && searchStatus === 'loading') return <Loader placement="page" />
   if (results) return results.length > 0 && <PartsGrid parts={results} {...cells} />
 
   const countOf = (parts: readonly CatalogPart[]) =>
@@ -80,7 +80,7 @@ function Parts({ browser, categories, previews = {}, hasCounts, children, ...cel
           return (
             <PartDrawer
               key={name}
-              name={brickName(t, name)}
+              name={catalogueName(t, name)}
               count={countOf(parts)}
               parts={chosen.length > 0 ? chosen : firstOfEach(some.filter((one) => one.group === name))}
               onTap={() => browser.groupSelected(name)}
@@ -102,13 +102,13 @@ function Parts({ browser, categories, previews = {}, hasCounts, children, ...cel
   if (!opened)
     return (
       <>
-        <h2 className={styles.heading}>{brickName(t, group)}</h2>
+        <h2 className={styles.heading}>{catalogueName(t, group)}</h2>
         {some.map(({ name, parts }) => {
           const chosen = partsByNumber(categories, previews[group]?.categories[name] ?? [])
           return (
             <PartDrawer
               key={name}
-              name={brickName(t, name)}
+              name={catalogueName(t, name)}
               count={countOf(parts)}
               parts={chosen.length > 0 ? chosen : parts}
               onTap={() => browser.categorySelected(name)}
@@ -122,15 +122,15 @@ function Parts({ browser, categories, previews = {}, hasCounts, children, ...cel
       <h2 className={styles.heading}>
         {some.length > 1 && opened.name !== group && (
           <Pressable className={styles.above} onClick={back}>
-            {brickName(t, group)} /
+            {catalogueName(t, group)} /
           </Pressable>
         )}
-        <span className={styles.last}>{brickName(t, opened.name)}</span>
+        <span className={styles.last}>{catalogueName(t, opened.name)}</span>
       </h2>
       <OpenedCategory parts={opened.parts} {...cells} />
       {some.length > 1 && (
         <PrimaryButton size="s" tone="grey" icon="back-m" className={styles.back} onClick={back}>
-          {brickName(t, group)}
+          {catalogueName(t, group)}
         </PrimaryButton>
       )}
     </>
@@ -176,7 +176,7 @@ export function PartsGrid({ parts, onTap, onLongPress, current, testId }: PartsG
           size={part.size || t('No size')}
           number={part.partNumber}
           label={[
-            brickName(t, part.name),
+            catalogueName(t, part.name),
             `${part.size} ${part.partNumber}`.trim(),
             part.userQuantity && `×${part.userQuantity}`,
           ]

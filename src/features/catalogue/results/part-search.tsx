@@ -9,12 +9,12 @@ interface PartSearchProps {
   browser: PartBrowserBloc
   categories: readonly PartCategory[]
   /** Stands before the groups of the categories. */
-  first: GroupTab<string>
+  firstTab: GroupTab<string>
   /** Stands behind them. */
-  last?: GroupTab<string> | false
+  lastTab?: GroupTab<string> | false
   /** The parts below are scrolled. */
-  isFolded: boolean
-  ground?: 'white' | 'grey'
+  isCollapsed: boolean
+  background?: 'white' | 'grey'
   /** Of the field. */
   className?: string
 }
@@ -23,10 +23,10 @@ interface PartSearchProps {
 export function PartSearch({
   browser,
   categories,
-  first,
-  last,
-  isFolded,
-  ground,
+  firstTab,
+  lastTab,
+  isCollapsed,
+  background,
   className,
 }: PartSearchProps) {
   const t = useText()
@@ -39,17 +39,21 @@ export function PartSearch({
           onChange={(text) => browser.textChanged(text)}
           onSearch={() => void browser.searchRequested()}
           isSearching={searchStatus === 'loading'}
-          hint={t('Shape, size, type')}
+          placeholder={t('Shape, size, type')}
           forParts
-          ground={ground}
+          background={background}
         />
       </div>
       {!query && (
         <GroupTabs
-          groups={[first, ...groupsOf(categories).map((name) => groupTab(name, t)), ...(last ? [last] : [])]}
+          groups={[
+            firstTab,
+            ...groupsOf(categories).map((name) => groupTab(name, t)),
+            ...(lastTab ? [lastTab] : []),
+          ]}
           chosen={group}
           onChoose={(name) => browser.groupSelected(name)}
-          look={isFolded ? 'folded' : undefined}
+          collapseMode={isCollapsed ? 'folded' : undefined}
         />
       )}
     </>

@@ -1,36 +1,36 @@
 import { throwUnlessApiError } from '../../../core/api/api'
 import type { UserCraft } from '../../../core/models/user-craft'
-import type { PagedListBloc } from '../../../core/paging'
-import type { Use } from '../../../core/services'
+import type { PagedListBloc } from '../../../core/paged-list-bloc'
+import type { PickServices } from '../../../core/services'
 import { StateHolder } from '../../../core/state-holder'
 import { wait } from '../../../core/wait'
 import { GetUserUnviewedNotificationsCount } from '../news/operations.generated'
-import { fetchNews, likedIn } from '../news/news-bloc'
-import type { IsHidden } from '../post/follow-posts'
+import { fetchNews, likedPostsIn } from '../news/news-bloc'
+import type { PostPredicate } from '../post/observe-posts'
 import type { PostServices } from '../post/post-actions'
-import { listPosts } from '../post/post-list'
+import { createPostList } from '../post/post-list'
 import { fetchFeed } from '../post/posts-api'
 
 interface FeedState {
   /** Of what others did with the user's builds. */
   readonly unviewedCount: number
   /** Ids of posts on their way out. */
-  readonly leaving: readonly string[]
+  readonly removingIds: readonly string[]
 }
 
 /** In milliseconds: a post fades, then its place closes. */
-const leavingTime = 600
+const removalMs = 600
 /** How many posts are looked at again: few people are further down. */
-const mostAskedAgain = 60
+const maxRefreshedPosts = 60
 
 export class FeedBloc extends StateHolder<FeedState> {
   readonly posts: PagedListBloc<UserCraft>
-  readonly #newestCount = this.newest()
+  readonly #newestCount = this.createLatestGuard()
 
-  constructor(readonly services: PostServices & Use<'analytics' | 'remoteConfig'>) {
-    super({ unviewedCount: 0, leaving: [] })
+  constructor(readonly services: PostServices & PickServices<'analytics' | 'remoteConfig'>) {
+    super({ unviewedCount: 0, removingIds: [] })
     const { events } = services
-    this.posts = listPosts(
+    this.posts = createPostList(
       services,
       (cursor) =>
         fetchFeed(services, cursor).catch((error: unknown) => {
@@ -62,17 +62,17 @@ export class FeedBloc extends StateHolder<FeedState> {
 
   tabShown(): void {
     this.services.analytics.logAnalyticsEvent('media_feed_shown')
-    void this.changesElsewhereExpected()
+    void this.checkOtherDevices()
   }
 
   /** Hearts may have come and gone, also the user's own on another phone. New posts wait until the feed is refreshed. */
-  async changesElsewhereExpected(): Promise<void> {
+  async checkOtherDevices(): Promise<void> {
     void this.countUnviewed()
-    const count = Math.min(this.posts.state.items.length, mostAskedAgain)
+    const count = Math.min(this.posts.state.items.length, maxRefreshedPosts)
     if (!count) return
     // Nobody waits for it: should it fail, the next time will do.
     const answer = await fetchFeed(this.services, '', count).catch(throwUnlessApiError)
-    if (answer) this.services.events.send('CraftsTold', { posts: answer.items })
+    if (answer) this.services.events.send('CraftsUpdated', { posts: answer.items })
   }
 
   async refresh(): Promise<void> {
@@ -91,20 +91,20 @@ export class FeedBloc extends StateHolder<FeedState> {
     if (!hasNews || !this.posts.state.items.length) return
     // Mostly likes: the photos show them, wherever they are.
     const news = await fetchNews(api).catch(throwUnlessApiError)
-    if (news) events.send('CraftsTold', { posts: likedIn(news.items) })
+    if (news) events.send('CraftsUpdated', { posts: likedPostsIn(news.items) })
   }
 
   /** An answer that is still on its way knows less. */
   #counted(unviewedCount: number): void {
-    this.#newestCount.drop()
+    this.#newestCount.invalidate()
     this.emit({ unviewedCount })
   }
 
-  async #remove(isGone: IsHidden): Promise<void> {
+  async #remove(isGone: PostPredicate): Promise<void> {
     const gone = this.posts.state.items.filter(isGone).map(({ id }) => id)
-    this.emit({ leaving: [...this.state.leaving, ...gone] })
-    await wait(leavingTime)
+    this.emit({ removingIds: [...this.state.removingIds, ...gone] })
+    await wait(removalMs)
     this.posts.changeItems((posts) => posts.filter((post) => !isGone(post)))
-    this.emit({ leaving: this.state.leaving.filter((id) => !gone.includes(id)) })
+    this.emit({ removingIds: this.state.removingIds.filter((id) => !gone.includes(id)) })
   }
 }

@@ -10,7 +10,7 @@ declare module '../../../core/navigation/route' {
 }
 
 /** Milliseconds between two questions whether there is any news, while the feed is looked at. */
-const newsPause = 30_000
+const newsPollIntervalMs = 30_000
 
 export const feedRoute = route('/feed', {
   open: (services) => {
@@ -21,9 +21,9 @@ export const feedRoute = route('/feed', {
     feed.onClose(onTabShown(navigator, 'network', () => feed.tabShown()))
     const isSeen = () => status.state.visibility === 'foreground'
     const returned = () =>
-      navigator.state.tab === 'network' ? feed.changesElsewhereExpected() : feed.countUnviewed()
-    feed.onClose(status.onReturned(() => void returned()))
-    const timer = setInterval(() => isShown() && isSeen() && void feed.countUnviewed(), newsPause)
+      navigator.state.tab === 'network' ? feed.checkOtherDevices() : feed.countUnviewed()
+    feed.onClose(status.onForeground(() => void returned()))
+    const timer = setInterval(() => isShown() && isSeen() && void feed.countUnviewed(), newsPollIntervalMs)
     feed.onClose(() => clearInterval(timer))
     return { feed, likes, follows }
   },

@@ -4,7 +4,7 @@ import type { UserProfile } from '../../../core/models/user-profile'
 import { useNavigator } from '../../../core/navigation/navigator'
 import { useStateOf } from '../../../core/use-state-of'
 import {
-  type BusyWith,
+  type WithLoader,
   FollowButton,
   MenuButton,
   MotionToken,
@@ -14,10 +14,10 @@ import {
 } from '../../../design-system'
 import type { Follows } from '../follows'
 import type { Likes } from '../likes'
-import { LikedPhoto } from '../post/liked-photo'
+import { LikeablePhoto } from '../post/likeable-photo'
 import { sharePost } from '../post/post-actions'
 import { reportPost } from '../report/report-post'
-import { useFollow } from '../use-marks'
+import { useFollow } from '../use-like-and-follow'
 import type { FeedBloc } from './feed-bloc'
 import styles from './post-card.module.css'
 import { openPostMenu } from './post-menu'
@@ -35,7 +35,7 @@ export function PostCard({ post, feed, likes, follows }: PostCardProps) {
   const card = useRef<HTMLElement>(null)
   useLeaving(
     card,
-    useStateOf(feed, ({ leaving }) => leaving.includes(post.id)),
+    useStateOf(feed, ({ removingIds }) => removingIds.includes(post.id)),
   )
   const { id, author, idea } = post
   const { services } = feed
@@ -45,12 +45,12 @@ export function PostCard({ post, feed, likes, follows }: PostCardProps) {
       void navigator.push('/userProfileScreen', { source: 'media_feed', userId: author.id, user: author })
   }
   const openIdea = () => void navigator.push('/ideaDetail', { id: idea.id, source: 'media_feed', idea })
-  const openMenu = async (busyWith: BusyWith) => {
+  const openMenu = async (withLoader: WithLoader) => {
     const action = await openPostMenu(post)
     if (action === 'author') openAuthor()
     if (action === 'idea') openIdea()
     if (action === 'share') sharePost(services, post)
-    if (action === 'report') await reportPost(services, post, busyWith)
+    if (action === 'report') await reportPost(services, post, withLoader)
   }
 
   return (
@@ -68,14 +68,14 @@ export function PostCard({ post, feed, likes, follows }: PostCardProps) {
         <MenuButton
           className={styles.menu}
           data-testid="mediafeedContextMenuButton"
-          onPointerDown={() => services.abuseReports.reportExpected()}
+          onPointerDown={() => services.abuseReports.preloadReasons()}
           onOpen={openMenu}
         />
       </header>
-      <LikedPhoto
+      <LikeablePhoto
         post={post}
         likes={likes}
-        place="card"
+        source="card"
         onTap={() => void navigator.push('/photoDetailedScreen', { id, post })}
       >
         <Pressable
@@ -87,7 +87,7 @@ export function PostCard({ post, feed, likes, follows }: PostCardProps) {
         >
           {idea.name}
         </Pressable>
-      </LikedPhoto>
+      </LikeablePhoto>
     </article>
   )
 }
@@ -95,11 +95,11 @@ export function PostCard({ post, feed, likes, follows }: PostCardProps) {
 /** Only for those whom the user doesn't follow yet. It stays after a tap, so that it can be taken back. */
 function FollowAuthor({ author, follows }: { author: UserProfile; follows: Follows }) {
   const { isFollowing, toggle } = useFollow(follows, author, 'media_feed')
-  const wasTapped = useStateOf(follows, ({ marks }) => author.id in marks)
+  const wasTapped = useStateOf(follows, ({ values }) => author.id in values)
   if (author.isCurrentUser || (author.isFollowing && !wasTapped)) return null
   return (
     <FollowButton
-      isQuiet
+      isOutlined
       isFollowing={isFollowing}
       userName={author.username}
       testId="mediafeed_photo_follow_button"

@@ -1,13 +1,13 @@
 import type { UserCraft } from '../../../core/models/user-craft'
 import { AppImage, Cell, openActionMenu, Portrait } from '../../../design-system'
-import { text } from '../../../l10n'
+import { getText } from '../../../l10n'
 import styles from './post-menu.module.css'
 
 type PostAction = 'author' | 'idea' | 'share' | 'report'
 
 /** What can be done with a post of the feed. */
 export function openPostMenu({ author, idea }: UserCraft): Promise<PostAction | undefined> {
-  const t = text()
+  const t = getText()
   return openActionMenu<PostAction>(
     (close) => (
       <>

@@ -1,5 +1,5 @@
-import { LoadedBloc } from '../../../core/loaded'
-import type { Use } from '../../../core/services'
+import { LoadedBloc } from '../../../core/loaded-bloc'
+import type { PickServices } from '../../../core/services'
 import { fetchFollows } from './people-api'
 
 interface FollowCounts {
@@ -7,7 +7,7 @@ interface FollowCounts {
   readonly followings: number
 }
 
-export type FollowCountsServices = Use<'api' | 'events' | 'analytics' | 'auth' | 'follows'>
+export type FollowCountsServices = PickServices<'api' | 'events' | 'analytics' | 'auth' | 'follows'>
 
 /** How many follow a user, and how many they follow. What the signed-in user taps counts at once. */
 export class FollowCountsBloc extends LoadedBloc<FollowCounts> {
@@ -29,10 +29,10 @@ export class FollowCountsBloc extends LoadedBloc<FollowCounts> {
       return counts
     })
     this.onClose(
-      follows.on('marks', (now, before) => {
+      follows.on('values', (now, before) => {
         for (const [id, isFollowing] of Object.entries(now))
           // What was tapped elsewhere is in the number already.
-          if (isFollowing !== before[id] && follows.isBeingTapped(id))
+          if (isFollowing !== before[id] && follows.isPending(id))
             this.#follow(id, isFollowing ? 1 : -1, isOwn(), userId)
       }),
     )

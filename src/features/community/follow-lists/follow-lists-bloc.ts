@@ -1,6 +1,6 @@
 import type { UserProfile } from '../../../core/models/user-profile'
 import type { PageArguments } from '../../../core/navigation/route'
-import { PagedListBloc } from '../../../core/paging'
+import { PagedListBloc } from '../../../core/paged-list-bloc'
 import { StateHolder } from '../../../core/state-holder'
 import { FollowCountsBloc, type FollowCountsServices } from './follow-counts-bloc'
 import { fetchFollows, type FollowListKind } from './people-api'

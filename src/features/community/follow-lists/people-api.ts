@@ -1,6 +1,6 @@
 import type { Api } from '../../../core/api/api'
 import { toUserProfile, type UserProfile } from '../../../core/models/user-profile'
-import { type ListPage, toListPage } from '../../../core/paging'
+import { type ListPage, toListPage } from '../../../core/paged-list-bloc'
 import { GetUserFollowers, GetUserFollowings } from './operations.generated'
 
 export type FollowListKind = 'followers' | 'followings'

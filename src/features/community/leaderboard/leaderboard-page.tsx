@@ -1,18 +1,18 @@
 import { type RefObject, useEffect, useRef } from 'react'
-import type { LoadedBloc } from '../../../core/loaded'
+import type { LoadedBloc } from '../../../core/loaded-bloc'
 import { useNavigator } from '../../../core/navigation/navigator'
-import type { Use } from '../../../core/services'
+import type { PickServices } from '../../../core/services'
 import { useStateOf } from '../../../core/use-state-of'
 import {
   EmptyState,
   Flag,
-  Ghosts,
+  Skeleton,
   Icon,
   Loaded,
   Portrait,
   prefersReducedMotion,
   Pressable,
-  scrollerOf,
+  findScrollParent,
   TopBar,
 } from '../../../design-system'
 import { countryName, useLanguage, useText } from '../../../l10n'
@@ -20,7 +20,7 @@ import { type Leaderboard, type LeaderboardEntry, ownEntryOf } from './leaderboa
 import styles from './leaderboard-page.module.css'
 import { Podium } from './podium'
 
-interface LeaderboardPageProps extends Use<'userParts'> {
+interface LeaderboardPageProps extends PickServices<'userParts'> {
   board: LoadedBloc<Leaderboard>
 }
 
@@ -58,7 +58,7 @@ function useOwnPlaceInView(page: RefObject<HTMLElement | null>, board: LoadedBlo
   useEffect(() => {
     if (!data || isDone.current) return
     isDone.current = true
-    if (!ownEntryOf(data) || scrollerOf(page.current)?.scrollTop) return
+    if (!ownEntryOf(data) || findScrollParent(page.current)?.scrollTop) return
     const behavior = prefersReducedMotion() ? 'instant' : 'smooth'
     page.current?.querySelector('[data-me]')?.scrollIntoView({ block: 'nearest', behavior })
   }, [data, page])
@@ -79,7 +79,7 @@ function Content({ hasRank, rivals = [], top = [] }: Partial<Leaderboard> & { ha
       </p>
       <Podium entries={top} />
       {rivals.length > 0 && <Ranking title={t('Your rivals')} entries={rivals} />}
-      {top.length > 0 ? <Ranking title={t('Top collectors')} entries={top} /> : <Ghosts height={76} />}
+      {top.length > 0 ? <Ranking title={t('Top collectors')} entries={top} /> : <Skeleton height={76} />}
       <p className={styles.footnote}>
         {t('Rankings are based on the bricks added to Pockets this month. Updated every 10 minutes.')}
       </p>

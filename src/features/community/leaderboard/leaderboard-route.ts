@@ -1,4 +1,4 @@
-import { LoadedBloc } from '../../../core/loaded'
+import { LoadedBloc } from '../../../core/loaded-bloc'
 import { route } from '../../../core/navigation/route'
 import { fetchLeaderboard } from './leaderboard'
 import { LeaderboardPage } from './leaderboard-page'

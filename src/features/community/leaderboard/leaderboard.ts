@@ -1,6 +1,6 @@
 import type { GetLeaderBoardQuery } from '../../../core/api/types.generated'
 import { toUserProfile, type UserProfile } from '../../../core/models/user-profile'
-import type { Use } from '../../../core/services'
+import type { PickServices } from '../../../core/services'
 import { GetLeaderBoard } from './operations.generated'
 
 export interface LeaderboardEntry {
@@ -19,7 +19,7 @@ export interface Leaderboard {
 
 type Rows = NonNullable<GetLeaderBoardQuery['scan_leaderboard']>['edges']
 
-export async function fetchLeaderboard({ api }: Use<'api'>, pageSize: number): Promise<Leaderboard> {
+export async function fetchLeaderboard({ api }: PickServices<'api'>, pageSize: number): Promise<Leaderboard> {
   const variables = { pageSize, recreateAvatar: false }
   const { scan_leaderboard: board } = await api.request(GetLeaderBoard, variables)
   return { rivals: toEntries(board?.neighbors ?? []), top: toEntries(board?.edges ?? []) }

@@ -1,4 +1,4 @@
-import type { Use } from '../../../core/services'
+import type { PickServices } from '../../../core/services'
 import { StateHolder } from '../../../core/state-holder'
 import { flagPreference } from '../../../core/storage/preferences'
 
@@ -6,7 +6,7 @@ const seenPreference = flagPreference('leaderboard_promo_seen')
 
 /** The card that invites to the leaderboard, until the user has turned to it or away from it. */
 export class LeaderboardPromoBloc extends StateHolder<{ readonly isSeen: boolean }> {
-  constructor(private readonly services: Use<'preferences' | 'analytics'>) {
+  constructor(private readonly services: PickServices<'preferences' | 'analytics'>) {
     super({ isSeen: services.preferences.get(seenPreference) })
   }
 

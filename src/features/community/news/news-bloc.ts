@@ -4,9 +4,9 @@ import { type Api, throwUnlessApiError } from '../../../core/api/api'
 import { cardWidth } from '../../../core/models/image'
 import { toUserCraft, type UserCraft } from '../../../core/models/user-craft'
 import { toUserProfile, type UserProfile } from '../../../core/models/user-profile'
-import { type ListPage, PagedListBloc, toListPage } from '../../../core/paging'
-import type { Use } from '../../../core/services'
-import { followPosts } from '../post/follow-posts'
+import { type ListPage, PagedListBloc, toListPage } from '../../../core/paged-list-bloc'
+import type { PickServices } from '../../../core/services'
+import { observePosts } from '../post/observe-posts'
 import { BulkNotifications, GetActivityFeed } from './operations.generated'
 
 export type NewsSection = 'today' | 'thisWeek' | 'thisMonth' | 'earlier'
@@ -20,7 +20,7 @@ export interface NewsItem {
   readonly happenedAt: Date
 }
 
-type NewsServices = Use<'api' | 'events' | 'preferences'>
+type NewsServices = PickServices<'api' | 'events' | 'preferences'>
 type Activity = NonNullable<GetActivityFeedQuery['rbr_activity_feed']>['edges'][number]
 
 const firstKey = '0'
@@ -37,17 +37,17 @@ export class NewsBloc extends PagedListBloc<NewsItem> {
       events,
       load: async (cursor) => {
         const page = await fetchNews(services.api, cursor)
-        events.send('CraftsTold', { posts: likedIn(page.items) })
+        events.send('CraftsUpdated', { posts: likedPostsIn(page.items) })
         if (cursor === firstKey && page.totalCount)
           preferences.set(userCounters.user_likes_count, page.totalCount)
         return page
       },
     })
-    this.onClose(followPosts(events, { hide: () => void this.refreshInPlace() }))
+    this.onClose(observePosts(events, { hide: () => void this.refreshInPlace() }))
   }
 
   /** The section that begins with an item; null in its midst. */
-  sectionFrom(index: number): NewsSection | null {
+  sectionStartingAt(index: number): NewsSection | null {
     const [before, item] = [this.state.items[index - 1], this.state.items[index]]
     const now = new Date()
     const section = item ? sectionOf(item.happenedAt, now) : null
@@ -57,7 +57,7 @@ export class NewsBloc extends PagedListBloc<NewsItem> {
   /** Called each time the user sees the page: others may have liked something since the last time. */
   async shown(): Promise<void> {
     const { api, events } = this.services
-    void this.renew()
+    void this.revalidate()
     try {
       await Promise.all([
         this.clearNotifications(),
@@ -80,7 +80,7 @@ export async function fetchNews(api: Api, cursor = firstKey): Promise<ListPage<N
 }
 
 /** The user's photos that others have liked. */
-export function likedIn(news: readonly NewsItem[]): readonly UserCraft[] {
+export function likedPostsIn(news: readonly NewsItem[]): readonly UserCraft[] {
   return news.flatMap(({ post }) => post ?? [])
 }
 

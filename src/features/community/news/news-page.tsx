@@ -15,7 +15,7 @@ import {
 } from '../../../design-system'
 import { useText } from '../../../l10n'
 import type { Follows } from '../follows'
-import { useFollow } from '../use-marks'
+import { useFollow } from '../use-like-and-follow'
 import type { NewsBloc, NewsItem, NewsSection } from './news-bloc'
 import styles from './news-page.module.css'
 
@@ -31,7 +31,7 @@ export function NewsPage({ news, follows }: NewsPageProps) {
   const drawItem = useCallback(
     ({ user, post }: NewsItem, index: number) => (
       <>
-        <SectionTitle section={news.sectionFrom(index)} />
+        <SectionTitle section={news.sectionStartingAt(index)} />
         <div className={styles.item}>
           {post ? <LikeRow user={user} post={post} /> : <FollowerRow user={user} follows={follows} />}
         </div>

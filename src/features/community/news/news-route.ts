@@ -17,7 +17,7 @@ export const newsRoute = route('/likeScreen', {
     analytics.logAnalyticsEvent('likes_list_shown')
     news.onClose(
       onPageShown(navigator, '/likeScreen', () => void news.shown()),
-      status.onReturned(() => isPageShown(navigator.state, '/likeScreen') && void news.shown()),
+      status.onForeground(() => isPageShown(navigator.state, '/likeScreen') && void news.shown()),
     )
     return { news, follows: services.follows }
   },

@@ -1,4 +1,4 @@
-import { LoadedBloc } from '../../../core/loaded'
+import { LoadedBloc } from '../../../core/loaded-bloc'
 import { useNavigator } from '../../../core/navigation/navigator'
 import { type PageArguments, route } from '../../../core/navigation/route'
 import { useStateOf } from '../../../core/use-state-of'

@@ -1,9 +1,9 @@
 import { ApiError, throwUnlessApiError } from '../../../core/api/api'
-import { LoadedBloc } from '../../../core/loaded'
+import { LoadedBloc } from '../../../core/loaded-bloc'
 import type { UserCraft } from '../../../core/models/user-craft'
 import type { PageArguments } from '../../../core/navigation/route'
 import { onChange } from '../../../core/state-holder'
-import { followPosts } from './follow-posts'
+import { observePosts } from './observe-posts'
 import type { PostServices } from './post-actions'
 import { countPhotos, fetchPost } from './posts-api'
 
@@ -22,7 +22,7 @@ export class PostBloc extends LoadedBloc<PostDetails> {
     const fetch = async () => {
       const post = await fetchPost(api, id)
       if (!post) throw new ApiError('This photo is no more', 'refused', 'NOT_FOUND')
-      events.send('CraftsTold', { posts: [post] })
+      events.send('CraftsUpdated', { posts: [post] })
       if (!post.author) return { post, photosCount: null }
       const { author } = post
       // The page is whole without it.
@@ -31,16 +31,16 @@ export class PostBloc extends LoadedBloc<PostDetails> {
     }
     super(events, fetch, post && { post, photosCount: null })
     this.onClose(
-      followPosts(events, {
+      observePosts(events, {
         hide: (isHidden) => this.state.data && isHidden(this.state.data.post) && void this.load(),
-        change: (now) => this.state.data && this.change({ post: now(this.state.data.post) }),
+        update: (now) => this.state.data && this.change({ post: now(this.state.data.post) }),
       }),
     )
     // What the page does without comes later.
     this.onClose(
       events.on('ConnectionRestored', () => {
         const { status, data } = this.state
-        if (status === 'success' && data?.post.author && data.photosCount === null) void this.renew()
+        if (status === 'success' && data?.post.author && data.photosCount === null) void this.revalidate()
       }),
     )
     // The list that led here doesn't know it yet.

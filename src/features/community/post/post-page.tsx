@@ -2,12 +2,12 @@ import { type ReactNode, useState } from 'react'
 import type { UserCraft } from '../../../core/models/user-craft'
 import type { PageArguments } from '../../../core/navigation/route'
 import { useNavigator } from '../../../core/navigation/navigator'
-import type { Use } from '../../../core/services'
-import { sitePageAddress } from '../../../core/settings/app-config'
+import type { PickServices } from '../../../core/services'
+import { sitePageUrl } from '../../../core/settings/app-config'
 import { useStateOf } from '../../../core/use-state-of'
 import {
   AppImage,
-  type BusyWith,
+  type WithLoader,
   Icon,
   IconButton,
   Loaded,
@@ -17,12 +17,12 @@ import {
   UserRow,
 } from '../../../design-system'
 import { useLanguage, useText } from '../../../l10n'
-import { PublicSoon } from '../../photo'
+import { PublicSoonNotice } from '../../photo'
 import type { Follows } from '../follows'
 import type { Likes } from '../likes'
 import { reportPost } from '../report/report-post'
-import { useFollow } from '../use-marks'
-import { LikedPhoto } from './liked-photo'
+import { useFollow } from '../use-like-and-follow'
+import { LikeablePhoto } from './likeable-photo'
 import { deletePost, openPostActions, type PostServices, sharePost } from './post-actions'
 import type { PostBloc, PostDetails } from './post-bloc'
 import styles from './post-page.module.css'
@@ -39,11 +39,11 @@ export function PostPage({ page, likes, follows, args }: PostPageProps) {
   const navigator = useNavigator()
   const post = useStateOf(page, ({ data }) => data?.post)
 
-  const openMenu = async (post: UserCraft, busyWith: BusyWith) => {
+  const openMenu = async (post: UserCraft, withLoader: WithLoader) => {
     const action = await openPostActions(post)
-    if (action === 'delete' && (await busyWith(deletePost(page.services, post)))) navigator.pop()
+    if (action === 'delete' && (await withLoader(deletePost(page.services, post)))) navigator.pop()
     // Whatever led here may show more of what was reported.
-    if (action === 'report' && (await reportPost(page.services, post, busyWith))) navigator.popToFirst()
+    if (action === 'report' && (await reportPost(page.services, post, withLoader))) navigator.popToFirst()
   }
 
   return (
@@ -55,8 +55,8 @@ export function PostPage({ page, likes, follows, args }: PostPageProps) {
         {post && (
           <MenuButton
             data-testid="photoScreenContextMenuButton"
-            onPointerDown={() => page.services.abuseReports.reportExpected()}
-            onOpen={(busyWith) => openMenu(post, busyWith)}
+            onPointerDown={() => page.services.abuseReports.preloadReasons()}
+            onOpen={(withLoader) => openMenu(post, withLoader)}
           />
         )}
       </TopBar>
@@ -76,15 +76,15 @@ function Post({ page, post, photosCount, likes, follows, args }: PostProps) {
   const { imageUrl, idea, author, reviewStatus } = post
   return (
     <>
-      <LikedPhoto
+      <LikeablePhoto
         post={post}
         likes={likes}
-        place="page"
+        source="page"
         preview={args.post?.imageUrl}
         onTap={() => void navigator.push('/photoFullScreen', { postId: post.id, imageUrl, name: idea.name })}
       >
         <p className={styles.date}>{dateOf(post, language, t('Today'))}</p>
-      </LikedPhoto>
+      </LikeablePhoto>
       {reviewStatus === 'BLOCKED' && <HiddenNotice config={page.services.config} />}
       {reviewStatus === 'PENDING' && <SoonNotice post={post} services={page.services} />}
       <Section title={t('Idea')}>
@@ -144,15 +144,15 @@ function SoonNotice({ post, services }: { post: UserCraft; services: PostService
     if (await deletePost(services, post)) navigator.pop()
     else setDeleting(false)
   }
-  return <PublicSoon className={styles.notice} isDeleting={isDeleting} onDelete={() => void remove()} />
+  return <PublicSoonNotice className={styles.notice} isDeleting={isDeleting} onDelete={() => void remove()} />
 }
 
 /** Tells authors kindly why nobody else sees their post. */
-function HiddenNotice({ config }: Use<'config'>) {
+function HiddenNotice({ config }: PickServices<'config'>) {
   const t = useText()
   const navigator = useNavigator()
   const title = t('Terms of publishing')
-  const url = sitePageAddress(config, 'community-guidelines')
+  const url = sitePageUrl(config, 'community-guidelines')
   return (
     <div className={styles.notice}>
       <p>

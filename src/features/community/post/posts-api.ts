@@ -1,18 +1,18 @@
 import type { Api } from '../../../core/api/api'
 import { toUserCraft, type UserCraft } from '../../../core/models/user-craft'
-import { type ListPage, toListPage } from '../../../core/paging'
-import type { Use } from '../../../core/services'
+import { type ListPage, toListPage } from '../../../core/paged-list-bloc'
+import type { PickServices } from '../../../core/services'
 import { experiments } from '../../../core/settings/remote-config'
 import { GetAuthorPhotosCount, GetMediaFeed, GetPublicUserCraft } from './operations.generated'
 
 /** Pixels, of photos that fill the screen's width. */
 const photoWidth = 768
 /** More than anybody has. */
-const all = 9999
+const maxPhotos = 9999
 
 /** What others have built, the newest first. */
 export async function fetchFeed(
-  { api, remoteConfig }: Use<'api' | 'remoteConfig'>,
+  { api, remoteConfig }: PickServices<'api' | 'remoteConfig'>,
   cursor: string,
   limit = 15,
 ): Promise<ListPage<UserCraft>> {
@@ -36,7 +36,7 @@ export async function fetchPost(api: Api, id: string, width = photoWidth): Promi
 
 /** How many photos of a user others can see. */
 export async function countPhotos(api: Api, userId: string, isOwn: boolean): Promise<number> {
-  const variables = { userId, first: isOwn ? all : 0 }
+  const variables = { userId, first: isOwn ? maxPhotos : 0 }
   const photos = (await api.request(GetAuthorPhotosCount, variables)).public_user?.rbr_crafts
   if (!isOwn) return photos?.totalCount ?? 0
   return photos?.edges.filter((photo) => photo?.review_status === 'APPROVED').length ?? 0

@@ -1,5 +1,5 @@
 import { ApiError, throwUnlessApiError } from '../../../core/api/api'
-import type { Use } from '../../../core/services'
+import type { PickServices } from '../../../core/services'
 import { BlockUser, GetAbuseTags, ReportCraftAbuse } from '../operations.generated'
 
 declare module '../../../core/services' {
@@ -22,10 +22,10 @@ export const blockReason = 'block_user'
 export class AbuseReportService {
   #reasons: Promise<readonly ReportReason[]> | undefined
 
-  constructor(private readonly services: Use<'api'>) {}
+  constructor(private readonly services: PickServices<'api'>) {}
 
   /** Loads the reasons ahead; should that fail, the report itself will say so. */
-  reportExpected(): void {
+  preloadReasons(): void {
     void this.loadReasons().catch(throwUnlessApiError)
   }
 
@@ -41,7 +41,7 @@ export class AbuseReportService {
   async reportPost(postId: string, reason: ReportReason['name']): Promise<void> {
     const variables = { craft_id: postId, report_reason: reason }
     const { report_craft: answer } = await this.services.api.request(ReportCraftAbuse, variables, {
-      isRepeatable: true,
+      isIdempotent: true,
     })
     if (!answer?.success) throw new ApiError('The server did not take the report', 'refused')
   }
@@ -50,7 +50,7 @@ export class AbuseReportService {
     const { block_user: answer } = await this.services.api.request(
       BlockUser,
       { user_id: userId },
-      { isRepeatable: true },
+      { isIdempotent: true },
     )
     if (!answer?.success) throw new ApiError('The server did not block the user', 'refused')
   }

@@ -1,62 +1,62 @@
-import { failedStatus, throwUnlessApiError } from '../../../core/api/api'
+import { loadStatusOf, throwUnlessApiError } from '../../../core/api/api'
 import type { UserCraft } from '../../../core/models/user-craft'
-import type { Use } from '../../../core/services'
+import type { PickServices } from '../../../core/services'
 import {
   AppImage,
-  type BusyWith,
+  type WithLoader,
   Cell,
   Icon,
   MessageBlock,
   openActionMenu,
   showToast,
 } from '../../../design-system'
-import { shownLanguage, text, type Text } from '../../../l10n'
+import { currentLanguage, getText, type Text } from '../../../l10n'
 import { blockReason, type ReportReason } from './abuse-reports'
 import parrot from './parrot.webp'
 import styles from './report-post.module.css'
 
-type Services = Use<'abuseReports' | 'events'>
+type Services = PickServices<'abuseReports' | 'events'>
 
 /** What somebody else shows. */
-interface Reported extends Pick<UserCraft, 'imageUrl' | 'author'> {
+interface ReportTarget extends Pick<UserCraft, 'imageUrl' | 'author'> {
   readonly send: (reason: string) => Promise<void>
   /** It is to go from the user's sight. */
   readonly hide: () => void
   readonly question: Text
-  readonly promise: Text
-  readonly gone: Text
+  readonly hiddenNotice: Text
+  readonly goneNotice: Text
 }
 
-export function reportPost(services: Services, post: UserCraft, busyWith: BusyWith): Promise<boolean> {
+export function reportPost(services: Services, post: UserCraft, withLoader: WithLoader): Promise<boolean> {
   const { abuseReports, events } = services
   const { id, imageUrl, author } = post
-  const reported: Reported = {
+  const reported: ReportTarget = {
     imageUrl,
     author,
     send: (reason) => abuseReports.reportPost(id, reason),
     hide: () => events.send('CraftHidden', { id }),
     question: "What's wrong with this photo?",
-    promise: "You won't see this photo any more",
-    gone: 'This photo is no longer here',
+    hiddenNotice: "You won't see this photo any more",
+    goneNotice: 'This photo is no longer here',
   }
-  return report(services, reported, busyWith)
+  return openReportDialog(services, reported, withLoader)
 }
 
 /** Asks what is wrong and sends it; once the server has it, thanks the user. Gives whether it came so far. */
-export async function report(
+export async function openReportDialog(
   { abuseReports, events }: Services,
-  reported: Reported,
-  busyWith: BusyWith,
+  reported: ReportTarget,
+  withLoader: WithLoader,
 ): Promise<boolean> {
   let reason: ReportReason | undefined
   try {
-    reason = await openReasons(reported, await busyWith(abuseReports.loadReasons()))
+    reason = await openReasons(reported, await withLoader(abuseReports.loadReasons()))
     if (!reason) return false
-    await busyWith(reported.send(reason.name))
+    await withLoader(reported.send(reason.name))
   } catch (error) {
     throwUnlessApiError(error)
-    const isGone = failedStatus(error) === 'gone'
-    showToast(text()(isGone ? reported.gone : 'Something went wrong. Try again'))
+    const isGone = loadStatusOf(error) === 'gone'
+    showToast(getText()(isGone ? reported.goneNotice : 'Something went wrong. Try again'))
     if (isGone) reported.hide()
     return false
   }
@@ -68,17 +68,17 @@ export async function report(
 }
 
 function openReasons(
-  { imageUrl, author, question, promise }: Reported,
+  { imageUrl, author, question, hiddenNotice }: ReportTarget,
   reasons: readonly ReportReason[],
 ): Promise<ReportReason | undefined> {
-  const t = text()
+  const t = getText()
   return openActionMenu<ReportReason>(
     (close) =>
       reasons.map((reason) => (
         <Cell key={reason.name} data-testid="reportReasonCell" onClick={() => close(reason)}>
           {reason.name === blockReason
             ? t('blockUserAction', { name: author?.username ?? '' })
-            : (reason.texts[shownLanguage()] ?? reason.texts.en)}
+            : (reason.texts[currentLanguage()] ?? reason.texts.en)}
         </Cell>
       )),
     {
@@ -95,7 +95,7 @@ function openReasons(
             </span>
           }
           title={t(question)}
-          text={t(promise)}
+          text={t(hiddenNotice)}
         />
       ),
     },
@@ -104,7 +104,7 @@ function openReasons(
 
 /** Closes a report: thanks, or whom the user won't meet again. */
 export async function openReportThanks(blockedName?: string): Promise<void> {
-  const t = text()
+  const t = getText()
   await openActionMenu(() => null, {
     label: t('Report'),
     closeLabel: t('Close'),

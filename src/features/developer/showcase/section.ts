@@ -3,6 +3,6 @@ import type { ComponentType } from 'react'
 export interface Section {
   /** The component families it shows. */
   readonly title: string
-  readonly ground?: 'white' | 'grey'
+  readonly background?: 'white' | 'grey'
   readonly view: ComponentType
 }

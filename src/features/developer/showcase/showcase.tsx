@@ -5,10 +5,10 @@ import styles from './showcase.module.css'
 export function Showcase({ only }: { only?: string }) {
   return [...samples, ...families]
     .filter(({ title }) => !only || title === only)
-    .map(({ title, ground, view: View }) => (
+    .map(({ title, background, view: View }) => (
       <section
         key={title}
-        className={[styles.section, ground === 'grey' && styles.grey, only && styles.alone]
+        className={[styles.section, background === 'grey' && styles.grey, only && styles.alone]
           .filter(Boolean)
           .join(' ')}
       >

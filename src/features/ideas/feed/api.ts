@@ -1,9 +1,9 @@
-import type { Api, WhenOld } from '../../../core/api/api'
+import type { Api, OnStale } from '../../../core/api/api'
 import { type IdeaItem, toIdeaItem } from '../../../core/models/idea'
-import { cardWidth, imageOf } from '../../../core/models/image'
+import { cardWidth, imageUrlOf } from '../../../core/models/image'
 import { dataSources, type ScanMode } from '../../../core/models/scan-mode'
 import { toUserProfile } from '../../../core/models/user-profile'
-import { type ListPage, toListPage } from '../../../core/paging'
+import { type ListPage, toListPage } from '../../../core/paged-list-bloc'
 import { type IdeasFilters, matchThresholds } from '../filters/filters'
 import { GetRbrStavlinFeedFilters, RbrStavlinSnB } from '../operations.generated'
 
@@ -15,7 +15,7 @@ export interface IdeasGroup {
 }
 
 /** What the feed shows. */
-export interface IdeasChoice extends IdeasFilters {
+export interface IdeasQuery extends IdeasFilters {
   /** Whose parts the ideas are matched against; null for a user without any. */
   readonly source: ScanMode | null
   /** null: all groups. */
@@ -28,9 +28,9 @@ export interface IdeasFeedPage extends ListPage<IdeaItem> {
 
 export async function fetchIdeasFeed(
   api: Api,
-  { source, groupId, matchFilter, size }: IdeasChoice,
+  { source, groupId, matchFilter, size }: IdeasQuery,
   cursor: string,
-  whenOld: WhenOld | null,
+  onStale: OnStale | null,
 ): Promise<IdeasFeedPage> {
   const variables = {
     page_size: 16,
@@ -42,7 +42,7 @@ export async function fetchIdeasFeed(
     width: cardWidth,
     recreateAvatar: false,
   }
-  const { rbr_stavlin_snb: feed } = await api.request(RbrStavlinSnB, variables, { whenOld })
+  const { rbr_stavlin_snb: feed } = await api.request(RbrStavlinSnB, variables, { onStale })
   const page = toListPage(feed, ({ node, is_featured }) =>
     toIdeaItem(node, {
       userPartCount: node.user_parts?.user_part_count ?? 0,
@@ -55,7 +55,7 @@ export async function fetchIdeasFeed(
 
 export async function fetchIdeasGroups(
   api: Api,
-  { source, matchFilter, size }: Omit<IdeasChoice, 'groupId'>,
+  { source, matchFilter, size }: Omit<IdeasQuery, 'groupId'>,
 ): Promise<readonly IdeasGroup[]> {
   const { rbr_stavlin_feed_filters: groups } = await api.request(GetRbrStavlinFeedFilters, {
     matchThreshold: matchThresholds[matchFilter],
@@ -69,11 +69,11 @@ export async function fetchIdeasGroups(
 type GroupAnswer = {
   readonly id: string | null
   readonly value: string
-  readonly media: Parameters<typeof imageOf>[0]
+  readonly media: Parameters<typeof imageUrlOf>[0]
 }
 
 function toGroups(groups: readonly (GroupAnswer | null)[] | null | undefined): IdeasGroup[] {
   return (groups ?? []).flatMap((group) =>
-    group?.id ? { id: group.id, name: group.value, imageUrl: imageOf(group.media) } : [],
+    group?.id ? { id: group.id, name: group.value, imageUrl: imageUrlOf(group.media) } : [],
   )
 }

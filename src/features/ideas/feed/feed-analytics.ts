@@ -2,9 +2,9 @@ import type { AnalyticsService } from '../../../core/analytics/analytics'
 import type { AnalyticsSource } from '../../../core/analytics/source'
 import type { IdeaItem } from '../../../core/models/idea'
 import type { ScanMode } from '../../../core/models/scan-mode'
-import type { Use } from '../../../core/services'
+import type { PickServices } from '../../../core/services'
 import { workshopSourceName } from '../../parts-source'
-import type { IdeasChoice } from './api'
+import type { IdeasQuery } from './api'
 import { matchThresholds } from '../filters/filters'
 import { ideaProperties } from '../idea-properties'
 import type { IdeasFeedBloc } from './feed-bloc'
@@ -21,16 +21,16 @@ export class FeedAnalytics {
   #isShownNewly = false
 
   constructor(
-    private readonly services: Use<'analytics' | 'userParts'>,
+    private readonly services: PickServices<'analytics' | 'userParts'>,
     private readonly feed: IdeasFeedBloc,
   ) {}
 
   tabShown(): void {
     this.#isShownNewly = true
-    if (this.feed.ideas.state.status === 'success') this.ideasCame()
+    if (this.feed.ideas.state.status === 'success') this.ideasLoaded()
   }
 
-  ideasCame(): void {
+  ideasLoaded(): void {
     if (!this.#isShownNewly) return
     this.#isShownNewly = false
     const { source, size, matchFilter } = this.feed.state
@@ -80,7 +80,7 @@ export class FeedAnalytics {
     return source
   }
 
-  feedFailed(error: unknown, choice: IdeasChoice, cursor: string): void {
+  feedFailed(error: unknown, choice: IdeasQuery, cursor: string): void {
     this.#log('ideas_feed_error', {
       error: String(error),
       parts_filter: choice.matchFilter,

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { RbrStavlinSnBQueryVariables, UserPartsDataQuery } from '../../../core/api/types.generated'
 import { toPileInfo } from '../../../core/models/user-parts-info'
-import { offline, type Partly, testServices } from '../../../core/testing'
+import { failOffline, type DeepPartial, testServices } from '../../../core/testing'
 import { UserPartsDataBloc } from '../../parts-source'
 import { UserPartsData } from '../../parts-source/operations.generated'
 import { GetRbrStavlinFeedFilters, RbrStavlinSnB } from '../operations.generated'
@@ -11,7 +11,7 @@ beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
 type Ask = RbrStavlinSnBQueryVariables
-type Parts = Partly<UserPartsDataQuery['user_parts_data']>
+type Parts = DeepPartial<UserPartsDataQuery['user_parts_data']>
 
 const settle = () => vi.advanceTimersByTimeAsync(1000)
 const edge = (id: string) => ({ node: { id, name: id, part_count: 4, user_parts: { user_part_count: 3 } } })
@@ -32,11 +32,11 @@ async function openFeed({
     isBack: undefined as Promise<void> | undefined,
   }
   const services = testServices(stored)
-  const { answer, asked, events, kept, tracked } = services
-  answer(UserPartsData, async () => ({ user_parts_data: await server.parts() }))
-  answer(GetRbrStavlinFeedFilters, () => ({ rbr_stavlin_feed_filters: groupsOf(server.groups) }))
-  answer(RbrStavlinSnB, async (ask, { whenOld } = {}) => {
-    if (server.isBack) whenOld?.(server.isBack)
+  const { mockOperation, requestsOf, events, kept, tracked } = services
+  mockOperation(UserPartsData, async () => ({ user_parts_data: await server.parts() }))
+  mockOperation(GetRbrStavlinFeedFilters, () => ({ rbr_stavlin_feed_filters: groupsOf(server.groups) }))
+  mockOperation(RbrStavlinSnB, async (ask, { onStale } = {}) => {
+    if (server.isBack) onStale?.(server.isBack)
     const ids = await server.ideas(ask)
     const start = Number(ask.cursor)
     const filtering = groupsOf(server.groups)
@@ -46,7 +46,7 @@ async function openFeed({
   })
   const userParts = new UserPartsDataBloc(services)
   const builds = [{ idea: { id: 'v', author: { id: 'blocked since' } } }, { idea: { id: 'b' } }]
-  const ideaProgress = { buildsUnderWay: async () => builds }
+  const ideaProgress = { unfinishedInstructions: async () => builds }
   const feed = new IdeasFeedBloc({
     ...services,
     userParts,
@@ -55,7 +55,7 @@ async function openFeed({
   void userParts.load()
   await settle()
   const shown = () => feed.ideas.state.items.map(({ id }) => id).join('')
-  return { feed, userParts, events, server, asked: () => asked(RbrStavlinSnB), kept, tracked, shown }
+  return { feed, userParts, events, server, asked: () => requestsOf(RbrStavlinSnB), kept, tracked, shown }
 }
 
 const groupsOf = (ids: readonly string[]) => ids.map((id) => ({ id, value: id.toUpperCase(), media: null }))
@@ -143,7 +143,7 @@ it('keeps for sets only the filters that were chosen for them', async () => {
 
 it('says that it failed instead of that there is nothing, and goes on when the server is back', async () => {
   const { feed, userParts, server, events, shown, tracked } = await openFeed()
-  server.ideas = offline
+  server.ideas = failOffline
   await feed.ideas.loadMore()
   expect([feed.ideas.state.status, shown()]).toEqual(['error', 'ab'])
   expect(tracked).toContainEqual([
@@ -156,7 +156,7 @@ it('says that it failed instead of that there is nothing, and goes on when the s
   expect(shown()).toBe('abc')
 
   // Unknown parts are not missing parts: another user's feed waits for them.
-  server.parts = offline
+  server.parts = failOffline
   events.send('UserChanged', {})
   await settle()
   expect([userParts.state.status, feed.state.isReady, shown()]).toEqual(['error', false, ''])
@@ -212,7 +212,7 @@ it('moves with what the user does elsewhere', async () => {
 
 it('shows the ideas of a new scan at once, and before that none, whatever else the server is slow with', async () => {
   const { feed, userParts, events, server, shown } = await openFeed()
-  server.parts = offline
+  server.parts = failOffline
   server.ideas = () => new Promise((resolve) => setTimeout(() => resolve(['n']), 500))
   const pile = toPileInfo(21, 'new.jpg', { scanDate: new Date(), isDemo: false })
   events.send('PartsChanged', { source: 'single', pile })
@@ -228,7 +228,7 @@ it('shows the ideas of a new scan at once, and before that none, whatever else t
 it('reports each visit once, with ideas that are there', async () => {
   const { feed, tracked } = await openFeed()
   const visits = () => tracked.filter(([name]) => name === 'ideas_feed_shown')
-  feed.report.tabShown()
+  feed.analytics.tabShown()
   feed.sizeChosen('SMALL')
   await settle()
   expect(visits()).toEqual([
@@ -243,7 +243,7 @@ it('reports each visit once, with ideas that are there', async () => {
       },
     ],
   ])
-  feed.report.tabShown()
+  feed.analytics.tabShown()
   expect(visits()[1]).toMatchObject(['ideas_feed_shown', { current_filters: 'SMALL' }])
 })
 

@@ -1,50 +1,52 @@
 import { throwUnlessApiError } from '../../../core/api/api'
 import type { IdeaItem } from '../../../core/models/idea'
 import type { ScanMode } from '../../../core/models/scan-mode'
-import { PagedListBloc } from '../../../core/paging'
-import type { Use } from '../../../core/services'
+import { PagedListBloc } from '../../../core/paged-list-bloc'
+import type { PickServices } from '../../../core/services'
 import { StateHolder } from '../../../core/state-holder'
-import { fetchIdeasGroups, type IdeasChoice, type IdeasFeedPage, type IdeasGroup } from './api'
-import { ideasFiltersFor, type IdeaSize, keepIdeasFilters, type PartsMatchFilter } from '../filters/filters'
-import { followParts } from '../../parts-source'
+import { fetchIdeasGroups, type IdeasQuery, type IdeasFeedPage, type IdeasGroup } from './api'
+import { loadIdeasFilters, type IdeaSize, saveIdeasFilters, type PartsMatchFilter } from '../filters/filters'
+import { observeParts } from '../../parts-source'
 import { FeedAnalytics } from './feed-analytics'
-import { FeedPages } from './feed-pages'
+import { FeedLoader } from './feed-loader'
 
-interface IdeasFeedState extends IdeasChoice {
+interface IdeasFeedState extends IdeasQuery {
   /** Whose parts count is known; until then there is nothing to ask for. */
   readonly isReady: boolean
   /** Without the one that stands for all. */
   readonly groups: readonly IdeasGroup[]
 }
 
-type IdeasFeedServices = Use<'api' | 'events' | 'preferences' | 'analytics' | 'userParts' | 'ideaProgress'>
+type IdeasFeedServices = PickServices<
+  'api' | 'events' | 'preferences' | 'analytics' | 'userParts' | 'ideaProgress'
+>
 
 /** While the user taps from one group to the next, only the last one is asked for. */
-const quiet = 300
+const groupDebounceMs = 300
 
 /** What can be built from the user's parts, narrowed by group, size and by how much of it must lie at hand. */
 export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
   readonly ideas: PagedListBloc<IdeaItem>
-  readonly report: FeedAnalytics
-  readonly #pages: FeedPages
-  readonly #newestGroups = this.newest()
+  readonly analytics: FeedAnalytics
+  readonly #loader: FeedLoader
+  readonly #newestGroups = this.createLatestGuard()
   /** The match filter came with the parts; the user has not chosen any. */
-  #isFilterGiven = false
+  #isDefaultFilter = false
 
   constructor(private readonly services: IdeasFeedServices) {
     // What the phone knows from the last time stands from the first picture on, in its place.
     const { selectedSource: source } = services.userParts.state
-    const filters = ideasFiltersFor(source, services.preferences)
+    const filters = loadIdeasFilters(source, services.preferences)
     super({ isReady: false, source, groupId: null, groups: [], ...filters })
-    this.report = new FeedAnalytics(services, this)
-    this.#pages = new FeedPages(services, () => this.#refresh())
+    this.analytics = new FeedAnalytics(services, this)
+    this.#loader = new FeedLoader(services, () => this.#refresh())
     this.ideas = new PagedListBloc({
       load: (cursor) => this.#loadPage(cursor),
       idOf: ({ id }) => id,
       events: services.events,
     })
     this.onClose(() => this.ideas.close())
-    this.onClose(this.ideas.on('status', (status) => status === 'success' && this.#ideasCame()))
+    this.onClose(this.ideas.on('status', (status) => status === 'success' && this.#ideasLoaded()))
 
     const { events } = services
     // Their ideas stay, but name nobody any more; only what they have sent in goes, and can be among the saved ones.
@@ -55,9 +57,9 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
         )
         this.#ownGroupChanged('saved')
       }),
-      followParts(services, {
-        forget: () => this.#forget(),
-        begin: (source) => this.#begin(source),
+      observeParts(services, {
+        reset: () => this.#forget(),
+        restart: (source) => this.#begin(source),
         refresh: () => this.#refresh(),
       }),
       events.on('IdeaFavoriteChanged', ({ ideaId }) => this.#ownGroupChanged('saved', ideaId)),
@@ -72,20 +74,20 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
   /** null: all groups. */
   groupTapped(groupId: string | null): void {
     if (groupId === this.state.groupId) return
-    this.report.groupTapped(groupId)
-    this.#restart({ groupId }, quiet)
+    this.analytics.groupTapped(groupId)
+    this.#restart({ groupId }, groupDebounceMs)
   }
 
   matchFilterChosen(matchFilter: PartsMatchFilter): void {
-    this.#isFilterGiven = false
+    this.#isDefaultFilter = false
     this.#restart({ matchFilter })
-    this.report.matchFilterChosen()
+    this.analytics.matchFilterChosen()
   }
 
   /** null: ideas of all sizes. */
   sizeChosen(size: IdeaSize | null): void {
     this.#restart({ size })
-    this.report.sizeChosen()
+    this.analytics.sizeChosen()
   }
 
   #forget(): void {
@@ -95,13 +97,13 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
 
   /** Other parts begin a feed of their own. */
   #begin(source: ScanMode | null): void {
-    this.#isFilterGiven = source === 'single'
-    const filters = ideasFiltersFor(source, this.services.preferences)
+    this.#isDefaultFilter = source === 'single'
+    const filters = loadIdeasFilters(source, this.services.preferences)
     this.#restart({ isReady: true, source, groupId: null, ...filters })
   }
 
   #restart(change: Partial<IdeasFeedState>, wait = 0): void {
-    this.#newestGroups.drop()
+    this.#newestGroups.invalidate()
     this.emit(change)
     void this.ideas.restart(wait)
   }
@@ -115,25 +117,25 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
     const choice = this.state
     const isNewest = this.#newestGroups()
     try {
-      const page = await this.#pages.load(choice, cursor, this.ideas.state.items.length > 0)
+      const page = await this.#loader.load(choice, cursor, this.ideas.state.items.length > 0)
       if (!isNewest()) return page
       // For a small pile the ideas that come nearest are better than none.
-      if (!page.totalCount && this.#isFilterGiven && !choice.groupId && !choice.size) {
-        this.#isFilterGiven = false
+      if (!page.totalCount && this.#isDefaultFilter && !choice.groupId && !choice.size) {
+        this.#isDefaultFilter = false
         this.emit({ matchFilter: 'everything' })
         return await this.#loadPage(cursor)
       }
       this.#groupsCame(page.groups)
       return page
     } catch (error) {
-      this.report.feedFailed(error, choice, cursor)
+      this.analytics.feedFailed(error, choice, cursor)
       throw error
     }
   }
 
-  #ideasCame(): void {
-    this.report.ideasCame()
-    keepIdeasFilters(this.state.source, this.state, this.services.preferences)
+  #ideasLoaded(): void {
+    this.analytics.ideasLoaded()
+    saveIdeasFilters(this.state.source, this.state, this.services.preferences)
   }
 
   /** The chosen group stays even when it has just lost its last idea, so that it can be left. */

@@ -1,8 +1,8 @@
 import { useEffect, useRef, useState, type RefObject } from 'react'
-import type { Marks } from '../../../core/marks'
+import type { OptimisticToggles } from '../../../core/optimistic-toggles'
 import { useNavigator } from '../../../core/navigation/navigator'
 import { useStateOf } from '../../../core/use-state-of'
-import { ErrorState, IconButton, Loader, scrollerOf } from '../../../design-system'
+import { ErrorState, IconButton, Loader, findScrollParent } from '../../../design-system'
 import { useText } from '../../../l10n'
 import { PartsSourcePicker, type UserPartsDataBloc } from '../../parts-source'
 import type { IdeasFeedBloc } from './feed-bloc'
@@ -14,7 +14,7 @@ import { IdeasGrid } from './ideas-grid'
 interface IdeasFeedPageProps {
   feed: IdeasFeedBloc
   userParts: UserPartsDataBloc
-  saved: Marks
+  saved: OptimisticToggles
 }
 
 /** What can be built from the user's bricks. */
@@ -28,7 +28,7 @@ export function IdeasFeedPage({ feed, userParts, saved }: IdeasFeedPageProps) {
   useTopOfNewFeed(feed, halfway)
 
   const search = () => {
-    feed.report.searchTapped()
+    feed.analytics.searchTapped()
     void navigator.push('/ideasSearch', {})
   }
 
@@ -59,7 +59,7 @@ export function IdeasFeedPage({ feed, userParts, saved }: IdeasFeedPageProps) {
 /** Until it is known what the user has, there is nothing to match ideas against. */
 function PartsPending({ userParts }: { userParts: UserPartsDataBloc }) {
   const isFailed = useStateOf(userParts, ({ status }) => status === 'error')
-  return isFailed ? <ErrorState onRetry={() => void userParts.load()} /> : <Loader place="page" />
+  return isFailed ? <ErrorState onRetry={() => void userParts.load()} /> : <Loader placement="page" />
 }
 
 /** Whether an element has gone out at the top. */
@@ -87,6 +87,6 @@ function useTopOfNewFeed(feed: IdeasFeedBloc, element: RefObject<Element | null>
   useEffect(() => {
     if (shown.current === choice) return
     shown.current = choice
-    scrollerOf(element.current)?.scrollTo({ top: 0 })
+    findScrollParent(element.current)?.scrollTo({ top: 0 })
   }, [choice, element])
 }

@@ -13,7 +13,7 @@ export const ideasFeedRoute = route('/ideas_feed', {
   open: (services) => {
     const { navigator, userParts, savedIdeas: saved } = services
     const feed = new IdeasFeedBloc(services)
-    feed.onClose(onTabShown(navigator, 'ideas', () => feed.report.tabShown()))
+    feed.onClose(onTabShown(navigator, 'ideas', () => feed.analytics.tabShown()))
     return { feed, userParts, saved }
   },
   page: IdeasFeedPage,

@@ -2,7 +2,7 @@ import { useStateOf } from '../../../core/use-state-of'
 import { type GroupTab, GroupTabs } from '../../../design-system'
 import { useText } from '../../../l10n'
 import type { IdeasFeedBloc } from './feed-bloc'
-import { knownGroup } from './groups'
+import { builtInGroup } from './groups'
 
 /** The groups of ideas in one line. Pinned, it shows icons only. */
 export function IdeasGroupStrip({ feed, isPinned }: { feed: IdeasFeedBloc; isPinned: boolean }) {
@@ -11,7 +11,7 @@ export function IdeasGroupStrip({ feed, isPinned }: { feed: IdeasFeedBloc; isPin
   const chosen = useStateOf(feed, (state) => state.groupId)
 
   const tabs = groups.map((group): GroupTab<string | null> => {
-    const drawing = knownGroup(group)
+    const drawing = builtInGroup(group)
     return drawing
       ? { name: group.id, title: t(drawing.name), icon: drawing.icon }
       : { name: group.id, title: group.name, icon: { imageUrl: group.imageUrl } }
@@ -21,7 +21,7 @@ export function IdeasGroupStrip({ feed, isPinned }: { feed: IdeasFeedBloc; isPin
       groups={[{ name: null, title: t('All'), icon: 'instruction-all-pages' }, ...tabs]}
       chosen={chosen}
       onChoose={(id) => feed.groupTapped(id)}
-      look={isPinned ? 'pinned' : undefined}
+      collapseMode={isPinned ? 'pinned' : undefined}
     />
   )
 }

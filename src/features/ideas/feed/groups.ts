@@ -17,6 +17,6 @@ const known: Readonly<Record<string, { readonly name: Text; readonly icon: IconN
   ships: { name: 'Ships', icon: 'genre-ships' },
 }
 
-export function knownGroup({ id }: IdeasGroup) {
+export function builtInGroup({ id }: IdeasGroup) {
   return Object.hasOwn(known, id) ? known[id] : undefined
 }

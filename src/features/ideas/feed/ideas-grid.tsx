@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useLayoutEffect, useRef, type RefObject } from 'react'
-import type { Marks } from '../../../core/marks'
+import type { OptimisticToggles } from '../../../core/optimistic-toggles'
 import type { IdeaItem } from '../../../core/models/idea'
 import { useNavigator } from '../../../core/navigation/navigator'
 import { openScanner } from '../../../core/navigation/open-scanner'
@@ -16,7 +16,7 @@ import { IdeaFeedCard } from '../idea-card'
 import type { IdeasFeedBloc } from './feed-bloc'
 import styles from './ideas-grid.module.css'
 
-export function IdeasGrid({ feed, saved }: { feed: IdeasFeedBloc; saved: Marks }) {
+export function IdeasGrid({ feed, saved }: { feed: IdeasFeedBloc; saved: OptimisticToggles }) {
   const t = useText()
   const navigator = useNavigator()
   const isAtEnd = useStateOf(
@@ -40,7 +40,7 @@ export function IdeasGrid({ feed, saved }: { feed: IdeasFeedBloc; saved: Marks }
 
   const openIdea = useCallback(
     (idea: IdeaItem) => {
-      const source = feed.report.ideaTapped(idea)
+      const source = feed.analytics.ideaTapped(idea)
       void navigator.push('/ideaDetail', { id: idea.id, source, idea })
     },
     [feed, navigator],

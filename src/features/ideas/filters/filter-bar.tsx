@@ -22,31 +22,31 @@ export function FilterBar({ feed }: { feed: IdeasFeedBloc }) {
   const { isReady, source, size, matchFilter } = useStateOf(feed)
 
   const chooseSize = async () => {
-    feed.report.sizeFilterTapped()
+    feed.analytics.sizeFilterTapped()
     const answer = await openSheet<{ size: IdeaSize | null }>(
       (close) => <BuildableSizeSheet current={size} onShow={(chosen) => close({ size: chosen })} />,
-      { label: t('Size'), ground: 'grey' },
+      { label: t('Size'), background: 'grey' },
     )
     if (answer) feed.sizeChosen(answer.size)
   }
 
   const chooseMatch = async () => {
-    feed.report.matchFilterTapped()
+    feed.analytics.matchFilterTapped()
     const filter = await openSheet<PartsMatchFilter>(
       (close) => <PartsMatchSheet current={matchFilter} onShow={close} />,
-      { label: t('Parts match'), ground: 'grey' },
+      { label: t('Parts match'), background: 'grey' },
     )
     if (filter) feed.matchFilterChosen(filter)
   }
 
   const explainMatch = async () => {
-    feed.report.matchFilterTapped()
+    feed.analytics.matchFilterTapped()
     // Its mascot would make the first screen heavier for everybody.
     const { MatchIntro } = await import('./match-intro')
     const answer = await openSheet<'later' | 'get_started'>((close) => <MatchIntro onAnswer={close} />, {
       label: t('Match ideas with the\u00a0bricks you have'),
     })
-    if (answer) feed.report.matchIntroAnswered(answer)
+    if (answer) feed.analytics.matchIntroAnswered(answer)
     if (answer === 'get_started') navigator.selectTab('workshop')
   }
 

@@ -31,7 +31,7 @@ const storedFilters = v.object({
 type StoredFilters = v.InferOutput<typeof storedFilters>
 
 /** Begins anew with another user. */
-export const ideasFeedSetup: Preference<StoredFilters> = {
+export const ideasFiltersPreference: Preference<StoredFilters> = {
   key: 'ideasFeedSetup',
   fallback: { matchThresholdKey: 0 },
   accepts: (stored): stored is StoredFilters => v.is(storedFilters, stored),
@@ -43,23 +43,24 @@ interface Store {
 }
 
 /** What a feed begins with. Quick play has filters of its own each time; those for sets and pockets are kept. */
-export function ideasFiltersFor(source: ScanMode | null, preferences: Store): IdeasFilters {
+export function loadIdeasFilters(source: ScanMode | null, preferences: Store): IdeasFilters {
   if (source === 'single') return { matchFilter: 'essentialParts', size: null }
-  const { matchThresholdKey: threshold, buildableSizeKey: size = null } = preferences.get(ideasFeedSetup)
+  const { matchThresholdKey: threshold, buildableSizeKey: size = null } =
+    preferences.get(ideasFiltersPreference)
   // Who has no parts would find nothing, and has no button to change it.
   if (!source || threshold === 0) return { matchFilter: 'everything', size }
   return { matchFilter: threshold === 0.8 ? 'essentialParts' : 'allParts', size }
 }
 
 /** Of who has no parts only the size was chosen. */
-export function keepIdeasFilters(
+export function saveIdeasFilters(
   source: ScanMode | null,
   { matchFilter, size }: IdeasFilters,
   preferences: Store,
 ): void {
   if (source === 'single') return
-  const { matchThresholdKey } = preferences.get(ideasFeedSetup)
-  preferences.set(ideasFeedSetup, {
+  const { matchThresholdKey } = preferences.get(ideasFiltersPreference)
+  preferences.set(ideasFiltersPreference, {
     matchThresholdKey: source ? matchThresholds[matchFilter] : matchThresholdKey,
     buildableSizeKey: size,
   })

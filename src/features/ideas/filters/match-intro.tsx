@@ -11,7 +11,7 @@ export function MatchIntro({ onAnswer }: { onAnswer: (answer: 'later' | 'get_sta
   const orTry = t(', or try')
   return (
     <div className={styles.intro}>
-      <Mascot size={96} habit="wink" />
+      <Mascot size={96} idleClip="wink" />
       <h2 className={styles.title}>{t('Match ideas with the\u00a0bricks you have')}</h2>
       <p className={styles.text}>
         <Source mode="single" name={t('Scan')} />

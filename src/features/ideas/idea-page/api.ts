@@ -1,11 +1,11 @@
-import { type Api, ApiError, failedStatus, type WhenOld } from '../../../core/api/api'
+import { type Api, ApiError, loadStatusOf, type OnStale } from '../../../core/api/api'
 import { type IdeaSet, type IdeaSummary, toIdeaSummary } from '../../../core/models/idea'
 import { cardWidth } from '../../../core/models/image'
 import { type PilePart, toPileParts } from '../../../core/models/pile-part'
 import { dataSources, type ScanMode } from '../../../core/models/scan-mode'
 import { toUserCraft, type UserCraft } from '../../../core/models/user-craft'
-import { type ListPage, toListPage } from '../../../core/paging'
-import type { Use } from '../../../core/services'
+import { type ListPage, toListPage } from '../../../core/paged-list-bloc'
+import type { PickServices } from '../../../core/services'
 import {
   CraftsByBuildable,
   DeleteIdea,
@@ -30,12 +30,12 @@ export async function fetchIdea(
   api: Api,
   id: string,
   userPartCount: number | null = 0,
-  whenOld: WhenOld | null = () => {},
+  onStale: OnStale | null = () => {},
 ): Promise<IdeaSummary> {
   const variables = { itemId: id, width: fullWidth }
   const { pom_buildable: idea } = await api.request(GetPocketIdea, variables, {
-    whenOld,
-    isForAnyParts: true,
+    onStale,
+    isIndependentOfParts: true,
   })
   if (!idea || 'is_hidden' in idea) throw new ApiError('This idea is no more', 'refused', 'NOT_FOUND')
   return toIdeaSummary(idea, userPartCount)
@@ -45,10 +45,13 @@ export async function fetchIdea(
 export async function countInstructionPages(
   api: Api,
   ideaId: string,
-  whenOld: WhenOld | null,
+  onStale: OnStale | null,
 ): Promise<number> {
   const variables = { itemId: ideaId, first: 1, width: cardWidth }
-  const answer = await api.request(GetPocketInstructionPage, variables, { whenOld, isForAnyParts: true })
+  const answer = await api.request(GetPocketInstructionPage, variables, {
+    onStale,
+    isIndependentOfParts: true,
+  })
   return answer.pom_buildable_instruction?.pages?.totalCount ?? 0
 }
 
@@ -58,7 +61,7 @@ export async function fetchIdeaPhotos(
   ideaId: string,
   cursor: string,
   count = 20,
-  whenOld: WhenOld | null = null,
+  onStale: OnStale | null = null,
 ): Promise<ListPage<UserCraft>> {
   const variables = {
     buildable_id: ideaId,
@@ -68,8 +71,8 @@ export async function fetchIdeaPhotos(
     recreateAvatar: false,
   }
   const { crafts_by_buildable: photos } = await api.request(CraftsByBuildable, variables, {
-    whenOld,
-    isForAnyParts: true,
+    onStale,
+    isIndependentOfParts: true,
   })
   return toListPage(photos, toUserCraft)
 }
@@ -79,10 +82,10 @@ export async function fetchUserPartsForIdea(
   api: Api,
   ideaId: string,
   source: ScanMode,
-  whenOld: WhenOld | null = null,
+  onStale: OnStale | null = null,
 ): Promise<readonly PilePart[]> {
   const variables = { buildable_id: ideaId, data_source: dataSources[source], width: cardWidth }
-  const { user_buildable_parts: match } = await api.request(GetUserPartsForIdea, variables, { whenOld })
+  const { user_buildable_parts: match } = await api.request(GetUserPartsForIdea, variables, { onStale })
   return toPileParts(match?.parts)
 }
 
@@ -95,8 +98,8 @@ export async function saveSetCount(
     UpdatePoMUserSetCount,
     { set_num: set.number, set_count: count },
     {
-      isRepeatable: true,
-      changed: (now) => ({
+      isIdempotent: true,
+      cachePatch: (now) => ({
         id,
         user_inventory_count: now.update_pom_user_set_count?.success ? count : undefined,
       }),
@@ -106,15 +109,15 @@ export async function saveSetCount(
 }
 
 /** Of those that the user has sent in. One that was deleted already, on another device, is as good as deleted now. */
-export async function deleteIdea({ api, events }: Use<'api' | 'events'>, id: string): Promise<void> {
-  await api.request(DeleteIdea, { buildable_id: id }, { isRepeatable: true }).catch((error: unknown) => {
-    if (failedStatus(error) !== 'gone') throw error
+export async function deleteIdea({ api, events }: PickServices<'api' | 'events'>, id: string): Promise<void> {
+  await api.request(DeleteIdea, { buildable_id: id }, { isIdempotent: true }).catch((error: unknown) => {
+    if (loadStatusOf(error) !== 'gone') throw error
   })
   events.send('IdeaHidden', { id })
 }
 
-export async function reportIdea({ api }: Use<'api'>, id: string, reason: string): Promise<void> {
+export async function reportIdea({ api }: PickServices<'api'>, id: string, reason: string): Promise<void> {
   const variables = { buildable_id: id, report_reason: reason }
-  const { report_idea: answer } = await api.request(ReportIdea, variables, { isRepeatable: true })
+  const { report_idea: answer } = await api.request(ReportIdea, variables, { isIdempotent: true })
   if (!answer?.success) throw new ApiError('The server did not take the report', 'refused')
 }

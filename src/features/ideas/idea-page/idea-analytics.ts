@@ -1,7 +1,7 @@
 import type { AnalyticsProperties } from '../../../core/analytics/analytics'
 import type { AnalyticsSource } from '../../../core/analytics/source'
 import type { IdeaSummary } from '../../../core/models/idea'
-import type { Use } from '../../../core/services'
+import type { PickServices } from '../../../core/services'
 import { workshopSourceName } from '../../parts-source'
 import { ideaEventProperties } from '../idea-properties'
 import type { IdeaPageBloc } from './idea-page-bloc'
@@ -9,7 +9,7 @@ import type { IdeaPageBloc } from './idea-page-bloc'
 /** Tells analytics what is done on the page of an idea. */
 export class IdeaAnalytics {
   constructor(
-    private readonly services: Use<'analytics' | 'userParts'>,
+    private readonly services: PickServices<'analytics' | 'userParts'>,
     private readonly page: IdeaPageBloc,
     private readonly source: AnalyticsSource,
   ) {}
@@ -46,7 +46,7 @@ export class IdeaAnalytics {
   }
 
   /** To be told with a photo, once it is posted. */
-  ofPhoto(): AnalyticsProperties | undefined {
+  photoProperties(): AnalyticsProperties | undefined {
     const { idea, instructionPages } = this.page.state
     if (!idea) return undefined
     const { idea_id, ...properties } = ideaEventProperties(idea, instructionPages)

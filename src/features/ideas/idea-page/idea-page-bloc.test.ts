@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { ApiError, type RequestOptions } from '../../../core/api/api'
 import { testServices } from '../../../core/testing'
 import { UserPartsDataBloc } from '../../parts-source'
-import { savedIdeasOf } from '../saved-ideas'
+import { createSavedIdeas } from '../saved-ideas'
 import { IdeaPageBloc } from './idea-page-bloc'
 
 beforeEach(() => void vi.useFakeTimers())
@@ -69,7 +69,7 @@ async function openPage(changed: Answers = {}) {
   events.on('IdeaFavoriteChanged', ({ ideaId }) => heard.push(ideaId))
   events.on('PartsChanged', () => heard.push('parts'))
   const userParts = new UserPartsDataBloc(services)
-  const savedIdeas = savedIdeasOf(services.api, events)
+  const savedIdeas = createSavedIdeas(services.api, events)
   const open = () =>
     new IdeaPageBloc(
       { ...services, userParts, savedIdeas, abuseReports: null as never },
@@ -80,7 +80,7 @@ async function openPage(changed: Answers = {}) {
   await vi.advanceTimersByTimeAsync(0)
   const sent = (name: string) =>
     api.request.mock.calls.filter((call) => call[0].name === name).map((call) => call[1])
-  const isSaved = () => savedIdeas.isMarked('i1', false)
+  const isSaved = () => savedIdeas.isOn('i1', false)
   return { page, open, isSaved, userParts, events, answers, heard, tracked, sent }
 }
 
@@ -174,7 +174,7 @@ it('counts quick taps on the number of sets, and saves the last one once', async
 
   // Who leaves doesn't wait.
   void page.setCountChanged(6)
-  page.setCountDue()
+  page.flushSetCount()
   await vi.advanceTimersByTimeAsync(0)
   void page.setCountChanged(7)
   page.close()
@@ -189,7 +189,7 @@ it('sends the last number of who leaves while the server still answers to the on
     await vi.advanceTimersByTimeAsync(500)
   }
   expect(sent('UpdatePoMUserSetCount')).toHaveLength(1)
-  page.setCountDue()
+  page.flushSetCount()
   await vi.advanceTimersByTimeAsync(0)
   expect(sent('UpdatePoMUserSetCount').map(({ set_count }) => set_count)).toEqual([3, 4])
 })
@@ -257,7 +257,7 @@ it('shows what the phone knows until the server is back, and saves nothing that 
   let back = () => {}
   const known: Answers = {
     GetPocketIdea: (_variables, options) => {
-      options?.whenOld?.(new Promise((resolve) => (back = resolve)))
+      options?.onStale?.(new Promise((resolve) => (back = resolve)))
       return idea('Old', 0)
     },
   }

@@ -1,17 +1,17 @@
-import type { WhenOld } from '../../../core/api/api'
-import { inOrder } from '../../../core/in-order'
+import type { OnStale } from '../../../core/api/api'
+import { createSerialQueue } from '../../../core/serial-queue'
 import { LoadingHolder } from '../../../core/loading-holder'
 import type { IdeaItem, IdeaSummary } from '../../../core/models/idea'
 import type { LoadStatus } from '../../../core/models/load-status'
 import type { UserCraft } from '../../../core/models/user-craft'
 import type { PageArguments } from '../../../core/navigation/route'
-import type { PagedListBloc } from '../../../core/paging'
-import type { Use } from '../../../core/services'
+import type { PagedListBloc } from '../../../core/paged-list-bloc'
+import type { PickServices } from '../../../core/services'
 import { wait } from '../../../core/wait'
-import { webAddress } from '../../../core/settings/app-config'
-import { listPosts } from '../../community'
+import { webUrl } from '../../../core/settings/app-config'
+import { createPostList } from '../../community'
 import type { SharedLink } from '../../share'
-import { sharedIdea } from '../shared-idea'
+import { ideaShareLink } from '../shared-idea'
 import { countInstructionPages, fetchIdea, fetchIdeaPhotos, saveSetCount } from './api'
 import { IdeaAnalytics } from './idea-analytics'
 import { IdeaPartsBloc } from './parts/idea-parts-bloc'
@@ -21,59 +21,59 @@ interface IdeaPageState {
   /** Until it is loaded: what the list knew that led here. */
   readonly idea: IdeaSummary | null
   /** The server has not said yet whether it is still so: nothing may be changed that builds on it. */
-  readonly isOld: boolean
+  readonly isStale: boolean
   /** 0: it has no instructions. */
   readonly instructionPages: number
 }
 
-export type IdeaPageServices = Use<
+export type IdeaPageServices = PickServices<
   'api' | 'events' | 'analytics' | 'config' | 'sounds' | 'userParts' | 'savedIdeas' | 'abuseReports'
 >
 
 /** What the page loads of the photos; the rest is on a page of its own. */
-export const photosAhead = 14
-export const mostSets = 100
+export const previewPhotoCount = 14
+export const maxSetCount = 100
 /** Milliseconds without a tap until the number of sets is saved. */
-const quiet = 500
+const setCountDebounceMs = 500
 
 /** The page of one idea. Its parts and its photos are loaded beside it, and fail by themselves. */
 export class IdeaPageBloc extends LoadingHolder<IdeaPageState> {
   readonly parts: IdeaPartsBloc
   readonly photos: PagedListBloc<UserCraft>
-  readonly report: IdeaAnalytics
+  readonly analytics: IdeaAnalytics
   readonly #id: string
   readonly #showsPhotos: boolean
-  readonly #load = this.loading({
-    ask: async () => {
-      let isOld = false
-      const whenOld: WhenOld = (isBack) => {
-        isOld = true
-        void isBack.then(() => this.isClosed || void this.#load({ isAsked: false }))
+  readonly #load = this.createLoader({
+    request: async () => {
+      let isStale = false
+      const onStale: OnStale = (reconnected) => {
+        isStale = true
+        void reconnected.then(() => this.isClosed || void this.#load({ isUserInitiated: false }))
       }
       const { api } = this.services
       // Until the parts are compared, what the list knew of them holds.
       const [idea, instructionPages] = await Promise.all([
-        fetchIdea(api, this.#id, this.state.idea?.userPartCount, whenOld),
+        fetchIdea(api, this.#id, this.state.idea?.userPartCount, onStale),
         countInstructionPages(api, this.#id, () => {}),
       ])
-      return { idea, isOld, instructionPages }
+      return { idea, isStale, instructionPages }
     },
-    show: (found) => {
+    onSuccess: (found) => {
       this.#savedSetCount = found.idea.set?.userCount ?? 0
       this.emit({ ...found, status: 'success' })
       this.parts.ideaLoaded(found.idea.parts)
       this.#countParts()
       void this.#reportShown()
     },
-    tell: (status) => (status === 'gone' ? this.#gone() : this.emit({ status })),
+    onStatus: (status) => (status === 'gone' ? this.#gone() : this.emit({ status })),
   })
   /** What the server has. The screen is ahead of it while a tap is being saved. */
   #savedSetCount = 0
   /** Pending photos, whose number belongs to the report; null once the load is reported. */
   #unreported: Promise<unknown> | null = null
-  readonly #inOrder = inOrder()
+  readonly #enqueue = createSerialQueue()
   #lastSetCountTap = 0
-  #leave = () => {}
+  #resolveFlush = () => {}
 
   constructor(
     readonly services: IdeaPageServices,
@@ -81,25 +81,31 @@ export class IdeaPageBloc extends LoadingHolder<IdeaPageState> {
   ) {
     super(services.events, {
       status: 'initial',
-      idea: idea ? withoutDetails(idea) : null,
-      isOld: false,
+      idea: idea ? placeholderIdea(idea) : null,
+      isStale: false,
       instructionPages: 0,
     })
     const { api, events } = services
     this.#id = id
     this.#showsPhotos = !fromCollectionSets
     this.parts = new IdeaPartsBloc(services, id, !fromCollectionSets)
-    const photosAgain: WhenOld = (isBack) =>
-      void isBack.then(() => this.isClosed || void this.photos.refresh())
-    this.photos = listPosts(services, (cursor) =>
-      fetchIdeaPhotos(api, id, cursor, photosAhead, this.state.status === 'success' ? null : photosAgain),
+    const photosAgain: OnStale = (reconnected) =>
+      void reconnected.then(() => this.isClosed || void this.photos.refresh())
+    this.photos = createPostList(services, (cursor) =>
+      fetchIdeaPhotos(
+        api,
+        id,
+        cursor,
+        previewPhotoCount,
+        this.state.status === 'success' ? null : photosAgain,
+      ),
     )
-    this.report = new IdeaAnalytics(services, this, source)
+    this.analytics = new IdeaAnalytics(services, this, source)
     this.onClose(
       this.parts.subscribe(() => this.#countParts()),
       () => this.parts.close(),
       () => this.photos.close(),
-      () => this.setCountDue(),
+      () => this.flushSetCount(),
       events.on('UserHidden', ({ userId }) => {
         if (this.state.idea?.author?.id !== userId) return
         this.#changeIdea({ author: null })
@@ -125,12 +131,12 @@ export class IdeaPageBloc extends LoadingHolder<IdeaPageState> {
     this.#unreported = null
     if (!photos) return
     await photos
-    if (!this.isClosed) this.report.ideaShown()
+    if (!this.isClosed) this.analytics.ideaShown()
   }
 
   /** It may be gone. */
   #lookAgain(): void {
-    if (this.state.status === 'success') void this.#load({ isAsked: false })
+    if (this.state.status === 'success') void this.#load({ isUserInitiated: false })
   }
 
   #gone(): void {
@@ -140,13 +146,13 @@ export class IdeaPageBloc extends LoadingHolder<IdeaPageState> {
   }
 
   startTapped(): void {
-    this.report.startTapped()
+    this.analytics.startTapped()
     this.services.sounds.playHapticFeedback('mediumImpact')
   }
 
   sharedLink(by: string): SharedLink | null {
     const { idea } = this.state
-    return idea && sharedIdea(idea, by, webAddress(this.services.config, 'ideas', idea.id))
+    return idea && ideaShareLink(idea, by, webUrl(this.services.config, 'ideas', idea.id))
   }
 
   /** Gives whether the tap on "Save" came to anything. */
@@ -154,29 +160,29 @@ export class IdeaPageBloc extends LoadingHolder<IdeaPageState> {
     const { status, idea } = this.state
     if (status !== 'success' || !idea) return true
     const { savedIdeas, sounds } = this.services
-    const isSaved = savedIdeas.isMarked(idea.id, idea.isFavorite)
+    const isSaved = savedIdeas.isOn(idea.id, idea.isFavorite)
     if (isSaved) sounds.playHapticFeedback('lightImpact')
     else sounds.playSoundEffect('bookmark', 'lightImpact')
-    const outcome = await savedIdeas.tapped(idea.id, isSaved)
-    if (outcome === 'saved') this.report.favoriteTapped(!isSaved)
+    const outcome = await savedIdeas.toggleValue(idea.id, isSaved)
+    if (outcome === 'saved') this.analytics.favoriteTapped(!isSaved)
     if (outcome === 'gone') this.#gone()
     return outcome !== 'error'
   }
 
   /** Counts at once, and saves the last number when the taps pause or it is due. */
   async setCountChanged(count: number): Promise<void> {
-    const { idea, isOld } = this.state
+    const { idea, isStale } = this.state
     const set = idea?.set
-    if (!set || isOld) return
+    if (!set || isStale) return
     const { api, events } = this.services
     const tap = ++this.#lastSetCountTap
     const isLast = () => tap === this.#lastSetCountTap
     this.#changeSetCount(count)
-    const left = new Promise<void>((resolve) => (this.#leave = resolve))
-    await Promise.race([wait(quiet), left])
+    const flushed = new Promise<void>((resolve) => (this.#resolveFlush = resolve))
+    await Promise.race([wait(setCountDebounceMs), flushed])
     if (!isLast()) return
     try {
-      await this.#inOrder(() => saveSetCount(api, { id: idea.id, set }, count), left)
+      await this.#enqueue(() => saveSetCount(api, { id: idea.id, set }, count), flushed)
       this.#savedSetCount = count
       events.send('PartsChanged', {})
     } catch (error) {
@@ -186,8 +192,8 @@ export class IdeaPageBloc extends LoadingHolder<IdeaPageState> {
   }
 
   /** To be called when the user leaves, even if only for a while: the app may be closed for good then. */
-  setCountDue(): void {
-    this.#leave()
+  flushSetCount(): void {
+    this.#resolveFlush()
   }
 
   /** How many of the idea's parts the user has: none, as far as anybody knows, of an idea without a list of them. */
@@ -209,7 +215,7 @@ export class IdeaPageBloc extends LoadingHolder<IdeaPageState> {
 }
 
 /** Enough to draw the page's head while the rest is on its way. */
-function withoutDetails(idea: IdeaItem): IdeaSummary {
+function placeholderIdea(idea: IdeaItem): IdeaSummary {
   return {
     ...idea,
     imageUrls: [idea.imageUrl],

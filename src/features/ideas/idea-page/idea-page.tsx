@@ -1,11 +1,11 @@
 import { useRef, useState, type ReactNode } from 'react'
-import type { Marks } from '../../../core/marks'
+import type { OptimisticToggles } from '../../../core/optimistic-toggles'
 import type { IdeaItem } from '../../../core/models/idea'
 import type { ScanMode } from '../../../core/models/scan-mode'
 import { useNavigator } from '../../../core/navigation/navigator'
 import type { PageArguments } from '../../../core/navigation/route'
 import { useStateOf } from '../../../core/use-state-of'
-import { ErrorState, GoneState, Loader, scrollerOf } from '../../../design-system'
+import { ErrorState, GoneState, Loader, findScrollParent } from '../../../design-system'
 import { useText } from '../../../l10n'
 import type { Follows } from '../../community'
 import { PartsSourcePicker, type UserPartsDataBloc } from '../../parts-source'
@@ -22,7 +22,7 @@ import { PhotosRow } from './photos-row'
 interface IdeaPageProps {
   page: IdeaPageBloc
   userParts: UserPartsDataBloc
-  saved: Marks
+  saved: OptimisticToggles
   follows: Follows
   args: PageArguments['/ideaDetail']
 }
@@ -39,7 +39,7 @@ export function IdeaPage({ page, userParts, saved, follows, args }: IdeaPageProp
   const isLoaded = status === 'success'
 
   const compareWith = (mode: ScanMode) => {
-    scrollerOf(title.current)?.scrollTo({ top: 0 })
+    findScrollParent(title.current)?.scrollTo({ top: 0 })
     page.parts.sourceSelected(mode)
   }
 
@@ -72,7 +72,7 @@ export function IdeaPage({ page, userParts, saved, follows, args }: IdeaPageProp
           selected={source}
           onSelect={compareWith}
           isPinned
-          isLate={hadNoSource}
+          slidesIn={hadNoSource}
         />
       )}
       <IdeaBar page={page} saved={saved} title={title} />
@@ -108,5 +108,5 @@ function Pending({ page }: { page: IdeaPageBloc }): ReactNode {
   const status = useStateOf(page, (state) => state.status)
   if (status === 'gone') return <GoneState text={t('This idea is no longer here')} />
   if (status === 'error') return <ErrorState onRetry={() => void page.load()} />
-  return <Loader place="page" />
+  return <Loader placement="page" />
 }

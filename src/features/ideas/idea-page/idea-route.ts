@@ -20,7 +20,7 @@ declare module '../../../core/navigation/route' {
 export const ideaRoute = route('/ideaDetail', {
   open: (services, args) => {
     const page = new IdeaPageBloc(services, args)
-    page.onClose(services.status.onPutAway(() => page.setCountDue()))
+    page.onClose(services.status.onBackground(() => page.flushSetCount()))
     void page.load()
     return { page, userParts: services.userParts, saved: services.savedIdeas, follows: services.follows }
   },

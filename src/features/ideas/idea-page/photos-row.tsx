@@ -3,7 +3,7 @@ import { useNavigator } from '../../../core/navigation/navigator'
 import { useStateOf } from '../../../core/use-state-of'
 import { AppImage, ErrorState, Icon, Pressable } from '../../../design-system'
 import { useText } from '../../../l10n'
-import { type IdeaPageBloc, photosAhead } from './idea-page-bloc'
+import { type IdeaPageBloc, previewPhotoCount } from './idea-page-bloc'
 import styles from './photos-row.module.css'
 
 /** From this many on there is more to see than fits the screen. */
@@ -20,10 +20,10 @@ export function PhotosRow({ page, idea }: { page: IdeaPageBloc; idea: IdeaSummar
   if (status === 'error' && !photos.length)
     return <ErrorState compact onRetry={() => void page.photos.retry()} />
 
-  const hasMosaic = photos.length >= photosAhead
+  const hasMosaic = photos.length >= previewPhotoCount
   const takePhoto = () => {
     const { id: ideaId, name: ideaName, imageUrl: ideaImageUrl } = idea
-    const report = page.report.ofPhoto()
+    const report = page.analytics.photoProperties()
     void navigator.push('/takeCraftPhotoScreen', { ideaId, ideaName, ideaImageUrl, report })
   }
   const openAll = () => void navigator.push('/ideas_crafts_screen', { ideaId: idea.id, idea })

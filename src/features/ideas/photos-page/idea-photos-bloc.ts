@@ -1,11 +1,11 @@
-import { LoadedBloc } from '../../../core/loaded'
+import { LoadedBloc } from '../../../core/loaded-bloc'
 import type { IdeaItem } from '../../../core/models/idea'
 import type { UserCraft } from '../../../core/models/user-craft'
 import type { PageArguments } from '../../../core/navigation/route'
-import type { PagedListBloc } from '../../../core/paging'
-import type { Use } from '../../../core/services'
-import { webAddress } from '../../../core/settings/app-config'
-import { listPosts } from '../../community'
+import type { PagedListBloc } from '../../../core/paged-list-bloc'
+import type { PickServices } from '../../../core/services'
+import { webUrl } from '../../../core/settings/app-config'
+import { createPostList } from '../../community'
 import { fetchIdea, fetchIdeaPhotos } from '../idea-page/api'
 
 /** The photos that users have taken of one idea. Whoever comes by a link brings its id only. */
@@ -15,12 +15,12 @@ export class IdeaPhotosBloc extends LoadedBloc<IdeaItem> {
   readonly link: string
 
   constructor(
-    { api, events, analytics, config }: Use<'api' | 'events' | 'analytics' | 'config'>,
+    { api, events, analytics, config }: PickServices<'api' | 'events' | 'analytics' | 'config'>,
     { ideaId, idea: known }: PageArguments['/ideas_crafts_screen'],
   ) {
     super(events, () => fetchIdea(api, ideaId), known)
-    this.link = webAddress(config, 'ideas', ideaId, 'photos')
-    this.photos = listPosts({ events }, (cursor) => fetchIdeaPhotos(api, ideaId, cursor))
+    this.link = webUrl(config, 'ideas', ideaId, 'photos')
+    this.photos = createPostList({ events }, (cursor) => fetchIdeaPhotos(api, ideaId, cursor))
     this.onClose(() => this.photos.close())
     this.onClose(events.on('UserCraftsChanged', () => void this.photos.refresh()))
 

@@ -14,8 +14,8 @@ import {
 } from '../../../design-system'
 import { useText } from '../../../l10n'
 import { openLinkShareSheet } from '../../share'
-import { NamedBar } from '../idea-page/head/named-bar'
-import { sharedIdea } from '../shared-idea'
+import { CollapsingTitleBar } from '../idea-page/head/collapsing-title-bar'
+import { ideaShareLink } from '../shared-idea'
 import type { IdeaPhotosBloc } from './idea-photos-bloc'
 import styles from './idea-photos-page.module.css'
 
@@ -30,14 +30,14 @@ export function IdeaPhotosPage({ page }: { page: IdeaPhotosBloc }) {
 
   return (
     <div data-testid="ideasPhotosScreen">
-      <NamedBar name={idea?.name} title={name} isLoaded={!!idea}>
+      <CollapsingTitleBar name={idea?.name} titleRef={name} isLoaded={!!idea}>
         <IconButton
           icon="share-m"
           size={32}
           label={t('Share')}
-          onClick={() => idea && void openLinkShareSheet(sharedIdea(idea, t('by'), page.link))}
+          onClick={() => idea && void openLinkShareSheet(ideaShareLink(idea, t('by'), page.link))}
         />
-      </NamedBar>
+      </CollapsingTitleBar>
       <Loaded of={page} goneText={t('This idea is no longer here')}>
         {(shown) => (
           <>

@@ -1,7 +1,7 @@
-import { cardWidth, previewOf } from '../../../core/models/image'
+import { cardWidth, previewUrlOf } from '../../../core/models/image'
 import type { Api } from '../../../core/api/api'
 import { type IdeaItem, toIdeaItem } from '../../../core/models/idea'
-import { type ListPage, toListPage } from '../../../core/paging'
+import { type ListPage, toListPage } from '../../../core/paged-list-bloc'
 import { GetCatalogThemesFast, GetIdeasSearchCursorPockets } from './operations.generated'
 
 export async function searchIdeas(
@@ -17,7 +17,7 @@ export async function searchIdeas(
     width: cardWidth,
     setsOnly,
   })
-  return toListPage(found, (idea) => toIdeaItem(idea, { imageUrl: previewOf(idea.media) }))
+  return toListPage(found, (idea) => toIdeaItem(idea, { imageUrl: previewUrlOf(idea.media) }))
 }
 
 /** A theme of official sets. */

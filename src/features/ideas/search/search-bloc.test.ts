@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { offline, testServices } from '../../../core/testing'
+import { failOffline, testServices } from '../../../core/testing'
 import { GetCatalogThemesFast, GetIdeasSearchCursorPockets } from './operations.generated'
 import { IdeasSearchBloc } from './search-bloc'
 
@@ -10,14 +10,14 @@ afterEach(() => void vi.useRealTimers())
 function openSearch(setsOnly = false) {
   const server = { delay: 0, answer: async () => {} }
   const services = testServices()
-  services.answer(GetCatalogThemesFast, () => ({
+  services.mockOperation(GetCatalogThemesFast, () => ({
     themes: [
       { id: 't1', name: 'City', media: { main_image: { url: 'city.webp' } } },
       { id: 't2', name: 'Without a picture', media: null },
     ],
   }))
   const asked: string[] = []
-  services.answer(GetIdeasSearchCursorPockets, async ({ query, setsOnly: inSets }) => {
+  services.mockOperation(GetIdeasSearchCursorPockets, async ({ query, setsOnly: inSets }) => {
     await server.answer()
     asked.push(`${query}${inSets ? ' in sets' : ''}`)
     await new Promise((done) => setTimeout(done, server.delay))
@@ -69,7 +69,7 @@ it('finds sets alone for those who add some, and tries again what failed', async
   await vi.advanceTimersByTimeAsync(0)
   expect(search.themes?.state.data).toEqual([{ id: 't1', name: 'City', logoUrl: '', imageUrl: 'city.webp' }])
 
-  server.answer = offline
+  server.answer = failOffline
   search.queryChanged('duck')
   await vi.advanceTimersByTimeAsync(500)
   expect(search.results.state.status).toBe('error')

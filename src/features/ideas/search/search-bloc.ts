@@ -1,7 +1,7 @@
 import type { IdeaItem } from '../../../core/models/idea'
-import { LoadedBloc } from '../../../core/loaded'
-import { PagedListBloc } from '../../../core/paging'
-import type { Use } from '../../../core/services'
+import { LoadedBloc } from '../../../core/loaded-bloc'
+import { PagedListBloc } from '../../../core/paged-list-bloc'
+import type { PickServices } from '../../../core/services'
 import { onChange, StateHolder } from '../../../core/state-holder'
 import { type CatalogTheme, fetchCatalogThemes, searchIdeas } from './api'
 import { ideaProperties } from '../idea-properties'
@@ -10,19 +10,19 @@ interface IdeasSearchState {
   readonly query: string
 }
 
-type Services = Use<'api' | 'events' | 'analytics'>
+type Services = PickServices<'api' | 'events' | 'analytics'>
 
 /** Typing has paused when nothing came for so long. */
-const pause = 500
+const searchDebounceMs = 500
 /** Who looks at the first results for so long has seen them. */
-const look = 5000
+const viewedAfterMs = 5000
 
 /** Finds ideas by their names; with `setsOnly` official sets alone. */
 export class IdeasSearchBloc extends StateHolder<IdeasSearchState> {
   readonly results: PagedListBloc<IdeaItem>
   /** Of official sets, to look through before anything is typed; only where sets are searched. */
   readonly themes: LoadedBloc<readonly CatalogTheme[]> | null = null
-  #looking: ReturnType<typeof setTimeout> | undefined
+  #viewedTimer: ReturnType<typeof setTimeout> | undefined
 
   constructor(
     private readonly services: Services,
@@ -35,7 +35,7 @@ export class IdeasSearchBloc extends StateHolder<IdeasSearchState> {
       events: services.events,
     })
     this.onClose(() => this.results.close())
-    this.onClose(() => clearTimeout(this.#looking))
+    this.onClose(() => clearTimeout(this.#viewedTimer))
     this.onClose(
       onChange(
         this.results,
@@ -51,7 +51,7 @@ export class IdeasSearchBloc extends StateHolder<IdeasSearchState> {
 
   queryChanged(query: string): void {
     this.emit({ query })
-    if (query.trim()) void this.results.restart(pause)
+    if (query.trim()) void this.results.restart(searchDebounceMs)
     else this.results.clear()
   }
 
@@ -62,12 +62,12 @@ export class IdeasSearchBloc extends StateHolder<IdeasSearchState> {
   #resultsChanged(): void {
     const { page, status, totalCount } = this.results.state
     if (page !== 'first') return
-    clearTimeout(this.#looking)
+    clearTimeout(this.#viewedTimer)
     if (status !== 'success') return
     const properties = { input: this.state.query, ideas_count: totalCount }
-    this.#looking = setTimeout(
+    this.#viewedTimer = setTimeout(
       () => this.services.analytics.logAnalyticsEvent('ideas_search_result_shown', properties),
-      look,
+      viewedAfterMs,
     )
   }
 }

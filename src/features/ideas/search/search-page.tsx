@@ -32,9 +32,9 @@ export function IdeasSearchPage({ search }: { search: IdeasSearchBloc }) {
         <div className={styles.field}>
           <SearchField
             value={query}
-            hint={t('Search')}
-            ground="grey"
-            takesFocus={!query}
+            placeholder={t('Search')}
+            background="grey"
+            focusOnMount={!query}
             isSearching={isSearching}
             onChange={(text) => search.queryChanged(text)}
           />
@@ -48,7 +48,7 @@ export function IdeasSearchPage({ search }: { search: IdeasSearchBloc }) {
       ) : (
         <>
           <div className={styles.hint} data-alone={!search.themes || undefined}>
-            {!search.themes && <Mascot size={72} pose="up" does={mascotSteps.lookUp} />}
+            {!search.themes && <Mascot size={72} pose="up" animation={mascotSteps.lookUp} />}
             <p>{t('Search design by name or set number')}</p>
           </div>
           {search.themes && <Themes themes={search.themes} />}

@@ -1,7 +1,7 @@
-import type { LoadedBloc } from '../../../core/loaded'
+import type { LoadedBloc } from '../../../core/loaded-bloc'
 import { useNavigator } from '../../../core/navigation/navigator'
 import { AppImage, Grid, Loaded, Pressable } from '../../../design-system'
-import { brickName, useText } from '../../../l10n'
+import { catalogueName, useText } from '../../../l10n'
 import type { CatalogTheme } from './api'
 import styles from './themes.module.css'
 
@@ -19,7 +19,7 @@ export function Themes({ themes }: { themes: LoadedBloc<readonly CatalogTheme[]>
               className={styles.theme}
               onClick={() => void navigator.push('/collection_theme', { id, name })}
             >
-              <AppImage src={logoUrl} alt={brickName(t, name)} className={styles.logo} />
+              <AppImage src={logoUrl} alt={catalogueName(t, name)} className={styles.logo} />
               <AppImage src={imageUrl} alt="" className={styles.picture} />
             </Pressable>
           ))}

@@ -1,15 +1,15 @@
 import { MotionToken, prefersReducedMotion } from '../../../design-system'
 import {
-  gripOf,
+  pinchOf,
   type Point,
-  tapZoom,
-  type View,
-  wheelZoom,
-  whole,
-  zoomed,
-} from '../../../design-system/pinch-zoom/view'
+  doubleTapScale,
+  type Transform,
+  wheelZoomFactor,
+  identity,
+  zoomAround,
+} from '../../../design-system/pinch-zoom/transform'
 
-interface PageGesturesParts {
+interface PageGesturesOptions {
   /** Takes the touches. */
   readonly frame: HTMLElement
   /** Holds the pages side by side, each as wide as the frame. */
@@ -19,32 +19,32 @@ interface PageGesturesParts {
   readonly contentOf: (page: number) => HTMLElement | null
   /** An enlarged page stays until it is small again. */
   readonly isLockedByZoom: boolean
-  readonly onTurn: (page: number) => void
+  readonly onPageChange: (page: number) => void
   readonly onTap: () => void
   readonly onZoom: (scale: number) => void
 }
 
 /** In milliseconds, between the two taps of a double tap. */
-const doubleTap = 280
+const doubleTapMs = 280
 /** In pixels; a finger is never still. */
-const tapReach = 8
+const maxTapMovementPx = 8
 /** The share of its width that a page must be moved, or the speed in pixels a millisecond, to be turned. */
-const turnReach = 0.25
-const turnSpeed = 0.35
+const minSwipeShare = 0.25
+const minSwipeSpeed = 0.35
 
 /**
  * Swiping, pinching and tapping on pages that lie side by side. An enlarged page is moved first; at its edge the next
  * one comes in. All of it happens on the elements themselves, so that nothing is drawn anew while a finger moves.
  */
 export class PageGestures {
-  readonly #parts: PageGesturesParts
+  readonly #options: PageGesturesOptions
   readonly #fingers = new Map<number, Point>()
   readonly #ended = new AbortController()
   #page: number
-  #view = whole
+  #view = identity
   /** How far the pages are moved aside. */
   #offset = 0
-  #start = { view: whole, offset: 0, centre: { x: 0, y: 0 }, middle: { x: 0, y: 0 }, distance: 1 }
+  #start = { view: identity, offset: 0, centre: { x: 0, y: 0 }, middle: { x: 0, y: 0 }, distance: 1 }
   #downAt = 0
   #isTap = false
   #lastTap = 0
@@ -52,10 +52,10 @@ export class PageGestures {
   /** The last moves, to know the speed. */
   #moves: { x: number; time: number }[] = []
 
-  constructor(parts: PageGesturesParts, page: number) {
-    this.#parts = parts
+  constructor(parts: PageGesturesOptions, page: number) {
+    this.#options = parts
     this.#page = page
-    this.#look(whole, false)
+    this.#applyTransform(identity, false)
     this.#placePages(false)
     const { frame } = parts
     const { signal } = this.#ended
@@ -76,7 +76,7 @@ export class PageGestures {
   /** The new page glides in; the one before is whole again when it is next seen. */
   show(page: number): void {
     if (page === this.#page) return
-    this.#look(whole, true)
+    this.#applyTransform(identity, true)
     this.#page = page
     this.#offset = 0
     this.#placePages(true)
@@ -84,14 +84,14 @@ export class PageGestures {
 
   readonly #down = (event: PointerEvent) => {
     if (event.button !== 0) return
-    const { frame } = this.#parts
+    const { frame } = this.#options
     frame.setPointerCapture(event.pointerId)
     this.#fingers.set(event.pointerId, { x: event.clientX, y: event.clientY })
     this.#isTap = this.#fingers.size === 1
     if (this.#isTap) {
       this.#downAt = event.timeStamp
       this.#moves = []
-      this.#catchPages()
+      this.#stopTransition()
     }
     this.#begin()
   }
@@ -99,21 +99,21 @@ export class PageGestures {
   readonly #move = (event: PointerEvent) => {
     if (!this.#fingers.has(event.pointerId)) return
     this.#fingers.set(event.pointerId, { x: event.clientX, y: event.clientY })
-    const { middle, distance } = gripOf([...this.#fingers.values()])
+    const { middle, distance } = pinchOf([...this.#fingers.values()])
     const { view, offset, centre, middle: from, distance: fromDistance } = this.#start
     const moved = { x: middle.x - from.x, y: middle.y - from.y }
-    if (this.#isTap && Math.hypot(moved.x, moved.y) < tapReach) return
+    if (this.#isTap && Math.hypot(moved.x, moved.y) < maxTapMovementPx) return
     this.#isTap = false
 
     // What lies between the fingers stays between them.
     const between = { x: from.x - centre.x, y: from.y - centre.y }
-    const { scale, x, y } = zoomed(view, (view.scale * distance) / fromDistance, between)
+    const { scale, x, y } = zoomAround(view, (view.scale * distance) / fromDistance, between)
     const wanted = { x: x + moved.x, y: y + moved.y }
-    this.#look({ ...this.#within(wanted, scale), scale }, false)
+    this.#applyTransform({ ...this.#clampPan(wanted, scale), scale }, false)
 
     const rest = offset + wanted.x - this.#view.x
     const isPinch = this.#fingers.size > 1
-    if (isPinch || (this.#parts.isLockedByZoom && scale > 1)) this.#offset = 0
+    if (isPinch || (this.#options.isLockedByZoom && scale > 1)) this.#offset = 0
     else this.#offset = this.#isEnd(rest) ? rest / 3 : rest
     this.#placePages(false)
     this.#moves = [...this.#moves.slice(-4), { x: middle.x, time: event.timeStamp }]
@@ -125,12 +125,12 @@ export class PageGestures {
     if (this.#fingers.size) return this.#begin()
     if (this.#isTap && event.type === 'pointerup') this.#tapped(event)
     this.#settle(event.timeStamp)
-    this.#parts.onZoom(this.#view.scale)
+    this.#options.onZoom(this.#view.scale)
   }
 
   readonly #wheel = (event: WheelEvent) => {
     event.preventDefault()
-    this.#zoomAt({ x: event.clientX, y: event.clientY }, this.#view.scale * wheelZoom(event), false)
+    this.#zoomAt({ x: event.clientX, y: event.clientY }, this.#view.scale * wheelZoomFactor(event), false)
   }
 
   #begin(): void {
@@ -138,28 +138,28 @@ export class PageGestures {
       view: this.#view,
       offset: this.#offset,
       centre: this.#centre(),
-      ...gripOf([...this.#fingers.values()]),
+      ...pinchOf([...this.#fingers.values()]),
     }
   }
 
   #tapped({ clientX: x, clientY: y, timeStamp }: PointerEvent): void {
-    if (timeStamp - this.#downAt > doubleTap) return
+    if (timeStamp - this.#downAt > doubleTapMs) return
     clearTimeout(this.#tapTimer)
-    if (timeStamp - this.#lastTap < doubleTap) {
+    if (timeStamp - this.#lastTap < doubleTapMs) {
       this.#lastTap = 0
-      this.#zoomAt({ x, y }, this.#view.scale > 1 ? 1 : tapZoom, true)
+      this.#zoomAt({ x, y }, this.#view.scale > 1 ? 1 : doubleTapScale, true)
       return
     }
     this.#lastTap = timeStamp
-    this.#tapTimer = setTimeout(() => this.#parts.onTap(), doubleTap)
+    this.#tapTimer = setTimeout(() => this.#options.onTap(), doubleTapMs)
   }
 
   #zoomAt(point: Point, wanted: number, isGlide: boolean): void {
     const centre = this.#centre()
     const at = { x: point.x - centre.x, y: point.y - centre.y }
-    const { scale, ...place } = zoomed(this.#view, wanted, at)
-    this.#look({ ...this.#within(place, scale), scale }, isGlide)
-    this.#parts.onZoom(scale)
+    const { scale, ...place } = zoomAround(this.#view, wanted, at)
+    this.#applyTransform({ ...this.#clampPan(place, scale), scale }, isGlide)
+    this.#options.onZoom(scale)
   }
 
   /** The finger has left: the page is turned, or comes back. */
@@ -167,16 +167,16 @@ export class PageGestures {
     const [first, last] = [this.#moves[0], this.#moves.at(-1)]
     const isMoving = first && last && last.time > first.time && time - last.time < 50
     const speed = isMoving ? (last.x - first.x) / (last.time - first.time) : 0
-    const isFast = Math.abs(speed) > turnSpeed
+    const isFast = Math.abs(speed) > minSwipeSpeed
     // Only this finger's own way counts, not what was left to glide when it came down. Who moves back again stays.
     const moved = this.#offset - this.#start.offset
-    const isFar = Math.abs(moved) > this.#parts.frame.clientWidth * turnReach
+    const isFar = Math.abs(moved) > this.#options.frame.clientWidth * minSwipeShare
     const isMeant = isFast ? moved * speed > 0 : isFar
     const way = isMeant ? moved : 0
     const page = this.#page - Math.sign(way)
-    if (page !== this.#page && page >= 0 && page < this.#parts.count) {
+    if (page !== this.#page && page >= 0 && page < this.#options.count) {
       this.show(page)
-      this.#parts.onTurn(page)
+      this.#options.onPageChange(page)
     } else if (this.#offset) {
       this.#offset = 0
       this.#placePages(true)
@@ -184,20 +184,20 @@ export class PageGestures {
   }
 
   #isEnd(offset: number): boolean {
-    return offset > 0 ? this.#page === 0 : this.#page === this.#parts.count - 1
+    return offset > 0 ? this.#page === 0 : this.#page === this.#options.count - 1
   }
 
   /** An enlarged page covers at least the place that it has when it is whole. */
-  #within({ x, y }: Point, scale: number): Point {
-    const content = this.#parts.contentOf(this.#page)
-    const mostX = ((content?.offsetWidth ?? 0) * (scale - 1)) / 2
-    const mostY = ((content?.offsetHeight ?? 0) * (scale - 1)) / 2
-    return { x: Math.min(Math.max(x, -mostX), mostX), y: Math.min(Math.max(y, -mostY), mostY) }
+  #clampPan({ x, y }: Point, scale: number): Point {
+    const content = this.#options.contentOf(this.#page)
+    const maxX = ((content?.offsetWidth ?? 0) * (scale - 1)) / 2
+    const maxY = ((content?.offsetHeight ?? 0) * (scale - 1)) / 2
+    return { x: Math.min(Math.max(x, -maxX), maxX), y: Math.min(Math.max(y, -maxY), maxY) }
   }
 
   /** Of the page's content, where it is when it is whole. */
   #centre(): Point {
-    const { frame, contentOf } = this.#parts
+    const { frame, contentOf } = this.#options
     const content = contentOf(this.#page)
     const { left, top } = frame.getBoundingClientRect()
     let x = left + (content?.offsetWidth ?? 0) / 2
@@ -214,25 +214,25 @@ export class PageGestures {
     return { x, y }
   }
 
-  #look(view: View, isGlide: boolean): void {
+  #applyTransform(view: Transform, isGlide: boolean): void {
     this.#view = view
-    const content = this.#parts.contentOf(this.#page)
+    const content = this.#options.contentOf(this.#page)
     if (!content) return
     const { x, y, scale } = view
-    this.#parts.frame.toggleAttribute('data-beneath', scale > 1)
+    this.#options.frame.toggleAttribute('data-beneath', scale > 1)
     content.style.transition = isGlide ? glide() : 'none'
     content.style.transform = scale === 1 ? '' : `translate(${x}px, ${y}px) scale(${scale})`
   }
 
   #placePages(isGlide: boolean): void {
-    const { track } = this.#parts
+    const { track } = this.#options
     track.style.transition = isGlide ? glide() : 'none'
     track.style.transform = `translateX(calc(${-100 * this.#page}% + ${this.#offset}px))`
   }
 
   /** A finger that comes down while the pages still glide takes hold of them where they are. */
-  #catchPages(): void {
-    const { track, frame } = this.#parts
+  #stopTransition(): void {
+    const { track, frame } = this.#options
     const x = new DOMMatrix(getComputedStyle(track).transform).m41
     this.#offset = x + frame.clientWidth * this.#page
     if (Math.abs(this.#offset) < 1) this.#offset = 0

@@ -6,7 +6,7 @@ interface PagerProps {
   count: number
   /** The page that is shown, from 0. */
   page: number
-  onTurn: (page: number) => void
+  onPageChange: (page: number) => void
   onTap: () => void
   /** From 1 to 5, when the fingers have left. */
   onZoom?: (scale: number) => void
@@ -16,14 +16,22 @@ interface PagerProps {
 }
 
 /** Pages that are drawn to each side of the shown one, so that quick fingers find them there. */
-const reach = 2
+const overscan = 2
 
 /** Pages side by side, to be swiped through and looked at closely. It fills its place. */
-export function Pager({ count, page, onTurn, onTap, onZoom, isLockedByZoom = false, children }: PagerProps) {
+export function Pager({
+  count,
+  page,
+  onPageChange,
+  onTap,
+  onZoom,
+  isLockedByZoom = false,
+  children,
+}: PagerProps) {
   const frame = useRef<HTMLDivElement>(null)
   const track = useRef<HTMLDivElement>(null)
   const gestures = useRef<PageGestures>(null)
-  const turn = useEffectEvent(onTurn)
+  const turn = useEffectEvent(onPageChange)
   const tap = useEffectEvent(onTap)
   const zoom = useEffectEvent((scale: number) => onZoom?.(scale))
   const startPage = useEffectEvent(() => page)
@@ -36,7 +44,7 @@ export function Pager({ count, page, onTurn, onTap, onZoom, isLockedByZoom = fal
         count,
         contentOf: (at) => track.current?.querySelector(`[data-page="${at}"] [data-zoom]`) ?? null,
         isLockedByZoom,
-        onTurn: (to) => turn(to),
+        onPageChange: (to) => turn(to),
         onTap: () => tap(),
         onZoom: (scale) => zoom(scale),
       },
@@ -48,8 +56,8 @@ export function Pager({ count, page, onTurn, onTap, onZoom, isLockedByZoom = fal
 
   useLayoutEffect(() => gestures.current?.show(page), [page])
 
-  const first = Math.max(0, page - reach)
-  const last = Math.min(count - 1, page + reach)
+  const first = Math.max(0, page - overscan)
+  const last = Math.min(count - 1, page + overscan)
   return (
     <div ref={frame} className={styles.frame}>
       <div ref={track} className={styles.track}>

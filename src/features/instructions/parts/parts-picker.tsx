@@ -1,7 +1,7 @@
 import type { CatalogPart } from '../../../core/models/catalog-part'
 import { useStateOf } from '../../../core/use-state-of'
 import { AppImage, IconButton, openSheet } from '../../../design-system'
-import { text, useText } from '../../../l10n'
+import { getText, useText } from '../../../l10n'
 import { PartGroups } from '../../ideas'
 import type { InstructionsState } from '../instructions-bloc'
 import { partsOfIdea } from '../page-parts'
@@ -14,8 +14,8 @@ const missingHint =
 /** All parts of the idea, whatever page they are for. */
 export function openPartsPicker(parts: InstructionPartsProps): Promise<void> {
   return openSheet((close) => <InstructionsPartsPicker {...parts} onClose={close} />, {
-    label: text()('Parts of a build'),
-    isTall: true,
+    label: getText()('Parts of a build'),
+    isFullHeight: true,
   })
 }
 
@@ -30,7 +30,7 @@ function InstructionsPartsPicker({ instructions, picks, onClose }: InstructionsP
   const progress = useStateOf(instructions, (state) => state.progress)
   const isFromPockets = useStateOf(instructions, ({ partsSource }) => partsSource === 'multiscan')
   const pick = (part: CatalogPart) =>
-    void picks.partWanted(part, countTaken(progress, part.partNumber, 'picked'))
+    void picks.pickPart(part, countTaken(progress, part.partNumber, 'picked'))
   const isDone = (kind: Taken) => (part: CatalogPart) =>
     countTaken(progress, part.partNumber, kind) >= part.quantity
 

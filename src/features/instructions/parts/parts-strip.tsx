@@ -3,7 +3,7 @@ import { ErrorState, PartTile, showToast } from '../../../design-system'
 import { useText } from '../../../l10n'
 import { partLabel, partName } from '../../ideas'
 import type { InstructionsBloc } from '../instructions-bloc'
-import { isPickedByUser, partsOfPage, takenOnPage } from '../page-parts'
+import { isPickedManually, partsOfPage, takenOnPage } from '../page-parts'
 import { PickedParts } from './picked-parts'
 import styles from './parts.module.css'
 import type { PocketPicks } from './pocket-picks'
@@ -21,7 +21,7 @@ export function InstructionPartsStrip({ instructions, picks }: InstructionPartsP
   const selected = useStateOf(instructions, ({ selectedPartNumber }) => selectedPartNumber)
   const hasPhoto = useStateOf(instructions, ({ scanPhoto }) => scanPhoto !== null)
   const isFromPockets = useStateOf(instructions, ({ partsSource }) => partsSource === 'multiscan')
-  const isPicked = useStateOf(instructions, isPickedByUser)
+  const isPicked = useStateOf(instructions, isPickedManually)
   const hasFailed = useStateOf(instructions, ({ partsStatus }) => partsStatus === 'error')
 
   if (isPicked) return <PickedParts instructions={instructions} picks={picks} />
@@ -40,7 +40,7 @@ export function InstructionPartsStrip({ instructions, picks }: InstructionPartsP
             chosen={part.partNumber === selected}
             done={isFromPockets && count >= part.quantity}
             onTap={() => {
-              if (isFromPockets) void picks.partWanted(part, count)
+              if (isFromPockets) void picks.pickPart(part, count)
               else if (hasPhoto) instructions.instructionPartSelected(part.partNumber)
               else showToast(partLabel(t, part))
             }}
@@ -57,7 +57,7 @@ export function InstructionPartsStrip({ instructions, picks }: InstructionPartsP
           missing
           onTap={() => {
             const count = taken[part.partNumber]?.replaced.length ?? 0
-            if (isFromPockets) void picks.replacementWanted(part, count)
+            if (isFromPockets) void picks.pickReplacement(part, count)
             else showToast(`${partName(t, part)} · ${t('Missing')}`)
           }}
         />

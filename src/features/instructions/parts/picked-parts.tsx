@@ -9,7 +9,7 @@ import {
   PartTile,
   Pressable,
 } from '../../../design-system'
-import { text, useText } from '../../../l10n'
+import { getText, useText } from '../../../l10n'
 import { partLabel, partName } from '../../ideas'
 import { takenOnPage } from '../page-parts'
 import { openPartsPicker } from './parts-picker'
@@ -23,7 +23,7 @@ export function PickedParts({ instructions, picks }: InstructionPartsProps) {
   const parts = useStateOf(instructions, ({ idea }) => idea?.parts ?? [])
 
   const add = () => {
-    instructions.report.partsPickerShown(instructions.state)
+    instructions.analytics.partsPickerShown(instructions.state)
     void openPartsPicker({ instructions, picks })
   }
   const open = async (part: CatalogPart, count: number) => {
@@ -60,7 +60,7 @@ export function PickedParts({ instructions, picks }: InstructionPartsProps) {
 
 /** Gives whether the part is to be taken off the page. */
 function openPickedPartMenu(part: CatalogPart, count: number): Promise<boolean | undefined> {
-  const t = text()
+  const t = getText()
   return openActionMenu<boolean>(
     (close) => (
       <Cell icon="rotate-left-m" onClick={() => close(true)}>

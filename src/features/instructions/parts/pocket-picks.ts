@@ -1,20 +1,20 @@
 import type { CatalogPart } from '../../../core/models/catalog-part'
 import { StateHolder } from '../../../core/state-holder'
-import { type OnTaken, openMissingPartSheet, openPartSheet, type PickServices } from '../../pile'
+import { type OnTaken, openMissingPartSheet, openPartSheet, type PartPickerServices } from '../../pile'
 import type { InstructionsBloc } from '../instructions-bloc'
 
 /** Takes pieces out of the user's pockets for the page that is being built. */
 export class PocketPicks extends StateHolder<object> {
   constructor(
-    private readonly services: PickServices,
+    private readonly services: PartPickerServices,
     private readonly instructions: InstructionsBloc,
   ) {
     super({})
   }
 
   /** Shows where a part lies. `taken`: how many pieces there are for it by now. */
-  async partWanted(part: CatalogPart, taken: number): Promise<void> {
-    this.instructions.report.pocketsShown(this.instructions.state)
+  async pickPart(part: CatalogPart, taken: number): Promise<void> {
+    this.instructions.analytics.pocketsShown(this.instructions.state)
     await openPartSheet({
       services: this.services,
       part: { ...part, userQuantity: taken },
@@ -23,7 +23,7 @@ export class PocketPicks extends StateHolder<object> {
   }
 
   /** Nobody has the part; something else of the user's may do. */
-  async replacementWanted(part: CatalogPart, taken: number): Promise<void> {
+  async pickReplacement(part: CatalogPart, taken: number): Promise<void> {
     await openMissingPartSheet({
       services: this.services,
       part: { ...part, userQuantity: taken },

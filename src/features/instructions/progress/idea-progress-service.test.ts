@@ -1,13 +1,13 @@
 import { expect, it, vi } from 'vitest'
 import { ApiError } from '../../../core/api/api'
-import { startPhone, StoreInMemory } from './testing'
+import { createTestClient, InMemoryStore } from './testing'
 
 const taken = { UpdatePomInstructionProgress: () => ({ update_pom_instruction_progress: { success: true } }) }
 const caughtUp = { CatchUpInstructionProgress: () => ({ catch_up_instruction_progress: { success: true } }) }
 const place = { ideaId: 'duck', pageIndex: 1, partKey: '3001' }
 
 it('notes the pieces taken for a part, each once and on its own page', async () => {
-  const { ideaProgress, store } = startPhone({})
+  const { ideaProgress, store } = createTestClient({})
   await ideaProgress.getOrCreateIdeaProgress('duck', 3)
   await ideaProgress.togglePickedPart(place, 'a', true)
   await ideaProgress.togglePickedPart(place, 'b', true)
@@ -24,7 +24,7 @@ it('notes the pieces taken for a part, each once and on its own page', async () 
 })
 
 it('has each piece in one place: taken for another part or build, it is there no more', async () => {
-  const { ideaProgress, store } = startPhone({})
+  const { ideaProgress, store } = createTestClient({})
   for (const id of ['duck', 'boat']) await ideaProgress.getOrCreateIdeaProgress(id, 3)
   const places = [place, { ...place, pageIndex: 2 }, { ...place, ideaId: 'boat' }]
   const holders = () =>
@@ -43,7 +43,7 @@ it('has each piece in one place: taken for another part or build, it is there no
 })
 
 it('goes on in a longer or shorter edition of the instructions with what was picked before', async () => {
-  const { ideaProgress } = startPhone({})
+  const { ideaProgress } = createTestClient({})
   await ideaProgress.getOrCreateIdeaProgress('duck', 3)
   const before = await ideaProgress.togglePickedPart(place, 'a', true)
   expect(await ideaProgress.getOrCreateIdeaProgress('duck', 2)).toEqual(before)
@@ -54,7 +54,7 @@ it('goes on in a longer or shorter edition of the instructions with what was pic
 })
 
 it.each([-1, 3])('changes nothing for page %i of three', async (pageIndex) => {
-  const { ideaProgress, store } = startPhone({})
+  const { ideaProgress, store } = createTestClient({})
   await expect(ideaProgress.clearPartOnPage(place)).rejects.toThrow('duck')
   const before = await ideaProgress.getOrCreateIdeaProgress('duck', 3)
   await expect(ideaProgress.togglePickedPart({ ...place, pageIndex }, 'a', true)).rejects.toThrow(
@@ -64,23 +64,23 @@ it.each([-1, 3])('changes nothing for page %i of three', async (pageIndex) => {
 })
 
 it('tells the server later what it could not learn at once, and only once', async () => {
-  const { ideaProgress, server, events, askedFor } = startPhone({ ...taken, ...caughtUp })
+  const { ideaProgress, server, events, askedFor } = createTestClient({ ...taken, ...caughtUp })
   await ideaProgress.pageTurned('duck', 4)
   server.isAway = true
   expect(await ideaProgress.sendInstructionProgress('duck', 5)).toBe(false)
-  expect(await ideaProgress.leftPage('duck')).toMatchObject({ page: 5, isSent: false })
+  expect(await ideaProgress.lastViewedPage('duck')).toMatchObject({ page: 5, isSent: false })
 
   server.isAway = false
   events.send('ConnectionRestored', {})
-  await expect.poll(async () => (await ideaProgress.leftPage('duck'))?.isSent).toBe(true)
-  await ideaProgress.sendLeftPages()
+  await expect.poll(async () => (await ideaProgress.lastViewedPage('duck'))?.isSent).toBe(true)
+  await ideaProgress.syncLastViewedPages()
   expect(askedFor('CatchUpInstructionProgress')).toEqual([
-    { id: 'duck', pageNumber: 5, leftAt: (await ideaProgress.leftPage('duck'))?.at },
+    { id: 'duck', pageNumber: 5, leftAt: (await ideaProgress.lastViewedPage('duck'))?.at },
   ])
 })
 
 it('keeps a page that is turned while the one before is on its way', async () => {
-  const phone = startPhone({
+  const phone = createTestClient({
     UpdatePomInstructionProgress: async () => {
       await new Promise((resolve) => setTimeout(resolve, 5))
       await phone.ideaProgress.pageTurned('duck', 7)
@@ -88,25 +88,25 @@ it('keeps a page that is turned while the one before is on its way', async () =>
     },
   })
   await phone.ideaProgress.sendInstructionProgress('duck', 6)
-  expect(await phone.ideaProgress.leftPage('duck')).toMatchObject({ page: 7, isSent: false })
+  expect(await phone.ideaProgress.lastViewedPage('duck')).toMatchObject({ page: 7, isSent: false })
 })
 
 it('goes on at the page that was turned to right before the app was closed', async () => {
-  const store = new StoreInMemory()
-  const { ideaProgress, preferences } = startPhone({}, store)
+  const store = new InMemoryStore()
+  const { ideaProgress, preferences } = createTestClient({}, store)
   await ideaProgress.pageTurned('duck', 6)
   // The browser breaks off what is not written yet.
-  vi.spyOn(store, 'changeProgress').mockReturnValueOnce(new Promise(() => {}))
+  vi.spyOn(store, 'updateProgress').mockReturnValueOnce(new Promise(() => {}))
   void ideaProgress.pageTurned('duck', 7)
 
-  const again = startPhone(caughtUp, store, preferences)
-  await again.ideaProgress.sendLeftPages()
-  expect(await again.ideaProgress.leftPage('duck')).toMatchObject({ page: 7, isSent: true })
+  const again = createTestClient(caughtUp, store, preferences)
+  await again.ideaProgress.syncLastViewedPages()
+  expect(await again.ideaProgress.lastViewedPage('duck')).toMatchObject({ page: 7, isSent: true })
   expect(again.askedFor('CatchUpInstructionProgress')).toMatchObject([{ id: 'duck', pageNumber: 7 }])
 })
 
 it('lets no idea that is gone keep the others back, and tells of it once', async () => {
-  const { ideaProgress, askedFor } = startPhone({
+  const { ideaProgress, askedFor } = createTestClient({
     CatchUpInstructionProgress: ({ id }) => {
       if (id === 'gone') throw new ApiError('This idea does not exist', 'refused', 'NOT_FOUND')
       return caughtUp.CatchUpInstructionProgress()
@@ -114,8 +114,8 @@ it('lets no idea that is gone keep the others back, and tells of it once', async
   })
   await ideaProgress.pageTurned('gone', 1)
   await ideaProgress.pageTurned('duck', 2)
-  await ideaProgress.sendLeftPages()
-  await ideaProgress.sendLeftPages()
-  expect(await ideaProgress.leftPage('duck')).toMatchObject({ isSent: true })
+  await ideaProgress.syncLastViewedPages()
+  await ideaProgress.syncLastViewedPages()
+  expect(await ideaProgress.lastViewedPage('duck')).toMatchObject({ isSent: true })
   expect(askedFor('CatchUpInstructionProgress')).toHaveLength(2)
 })

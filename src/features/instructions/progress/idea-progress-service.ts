@@ -1,16 +1,16 @@
 import { ApiError } from '../../../core/api/api'
-import type { Use } from '../../../core/services'
+import type { PickServices } from '../../../core/services'
 import type { Preference } from '../../../core/storage/preferences'
-import { shownLanguage } from '../../../l10n'
-import type { Build } from '../api'
+import { currentLanguage } from '../../../l10n'
+import type { OfflineInstructions } from '../api'
 import { CatchUpInstructionProgress, TakenParts, UpdatePomInstructionProgress } from '../operations.generated'
 import {
   type IdeaProgress,
-  type LeftPage,
+  type LastViewedPage,
   type PagePartProgress,
-  type PartPlace,
-  piecesOf,
-  toggled,
+  type PartLocation,
+  takenPieceIds,
+  toggleEntry,
   type UserIdeasProgress,
   withPages,
   withoutPieces,
@@ -24,17 +24,17 @@ declare module '../../../core/services' {
   }
 }
 
-type Services = Use<'api' | 'events' | 'preferences'> & {
+type Services = PickServices<'api' | 'events' | 'preferences'> & {
   readonly auth: { readonly state: { readonly userId: string } }
 }
 
 /** The codes of refusals that would come again. */
-const pointless: ReadonlySet<string | undefined> = new Set(['NOT_FOUND', 'BAD_USER_INPUT'])
+const permanentErrorCodes: ReadonlySet<string | undefined> = new Set(['NOT_FOUND', 'BAD_USER_INPUT'])
 
 /** Nobody waits longer than this for what the server has to learn. */
-const timeout = 5_000
+const timeoutMs = 5_000
 
-interface Turned extends Omit<LeftPage, 'isSent'> {
+interface Turned extends Omit<LastViewedPage, 'isSent'> {
   readonly userId: string
   readonly ideaId: string
 }
@@ -52,19 +52,19 @@ const turnedPreference: Preference<Turned | null> = {
  */
 export class IdeaProgressService {
   /** Pieces that were just taken or put back. The server may not know it yet. */
-  readonly #underWay = new Set<string>()
+  readonly #pendingPieceIds = new Set<string>()
 
   constructor(
     private readonly services: Services,
     private readonly store: BuildingStore = new IndexedDbBuildingStore(),
   ) {
-    services.events.on('ConnectionRestored', () => void this.sendLeftPages())
-    services.events.on('PartsChanged', ({ isElsewhere }) => isElsewhere || this.#underWay.clear())
+    services.events.on('ConnectionRestored', () => void this.syncLastViewedPages())
+    services.events.on('PartsChanged', ({ isElsewhere }) => isElsewhere || this.#pendingPieceIds.clear())
     services.events.on('ProfilesMerged', ({ from, to }) => void this.#takeOver(from, to))
   }
 
   /** The page on which the user was last, as far as this phone knows. */
-  async leftPage(ideaId: string): Promise<LeftPage | undefined> {
+  async lastViewedPage(ideaId: string): Promise<LastViewedPage | undefined> {
     const stored = await this.store.readProgress(this.#userId).catch(() => undefined)
     return stored?.leftPages[ideaId]
   }
@@ -74,40 +74,40 @@ export class IdeaProgressService {
     return this.#changeIdea(ideaId, (progress = { ideaId, pages: [] }) => withPages(progress, pageCount))
   }
 
-  togglePickedPart(place: PartPlace, pieceId: string, add: boolean): Promise<IdeaProgress> {
-    return this.#togglePiece(place, pieceId, ({ picked, replaced }) => ({
-      picked: toggled(picked, pieceId, (id) => id === pieceId, add),
+  togglePickedPart(location: PartLocation, pieceId: string, add: boolean): Promise<IdeaProgress> {
+    return this.#togglePiece(location, pieceId, ({ picked, replaced }) => ({
+      picked: toggleEntry(picked, pieceId, (id) => id === pieceId, add),
       replaced,
     }))
   }
 
   /** A piece with another number takes the part's place. */
   toggleReplacedPart(
-    place: PartPlace,
+    location: PartLocation,
     pieceId: string,
     partNum: string,
     add: boolean,
   ): Promise<IdeaProgress> {
-    return this.#togglePiece(place, pieceId, ({ picked, replaced }) => ({
+    return this.#togglePiece(location, pieceId, ({ picked, replaced }) => ({
       picked,
-      replaced: toggled(replaced, { id: pieceId, partNum }, ({ id }) => id === pieceId, add),
+      replaced: toggleEntry(replaced, { id: pieceId, partNum }, ({ id }) => id === pieceId, add),
     }))
   }
 
-  clearPartOnPage(place: PartPlace): Promise<IdeaProgress> {
-    return this.#changePart(place, () => undefined)
+  clearPartOnPage(location: PartLocation): Promise<IdeaProgress> {
+    return this.#changePart(location, () => undefined)
   }
 
   /** Of the pieces that were taken for an idea, those that are no longer out of a pocket: it may have been taken apart. */
-  async piecesPutBack(progress: IdeaProgress): Promise<ReadonlySet<string>> {
-    const ids = piecesOf(progress).filter((id) => !this.#underWay.has(id))
+  async findReturnedPieces(progress: IdeaProgress): Promise<ReadonlySet<string>> {
+    const ids = takenPieceIds(progress).filter((id) => !this.#pendingPieceIds.has(id))
     if (!ids.length) return new Set()
     const answer = await this.services.api.request(TakenParts, { ids }).catch(() => undefined)
     const taken = new Set(answer?.taken_parts ?? ids)
     return new Set(ids.filter((id) => !taken.has(id)))
   }
 
-  forgetPieces(ideaId: string, ids: ReadonlySet<string>): Promise<IdeaProgress> {
+  removePieces(ideaId: string, ids: ReadonlySet<string>): Promise<IdeaProgress> {
     return this.#changeIdea(ideaId, (progress = { ideaId, pages: [] }) => withoutPieces(progress, ids))
   }
 
@@ -120,7 +120,7 @@ export class IdeaProgressService {
 
   async #keepTurned({ userId, ideaId, page, at }: Turned): Promise<void> {
     const { preferences } = this.services
-    await this.#changeLeft(userId, ideaId, (left) =>
+    await this.#updateLastViewedPage(userId, ideaId, (left) =>
       left && left.at > at ? left : { page, at, isSent: false },
     )
     if (preferences.get(turnedPreference)?.at === at) preferences.remove(turnedPreference)
@@ -131,18 +131,18 @@ export class IdeaProgressService {
     const userId = this.#userId
     const at = now()
     const isSent = await this.services.api
-      .request(UpdatePomInstructionProgress, { id: ideaId, pageNumber }, { timeout })
+      .request(UpdatePomInstructionProgress, { id: ideaId, pageNumber }, { timeoutMs })
       .then((answer) => answer.update_pom_instruction_progress?.success ?? false)
       .catch(() => false)
     // Pages that were turned while it was on its way are still to be told.
-    await this.#changeLeft(userId, ideaId, (left) =>
+    await this.#updateLastViewedPage(userId, ideaId, (left) =>
       left && left.at > at ? left : { page: pageNumber, at, isSent },
     )
     return isSent
   }
 
   /** Tells the server where the user left while it was away. It never fails its caller. */
-  async sendLeftPages(): Promise<void> {
+  async syncLastViewedPages(): Promise<void> {
     const userId = this.#userId
     const turned = this.services.preferences.get(turnedPreference)
     if (turned) await this.#keepTurned(turned)
@@ -151,48 +151,51 @@ export class IdeaProgressService {
       if (left.isSent) continue
       const variables = { id: ideaId, pageNumber: left.page, leftAt: left.at }
       try {
-        await this.services.api.request(CatchUpInstructionProgress, variables, { timeout })
+        await this.services.api.request(CatchUpInstructionProgress, variables, { timeoutMs })
       } catch (error) {
         if (!(error instanceof ApiError) || error.kind !== 'refused') return
         // Of an idea or a page that is no more there is nothing to be learnt later either.
-        if (!pointless.has(error.code)) continue
+        if (!permanentErrorCodes.has(error.code)) continue
       }
-      await this.#changeLeft(userId, ideaId, (newest) =>
+      await this.#updateLastViewedPage(userId, ideaId, (newest) =>
         newest?.at === left.at ? { ...left, isSent: true } : newest,
       )
     }
   }
 
   /** What can be built without the server, the newest first. */
-  async builds(): Promise<readonly Build[]> {
-    const builds = await this.store.readBuilds(this.#userId).catch(() => [])
-    return builds.filter(({ language }) => language === shownLanguage())
+  async cachedInstructions(): Promise<readonly OfflineInstructions[]> {
+    const builds = await this.store.readInstructions(this.#userId).catch(() => [])
+    return builds.filter(({ language }) => language === currentLanguage())
   }
 
   /** Of these, what was not left on its last page. */
-  async buildsUnderWay(): Promise<readonly Build[]> {
-    const builds = await this.builds()
-    const left = await Promise.all(builds.map(({ idea }) => this.leftPage(idea.id)))
+  async unfinishedInstructions(): Promise<readonly OfflineInstructions[]> {
+    const builds = await this.cachedInstructions()
+    const left = await Promise.all(builds.map(({ idea }) => this.lastViewedPage(idea.id)))
     return builds.filter(({ pages }, index) => (left[index]?.page ?? 0) < pages.length - 1)
   }
 
-  async keepBuild(build: Omit<Build, 'language'>): Promise<void> {
+  async cacheInstructions(build: Omit<OfflineInstructions, 'language'>): Promise<void> {
     await this.store
-      .keepBuild(this.#userId, { ...build, language: shownLanguage() })
+      .saveInstructions(this.#userId, { ...build, language: currentLanguage() })
       .catch((error: unknown) => console.warn('The instructions could not be kept on this phone:', error))
   }
 
   /** What has been built as one user goes on as another. */
   async #takeOver(from: string, to: string): Promise<void> {
     try {
-      const [old, builds] = await Promise.all([this.store.readProgress(from), this.store.readBuilds(from)])
+      const [old, builds] = await Promise.all([
+        this.store.readProgress(from),
+        this.store.readInstructions(from),
+      ])
       if (old)
         await this.#change(to, (stored) => ({
           ...stored,
           ideas: { ...stored.ideas, ...old.ideas },
           leftPages: { ...stored.leftPages, ...old.leftPages },
         }))
-      for (const build of builds.toReversed()) await this.store.keepBuild(to, build)
+      for (const build of builds.toReversed()) await this.store.saveInstructions(to, build)
     } catch (error) {
       console.warn('The steps could not be taken over on this phone:', error)
     }
@@ -203,22 +206,22 @@ export class IdeaProgressService {
   }
 
   async #togglePiece(
-    place: PartPlace,
+    location: PartLocation,
     pieceId: string,
     change: (part: PagePartProgress) => PagePartProgress,
   ): Promise<IdeaProgress> {
-    this.#underWay.add(pieceId)
+    this.#pendingPieceIds.add(pieceId)
     // It lies in one place: whatever else it was taken for has it no more.
-    const without = (idea: IdeaProgress) => withoutPieces(idea, new Set([pieceId]), place)
+    const without = (idea: IdeaProgress) => withoutPieces(idea, new Set([pieceId]), location)
     await this.#change(this.#userId, (stored) => {
       const ideas = Object.entries(stored.ideas).map(([id, idea]) => [id, without(idea)])
       return { ...stored, ideas: Object.fromEntries(ideas) }
     })
-    return this.#changePart(place, change)
+    return this.#changePart(location, change)
   }
 
   #changePart(
-    { ideaId, pageIndex, partKey }: PartPlace,
+    { ideaId, pageIndex, partKey }: PartLocation,
     change: (part: PagePartProgress) => PagePartProgress | undefined,
   ): Promise<IdeaProgress> {
     return this.#changeIdea(ideaId, (progress) => {
@@ -240,10 +243,10 @@ export class IdeaProgressService {
   }
 
   /** A phone that can't keep it still tells the server. */
-  async #changeLeft(
+  async #updateLastViewedPage(
     userId: string,
     ideaId: string,
-    change: (left: LeftPage | undefined) => LeftPage | undefined,
+    change: (left: LastViewedPage | undefined) => LastViewedPage | undefined,
   ): Promise<void> {
     const write = this.#change(userId, (stored) => {
       const left = change(stored.leftPages[ideaId])
@@ -253,7 +256,7 @@ export class IdeaProgressService {
   }
 
   #change(userId: string, change: (stored: UserIdeasProgress) => UserIdeasProgress): Promise<void> {
-    return this.store.changeProgress(userId, (stored) =>
+    return this.store.updateProgress(userId, (stored) =>
       change(stored ?? { userId, ideas: {}, leftPages: {} }),
     )
   }

@@ -1,7 +1,7 @@
 import { isEqual } from '../../../core/is-equal'
 
 /** A place in one user's instructions. */
-export interface PartPlace {
+export interface PartLocation {
   readonly ideaId: string
   readonly pageIndex: number
   /** The number of the part that is collected. */
@@ -27,7 +27,7 @@ interface PageProgress {
 }
 
 /** The page on which the user was last. */
-export interface LeftPage {
+export interface LastViewedPage {
   readonly page: number
   readonly at: string
   /** The server knows it too. */
@@ -44,7 +44,7 @@ export interface UserIdeasProgress {
   readonly userId: string
   readonly ideas: Readonly<Record<string, IdeaProgress>>
   /** By the id of the idea. */
-  readonly leftPages: Readonly<Record<string, LeftPage>>
+  readonly leftPages: Readonly<Record<string, LastViewedPage>>
 }
 
 /** A longer edition of the instructions keeps what was noted for the shorter one. */
@@ -54,7 +54,7 @@ export function withPages({ ideaId, pages }: IdeaProgress, pageCount: number): I
 }
 
 /** The user's pieces that were taken for any of the pages. */
-export function piecesOf({ pages }: IdeaProgress): string[] {
+export function takenPieceIds({ pages }: IdeaProgress): string[] {
   return pages.flatMap(({ parts }) =>
     Object.values(parts).flatMap(({ picked, replaced }) => [...picked, ...replaced.map(({ id }) => id)]),
   )
@@ -64,7 +64,7 @@ export function piecesOf({ pages }: IdeaProgress): string[] {
 export function withoutPieces(
   progress: IdeaProgress,
   ids: ReadonlySet<string>,
-  except?: PartPlace,
+  except?: PartLocation,
 ): IdeaProgress {
   const { ideaId } = progress
   const pages = progress.pages.map(({ parts }, pageIndex) => ({
@@ -100,7 +100,7 @@ export function withPart(
 }
 
 /** Takes an entry off the list, or adds it when it may. */
-export function toggled<Entry>(
+export function toggleEntry<Entry>(
   list: readonly Entry[],
   entry: Entry,
   isSame: (other: Entry) => boolean,

@@ -1,30 +1,33 @@
 import type { DBSchema, IDBPDatabase } from 'idb'
-import type { Build } from '../api'
+import type { OfflineInstructions } from '../api'
 import type { UserIdeasProgress } from './records'
 
 /** What the phone remembers of building, whether the server is there or not. */
 export interface BuildingStore {
   readProgress(userId: string): Promise<UserIdeasProgress | undefined>
   /** Reads, changes and writes in one step, so that two windows never undo each other's changes. */
-  changeProgress(
+  updateProgress(
     userId: string,
     change: (stored: UserIdeasProgress | undefined) => UserIdeasProgress,
   ): Promise<void>
   /** The instructions that were opened last, the newest first, to go on with them without the server. */
-  readBuilds(userId: string): Promise<readonly Build[]>
-  keepBuild(userId: string, build: Build): Promise<void>
+  readInstructions(userId: string): Promise<readonly OfflineInstructions[]>
+  saveInstructions(userId: string, build: OfflineInstructions): Promise<void>
 }
 
 interface BuildingData extends DBSchema {
   idea_progress_box: { key: string; value: UserIdeasProgress }
-  last_build: { key: string; value: readonly Build[] }
+  last_build: { key: string; value: readonly OfflineInstructions[] }
 }
 
-const mostBuilds = 5
+const maxCachedInstructions = 5
 
 /** Puts a build before the others. */
-export function withBuild(builds: readonly Build[], build: Build): readonly Build[] {
-  return [build, ...builds.filter(({ idea }) => idea.id !== build.idea.id)].slice(0, mostBuilds)
+export function prependInstructions(
+  builds: readonly OfflineInstructions[],
+  build: OfflineInstructions,
+): readonly OfflineInstructions[] {
+  return [build, ...builds.filter(({ idea }) => idea.id !== build.idea.id)].slice(0, maxCachedInstructions)
 }
 
 const keyOf = (userId: string) => `user_${userId}`
@@ -36,7 +39,7 @@ export class IndexedDbBuildingStore implements BuildingStore {
     return (await this.#open()).get('idea_progress_box', keyOf(userId))
   }
 
-  async changeProgress(
+  async updateProgress(
     userId: string,
     change: (stored: UserIdeasProgress | undefined) => UserIdeasProgress,
   ): Promise<void> {
@@ -51,12 +54,12 @@ export class IndexedDbBuildingStore implements BuildingStore {
     await step.done
   }
 
-  async readBuilds(userId: string): Promise<readonly Build[]> {
+  async readInstructions(userId: string): Promise<readonly OfflineInstructions[]> {
     return (await (await this.#open()).get('last_build', keyOf(userId))) ?? []
   }
 
-  async keepBuild(userId: string, build: Build): Promise<void> {
-    const builds = withBuild(await this.readBuilds(userId), build)
+  async saveInstructions(userId: string, build: OfflineInstructions): Promise<void> {
+    const builds = prependInstructions(await this.readInstructions(userId), build)
     await (await this.#open()).put('last_build', builds, keyOf(userId))
   }
 

@@ -1,42 +1,45 @@
 import { ApiError } from '../../../core/api/api'
 import { AppEventBus } from '../../../core/events'
 import { memoryStorage, Preferences } from '../../../core/storage/preferences'
-import type { Build } from '../api'
+import type { OfflineInstructions } from '../api'
 import { IdeaProgressService } from './idea-progress-service'
 import type { UserIdeasProgress } from './records'
-import { type BuildingStore, withBuild } from './store'
+import { type BuildingStore, prependInstructions } from './store'
 
 /** A phone whose memory works as that of a browser does: what is kept shares nothing with what was given. */
-export class StoreInMemory implements BuildingStore {
+export class InMemoryStore implements BuildingStore {
   readonly progress = new Map<string, UserIdeasProgress>()
-  readonly builds = new Map<string, readonly Build[]>()
+  readonly instructions = new Map<string, readonly OfflineInstructions[]>()
 
   async readProgress(userId: string) {
     return structuredClone(this.progress.get(userId))
   }
 
-  async changeProgress(
+  async updateProgress(
     userId: string,
     change: (stored: UserIdeasProgress | undefined) => UserIdeasProgress,
   ): Promise<void> {
     this.progress.set(userId, structuredClone(change(structuredClone(this.progress.get(userId)))))
   }
 
-  async readBuilds(userId: string) {
-    return structuredClone(this.builds.get(userId) ?? [])
+  async readInstructions(userId: string) {
+    return structuredClone(this.instructions.get(userId) ?? [])
   }
 
-  async keepBuild(userId: string, build: Build): Promise<void> {
-    this.builds.set(userId, structuredClone(withBuild(await this.readBuilds(userId), build)))
+  async saveInstructions(userId: string, build: OfflineInstructions): Promise<void> {
+    this.instructions.set(
+      userId,
+      structuredClone(prependInstructions(await this.readInstructions(userId), build)),
+    )
   }
 }
 
 type Answers = Record<string, (variables: Record<string, unknown>) => unknown>
 
 /** A phone and a server that can be away. Each operation is answered by its name. */
-export function startPhone(
+export function createTestClient(
   answers: Answers,
-  store = new StoreInMemory(),
+  store = new InMemoryStore(),
   preferences = new Preferences(memoryStorage()),
 ) {
   const server = { isAway: false, asked: [] as [name: string, variables: object][] }

@@ -2,7 +2,7 @@ import { useStateOf } from '../../../core/use-state-of'
 import { Appear, AppImage, PartHighlight, Thumbnail } from '../../../design-system'
 import { useText } from '../../../l10n'
 import type { InstructionsBloc } from '../instructions-bloc'
-import { placesOfPage } from '../page-parts'
+import { pieceBoxesOfPage } from '../page-parts'
 import { Pager } from '../pager/pager'
 import styles from './views.module.css'
 
@@ -18,7 +18,7 @@ export function InstructionPagePager({ instructions }: { instructions: Instructi
       <Pager
         count={pages.length}
         page={page}
-        onTurn={(to) => instructions.instructionPageSelected(to)}
+        onPageChange={(to) => instructions.instructionPageSelected(to)}
         onTap={() => instructions.instructionsChromeToggled()}
       >
         {(at) => (
@@ -32,7 +32,7 @@ export function InstructionPagePager({ instructions }: { instructions: Instructi
             />
             <b aria-hidden>{at + 1}</b>
             {at === page && isLast(at) && (
-              <Appear as="p" after={300} className={styles.done}>
+              <Appear as="p" delayMs={300} className={styles.done}>
                 {t('Ta-da!')}
               </Appear>
             )}
@@ -47,7 +47,7 @@ export function InstructionPagePager({ instructions }: { instructions: Instructi
 function ScanThumbnail({ instructions }: { instructions: InstructionsBloc }) {
   const t = useText()
   const photo = useStateOf(instructions, ({ scanPhoto }) => scanPhoto)
-  const boxes = useStateOf(instructions, (state) => placesOfPage(state).boxes)
+  const boxes = useStateOf(instructions, (state) => pieceBoxesOfPage(state).boxes)
   if (!photo || boxes.length === 0) return null
   return (
     <Thumbnail
@@ -57,7 +57,7 @@ function ScanThumbnail({ instructions }: { instructions: InstructionsBloc }) {
       onTap={() => instructions.instructionsViewModeSet('singleScanMap')}
     >
       <AppImage src={photo.imageUrl} alt="" fit="cover" placeholder />
-      <PartHighlight look="thumbnail" boxes={boxes} />
+      <PartHighlight variant="thumbnail" boxes={boxes} />
     </Thumbnail>
   )
 }

@@ -3,7 +3,7 @@ import { useStateOf } from '../../../core/use-state-of'
 import { AppImage, PartHighlight, Thumbnail } from '../../../design-system'
 import { useText } from '../../../l10n'
 import type { InstructionsBloc } from '../instructions-bloc'
-import { placesOfPage } from '../page-parts'
+import { pieceBoxesOfPage } from '../page-parts'
 import { Pager } from '../pager/pager'
 import styles from './views.module.css'
 
@@ -22,7 +22,7 @@ export function ScanMapPager({ instructions }: { instructions: InstructionsBloc 
         count={pages.length}
         page={page}
         isLockedByZoom
-        onTurn={(to) => instructions.instructionPageSelected(to)}
+        onPageChange={(to) => instructions.instructionPageSelected(to)}
         onTap={() => instructions.instructionsChromeToggled()}
         onZoom={setZoom}
       >
@@ -63,10 +63,10 @@ interface PartsOnPhotoProps {
 }
 
 function PartsOnPhoto({ instructions, page, zoom }: PartsOnPhotoProps) {
-  const { boxes, alike } = useStateOf(instructions, (state) =>
+  const { boxes, sameColour } = useStateOf(instructions, (state) =>
     page === state.currentPageIndex
-      ? placesOfPage(state, state.selectedPartNumber)
-      : placesOfPage({ ...state, currentPageIndex: page }),
+      ? pieceBoxesOfPage(state, state.selectedPartNumber)
+      : pieceBoxesOfPage({ ...state, currentPageIndex: page }),
   )
-  return <PartHighlight look="map" boxes={boxes} chosen={alike} zoom={zoom} />
+  return <PartHighlight variant="map" boxes={boxes} chosen={sameColour} zoom={zoom} />
 }

@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { onboardingFinishedPreference } from '../../../core/settings/settings-bloc'
-import { offline, testServices } from '../../../core/testing'
+import { failOffline, testServices } from '../../../core/testing'
 import { SavePollResult } from '../operations.generated'
 import { FirstRunBloc } from './first-run-bloc'
 import { type GenreName, genres } from './genres'
@@ -20,8 +20,8 @@ function openFirstRun(stored?: Record<string, string>) {
 }
 
 it('goes on where the app was closed, and is over for good though the answers could not be saved', () => {
-  const { open, answer, asked, preferences } = openFirstRun()
-  answer(SavePollResult, offline)
+  const { open, mockOperation, requestsOf, preferences } = openFirstRun()
+  mockOperation(SavePollResult, failOffline)
   open().nextTapped()
   const firstRun = open()
   expect(firstRun.state.step).toBe(2)
@@ -35,19 +35,19 @@ it('goes on where the app was closed, and is over for good though the answers co
   last.bricksChosen('demo')
   expect(last.state.isDone).toBe(true)
   expect(preferences.get(onboardingFinishedPreference)).toBe(true)
-  expect(asked(SavePollResult).map(({ poll_result }) => JSON.parse(poll_result))).toEqual([
+  expect(requestsOf(SavePollResult).map(({ poll_result }) => JSON.parse(poll_result))).toEqual([
     { first_answer: null, second_answer: null, selected_categories: ['Ships', 'Plants'] },
   ])
 })
 
 it('asks for the way to build where an experiment wants it, though that became known during the film', () => {
-  const { open, answer, remoteConfig, tracked, workshopModeChanged } = openFirstRun()
-  answer(SavePollResult, offline)
+  const { open, mockOperation, remoteConfig, tracked, workshopModeChanged } = openFirstRun()
+  mockOperation(SavePollResult, failOffline)
   const firstRun = open()
   remoteConfig.isFirstGameEnabled = true
   firstRun.nextTapped()
-  expect(firstRun.state).toMatchObject({ step: 2, asksForWay: true })
-  firstRun.wayChosen('multiscan')
+  expect(firstRun.state).toMatchObject({ step: 2, asksForMode: true })
+  firstRun.modeChosen('multiscan')
   expect(firstRun.state).toMatchObject({ step: 2, isDone: true })
   expect(workshopModeChanged).toHaveBeenCalledWith('multiscan')
   expect(tracked).toContainEqual([

@@ -1,9 +1,9 @@
 import type { ScanMode } from '../../../core/models/scan-mode'
-import type { Use } from '../../../core/services'
+import type { PickServices } from '../../../core/services'
 import { endFirstRun } from '../../../core/settings/settings-bloc'
 import { StateHolder } from '../../../core/state-holder'
 import type { Preference } from '../../../core/storage/preferences'
-import { text } from '../../../l10n'
+import { getText } from '../../../l10n'
 import { SavePollResult } from '../operations.generated'
 import { type GenreName, genres } from './genres'
 
@@ -13,37 +13,37 @@ type FirstRunStep = 1 | 2 | 3
 interface FirstRunState {
   readonly step: FirstRunStep
   /** Whether the second step asks for a way to build; else it asks what the user likes. */
-  readonly asksForWay: boolean
+  readonly asksForMode: boolean
   /** What the user likes to build, in the order of choosing. */
   readonly genres: readonly GenreName[]
   /** The last step is done: the page leaves. */
   readonly isDone: boolean
 }
 
-const mostGenres = 8
+const maxGenres = 8
 
 /** Who closes the app in the middle goes on there, with what they have chosen. */
-const keptStep: Preference<FirstRunStep> = {
+const stepPreference: Preference<FirstRunStep> = {
   key: 'firstRunStepKey',
   fallback: 1,
   accepts: (stored): stored is FirstRunStep => stored === 1 || stored === 2 || stored === 3,
 }
-const keptGenres: Preference<readonly GenreName[]> = {
+const genresPreference: Preference<readonly GenreName[]> = {
   key: 'firstRunGenresKey',
   fallback: [],
   accepts: (stored): stored is GenreName[] =>
     Array.isArray(stored) && stored.every((name) => Object.hasOwn(genres, name)),
 }
 
-type Services = Use<'api' | 'analytics' | 'preferences' | 'remoteConfig' | 'settings' | 'userParts'>
+type Services = PickServices<'api' | 'analytics' | 'preferences' | 'remoteConfig' | 'settings' | 'userParts'>
 
 /** Leads somebody new to their bricks in three steps. */
 export class FirstRunBloc extends StateHolder<FirstRunState> {
   constructor(private readonly services: Services) {
     super({
-      step: services.preferences.get(keptStep),
-      asksForWay: services.remoteConfig.isFirstGameEnabled,
-      genres: services.preferences.get(keptGenres),
+      step: services.preferences.get(stepPreference),
+      asksForMode: services.remoteConfig.isFirstGameEnabled,
+      genres: services.preferences.get(genresPreference),
       isDone: false,
     })
     this.#log('onboarding_shown')
@@ -61,8 +61,8 @@ export class FirstRunBloc extends StateHolder<FirstRunState> {
   genreToggled(genre: GenreName): void {
     const old = this.state.genres
     const genres = old.includes(genre) ? old.filter((other) => other !== genre) : [...old, genre]
-    if (genres.length > mostGenres) return
-    this.services.preferences.set(keptGenres, genres)
+    if (genres.length > maxGenres) return
+    this.services.preferences.set(genresPreference, genres)
     this.emit({ genres })
   }
 
@@ -73,7 +73,7 @@ export class FirstRunBloc extends StateHolder<FirstRunState> {
   }
 
   /** Who has sets or wants pockets is led to them at once. */
-  wayChosen(mode: ScanMode): void {
+  modeChosen(mode: ScanMode): void {
     const chosen = { single: 'quick_scan', collection: 'add_sets', multiscan: 'pockets' }[mode]
     this.#log('onboarding_categories_next_tapped', { chosen })
     if (mode === 'single') return this.nextTapped()
@@ -87,14 +87,14 @@ export class FirstRunBloc extends StateHolder<FirstRunState> {
   }
 
   /** The page is gone; what waited for its end may go on. */
-  left(): void {
+  pageClosed(): void {
     this.services.settings.reloadOnboardingFlags()
   }
 
   #goTo(step: FirstRunStep): void {
-    this.services.preferences.set(keptStep, step)
+    this.services.preferences.set(stepPreference, step)
     // A new user's experiments may have come during the film.
-    this.emit(step === 2 ? { step, asksForWay: this.services.remoteConfig.isFirstGameEnabled } : { step })
+    this.emit(step === 2 ? { step, asksForMode: this.services.remoteConfig.isFirstGameEnabled } : { step })
     this.#stepShown()
   }
 
@@ -102,7 +102,7 @@ export class FirstRunBloc extends StateHolder<FirstRunState> {
   #finish(): void {
     const { preferences, api } = this.services
     endFirstRun(preferences)
-    const t = text()
+    const t = getText()
     const titles = this.state.genres.map((name) => t(genres[name].title))
     const poll_result = JSON.stringify({
       first_answer: null,
@@ -117,7 +117,7 @@ export class FirstRunBloc extends StateHolder<FirstRunState> {
 
   #stepShown(): void {
     if (this.state.step === 2)
-      this.#log(this.state.asksForWay ? 'onboarding_fork_screen_shown' : 'onboarding_categories_shown')
+      this.#log(this.state.asksForMode ? 'onboarding_fork_screen_shown' : 'onboarding_categories_shown')
     if (this.state.step === 3) this.#log('onboarding_parts_on_hand_shown')
   }
 

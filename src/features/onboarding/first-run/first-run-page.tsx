@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
-import { shownPage } from '../../../core/navigation/stacks'
-import { useBack } from '../../../core/navigation/use-back'
+import { currentPage } from '../../../core/navigation/stacks'
+import { useBackHandler } from '../../../core/navigation/use-back-handler'
 import type { AppServices } from '../../../core/services'
 import { useStateOf } from '../../../core/use-state-of'
 import { MotionToken, prefersReducedMotion, TapGuard } from '../../../design-system'
@@ -11,9 +11,9 @@ import { FirstRunBloc } from './first-run-bloc'
 import styles from './first-run-page.module.css'
 import { genres } from './genres'
 import { GenresStep } from './genres-step'
-import { HandStep } from './hand-step'
+import { BricksStep } from './bricks-step'
 import friends from './pictures/friends.webp'
-import { WaysStep } from './ways-step'
+import { ModeStep } from './mode-step'
 import { WelcomeStep } from './welcome-step'
 
 /** Of the steps after the film, in their order. */
@@ -24,27 +24,27 @@ interface FirstRunPageProps {
   /** What a link leads to waits for the end. */
   hasLink: boolean
   /** Until then nothing is loaded that would keep its words waiting. */
-  isSeen: boolean
+  isVisible: boolean
 }
 
 /** Lies over the app until a new user is through it, then slides away and leaves them with their bricks. */
-export default function FirstRunPage({ services, hasLink, isSeen }: FirstRunPageProps) {
+export default function FirstRunPage({ services, hasLink, isVisible }: FirstRunPageProps) {
   const { navigator } = services
   const [firstRun] = useState(() => new FirstRunBloc(services))
-  const { step, asksForWay, isDone } = useStateOf(firstRun)
+  const { step, asksForMode, isDone } = useStateOf(firstRun)
   const page = useRef<HTMLDivElement>(null)
   const bricks = useRef<'own' | 'demo'>(undefined)
 
   useEffect(() => setStatusBar('#fff'), [])
   // They come while the film is watched.
   useEffect(() => {
-    if (isSeen) for (const picture of nextPictures) new Image().src = picture
-  }, [isSeen])
-  useBack(step > 1 && !isDone && step, () => firstRun.backTapped(), step - 1)
+    if (isVisible) for (const picture of nextPictures) new Image().src = picture
+  }, [isVisible])
+  useBackHandler(step > 1 && !isDone && step, () => firstRun.backTapped(), step - 1)
   const leave = useEffectEvent(() => {
     // Whoever comes for something else needs no advice on scanning.
-    const isFree = !hasLink && shownPage(navigator.state).place.name === '/workshop'
-    firstRun.left()
+    const isFree = !hasLink && currentPage(navigator.state).descriptor.name === '/workshop'
+    firstRun.pageClosed()
     if (bricks.current && isFree) void openFirstScan(services, bricks.current)
   })
   useEffect(() => {
@@ -66,14 +66,14 @@ export default function FirstRunPage({ services, hasLink, isSeen }: FirstRunPage
         {step === 1 && (
           <WelcomeStep
             firstRun={firstRun}
-            hasFilm={isSeen}
+            hasFilm={isVisible}
             onTools={() => void openDeveloperMenu(services)}
             onToolsByCode={() => void openTools()}
           />
         )}
-        {step === 2 && (asksForWay ? <WaysStep firstRun={firstRun} /> : <GenresStep firstRun={firstRun} />)}
+        {step === 2 && (asksForMode ? <ModeStep firstRun={firstRun} /> : <GenresStep firstRun={firstRun} />)}
         {step === 3 && (
-          <HandStep
+          <BricksStep
             onBack={() => firstRun.backTapped()}
             onChosen={(chosen) => {
               bricks.current = chosen

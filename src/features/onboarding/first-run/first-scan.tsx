@@ -1,5 +1,5 @@
 import { openScanner } from '../../../core/navigation/open-scanner'
-import type { Use } from '../../../core/services'
+import type { PickServices } from '../../../core/services'
 import { Appear, openOverlay } from '../../../design-system'
 import { useText } from '../../../l10n'
 import { PartsSourceButton } from '../../parts-source'
@@ -33,7 +33,7 @@ export const brickPictures = loose.map(({ brick }) => pictureOf(brick))
 
 /** After the first run the workshop lies dark; only what the user has chosen there is lit. */
 export async function openFirstScan(
-  { navigator, analytics }: Use<'navigator' | 'analytics'>,
+  { navigator, analytics }: PickServices<'navigator' | 'analytics'>,
   bricks: 'own' | 'demo',
 ): Promise<void> {
   const state = bricks === 'own' ? 'lets_scan_focused' : 'try_demo_focused'
@@ -60,7 +60,7 @@ function SpreadBricks({ onStart }: { onStart: () => void }) {
       <div className={styles.middle}>
         <div className={styles.table}>
           {loose.map(({ brick, x, y, size, turn }, index) => (
-            <Appear key={brick} after={300 + index * 50} as="span" className={styles.loose}>
+            <Appear key={brick} delayMs={300 + index * 50} as="span" className={styles.loose}>
               <img
                 src={pictureOf(brick)}
                 alt=""

@@ -30,10 +30,10 @@ export function FirstRunFrame({ step, title, text, onBack, mascot, button, child
         <p className={styles.step}>{step}/3</p>
       )}
       <MascotHead title={title} text={text} mascot={mascot} />
-      <Appear after={650} className={styles.main}>
+      <Appear delayMs={650} className={styles.main}>
         {children}
       </Appear>
-      <Appear after={1050} className={styles.button}>
+      <Appear delayMs={1050} className={styles.button}>
         {button}
       </Appear>
     </section>

@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useRef, useState } from 'react'
-import { useBack } from '../../../core/navigation/use-back'
+import { useBackHandler } from '../../../core/navigation/use-back-handler'
 import {
   FrostedButton,
   HiddenTapArea,
@@ -10,7 +10,7 @@ import {
   Video,
 } from '../../../design-system'
 import { useText } from '../../../l10n'
-import { isOnHomeScreen } from '../../../platform/device'
+import { isIosHomeScreenApp } from '../../../platform/device'
 import type { FirstRunBloc } from './first-run-bloc'
 import { FirstRunFrame } from './frame'
 import mp4 from './media/welcome.mp4'
@@ -19,12 +19,12 @@ import still from './media/welcome.webp'
 import styles from './welcome.module.css'
 
 const film = [webm, mp4]
-const lasts = 12_000
+const filmMs = 12_000
 
 /** The mascot jumps onto the film and follows what happens on its table. */
 const watching = {
-  first: ['jump_02_middle', 'jump_03_end', 'scan_01_start'],
-  again: ['scan_02_idle', 400, 'look_down', 1200],
+  intro: ['jump_02_middle', 'jump_03_end', 'scan_01_start'],
+  loop: ['scan_02_idle', 400, 'look_down', 1200],
 } as const
 
 interface WelcomeStepProps {
@@ -47,7 +47,8 @@ export function WelcomeStep({ firstRun, hasFilm, onTools, onToolsByCode }: Welco
         step={1}
         title={t('Welcome to Stavlin — an\u00a0app that makes playing with bricks more fun!')}
         text={
-          isOnHomeScreen() && t('Signed in before? Do so again in your profile, and all your things are back')
+          isIosHomeScreenApp() &&
+          t('Signed in before? Do so again in your profile, and all your things are back')
         }
         mascot={watching}
         button={
@@ -67,12 +68,12 @@ export function WelcomeStep({ firstRun, hasFilm, onTools, onToolsByCode }: Welco
           />
         </div>
       </FirstRunFrame>
-      <HiddenTapArea taps={10} testId="firstRunTools" className={styles.left} onReached={onTools} />
+      <HiddenTapArea requiredTaps={10} testId="firstRunTools" className={styles.left} onUnlock={onTools} />
       <HiddenTapArea
-        taps={10}
+        requiredTaps={10}
         testId="firstRunToolsByCode"
         className={styles.right}
-        onReached={onToolsByCode}
+        onUnlock={onToolsByCode}
       />
       {isLarge && <LargeFilm from={place} onClose={() => setLarge(false)} />}
     </>
@@ -83,7 +84,7 @@ export function WelcomeStep({ firstRun, hasFilm, onTools, onToolsByCode }: Welco
 function LargeFilm({ from, onClose }: { from: RefObject<HTMLElement | null>; onClose: () => void }) {
   const t = useText()
   const view = useRef<HTMLDialogElement>(null)
-  useBack(true, onClose)
+  useBackHandler(true, onClose)
   useEffect(() => {
     const [large, small] = [view.current, from.current]
     if (!large || !small || prefersReducedMotion()) return
@@ -114,7 +115,7 @@ function LargeFilm({ from, onClose }: { from: RefObject<HTMLElement | null>; onC
         onEnd={onClose}
       />
       <div className={styles.bar}>
-        <StepProgress current={0} count={1} lasts={lasts} />
+        <StepProgress current={0} count={1} durationMs={filmMs} />
         <FrostedButton autoFocus icon="close-m" label={t('Close')} onClick={onClose} />
       </div>
     </dialog>

@@ -1,4 +1,4 @@
-import type { Use } from '../../../core/services'
+import type { PickServices } from '../../../core/services'
 import { flagPreference } from '../../../core/storage/preferences'
 import { Appear, AppImage, Mascot, openOverlay, Pressable, PrimaryButton } from '../../../design-system'
 import { useLanguage, useText } from '../../../l10n'
@@ -11,13 +11,16 @@ const shownPreference = flagPreference('notificationPromptShownKey')
  * Asks before the browser does, with what will really come. Whoever has been through the first run sees it once, at the
  * next start: the first minutes belong to the bricks.
  */
-export async function offerNotifications({ push, preferences }: Use<'push' | 'preferences'>): Promise<void> {
+export async function offerNotifications({
+  push,
+  preferences,
+}: PickServices<'push' | 'preferences'>): Promise<void> {
   if (push.state.permission !== 'default' || preferences.get(shownPreference)) return
   preferences.set(shownPreference, true)
   await openNotificationPrompt({ push })
 }
 
-export async function openNotificationPrompt({ push }: Use<'push'>): Promise<void> {
+export async function openNotificationPrompt({ push }: PickServices<'push'>): Promise<void> {
   await openOverlay((close) => (
     <NotificationPrompt
       // The browser asks in the tap itself, or not at all.
@@ -68,7 +71,7 @@ function NotificationPrompt({ onWanted, onClose }: { onWanted: () => void; onClo
         <img src={build} alt="" className={styles.photo} />
         <div className={styles.news}>
           {news.map(({ face, name, text, picture, time }, index) => (
-            <Appear key={name} after={500 + index * 400} className={styles.item}>
+            <Appear key={name} delayMs={500 + index * 400} className={styles.item}>
               <span className={styles.face}>
                 <AppImage src={face} alt="" fit="cover" />
                 <span className={styles.from}>

@@ -1,7 +1,7 @@
 import { useMemo, useRef } from 'react'
 import { useStateOf } from '../../../core/use-state-of'
-import { Chip, glideTo } from '../../../design-system'
-import { brickName, useText } from '../../../l10n'
+import { Chip, smoothScrollTo } from '../../../design-system'
+import { catalogueName, useText } from '../../../l10n'
 import { countColours, filterParts, transparencyFiltersFor } from '../parts/part-filter'
 import type { PartsPageBloc } from '../parts/parts-page-bloc'
 import styles from './colour-bar.module.css'
@@ -27,7 +27,7 @@ export function ColourBar({ page, className }: ColourBarProps) {
   const chooseTransparency = async () => {
     const filter = await openTransparencySheet(transparency, transparencyFiltersFor(parts))
     if (filter) page.transparencyFilterChanged(filter)
-    glideTo(row.current, { left: 0 })
+    smoothScrollTo(row.current, { left: 0 })
   }
   const isLoading = useStateOf(page, ({ status }) => status === 'loading') && parts.length === 0
 
@@ -52,7 +52,7 @@ export function ColourBar({ page, className }: ColourBarProps) {
           data-testid={`pmScanEditColorFilterItemName_${index}`}
           onClick={() => page.colorTapped(name)}
         >
-          {brickName(t, name)}
+          {catalogueName(t, name)}
         </Chip>
       ))}
     </div>

@@ -1,10 +1,10 @@
 import { useState } from 'react'
-import type { LoadedBloc } from '../../../core/loaded'
+import type { LoadedBloc } from '../../../core/loaded-bloc'
 import { isUnknown } from '../../../core/models/part-shape'
 import type { PilePart } from '../../../core/models/pile-part'
 import { Chip, CropFan, Loaded, Loader, openSheet, Tabs } from '../../../design-system'
-import { brickName, text, useText } from '../../../l10n'
-import { titleOf } from '../../catalogue'
+import { catalogueName, getText, useText } from '../../../l10n'
+import { partTitle } from '../../catalogue'
 import type { ColorSchemeEntry } from '../../pockets'
 import type { ColourChoice } from '../parts/parts-page-bloc'
 import styles from './colour-menu.module.css'
@@ -25,7 +25,7 @@ export function openColourMenu(
   void colours.retry()
   return openSheet<ColourChoice>(
     (close) => <ColourMenu photo={photo} parts={parts} colours={colours} onChoose={close} />,
-    { label: text()('Choose color'), ground: 'grey' },
+    { label: getText()('Choose color'), background: 'grey' },
   )
 }
 
@@ -46,12 +46,12 @@ function ColourMenu({ photo, parts, colours, onChoose }: ColourMenuProps) {
             {isOne && first ? !isUnknown(first) && first.partNum : t('Selected')}
           </p>
           <h2 className={styles.name}>
-            {isOne && first ? titleOf(first, t) : t('bricksCount', { count: parts.length })}
+            {isOne && first ? partTitle(first, t) : t('bricksCount', { count: parts.length })}
           </h2>
         </div>
       </header>
       <Tabs
-        look="pill"
+        variant="pill"
         label={t('Transparency')}
         tabs={[
           { name: 'opaque', title: t('Opaque') },
@@ -71,7 +71,7 @@ function ColourMenu({ photo, parts, colours, onChoose }: ColourMenuProps) {
                 data-testid={`pmColorMenuItem_${index}`}
                 onClick={() => onChoose({ name, isTransparent: kind === 'transparent' })}
               >
-                {brickName(t, name)}
+                {catalogueName(t, name)}
               </Chip>
             ))
           }

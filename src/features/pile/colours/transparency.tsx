@@ -1,5 +1,5 @@
 import { Cell, Icon, openSheet, Pressable } from '../../../design-system'
-import { text, useText } from '../../../l10n'
+import { getText, useText } from '../../../l10n'
 import type { TransparencyFilter } from '../parts/part-filter'
 import styles from './transparency.module.css'
 
@@ -28,7 +28,7 @@ export function openTransparencySheet(
   current: TransparencyFilter,
   available: readonly TransparencyFilter[],
 ): Promise<TransparencyFilter | undefined> {
-  const t = text()
+  const t = getText()
   return openSheet<TransparencyFilter>(
     (close) => (
       <div className={styles.sheet}>
@@ -48,6 +48,6 @@ export function openTransparencySheet(
         </div>
       </div>
     ),
-    { label: t('Transparency'), ground: 'grey' },
+    { label: t('Transparency'), background: 'grey' },
   )
 }

@@ -1,17 +1,17 @@
 import { expect, it, vi } from 'vitest'
 import { unknownShape } from '../../../core/models/part-shape'
-import { offline, testServices } from '../../../core/testing'
+import { failOffline, testServices } from '../../../core/testing'
 import { PomPartsSummary, PomSearchParts } from '../../catalogue/operations.generated'
 import { PomScansSummary } from '../../pockets/operations.generated'
-import { foundBrick, keepBricks, partServices } from '../parts/testing'
+import { partResponse, mockPartUpdates, partServices } from '../parts/testing'
 import { MyPartsBloc } from './my-parts-bloc'
 
 it('counts again what a search has found once bricks were taken out', async () => {
   const services = testServices()
-  services.answer(PomPartsSummary, offline)
-  services.answer(PomScansSummary, offline)
+  services.mockOperation(PomPartsSummary, failOffline)
+  services.mockOperation(PomScansSummary, failOffline)
   let userQuantity = 4
-  services.answer(PomSearchParts, () => ({
+  services.mockOperation(PomSearchParts, () => ({
     part_search: { edges: [{ part_num: '3001', user_quantity: userQuantity }] },
   }))
   const parts = new MyPartsBloc(partServices(services) as MyPartsBloc['services'])
@@ -24,10 +24,10 @@ it('counts again what a search has found once bricks were taken out', async () =
 
 it('the last unknown brick stays in sight after a tap, so that it can come back or get a name', async () => {
   const services = testServices()
-  const riddle = foundBrick('riddle', { part_num: 'Unknown' })
-  const kept = keepBricks(services, [riddle])
-  services.answer(PomScansSummary, () => ({ user_scans_summary: [{ scan_id: 'pocket' }] }))
-  services.answer(PomPartsSummary, () => {
+  const riddle = partResponse('riddle', { part_num: 'Unknown' })
+  const kept = mockPartUpdates(services, [riddle])
+  services.mockOperation(PomScansSummary, () => ({ user_scans_summary: [{ scan_id: 'pocket' }] }))
+  services.mockOperation(PomPartsSummary, () => {
     const brick = kept.get('riddle')!
     const isUnknown = brick.part_num === 'Unknown'
     const parts = [{ part_num: '3001', user_quantity: 1 }]

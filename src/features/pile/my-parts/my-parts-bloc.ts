@@ -1,4 +1,4 @@
-import { LoadedBloc } from '../../../core/loaded'
+import { LoadedBloc } from '../../../core/loaded-bloc'
 import { isUnknown } from '../../../core/models/part-shape'
 import { fetchOwnParts, type OwnParts, PartBrowserBloc, searchCatalogParts } from '../../catalogue'
 import type { ExportServices } from '../../pockets'

@@ -24,12 +24,12 @@ export function MyPartsPage({ parts }: { parts: MyPartsBloc }) {
       <div className={styles.page}>
         <PartsCabinet
           parts={parts}
-          onPart={(part) => {
+          onPartTap={(part) => {
             const { partNumber, userQuantity: count } = part
             void navigator.push('/partScreen', { partNumber, part, count })
           }}
-          onScan={() => openScanner(navigator, { mode: 'multiscan', source: 'pockets_workshop' }, 'over')}
-          onPocket={(scanId) => void navigator.push('/scan', { scanId })}
+          onScanTap={() => openScanner(navigator, { mode: 'multiscan', source: 'pockets_workshop' }, 'over')}
+          onPocketTap={(scanId) => void navigator.push('/scan', { scanId })}
         >
           <TopBar
             title={t('partsCount', { count: ownPartCount })}

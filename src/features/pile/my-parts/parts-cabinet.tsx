@@ -10,16 +10,16 @@ import styles from './my-parts-page.module.css'
 
 interface PartsCabinetProps {
   parts: MyPartsBloc
-  onPart: (part: CatalogPart) => void
-  onPocket?: (scanId: string) => void
+  onPartTap: (part: CatalogPart) => void
+  onPocketTap?: (scanId: string) => void
   /** Leads on from a cabinet that is empty. */
-  onScan?: () => void
+  onScanTap?: () => void
   /** The bar above the search. */
   children: ReactNode
 }
 
 /** The user's own parts by group, with a search for all that there are. */
-export function PartsCabinet({ parts, onPart, onPocket, onScan, children }: PartsCabinetProps) {
+export function PartsCabinet({ parts, onPartTap, onPocketTap, onScanTap, children }: PartsCabinetProps) {
   const { browser } = parts
   const t = useText()
   const header = useRef<HTMLElement>(null)
@@ -35,10 +35,10 @@ export function PartsCabinet({ parts, onPart, onPocket, onScan, children }: Part
         <PartSearch
           browser={browser}
           categories={categories}
-          first={{ name: 'All', title: t('All'), icon: 'filter-all-m' }}
-          last={hasUnknown && { name: 'Unknown', title: t('Unknown'), icon: 'filter-unknown-m' }}
-          isFolded={isScrolled}
-          ground="grey"
+          firstTab={{ name: 'All', title: t('All'), icon: 'filter-all-m' }}
+          lastTab={hasUnknown && { name: 'Unknown', title: t('Unknown'), icon: 'filter-unknown-m' }}
+          isCollapsed={isScrolled}
+          background="grey"
           className={styles.search}
         />
       </header>
@@ -48,11 +48,11 @@ export function PartsCabinet({ parts, onPart, onPocket, onScan, children }: Part
             <EmptyState
               icon="empty_search_ic"
               text={t('Nothing here yet')}
-              action={onScan && <PrimaryButton onClick={onScan}>{t('Scan parts')}</PrimaryButton>}
+              action={onScanTap && <PrimaryButton onClick={onScanTap}>{t('Scan parts')}</PrimaryButton>}
             />
           ) : (
-            <PartResults browser={browser} categories={categories} hasCounts onTap={onPart}>
-              {group === 'Unknown' && <PocketSections page={parts.unknown} onPocket={onPocket} />}
+            <PartResults browser={browser} categories={categories} hasCounts onTap={onPartTap}>
+              {group === 'Unknown' && <PocketSections page={parts.unknown} onPocketTap={onPocketTap} />}
             </PartResults>
           )
         }

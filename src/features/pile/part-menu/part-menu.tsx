@@ -2,10 +2,10 @@ import type { CSSProperties } from 'react'
 import { isUnknown } from '../../../core/models/part-shape'
 import type { PilePart } from '../../../core/models/pile-part'
 import { AppImage, Cell, Icon, openSheet, PhotoCrop } from '../../../design-system'
-import { brickName, text, useText } from '../../../l10n'
-import { titleOf } from '../../catalogue'
+import { catalogueName, getText, useText } from '../../../l10n'
+import { partTitle } from '../../catalogue'
 import type { ColorSchemeEntry } from '../../pockets'
-import { labelOf } from '../label-of'
+import { accessibleNameOf } from '../accessible-name'
 import styles from './part-menu.module.css'
 
 type PartAction = 'shape' | 'colour' | 'remove'
@@ -16,7 +16,7 @@ export function openPartMenu(
   part: PilePart,
   scheme: readonly ColorSchemeEntry[],
 ): Promise<PartAction | undefined> {
-  const t = text()
+  const t = getText()
   const colour = scheme.find(({ name }) => name === part.colorName)?.color
   return openSheet<PartAction>(
     (close) => (
@@ -39,7 +39,7 @@ export function openPartMenu(
         </div>
       </div>
     ),
-    { label: labelOf(part, t), ground: 'grey' },
+    { label: accessibleNameOf(part, t), background: 'grey' },
   )
 }
 
@@ -60,9 +60,9 @@ function PartCard({ photo, part, colour }: { photo: string; part: PilePart; colo
       </span>
       <span className={styles.words}>
         {!isUnknown(part) && <span className={styles.number}>{part.partNum}</span>}
-        <span className={styles.name}>{titleOf(part, t)}</span>
+        <span className={styles.name}>{partTitle(part, t)}</span>
         <span className={styles.colour} style={{ '--ground': colour } as CSSProperties}>
-          {brickName(t, part.colorName)}
+          {catalogueName(t, part.colorName)}
         </span>
       </span>
     </div>

@@ -1,22 +1,22 @@
 import { type ReactNode, useRef } from 'react'
 import { useStateOf } from '../../../core/use-state-of'
-import { AppImage, CountMark, Icon, TopBar, useScrolledUnder } from '../../../design-system'
+import { AppImage, ProgressMark, Icon, TopBar, useScrolledUnder } from '../../../design-system'
 import { useText } from '../../../l10n'
-import { sizedKindOf } from '../../catalogue'
+import { categoryLabelWithSize } from '../../catalogue'
 import type { PartPageBloc } from './part-page-bloc'
 import styles from './part-page.module.css'
 
 interface PartHeaderProps {
   page: PartPageBloc
   /** While parts for a build are gathered: how many it needs, and how many are there by now. */
-  gathering?: { readonly needed: number; readonly found: number }
+  pickProgress?: { readonly needed: number; readonly found: number }
   onBack?: () => void
   /** Buttons at the end of the bar. */
   children?: ReactNode
 }
 
 /** What a part is, and how many of it there are. The bar above says it too, once that is scrolled away. */
-export function PartHeader({ page, gathering, onBack, children }: PartHeaderProps) {
+export function PartHeader({ page, pickProgress, onBack, children }: PartHeaderProps) {
   const t = useText()
   const { part } = page
   const bar = useRef<HTMLDivElement>(null)
@@ -32,15 +32,17 @@ export function PartHeader({ page, gathering, onBack, children }: PartHeaderProp
     partCategory: part.categoryName ?? brick?.partCategory ?? '',
     partSize: part.size ?? brick?.partSize ?? '',
   }
-  const name = sizedKindOf(kind, t)
+  const name = categoryLabelWithSize(kind, t)
   const progress =
-    gathering &&
-    (gathering.found > 0
-      ? t('pickedOfTotal', { done: gathering.found, total: gathering.needed })
-      : t('pickPieces', { count: gathering.needed }))
+    pickProgress &&
+    (pickProgress.found > 0
+      ? t('pickedOfTotal', { done: pickProgress.found, total: pickProgress.needed })
+      : t('pickPieces', { count: pickProgress.needed }))
   const title = (
     <>
-      {gathering && gathering.found >= gathering.needed && <Icon name="checkmark-m" colour="var(--green)" />}{' '}
+      {pickProgress && pickProgress.found >= pickProgress.needed && (
+        <Icon name="checkmark-m" colour="var(--green)" />
+      )}{' '}
       {progress ?? name}
     </>
   )
@@ -54,7 +56,7 @@ export function PartHeader({ page, gathering, onBack, children }: PartHeaderProp
       <header className={styles.header}>
         <span className={styles.picture}>
           <AppImage src={part.imageUrl ?? brick?.partImage} alt="" width={80} height={80} />
-          {gathering && <CountMark count={gathering.found} target={gathering.needed} />}
+          {pickProgress && <ProgressMark count={pickProgress.found} target={pickProgress.needed} />}
         </span>
         <div ref={words}>
           <p className={styles.number}>{part.partNumber}</p>

@@ -21,7 +21,7 @@ export function PartPage({ page }: { page: PartPageBloc }) {
       <div className={styles.page}>
         <PartHeader page={page} onBack={() => navigator.pop()} />
         <ColourBar page={page} className={styles.colours} />
-        <PocketSections page={page} onPocket={(scanId) => void navigator.push('/scan', { scanId })} />
+        <PocketSections page={page} onPocketTap={(scanId) => void navigator.push('/scan', { scanId })} />
       </div>
     </PartEditTip>
   )

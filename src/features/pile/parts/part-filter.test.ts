@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { countColours, filterParts, type PartFilter, possibleFilter } from './part-filter'
+import { countColours, filterParts, type PartFilter, applicableFilter } from './part-filter'
 import { brick } from './testing'
 
 const parts = [
@@ -52,7 +52,7 @@ test.each<[string, PartFilter, string[], PartFilter]>([
   ],
 ])('a filter %s', (_, filter, ids, expected) => {
   expect(
-    possibleFilter(
+    applicableFilter(
       parts.filter(({ partId }) => ids.includes(partId)),
       filter,
     ),

@@ -60,7 +60,10 @@ export function transparencyFiltersFor(parts: readonly PilePart[]): readonly Tra
 }
 
 /** The same filter as far as the bricks still allow it. */
-export function possibleFilter(parts: readonly PilePart[], { colour, transparency }: PartFilter): PartFilter {
+export function applicableFilter(
+  parts: readonly PilePart[],
+  { colour, transparency }: PartFilter,
+): PartFilter {
   const offered = transparencyFiltersFor(parts)
   const possible = offered.includes(transparency) ? transparency : (offered[0] ?? 'any')
   const hasColour = filterParts(parts, { colour, transparency: possible }).length > 0

@@ -4,18 +4,18 @@ import type { LoadStatus } from '../../../core/models/load-status'
 import type { PartShape } from '../../../core/models/part-shape'
 import type { PilePart } from '../../../core/models/pile-part'
 import type { ScanSummary } from '../../../core/models/scan-summary'
-import type { Use } from '../../../core/services'
+import type { PickServices } from '../../../core/services'
 import {
   filterParts,
   noFilter,
   type PartFilter,
-  possibleFilter,
+  applicableFilter,
   type TransparencyFilter,
 } from './part-filter'
 import { PileParts } from './pile-parts'
 
 /** What it takes to put bricks right, whatever page they are on. */
-export type PartServices = Use<'api' | 'events' | 'scans' | 'catalogue' | 'tips'>
+export type PartServices = PickServices<'api' | 'events' | 'scans' | 'catalogue' | 'tips'>
 
 export interface ColourChoice {
   readonly name: string
@@ -42,26 +42,26 @@ interface Found {
 /** Shows bricks of one or several piles, filtered, and lets the user put them right. `load` brings them. */
 export class PartsPageBloc extends LoadingHolder<PartsPageState> {
   readonly pile: PileParts
-  readonly #newest = this.newest()
-  readonly load = this.loading({
-    newest: this.#newest,
-    ask: () => this.fetch(),
-    show: (found) => this.#loaded(found),
-    tell: (status) => this.#tell(status),
+  readonly #newest = this.createLatestGuard()
+  readonly load = this.createLoader({
+    latest: this.#newest,
+    request: () => this.fetch(),
+    onSuccess: (found) => this.#loaded(found),
+    onStatus: (status) => this.#tell(status),
   })
   /** The bricks as another phone has left them. Whatever the user does here meanwhile is not undone by it. */
-  readonly #renew: Load = this.loading({
-    newest: this.#newest,
-    ask: async () => {
-      const known = await this.pile.settled()
-      return { known, found: await this.fetch(), now: await this.pile.settled() }
+  readonly #revalidate: Load = this.createLoader({
+    latest: this.#newest,
+    request: async () => {
+      const known = await this.pile.whenSaved()
+      return { known, found: await this.fetch(), now: await this.pile.whenSaved() }
     },
-    show: ({ known, found, now }) => {
-      if (now !== known) void this.#renew({ isAsked: false })
+    onSuccess: ({ known, found, now }) => {
+      if (now !== known) void this.#revalidate({ isUserInitiated: false })
       else if (isEqual(found.parts, known)) this.emit({ scans: found.scans })
       else this.#loaded(found)
     },
-    tell: (status) => this.#tell(status),
+    onStatus: (status) => this.#tell(status),
   })
 
   constructor(
@@ -79,17 +79,17 @@ export class PartsPageBloc extends LoadingHolder<PartsPageState> {
         void this.load()
       }),
       services.events.on('PartsChanged', ({ isElsewhere }) => {
-        if (isElsewhere && this.state.status === 'success') void this.#renew({ isAsked: false })
+        if (isElsewhere && this.state.status === 'success') void this.#revalidate({ isUserInitiated: false })
       }),
     )
     // Another page has changed bricks of this one.
-    this.onClose(services.events.on('PilePartsSaved', ({ by }) => by !== this.pile && this.partsSorted()))
+    this.onClose(services.events.on('PilePartsSaved', ({ by }) => by !== this.pile && this.sortParts()))
   }
 
   #loaded({ scans, parts }: Found): void {
     this.emit({ status: 'success', scans })
     this.pile.partsLoaded(parts)
-    this.partsSorted()
+    this.sortParts()
   }
 
   #tell(status: LoadStatus): void {
@@ -103,7 +103,7 @@ export class PartsPageBloc extends LoadingHolder<PartsPageState> {
   }
 
   /** Everything takes the place that is its own now. */
-  partsSorted(): void {
+  sortParts(): void {
     this.#sort(this.state.filter)
   }
 
@@ -132,24 +132,24 @@ export class PartsPageBloc extends LoadingHolder<PartsPageState> {
   }
 
   async #changed(saving: Promise<void>): Promise<void> {
-    this.partsSorted()
+    this.sortParts()
     try {
       await saving
       this.#deletedHidden()
     } catch (error) {
-      this.partsSorted()
+      this.sortParts()
       throw error
     }
   }
 
   /** Another phone may have deleted a brick, which is known once it is changed here. All others keep their places. */
   #deletedHidden(): void {
-    this.emit({ shown: this.state.shown.filter((part) => this.pile.partNow(part)) })
+    this.emit({ shown: this.state.shown.filter((part) => this.pile.currentPart(part)) })
   }
 
   #sort(wanted: PartFilter): void {
     const { parts } = this.pile.state
-    const filter = possibleFilter(parts, wanted)
+    const filter = applicableFilter(parts, wanted)
     this.emit({ filter, shown: filterParts(parts, filter) })
   }
 }

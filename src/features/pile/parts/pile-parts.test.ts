@@ -1,15 +1,15 @@
 import { expect, test, vi } from 'vitest'
 import { ApiError } from '../../../core/api/api'
-import { offline, testServices } from '../../../core/testing'
+import { failOffline, testServices } from '../../../core/testing'
 import { PomAddPart, PomDeletePart, PomUpdateParts } from '../operations.generated'
 import { PileParts } from './pile-parts'
-import { brick, foundBrick, keepBricks } from './testing'
+import { brick, partResponse, mockPartUpdates } from './testing'
 
 function open(ids = ['a', 'b', 'c']) {
   const services = testServices()
-  const kept = keepBricks(
+  const kept = mockPartUpdates(
     services,
-    ids.map((id) => foundBrick(id)),
+    ids.map((id) => partResponse(id)),
   )
   const pile = new PileParts(services, ({ scanId }) => scanId === 'pocket')
   pile.partsLoaded(ids.map((id) => brick(id)))
@@ -21,13 +21,13 @@ function open(ids = ['a', 'b', 'c']) {
 test('quick taps all show at once and are saved in their order, also when one of them fails', async () => {
   const { services, pile, shown, part } = open()
   const order: string[] = []
-  services.answer(PomUpdateParts, async ({ parts }) => {
+  services.mockOperation(PomUpdateParts, async ({ parts }) => {
     const [change] = [parts].flat()
     // The first takes longest.
     await new Promise((done) => setTimeout(done, change!.part_id === 'a' ? 20 : 0))
     order.push(change!.part_id)
-    if (change!.part_id === 'b') return offline()
-    return { update_pom_part: { parts: [foundBrick(change!.part_id, { is_available: false })] } }
+    if (change!.part_id === 'b') return failOffline()
+    return { update_pom_part: { parts: [partResponse(change!.part_id, { is_available: false })] } }
   })
   const saved = ['a', 'b', 'c'].map((id) => pile.partsChanged([part(id)], { isAvailable: false }))
   expect(shown()).toEqual(['-a', '-b', '-c'])
@@ -42,11 +42,11 @@ test('quick taps all show at once and are saved in their order, also when one of
 
 test('what waits for its turn is sent when the user leaves, as the app may be closed for good', async () => {
   const { services, pile, part } = open()
-  services.answer(PomUpdateParts, () => new Promise<never>(() => {}))
+  services.mockOperation(PomUpdateParts, () => new Promise<never>(() => {}))
   for (const id of ['a', 'b', 'c']) void pile.partsChanged([part(id)], { isAvailable: false })
-  await vi.waitFor(() => expect(services.asked(PomUpdateParts)).toHaveLength(1))
-  pile.changesDue()
-  await vi.waitFor(() => expect(services.asked(PomUpdateParts)).toHaveLength(3))
+  await vi.waitFor(() => expect(services.requestsOf(PomUpdateParts)).toHaveLength(1))
+  pile.flush()
+  await vi.waitFor(() => expect(services.requestsOf(PomUpdateParts)).toHaveLength(3))
 })
 
 test('a change of many touches nothing else about them, nor what was changed meanwhile', async () => {
@@ -54,10 +54,10 @@ test('a change of many touches nothing else about them, nor what was changed mea
   const many = pile.partsChanged(pile.state.parts, { colorName: 'Blues', isTransparent: false })
   const single = pile.partsChanged([part('b')], { partNum: '3003' })
   await Promise.all([many, single])
-  expect(services.asked(PomUpdateParts)[0]).toMatchObject({
+  expect(services.requestsOf(PomUpdateParts)[0]).toMatchObject({
     parts: ['a', 'b', 'c'].map((part_id) => ({ part_id, color_name: 'Blues' })),
   })
-  expect(services.asked(PomUpdateParts)[0]!.parts).not.toMatchObject([
+  expect(services.requestsOf(PomUpdateParts)[0]!.parts).not.toMatchObject([
     { part_num: expect.anything() as string },
   ])
   expect(pile.state.parts.map(({ colorName, partNum }) => `${colorName} ${partNum}`)).toEqual([
@@ -70,10 +70,10 @@ test('a change of many touches nothing else about them, nor what was changed mea
 
 test('a brick that another phone has deleted goes with its next change, and leaves the others to theirs', async () => {
   const { services, pile, shown } = open()
-  services.answer(PomUpdateParts, ({ parts }) => {
+  services.mockOperation(PomUpdateParts, ({ parts }) => {
     const there = [parts].flat().filter((part) => part?.part_id !== 'b')
     return {
-      update_pom_part: { parts: there.map((part) => foundBrick(part!.part_id, { is_available: false })) },
+      update_pom_part: { parts: there.map((part) => partResponse(part!.part_id, { is_available: false })) },
     }
   })
   await pile.partsChanged(pile.state.parts.slice(0, 2), { isAvailable: false })
@@ -82,9 +82,9 @@ test('a brick that another phone has deleted goes with its next change, and leav
 
 test('a box that can not be saved leaves the pile as it was, and can be drawn again', async () => {
   const { services, pile, shown, part } = open()
-  services.answer(PomAddPart, offline)
+  services.mockOperation(PomAddPart, failOffline)
   const moved = { ...part('a'), boundingBox: { left: 0.5, top: 0.5, right: 0.6, bottom: 0.6 } }
-  const savings = [pile.boxDrawn(moved), pile.boxDrawn(brick('new'))]
+  const savings = [pile.saveBox(moved), pile.saveBox(brick('new'))]
   expect(shown()).toEqual(['a', 'b', 'c', 'new'])
   expect(pile.state.recognising).toEqual(new Set(['a', 'new']))
   for (const saving of savings) await expect(saving).rejects.toThrow(ApiError)
@@ -94,10 +94,10 @@ test('a box that can not be saved leaves the pile as it was, and can be drawn ag
     0,
   ])
 
-  services.answer(PomAddPart, ({ bbox_id }) => ({
-    add_scan_part: { part: foundBrick(bbox_id!, { part_num: '3622' }) },
+  services.mockOperation(PomAddPart, ({ bbox_id }) => ({
+    add_scan_part: { part: partResponse(bbox_id!, { part_num: '3622' }) },
   }))
-  await pile.boxDrawn(moved)
+  await pile.saveBox(moved)
   expect(part('a').partNum).toBe('3622')
 })
 
@@ -108,7 +108,7 @@ test('what was tapped last is saved although the page has closed, and others hea
   below.partsLoaded([part('a'), part('b')])
   const told = vi.fn<() => void>()
   services.events.on('PartsChanged', told)
-  services.answer(PomDeletePart, () => ({ delete_pom_part: { success: true } }))
+  services.mockOperation(PomDeletePart, () => ({ delete_pom_part: { success: true } }))
 
   void pile.partsChanged([part('a')], { isAvailable: false })
   const last = pile.partDeleted(part('b'))

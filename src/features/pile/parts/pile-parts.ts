@@ -1,6 +1,6 @@
-import { inOrder } from '../../../core/in-order'
+import { createSerialQueue } from '../../../core/serial-queue'
 import type { PilePart } from '../../../core/models/pile-part'
-import type { Use } from '../../../core/services'
+import type { PickServices } from '../../../core/services'
 import { StateHolder } from '../../../core/state-holder'
 import { addPilePartBox, deletePilePart, type PartChange, updatePileParts } from '../api'
 
@@ -26,24 +26,24 @@ declare module '../../../core/events' {
  */
 export class PileParts extends StateHolder<PilePartsState> {
   #saved: readonly PilePart[] = []
-  #unsaved: readonly Change[] = []
-  readonly #inOrder = inOrder()
-  #leave = () => {}
-  #left = this.#untilLeft()
+  #pendingChanges: readonly Change[] = []
+  readonly #enqueue = createSerialQueue()
+  #resolveFlush = () => {}
+  #flushed = this.#nextFlush()
   #byId: { readonly parts: readonly PilePart[]; readonly map: ReadonlyMap<string, PilePart> } | undefined
-  #announcing: ReturnType<typeof setTimeout> | undefined
+  #announceTimer: ReturnType<typeof setTimeout> | undefined
 
   /**
    * `belongs`: what the page shows, such as the bricks of one scan. One that is changed into something else leaves it.
    * `pause`: other screens hear of the bricks when the page closes, or once the user has paused for so many milliseconds.
    */
   constructor(
-    private readonly services: Use<'api' | 'events'>,
+    private readonly services: PickServices<'api' | 'events'>,
     private readonly belongs: (part: PilePart) => boolean,
-    private readonly pause = 1000,
+    private readonly announceDelayMs = 1000,
   ) {
     super({ parts: [], recognising: new Set() })
-    this.onClose(() => this.#announcing && this.#announce())
+    this.onClose(() => this.#announceTimer && this.#announce())
     this.onClose(
       services.events.on('PilePartsSaved', ({ by, change }) => {
         if (by !== this) this.partsLoaded(change(this.#saved))
@@ -52,7 +52,7 @@ export class PileParts extends StateHolder<PilePartsState> {
   }
 
   /** A brick as it is by now; undefined once it has left. */
-  partNow({ partId }: PilePart): PilePart | undefined {
+  currentPart({ partId }: PilePart): PilePart | undefined {
     const { parts } = this.state
     if (this.#byId?.parts !== parts)
       this.#byId = { parts, map: new Map(parts.map((part) => [part.partId, part])) }
@@ -66,40 +66,40 @@ export class PileParts extends StateHolder<PilePartsState> {
   }
 
   /** Others are gone, with the pocket that they lay in. */
-  partsKept(isThere: (part: PilePart) => boolean): void {
-    this.partsLoaded(this.#saved.filter(isThere))
+  retainParts(isPresent: (part: PilePart) => boolean): void {
+    this.partsLoaded(this.#saved.filter(isPresent))
   }
 
   /** Changes some bricks of one scan. Like the others below, it throws when that could not be saved. */
   partsChanged(parts: readonly PilePart[], change: PartChange): Promise<void> {
     const ids = new Set(parts.map(({ partId }) => partId))
-    return this.#edit(
+    return this.#applyOptimistically(
       (all) => all.map((part) => (ids.has(part.partId) ? { ...part, ...change } : part)),
       async () => {
         const changed = await updatePileParts(this.services.api, parts, change)
         // Another phone may have deleted some.
         const isThere = ({ partId }: PilePart) =>
           !ids.has(partId) || changed.some((part) => part.partId === partId)
-        return (all) => withParts(changed)(all.filter(isThere))
+        return (all) => upsertParts(changed)(all.filter(isThere))
       },
     )
   }
 
   partDeleted(part: PilePart): Promise<void> {
     const without: Change = (all) => all.filter(({ partId }) => partId !== part.partId)
-    return this.#edit(without, async () => {
+    return this.#applyOptimistically(without, async () => {
       await deletePilePart(this.services.api, part)
       return without
     })
   }
 
   /** A new box, or a brick whose box was moved: the server looks at what is in it. */
-  async boxDrawn(part: PilePart): Promise<void> {
+  async saveBox(part: PilePart): Promise<void> {
     const { partId } = part
     this.emit({ recognising: new Set([...this.state.recognising, partId]) })
     try {
-      await this.#edit(withParts([part]), async () =>
-        withParts([await addPilePartBox(this.services.api, part)]),
+      await this.#applyOptimistically(upsertParts([part]), async () =>
+        upsertParts([await addPilePartBox(this.services.api, part)]),
       )
     } finally {
       this.emit({ recognising: new Set([...this.state.recognising].filter((id) => id !== partId)) })
@@ -107,56 +107,56 @@ export class PileParts extends StateHolder<PilePartsState> {
   }
 
   /** To be called when the user leaves, even if only for a while: the app may be closed for good then. */
-  changesDue(): void {
-    this.#leave()
-    this.#left = this.#untilLeft()
+  flush(): void {
+    this.#resolveFlush()
+    this.#flushed = this.#nextFlush()
   }
 
   /** Gives the bricks once everything has been saved or taken back. */
-  async settled(): Promise<readonly PilePart[]> {
-    while (this.#unsaved.length > 0) await this.#inOrder(async () => {})
+  async whenSaved(): Promise<readonly PilePart[]> {
+    while (this.#pendingChanges.length > 0) await this.#enqueue(async () => {})
     return this.#saved
   }
 
-  async #edit(change: Change, save: () => Promise<Change>): Promise<void> {
-    this.#unsaved = [...this.#unsaved, change]
+  async #applyOptimistically(change: Change, save: () => Promise<Change>): Promise<void> {
+    this.#pendingChanges = [...this.#pendingChanges, change]
     this.#show()
     try {
-      const saved = await this.#inOrder(save, this.#left)
+      const saved = await this.#enqueue(save, this.#flushed)
       this.#saved = saved(this.#saved)
       this.services.events.send('PilePartsSaved', { by: this, change: saved })
     } finally {
-      this.#unsaved = this.#unsaved.filter((other) => other !== change)
+      this.#pendingChanges = this.#pendingChanges.filter((other) => other !== change)
       this.#show()
       this.#announceSoon()
     }
   }
 
-  #untilLeft(): Promise<void> {
-    return new Promise((resolve) => (this.#leave = resolve))
+  #nextFlush(): Promise<void> {
+    return new Promise((resolve) => (this.#resolveFlush = resolve))
   }
 
   #show(): void {
-    const parts = this.#unsaved.reduce((shown, change) => change(shown), this.#saved)
+    const parts = this.#pendingChanges.reduce((shown, change) => change(shown), this.#saved)
     this.emit({ parts: parts.filter(this.belongs) })
   }
 
   #announceSoon(): void {
-    clearTimeout(this.#announcing)
-    if (this.#unsaved.length > 0) return
+    clearTimeout(this.#announceTimer)
+    if (this.#pendingChanges.length > 0) return
     if (this.isClosed) this.#announce()
-    else this.#announcing = setTimeout(() => this.#announce(), this.pause)
+    else this.#announceTimer = setTimeout(() => this.#announce(), this.announceDelayMs)
   }
 
   #announce(): void {
-    clearTimeout(this.#announcing)
-    this.#announcing = undefined
+    clearTimeout(this.#announceTimer)
+    this.#announceTimer = undefined
     this.services.events.send('PartsChanged', {})
   }
 }
 
 /** Puts bricks in the place of those with the same ids; new ones come last. */
-function withParts(parts: readonly PilePart[]): Change {
+function upsertParts(parts: readonly PilePart[]): Change {
   const byId = new Map(parts.map((part) => [part.partId, part]))
   return (all) => {
     const known = new Set(all.map(({ partId }) => partId))

@@ -8,7 +8,7 @@ it('follows its pockets: one that was deleted takes its bricks along, another go
   const services = testServices()
   const pocket = (scan_id: string, scan_number: number) => ({ scan_id, scan_number, total_parts: 1 })
   let pockets = [pocket('red', 1), pocket('blue', 2), pocket('other', 3)]
-  services.answer(PomScansSummary, () => ({ user_scans_summary: pockets }))
+  services.mockOperation(PomScansSummary, () => ({ user_scans_summary: pockets }))
   const bricks = ['red', 'blue', 'quick play'].map((scanId) => brick(`of ${scanId}`, { scanId }))
   const page = new PocketPartsBloc(
     partServices(services),

@@ -28,11 +28,11 @@ export class PocketPartsBloc extends PartsPageBloc {
   #pocketsChanged(pockets: readonly ScanSummary[]): void {
     const { scans } = this.state
     const now = scans.flatMap(({ id }) => pockets.find((pocket) => pocket.id === id) ?? [])
-    this.emit({ scans: inOrder(now) })
+    this.emit({ scans: sortByNumber(now) })
     if (now.length === scans.length) return
     const known = new Set(now.map(({ id }) => id))
-    this.pile.partsKept(({ scanId }) => known.has(scanId))
-    this.partsSorted()
+    this.pile.retainParts(({ scanId }) => known.has(scanId))
+    this.sortParts()
   }
 }
 
@@ -44,8 +44,8 @@ async function loadedPockets(scans: ScansSummaryBloc): Promise<readonly ScanSumm
 
 function pocketsOf(parts: readonly PilePart[], pockets: readonly ScanSummary[]): readonly ScanSummary[] {
   const places = new Set(parts.map(({ scanId }) => scanId))
-  return inOrder(pockets.filter(({ id }) => places.has(id)))
+  return sortByNumber(pockets.filter(({ id }) => places.has(id)))
 }
 
-const inOrder = (pockets: readonly ScanSummary[]) =>
+const sortByNumber = (pockets: readonly ScanSummary[]) =>
   pockets.toSorted((one, other) => one.scanNumber - other.scanNumber)

@@ -10,7 +10,7 @@ import { ScansSummaryBloc } from '../../pockets/scans-bloc'
 import type { PartServices } from './parts-page-bloc'
 
 /** A brick as the server sends it. */
-export function foundBrick(part_id: string, more: Partial<PomPartFragment> = {}): PomPartFragment {
+export function partResponse(part_id: string, more: Partial<PomPartFragment> = {}): PomPartFragment {
   return {
     part_id,
     scan_id: 'pocket',
@@ -24,13 +24,16 @@ export function foundBrick(part_id: string, more: Partial<PomPartFragment> = {})
 }
 
 export function brick(id: string, more: Partial<PilePart> = {}): PilePart {
-  return { ...toPilePart(foundBrick(id)), ...more }
+  return { ...toPilePart(partResponse(id)), ...more }
 }
 
 /** A server that keeps every change, and knows what it was asked. */
-export function keepBricks(services: ReturnType<typeof testServices>, bricks: readonly PomPartFragment[]) {
+export function mockPartUpdates(
+  services: ReturnType<typeof testServices>,
+  bricks: readonly PomPartFragment[],
+) {
   const kept = new Map(bricks.map((part) => [part.part_id!, part]))
-  services.answer(PomUpdateParts, ({ parts }) => {
+  services.mockOperation(PomUpdateParts, ({ parts }) => {
     const changed = [parts].flat().flatMap((part) => {
       if (!part) return []
       const now = { ...kept.get(part.part_id), ...JSON.parse(JSON.stringify(part)) } as PomPartFragment
@@ -44,8 +47,8 @@ export function keepBricks(services: ReturnType<typeof testServices>, bricks: re
 
 /** All that pages with bricks get, on the same server. */
 export function partServices(services: ReturnType<typeof testServices>): PartServices {
-  services.answer(GetPomPartCatalog, () => ({ pom_part_catalog: null }))
-  services.answer(GetJsonConfig, () => ({ json_config: null }))
+  services.mockOperation(GetPomPartCatalog, () => ({ pom_part_catalog: null }))
+  services.mockOperation(GetJsonConfig, () => ({ json_config: null }))
   return {
     ...services,
     scans: new ScansSummaryBloc(services),

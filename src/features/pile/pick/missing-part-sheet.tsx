@@ -1,15 +1,15 @@
 import type { CatalogPart } from '../../../core/models/catalog-part'
 import { useHolder } from '../../../core/use-state-of'
 import { AppImage, type Close, IconButton, openSheet, TopBar } from '../../../design-system'
-import { text, useText } from '../../../l10n'
+import { getText, useText } from '../../../l10n'
 import { MyPartsBloc } from '../my-parts/my-parts-bloc'
 import { PartsCabinet } from '../my-parts/parts-cabinet'
-import { type OnTaken, openPartSheet, type PickServices, useTaken } from './part-sheet'
+import { type OnTaken, openPartSheet, type PartPickerServices, useTakenCount } from './part-sheet'
 import styles from './pick.module.css'
-import { WantedPart } from './wanted-part'
+import { MissingPartBadge } from './missing-part-badge'
 
 interface MissingPartOptions {
-  services: PickServices
+  services: PartPickerServices
   /** `quantity` is what the build needs, `userQuantity` what stands in for it by now. */
   part: CatalogPart
   onTaken: OnTaken
@@ -18,8 +18,8 @@ interface MissingPartOptions {
 /** Lets the user take other bricks of their own for a part that is missing. */
 export function openMissingPartSheet(options: MissingPartOptions): Promise<void> {
   return openSheet((close) => <MissingPartSheet {...options} close={close} />, {
-    label: text()('Replace a part'),
-    isTall: true,
+    label: getText()('Replace a part'),
+    isFullHeight: true,
   })
 }
 
@@ -28,19 +28,19 @@ function MissingPartSheet({ services, part, onTaken, close }: MissingPartOptions
   const own = useHolder(
     () => new MyPartsBloc(services, { group: part.categoryGroup, category: part.categoryName }),
   )
-  const [found, take] = useTaken(part, onTaken)
+  const [found, take] = useTakenCount(part, onTaken)
   const open = async (other: CatalogPart) => {
     const isDone = await openPartSheet({
       services,
       part: { ...other, quantity: part.quantity, userQuantity: found },
-      instead: part,
+      replacedPart: part,
       onTaken: take,
     })
     if (isDone) close()
   }
   return (
     <div className={styles.sheet}>
-      <PartsCabinet parts={own} onPart={(other) => void open(other)}>
+      <PartsCabinet parts={own} onPartTap={(other) => void open(other)}>
         <TopBar
           title={
             <span className={styles.title}>
@@ -52,7 +52,7 @@ function MissingPartSheet({ services, part, onTaken, close }: MissingPartOptions
           <IconButton icon="close-m" label={t('Close')} onClick={() => close()} />
         </TopBar>
       </PartsCabinet>
-      <WantedPart part={part} found={found} />
+      <MissingPartBadge part={part} found={found} />
     </div>
   )
 }

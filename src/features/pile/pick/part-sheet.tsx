@@ -2,7 +2,7 @@ import { useCallback, useEffect, useState } from 'react'
 import type { CatalogPart } from '../../../core/models/catalog-part'
 import type { PilePart } from '../../../core/models/pile-part'
 import { type Close, IconButton, openSheet, PrimaryButton } from '../../../design-system'
-import { text, useText } from '../../../l10n'
+import { getText, useText } from '../../../l10n'
 import { useHolder } from '../../../core/use-state-of'
 import { ColourBar } from '../colours/colour-bar'
 import { PartHeader } from '../part-page/part-header'
@@ -10,50 +10,50 @@ import { PartPageBloc } from '../part-page/part-page-bloc'
 import type { MyPartsBloc } from '../my-parts/my-parts-bloc'
 import { PocketSections } from '../tiles/pocket-sections'
 import styles from './pick.module.css'
-import { WantedPart } from './wanted-part'
+import { MissingPartBadge } from './missing-part-badge'
 
 /** A brick was taken out of its pocket for the build, or put back. */
 export type OnTaken = (brick: PilePart, isTaken: boolean) => void
 
-export type PickServices = MyPartsBloc['services']
+export type PartPickerServices = MyPartsBloc['services']
 
 interface PartSheetOptions {
-  services: PickServices
+  services: PartPickerServices
   /** `quantity` is what the build needs, `userQuantity` what was taken for it by now. */
   part: CatalogPart
   /** The part whose place it takes. */
-  instead?: CatalogPart
+  replacedPart?: CatalogPart
   onTaken: OnTaken
 }
 
 /** Shows in which pockets a part lies, and lets the user take bricks out for a build. Gives whether all are there. */
 export function openPartSheet(options: PartSheetOptions): Promise<boolean | undefined> {
   return openSheet<boolean>((close) => <PartSheet {...options} close={close} />, {
-    label: text()('pickPieces', { count: options.part.quantity }),
-    isTall: true,
+    label: getText()('pickPieces', { count: options.part.quantity }),
+    isFullHeight: true,
   })
 }
 
 function PartSheet({
   services,
   part,
-  instead,
+  replacedPart,
   onTaken,
   close,
 }: PartSheetOptions & { close: Close<boolean> }) {
   const t = useText()
   const page = useHolder(() => new PartPageBloc(services, part))
   useEffect(() => void page.load(), [page])
-  const [found, take] = useTaken(part, onTaken)
+  const [found, take] = useTakenCount(part, onTaken)
   return (
     <div className={styles.sheet}>
-      <PartHeader page={page} gathering={{ needed: part.quantity, found }}>
+      <PartHeader page={page} pickProgress={{ needed: part.quantity, found }}>
         <IconButton icon="close-m" label={t('Close')} onClick={() => close(found >= part.quantity)} />
       </PartHeader>
       <ColourBar page={page} className={styles.colours} />
       <PocketSections page={page} onTaken={take} />
-      {instead && <WantedPart part={instead} found={found} />}
-      {!instead && found >= part.quantity && (
+      {replacedPart && <MissingPartBadge part={replacedPart} found={found} />}
+      {!replacedPart && found >= part.quantity && (
         <div className={styles.done}>
           <PrimaryButton wide onClick={() => close(true)}>
             {t('Done')}
@@ -65,7 +65,7 @@ function PartSheet({
 }
 
 /** How many bricks stand for a part by now, and what to call when one is taken or put back. */
-export function useTaken(part: CatalogPart, onTaken: OnTaken): readonly [found: number, take: OnTaken] {
+export function useTakenCount(part: CatalogPart, onTaken: OnTaken): readonly [found: number, take: OnTaken] {
   const [found, setFound] = useState(part.userQuantity)
   const take = useCallback<OnTaken>(
     (brick, isTaken) => {

@@ -1,5 +1,5 @@
 import type { PilePart } from '../../../core/models/pile-part'
-import { inGroupOrder } from '../../catalogue'
+import { sortGroups } from '../../catalogue'
 
 type Group = readonly [name: string, parts: readonly PilePart[]]
 
@@ -18,7 +18,7 @@ export function groupParts(parts: readonly PilePart[]): readonly Group[] {
     else group.set(part.partNum, [part])
   }
   const named = [...groups.keys()].filter((name) => !lastGroups.includes(name))
-  return [...inGroupOrder(named), ...lastGroups].flatMap((name): Group[] => {
+  return [...sortGroups(named), ...lastGroups].flatMap((name): Group[] => {
     const group = groups.get(name)
     return group ? [[name, [...group.keys()].sort().flatMap((number) => group.get(number)!)]] : []
   })

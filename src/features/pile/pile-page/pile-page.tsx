@@ -12,14 +12,14 @@ import {
   openActionMenu,
   Pressable,
 } from '../../../design-system'
-import { brickName, useText } from '../../../l10n'
+import { catalogueName, useText } from '../../../l10n'
 import { setStatusBar } from '../../../platform/screen'
 import { PartEditTip } from '../../part-tips'
 import { openPocketEditor, PocketNumberLabel, PocketVerificationBar } from '../../pockets'
 import { ColourBar } from '../colours/colour-bar'
 import { deleteScan } from '../delete-scan'
-import { changePart } from '../part-menu/change-part'
-import { saved } from '../saved'
+import { editPart } from '../part-menu/edit-part'
+import { trySaveWithToast } from '../try-save-with-toast'
 import { PileTile } from '../tiles/pile-tile'
 import { PartSections } from '../tiles/part-sections'
 import { groupParts } from './pile-groups'
@@ -39,7 +39,7 @@ export function PilePage({ page }: { page: PilePageBloc }) {
   const edit = async () => {
     if (!scan) return
     const label = await openPocketEditor({ number: scan.scanNumber, name: scan.scanName })
-    if (label) await saved(page.scanNameChanged(label))
+    if (label) await trySaveWithToast(page.scanNameChanged(label))
   }
   const remove = async () => {
     if (!scan) return
@@ -117,7 +117,7 @@ export function PilePage({ page }: { page: PilePageBloc }) {
           )}
           {status === 'error' && <ErrorState onRetry={() => void page.load()} compact={!isEmpty} />}
           {status === 'gone' && <GoneState text={t('This pocket is no longer here')} />}
-          {status === 'loading' && isEmpty && <Loader place="page" />}
+          {status === 'loading' && isEmpty && <Loader placement="page" />}
           {status === 'success' && isEmpty && (
             <EmptyState icon="empty_search_ic" text={t('Nothing here yet')} />
           )}
@@ -154,16 +154,19 @@ function Groups({ page, photo }: { page: PilePageBloc; photo: string }) {
         key: name,
         heading: (
           <h2 className={styles.heading} data-testid={`pmScanPartGroupName_${index}`}>
-            {brickName(t, name)} <span data-testid={`pmScanPartGroupCount_${index}`}>{some.length}</span>
+            {catalogueName(t, name)} <span data-testid={`pmScanPartGroupCount_${index}`}>{some.length}</span>
           </h2>
         ),
         parts: some,
       })),
     [shown, t],
   )
-  const toggle = useCallback((part: PilePart) => void saved(page.partAvailabilityToggled(part)), [page])
+  const toggle = useCallback(
+    (part: PilePart) => void trySaveWithToast(page.partAvailabilityToggled(part)),
+    [page],
+  )
   const change = useCallback(
-    (part: PilePart) => void changePart(page, part, photo, toggle),
+    (part: PilePart) => void editPart(page, part, photo, toggle),
     [page, photo, toggle],
   )
   const draw = useCallback(

@@ -2,16 +2,16 @@ import { expect, test, vi } from 'vitest'
 import type { PomPartFragment } from '../../../core/api/types.generated'
 import { unknownShape } from '../../../core/models/part-shape'
 import { type PilePart, toPileParts } from '../../../core/models/pile-part'
-import { offline, testServices } from '../../../core/testing'
+import { failOffline, testServices } from '../../../core/testing'
 import { PomScansSummary } from '../../pockets/operations.generated'
 import { PomBBoxByScan, PomUpdateScan, QuickPlayScan } from '../operations.generated'
-import { foundBrick, keepBricks, partServices } from '../parts/testing'
+import { partResponse, mockPartUpdates, partServices } from '../parts/testing'
 import { ReviewBloc } from './review-bloc'
 import { ReviewAnalytics } from './review-analytics'
 import { ReviewHintsBloc } from './review-hints-bloc'
 
 const tenBricks = Array.from({ length: 10 }, (_, index) =>
-  foundBrick(String(index), { color_name: index < 6 ? 'Reds' : 'Blues' }),
+  partResponse(String(index), { color_name: index < 6 ? 'Reds' : 'Blues' }),
 )
 
 function openReview(services: ReturnType<typeof testServices>, scanId = 'pocket'): ReviewBloc {
@@ -21,15 +21,15 @@ function openReview(services: ReturnType<typeof testServices>, scanId = 'pocket'
 
 async function open(verified_part_count = 0, bricks: readonly PomPartFragment[] = tenBricks) {
   const services = testServices()
-  keepBricks(services, bricks)
-  services.answer(PomScansSummary, () => ({
+  mockPartUpdates(services, bricks)
+  services.mockOperation(PomScansSummary, () => ({
     user_scans_summary: [{ scan_id: 'pocket', total_parts: bricks.length, verified_part_count }],
   }))
-  services.answer(PomBBoxByScan, () => ({ scan_bboxes: bricks }))
-  services.answer(PomUpdateScan, () => ({ update_pom_scan: { success: true } }))
+  services.mockOperation(PomBBoxByScan, () => ({ scan_bboxes: bricks }))
+  services.mockOperation(PomUpdateScan, () => ({ update_pom_scan: { success: true } }))
   const review = openReview(services)
   await vi.waitFor(() => expect(review.state.status).toBe('success'))
-  const saved = () => services.asked(PomUpdateScan).map((change) => change.verifiedPartCount)
+  const saved = () => services.requestsOf(PomUpdateScan).map((change) => change.verifiedPartCount)
   return { services, review, saved, part: (index: number) => review.pile.state.parts[index]! }
 }
 
@@ -103,9 +103,9 @@ test('a review that the phone has cut off goes on at its step; one that was left
 
 test('the review of a quick-play pile does not begin where that of another pile was cut off', async () => {
   const { services, review } = await open()
-  services.answer(QuickPlayScan, () => ({ user_parts_data: { current_scan: { brick_count: 10 } } }))
+  services.mockOperation(QuickPlayScan, () => ({ user_parts_data: { current_scan: { brick_count: 10 } } }))
   const openPile = async (scan_id: string) => {
-    services.answer(PomBBoxByScan, () => ({ scan_bboxes: [foundBrick('0', { scan_id })] }))
+    services.mockOperation(PomBBoxByScan, () => ({ scan_bboxes: [partResponse('0', { scan_id })] }))
     const pile = openReview(services, '')
     await vi.waitFor(() => expect(pile.state.status).toBe('success'))
     return pile
@@ -121,7 +121,7 @@ test('what is reported of a finished pocket is what the user has just done', asy
   const { services, review } = await open()
   review.stepChanged('classification')
   review.viewedPercentReported(100)
-  review.report.successShown(review)
+  review.analytics.successShown(review)
   expect(services.tracked.at(-1)).toMatchObject([
     'pocket_validation_shown',
     { state: 'success', parts_count: 10, percent_validation: 100 },
@@ -160,11 +160,11 @@ test('a pocket that was just scanned is there without asking the server for it',
 
 test('a pile that can not be loaded is no empty one, and comes when the server is back', async () => {
   const services = testServices()
-  services.answer(PomScansSummary, () => ({ user_scans_summary: [{ scan_id: 'pocket' }] }))
-  services.answer(PomBBoxByScan, offline)
+  services.mockOperation(PomScansSummary, () => ({ user_scans_summary: [{ scan_id: 'pocket' }] }))
+  services.mockOperation(PomBBoxByScan, failOffline)
   const review = openReview(services)
   await vi.waitFor(() => expect(review.state.status).toBe('error'))
-  services.answer(PomBBoxByScan, () => ({ scan_bboxes: tenBricks }))
+  services.mockOperation(PomBBoxByScan, () => ({ scan_bboxes: tenBricks }))
   services.events.send('ConnectionRestored', {})
   await vi.waitFor(() => expect(review.pile.state.parts).toHaveLength(10))
   expect(review.state.status).toBe('success')

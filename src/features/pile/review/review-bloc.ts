@@ -3,7 +3,7 @@ import type { LoadStatus } from '../../../core/models/load-status'
 import { isUnknown, type PartShape } from '../../../core/models/part-shape'
 import type { PilePart } from '../../../core/models/pile-part'
 import type { ScanSummary } from '../../../core/models/scan-summary'
-import type { Use } from '../../../core/services'
+import type { PickServices } from '../../../core/services'
 import type { Preference } from '../../../core/storage/preferences'
 import { fetchPile, updatePomScan } from '../api'
 import { colourOf } from '../parts/part-filter'
@@ -43,16 +43,16 @@ export interface ReviewState {
   readonly picked: ReadonlySet<string> | null
 }
 
-interface LeftPlace {
+interface ReviewPosition {
   readonly scanId: string
   readonly step: ScanEditStep
 }
 
 /** Where a review stands, for when the phone ends the app in its middle. */
-const leftPlace: Preference<LeftPlace | null> = {
+const reviewPositionPreference: Preference<ReviewPosition | null> = {
   key: 'scanEditLeftAtKey',
   fallback: null,
-  accepts: (stored): stored is LeftPlace =>
+  accepts: (stored): stored is ReviewPosition =>
     typeof stored === 'object' &&
     stored !== null &&
     'step' in stored &&
@@ -60,15 +60,15 @@ const leftPlace: Preference<LeftPlace | null> = {
 }
 
 /** In milliseconds: how long the user rests on the list before its progress is saved. */
-const pause = 1000
+const saveDelayMs = 1000
 
 /** The review of a pocket, step by step. All that is put right is saved at once. */
 export class ReviewBloc extends LoadingHolder<ReviewState> {
   readonly pile: PileParts
-  readonly load = this.loading({
-    ask: () => fetchPile(this.services.api, this.scanId),
-    show: (pile) => this.#loaded(pile),
-    tell: (status) => this.emit({ status }),
+  readonly load = this.createLoader({
+    request: () => fetchPile(this.services.api, this.scanId),
+    onSuccess: (pile) => this.#loaded(pile),
+    onStatus: (status) => this.emit({ status }),
   })
   /** Bricks that the user has put right, by id: they count, however far down the list they are. */
   readonly #corrected = new Set<string>()
@@ -76,8 +76,8 @@ export class ReviewBloc extends LoadingHolder<ReviewState> {
   #saving: ReturnType<typeof setTimeout> | undefined
 
   constructor(
-    readonly services: PartServices & Use<'preferences'>,
-    readonly report: Pick<ReviewAnalytics, keyof ReviewAnalytics>,
+    readonly services: PartServices & PickServices<'preferences'>,
+    readonly analytics: Pick<ReviewAnalytics, keyof ReviewAnalytics>,
     private readonly scanId = '',
     known?: ReviewedPile,
   ) {
@@ -102,12 +102,12 @@ export class ReviewBloc extends LoadingHolder<ReviewState> {
     this.#savedVerifiedParts = scan.verifiedParts
     this.emit({ scan, viewedParts: scan.verifiedParts, viewedPercent: 0 })
     this.pile.partsLoaded(parts)
-    const left = this.services.preferences.get(leftPlace)
+    const left = this.services.preferences.get(reviewPositionPreference)
     const step = left?.scanId === scan.id ? left.step : this.state.step
     this.emit({ status: 'success', step, ...this.#coloursNow() })
-    this.report.stepShown(this)
+    this.analytics.stepShown(this)
     // So that it is there at the first tap on a brick.
-    this.services.catalogue.wanted()
+    this.services.catalogue.loadIfStale()
   }
 
   /** Those of the bricks. The chosen one stays, even when it has run out. */
@@ -126,8 +126,8 @@ export class ReviewBloc extends LoadingHolder<ReviewState> {
     if (step === this.state.step) return
     this.emit({ step, picked: null, ...this.#coloursNow() })
     const { scan } = this.state
-    if (scan) this.services.preferences.set(leftPlace, { scanId: scan.id, step })
-    this.report.stepShown(this)
+    if (scan) this.services.preferences.set(reviewPositionPreference, { scanId: scan.id, step })
+    this.analytics.stepShown(this)
     void this.#saveVerifiedParts()
   }
 
@@ -155,7 +155,7 @@ export class ReviewBloc extends LoadingHolder<ReviewState> {
     })
     // A phone may end the app at any time, without a word.
     clearTimeout(this.#saving)
-    this.#saving = setTimeout(() => void this.#saveVerifiedParts(), pause)
+    this.#saving = setTimeout(() => void this.#saveVerifiedParts(), saveDelayMs)
   }
 
   colorSelected(selectedColor: string): void {
@@ -220,7 +220,7 @@ export class ReviewBloc extends LoadingHolder<ReviewState> {
 
   async #saveVerifiedParts(): Promise<void> {
     const { scan } = this.state
-    const verifiedPartCount = this.#verifiedOf(await this.pile.settled())
+    const verifiedPartCount = this.#verifiedOf(await this.pile.whenSaved())
     if (!scan || verifiedPartCount === this.#savedVerifiedParts) return
     // The next step saves it again, and so does the end of the review.
     await updatePomScan(this.services.api, scan.id, { verifiedPartCount }).then(
@@ -233,7 +233,7 @@ export class ReviewBloc extends LoadingHolder<ReviewState> {
     clearTimeout(this.#saving)
     const { scan } = this.state
     const { events, preferences } = this.services
-    preferences.remove(leftPlace)
+    preferences.remove(reviewPositionPreference)
     const verifiedParts = this.verifiedParts
     this.pile.close()
     if (!scan) return
@@ -244,10 +244,10 @@ export class ReviewBloc extends LoadingHolder<ReviewState> {
 }
 
 /** Below this score the server errs more often than not, but its other guesses nearly always hold the answer. */
-const sure = 0.6
+const minConfidence = 0.6
 
 export function isDoubtful({ partNum, score }: PilePart): boolean {
-  return partNum === 'Unrecognized' || score < sure
+  return partNum === 'Unrecognized' || score < minConfidence
 }
 
 /** Bricks that are there and have a name. */

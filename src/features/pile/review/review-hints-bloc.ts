@@ -1,4 +1,4 @@
-import type { Use } from '../../../core/services'
+import type { PickServices } from '../../../core/services'
 import { onChange, StateHolder } from '../../../core/state-holder'
 import { flagPreference } from '../../../core/storage/preferences'
 import type { ReviewBloc, ReviewState, ScanEditStep } from './review-bloc'
@@ -10,9 +10,9 @@ const seen = {
 
 /** Says what a step is for: by itself the first time, later when it is asked. */
 export class ReviewHintsBloc extends StateHolder<{ readonly isOpen: boolean }> {
-  readonly #preferences: Use<'preferences'>['preferences']
+  readonly #preferences: PickServices<'preferences'>['preferences']
 
-  constructor({ preferences }: Use<'preferences'>, review: ReviewBloc) {
+  constructor({ preferences }: PickServices<'preferences'>, review: ReviewBloc) {
     super({ isOpen: false })
     this.#preferences = preferences
     const stepOf = ({ status, step }: ReviewState) => (status === 'success' ? step : undefined)

@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 import { useNavigator } from '../../../core/navigation/navigator'
-import { useBack } from '../../../core/navigation/use-back'
+import { useBackHandler } from '../../../core/navigation/use-back-handler'
 import { useStateOf } from '../../../core/use-state-of'
 import { ErrorState, GoneState, Loader, PrimaryButton, TapGuard } from '../../../design-system'
 import { useText } from '../../../l10n'
@@ -54,7 +54,7 @@ export function ReviewPage({
         onClose={() => navigator.pop()}
         onDone={() => {
           if (!args.isNew || !args.scanId) return navigator.pop()
-          review.review.report.successShown(review.review)
+          review.review.analytics.successShown(review.review)
           void navigator.replace('/pocketEditSuccess', { scanId: args.scanId })
         }}
       />
@@ -65,11 +65,11 @@ export function ReviewPage({
 
 /** The phone's Back first puts down what is in hand, then leads a step back. */
 function useReviewBack({ review, boxes }: ReviewProps): void {
-  const isDrawing = useStateOf(boxes, ({ drawn }) => drawn !== null)
+  const isDrawing = useStateOf(boxes, ({ editedPart }) => editedPart !== null)
   const isPicking = useStateOf(review, ({ picked }) => picked !== null)
   const step = useStateOf(review, (state) => state.step)
   const isInHand = isDrawing || isPicking
-  useBack(
+  useBackHandler(
     (isInHand || step !== 'detection') && `${step} ${isInHand}`,
     () => {
       if (isDrawing) boxes.boxCancelled()

@@ -2,7 +2,7 @@ import { memo } from 'react'
 import type { PilePart } from '../../../core/models/pile-part'
 import { Icon, PhotoCrop, PickMark, Pressable, useLongPress } from '../../../design-system'
 import { useText } from '../../../l10n'
-import { labelOf } from '../label-of'
+import { accessibleNameOf } from '../accessible-name'
 import styles from './crop-tile.module.css'
 
 interface PartCropTileProps {
@@ -34,7 +34,7 @@ export const PartCropTile = memo(function PartCropTile({
       // By it the focus finds the brick again where it is sorted to.
       name={part.partId}
       className={styles.tile}
-      aria-label={labelOf(part, t)}
+      aria-label={accessibleNameOf(part, t)}
       aria-pressed={isPicking ? isPicked : part.isAvailable}
       data-removed={!part.isAvailable || undefined}
       data-picking={isPicking || undefined}

@@ -1,6 +1,6 @@
 import { type ReactNode, useCallback, useMemo, useRef } from 'react'
 import type { PilePart } from '../../../core/models/pile-part'
-import { LongList, useIsWide } from '../../../design-system'
+import { VirtualList, useIsWide } from '../../../design-system'
 import styles from './part-sections.module.css'
 
 export interface PartSection {
@@ -49,9 +49,9 @@ export function PartSections({ sections, testId, children }: PartSectionsProps) 
   )
   return (
     <div ref={place} data-testid={testId}>
-      <LongList rows={rows} keyOf={({ key }) => key} heightOf={({ parts }) => (parts ? 121 : 72)}>
+      <VirtualList rows={rows} keyOf={({ key }) => key} heightOf={({ parts }) => (parts ? 121 : 72)}>
         {draw}
-      </LongList>
+      </VirtualList>
     </div>
   )
 }

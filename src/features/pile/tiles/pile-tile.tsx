@@ -9,6 +9,6 @@ export const PileTile = memo(function PileTile({
   part,
   ...tile
 }: ComponentProps<typeof PartCropTile> & { pile: PileParts }) {
-  const now = useStateOf(pile, () => pile.partNow(part))
+  const now = useStateOf(pile, () => pile.currentPart(part))
   return <PartCropTile {...tile} part={now ?? part} />
 })

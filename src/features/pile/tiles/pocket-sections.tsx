@@ -4,8 +4,8 @@ import type { ScanSummary } from '../../../core/models/scan-summary'
 import { useStateOf } from '../../../core/use-state-of'
 import { EmptyState, ErrorState, Icon, Loader, Pressable } from '../../../design-system'
 import { useText } from '../../../l10n'
-import { changePart } from '../part-menu/change-part'
-import { saved } from '../saved'
+import { editPart } from '../part-menu/edit-part'
+import { trySaveWithToast } from '../try-save-with-toast'
 import { type PartSection, PartSections } from './part-sections'
 import type { PartsPageBloc } from '../parts/parts-page-bloc'
 import { PileTile } from './pile-tile'
@@ -14,13 +14,13 @@ import styles from './pocket-sections.module.css'
 interface PocketSectionsProps {
   page: PartsPageBloc
   /** Opens a pocket; without it their names only tell. */
-  onPocket?: (scanId: string) => void
+  onPocketTap?: (scanId: string) => void
   /** A brick was taken out, or put back; also when that could not be saved. */
   onTaken?: (part: PilePart, isTaken: boolean) => void
 }
 
 /** Bricks in the pockets where they lie. A tap takes one out; what is out waits below. */
-export function PocketSections({ page, onPocket, onTaken }: PocketSectionsProps) {
+export function PocketSections({ page, onPocketTap, onTaken }: PocketSectionsProps) {
   const t = useText()
   const { pile } = page
   const status = useStateOf(page, (state) => state.status)
@@ -33,13 +33,13 @@ export function PocketSections({ page, onPocket, onTaken }: PocketSectionsProps)
       places.flatMap((scan): PartSection[] => {
         const some = shown.filter((part) => part.scanId === scan.id && part.isAvailable !== isDimmed)
         if (some.length === 0) return []
-        const heading = <PocketName scan={scan} isDimmed={isDimmed} onTap={onPocket} />
+        const heading = <PocketName scan={scan} isDimmed={isDimmed} onTap={onPocketTap} />
         return [{ key: `${isDimmed ? 'removed' : 'available'}-${scan.id}`, heading, parts: some, isDimmed }]
       })
     const out = sectionsOf(true)
     const title = { key: 'removed', heading: <h2 className={styles.out}>{t('Removed')}</h2>, parts: [] }
     return [...sectionsOf(false), ...(out.length > 0 ? [{ ...title, isDimmed: true }] : []), ...out]
-  }, [shown, places, onPocket, t])
+  }, [shown, places, onPocketTap, t])
 
   const photoOf = useCallback(
     (part: PilePart) => places.find(({ id }) => id === part.scanId)?.imageUrl ?? '',
@@ -47,14 +47,14 @@ export function PocketSections({ page, onPocket, onTaken }: PocketSectionsProps)
   )
   const toggle = useCallback(
     async (part: PilePart) => {
-      const saving = saved(page.partAvailabilityToggled(part))
+      const saving = trySaveWithToast(page.partAvailabilityToggled(part))
       onTaken?.(part, part.isAvailable)
       if (!(await saving)) onTaken?.(part, !part.isAvailable)
     },
     [page, onTaken],
   )
   const change = useCallback(
-    (part: PilePart) => void changePart(page, part, photoOf(part), (one) => void toggle(one)),
+    (part: PilePart) => void editPart(page, part, photoOf(part), (one) => void toggle(one)),
     [page, photoOf, toggle],
   )
   const draw = useCallback(
@@ -74,7 +74,7 @@ export function PocketSections({ page, onPocket, onTaken }: PocketSectionsProps)
   return (
     <>
       {status === 'error' && <ErrorState onRetry={() => void page.load()} compact={!isEmpty} />}
-      {status === 'loading' && isEmpty && <Loader place="page" />}
+      {status === 'loading' && isEmpty && <Loader placement="page" />}
       {status === 'success' && isEmpty && <EmptyState icon="empty_search_ic" text={t('Nothing here yet')} />}
       <PartSections sections={sections}>{draw}</PartSections>
     </>

@@ -1,15 +1,23 @@
 import { useState } from 'react'
 import { throwUnlessApiError } from '../../../core/api/api'
 import { countParts, type ScanSummary } from '../../../core/models/scan-summary'
-import type { Use } from '../../../core/services'
+import type { PickServices } from '../../../core/services'
 import { openSupportMail, type SupportServices } from '../../../core/settings/support-mail'
-import { Cell, Icon, type IconName, Loader, openSheet, showFailure, TextButton } from '../../../design-system'
-import { type Text, text, useText } from '../../../l10n'
-import { saveFile, shareFile } from '../../../platform/share-out'
+import {
+  Cell,
+  Icon,
+  type IconName,
+  Loader,
+  openSheet,
+  showErrorToast,
+  TextButton,
+} from '../../../design-system'
+import { type Text, getText, useText } from '../../../l10n'
+import { saveFile, shareFile } from '../../../platform/share'
 import styles from './export-sheet.module.css'
 import { exportPartList, type PartsExportType } from './part-list'
 
-export type ExportServices = Use<'rest'> & SupportServices
+export type ExportServices = PickServices<'rest'> & SupportServices
 
 const formats: readonly { name: PartsExportType; icon: IconName; title: Text; text: Text }[] = [
   { name: 'vurorevizi', icon: 'kirpich_s', title: 'Stavlin', text: 'All the info, including scan names' },
@@ -23,7 +31,7 @@ export async function openExportSheet(
 ): Promise<boolean> {
   const file = await openSheet<File>(
     (close) => <ExportSheet services={services} pockets={pockets} onDone={close} />,
-    { label: text()('Export parts'), ground: 'grey' },
+    { label: getText()('Export parts'), background: 'grey' },
   )
   if (!file) return false
   // A slow server may have used up the tap that a share sheet asks for.
@@ -54,7 +62,7 @@ function ExportSheet({ services, pockets, onDone }: ExportSheetProps) {
     }
   }
   const giveFeedback = async () => {
-    if (!(await openSupportMail(services))) showFailure()
+    if (!(await openSupportMail(services))) showErrorToast()
   }
   const says = {
     choice: t('pocketsAndBricksCount', { pockets: pockets.length, bricks }),

@@ -3,7 +3,7 @@ import { useNavigator } from '../../../core/navigation/navigator'
 import { openScanner } from '../../../core/navigation/open-scanner'
 import {
   type MascotStep,
-  Foot,
+  FloatingFooter,
   Mascot,
   prefersReducedMotion,
   PrimaryButton,
@@ -30,12 +30,12 @@ const steps: readonly Step[] = [
   {
     text: 'With Pockets, you can scan every part you have and use them all together!',
     until: 4,
-    mascot: { first: ['look_up'] },
+    mascot: { intro: ['look_up'] },
   },
   {
     text: 'You take a handful of bricks, snap a photo, bag them by number, and move on.',
     until: 7,
-    mascot: { first: ['wink'] },
+    mascot: { intro: ['wink'] },
   },
   {
     text: 'Stavlin remembers all the info on the parts you have, as well as their pocket number.',
@@ -44,9 +44,9 @@ const steps: readonly Step[] = [
   {
     text: 'Easily find any part you want or match building ideas to the exact parts you have!',
     until: 11,
-    mascot: { first: ['look_up'] },
+    mascot: { intro: ['look_up'] },
   },
-  { text: 'Craft your first pocket', until: 12.5, mascot: { first: ['joy'] } },
+  { text: 'Craft your first pocket', until: 12.5, mascot: { intro: ['joy'] } },
 ]
 
 /** What pockets are for: a bag, then six stretches of one film, each with a sentence. */
@@ -85,17 +85,17 @@ export function PocketsIntroPage() {
       </div>
       {!step && (
         <div className={styles.middle}>
-          <PocketBag photo={yellows} number={1} size="l" turn={-4} className={styles.bag} />
+          <PocketBag photo={yellows} number={1} size="l" tiltDegrees={-4} className={styles.bag} />
           <p className={styles.new}>{t('Introducing')}</p>
           <h1 className="serif-48">{t('Stavlin Pockets')}</h1>
           <p className={styles.text}>{t('Unlock the full power of your bricks. Learn how Pockets work')}</p>
         </div>
       )}
-      <Foot ground="transparent">
+      <FloatingFooter background="transparent">
         <PrimaryButton onClick={goOn}>
           {t(isLast ? "Let's start!" : step ? 'Next' : 'Learn more')}
         </PrimaryButton>
-      </Foot>
+      </FloatingFooter>
     </div>
   )
 }
@@ -104,7 +104,7 @@ function Words({ step: { text, mascot } }: { step: Step }) {
   const t = useText()
   return (
     <div className={styles.words} aria-live="polite">
-      <Mascot size={52} does={mascot} />
+      <Mascot size={52} animation={mascot} />
       <p key={text} className={styles.sentence}>
         {t(text)}
       </p>

@@ -1,6 +1,6 @@
 import type { ScanSummary } from '../../../core/models/scan-summary'
-import { showToast, worked } from '../../../design-system'
-import { text } from '../../../l10n'
+import { showToast, tryWithToast } from '../../../design-system'
+import { getText } from '../../../l10n'
 import { openExportSheet } from '../export/export-sheet'
 import { openImportDialog } from '../transfer/import-dialog'
 import { openCodeReader } from '../transfer/code-reader'
@@ -14,14 +14,14 @@ export async function receivePockets(services: PocketsServices): Promise<void> {
 }
 
 /** Does with the picked pockets what they were picked for. */
-export async function handPocketsOn(page: PocketsBloc): Promise<void> {
+export async function exportOrTransfer(page: PocketsBloc): Promise<void> {
   const { picked, services } = page
   if (page.state.picking === 'file') {
     if (await openExportSheet(services, picked)) page.pickingEnded()
     return
   }
   const offer = page.transferRequested()
-  if (await worked(offer)) await showTransfer(page, await offer, picked)
+  if (await tryWithToast(offer)) await showTransfer(page, await offer, picked)
 }
 
 export async function showTransfer(
@@ -32,11 +32,11 @@ export async function showTransfer(
   if (await openTransferSheet(services, { exportId, pockets })) sayGone()
 }
 
-export async function takeBack(page: PocketsBloc, exportId: string): Promise<void> {
+export async function cancelTransfer(page: PocketsBloc, exportId: string): Promise<void> {
   const wasOpen = page.transferCancelled(exportId)
-  if ((await worked(wasOpen)) && !(await wasOpen)) sayGone()
+  if ((await tryWithToast(wasOpen)) && !(await wasOpen)) sayGone()
 }
 
 function sayGone(): void {
-  showToast(text()('These scans have been transferred or taken back'))
+  showToast(getText()('These scans have been transferred or taken back'))
 }

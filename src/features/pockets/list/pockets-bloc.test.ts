@@ -1,16 +1,16 @@
 import { expect, it, vi } from 'vitest'
 import { ApiError } from '../../../core/api/api'
 import { GetJsonConfig } from '../../../core/api/operations.generated'
-import { offline, testServices } from '../../../core/testing'
+import { failOffline, testServices } from '../../../core/testing'
 import { CancelScansExport, DeclareScansExport, PomScansSummary } from '../operations.generated'
 import { ScansSummaryBloc } from '../scans-bloc'
 import { PocketsBloc } from './pockets-bloc'
 
 async function openPockets() {
   const services = testServices()
-  services.answer(GetJsonConfig, () => ({ json_config: null }))
+  services.mockOperation(GetJsonConfig, () => ({ json_config: null }))
   const exported = new Map<string, string>()
-  services.answer(PomScansSummary, () => ({
+  services.mockOperation(PomScansSummary, () => ({
     user_scans_summary: ['a', 'b', 'c'].map((scan_id, at) => ({
       scan_id,
       scan_number: at + 1,
@@ -18,13 +18,13 @@ async function openPockets() {
       export_id: exported.get(scan_id) ?? null,
     })),
   }))
-  services.answer(DeclareScansExport, ({ scan_ids }) => {
+  services.mockOperation(DeclareScansExport, ({ scan_ids }) => {
     for (const id of scan_ids) exported.set(id!, 'gift')
     return { declare_scans_export: { export_id: 'gift' } }
   })
   const scans = new ScansSummaryBloc(services)
   await scans.load()
-  const userParts = { changesElsewhereExpected: () => {} }
+  const userParts = { checkOtherDevices: () => {} }
   const page = new PocketsBloc({ ...services, scans, userParts } as never)
   const partsChanged = vi.fn()
   services.events.on('PartsChanged', partsChanged)
@@ -32,34 +32,34 @@ async function openPockets() {
 }
 
 it('offers what was picked, in that order, and takes it back', async () => {
-  const { page, scans, answer, asked, exported, partsChanged } = await openPockets()
+  const { page, scans, mockOperation, requestsOf, exported, partsChanged } = await openPockets()
   page.pickingStarted('transfer')
   for (const id of ['c', 'b', 'a', 'b']) page.scanToggled(id)
   expect(page.picked.map(({ id }) => id)).toEqual(['c', 'a'])
 
   expect(await page.transferRequested()).toBe('gift')
-  expect(asked(DeclareScansExport)).toEqual([{ scan_ids: ['c', 'a'] }])
+  expect(requestsOf(DeclareScansExport)).toEqual([{ scan_ids: ['c', 'a'] }])
   expect(page.state).toEqual({ picking: null, pickedIds: [], isBusy: false })
   await vi.waitFor(() => expect(Object.keys(scans.state.exportGroups)).toEqual(['gift']))
   expect(scans.state.ownScans.length).toBe(1)
 
-  answer(CancelScansExport, () => {
+  mockOperation(CancelScansExport, () => {
     exported.clear()
     return { cancel_scans_export: { export_scan_count: 2 } }
   })
   expect(await page.transferCancelled('gift')).toBe(true)
   expect(scans.state.ownScans.length).toBe(3)
   expect(partsChanged).toHaveBeenCalledTimes(2)
-  answer(CancelScansExport, () => ({ cancel_scans_export: { export_scan_count: 0 } }))
+  mockOperation(CancelScansExport, () => ({ cancel_scans_export: { export_scan_count: 0 } }))
   expect(await page.transferCancelled('gift')).toBe(false)
 })
 
 it('a transfer that fails leaves the pockets and what was picked as they were', async () => {
-  const { page, scans, answer } = await openPockets()
+  const { page, scans, mockOperation } = await openPockets()
   page.pickingStarted('transfer')
   page.scanToggled('b')
-  for (const fail of [offline, () => ({ declare_scans_export: null })]) {
-    answer(DeclareScansExport, fail)
+  for (const fail of [failOffline, () => ({ declare_scans_export: null })]) {
+    mockOperation(DeclareScansExport, fail)
     await expect(page.transferRequested()).rejects.toThrow(ApiError)
     expect(page.state).toEqual({ picking: 'transfer', pickedIds: ['b'], isBusy: false })
   }

@@ -1,5 +1,5 @@
 import type { ScanSummary } from '../../../core/models/scan-summary'
-import type { Use } from '../../../core/services'
+import type { PickServices } from '../../../core/services'
 import { onChange, StateHolder } from '../../../core/state-holder'
 import type { ExportServices } from '../export/export-sheet'
 import { cancelScansExport, declareScansExport } from '../transfer/api'
@@ -15,7 +15,8 @@ interface PocketsState {
   readonly isBusy: boolean
 }
 
-export type PocketsServices = ExportServices & Use<'api' | 'events' | 'status' | 'scans' | 'userParts'>
+export type PocketsServices = ExportServices &
+  PickServices<'api' | 'events' | 'status' | 'scans' | 'userParts'>
 
 /** The shelf of pockets, and which of them go elsewhere. The pockets themselves are in `scans`. */
 export class PocketsBloc extends StateHolder<PocketsState> {
@@ -24,7 +25,7 @@ export class PocketsBloc extends StateHolder<PocketsState> {
     const { scans, userParts } = services
     // A pocket may have gone elsewhere since.
     void scans.load()
-    void userParts.changesElsewhereExpected()
+    void userParts.checkOtherDevices()
     this.onClose(
       onChange(
         scans,

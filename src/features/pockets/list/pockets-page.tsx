@@ -2,16 +2,16 @@ import { useEffect } from 'react'
 import type { AnalyticsSource } from '../../../core/analytics/source'
 import { useNavigator } from '../../../core/navigation/navigator'
 import { openScanner } from '../../../core/navigation/open-scanner'
-import { useBack } from '../../../core/navigation/use-back'
+import { useBackHandler } from '../../../core/navigation/use-back-handler'
 import { useStateOf } from '../../../core/use-state-of'
-import { ErrorState, Foot, Grid, IconButton, Loader, PrimaryButton } from '../../../design-system'
+import { ErrorState, FloatingFooter, Grid, IconButton, Loader, PrimaryButton } from '../../../design-system'
 import { useText } from '../../../l10n'
 import { setStatusBar } from '../../../platform/screen'
 import { PartsSourceButton } from '../../parts-source'
 import { ReviewedShare } from '../pocket-badge'
 import { PendingTransfer } from './pending-transfer'
 import { PocketThumbnail } from './pocket-thumbnail'
-import { handPocketsOn, receivePockets, showTransfer, takeBack } from './pockets-actions'
+import { exportOrTransfer, receivePockets, showTransfer, cancelTransfer } from './pockets-actions'
 import type { PocketsBloc } from './pockets-bloc'
 import styles from './pockets-page.module.css'
 
@@ -30,7 +30,7 @@ export function PocketsPage({ page }: { page: PocketsBloc }) {
   const hasNone = ownScans.length + transfers.length === 0
   const isKnown = status === 'success' || !hasNone
   useEffect(() => setStatusBar('#ebe7e6'), [])
-  useBack(isPicking, () => page.pickingEnded())
+  useBackHandler(isPicking, () => page.pickingEnded())
 
   const craft = (source: AnalyticsSource) => openScanner(navigator, { mode: 'multiscan', source }, 'over')
 
@@ -78,7 +78,7 @@ export function PocketsPage({ page }: { page: PocketsBloc }) {
         </div>
 
         {status === 'error' && <ErrorState compact={isKnown} onRetry={() => void services.scans.retry()} />}
-        {!isKnown && status !== 'error' && <Loader place="page" />}
+        {!isKnown && status !== 'error' && <Loader placement="page" />}
         {isKnown && hasNone && (
           <div className={styles.none}>
             <PartsSourceButton
@@ -116,7 +116,7 @@ export function PocketsPage({ page }: { page: PocketsBloc }) {
               key={exportId}
               pockets={pockets}
               isBusy={isBusy}
-              onCancel={() => void takeBack(page, exportId)}
+              onCancel={() => void cancelTransfer(page, exportId)}
               onShow={() => void showTransfer(page, exportId, pockets)}
             />
           ))}
@@ -132,18 +132,18 @@ export function PocketsPage({ page }: { page: PocketsBloc }) {
         )}
       </div>
       {isPicking && (
-        <Foot ground="var(--grey-2)">
+        <FloatingFooter background="var(--grey-2)">
           <PrimaryButton tone="grey" disabled={isBusy} onClick={() => page.pickingEnded()}>
             {t('Cancel')}
           </PrimaryButton>
           <PrimaryButton
             disabled={pickedIds.length === 0}
             isLoading={isBusy}
-            onClick={() => void handPocketsOn(page)}
+            onClick={() => void exportOrTransfer(page)}
           >
             {t(picking === 'transfer' ? 'Transfer' : 'Export')}
           </PrimaryButton>
-        </Foot>
+        </FloatingFooter>
       )}
     </div>
   )

@@ -1,5 +1,5 @@
 import { type Api, ApiError } from '../../../core/api/api'
-import { cardWidth, previewOf } from '../../../core/models/image'
+import { cardWidth, previewUrlOf } from '../../../core/models/image'
 import {
   AcceptImport,
   CancelScansExport,
@@ -46,7 +46,7 @@ export async function previewImportScans(api: Api, exportId: string): Promise<Of
   return {
     scanCount: scans.length,
     partCount: scans.reduce((sum, scan) => sum + (scan.total_parts ?? 0), 0),
-    imageUrls: scans.map(({ media }) => previewOf(media)),
+    imageUrls: scans.map(({ media }) => previewUrlOf(media)),
   }
 }
 
@@ -54,7 +54,7 @@ export async function acceptScansImport(api: Api, exportId: string): Promise<voi
   const { accept_scans_import: answer } = await api.request(
     AcceptImport,
     { export_id: exportId },
-    { isRepeatable: true },
+    { isIdempotent: true },
   )
   if (!answer?.success) throw new ApiError('The scans did not come over', 'refused')
 }

@@ -1,4 +1,4 @@
-import type { Use } from '../../../core/services'
+import type { PickServices } from '../../../core/services'
 import { StateHolder } from '../../../core/state-holder'
 import { wait } from '../../../core/wait'
 import { type Camera, CameraError, type CameraProblem, openCamera } from '../../../platform/camera'
@@ -11,16 +11,16 @@ interface CodeReaderState {
 }
 
 /** In pixels: fine enough for a code that fills a third of the picture, and quick to search. */
-const size = 640
+const frameSizePx = 640
 /** Milliseconds between two looks. */
-const rest = 100
+const decodeIntervalMs = 100
 
 /** Looks for a QR code through the camera, and gives the end of its text once. */
 export class CodeReaderBloc extends StateHolder<CodeReaderState> {
-  readonly #newestStart = this.newest()
+  readonly #newestStart = this.createLatestGuard()
 
   constructor(
-    private readonly services: Use<'status'>,
+    private readonly services: PickServices<'status'>,
     private readonly onCode: (code: string) => void,
     private readonly open = openCamera,
   ) {
@@ -42,11 +42,11 @@ export class CodeReaderBloc extends StateHolder<CodeReaderState> {
       camera.onLost(() => {
         if (!isNewest()) return
         // There is nothing more to look for in the last picture.
-        this.#newestStart.drop()
+        this.#newestStart.invalidate()
         this.emit({ isReady: false, problem: 'busy' })
       })
       this.emit({ camera })
-      await camera.firstPicture
+      await camera.firstFrame
       if (!isNewest()) return
       this.emit({ isReady: true })
       const code = await findCode(camera, isNewest)
@@ -60,10 +60,10 @@ export class CodeReaderBloc extends StateHolder<CodeReaderState> {
 async function findCode(camera: Camera, isWanted: () => boolean): Promise<string | undefined> {
   const { decodeQR } = await import('qr/decode.js')
   while (isWanted()) {
-    const picture = camera.look(size)
+    const picture = camera.sampleFrame(frameSizePx)
     const code = picture && read(() => decodeQR(picture))
     if (code) return code
-    await wait(rest)
+    await wait(decodeIntervalMs)
   }
   return undefined
 }

@@ -1,12 +1,12 @@
-import type { Use } from '../../../core/services'
+import type { PickServices } from '../../../core/services'
 import { useStateOf } from '../../../core/use-state-of'
-import { Icon, openSheet, PrimaryButton, cameraTroubles, LivePicture } from '../../../design-system'
-import { text, useText } from '../../../l10n'
+import { Icon, openSheet, PrimaryButton, cameraErrorTexts, CameraPreview } from '../../../design-system'
+import { getText, useText } from '../../../l10n'
 import { CodeReaderBloc } from './code-reader-bloc'
 import styles from './code-reader.module.css'
 
 /** Reads a QR code with the camera; gives what stands behind its last "/". */
-export async function openCodeReader(services: Use<'status'>): Promise<string | undefined> {
+export async function openCodeReader(services: PickServices<'status'>): Promise<string | undefined> {
   let found: (code: string) => void
   const reader = new CodeReaderBloc(services, (code) => found(code))
   const code = await openSheet<string>(
@@ -14,14 +14,14 @@ export async function openCodeReader(services: Use<'status'>): Promise<string | 
       found = close
       return <CodeReader reader={reader} />
     },
-    { label: text()('Receive scans'), ground: 'grey', isTall: true },
+    { label: getText()('Receive scans'), background: 'grey', isFullHeight: true },
   )
   reader.close()
   return code
 }
 
-const troubles: typeof cameraTroubles = {
-  ...cameraTroubles,
+const troubles: typeof cameraErrorTexts = {
+  ...cameraErrorTexts,
   missing: ['No camera found', 'Or open the link you were sent'],
 }
 
@@ -34,7 +34,7 @@ function CodeReader({ reader }: { reader: CodeReaderBloc }) {
   return (
     <div className={styles.reader}>
       <div className={styles.picture} data-ready={isReady || undefined}>
-        {camera && <LivePicture camera={camera} className={styles.video} />}
+        {camera && <CameraPreview camera={camera} className={styles.video} />}
         <Icon name="target-ic" size={120} className={styles.target} />
       </div>
       <div role={problem ? 'alert' : undefined} className={styles.words}>

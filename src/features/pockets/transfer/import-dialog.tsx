@@ -58,7 +58,7 @@ function ImportDialog({ offered, onClose }: { offered: OfferedScansBloc; onClose
 
   const reason = !data.scanCount
     ? t(
-        offered.isCode
+        offered.isValidCode
           ? 'These scans have been transferred or taken back'
           : 'There are no scans behind this code',
       )

@@ -1,9 +1,9 @@
 import { ApiError } from '../../../core/api/api'
-import { LoadedBloc } from '../../../core/loaded'
-import type { Use } from '../../../core/services'
+import { LoadedBloc } from '../../../core/loaded-bloc'
+import type { PickServices } from '../../../core/services'
 import { acceptScansImport, type OfferedScans, previewImportScans } from './api'
 
-export type TransferServices = Use<'api' | 'events' | 'scans' | 'userParts'>
+export type TransferServices = PickServices<'api' | 'events' | 'scans' | 'userParts'>
 
 const nothing: OfferedScans = { scanCount: 0, partCount: 0, imageUrls: [] }
 
@@ -22,7 +22,7 @@ export class OfferedScansBloc extends LoadedBloc<OfferedScans> {
   }
 
   /** Else the camera has read something that has nothing to do with scans. */
-  get isCode(): boolean {
+  get isValidCode(): boolean {
     return /^[\da-f-]{36}$/i.test(this.exportId)
   }
 

@@ -1,15 +1,22 @@
 import { encodeQR } from 'qr'
 import { useMemo } from 'react'
 import { countParts, type ScanSummary } from '../../../core/models/scan-summary'
-import { LoadedBloc } from '../../../core/loaded'
-import type { Use } from '../../../core/services'
+import { LoadedBloc } from '../../../core/loaded-bloc'
+import type { PickServices } from '../../../core/services'
 import { onChange } from '../../../core/state-holder'
-import { webAddress } from '../../../core/settings/app-config'
+import { webUrl } from '../../../core/settings/app-config'
 import { useHolder } from '../../../core/use-state-of'
-import { AppImage, Icon, type IconName, openSheet, PrimaryButton, showFailure } from '../../../design-system'
-import { text, useText } from '../../../l10n'
-import { shareLink } from '../../../platform/share-out'
-import { sayLinkCopied } from '../../share'
+import {
+  AppImage,
+  Icon,
+  type IconName,
+  openSheet,
+  PrimaryButton,
+  showErrorToast,
+} from '../../../design-system'
+import { getText, useText } from '../../../l10n'
+import { shareLink } from '../../../platform/share'
+import { showLinkCopiedToast } from '../../share'
 import { fetchExportPreviewId } from './api'
 import styles from './transfer-sheet.module.css'
 
@@ -18,10 +25,10 @@ interface Transfer {
   readonly pockets: readonly ScanSummary[]
 }
 
-type Services = Use<'api' | 'config' | 'events' | 'scans' | 'userParts'>
+type Services = PickServices<'api' | 'config' | 'events' | 'scans' | 'userParts'>
 
 /** In milliseconds: how often it looks whether the pockets have gone. */
-const pause = 3000
+const pollIntervalMs = 3000
 
 /**
  * Hands pockets over: by holding out the phone, or by sending a link. Closes by itself once somebody has them, and gives
@@ -30,7 +37,7 @@ const pause = 3000
 export async function openTransferSheet(services: Services, transfer: Transfer): Promise<boolean> {
   const { scans, userParts } = services
   let close: (isGone: true) => void
-  const looking = setInterval(() => void userParts.changesElsewhereExpected(), pause)
+  const pollTimer = setInterval(() => void userParts.checkOtherDevices(), pollIntervalMs)
   const stop = onChange(
     scans,
     ({ exportGroups }) => transfer.exportId in exportGroups,
@@ -41,9 +48,9 @@ export async function openTransferSheet(services: Services, transfer: Transfer):
       close = end
       return <TransferSheet services={services} {...transfer} />
     },
-    { label: text()('Transfer via QR'), ground: 'grey' },
+    { label: getText()('Transfer via QR'), background: 'grey' },
   )
-  clearInterval(looking)
+  clearInterval(pollTimer)
   stop()
   return isGone ?? false
 }
@@ -52,7 +59,7 @@ function TransferSheet({ services, exportId, pockets }: Transfer & { services: S
   const t = useText()
   const { api, config, events } = services
   // Whoever opens it takes the pockets over.
-  const link = webAddress(config, 'export', exportId)
+  const link = webUrl(config, 'export', exportId)
   const code = useMemo(
     () => `data:image/svg+xml,${encodeURIComponent(encodeQR(link, 'svg', { ecc: 'low', border: 1 }))}`,
     [link],
@@ -63,14 +70,14 @@ function TransferSheet({ services, exportId, pockets }: Transfer & { services: S
   const preview = useHolder(() => new LoadedBloc(events, () => fetchExportPreviewId(api, exportId)))
 
   const share = async (address: string) => {
-    const outcome = await shareLink(address).catch(showFailure)
-    if (outcome === 'copied') sayLinkCopied()
+    const outcome = await shareLink(address).catch(showErrorToast)
+    if (outcome === 'copied') showLinkCopiedToast()
   }
   const sharePreview = async () => {
     if (!preview.state.data) await preview.load()
     const { data } = preview.state
-    if (data) await share(webAddress(config, 'offer', data))
-    else showFailure()
+    if (data) await share(webUrl(config, 'offer', data))
+    else showErrorToast()
   }
 
   return (

@@ -2,7 +2,7 @@ import { encodeQR } from 'qr'
 import { expect, it, vi } from 'vitest'
 import { ApiError } from '../../../core/api/api'
 import { StateHolder } from '../../../core/state-holder'
-import { offline, testServices } from '../../../core/testing'
+import { failOffline, testServices } from '../../../core/testing'
 import { type Camera, CameraError } from '../../../platform/camera'
 import { AcceptImport, PreviewImportScans } from '../operations.generated'
 import { CodeReaderBloc } from './code-reader-bloc'
@@ -12,7 +12,7 @@ const id = '0c2b3ff5-6f1e-4c0e-9d7c-0a4c6a3c1c11'
 
 function offerScans() {
   const services = testServices()
-  services.answer(PreviewImportScans, () => ({
+  services.mockOperation(PreviewImportScans, () => ({
     scans_export_preview: [
       { total_parts: 12, media: { image_preview: { url: 'one.webp' } } },
       { total_parts: 30, media: null },
@@ -30,31 +30,31 @@ function offerScans() {
 }
 
 it('shows what is offered, and the workshop turns to the pockets once they are accepted', async () => {
-  const { open, answer, changed, workshopModeChanged } = offerScans()
+  const { open, mockOperation, changed, workshopModeChanged } = offerScans()
   const offered = open()
   await vi.waitFor(() =>
     expect(offered.state.data).toEqual({ scanCount: 2, partCount: 42, imageUrls: ['one.webp', ''] }),
   )
-  for (const refuse of [offline, () => ({ accept_scans_import: { success: false } })]) {
-    answer(AcceptImport, refuse)
+  for (const refuse of [failOffline, () => ({ accept_scans_import: { success: false } })]) {
+    mockOperation(AcceptImport, refuse)
     await expect(offered.importAccepted()).rejects.toThrow(ApiError)
   }
   expect(changed).not.toHaveBeenCalled()
 
   // They have come, and only the first answer was lost.
   const accept = vi.fn(() => Promise.resolve({ accept_scans_import: { success: true } }))
-  answer(AcceptImport, accept.mockImplementationOnce(offline))
+  mockOperation(AcceptImport, accept.mockImplementationOnce(failOffline))
   await offered.importAccepted()
   expect(changed).toHaveBeenCalledOnce()
   expect(workshopModeChanged).toHaveBeenCalledWith('multiscan')
 })
 
 it('tells a transfer that is over from one that can’t be loaded', async () => {
-  const { open, answer } = offerScans()
-  answer(PreviewImportScans, () => Promise.reject(new ApiError('Gone', 'refused', 'NOT_FOUND')))
+  const { open, mockOperation } = offerScans()
+  mockOperation(PreviewImportScans, () => Promise.reject(new ApiError('Gone', 'refused', 'NOT_FOUND')))
   const gone = open()
   await vi.waitFor(() => expect(gone.state.data?.scanCount).toBe(0))
-  answer(PreviewImportScans, offline)
+  mockOperation(PreviewImportScans, failOffline)
   const away = open()
   await vi.waitFor(() => expect(away.state).toEqual({ status: 'error', data: null }))
 })
@@ -91,7 +91,7 @@ it('reads the end of a link through the camera, once, and rests with the app', a
         firstPicture: Promise.resolve(),
         onLost() {},
         close,
-        look: () => seen.shift() ?? null,
+        sampleFrame: () => seen.shift() ?? null,
       }) as unknown as Camera,
   )
   const status = new Status({ visibility: 'background' })
@@ -106,20 +106,20 @@ it('reads the end of a link through the camera, once, and rests with the app', a
 
 it('stops looking when the camera is taken away', async () => {
   const status = new Status({ visibility: 'foreground' })
-  const look = vi.fn(() => null)
+  const sampleFrame = vi.fn(() => null)
   let lose = () => {}
   const onLost = (listener: () => void) => (lose = listener)
-  const camera = { close() {}, onLost, firstPicture: Promise.resolve(), look }
+  const camera = { close() {}, onLost, firstPicture: Promise.resolve(), sampleFrame }
   const reader = new CodeReaderBloc(
     { status } as never,
     () => {},
     async () => camera as never,
   )
-  await vi.waitFor(() => expect(look).toHaveBeenCalled())
+  await vi.waitFor(() => expect(sampleFrame).toHaveBeenCalled())
   lose()
-  const looks = look.mock.calls.length
+  const looks = sampleFrame.mock.calls.length
   await new Promise((resolve) => setTimeout(resolve, 150))
-  expect(look).toHaveBeenCalledTimes(looks)
+  expect(sampleFrame).toHaveBeenCalledTimes(looks)
   expect(reader.state.problem).toBe('busy')
 })
 

@@ -1,24 +1,24 @@
 import { useState, type ReactNode } from 'react'
-import { useBack } from '../../../core/navigation/use-back'
-import type { Use } from '../../../core/services'
+import { useBackHandler } from '../../../core/navigation/use-back-handler'
+import type { PickServices } from '../../../core/services'
 import { textPreference } from '../../../core/storage/preferences'
 import { useStateOf } from '../../../core/use-state-of'
-import { Icon, Mascot, openSheet, portraitOf, PrimaryButton } from '../../../design-system'
-import { text, useText } from '../../../l10n'
+import { Icon, Mascot, openSheet, portraitUrlOf, PrimaryButton } from '../../../design-system'
+import { getText, useText } from '../../../l10n'
 import type { UserProfileBloc } from '../profile-bloc'
 import styles from './complete-profile-sheet.module.css'
 import { NameField } from './name-field'
 import { PicturePicker } from './picture-picker'
-import { useNameRefusal } from './use-name-refusal'
+import { useNameError } from './use-name-error'
 
 const askedPreference = textPreference('profileCompletionAskedOf')
 
 /** Asks whoever has signed in and has no name of their own yet, once. Gives the function that ends it. */
-export function completeAfterSignIn({
+export function offerProfileCompletion({
   auth,
   preferences,
   profile,
-}: Use<'auth' | 'preferences' | 'profile'>): () => void {
+}: PickServices<'auth' | 'preferences' | 'profile'>): () => void {
   const look = () => {
     const { user } = profile.state
     if (!user || user.isAnonymous || !user.isDefaultUser) return
@@ -33,18 +33,18 @@ export function completeAfterSignIn({
 
 /** A name of one's own, then a picture. */
 async function openCompleteProfile(profile: UserProfileBloc): Promise<void> {
-  profile.usernameShown()
+  profile.resetUsernameStatus()
   await openSheet((close) => <CompleteProfile profile={profile} onDone={close} />, {
-    label: text()('Edit profile'),
-    isTall: true,
+    label: getText()('Edit profile'),
+    isFullHeight: true,
     testId: 'completeProfileSheet',
   })
 }
 
 /** It is glad about the name, and always looks at what is asked for. */
 const moods = {
-  name: { first: [400, 'look_down'], again: [5000, 'blink'] },
-  picture: { first: ['joy', 'look_down'], again: [5000, 'blink'] },
+  name: { intro: [400, 'look_down'], loop: [5000, 'blink'] },
+  picture: { intro: ['joy', 'look_down'], loop: [5000, 'blink'] },
 } as const
 
 interface CompleteProfileProps {
@@ -55,16 +55,16 @@ interface CompleteProfileProps {
 function CompleteProfile({ profile, onDone }: CompleteProfileProps) {
   const t = useText()
   const { user, isPictureUpdating } = useStateOf(profile)
-  const refusal = useNameRefusal(profile)
+  const refusal = useNameError(profile)
   const [page, setPage] = useState<'name' | 'picture'>('name')
   const [isDeciding, setDeciding] = useState(false)
 
-  useBack(page === 'picture', () => setPage('name'))
+  useBackHandler(page === 'picture', () => setPage('name'))
 
   if (!user) return null
   const goOn = async () => {
     setDeciding(true)
-    const isRight = await profile.usernameDecided()
+    const isRight = await profile.confirmUsername()
     setDeciding(false)
     if (!isRight) return
     if (user.pictureUrl) onDone()
@@ -73,7 +73,7 @@ function CompleteProfile({ profile, onDone }: CompleteProfileProps) {
 
   return (
     <div className={styles.sheet}>
-      <Mascot size={64} does={moods[page]} className={styles.mascot} />
+      <Mascot size={64} animation={moods[page]} className={styles.mascot} />
       <div className={styles.pages} data-page={page}>
         <Step
           title={t('Wonderful! Add your photo and name to complete your profile')}
@@ -84,7 +84,7 @@ function CompleteProfile({ profile, onDone }: CompleteProfileProps) {
             <NameField
               isLarge
               name={user.username}
-              isRefused={refusal !== undefined}
+              hasError={refusal !== undefined}
               onChange={(name) => void profile.usernameTyped(name)}
             />
           </div>
@@ -95,7 +95,7 @@ function CompleteProfile({ profile, onDone }: CompleteProfileProps) {
           isShown={page === 'picture'}
         >
           <div className={styles.picture}>
-            <PicturePicker profile={profile} pictureUrl={portraitOf(user)} className={styles.circle} />
+            <PicturePicker profile={profile} pictureUrl={portraitUrlOf(user)} className={styles.circle} />
             <span className={styles.camera}>
               <Icon name="camera-m-maxi" />
             </span>

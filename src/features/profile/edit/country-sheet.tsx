@@ -1,13 +1,13 @@
 import { useLayoutEffect, useRef } from 'react'
 import { Flag, Icon, openSheet, Pressable } from '../../../design-system'
-import { countryName, initialOf, text, useLanguage } from '../../../l10n'
+import { countryName, initialOf, getText, useLanguage } from '../../../l10n'
 import { countryCodes } from './countries'
 import styles from './country-sheet.module.css'
 
 export function openCountries(chosen: string): Promise<string | undefined> {
   return openSheet<string>((close) => <Countries chosen={chosen.toUpperCase()} onChoose={close} />, {
-    label: text()('Country'),
-    isTall: true,
+    label: getText()('Country'),
+    isFullHeight: true,
   })
 }
 

@@ -1,20 +1,20 @@
 import { StateHolder } from '../../../core/state-holder'
 import { showToast } from '../../../design-system'
-import { text } from '../../../l10n'
+import { getText } from '../../../l10n'
 import type { UserProfileBloc } from '../profile-bloc'
-import { nameRefusals } from './use-name-refusal'
+import { nameErrors } from './use-name-error'
 
 /** Whoever types a name and leaves at once still hears that it can't be theirs. */
 export class EditProfileBloc extends StateHolder<object> {
   constructor(readonly profile: UserProfileBloc) {
     super({})
-    profile.usernameShown()
+    profile.resetUsernameStatus()
     this.onClose(() => profile.state.usernameStatus === 'checking' && void this.#sayRefusal())
   }
 
   async #sayRefusal(): Promise<void> {
-    if (await this.profile.usernameDecided()) return
-    const refusal = nameRefusals[this.profile.state.usernameStatus]
-    if (refusal) showToast(text()(refusal))
+    if (await this.profile.confirmUsername()) return
+    const refusal = nameErrors[this.profile.state.usernameStatus]
+    if (refusal) showToast(getText()(refusal))
   }
 }

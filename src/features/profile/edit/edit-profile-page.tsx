@@ -11,7 +11,7 @@ import {
   TextButton,
   Toast,
   TopBar,
-  worked,
+  tryWithToast,
 } from '../../../design-system'
 import { countryName, useLanguage, useText } from '../../../l10n'
 import type { UserProfileBloc } from '../profile-bloc'
@@ -20,7 +20,7 @@ import type { EditProfileBloc } from './edit-profile-bloc'
 import styles from './edit-profile-page.module.css'
 import { NameField } from './name-field'
 import { changePicture, PicturePicker } from './picture-picker'
-import { useNameRefusal } from './use-name-refusal'
+import { useNameError } from './use-name-error'
 
 export function EditProfilePage({ edit: { profile } }: { edit: EditProfileBloc }) {
   const t = useText()
@@ -34,7 +34,7 @@ export function EditProfilePage({ edit: { profile } }: { edit: EditProfileBloc }
       ) : status === 'error' ? (
         <ErrorState onRetry={() => void profile.retry()} />
       ) : (
-        <Loader place="page" />
+        <Loader placement="page" />
       )}
     </div>
   )
@@ -44,18 +44,18 @@ function Fields({ profile, user }: { profile: UserProfileBloc; user: UserProfile
   const t = useText()
   const language = useLanguage()
   const isChecking = useStateOf(profile, ({ usernameStatus }) => usernameStatus === 'checking')
-  const refusal = useNameRefusal(profile)
+  const refusal = useNameError(profile)
   const { pictureUrl, countryCode } = user
 
   const changeCountry = async () => {
     const code = await openCountries(countryCode)
-    if (code) await worked(profile.updateCountry(code))
+    if (code) await tryWithToast(profile.updateCountry(code))
   }
 
   return (
     <>
       <div className={styles.portrait}>
-        <PicturePicker profile={profile} pictureUrl={pictureUrl} drawnUrl={user.avatarUrl} />
+        <PicturePicker profile={profile} pictureUrl={pictureUrl} avatarUrl={user.avatarUrl} />
         <TextButton onClick={() => void changePicture(profile)}>
           {pictureUrl ? t('Change photo') : t('Add photo')}
         </TextButton>
@@ -68,7 +68,7 @@ function Fields({ profile, user }: { profile: UserProfileBloc; user: UserProfile
         >
           <NameField
             name={user.username}
-            isRefused={refusal !== undefined}
+            hasError={refusal !== undefined}
             onChange={(name) => void profile.usernameTyped(name)}
           />
         </Field>

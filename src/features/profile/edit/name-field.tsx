@@ -4,18 +4,18 @@ import styles from './name-field.module.css'
 interface NameFieldProps {
   name: string
   /** Taken already, or empty. */
-  isRefused?: boolean
+  hasError?: boolean
   isLarge?: boolean
   onChange: (name: string) => void
 }
 
 /** Takes letters, digits, dots and underscores; whatever else is typed never appears. */
-export function NameField({ name, isRefused, isLarge, onChange }: NameFieldProps) {
+export function NameField({ name, hasError, isLarge, onChange }: NameFieldProps) {
   const t = useText()
   return (
     <label
       className={isLarge ? `${styles.field} ${styles.large}` : styles.field}
-      data-refused={isRefused || undefined}
+      data-refused={hasError || undefined}
     >
       @
       <input
@@ -23,7 +23,7 @@ export function NameField({ name, isRefused, isLarge, onChange }: NameFieldProps
         defaultValue={name}
         placeholder={t('batman')}
         aria-label={t('Username')}
-        aria-invalid={isRefused}
+        aria-invalid={hasError}
         autoCapitalize="none"
         autoComplete="off"
         spellCheck={false}

@@ -3,34 +3,34 @@ import { useStateOf } from '../../../core/use-state-of'
 import {
   AppImage,
   Cell,
-  FinalCell,
+  DestructiveCell,
   Icon,
   Loader,
   MessageBlock,
   openActionMenu,
   Pressable,
-  showFailure,
+  showErrorToast,
   showToast,
 } from '../../../design-system'
-import { text, useText } from '../../../l10n'
-import { preparePhoto, UnreadablePhoto } from '../../../platform/photo'
+import { getText, useText } from '../../../l10n'
+import { preparePhoto, UnreadablePhotoError } from '../../../platform/photo'
 import { pickImage } from '../../../platform/pick-image'
 import type { UserProfileBloc } from '../profile-bloc'
 import styles from './picture-picker.module.css'
 
 /** In pixels. No profile ever shows more. */
-const mostWidth = 1080
+const maxWidth = 1080
 
 interface PicturePickerProps {
   profile: UserProfileBloc
   /** Empty without one. */
   pictureUrl: string
   /** Others see this until there is one. */
-  drawnUrl?: string
+  avatarUrl?: string
   className?: string
 }
 
-export function PicturePicker({ profile, pictureUrl, drawnUrl, className }: PicturePickerProps) {
+export function PicturePicker({ profile, pictureUrl, avatarUrl, className }: PicturePickerProps) {
   const t = useText()
   const isUpdating = useStateOf(profile, ({ isPictureUpdating }) => isPictureUpdating)
   const sentPercent = useStateOf(profile, (state) => state.sentPercent)
@@ -49,7 +49,7 @@ export function PicturePicker({ profile, pictureUrl, drawnUrl, className }: Pict
         <AppImage src={pictureUrl} alt="" fit="cover" width="100%" height="100%" />
       ) : (
         <>
-          {drawnUrl && <AppImage src={drawnUrl} alt="" fit="cover" className={styles.drawn} />}
+          {avatarUrl && <AppImage src={avatarUrl} alt="" fit="cover" className={styles.drawn} />}
           <Icon name="plus-l" />
         </>
       )}
@@ -62,17 +62,17 @@ export async function changePicture(profile: UserProfileBloc): Promise<void> {
   const file = await choosePicture(!!profile.state.user?.pictureUrl)
   if (file === undefined) return
   try {
-    await profile.updatePicture(file && preparePhoto(file, { mostWidth }))
+    await profile.updatePicture(file && preparePhoto(file, { maxWidth }))
   } catch (error) {
-    if (error instanceof UnreadablePhoto) return showToast(text()('This photo can’t be opened'))
-    showFailure(error)
+    if (error instanceof UnreadablePhotoError) return showToast(getText()('This photo can’t be opened'))
+    showErrorToast(error)
     throwUnlessApiError(error)
   }
 }
 
 /** Gives `null` when the user wants none any more, and nothing when they turn back. */
 async function choosePicture(hasPicture: boolean): Promise<File | null | undefined> {
-  const t = text()
+  const t = getText()
   const source = await openActionMenu<'camera' | 'library' | 'none'>(
     (close) => (
       <>
@@ -83,9 +83,9 @@ async function choosePicture(hasPicture: boolean): Promise<File | null | undefin
           {t('Choose from library')}
         </Cell>
         {hasPicture && (
-          <FinalCell icon="delete-m" onClick={() => close('none')}>
+          <DestructiveCell icon="delete-m" onClick={() => close('none')}>
             {t('Remove photo')}
-          </FinalCell>
+          </DestructiveCell>
         )}
       </>
     ),

@@ -3,7 +3,7 @@ import { type IdeaItem, toIdeaItem } from '../../../core/models/idea'
 import { cardWidth } from '../../../core/models/image'
 import { toUserCraft, type UserCraft } from '../../../core/models/user-craft'
 import { toUserProfile, type UserProfile } from '../../../core/models/user-profile'
-import { type ListPage, toListPage } from '../../../core/paging'
+import { type ListPage, toListPage } from '../../../core/paged-list-bloc'
 import {
   GetProfileCounts,
   GetPublicUserCrafts,

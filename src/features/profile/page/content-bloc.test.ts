@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { offline, testServices } from '../../../core/testing'
+import { failOffline, testServices } from '../../../core/testing'
 import { Follows } from '../../community/follows'
 import { ProfileContentBloc } from './content-bloc'
 import { GetProfileCounts, PublicUserMocs } from './operations.generated'
@@ -7,14 +7,15 @@ import { GetProfileCounts, PublicUserMocs } from './operations.generated'
 it('passes over no idea on the next page when one was deleted before it', async () => {
   const server = testServices()
   let ideas = ['a', 'b', 'c', 'd']
-  server.answer(GetProfileCounts, () => ({ public_user: { rbr_mocs: { totalCount: ideas.length } } }))
-  server.answer(PublicUserMocs, ({ after }) => {
+  server.mockOperation(GetProfileCounts, () => ({ public_user: { rbr_mocs: { totalCount: ideas.length } } }))
+  server.mockOperation(PublicUserMocs, ({ after }) => {
     const end = Number(after) + 2
     const edges = ideas.slice(end - 2, end).map((id) => ({ id }))
     const pageInfo = { hasNextPage: end < ideas.length, endCursor: String(end) }
     return { public_user: { rbr_mocs: { totalCount: ideas.length, pageInfo, edges } } }
   })
-  for (const name of ['GetUserFollowers', 'GetUserFollowings']) server.answer({ name, text: '' }, offline)
+  for (const name of ['GetUserFollowers', 'GetUserFollowings'])
+    server.mockOperation({ name, text: '' }, failOffline)
   const auth = { state: { userId: 'me' } }
   const services = { ...server, auth, follows: new Follows(server) } as never
   const content = new ProfileContentBloc(services, 'mira', false)

@@ -1,13 +1,13 @@
 import { throwUnlessApiError } from '../../../core/api/api'
 import { userCounters } from '../../../core/analytics/user-counters'
-import { LoadedBloc } from '../../../core/loaded'
+import { LoadedBloc } from '../../../core/loaded-bloc'
 import type { IdeaItem } from '../../../core/models/idea'
 import type { PuzzleCollection } from '../../../core/models/puzzle'
 import type { UserCraft } from '../../../core/models/user-craft'
-import { PagedListBloc } from '../../../core/paging'
-import type { Use } from '../../../core/services'
+import { PagedListBloc } from '../../../core/paged-list-bloc'
+import type { PickServices } from '../../../core/services'
 import { onChange } from '../../../core/state-holder'
-import { FollowCountsBloc, listPosts } from '../../community'
+import { FollowCountsBloc, createPostList } from '../../community'
 import { fetchPuzzleAlbums, viewPuzzleSolutions } from '../../puzzles'
 import {
   type ContentCounter,
@@ -19,7 +19,7 @@ import {
   type ProfileCounts,
 } from './api'
 
-export type ContentServices = Use<
+export type ContentServices = PickServices<
   'api' | 'events' | 'analytics' | 'auth' | 'follows' | 'preferences' | 'profile'
 >
 
@@ -41,7 +41,7 @@ export class ProfileContentBloc extends LoadedBloc<ProfileCounts> {
       if (isOwn) reportOwn(services, counts)
       return counts
     })
-    this.photos = listPosts(services, (cursor) =>
+    this.photos = createPostList(services, (cursor) =>
       isOwn ? fetchOwnPhotos(api, cursor) : fetchPhotos(api, userId, cursor),
     )
     this.albums = new PagedListBloc({
@@ -76,17 +76,17 @@ export class ProfileContentBloc extends LoadedBloc<ProfileCounts> {
   }
 
   /** The user has their solved puzzles before them. */
-  async puzzlesSeen(): Promise<void> {
+  async markPuzzlesViewed(): Promise<void> {
     if (!this.isOwn || !this.state.data?.hasNewPuzzles) return
     this.change({ hasNewPuzzles: false })
-    this.services.profile.puzzlesCounted(false)
+    this.services.profile.setHasNewPuzzles(false)
     // What was not noted is news again the next time.
     await viewPuzzleSolutions(this.services.api).catch(throwUnlessApiError)
   }
 
   /** Another device of the user may have brought something, or taken it away. */
-  shownAgain(): void {
-    for (const part of [this, this.photos, this.albums, this.ideas]) void part.renew()
+  revalidateAll(): void {
+    for (const part of [this, this.photos, this.albums, this.ideas]) void part.revalidate()
   }
 
   #ideaHidden(hidden: string): void {
@@ -121,5 +121,5 @@ function reportOwn({ analytics, preferences, profile }: ContentServices, counts:
     solved_pzl_count: counts.puzzles,
     album_count: counts.albums,
   })
-  profile.puzzlesCounted(counts.hasNewPuzzles)
+  profile.setHasNewPuzzles(counts.hasNewPuzzles)
 }

@@ -4,7 +4,7 @@ import { useNavigator } from '../../../core/navigation/navigator'
 import { AppImage, EmptyState, Icon, PagedList, Pressable, PrimaryButton } from '../../../design-system'
 import { useText } from '../../../l10n'
 import type { ProfileContentBloc } from './content-bloc'
-import nothing from './nothing.module.css'
+import nothing from './empty-content.module.css'
 import styles from './idea-grid.module.css'
 
 interface IdeaGridProps {

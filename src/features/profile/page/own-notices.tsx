@@ -48,7 +48,7 @@ export function OwnNotices({ rank, profile, onSignIn }: OwnNoticesProps) {
   }
   const adviceAnswered = () => {
     setAnswered(true)
-    profile.adviceAnswered()
+    profile.dismissSignInAdvice()
   }
   const openLeaderboard = () => {
     if (isPromoSeen) rank.ribbonTapped()
@@ -62,7 +62,7 @@ export function OwnNotices({ rank, profile, onSignIn }: OwnNoticesProps) {
         <div className={styles.room}>
           {shown === 'signIn' ? (
             <MessageCard
-              picture={<Mascot size={44} habit="blink" />}
+              picture={<Mascot size={44} idleClip="blink" />}
               title={t('Sign in to save your account')}
               text={t('So far only this device opens your account. Sign in to keep access to it later.')}
             >
@@ -75,7 +75,7 @@ export function OwnNotices({ rank, profile, onSignIn }: OwnNoticesProps) {
             </MessageCard>
           ) : (
             <MessageCard
-              picture={<Mascot size={44} habit="blink" />}
+              picture={<Mascot size={44} idleClip="blink" />}
               title={
                 // Whoever is on the leaderboard already needn't be told how to get there.
                 <span className={styles.invitation}>

@@ -5,7 +5,7 @@ import { AppImage, EmptyState, PagedList, Pressable } from '../../../design-syst
 import { useText } from '../../../l10n'
 import { ReviewMark } from '../../community'
 import type { ProfileContentBloc } from './content-bloc'
-import nothing from './nothing.module.css'
+import nothing from './empty-content.module.css'
 import styles from './photo-grid.module.css'
 
 /** The photos of what the user has built. Which ones only the author sees shows on the own profile. */

@@ -1,7 +1,7 @@
 import type { UserProfile } from '../../../core/models/user-profile'
-import type { Use } from '../../../core/services'
-import { type BusyWith, Cell, openActionMenu, portraitOf, worked } from '../../../design-system'
-import { text } from '../../../l10n'
+import type { PickServices } from '../../../core/services'
+import { type WithLoader, Cell, openActionMenu, portraitUrlOf, tryWithToast } from '../../../design-system'
+import { getText } from '../../../l10n'
 import { openReportThanks } from '../../community'
 import { openLinkShareSheet } from '../../share'
 import type { ProfilePageBloc } from './profile-page-bloc'
@@ -12,17 +12,17 @@ export function shareProfile(page: ProfilePageBloc, user: UserProfile): void {
     kind: 'profile',
     link: page.link,
     title: `@${user.username}`,
-    imageUrl: portraitOf(user),
+    imageUrl: portraitUrlOf(user),
   })
 }
 
 /** Lets the user block another one. Gives whether they did: then there is nothing more to see here. */
 export async function openUserActions(
-  { abuseReports, events }: Use<'abuseReports' | 'events'>,
+  { abuseReports, events }: PickServices<'abuseReports' | 'events'>,
   { id, username }: UserProfile,
-  busyWith: BusyWith,
+  withLoader: WithLoader,
 ): Promise<boolean> {
-  const t = text()
+  const t = getText()
   const action = await openActionMenu<'block'>(
     (close) => (
       <Cell icon="block-m" onClick={() => close('block')}>
@@ -32,7 +32,7 @@ export async function openUserActions(
     { label: `@${username}` },
   )
   if (!action) return false
-  if (!(await busyWith(worked(abuseReports.blockUser(id))))) return false
+  if (!(await withLoader(tryWithToast(abuseReports.blockUser(id))))) return false
   await openReportThanks(username)
   events.send('UserHidden', { userId: id })
   return true

@@ -2,8 +2,8 @@ import { LoadingHolder } from '../../../core/loading-holder'
 import type { LoadStatus } from '../../../core/models/load-status'
 import type { UserProfile } from '../../../core/models/user-profile'
 import { isFirstPageShown, onFirstPageShown, onTabShown } from '../../../core/navigation/tab-shown'
-import type { Use } from '../../../core/services'
-import { webAddress } from '../../../core/settings/app-config'
+import type { PickServices } from '../../../core/services'
+import { webUrl } from '../../../core/settings/app-config'
 import { fetchUser } from './api'
 import { ProfileContentBloc, type ContentServices } from './content-bloc'
 import type { ProfileArguments } from '..'
@@ -17,7 +17,7 @@ interface ProfilePageState {
 }
 
 type ProfilePageServices = ContentServices &
-  Use<'navigator' | 'config' | 'status' | 'userParts' | 'abuseReports'>
+  PickServices<'navigator' | 'config' | 'status' | 'userParts' | 'abuseReports'>
 
 /** Whose page it is: the signed-in user's on the profile tab, else somebody's. */
 export class ProfilePageBloc extends LoadingHolder<ProfilePageState> {
@@ -27,16 +27,16 @@ export class ProfilePageBloc extends LoadingHolder<ProfilePageState> {
   readonly rank: RankBloc | undefined
   readonly services: ProfilePageServices
   readonly #args: ProfileArguments
-  readonly #load = this.loading({
-    ask: () => fetchUser(this.services.api, this.#args),
-    show: ({ user, blockedName }) => {
+  readonly #load = this.createLoader({
+    request: () => fetchUser(this.services.api, this.#args),
+    onSuccess: ({ user, blockedName }) => {
       if (user) return this.#show({ status: 'success', user })
       const userId = this.#args.userId ?? this.state.user?.id
       this.emit({ status: 'gone', user: null, blockedName })
       // The lists that led here don't know it yet.
       if (userId) this.services.events.send('UserHidden', { userId })
     },
-    tell: (status) => this.emit({ status }),
+    onStatus: (status) => this.emit({ status }),
   })
   #content: ProfileContentBloc | undefined
   #isToReport = false
@@ -55,19 +55,19 @@ export class ProfilePageBloc extends LoadingHolder<ProfilePageState> {
       follow()
       const renew = () => {
         this.#countFollows()
-        void profile.changesElsewhereExpected()
+        void profile.checkOtherDevices()
       }
       this.onClose(
         profile.subscribe(follow),
         onTabShown(navigator, 'profile', () => {
           this.#reportShown()
-          this.#content?.shownAgain()
+          this.#content?.revalidateAll()
         }),
         onFirstPageShown(navigator, 'profile', renew),
-        status.onReturned(() => {
+        status.onForeground(() => {
           if (!isFirstPageShown(navigator.state, 'profile')) return
           renew()
-          this.#content?.shownAgain()
+          this.#content?.revalidateAll()
         }),
         events.on('NotificationsChanged', ({ count }) => count === undefined && this.#countFollows()),
       )
@@ -95,7 +95,7 @@ export class ProfilePageBloc extends LoadingHolder<ProfilePageState> {
 
   /** The way to this page from outside. */
   get link(): string {
-    return webAddress(this.services.config, this.state.user?.username ?? '')
+    return webUrl(this.services.config, this.state.user?.username ?? '')
   }
 
   shareTapped(): void {
@@ -104,7 +104,7 @@ export class ProfilePageBloc extends LoadingHolder<ProfilePageState> {
 
   /** Others may have followed the user meanwhile. */
   #countFollows(): void {
-    void this.#content?.follows.renew()
+    void this.#content?.follows.revalidate()
   }
 
   #show({ status, user }: ProfilePageState): void {

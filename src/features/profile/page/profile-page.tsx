@@ -9,7 +9,7 @@ import {
   Loaded,
   Loader,
   MenuButton,
-  PageAhead,
+  PreloadedPage,
   Portrait,
   Tabs,
   TabViews,
@@ -29,8 +29,8 @@ import { openUserActions, shareProfile } from './profile-actions'
 import type { ProfilePageBloc } from './profile-page-bloc'
 import styles from './profile-page.module.css'
 import { PuzzleAlbums } from './puzzle-albums'
-import { submitForm, submitIdea } from './submit-idea'
-import { Who } from './who'
+import { ideaSubmissionPage, submitIdea } from './submit-idea'
+import { ProfileHeader } from './profile-header'
 
 interface ProfilePageProps {
   page: ProfilePageBloc
@@ -47,13 +47,13 @@ export function ProfilePage({ page, profile, settings }: ProfilePageProps) {
     <div className={styles.page} data-testid="userProfileScreen">
       <Bar page={page} settings={settings} name={name} />
       {status === 'error' && <ErrorState compact={user !== null} onRetry={() => void page.retry()} />}
-      {!user && status !== 'error' && <Loader place="page" />}
+      {!user && status !== 'error' && <Loader placement="page" />}
       {user && page.content && (
         <>
           {page.rank && (
             <OwnNotices rank={page.rank} profile={profile} onSignIn={() => openSignIn(page.services)} />
           )}
-          <Who key={user.id} page={page} user={user} content={page.content} name={name} />
+          <ProfileHeader key={user.id} page={page} user={user} content={page.content} name={name} />
           <Content key={`${user.id} content`} page={page} content={page.content} />
         </>
       )}
@@ -111,8 +111,8 @@ function Bar({ page, settings, name }: BarProps) {
         {user && !user.isCurrentUser && (
           <MenuButton
             data-testid="publicUserProfileContextMenu"
-            onOpen={async (busyWith) => {
-              if (await openUserActions(page.services, user, busyWith)) navigator.popToFirst()
+            onOpen={async (withLoader) => {
+              if (await openUserActions(page.services, user, withLoader)) navigator.popToFirst()
             }}
           />
         )}
@@ -139,7 +139,7 @@ interface ContentProps {
 function Content({ page, content }: ContentProps) {
   const [chosen, setChosen] = useState<ContentKind>()
   return (
-    <Loaded of={content} placeholder={<Loader place="page" />}>
+    <Loaded of={content} placeholder={<Loader placement="page" />}>
       {(counts) => {
         const counters = countersOf(counts, content.isOwn)
         const shown = counters.find(({ kind }) => kind === chosen) ?? counters[0]
@@ -154,7 +154,7 @@ function Content({ page, content }: ContentProps) {
                 count={counts.ideas}
                 onSubmit={() => void submitIdea(page.services, content)}
               />
-              {content.isOwn && <PageAhead {...submitForm(page.services)} />}
+              {content.isOwn && <PreloadedPage {...ideaSubmissionPage(page.services)} />}
             </>
           ),
         }

@@ -1,5 +1,5 @@
 import { route } from '../../../core/navigation/route'
-import { completeAfterSignIn } from '../edit/complete-profile-sheet'
+import { offerProfileCompletion } from '../edit/complete-profile-sheet'
 import { ProfilePage } from './profile-page'
 import { ProfilePageBloc } from './profile-page-bloc'
 
@@ -7,7 +7,7 @@ export const profileRoute = route('/userProfileScreen', {
   open: (services, args) => {
     const { profile, settings } = services
     const page = new ProfilePageBloc(services, args)
-    if (page.isOwn) page.onClose(completeAfterSignIn(services))
+    if (page.isOwn) page.onClose(offerProfileCompletion(services))
     return { page, profile, settings }
   },
   page: ProfilePage,

@@ -5,7 +5,7 @@ import { EmptyState, PagedList } from '../../../design-system'
 import { useText } from '../../../l10n'
 import { PuzzleAlbumRow } from '../../puzzles'
 import type { ProfileContentBloc } from './content-bloc'
-import nothing from './nothing.module.css'
+import nothing from './empty-content.module.css'
 
 /** The puzzles that a user has solved, deck by deck. */
 export function PuzzleAlbums({ content }: { content: ProfileContentBloc }) {
@@ -13,7 +13,7 @@ export function PuzzleAlbums({ content }: { content: ProfileContentBloc }) {
   const isLoaded = useStateOf(content.albums, ({ status }) => status === 'success')
   // Until then the server has to know which ones are new.
   useEffect(() => {
-    if (isLoaded) void content.puzzlesSeen()
+    if (isLoaded) void content.markPuzzlesViewed()
   }, [content, isLoaded])
   const { isOwn } = content
   const draw = useCallback(

@@ -1,15 +1,17 @@
-import { LoadedBloc } from '../../../core/loaded'
+import { LoadedBloc } from '../../../core/loaded-bloc'
 import { onFirstPageShown, onTabShown } from '../../../core/navigation/tab-shown'
-import type { Use } from '../../../core/services'
+import type { PickServices } from '../../../core/services'
 import { fetchLeaderboard, LeaderboardPromoBloc, ownEntryOf } from '../../community'
 
 /** How far the user has come on the leaderboard, and the card that invites to it until it was answered. */
 export class RankBloc extends LoadedBloc<{ readonly rank: number }> {
   readonly promo: LeaderboardPromoBloc
-  readonly #services: Use<'analytics' | 'userParts'>
+  readonly #services: PickServices<'analytics' | 'userParts'>
 
   constructor(
-    services: Use<'api' | 'events' | 'analytics' | 'preferences' | 'userParts' | 'navigator' | 'profile'>,
+    services: PickServices<
+      'api' | 'events' | 'analytics' | 'preferences' | 'userParts' | 'navigator' | 'profile'
+    >,
   ) {
     super(services.events, async () => {
       const own = ownEntryOf(await fetchLeaderboard(services, 1))
@@ -19,7 +21,7 @@ export class RankBloc extends LoadedBloc<{ readonly rank: number }> {
     this.promo = new LeaderboardPromoBloc(services)
     this.onClose(() => this.promo.close())
     // Others have scanned meanwhile.
-    this.onClose(onFirstPageShown(services.navigator, 'profile', () => void this.renew()))
+    this.onClose(onFirstPageShown(services.navigator, 'profile', () => void this.revalidate()))
     this.onClose(
       onTabShown(services.navigator, 'profile', () => {
         const properties = { parts_count: this.#partsCount }

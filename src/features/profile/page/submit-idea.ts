@@ -1,16 +1,19 @@
-import type { Use } from '../../../core/services'
-import { sitePageAddress } from '../../../core/settings/app-config'
+import type { PickServices } from '../../../core/services'
+import { sitePageUrl } from '../../../core/settings/app-config'
 import { openWebSheet, type WebPage } from '../../../design-system'
-import { text } from '../../../l10n'
+import { getText } from '../../../l10n'
 import type { ProfileContentBloc } from './content-bloc'
 
-export function submitForm({ config }: Use<'config'>): WebPage {
-  const url = `${sitePageAddress(config, 'submit')}&hideHeaderAndFooter=true`
-  return { title: text()('Submit an idea'), url }
+export function ideaSubmissionPage({ config }: PickServices<'config'>): WebPage {
+  const url = `${sitePageUrl(config, 'submit')}&hideHeaderAndFooter=true`
+  return { title: getText()('Submit an idea'), url }
 }
 
 /** Shows the form of our site. What was handed in stands among the user's ideas at once. */
-export async function submitIdea(services: Use<'config'>, content: ProfileContentBloc): Promise<void> {
-  await openWebSheet(submitForm(services))
+export async function submitIdea(
+  services: PickServices<'config'>,
+  content: ProfileContentBloc,
+): Promise<void> {
+  await openWebSheet(ideaSubmissionPage(services))
   await content.refresh('moc')
 }

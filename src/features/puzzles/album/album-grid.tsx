@@ -1,7 +1,7 @@
 import { type CSSProperties, type Ref, useState } from 'react'
 import type { PuzzleItem } from '../../../core/models/puzzle'
 import { AppImage, Pressable, Silhouette, useVisibility } from '../../../design-system'
-import { brickName, useText } from '../../../l10n'
+import { catalogueName, useText } from '../../../l10n'
 import styles from './albums.module.css'
 
 interface AlbumGridProps {
@@ -54,7 +54,7 @@ function AlbumCard({ puzzle, isDark, isNew, found, onOpen }: AlbumCardProps) {
   const { imageUrl, name, rarity, progress } = puzzle
   const isSolved = progress === 'solved'
   const [isSeen, setSeen] = useState(!isNew)
-  const card = useVisibility<HTMLButtonElement>({ share: 0.6, onShown: () => setSeen(true) })
+  const card = useVisibility<HTMLButtonElement>({ threshold: 0.6, onShown: () => setSeen(true) })
   return (
     <Pressable
       ref={card}
@@ -73,7 +73,7 @@ function AlbumCard({ puzzle, isDark, isNew, found, onOpen }: AlbumCardProps) {
       )}
       {isSolved && rarity && (
         <span className={styles.rarity} style={{ background: rarity.color }}>
-          {brickName(t, rarity.name)}
+          {catalogueName(t, rarity.name)}
         </span>
       )}
     </Pressable>

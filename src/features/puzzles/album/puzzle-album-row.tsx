@@ -1,6 +1,6 @@
 import type { PuzzleCollection, PuzzleItem } from '../../../core/models/puzzle'
 import { Icon, openSheet } from '../../../design-system'
-import { brickName, useText } from '../../../l10n'
+import { catalogueName, useText } from '../../../l10n'
 import { AlbumGrid } from './album-grid'
 import styles from './albums.module.css'
 import { PuzzleCardSheet } from './puzzle-card-sheet'
@@ -19,7 +19,7 @@ export function PuzzleAlbumRow({ album: { name, puzzles }, isOwn }: PuzzleAlbumR
   return (
     <section className={styles.album}>
       <h2 className={styles.head}>
-        <span data-testid=" pzlCollectionThemeTitle">{brickName(t, name)}</span>
+        <span data-testid=" pzlCollectionThemeTitle">{catalogueName(t, name)}</span>
         {newCount > 0 && <span className={styles.new}> +{newCount}</span>}
         {solved.length === puzzles.length && <Icon name="album-done" />}
         <span className={styles.count} data-testid="pzlCollectionProgressCountText">

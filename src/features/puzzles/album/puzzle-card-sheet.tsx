@@ -6,7 +6,7 @@ import { PuzzleFace } from '../card/puzzle-face'
 import styles from './albums.module.css'
 
 /** In pixels, until a finger that is drawn sideways turns the card. */
-const leastSwipe = 40
+const minSwipePx = 40
 
 /** Content of the sheet of one card: the figurine on its front, the user's own build on its back. */
 export function PuzzleCardSheet({ puzzle }: { puzzle: PuzzleItem }) {
@@ -18,7 +18,7 @@ export function PuzzleCardSheet({ puzzle }: { puzzle: PuzzleItem }) {
     onPointerDown: ({ clientX }: PointerEvent) => void (start.current = clientX),
     onPointerUp: ({ clientX }: PointerEvent) => {
       const way = clientX - start.current
-      if (hasBack && Math.abs(way) > leastSwipe) setTurned(way < 0)
+      if (hasBack && Math.abs(way) > minSwipePx) setTurned(way < 0)
     },
     // A second finger has come, to look closer.
     onPointerCancel: () => void (start.current = NaN),
@@ -26,7 +26,7 @@ export function PuzzleCardSheet({ puzzle }: { puzzle: PuzzleItem }) {
   return (
     <div className={styles.sheet} {...swipe}>
       <Flip
-        turned={isTurned}
+        isFlipped={isTurned}
         front={<PuzzleFace puzzle={puzzle} />}
         back={
           <PinchZoom>

@@ -1,7 +1,7 @@
 import type { PointerEvent } from 'react'
 import type { PuzzleItem } from '../../../core/models/puzzle'
 import { AppImage, Flip, Icon, Pressable, useReplay } from '../../../design-system'
-import { brickName, useText } from '../../../l10n'
+import { catalogueName, useText } from '../../../l10n'
 import { PuzzleFace } from './puzzle-face'
 import styles from './puzzle-card.module.css'
 
@@ -10,13 +10,13 @@ interface PuzzleCardProps {
   /** Locked cards stay pale until the first puzzle is solved. */
   isLocked?: boolean
   /** The very first card asks to be taken. */
-  isCalling?: boolean
+  isWiggling?: boolean
   onTap: () => void
 }
 
 /** Lies face down with the loose bricks on its back, and turns over once it is solved. */
-export function PuzzleCard({ puzzle, isLocked, isCalling = false, onTap }: PuzzleCardProps) {
-  const card = useReplay<HTMLDivElement>('wiggle', isCalling)
+export function PuzzleCard({ puzzle, isLocked, isWiggling = false, onTap }: PuzzleCardProps) {
+  const card = useReplay<HTMLDivElement>('wiggle', isWiggling)
   const isSolved = puzzle.progress === 'solved'
   return (
     <div ref={card} data-testid="pzlFeedPuzzleCard">
@@ -30,7 +30,7 @@ export function PuzzleCard({ puzzle, isLocked, isCalling = false, onTap }: Puzzl
         onClick={onTap}
       >
         <Flip
-          turned={isSolved}
+          isFlipped={isSolved}
           front={<PuzzleBack puzzle={puzzle} isLocked={isLocked} />}
           back={<PuzzleFace puzzle={puzzle} />}
         />
@@ -65,7 +65,7 @@ function PuzzleBack({ puzzle, isLocked }: { puzzle: PuzzleItem; isLocked?: boole
       ) : (
         rarity && (
           <span className={styles.chip} style={{ color: rarity.color }}>
-            {brickName(t, rarity.name)}
+            {catalogueName(t, rarity.name)}
           </span>
         )
       )}

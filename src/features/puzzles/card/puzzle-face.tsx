@@ -1,6 +1,6 @@
 import type { PuzzleItem } from '../../../core/models/puzzle'
 import { AppImage } from '../../../design-system'
-import { brickName, useText } from '../../../l10n'
+import { catalogueName, useText } from '../../../l10n'
 import styles from './puzzle-card.module.css'
 
 /** What the puzzle hid. Its words and picture grow with the card. */
@@ -14,7 +14,7 @@ export function PuzzleFace({ puzzle: { imageUrl, name, number, rarity } }: { puz
           style={{ color: rarity?.color }}
           data-testid="pzlFeedPuzzleCardRarityIcon"
         >
-          {rarity && brickName(t, rarity.name)}
+          {rarity && catalogueName(t, rarity.name)}
         </span>
         <span className={styles.number}>#{number}</span>
       </span>

@@ -1,18 +1,18 @@
 import { type CSSProperties, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { useNavigator } from '../../../core/navigation/navigator'
-import { CardFan, flyToTab, useSteps } from '../../../design-system'
+import { CardFan, flyToTab, useTimedSteps } from '../../../design-system'
 import { useText } from '../../../l10n'
 import type { PuzzlesFeed } from '../api'
 import { PuzzleCard } from '../card/puzzle-card'
 import styles from './feed-page.module.css'
 
 /** Until a solved card turns, once the user is back; then it has to turn, and to be looked at. */
-const turnsAfter = 300
-const turning = 600
-const lookedAt = 800
-const gathering = 350
+const flipDelayMs = 300
+const flipMs = 600
+const viewMs = 800
+const gatherMs = 350
 /** So long a card waits for the pictures of the others. */
-const patience = 1500
+const imageTimeoutMs = 1500
 
 interface DeckProps {
   feed: PuzzlesFeed
@@ -29,15 +29,15 @@ export function Deck({ feed, isFirst, onFinished }: DeckProps) {
   const cards = useRef<HTMLUListElement>(null)
   // Only once, though a tab that is shown again begins all its animations anew.
   const [isDealt, setIsDealt] = useState(false)
-  const isFresh = useSteps([patience]) === 0
+  const isFresh = useTimedSteps([imageTimeoutMs]) === 0
   const [table, setTable] = useState({ deck: feed.deck, isFirst })
   useEffect(() => {
-    const timer = setTimeout(() => setTable({ deck: feed.deck, isFirst }), turnsAfter)
+    const timer = setTimeout(() => setTable({ deck: feed.deck, isFirst }), flipDelayMs)
     return () => clearTimeout(timer)
   }, [feed.deck, isFirst])
 
   const isDone = table.deck.every(({ progress }) => progress === 'solved')
-  const step = useSteps([turning + lookedAt, gathering], isDone)
+  const step = useTimedSteps([flipMs + viewMs, gatherMs], isDone)
   const isAway = step > 1
   const leave = useEffectEvent(async () => {
     await flyToTab(cards.current!, 'profile')
@@ -62,7 +62,7 @@ export function Deck({ feed, isFirst, onFinished }: DeckProps) {
             <PuzzleCard
               puzzle={puzzle}
               isLocked={table.isFirst && index > 0}
-              isCalling={table.isFirst && index === 0}
+              isWiggling={table.isFirst && index === 0}
               onTap={() => void navigator.push('/puzzleScreen', { id: puzzle.id, isFirst: table.isFirst })}
             />
           </li>
@@ -72,7 +72,7 @@ export function Deck({ feed, isFirst, onFinished }: DeckProps) {
         <section className={styles.next}>
           <CardFan backs={feed.nextBacks} />
           <h2 className={styles.nextTitle} data-testid="pzlFeedNextPuzzleDeckTitle">
-            {t('morePuzzlesToGo', { count: feed.laterCount })}
+            {t('morePuzzlesToGo', { count: feed.remainingCount })}
           </h2>
           <p className={styles.nextText} data-testid="pzlFeedNextPuzzleDeckSubtitle">
             {t('Solve all the puzzles in this set to\u00a0reveal the next one')}

@@ -2,7 +2,7 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import type { PuzzleItem } from '../../../core/models/puzzle'
 import { toPileInfo } from '../../../core/models/user-parts-info'
 import { didSolveFirstPuzzlePreference } from '../../../core/settings/first-puzzle'
-import { offline, testServices } from '../../../core/testing'
+import { failOffline, testServices } from '../../../core/testing'
 import { UserPartsDataBloc } from '../../parts-source'
 import { UserPartsData } from '../../parts-source/operations.generated'
 import { GetPuzzleOnboarding, GetPuzzlesFeed } from '../operations.generated'
@@ -19,11 +19,11 @@ beforeEach(() => {
   const parts = testServices()
   services = { ...parts, userParts: new UserPartsDataBloc(parts) }
   scan = { brick_count: 45, is_demo: false }
-  services.answer(UserPartsData, () => ({ user_parts_data: { current_scan: scan } }))
-  services.answer(GetPuzzleOnboarding, () => ({
+  services.mockOperation(UserPartsData, () => ({ user_parts_data: { current_scan: scan } }))
+  services.mockOperation(GetPuzzleOnboarding, () => ({
     puzzle: { onboarding_assets: [{ step_number: 3, step_img_url: 'three.webp' }] },
   }))
-  services.answer(GetPuzzlesFeed, () => ({
+  services.mockOperation(GetPuzzlesFeed, () => ({
     rbr_stavlin_puzzles_feed: {
       total_count: 6,
       unsolved_count: 6,
@@ -45,9 +45,9 @@ it('deals what the pile holds, and opens the other cards with the first that is 
   const feed = await open()
   expect(feed.state).toMatchObject({
     didSolveFirstPuzzle: false,
-    feed: { laterCount: 4, nextBacks: ['bus.webp'] },
+    feed: { remainingCount: 4, nextBacks: ['bus.webp'] },
   })
-  expect(feed.lessons.backs).toEqual(['duck.webp', 'sheep.webp'])
+  expect(feed.lessons.cardBacks).toEqual(['duck.webp', 'sheep.webp'])
   await vi.waitFor(() => expect(feed.lessons.pictures).toEqual(['', 'three.webp', '', '', '']))
 
   const solved = { ...feed.state.feed!.deck[0]!, progress: 'solved', back: {} } as PuzzleItem
@@ -67,42 +67,42 @@ it.each([
   scan = without.scan
   const feed = await open()
   expect(feed.state.feed).toMatchObject({ deck: [], totalCount: 0 })
-  expect(services.asked(GetPuzzlesFeed)).toEqual([])
+  expect(services.requestsOf(GetPuzzlesFeed)).toEqual([])
   expect(services.preferences.get(didSolveFirstPuzzlePreference)).toBe(false)
 })
 
 it('keeps the deck when the next one cannot be had, and tries again when the server is back', async () => {
   const feed = await open()
-  services.answer(GetPuzzlesFeed, offline)
+  services.mockOperation(GetPuzzlesFeed, failOffline)
   feed.nextDeckRequested()
   await vi.waitFor(() => expect(feed.state.status).toBe('error'))
   expect(feed.state.feed!.deck).toHaveLength(2)
-  services.answer(GetPuzzlesFeed, () => ({ rbr_stavlin_puzzles_feed: { puzzles: [card('bus')] } }))
+  services.mockOperation(GetPuzzlesFeed, () => ({ rbr_stavlin_puzzles_feed: { puzzles: [card('bus')] } }))
   services.events.send('ConnectionRestored', {})
   await vi.waitFor(() => expect(feed.state.feed!.deck).toMatchObject([{ id: 'bus' }]))
 })
 
 it('learns what another phone has solved when the user is back, and says nothing if it cannot', async () => {
   const feed = await open()
-  services.answer(GetPuzzlesFeed, offline)
-  feed.changesElsewhereExpected()
-  await vi.waitFor(() => expect(services.asked(GetPuzzlesFeed)).toHaveLength(2))
+  services.mockOperation(GetPuzzlesFeed, failOffline)
+  feed.checkOtherDevices()
+  await vi.waitFor(() => expect(services.requestsOf(GetPuzzlesFeed)).toHaveLength(2))
   await new Promise((resolve) => setTimeout(resolve))
   expect(feed.state.status).toBe('success')
   const puzzles = [card('duck', 'solved'), card('sheep')]
-  services.answer(GetPuzzlesFeed, () => ({ rbr_stavlin_puzzles_feed: { puzzles } }))
-  feed.changesElsewhereExpected()
+  services.mockOperation(GetPuzzlesFeed, () => ({ rbr_stavlin_puzzles_feed: { puzzles } }))
+  feed.checkOtherDevices()
   await vi.waitFor(() => expect(feed.state.feed!.deck[0]!.progress).toBe('solved'))
 })
 
 it('leaves a deck that is just solved to be looked at, until the page asks for the next one', async () => {
   const feed = await open()
-  services.answer(GetPuzzlesFeed, () => ({ rbr_stavlin_puzzles_feed: { puzzles: [card('bus')] } }))
+  services.mockOperation(GetPuzzlesFeed, () => ({ rbr_stavlin_puzzles_feed: { puzzles: [card('bus')] } }))
   for (const { id } of feed.state.feed!.deck)
     services.events.send('PuzzleProgressChanged', { puzzle: { id, progress: 'solved' } as PuzzleItem })
   // The phone was locked for a moment.
-  feed.changesElsewhereExpected()
-  await vi.waitFor(() => expect(services.asked(GetPuzzlesFeed)).toHaveLength(2))
+  feed.checkOtherDevices()
+  await vi.waitFor(() => expect(services.requestsOf(GetPuzzlesFeed)).toHaveLength(2))
   await new Promise((resolve) => setTimeout(resolve))
   expect(feed.state.feed!.deck).toMatchObject([{ id: 'duck' }, { id: 'sheep' }])
   feed.nextDeckRequested()
@@ -112,8 +112,8 @@ it('leaves a deck that is just solved to be looked at, until the page asks for t
 it('has nothing on the table after a new scan until its own deck comes, also when the server is slow', async () => {
   const feed = await open()
   const decks: ((deck: object) => void)[] = []
-  services.answer(GetPuzzlesFeed, () => new Promise((resolve) => decks.push(resolve)))
-  services.answer(UserPartsData, offline)
+  services.mockOperation(GetPuzzlesFeed, () => new Promise((resolve) => decks.push(resolve)))
+  services.mockOperation(UserPartsData, failOffline)
   const scanDate = new Date()
   const pile = toPileInfo(21, 'new.jpg', { scanDate, isDemo: false })
   services.events.send('PartsChanged', { source: 'single', pile })
@@ -123,7 +123,7 @@ it('has nothing on the table after a new scan until its own deck comes, also whe
 
   // Bricks that are put right leave the cards on the table.
   const current_scan = { brick_count: 20, scan_date: scanDate.toISOString() }
-  services.answer(UserPartsData, () => ({ user_parts_data: { current_scan } }))
+  services.mockOperation(UserPartsData, () => ({ user_parts_data: { current_scan } }))
   services.events.send('PartsChanged', {})
   await vi.waitFor(() => expect(decks).toHaveLength(2))
   expect(feed.state).toMatchObject({ status: 'loading', feed: { deck: [{ id: 'bus' }] } })
@@ -131,11 +131,11 @@ it('has nothing on the table after a new scan until its own deck comes, also whe
 
 it('shows nobody the deck of the user before', async () => {
   let deal = (_feed: object) => {}
-  services.answer(GetPuzzlesFeed, () => new Promise((resolve) => (deal = resolve)))
+  services.mockOperation(GetPuzzlesFeed, () => new Promise((resolve) => (deal = resolve)))
   const feed = new PuzzlesFeedBloc(services)
   void services.userParts.load()
-  await vi.waitFor(() => expect(services.asked(GetPuzzlesFeed)).toHaveLength(1))
-  services.answer(UserPartsData, () => new Promise(() => {}))
+  await vi.waitFor(() => expect(services.requestsOf(GetPuzzlesFeed)).toHaveLength(1))
+  services.mockOperation(UserPartsData, () => new Promise(() => {}))
   services.events.send('UserChanged', {})
   deal({ rbr_stavlin_puzzles_feed: { puzzles: [card('duck')] } })
   await new Promise((resolve) => setTimeout(resolve))
@@ -145,15 +145,15 @@ it('shows nobody the deck of the user before', async () => {
 it.each([
   { road: 'a retry', take: (feed: PuzzlesFeedBloc) => feed.retry() },
   { road: 'the next deck', take: (feed: PuzzlesFeedBloc) => feed.nextDeckRequested() },
-  { road: 'a return to the tab', take: (feed: PuzzlesFeedBloc) => feed.changesElsewhereExpected() },
+  { road: 'a return to the tab', take: (feed: PuzzlesFeedBloc) => feed.checkOtherDevices() },
   { road: 'another language', take: () => services.events.send('LanguageChanged', {}) },
   { road: 'a restored connection', take: () => services.events.send('ConnectionRestored', {}) },
 ])('does not claim after $road that there are no puzzles while the bricks are unknown', async ({ take }) => {
   const feed = await open()
-  services.answer(GetPuzzlesFeed, offline)
+  services.mockOperation(GetPuzzlesFeed, failOffline)
   feed.nextDeckRequested()
   await vi.waitFor(() => expect(feed.state.status).toBe('error'))
-  services.answer(UserPartsData, () => new Promise(() => {}))
+  services.mockOperation(UserPartsData, () => new Promise(() => {}))
   services.events.send('UserChanged', {})
   take(feed)
   await new Promise((resolve) => setTimeout(resolve))

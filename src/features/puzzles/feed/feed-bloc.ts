@@ -1,10 +1,10 @@
 import { LoadingHolder } from '../../../core/loading-holder'
 import type { LoadStatus } from '../../../core/models/load-status'
 import type { PuzzleItem } from '../../../core/models/puzzle'
-import type { Use } from '../../../core/services'
+import type { PickServices } from '../../../core/services'
 import { didSolveFirstPuzzlePreference } from '../../../core/settings/first-puzzle'
 import { fetchPuzzlesFeed, type PuzzlesFeed } from '../api'
-import { followParts, type UserPartsDataState } from '../../parts-source'
+import { observeParts, type UserPartsDataState } from '../../parts-source'
 import { PuzzleLessons } from '../lessons/puzzle-lessons'
 
 interface PuzzlesFeedState {
@@ -15,23 +15,23 @@ interface PuzzlesFeedState {
   readonly didSolveFirstPuzzle: boolean
 }
 
-type PuzzlesFeedServices = Use<'api' | 'events' | 'preferences' | 'analytics' | 'userParts'>
+type PuzzlesFeedServices = PickServices<'api' | 'events' | 'preferences' | 'analytics' | 'userParts'>
 
 const nothing: PuzzlesFeed = {
   totalCount: 0,
   isOnboardingCompleted: false,
   deck: [],
   nextBacks: [],
-  laterCount: 0,
+  remainingCount: 0,
 }
 
 /** The puzzles that the user's last pile holds the bricks for, dealt deck by deck. */
 export class PuzzlesFeedBloc extends LoadingHolder<PuzzlesFeedState> {
   readonly lessons: PuzzleLessons
-  readonly #newestLoad = this.newest()
-  readonly #load = this.loading({
-    newest: this.#newestLoad,
-    ask: async () => {
+  readonly #newestLoad = this.createLatestGuard()
+  readonly #load = this.createLoader({
+    latest: this.#newestLoad,
+    request: async () => {
       const { api, analytics, userParts } = this.services
       const { single, isDemo } = userParts.state.data
       this.#newChanges = []
@@ -41,8 +41,8 @@ export class PuzzlesFeedBloc extends LoadingHolder<PuzzlesFeedState> {
         throw error
       })
     },
-    show: (feed) => this.#deckCame(feed),
-    tell: (status) => this.emit({ status }),
+    onSuccess: (feed) => this.#deckCame(feed),
+    onStatus: (status) => this.emit({ status }),
   })
   /** What the user has done while a deck was on its way, which may not know of it. */
   #newChanges: PuzzleItem[] = []
@@ -53,11 +53,11 @@ export class PuzzlesFeedBloc extends LoadingHolder<PuzzlesFeedState> {
     this.lessons = new PuzzleLessons(services)
     const { events, userParts } = services
     this.onClose(
-      followParts(
+      observeParts(
         services,
         {
-          forget: () => this.#forget('initial'),
-          begin: () => {
+          reset: () => this.#forget('initial'),
+          restart: () => {
             this.#forget('loading')
             void this.#load()
           },
@@ -69,7 +69,7 @@ export class PuzzlesFeedBloc extends LoadingHolder<PuzzlesFeedState> {
     const follow = () => this.#partsAwaited(userParts.state)
     follow()
     this.onClose(userParts.subscribe(follow))
-    for (const told of ['PuzzleProgressChanged', 'SolvedPuzzleTold'] as const)
+    for (const told of ['PuzzleProgressChanged', 'SolvedPuzzleLoaded'] as const)
       this.onClose(events.on(told, ({ puzzle }) => this.#puzzleChanged(puzzle)))
     this.onClose(events.on('LanguageChanged', () => this.state.feed && void this.#load()))
   }
@@ -84,7 +84,7 @@ export class PuzzlesFeedBloc extends LoadingHolder<PuzzlesFeedState> {
 
   retry(): void {
     const { userParts } = this.services
-    void (userParts.state.isKnown ? this.#load() : userParts.load())
+    void (userParts.state.isLoaded ? this.#load() : userParts.load())
   }
 
   /** The one on the table is solved, and put away. */
@@ -93,19 +93,19 @@ export class PuzzlesFeedBloc extends LoadingHolder<PuzzlesFeedState> {
   }
 
   /** Another phone of the user's may have gone on. Nobody has asked for it: should it fail, the next time will do. */
-  changesElsewhereExpected(): void {
-    if (this.state.status === 'success') void this.#load({ isAsked: false })
+  checkOtherDevices(): void {
+    if (this.state.status === 'success') void this.#load({ isUserInitiated: false })
   }
 
   /** Nothing of another pile, or of the user before, may stay or still come. */
   #forget(status: LoadStatus): void {
-    this.#newestLoad.drop()
+    this.#newestLoad.invalidate()
     this.emit({ status, feed: null })
   }
 
   /** Until it is known what the user has there is no feed to ask for. */
-  #partsAwaited({ isKnown, status }: UserPartsDataState): void {
-    if (!isKnown && status !== 'initial') this.emit({ status })
+  #partsAwaited({ isLoaded, status }: UserPartsDataState): void {
+    if (!isLoaded && status !== 'initial') this.emit({ status })
   }
 
   #deckCame(feed: PuzzlesFeed): void {

@@ -32,7 +32,7 @@ export function PuzzlesFeedPage({ feed: bloc, userParts }: PuzzlesFeedPageProps)
         {t('Puzzles')}
       </h1>
       {status === 'error' && <ErrorState compact={feed !== null} onRetry={() => bloc.retry()} />}
-      {!feed && status !== 'error' && <Loader place="page" />}
+      {!feed && status !== 'error' && <Loader placement="page" />}
       {feed && !feed.deck.length && <NoPuzzles hadPuzzles={feed.totalCount > 0} onScan={scan} />}
       {feed && feed.deck.length > 0 && (
         <Deck
@@ -82,7 +82,7 @@ function NoPuzzles({ hadPuzzles, onScan }: { hadPuzzles: boolean; onScan: (isDem
           onTutorial={() => close('tutorial')}
         />
       ),
-      { label: t('Help'), isTall: true },
+      { label: t('Help'), isFullHeight: true },
     )
     if (wish === 'demo') onScan(true)
     if (wish === 'tutorial') void showHowToScanSheet('light')

@@ -16,10 +16,10 @@ export const puzzlesFeedRoute = route('/puzzlesScreen', {
     feed.onClose(
       onTabShown(navigator, 'puzzles', () => {
         feed.tabShown()
-        feed.changesElsewhereExpected()
+        feed.checkOtherDevices()
       }),
     )
-    feed.onClose(status.onReturned(() => feed.changesElsewhereExpected()))
+    feed.onClose(status.onForeground(() => feed.checkOtherDevices()))
     return { feed, userParts }
   },
   page: PuzzlesFeedPage,

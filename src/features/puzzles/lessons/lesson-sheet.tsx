@@ -24,7 +24,7 @@ function LessonSheet({ pages, onClose }: { pages: readonly LessonPage[]; onClose
   return (
     <div className={styles.sheet}>
       <header className={styles.head}>
-        <Mascot size={72} does={mascot} />
+        <Mascot size={72} animation={mascot} />
         {pages.length > 1 && (
           <span className={styles.count} data-testid="pzlOnboardingCounterText">
             {index + 1}/{pages.length}
@@ -34,11 +34,11 @@ function LessonSheet({ pages, onClose }: { pages: readonly LessonPage[]; onClose
       <div aria-live="polite">
         <div key={index} data-testid={`pzl_onboarding_page_${index}`}>
           {paragraphs.map((paragraph, step) => (
-            <Appear key={paragraph} as="p" after={after(step)} className={styles.text}>
+            <Appear key={paragraph} as="p" delayMs={after(step)} className={styles.text}>
               <span data-testid="pzlOnboardingText">{paragraph}</span>
             </Appear>
           ))}
-          <Appear after={after(paragraphs.length)}>{picture}</Appear>
+          <Appear delayMs={after(paragraphs.length)}>{picture}</Appear>
         </div>
       </div>
       <PrimaryButton

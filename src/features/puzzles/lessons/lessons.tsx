@@ -1,37 +1,37 @@
 import { mascotSteps, Silhouette } from '../../../design-system'
-import { text, type Translate } from '../../../l10n'
+import { getText, type Translate } from '../../../l10n'
 import { DeckStack, type LessonPage, LessonPicture, openLessonSheet } from './lesson-sheet'
 import type { Lesson, PuzzleLessons } from './puzzle-lessons'
 import styles from './lesson-sheet.module.css'
 
 const { blink, lookUp, choiceStart, choiceEnd } = mascotSteps
-const looksDown = { first: ['blink', 'look_down'], again: [5000, 'blink'] } as const
-const winks = { first: [200, 'wink'], again: [5000, 'blink'] } as const
-const cheers = { first: [200, 'joy'], again: [5000, 'blink'] } as const
+const looksDown = { intro: ['blink', 'look_down'], loop: [5000, 'blink'] } as const
+const winks = { intro: [200, 'wink'], loop: [5000, 'blink'] } as const
+const cheers = { intro: [200, 'joy'], loop: [5000, 'blink'] } as const
 
 /** Once in the user's life. */
 export async function openLesson(lessons: PuzzleLessons, lesson: Lesson): Promise<void> {
   if (!lessons.isDue(lesson)) return
   lessons.shown(lesson)
-  const t = text()
+  const t = getText()
   await openLessonSheet(t('Puzzles'), pages[lesson](t, lessons))
 }
 
 /** The whole story again, for who asks. */
 export async function openAllLessons(lessons: PuzzleLessons): Promise<void> {
-  const t = text()
+  const t = getText()
   const story = (['card', 'picking', 'solving'] as const).flatMap((lesson) => pages[lesson](t, lessons))
   await openLessonSheet(t('Puzzles'), story)
 }
 
 const pages: Record<Lesson, (t: Translate, lessons: PuzzleLessons) => readonly LessonPage[]> = {
-  card: (t, { backs }) => [
+  card: (t, { cardBacks }) => [
     {
       paragraphs: [
         t('Hey! This is a puzzle card!'),
         t('Rumour has it, the card will guide you to a secret figurine. Let’s see what’s behind it.'),
       ],
-      picture: <DeckStack backs={backs} />,
+      picture: <DeckStack backs={cardBacks} />,
       button: t('I’m in!'),
       mascot: looksDown,
     },

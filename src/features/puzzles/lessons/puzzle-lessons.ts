@@ -1,7 +1,7 @@
 import * as v from 'valibot'
 import { throwUnlessApiError } from '../../../core/api/api'
 import type { PuzzleItem } from '../../../core/models/puzzle'
-import type { Use } from '../../../core/services'
+import type { PickServices } from '../../../core/services'
 import { flagPreference, type Preference } from '../../../core/storage/preferences'
 import { fetchLessonPictures } from '../api'
 import { sampleBacks, samplePictures } from '../media/samples'
@@ -30,9 +30,9 @@ const illustrationsPreference: Preference<readonly string[]> = {
 
 /** What the mascot has explained already, and the pictures for it: of the user's own first puzzle, once it is known. */
 export class PuzzleLessons {
-  constructor(private readonly services: Use<'api' | 'preferences'>) {}
+  constructor(private readonly services: PickServices<'api' | 'preferences'>) {}
 
-  get backs(): readonly string[] {
+  get cardBacks(): readonly string[] {
     return this.services.preferences.get(cardsPreference)
   }
 

@@ -1,4 +1,4 @@
-import type { LoadedBloc } from '../../../core/loaded'
+import type { LoadedBloc } from '../../../core/loaded-bloc'
 import type { PuzzleCollection, PuzzleItem } from '../../../core/models/puzzle'
 import { useNavigator } from '../../../core/navigation/navigator'
 import { useStateOf } from '../../../core/use-state-of'
@@ -33,7 +33,7 @@ export function PuzzlePhotoPage({ photo, album }: PuzzlePhotoPageProps) {
           <Icon name="puzzle-tab-selected" size={48} />
         </span>
       }
-      words={{
+      texts={{
         aim: 'Your build',
         taken: 'Marvelous build',
         posting: 'Submitting…',

@@ -1,6 +1,6 @@
-import { LoadedBloc } from '../../../core/loaded'
+import { LoadedBloc } from '../../../core/loaded-bloc'
 import type { PuzzleCollection, PuzzleItem } from '../../../core/models/puzzle'
-import { followCamera } from '../../../core/navigation/follow-camera'
+import { bindCameraToPage } from '../../../core/navigation/bind-camera-to-page'
 import { route } from '../../../core/navigation/route'
 import { wait } from '../../../core/wait'
 import { CraftPhotoBloc } from '../../photo'
@@ -14,7 +14,7 @@ declare module '../../../core/navigation/route' {
 }
 
 /** In milliseconds: so long the answer waits for its picture. */
-const patience = 1500
+const imageTimeoutMs = 1500
 
 export const puzzlePhotoRoute = route('/takePuzzlePhotoScreen', {
   open: (services, { puzzleId }) => {
@@ -25,20 +25,20 @@ export const puzzlePhotoRoute = route('/takePuzzlePhotoScreen', {
       },
       page: { name: '/takePuzzlePhotoScreen', args: { puzzleId } },
       savedSound: 'puzzle-answer-revealed',
-      save: async (blob, onSent) => {
+      save: async (blob, onUploadProgress) => {
         const puzzle = await savePuzzleSolution(
           api,
           puzzleId,
           { progress: 'solved' },
-          { photo: blob, onSent },
+          { photo: blob, onUploadProgress },
         )
         events.send('PuzzleProgressChanged', { puzzle })
-        await Promise.race([picture(puzzle.imageUrl), wait(patience)])
+        await Promise.race([preloadImage(puzzle.imageUrl), wait(imageTimeoutMs)])
         return puzzle
       },
       findSaved: async () => (await fetchPuzzle(api, puzzleId)).item,
     })
-    followCamera(photo, '/takePuzzlePhotoScreen', services)
+    bindCameraToPage(photo, '/takePuzzlePhotoScreen', services)
     void photo.opened()
     // Ahead, so that the answer finds its place at once.
     const album = new LoadedBloc<PuzzleCollection>(events, () => fetchPuzzleCollection(api, puzzleId))
@@ -48,7 +48,7 @@ export const puzzlePhotoRoute = route('/takePuzzlePhotoScreen', {
 })
 
 /** Done once it can be shown, or can't be had. */
-async function picture(address: string): Promise<void> {
+async function preloadImage(address: string): Promise<void> {
   const image = new Image()
   image.src = address
   await image.decode().catch(() => {})

@@ -6,9 +6,9 @@ import {
   MotionToken,
   prefersReducedMotion,
   PrimaryButton,
-  useSteps,
+  useTimedSteps,
 } from '../../../design-system'
-import { brickName, type Text, useText } from '../../../l10n'
+import { catalogueName, type Text, useText } from '../../../l10n'
 import { setStatusBar } from '../../../platform/screen'
 import { AlbumGrid } from '../album/album-grid'
 import styles from './reveal.module.css'
@@ -45,7 +45,7 @@ export function Reveal({ photo, puzzle, album, onDone }: RevealProps) {
   const answer = useRef<HTMLDivElement>(null)
   const grid = useRef<HTMLUListElement>(null)
   const place = album?.puzzles.some(({ id }) => id === puzzle.id) ? album : null
-  const passed = useSteps([50, 1400])
+  const passed = useTimedSteps([50, 1400])
   const step = passed > 1 && place ? 'album' : passed > 0 ? 'answer' : 'photo'
   useEffect(() => setStatusBar('#000'), [])
 
@@ -73,7 +73,7 @@ export function Reveal({ photo, puzzle, album, onDone }: RevealProps) {
             )}
           />
           <p className={styles.news} data-testid="pzlSolvedCollectionText">
-            {t('newCollectibleInSet', { set: brickName(t, place.name) })}
+            {t('newCollectibleInSet', { set: catalogueName(t, place.name) })}
           </p>
         </div>
       )}

@@ -34,13 +34,13 @@ export function Hints({ game, puzzle: { item, hints }, isBuilding }: HintsProps)
     if (hintType === 'BITS') {
       await openSheet((close) => <BitsHint game={game} item={item} onClose={close} />, {
         label: t('Hint 2: Bits and pieces'),
-        ground: 'grey',
+        background: 'grey',
       })
       return
     }
     const closed = openSheet((close) => <SilhouetteHint item={item} onClose={close} />, {
       label: t('Hint 1: Silhouette'),
-      ground: 'grey',
+      background: 'grey',
     })
     game.hintUsed(hintType)
     await closed
@@ -74,7 +74,7 @@ interface HintRowProps {
 function HintRow({ game, hint, onTap }: HintRowProps) {
   const t = useText()
   const { hintType } = hint
-  const [seconds] = useState(() => game.secondsUntil(hint))
+  const [seconds] = useState(() => game.secondsUntilAvailable(hint))
   const [isWaiting, setWaiting] = useState(seconds > 0)
   const left = useCountdown(seconds, () => setWaiting(false))
   return (

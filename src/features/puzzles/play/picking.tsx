@@ -10,11 +10,11 @@ import {
   Pressable,
   Zoomable,
 } from '../../../design-system'
-import { brickName, useText } from '../../../l10n'
-import { type PlayedPuzzle, placesOf, type PuzzleScreenBloc } from './puzzle-bloc'
+import { catalogueName, useText } from '../../../l10n'
+import { type PlayedPuzzle, pieceBoxesOf, type PuzzleScreenBloc } from './puzzle-bloc'
 import styles from './puzzle-page.module.css'
 
-interface PickingProps {
+interface PickingStepProps {
   game: PuzzleScreenBloc
   puzzle: PlayedPuzzle
   isShown: boolean
@@ -23,12 +23,12 @@ interface PickingProps {
 }
 
 /** First step: find the bricks in the scan and lay them in front of you. */
-export function Picking({ game, puzzle, isShown, tips }: PickingProps) {
+export function PickingStep({ game, puzzle, isShown, tips }: PickingStepProps) {
   const t = useText()
   const { parts, scanPhoto } = puzzle
   const [chosen, setChosen] = useState(parts[0]?.partNumber ?? '')
   const [zoom, setZoom] = useState(1)
-  const boxes = useMemo(() => placesOf(puzzle, chosen), [puzzle, chosen])
+  const boxes = useMemo(() => pieceBoxesOf(puzzle, chosen), [puzzle, chosen])
   const photoTouched = () => {
     if (tips && isMapTipDue(tips.state)) tips.dismissPuzzleTooltip('puzzleMap')
   }
@@ -40,7 +40,7 @@ export function Picking({ game, puzzle, isShown, tips }: PickingProps) {
             <Zoomable onZoom={setZoom}>
               <div className={styles.photo} style={{ aspectRatio: scanPhoto.width / scanPhoto.height }}>
                 <AppImage src={scanPhoto.imageUrl} alt={t('Photo of your parts')} placeholder />
-                <PartHighlight look="map" boxes={boxes} zoom={zoom} />
+                <PartHighlight variant="map" boxes={boxes} zoom={zoom} />
               </div>
             </Zoomable>
           </div>
@@ -70,7 +70,7 @@ export function Picking({ game, puzzle, isShown, tips }: PickingProps) {
           {parts.map(({ partNumber, name, imageUrl, quantity }) => (
             <PartTile
               key={partNumber}
-              name={brickName(t, name) || partNumber}
+              name={catalogueName(t, name) || partNumber}
               picture={imageUrl}
               caption={`×${quantity}`}
               chosen={chosen === partNumber}
@@ -92,7 +92,7 @@ function BrickTip({ tips }: { tips: SettingsBloc }) {
   return (
     <HintBubble
       className={styles.tip}
-      arrow={88}
+      arrowLeftPx={88}
       text={t('Tap on a brick to highlight it on the scan')}
       visible={isDue}
       onTap={() => tips.dismissPuzzleTooltip('puzzleItem')}

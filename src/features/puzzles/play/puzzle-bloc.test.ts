@@ -2,12 +2,12 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import { GetJsonConfig } from '../../../core/api/operations.generated'
 import type { PuzzleProgressState } from '../../../core/models/puzzle'
 import { ApiError } from '../../../core/api/api'
-import { offline, testServices } from '../../../core/testing'
+import { failOffline, testServices } from '../../../core/testing'
 import { GetUserPartsForIdea } from '../../ideas/idea-page/operations.generated'
 import { UserPartsData } from '../../parts-source/operations.generated'
 import { GetPuzzle, SavePuzzleSolution } from '../operations.generated'
 import { PuzzleLessons } from '../lessons/puzzle-lessons'
-import { placesOf, PuzzleScreenBloc, stepOf } from './puzzle-bloc'
+import { pieceBoxesOf, PuzzleScreenBloc, stepOf } from './puzzle-bloc'
 
 const part = (part_num: string, quantity: number) => ({ part_num, quantity })
 const pages = [[part('3001', 1), part('3020', 2), part('3003', 3)], [], [part('3001', 2), part('3021', 1)]]
@@ -28,11 +28,11 @@ const puzzle = () => ({
 beforeEach(() => {
   services = testServices()
   solution = { progress: 'not_started', used_hints: null }
-  services.answer(GetPuzzle, () => ({ rbr_puzzle: puzzle() }))
-  services.answer(GetJsonConfig, () => ({ json_config: null }))
-  services.answer(UserPartsData, () => ({ user_parts_data: null }))
+  services.mockOperation(GetPuzzle, () => ({ rbr_puzzle: puzzle() }))
+  services.mockOperation(GetJsonConfig, () => ({ json_config: null }))
+  services.mockOperation(UserPartsData, () => ({ user_parts_data: null }))
   const box = { left: 0.1, top: 0.2, right: 0.3, bottom: 0.4 }
-  services.answer(GetUserPartsForIdea, () => ({
+  services.mockOperation(GetUserPartsForIdea, () => ({
     user_buildable_parts: {
       parts: [
         { part_num: '3001', bbox: box },
@@ -42,7 +42,7 @@ beforeEach(() => {
       ],
     },
   }))
-  services.answer(SavePuzzleSolution, ({ progress, clientHints }) => {
+  services.mockOperation(SavePuzzleSolution, ({ progress, clientHints }) => {
     if (progress) solution = { ...solution, progress: progress.toLowerCase() }
     if (clientHints) solution = { ...solution, used_hints: clientHints }
     return { update_puzzle_solution: { puzzle: puzzle() } }
@@ -68,7 +68,7 @@ it('tells what to look for, where it lies, and in which order it is put together
     '3020 3020 3003 3003 3003 3001',
     '3001 3001 3021',
   ])
-  expect(placesOf(data, '3001')).toEqual([{ left: 0.1, top: 0.2, right: 0.3, bottom: 0.4 }])
+  expect(pieceBoxesOf(data, '3001')).toEqual([{ left: 0.1, top: 0.2, right: 0.3, bottom: 0.4 }])
 })
 
 it('goes on where the user left, with the hints that were open', async () => {
@@ -92,12 +92,12 @@ it('goes on waiting for a hint while the app is closed', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   const game = await open()
   const hint = game.state.data!.hints.SILHOUETTE
-  expect(game.secondsUntil(hint)).toBe(30)
+  expect(game.secondsUntilAvailable(hint)).toBe(30)
   game.close()
   vi.setSystemTime(Date.now() + 12_000)
-  expect((await open()).secondsUntil(hint)).toBe(18)
+  expect((await open()).secondsUntilAvailable(hint)).toBe(18)
   vi.setSystemTime(Date.now() + 60_000)
-  expect((await open()).secondsUntil(hint)).toBe(0)
+  expect((await open()).secondsUntilAvailable(hint)).toBe(0)
   vi.useRealTimers()
 })
 
@@ -105,14 +105,14 @@ it('plays on while the server is away, and tells it once it is back', async () =
   const told: PuzzleProgressState[] = []
   services.events.on('PuzzleProgressChanged', ({ puzzle }) => told.push(puzzle.progress))
   const game = await open()
-  services.answer(SavePuzzleSolution, offline)
+  services.mockOperation(SavePuzzleSolution, failOffline)
   game.stepChanged('solving')
   expect(stepOf(game.state.data!.item)).toBe('solving')
-  await vi.waitFor(() => expect(services.asked(SavePuzzleSolution)).toHaveLength(1))
+  await vi.waitFor(() => expect(services.requestsOf(SavePuzzleSolution)).toHaveLength(1))
   await expect(game.photoRemoved()).rejects.toThrow(ApiError)
   expect(told).toEqual([])
 
-  services.answer(SavePuzzleSolution, ({ progress }) => {
+  services.mockOperation(SavePuzzleSolution, ({ progress }) => {
     solution = { ...solution, progress: progress!.toLowerCase() }
     return { update_puzzle_solution: { puzzle: puzzle() } }
   })
@@ -125,13 +125,13 @@ it.each([
   ['nobody who is another user by then', ['UserChanged'], 'not_started'],
 ] as const)('tells the server the last step of %s', async (_whose, before, progress) => {
   const game = await open()
-  const { answer, events } = services
+  const { mockOperation, events } = services
   const settled = () => new Promise((resolve) => setTimeout(resolve))
-  answer(SavePuzzleSolution, offline)
+  mockOperation(SavePuzzleSolution, failOffline)
   game.stepChanged('solving')
   game.close()
   await settled()
-  answer(SavePuzzleSolution, (changes) => {
+  mockOperation(SavePuzzleSolution, (changes) => {
     solution = { ...solution, progress: changes.progress!.toLowerCase() }
     return { update_puzzle_solution: { puzzle: puzzle() } }
   })
@@ -142,12 +142,12 @@ it.each([
 
 it('goes on where who left without a network was, also before anybody has noticed that it is back', async () => {
   const game = await open()
-  const { answer } = services
-  answer(SavePuzzleSolution, offline)
+  const { mockOperation } = services
+  mockOperation(SavePuzzleSolution, failOffline)
   game.stepChanged('solving')
   game.close()
   await new Promise((resolve) => setTimeout(resolve))
-  answer(SavePuzzleSolution, ({ progress }) => {
+  mockOperation(SavePuzzleSolution, ({ progress }) => {
     solution = { ...solution, progress: progress!.toLowerCase() }
     return { update_puzzle_solution: { puzzle: puzzle() } }
   })
@@ -156,11 +156,14 @@ it('goes on where who left without a network was, also before anybody has notice
 
 it('keeps the last step of who leaves while the server still answers to the one before', async () => {
   const game = await open()
-  services.answer(SavePuzzleSolution, () => new Promise<never>(() => {}))
+  services.mockOperation(SavePuzzleSolution, () => new Promise<never>(() => {}))
   for (const step of ['solving', 'picking', 'solving'] as const) game.stepChanged(step)
-  game.progressDue()
-  game.progressDue()
-  expect(services.asked(SavePuzzleSolution).map(({ progress }) => progress)).toEqual(['SOLVING', 'SOLVING'])
+  game.flushProgress()
+  game.flushProgress()
+  expect(services.requestsOf(SavePuzzleSolution).map(({ progress }) => progress)).toEqual([
+    'SOLVING',
+    'SOLVING',
+  ])
 })
 
 it('takes hints that cannot be read for unopened ones', async () => {
@@ -172,7 +175,7 @@ it('takes hints that cannot be read for unopened ones', async () => {
 it('tells the deck what another phone has solved, and nobody that it was solved just now', async () => {
   const told = vi.fn()
   const saved = vi.fn()
-  services.events.on('SolvedPuzzleTold', ({ puzzle }) => told(puzzle.progress))
+  services.events.on('SolvedPuzzleLoaded', ({ puzzle }) => told(puzzle.progress))
   services.events.on('PuzzleProgressChanged', saved)
   await open()
   expect(told).not.toHaveBeenCalled()

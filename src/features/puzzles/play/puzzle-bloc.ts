@@ -1,9 +1,9 @@
 import { throwUnlessApiError } from '../../../core/api/api'
-import { LoadedBloc } from '../../../core/loaded'
+import { LoadedBloc } from '../../../core/loaded-bloc'
 import type { Picture } from '../../../core/models/image'
 import type { Box, PilePart } from '../../../core/models/pile-part'
 import type { PuzzleItem } from '../../../core/models/puzzle'
-import type { Use } from '../../../core/services'
+import type { PickServices } from '../../../core/services'
 import { numberPreference } from '../../../core/storage/preferences'
 import { fetchUserPartsForIdea } from '../../ideas'
 import { fetchScanPhoto } from '../../parts-source'
@@ -13,7 +13,7 @@ import type { PuzzleDetails } from './puzzle-details'
 import {
   clientHintsText,
   fetchPuzzleHintsConfig,
-  hintsOf,
+  createHints,
   type PuzzleHint,
   type PuzzleHints,
   type PuzzleHintType,
@@ -24,7 +24,7 @@ import {
 declare module '../../../core/events' {
   interface AppEvents {
     /** The server is about to be asked for it: whoever has steps to tell does so first. */
-    PuzzleDue: { readonly puzzleId: string }
+    PuzzleLoadRequested: { readonly puzzleId: string }
   }
 }
 
@@ -52,16 +52,16 @@ export class PuzzleScreenBloc extends LoadedBloc<PlayedPuzzle> {
   readonly #endSaving: () => void
 
   constructor(
-    private readonly services: Use<'api' | 'events' | 'preferences'>,
+    private readonly services: PickServices<'api' | 'events' | 'preferences'>,
     readonly lessons: PuzzleLessons,
     private readonly puzzleId: string,
   ) {
     const { api, events } = services
     super(events, async () => {
-      events.send('PuzzleDue', { puzzleId })
+      events.send('PuzzleLoadRequested', { puzzleId })
       const game = await loadGame(api, puzzleId)
       // It may have been solved on another phone, which the deck that led here doesn't know then.
-      if (game.item.progress === 'solved') events.send('SolvedPuzzleTold', { puzzle: game.item })
+      if (game.item.progress === 'solved') events.send('SolvedPuzzleLoaded', { puzzle: game.item })
       return game
     })
     this.onClose(
@@ -72,7 +72,7 @@ export class PuzzleScreenBloc extends LoadedBloc<PlayedPuzzle> {
     // Whoever has left without a network still has steps to tell, as long as they are the same user.
     const ends = [
       events.on('ConnectionRestored', () => void this.#save()),
-      events.on('PuzzleDue', (due) => due.puzzleId === puzzleId && void this.#save()),
+      events.on('PuzzleLoadRequested', (due) => due.puzzleId === puzzleId && void this.#save()),
       events.on('UserChanged', () => this.isClosed && this.#endSaving()),
     ]
     this.#endSaving = () => ends.forEach((end) => end())
@@ -95,7 +95,7 @@ export class PuzzleScreenBloc extends LoadedBloc<PlayedPuzzle> {
   }
 
   /** Until a hint can be opened. The wait begins when it is asked for first, and goes on while the app is closed. */
-  secondsUntil({ hintType, timeInterval }: PuzzleHint): number {
+  secondsUntilAvailable({ hintType, timeInterval }: PuzzleHint): number {
     const { preferences } = this.services
     const awaited = numberPreference(`hintAwaited/${this.puzzleId}/${hintType}`, Date.now())
     const since = preferences.get(awaited)
@@ -116,7 +116,7 @@ export class PuzzleScreenBloc extends LoadedBloc<PlayedPuzzle> {
 
   async photoRemoved(): Promise<void> {
     const { api, events } = this.services
-    const puzzle = await savePuzzleSolution(api, this.puzzleId, {}, { isRepeatable: true })
+    const puzzle = await savePuzzleSolution(api, this.puzzleId, {}, { isIdempotent: true })
     events.send('PuzzleProgressChanged', { puzzle })
   }
 
@@ -127,7 +127,7 @@ export class PuzzleScreenBloc extends LoadedBloc<PlayedPuzzle> {
   }
 
   /** To be called when the user leaves: what waits for an answer to the step before could be lost. */
-  progressDue(): void {
+  flushProgress(): void {
     void this.#send()
   }
 
@@ -164,18 +164,18 @@ export class PuzzleScreenBloc extends LoadedBloc<PlayedPuzzle> {
   }
 }
 
-async function loadGame(api: Use<'api'>['api'], puzzleId: string): Promise<PlayedPuzzle> {
+async function loadGame(api: PickServices<'api'>['api'], puzzleId: string): Promise<PlayedPuzzle> {
   const [{ usedHints, ...puzzle }, config, scanPhoto, userParts] = await Promise.all([
     fetchPuzzle(api, puzzleId),
     fetchPuzzleHintsConfig(api),
     fetchScanPhoto(api),
     fetchUserPartsForIdea(api, puzzleId, 'single'),
   ])
-  return { ...puzzle, hints: hintsOf(puzzle.item, usedHints, config), scanPhoto, userParts }
+  return { ...puzzle, hints: createHints(puzzle.item, usedHints, config), scanPhoto, userParts }
 }
 
 /** Where pieces of a part lie in the photo. */
-export function placesOf({ userParts }: PlayedPuzzle, partNumber: string): readonly Box[] {
+export function pieceBoxesOf({ userParts }: PlayedPuzzle, partNumber: string): readonly Box[] {
   return userParts
     .filter(({ partNum, isAvailable }) => partNum === partNumber && isAvailable)
     .map(({ boundingBox }) => boundingBox)

@@ -1,5 +1,5 @@
 import type { PomPuzzleFullFragment } from '../../../core/api/types.generated'
-import { imageOf } from '../../../core/models/image'
+import { imageUrlOf } from '../../../core/models/image'
 import { type PuzzleItem, toPuzzleItem } from '../../../core/models/puzzle'
 
 interface PuzzlePart {
@@ -28,7 +28,7 @@ export function toPuzzleDetails(puzzle: PomPuzzleFullFragment): PuzzleDetails {
         ? [
             {
               partNumber: part.part_num,
-              imageUrl: imageOf(part.media),
+              imageUrl: imageUrlOf(part.media),
               name: part.name ?? '',
               quantity: part.quantity ?? 0,
             },

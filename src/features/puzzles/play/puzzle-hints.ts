@@ -30,7 +30,7 @@ const configShape = v.object({
 })
 type HintsConfig = Readonly<Record<PuzzleHintType, { timeInterval: number; maxItems: number }>>
 
-const usualConfig: HintsConfig = {
+const defaultConfig: HintsConfig = {
   TITLE: { timeInterval: 0, maxItems: 0 },
   SILHOUETTE: { timeInterval: 30, maxItems: 0 },
   BITS: { timeInterval: 30, maxItems: 2 },
@@ -42,11 +42,14 @@ export async function fetchPuzzleHintsConfig(api: Api): Promise<HintsConfig> {
     throwUnlessApiError(error)
     return null
   })
-  return { ...usualConfig, ...Object.fromEntries((config?.hints ?? []).map((hint) => [hint.hintType, hint])) }
+  return {
+    ...defaultConfig,
+    ...Object.fromEntries((config?.hints ?? []).map((hint) => [hint.hintType, hint])),
+  }
 }
 
 /** Those of a new game, or as the user left them. */
-export function hintsOf(
+export function createHints(
   { name: ideaName, imageUrl: ideaPath }: PuzzleItem,
   usedHints: string,
   config: HintsConfig,
@@ -99,7 +102,7 @@ export function withBitOpened(hints: PuzzleHints, bit: number): PuzzleHints {
   return { ...hints, BITS }
 }
 
-export const usedCount = (hints: PuzzleHints): number =>
+export const usedHintCount = (hints: PuzzleHints): number =>
   Object.values(hints).filter(({ isUsed }) => isUsed).length
 
 /** The one that can be opened next. */

@@ -1,18 +1,18 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { useNavigator } from '../../../core/navigation/navigator'
-import { useBack } from '../../../core/navigation/use-back'
+import { useBackHandler } from '../../../core/navigation/use-back-handler'
 import type { SettingsBloc } from '../../../core/settings/settings-bloc'
 import { useStateOf } from '../../../core/use-state-of'
-import { glideTo, IconButton, Loaded, Loader, TapGuard } from '../../../design-system'
+import { smoothScrollTo, IconButton, Loaded, Loader, TapGuard } from '../../../design-system'
 import { useText } from '../../../l10n'
 import { keepAwake } from '../../../platform/screen'
 import { openAllLessons, openLesson } from '../lessons/lessons'
 import type { Lesson } from '../lessons/puzzle-lessons'
-import { Picking } from './picking'
+import { PickingStep } from './picking'
 import { type PuzzleScreenBloc, type PuzzleScreenStep, stepOf } from './puzzle-bloc'
 import styles from './puzzle-page.module.css'
-import { Solved } from './solved'
-import { Solving } from './solving'
+import { SolvedStep } from './solved'
+import { SolvingStep } from './solving'
 
 interface PuzzlePageProps {
   game: PuzzleScreenBloc
@@ -30,29 +30,29 @@ export function PuzzlePage({ game, settings, args: { isFirst = false } }: Puzzle
   useEffect(() => keepAwake(), [])
   useLesson(game, isFirst ? step : null)
   const pickAgain = () => game.stepChanged('picking')
-  useBack(step === 'solving', pickAgain)
+  useBackHandler(step === 'solving', pickAgain)
 
   return (
     <div className={styles.page}>
       <Loaded of={game} placeholder={<Loader />} goneText={t('This puzzle is no longer here')}>
         {(puzzle) =>
           step === 'solved' ? (
-            <Solved game={game} puzzle={puzzle} />
+            <SolvedStep game={game} puzzle={puzzle} />
           ) : (
             // Both stay: who goes back finds everything as it was.
             <>
-              <Picking
+              <PickingStep
                 game={game}
                 puzzle={puzzle}
                 isShown={step === 'picking'}
                 tips={isFirst ? settings : undefined}
               />
-              <Solving
+              <SolvingStep
                 game={game}
                 puzzle={puzzle}
                 isShown={step === 'solving'}
                 scroller={scroller}
-                onHintsAway={setHintsAway}
+                onHintsHiddenChange={setHintsAway}
               />
             </>
           )
@@ -75,7 +75,7 @@ export function PuzzlePage({ game, settings, args: { isFirst = false } }: Puzzle
             icon="bulb-m-slim"
             label={t('Hints')}
             className={styles.button}
-            onClick={() => glideTo(scroller.current, { top: 0 })}
+            onClick={() => smoothScrollTo(scroller.current, { top: 0 })}
           />
         )}
         <IconButton

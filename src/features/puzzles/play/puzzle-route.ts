@@ -16,7 +16,7 @@ declare module '../../../core/navigation/route' {
 export const puzzleRoute = route('/puzzleScreen', {
   open: (services, { id }) => {
     const game = new PuzzleScreenBloc(services, new PuzzleLessons(services), id)
-    game.onClose(services.status.onPutAway(() => game.progressDue()))
+    game.onClose(services.status.onBackground(() => game.flushProgress()))
     return { game, settings: services.settings }
   },
   page: PuzzlePage,

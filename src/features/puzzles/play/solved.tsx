@@ -2,13 +2,13 @@ import { useState } from 'react'
 import { useNavigator } from '../../../core/navigation/navigator'
 import {
   AppImage,
-  type BusyWith,
-  FinalCell,
+  type WithLoader,
+  DestructiveCell,
   MenuButton,
   openActionMenu,
   PinchZoom,
   PrimaryButton,
-  worked,
+  tryWithToast,
 } from '../../../design-system'
 import { type Text, useText } from '../../../l10n'
 import { PuzzleFace } from '../card/puzzle-face'
@@ -30,20 +30,20 @@ const titles: readonly (readonly [Text, Text])[] = [
 ]
 
 /** The card that was won, and the build that won it. */
-export function Solved({ game, puzzle: { item } }: { game: PuzzleScreenBloc; puzzle: PlayedPuzzle }) {
+export function SolvedStep({ game, puzzle: { item } }: { game: PuzzleScreenBloc; puzzle: PlayedPuzzle }) {
   const t = useText()
   const navigator = useNavigator()
   const [[found, built]] = useState(() => titles[Math.floor(Math.random() * titles.length)]!)
-  const removePhoto = async (busyWith: BusyWith) => {
+  const removePhoto = async (withLoader: WithLoader) => {
     const isWanted = await openActionMenu<boolean>(
       (close) => (
-        <FinalCell icon="delete-m" onClick={() => close(true)}>
+        <DestructiveCell icon="delete-m" onClick={() => close(true)}>
           {t('Delete photo')}
-        </FinalCell>
+        </DestructiveCell>
       ),
       { label: t('Your build') },
     )
-    if (isWanted) await busyWith(worked(game.photoRemoved()))
+    if (isWanted) await withLoader(tryWithToast(game.photoRemoved()))
   }
   return (
     <>

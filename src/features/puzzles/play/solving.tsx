@@ -1,31 +1,31 @@
 import type { RefObject } from 'react'
 import { useNavigator } from '../../../core/navigation/navigator'
 import { AppImage, PrimaryButton, useVisibility } from '../../../design-system'
-import { brickName, useText } from '../../../l10n'
+import { catalogueName, useText } from '../../../l10n'
 import { Hints } from './hints'
 import type { PlayedPuzzle, PuzzleScreenBloc } from './puzzle-bloc'
-import { usedCount } from './puzzle-hints'
+import { usedHintCount } from './puzzle-hints'
 import styles from './puzzle-page.module.css'
 import { Section } from './section'
 
-interface SolvingProps {
+interface SolvingStepProps {
   game: PuzzleScreenBloc
   puzzle: PlayedPuzzle
   isShown: boolean
   scroller: RefObject<HTMLDivElement | null>
   /** The hints have been scrolled out of sight, or are back. */
-  onHintsAway: (areAway: boolean) => void
+  onHintsHiddenChange: (areAway: boolean) => void
 }
 
 /** Second step: build what the silhouette and the order of the bricks give away. */
-export function Solving({ game, puzzle, isShown, scroller, onHintsAway }: SolvingProps) {
+export function SolvingStep({ game, puzzle, isShown, scroller, onHintsHiddenChange }: SolvingStepProps) {
   const t = useText()
   const navigator = useNavigator()
   const { item, hints, pages } = puzzle
   const hintsPlace = useVisibility<HTMLElement>({
-    share: 0.1,
-    onShown: () => onHintsAway(false),
-    onHidden: () => onHintsAway(true),
+    threshold: 0.1,
+    onShown: () => onHintsHiddenChange(false),
+    onHidden: () => onHintsHiddenChange(true),
   })
   return (
     <div className={styles.step} data-shown={isShown || undefined} inert={!isShown}>
@@ -42,7 +42,7 @@ export function Solving({ game, puzzle, isShown, scroller, onHintsAway }: Solvin
           title={t('Hints')}
           end={
             <span className={styles.count}>
-              {usedCount(hints)}/{Object.keys(hints).length}
+              {usedHintCount(hints)}/{Object.keys(hints).length}
             </span>
           }
         >
@@ -59,7 +59,7 @@ export function Solving({ game, puzzle, isShown, scroller, onHintsAway }: Solvin
                   // oxlint-disable-next-line react/no-array-index-key
                   key={place}
                   src={imageUrl}
-                  alt={brickName(t, name) || partNumber}
+                  alt={catalogueName(t, name) || partNumber}
                   className={styles.brick}
                 />
               ))}

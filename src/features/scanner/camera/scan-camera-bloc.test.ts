@@ -105,9 +105,9 @@ describe('the camera', () => {
   it('is given back while nobody looks, and is not opened for a page that has closed', async () => {
     const { holder, cameras } = openPhone()
     await holder.scannerOpened()
-    holder.seenChanged(false)
+    holder.visibilityChanged(false)
     expect(cameras[0]!.isOpen).toBe(false)
-    holder.seenChanged(true)
+    holder.visibilityChanged(true)
     await settle()
     expect(holder.state.status).toBe('ready')
     holder.close()
@@ -125,8 +125,8 @@ describe('the camera', () => {
       expect(holder.state).toMatchObject({ status: 'failure', problem })
       phone.openCamera = openCamera
       // Back from the settings, where it was allowed.
-      holder.seenChanged(false)
-      holder.seenChanged(true)
+      holder.visibilityChanged(false)
+      holder.visibilityChanged(true)
       await settle()
       expect(holder.state).toMatchObject({ status: 'ready', problem: null })
     },

@@ -1,10 +1,10 @@
 import { cameraDevice, PhotoCameraBloc } from '../../../core/photo-camera'
-import type { Use } from '../../../core/services'
+import type { PickServices } from '../../../core/services'
 import { flagPreference } from '../../../core/storage/preferences'
 import { wait } from '../../../core/wait'
 import { MotionToken } from '../../../design-system/tokens/motion-token'
 import { CameraError } from '../../../platform/camera'
-import { type AccelerometerReading, onScannerSensorEvent } from '../../../platform/motion-sensor'
+import { type AccelerometerReading, onAccelerometerReading } from '../../../platform/motion-sensor'
 import { scanPhoto } from '../../../platform/photo'
 import type { ScannerMode } from '../scan/scanner-state'
 import { readScanImage, type ScanImageSource } from './scan-images'
@@ -23,14 +23,14 @@ interface ScanCameraState {
   /** What was taken or chosen, cut to 3:4, ready to be sent. */
   readonly photo: ScanPhoto | null
   /** Goes up whenever the viewfinder is to flash white. */
-  readonly flashes: number
+  readonly flashCount: number
   /** The user has yet to be told how to scan; the camera waits for it. */
   readonly needsHowTo: boolean
 }
 
-type Services = Use<'analytics' | 'preferences'>
+type Services = PickServices<'analytics' | 'preferences'>
 
-const device = { ...cameraDevice, onScannerSensorEvent, readScanImage }
+const device = { ...cameraDevice, onScannerSensorEvent: onAccelerometerReading, readScanImage }
 
 /** Whoever scans in this way for the first time is told how. */
 const howToSeen: Record<ScannerMode, ReturnType<typeof flagPreference>> = {
@@ -52,7 +52,7 @@ export class ScanCameraBloc extends PhotoCameraBloc<ScanCameraState> {
     readonly mode: ScannerMode,
     parts = device,
   ) {
-    super({ photo: null, flashes: 0, needsHowTo: false }, { ...scanPhoto, stillWidth }, parts)
+    super({ photo: null, flashCount: 0, needsHowTo: false }, { ...scanPhoto, stillWidth }, parts)
     this.#device = parts
     this.onClose(parts.onScannerSensorEvent((reading) => (this.#tilt = reading)))
   }
@@ -80,7 +80,7 @@ export class ScanCameraBloc extends PhotoCameraBloc<ScanCameraState> {
   }
 
   shutterFlashed(): void {
-    this.emit({ flashes: this.state.flashes + 1 })
+    this.emit({ flashCount: this.state.flashCount + 1 })
   }
 
   howToShown(): void {

@@ -17,7 +17,7 @@ interface GuideProps<Page extends GuidePage> {
   subtitle: string
   pages: readonly Page[]
   /** Milliseconds until a page goes on by itself, for those that do. */
-  lasts?: (page: Page) => number
+  pageDurationMs?: (page: Page) => number
   /** On the button of the last page. */
   lastAction: string
   onDone: () => void
@@ -31,7 +31,7 @@ export function Guide<Page extends GuidePage>({
   title,
   subtitle,
   pages,
-  lasts,
+  pageDurationMs,
   lastAction,
   onDone,
   children,
@@ -45,7 +45,7 @@ export function Guide<Page extends GuidePage>({
 
   return (
     <div className={styles.guide}>
-      <StepProgress current={current} count={pages.length} lasts={lasts?.(page)} />
+      <StepProgress current={current} count={pages.length} durationMs={pageDurationMs?.(page)} />
       <header className={styles.header}>
         <PartsSourceIcon mode={mode} />
         <div>

@@ -1,5 +1,5 @@
 import { AppImage, Icon, openSheet } from '../../../design-system'
-import { text, type Translate, useText } from '../../../l10n'
+import { getText, type Translate, useText } from '../../../l10n'
 import { Guide, type GuidePage } from './guide'
 import blurred from './media/blurred.webp'
 import dark from './media/dark.webp'
@@ -18,9 +18,9 @@ interface PhotoRule extends GuidePage {
 /** Shows in six steps how to photograph a pile for a pocket. Done once it has closed. */
 export async function showHowPocketsScanSheet(): Promise<void> {
   await openSheet((close) => <PocketsScanGuide onDone={close} />, {
-    label: text()('Pockets scanning tips'),
-    ground: 'black',
-    isTall: true,
+    label: getText()('Pockets scanning tips'),
+    background: 'black',
+    isFullHeight: true,
   })
 }
 

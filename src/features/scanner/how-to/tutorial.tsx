@@ -1,6 +1,6 @@
 import type { ScanMode } from '../../../core/models/scan-mode'
 import { openSheet, Video } from '../../../design-system'
-import { text, type Translate, useText } from '../../../l10n'
+import { getText, type Translate, useText } from '../../../l10n'
 import { Guide, type GuidePage } from './guide'
 import asideMp4 from './media/aside.mp4'
 import asideWebm from './media/aside.webm'
@@ -33,7 +33,7 @@ function TutorialSheet(props: TutorialSheetProps) {
   const t = useText()
   return (
     // The bar is full a moment after the video has ended, so that it never waits for it.
-    <Guide {...props} lasts={({ seconds }) => (seconds + 1) * 1000} lastAction={t("Let's start!")}>
+    <Guide {...props} pageDurationMs={({ seconds }) => (seconds + 1) * 1000} lastAction={t("Let's start!")}>
       {({ videos, still, title }, goOn) => (
         <Video
           key={still}
@@ -51,7 +51,7 @@ function TutorialSheet(props: TutorialSheetProps) {
 
 /** Shows in three short videos how to photograph a pile. Done once it has closed. */
 export async function showHowToScanSheet(scheme: 'light' | 'dark'): Promise<void> {
-  const t = text()
+  const t = getText()
   const title = t('Quick Play scanning tips')
   await openSheet(
     (close) => (
@@ -63,7 +63,12 @@ export async function showHowToScanSheet(scheme: 'light' | 'dark'): Promise<void
         onDone={close}
       />
     ),
-    { label: title, ground: scheme === 'dark' ? 'black' : 'white', isTall: true, testId: 'tutorialScreen' },
+    {
+      label: title,
+      background: scheme === 'dark' ? 'black' : 'white',
+      isFullHeight: true,
+      testId: 'tutorialScreen',
+    },
   )
 }
 

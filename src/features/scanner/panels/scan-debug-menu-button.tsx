@@ -47,10 +47,10 @@ export function ScanDebugMenuButton({ onImageChosen }: ScanDebugMenuButtonProps)
 
   return (
     <HiddenTapArea
-      taps={5}
+      requiredTaps={5}
       className={styles.area}
       testId="scanTestMenuBtn"
-      onReached={() => void choose()}
+      onUnlock={() => void choose()}
     />
   )
 }

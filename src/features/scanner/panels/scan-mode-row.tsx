@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { useStateOf } from '../../../core/use-state-of'
-import { DotsText, Icon, Pressable } from '../../../design-system'
+import { LoadingText, Icon, Pressable } from '../../../design-system'
 import { type Translate, useText } from '../../../l10n'
 import { PartsSourceIcon, sourceTitles } from '../../parts-source'
 import type { CameraStatus } from '../../../core/photo-camera'
@@ -46,7 +46,7 @@ export function ScanModeRow({
       <span className="medium-16">
         <span className={`${styles.title} accent`}>{title}</span>
         <span className={styles.status} data-onward={hasPuzzles || undefined} aria-live="polite">
-          {status.endsWith('...') || status.endsWith('…') ? <DotsText>{status}</DotsText> : status}
+          {status.endsWith('...') || status.endsWith('…') ? <LoadingText>{status}</LoadingText> : status}
           {hasPuzzles && <Icon name="arrow-right-S-slim" />}
         </span>
       </span>

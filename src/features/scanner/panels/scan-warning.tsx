@@ -1,5 +1,5 @@
 import { Icon, openSheet, PrimaryButton } from '../../../design-system'
-import { type Text, text, useText } from '../../../l10n'
+import { type Text, getText, useText } from '../../../l10n'
 import type { ScanQuality } from '../scan/scan-quality'
 import styles from './scan-warning.module.css'
 
@@ -12,7 +12,7 @@ interface ScanWarningActions {
 export async function showScanWarning(quality: ScanQuality, actions: ScanWarningActions): Promise<void> {
   const wantsRetake = await openSheet<boolean>(
     (close) => <ScanWarningCard quality={quality} onHowTo={actions.onHowTo} onRetake={() => close(true)} />,
-    { label: text()('Low-quality scan'), ground: 'ink' },
+    { label: getText()('Low-quality scan'), background: 'ink' },
   )
   if (wantsRetake) actions.onRetake()
 }

@@ -1,5 +1,5 @@
-import { cardWidth, imageOf, previewOf } from '../../../core/models/image'
-import { type Api, ApiError, photoBeside, type RequestOptions } from '../../../core/api/api'
+import { cardWidth, imageUrlOf, previewUrlOf } from '../../../core/models/image'
+import { type Api, ApiError, photoPlaceholder, type RequestOptions } from '../../../core/api/api'
 import { type PilePart, toPileParts } from '../../../core/models/pile-part'
 import { dataSources } from '../../../core/models/scan-mode'
 import { toPileInfo } from '../../../core/models/user-parts-info'
@@ -22,10 +22,10 @@ const notParts = ['not_part', 'other_part', 'trash_bbox']
 export async function saveScanDraft(
   api: Api,
   upload: Upload,
-  options?: Pick<RequestOptions, 'signal' | 'onSent'>,
+  options?: Pick<RequestOptions, 'signal' | 'onUploadProgress'>,
 ): Promise<Draft> {
   const variables = {
-    image: photoBeside,
+    image: photoPlaceholder,
     width: cardWidth,
     is_demo: upload.isDemo,
     ...(upload.config && { config: upload.config }),
@@ -39,11 +39,11 @@ export async function saveScanDraft(
   if (!scanId) throw new ApiError('The photo was not kept', 'refused')
   const recognitionItems = toPileParts(draft.parts).filter(({ partNum }) => !notParts.includes(partNum))
   const { media, scan_date, total_parts } = draft.scan ?? {}
-  const pile = toPileInfo(total_parts ?? recognitionItems.length, previewOf(media), {
+  const pile = toPileInfo(total_parts ?? recognitionItems.length, previewUrlOf(media), {
     scanDate: scan_date ? new Date(scan_date) : null,
     isDemo: upload.isDemo,
   })
-  return { scanId, imageUrl: imageOf(media), pile, recognitionItems }
+  return { scanId, imageUrl: imageUrlOf(media), pile, recognitionItems }
 }
 
 /** Each is a tenth of the photo high. */
@@ -70,7 +70,7 @@ export async function countPuzzles(api: Api): Promise<number> {
  * Keeps the draft: as the pile for quick play, or in a pocket. Gives the number of the pocket that the pile of the user's
  * other phone has become, if there was one.
  */
-export async function keepScanDraft(
+export async function commitScanDraft(
   api: Api,
   { mode, scanId, pocketNumber, pocketName }: ScannerState,
 ): Promise<number | undefined> {

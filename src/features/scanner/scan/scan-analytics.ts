@@ -64,7 +64,7 @@ export class ScanAnalytics {
     this.#log('scanner_warning_shown', { ...this.#origin(state), ...shotOf(state) })
   }
 
-  scanKept(state: ScannerState): void {
+  scanSaved(state: ScannerState): void {
     this.#log('scanning_finished_tapped', {
       type: sourceNames[state.mode],
       ...countsOf(state),
@@ -72,7 +72,7 @@ export class ScanAnalytics {
     })
   }
 
-  keepingFailed(error: unknown, state: ScannerState): void {
+  savingFailed(error: unknown, state: ScannerState): void {
     const properties = { type: sourceNames[state.mode], ...countsOf(state), ...verdictsOf(state) }
     this.#log('scanning_save_error', { error: String(error), ...properties })
   }

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { toPileInfo } from '../../../core/models/user-parts-info'
-import { removePhotos } from '../../../core/storage/images'
+import { deleteCachedPhotos } from '../../../core/storage/image-cache'
 import { browserDrafts } from './scan-draft'
-import { nothingScanned } from './scanner-state'
+import { initialScan } from './scanner-state'
 
 beforeEach(() => {
   const kept = new Map<string, Map<string, Response>>()
@@ -26,7 +26,7 @@ afterEach(() => {
 })
 
 const scan = {
-  ...nothingScanned,
+  ...initialScan,
   mode: 'single',
   status: 'finish',
   isPhotoKept: false,
@@ -40,11 +40,11 @@ const quickPlay = { mode: 'single', isDemo: false } as const
 
 it('gives a scan back as it was, and only to the scanner that it was made with', async () => {
   const pocket = { ...scan, mode: 'multiscan', pocketNumber: 7 } as const
-  for (const each of [scan, pocket]) await browserDrafts.keep({ scan: each, photo })
+  for (const each of [scan, pocket]) await browserDrafts.save({ scan: each, photo })
   expect(await browserDrafts.read({ mode: 'single', isDemo: true })).toBe(undefined)
   const draft = await browserDrafts.read(quickPlay)
   expect([draft!.scan, await draft!.photo.text()]).toEqual([scan, 'pile'])
-  await browserDrafts.forget(quickPlay)
+  await browserDrafts.delete(quickPlay)
   expect(await browserDrafts.read(quickPlay)).toBe(undefined)
   expect((await browserDrafts.read(pocket))!.scan).toEqual(pocket)
 })
@@ -55,10 +55,10 @@ it.each([
   ['finished half an hour ago', 'finish', hours(0.5), false],
   ['that has waited for a network since yesterday evening', 'preparing', hours(12), true],
   ['that is older', 'preparing', hours(25), false],
-  ['of somebody who has signed out', 'preparing', removePhotos, false],
+  ['of somebody who has signed out', 'preparing', deleteCachedPhotos, false],
 ] as const)('a scan %s', async (_whose, status, pass, isThere) => {
   vi.useFakeTimers({ toFake: ['Date'] })
-  await browserDrafts.keep({ scan: { ...scan, status }, photo })
+  await browserDrafts.save({ scan: { ...scan, status }, photo })
   await pass()
   expect((await browserDrafts.read(quickPlay)) !== undefined).toBe(isThere)
 })

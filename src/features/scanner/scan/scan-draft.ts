@@ -1,4 +1,4 @@
-import { draftCaches } from '../../../core/storage/images'
+import { draftCachePrefix } from '../../../core/storage/image-cache'
 import type { ScannerState } from './scanner-state'
 
 /** A scan that is not kept yet. The server has only the last one, whatever it was for. */
@@ -12,34 +12,34 @@ type ScanKind = Pick<ScannerState, 'mode' | 'isDemo'>
 
 /** Outlives the page: a phone may drop one that nobody looks at. */
 export interface DraftStore {
-  keep(draft: ScanDraft): Promise<void>
+  save(draft: ScanDraft): Promise<void>
   /** Gives what was kept last. It stays until it is forgotten, or another takes its place. */
   read(kind: ScanKind): Promise<ScanDraft | undefined>
-  forget(kind: ScanKind): Promise<void>
+  delete(kind: ScanKind): Promise<void>
 }
 
 const [photoAddress, scanAddress] = ['/scan-draft/photo', '/scan-draft/scan']
-const cacheOf = ({ mode, isDemo }: ScanKind) => `${draftCaches} ${isDemo ? 'demo' : mode}`
+const cacheNameOf = ({ mode, isDemo }: ScanKind) => `${draftCachePrefix} ${isDemo ? 'demo' : mode}`
 const minute = 60 * 1000
 /** In milliseconds; whoever comes back after that wants to scan something new. A photo may wait for a network. */
-const longest = { finished: 15 * minute, unsent: 24 * 60 * minute }
+const maxAgeMs = { finished: 15 * minute, unsent: 24 * 60 * minute }
 
 /** Where the browser keeps nothing, a reload costs the scan. */
 export const browserDrafts: DraftStore = {
-  async keep({ photo, scan }) {
+  async save({ photo, scan }) {
     if (!('caches' in globalThis)) return
-    const cache = await caches.open(cacheOf(scan))
+    const cache = await caches.open(cacheNameOf(scan))
     await cache.put(photoAddress, new Response(photo))
     await cache.put(scanAddress, new Response(JSON.stringify({ scan, time: Date.now() })))
   },
   async read(kind) {
-    if (!('caches' in globalThis) || !(await caches.has(cacheOf(kind)))) return undefined
-    const cache = await caches.open(cacheOf(kind))
+    if (!('caches' in globalThis) || !(await caches.has(cacheNameOf(kind)))) return undefined
+    const cache = await caches.open(cacheNameOf(kind))
     const [photo, kept] = await Promise.all([cache.match(photoAddress), cache.match(scanAddress)])
     if (!photo || !kept) return undefined
     const { scan, time } = (await kept.json()) as Pick<ScanDraft, 'scan'> & { time: number }
-    if (Date.now() - time > longest[scan.status === 'finish' ? 'finished' : 'unsent']) {
-      await this.forget(kind)
+    if (Date.now() - time > maxAgeMs[scan.status === 'finish' ? 'finished' : 'unsent']) {
+      await this.delete(kind)
       return undefined
     }
     const { pile } = scan
@@ -47,7 +47,7 @@ export const browserDrafts: DraftStore = {
     const scanDate = pile?.scanDate ? new Date(pile.scanDate) : null
     return { scan: { ...scan, pile: pile && { ...pile, scanDate } }, photo: await photo.blob() }
   },
-  async forget(kind) {
-    if ('caches' in globalThis) await caches.delete(cacheOf(kind))
+  async delete(kind) {
+    if ('caches' in globalThis) await caches.delete(cacheNameOf(kind))
   },
 }

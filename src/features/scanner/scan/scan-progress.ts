@@ -7,12 +7,12 @@ import type { ScannerBloc } from './scanner-bloc'
 type FramePlace = 'whole' | 'column' | 'square' | 'strip' | 'top' | 'bottom' | 'past'
 
 /** Over and over, until there is an answer. */
-const search: readonly FramePlace[] = ['column', 'square', 'strip', 'square']
+const searchSequence: readonly FramePlace[] = ['column', 'square', 'strip', 'square']
 /** Then it gathers in what was found, from top to bottom. */
-const harvest: readonly FramePlace[] = ['strip', 'top', 'bottom', 'past']
+const finalSequence: readonly FramePlace[] = ['strip', 'top', 'bottom', 'past']
 
 /** In milliseconds; the styles of the frame move it in the same time. */
-export const frameMoves: Record<FramePlace, number> = {
+export const frameMoveMs: Record<FramePlace, number> = {
   whole: 500,
   column: 500,
   square: 500,
@@ -22,28 +22,28 @@ export const frameMoves: Record<FramePlace, number> = {
   past: 300,
 }
 /** How long the frame looks at one place. */
-const look = 500
+const framePauseMs = 500
 
 /** The frame that searches the photo while the server does. Parts light up once it has passed over them all. */
 export class ScanProgress extends StateHolder<{ readonly frame: FramePlace }> {
-  readonly #newestRun = this.newest()
-  #answered = () => {}
+  readonly #newestRun = this.createLatestGuard()
+  #resolveResponse = () => {}
 
   constructor(private readonly scanner: ScannerBloc) {
     super({ frame: 'whole' })
     this.onClose(
       scanner.on('status', (status) => {
         if (status === 'preparing') void this.#run()
-        else if (status === 'processing') this.#answered()
+        else if (status === 'processing') this.#resolveResponse()
         else if (status !== 'finish') this.#giveUp()
       }),
     )
   }
 
   /** Whoever has seen enough of the show taps: the frame is past at once, and all parts light up. */
-  showSkipped(): void {
+  skip(): void {
     if (this.scanner.state.status !== 'processing') return
-    this.#newestRun.drop()
+    this.#newestRun.invalidate()
     this.emit({ frame: 'past' })
     void this.scanner.revealStarted()
     this.scanner.revealSkipped()
@@ -52,17 +52,17 @@ export class ScanProgress extends StateHolder<{ readonly frame: FramePlace }> {
   async #run(): Promise<void> {
     const { scanner } = this
     const isCurrent = this.#newestRun()
-    const answer = new Promise<void>((resolve) => (this.#answered = resolve))
+    const answer = new Promise<void>((resolve) => (this.#resolveResponse = resolve))
     this.emit({ frame: 'whole' })
 
     if (prefersReducedMotion()) await answer
     for (let step = 0; scanner.state.status === 'preparing'; step++) {
-      await this.#move(search[step % search.length]!)
+      await this.#move(searchSequence[step % searchSequence.length]!)
       // Whoever has an answer needs to look no longer.
-      await Promise.race([wait(look), answer])
+      await Promise.race([wait(framePauseMs), answer])
       if (!isCurrent()) return
     }
-    for (const place of harvest) {
+    for (const place of finalSequence) {
       if (!isCurrent()) return
       if (place !== this.state.frame) await this.#move(place)
     }
@@ -71,11 +71,11 @@ export class ScanProgress extends StateHolder<{ readonly frame: FramePlace }> {
 
   async #move(frame: FramePlace): Promise<void> {
     this.emit({ frame })
-    if (!prefersReducedMotion()) await wait(frameMoves[frame])
+    if (!prefersReducedMotion()) await wait(frameMoveMs[frame])
   }
 
   #giveUp(): void {
-    this.#newestRun.drop()
+    this.#newestRun.invalidate()
     this.emit({ frame: 'whole' })
   }
 }

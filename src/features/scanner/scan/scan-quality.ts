@@ -22,7 +22,7 @@ export interface ScanQuality {
   readonly duration: number
 }
 
-export const noQuality: ScanQuality = {
+export const initialScanQuality: ScanQuality = {
   isGood: false,
   isAngleOk: false,
   isOverlapOk: false,

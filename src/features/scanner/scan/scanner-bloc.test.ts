@@ -5,7 +5,7 @@ import type { LoadStatus } from '../../../core/models/load-status'
 import { toPileInfo } from '../../../core/models/user-parts-info'
 import { StateHolder } from '../../../core/state-holder'
 import { RemoteConfigService } from '../../../core/settings/remote-config'
-import { offline, testServices } from '../../../core/testing'
+import { failOffline, testServices } from '../../../core/testing'
 import { wait } from '../../../core/wait'
 import type { ScansSummaryBloc } from '../../pockets/scans-bloc'
 import { CountDraftIdeas, CountDraftPuzzles, SaveScanDraft, UseScanDraft } from '../operations.generated'
@@ -58,9 +58,9 @@ function draftStore(): DraftStore & { kept: Map<string, ScanDraft> } {
   const kept = new Map<string, ScanDraft>()
   return {
     kept,
-    keep: async (draft) => void kept.set(nameOf(draft.scan), structuredClone(draft)),
+    save: async (draft) => void kept.set(nameOf(draft.scan), structuredClone(draft)),
     read: async (kind) => kept.get(nameOf(kind)),
-    forget: async (kind) => void kept.delete(nameOf(kind)),
+    delete: async (kind) => void kept.delete(nameOf(kind)),
   }
 }
 
@@ -70,12 +70,13 @@ function openScanner({
   drafts = draftStore(),
   scans = new Scans({ status: 'success', nextScanNumber: 4 }),
 } = {}) {
-  const { api, answer, asked, analytics, events, preferences, kept, tracked } = testServices(stored)
-  answer(GetJsonConfig, () => ({ json_config: null }))
-  answer(SaveScanDraft, () => draft(12))
-  answer(CountDraftIdeas, () => ({ rbr_stavlin_snb: { totalCount: 15 } }))
-  answer(CountDraftPuzzles, () => ({ rbr_stavlin_puzzles_feed: { unsolved_count: 3 } }))
-  answer(UseScanDraft, () => ({ use_scan_draft: { scan_id: 'a' } }))
+  const { api, mockOperation, requestsOf, analytics, events, preferences, kept, tracked } =
+    testServices(stored)
+  mockOperation(GetJsonConfig, () => ({ json_config: null }))
+  mockOperation(SaveScanDraft, () => draft(12))
+  mockOperation(CountDraftIdeas, () => ({ rbr_stavlin_snb: { totalCount: 15 } }))
+  mockOperation(CountDraftPuzzles, () => ({ rbr_stavlin_puzzles_feed: { unsolved_count: 3 } }))
+  mockOperation(UseScanDraft, () => ({ use_scan_draft: { scan_id: 'a' } }))
   const changed = vi.fn()
   events.on('PartsChanged', changed)
   const services = {
@@ -88,7 +89,18 @@ function openScanner({
   const scanner = new ScannerBloc(services, new ScanAnalytics(analytics, 'quick_play_workshop'), mode, drafts)
   const progress = new ScanProgress(scanner)
   const reported = () => tracked.map(([name]) => name)
-  return { scanner, progress, drafts, answer, asked, kept, reported, events, changed, services }
+  return {
+    scanner,
+    progress,
+    drafts,
+    answer: mockOperation,
+    asked: requestsOf,
+    kept,
+    reported,
+    events,
+    changed,
+    services,
+  }
 }
 
 describe('a scan', () => {
@@ -96,7 +108,7 @@ describe('a scan', () => {
     const { scanner, progress, answer, kept, changed, asked, events } = openScanner()
     answer(UseScanDraft, () => ({ use_scan_draft: { scan_id: 'a', other_pile_pocket: 7 } }))
     const pileMoved = vi.fn()
-    events.on('PileInPocket', pileMoved)
+    events.on('PileMovedToPocket', pileMoved)
     let found = () => {}
     answer(SaveScanDraft, () => new Promise((resolve) => (found = () => resolve(draft(12)))))
     void scanner.scanPhotoSubmitted(photo)
@@ -206,12 +218,12 @@ it.each([
   answer(SaveScanDraft, () => new Promise((resolve) => (found = () => resolve(draft(250)))))
   void scanner.scanPhotoSubmitted(photo)
   await vi.advanceTimersByTimeAsync(700)
-  progress.showSkipped()
+  progress.skip()
   expect(scanner.state.status, 'there is nothing to show yet').toBe('preparing')
   found()
   do await vi.advanceTimersByTimeAsync(100)
   while (scanner.state.isRevealStarted !== isRevealStarted)
-  progress.showSkipped()
+  progress.skip()
   await vi.advanceTimersByTimeAsync(60)
   expect(scanner.state).toMatchObject({ status: 'finish', partsCount: 250 })
   await toEnd()
@@ -222,7 +234,7 @@ it('on its way over a slow network tells how far it is', async () => {
   const { scanner, answer } = openScanner()
   let tell = (_percent: number | null) => {}
   answer(SaveScanDraft, (_variables, options) => {
-    tell = options!.onSent!
+    tell = options!.onUploadProgress!
     return new Promise(() => {})
   })
   void scanner.scanPhotoSubmitted(photo)
@@ -267,7 +279,7 @@ describe('a page that is lost', () => {
 
   it('keeps a photo that waits for the network, also from those who leave the scanner', async () => {
     const { drafts, scanner: first, answer } = openScanner()
-    answer(SaveScanDraft, offline)
+    answer(SaveScanDraft, failOffline)
     await first.scanPhotoSubmitted(photo)
     // Whoever leaves has it tried again at the same moment.
     answer(SaveScanDraft, () => new Promise(() => {}))
@@ -321,7 +333,7 @@ describe('a page that is lost', () => {
 
   it.each(['discarded', 'taken anew'])('brings back none %s', async (how) => {
     const { scanner, drafts, answer } = openScanner()
-    if (how === 'taken anew') answer(SaveScanDraft, offline)
+    if (how === 'taken anew') answer(SaveScanDraft, failOffline)
     void scanner.scanPhotoSubmitted(photo)
     await toEnd()
     if (how === 'taken anew') scanner.scanSessionReset()
@@ -375,7 +387,7 @@ describe('an answer that comes late', () => {
 describe('a failure', () => {
   it('to send the photo can be tried again, and is once the server is back', async () => {
     const { scanner, answer, events, progress, reported } = openScanner()
-    answer(SaveScanDraft, offline)
+    answer(SaveScanDraft, failOffline)
     void scanner.scanPhotoSubmitted(photo)
     await toEnd()
     expect(hasFailed(scanner.state)).toBe(true)
@@ -414,7 +426,7 @@ describe('a failure', () => {
 
   it('to keep the scan lets the user go on again', async () => {
     const { scanner, answer, changed } = openScanner()
-    answer(UseScanDraft, offline)
+    answer(UseScanDraft, failOffline)
     void scanner.scanPhotoSubmitted(photo)
     await toEnd()
     expect(await scanner.scanFinishRequested()).toBe(false)

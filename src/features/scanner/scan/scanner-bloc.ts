@@ -1,38 +1,38 @@
-import { countUp } from '../../../core/analytics/user-counters'
+import { incrementCounter } from '../../../core/analytics/user-counters'
 import {
-  failedStatus,
-  isAnswered,
+  loadStatusOf,
+  isServerReached,
   isBusy,
   type RequestOptions,
   throwUnlessApiError,
 } from '../../../core/api/api'
 import type { LoadStatus } from '../../../core/models/load-status'
 import type { Box } from '../../../core/models/pile-part'
-import type { Use } from '../../../core/services'
+import type { PickServices } from '../../../core/services'
 import { didSolveFirstPuzzlePreference } from '../../../core/settings/first-puzzle'
 import { StateHolder } from '../../../core/state-holder'
-import { loadPicturesAhead } from '../../../core/storage/images'
+import { preloadImages } from '../../../core/storage/image-cache'
 import { numberPreference } from '../../../core/storage/preferences'
 import { wait } from '../../../core/wait'
 import { prefersReducedMotion } from '../../../design-system/tokens/motion-token'
 import type { AccelerometerReading } from '../../../platform/motion-sensor'
 import type { ScanPhoto } from '../camera/scan-camera-bloc'
-import { countIdeas, countPuzzles, saveScanDraft, sortInReadingOrder, keepScanDraft } from './api'
+import { countIdeas, countPuzzles, saveScanDraft, sortInReadingOrder, commitScanDraft } from './api'
 import type { ScanAnalytics } from './scan-analytics'
 import { browserDrafts, type DraftStore } from './scan-draft'
 import { checkScanQuality, defaultLimits, readScanQualityLimits } from './scan-quality'
-import { hasResults, nothingScanned, type ScannerMode, type ScannerState } from './scanner-state'
+import { hasResults, initialScan, type ScannerMode, type ScannerState } from './scanner-state'
 
-type ScannerServices = Use<'api' | 'events' | 'preferences' | 'remoteConfig' | 'scans'>
+type ScannerServices = PickServices<'api' | 'events' | 'preferences' | 'remoteConfig' | 'scans'>
 
 /** What a chosen picture counts as: nobody knows how the phone was held. */
 const level: AccelerometerReading = { x: 0, y: 0, z: 1 }
 /** How many parts stand out while they are revealed. */
-const windowSize = 10
+const maxHighlightedParts = 10
 /** In milliseconds. Parts that come faster light up together: nobody sees the difference, and slow phones need the time. */
-const revealStep = 30
+const revealTickMs = 30
 /** In milliseconds: how long the scanner waits for what comes after it. */
-const patience = 1000
+const pocketsTimeoutMs = 1000
 
 const firstPuzzleScanDate = numberPreference('firstPuzzleScanDateKey')
 
@@ -41,19 +41,19 @@ export class ScannerBloc extends StateHolder<ScannerState> {
   /** The server may know better ones; no scan waits for them. */
   #limits = defaultLimits
   /** Each photo, and each return to none, ends what still runs for the one before. */
-  readonly #newestPhoto = this.newest()
+  readonly #newestPhoto = this.createLatestGuard()
   #isCurrent = () => false
   #upload = new AbortController()
   #photo: ScanPhoto | undefined
 
   constructor(
     private readonly services: ScannerServices,
-    readonly report: ScanAnalytics,
+    readonly analytics: ScanAnalytics,
     mode: ScannerMode,
     private readonly drafts: DraftStore = browserDrafts,
   ) {
     super({
-      ...nothingScanned,
+      ...initialScan,
       mode,
       status: 'initial',
       isPhotoKept: false,
@@ -67,14 +67,14 @@ export class ScannerBloc extends StateHolder<ScannerState> {
       () => {
         const { status, finishStatus, isPhotoKept } = this.state
         // What is being kept is forgotten once that is done.
-        if (status !== 'initial' && finishStatus !== 'loading' && !isPhotoKept) this.#forgetDraft()
+        if (status !== 'initial' && finishStatus !== 'loading' && !isPhotoKept) this.#deleteDraft()
       },
       services.events.on('ConnectionRestored', () => {
         // A photo that the server could not read it can't read now.
         if (this.state.status !== 'error' || this.state.isPhotoKept) void this.scanRetried()
       }),
     )
-    report.scannerShown(this.state)
+    analytics.scannerShown(this.state)
   }
 
   /**
@@ -86,7 +86,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     if (photo || this.state.mode === 'single') return photo
     const { scans } = this.services
     // The next number is known only then.
-    if (scans.state.status === 'initial') await this.#loaded(scans)
+    if (scans.state.status === 'initial') await this.#waitUntilLoaded(scans)
     this.emit({ needsPocketNumber: true })
     return undefined
   }
@@ -99,10 +99,10 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     // How the phone was held then is no longer known.
     const photo = { blob, isDemo, isFromFile: true, tilt: null }
     if (scan.status === 'finish') {
-      this.#startAnew()
+      this.#cancelPrevious()
       this.#photo = photo
       this.emit({ ...scan, finishStatus: 'initial', needsWarning: false })
-      this.#keepDraft(blob)
+      this.#saveDraft(blob)
     } else {
       this.emit({ isPhotoKept: true })
       this.pocketNumberChosen(scan.pocketNumber, scan.pocketName)
@@ -113,17 +113,17 @@ export class ScannerBloc extends StateHolder<ScannerState> {
 
   async scanPhotoSubmitted(photo: ScanPhoto): Promise<void> {
     const { blob, isDemo, isFromFile, tilt } = photo
-    const isCurrent = this.#startAnew()
+    const isCurrent = this.#cancelPrevious()
     const start = performance.now()
     const secondsSince = () => Math.trunc((performance.now() - start) / 1000)
     this.#photo = photo
-    this.emit({ ...nothingScanned, isDemo, status: 'preparing' })
-    this.#keepDraft(blob)
-    this.report.scanStarted(blob.size, this.state)
+    this.emit({ ...initialScan, isDemo, status: 'preparing' })
+    this.#saveDraft(blob)
+    this.analytics.scanStarted(blob.size, this.state)
     try {
       const draft = await this.#send(photo, {
         signal: this.#upload.signal,
-        onSent: (sentPercent) => isCurrent() && this.emit({ sentPercent }),
+        onUploadProgress: (sentPercent) => isCurrent() && this.emit({ sentPercent }),
       })
       const duration = secondsSince()
       if (!isCurrent()) return
@@ -132,14 +132,14 @@ export class ScannerBloc extends StateHolder<ScannerState> {
       const quality = checkScanQuality(shot, this.#limits)
       this.emit({ status: 'processing', isPhotoKept: false, ...draft, partBoxes, quality })
       // The review of a pocket begins with it.
-      if (this.state.mode === 'multiscan') loadPicturesAhead([draft.imageUrl])
+      if (this.state.mode === 'multiscan') preloadImages([draft.imageUrl])
     } catch (error) {
       if (!isCurrent()) return
-      this.report.detectionFailed(error, blob.size, secondsSince(), this.state)
+      this.analytics.detectionFailed(error, blob.size, secondsSince(), this.state)
       this.emit({
         status: 'error',
         sentPercent: null,
-        isPhotoKept: !isAnswered(error),
+        isPhotoKept: !isServerReached(error),
         isServerBusy: isBusy(error),
       })
       return throwUnlessApiError(error)
@@ -155,13 +155,13 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     if (partBoxes.length === 0) return this.#finished()
 
     const isCurrent = this.#isCurrent
-    const pause = prefersReducedMotion() ? 0 : revealPause(partBoxes.length)
+    const pause = prefersReducedMotion() ? 0 : revealIntervalMs(partBoxes.length)
     const start = performance.now()
     while (this.state.partsCount < partBoxes.length) {
       // By the clock: a slow phone, or one that was put away, catches up.
-      const due = Math.floor((performance.now() - start + revealStep) / pause)
+      const due = Math.floor((performance.now() - start + revealTickMs) / pause)
       this.#reveal(Math.min(due, partBoxes.length))
-      await wait(revealStep)
+      await wait(revealTickMs)
       if (!isCurrent()) return
     }
     this.emit({ shownBoxes: partBoxes, isRevealFinished: true })
@@ -188,41 +188,41 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     this.emit({ finishStatus: 'loading' })
     let pocket: number | undefined
     try {
-      pocket = await keepScanDraft(api, kept).catch(async (error: unknown) => {
+      pocket = await commitScanDraft(api, kept).catch(async (error: unknown) => {
         // Another scan has taken its place on the server.
-        if (failedStatus(error) !== 'gone' || !photo) throw error
+        if (loadStatusOf(error) !== 'gone' || !photo) throw error
         const draft = await this.#send(photo)
         kept = { ...kept, ...draft }
         if (isCurrent()) {
           this.emit(draft)
-          this.#keepDraft(photo.blob)
+          this.#saveDraft(photo.blob)
         }
-        return keepScanDraft(api, kept)
+        return commitScanDraft(api, kept)
       })
     } catch (error) {
-      this.report.keepingFailed(error, kept)
+      this.analytics.savingFailed(error, kept)
       if (isCurrent()) this.emit({ finishStatus: 'error' })
       throwUnlessApiError(error)
       return false
     }
-    this.report.scanKept(kept)
+    this.analytics.scanSaved(kept)
     // Else another photo's has taken its place.
-    if (this.#photo === photo) this.#forgetDraft()
+    if (this.#photo === photo) this.#deleteDraft()
     events.send('PartsChanged', {
       source: kept.mode,
       ...(kept.mode === 'single' && kept.pile && { pile: kept.pile }),
     })
-    if (pocket) events.send('PileInPocket', { pocket })
+    if (pocket) events.send('PileMovedToPocket', { pocket })
     if (kept.mode === 'single') {
-      countUp(preferences, 'scanner_sent_captures_count')
-      countUp(preferences, 'scanner_sent_parts_count', kept.partsCount)
+      incrementCounter(preferences, 'scanner_sent_captures_count')
+      incrementCounter(preferences, 'scanner_sent_parts_count', kept.partsCount)
     }
     if (!isCurrent()) return false
     this.emit({ finishStatus: 'success' })
     return true
   }
 
-  #send({ blob, isDemo }: ScanPhoto, options?: Pick<RequestOptions, 'signal' | 'onSent'>) {
+  #send({ blob, isDemo }: ScanPhoto, options?: Pick<RequestOptions, 'signal' | 'onUploadProgress'>) {
     const { api, remoteConfig } = this.services
     const upload = { photo: blob, isDemo, config: remoteConfig.scanConfigVariationOverride }
     return saveScanDraft(api, upload, options)
@@ -236,10 +236,10 @@ export class ScannerBloc extends StateHolder<ScannerState> {
 
   /** Forgets the photo; the next one may come. */
   scanSessionReset(): void {
-    this.#startAnew()
-    this.#forgetDraft()
+    this.#cancelPrevious()
+    this.#deleteDraft()
     this.#photo = undefined
-    this.emit({ ...nothingScanned, status: 'initial', isPhotoKept: false })
+    this.emit({ ...initialScan, status: 'initial', isPhotoKept: false })
   }
 
   /** What the pocket is called unless the user says otherwise. */
@@ -252,17 +252,17 @@ export class ScannerBloc extends StateHolder<ScannerState> {
   }
 
   warningShown(): void {
-    this.report.warningShown(this.state)
+    this.analytics.warningShown(this.state)
     this.emit({ needsWarning: false })
   }
 
   /** Waits for the load that is under way, but not for long. */
-  async #loaded(holder: StateHolder<{ readonly status: LoadStatus }>): Promise<void> {
+  async #waitUntilLoaded(holder: StateHolder<{ readonly status: LoadStatus }>): Promise<void> {
     const loaded = new Promise((resolve) => this.onClose(holder.on('status', resolve)))
-    await Promise.race([loaded, wait(patience)])
+    await Promise.race([loaded, wait(pocketsTimeoutMs)])
   }
 
-  #startAnew(): () => boolean {
+  #cancelPrevious(): () => boolean {
     this.#upload.abort()
     this.#upload = new AbortController()
     this.#isCurrent = this.#newestPhoto()
@@ -285,13 +285,13 @@ export class ScannerBloc extends StateHolder<ScannerState> {
         !preferences.has(firstPuzzleScanDate)
       )
         preferences.set(firstPuzzleScanDate, Date.now())
-      countUp(preferences, 'scanner_captures_count')
-      countUp(preferences, 'scanning_parts_count', this.state.partBoxes.length)
+      incrementCounter(preferences, 'scanner_captures_count')
+      incrementCounter(preferences, 'scanning_parts_count', this.state.partBoxes.length)
       this.emit({ ideasCount, puzzlesCount, resultsStatus: 'success' })
       if (this.state.isRevealFinished) this.#finished()
     } catch (error) {
       if (!isCurrent()) return
-      this.report.resultsFailed(error, this.state)
+      this.analytics.resultsFailed(error, this.state)
       this.emit({ resultsStatus: 'error' })
       throwUnlessApiError(error)
     }
@@ -302,30 +302,30 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     const { partBoxes } = this.state
     const shownBoxes: Box[] = [...this.state.shownBoxes]
     for (let index = this.state.partsCount; index < partsCount; index++)
-      shownBoxes[index < windowSize ? index : (index + 1) % windowSize] = partBoxes[index]!
+      shownBoxes[index < maxHighlightedParts ? index : (index + 1) % maxHighlightedParts] = partBoxes[index]!
     this.emit({ partsCount, shownBoxes })
   }
 
   #finished(): void {
     this.emit({ status: 'finish', needsWarning: !this.state.quality.isGood })
-    this.report.scanFinished(this.state)
-    if (this.#photo && hasResults(this.state)) this.#keepDraft(this.#photo.blob)
-    else this.#forgetDraft()
+    this.analytics.scanFinished(this.state)
+    if (this.#photo && hasResults(this.state)) this.#saveDraft(this.#photo.blob)
+    else this.#deleteDraft()
   }
 
-  #keepDraft(photo: Blob): void {
+  #saveDraft(photo: Blob): void {
     this.drafts
-      .keep({ scan: this.state, photo })
+      .save({ scan: this.state, photo })
       .catch((error: unknown) => console.warn('The scan could not be noted:', error))
   }
 
-  #forgetDraft(): void {
-    this.drafts.forget(this.state).catch(() => undefined)
+  #deleteDraft(): void {
+    this.drafts.delete(this.state).catch(() => undefined)
   }
 }
 
 /** In milliseconds: large piles take no longer than middling ones. */
-function revealPause(partsCount: number): number {
+function revealIntervalMs(partsCount: number): number {
   if (partsCount <= 250) return 30
   return partsCount <= 500 ? 15 : 7
 }

@@ -2,7 +2,7 @@ import type { LoadStatus } from '../../../core/models/load-status'
 import type { Box, PilePart } from '../../../core/models/pile-part'
 import type { ScanMode } from '../../../core/models/scan-mode'
 import type { PileInfo } from '../../../core/models/user-parts-info'
-import { noQuality, type ScanQuality } from './scan-quality'
+import { initialScanQuality, type ScanQuality } from './scan-quality'
 
 /** Quick play, or a scan that is kept in a pocket. */
 export type ScannerMode = Exclude<ScanMode, 'collection'>
@@ -59,7 +59,7 @@ export interface ScannerState {
   readonly needsWarning: boolean
 }
 
-export const nothingScanned = {
+export const initialScan = {
   finishStatus: 'initial',
   resultsStatus: 'initial',
   isServerBusy: false,
@@ -73,7 +73,7 @@ export const nothingScanned = {
   puzzlesCount: 0,
   isRevealStarted: false,
   isRevealFinished: false,
-  quality: noQuality,
+  quality: initialScanQuality,
   scanId: '',
   imageUrl: '',
   pile: null,
@@ -91,7 +91,7 @@ export function hasResults({ mode, partsCount, ideasCount, puzzlesCount, quality
 }
 
 /** The server has answered, and what it found is yet to be seen. */
-export function isShowRunning({ status, isRevealFinished }: ScannerState): boolean {
+export function isRevealPending({ status, isRevealFinished }: ScannerState): boolean {
   return status === 'processing' && !isRevealFinished
 }
 

@@ -5,9 +5,13 @@ import type { ScannerBloc } from './scanner-bloc'
 import { hasFailed, isFinishingReveal } from './scanner-state'
 
 /** Lets a scan be heard: a hum from the first shot, another while parts light up, and how it ended. */
-export function soundScan(sounds: SoundFeedbackService, scanner: ScannerBloc, camera: ScanCameraBloc): void {
-  sounds.prepare('viewfinder-layer-1', 'scanning-started', 'scanning-process', 'scanning-finished')
-  sounds.prepare('scanning-result-good', 'scanning-result-bad')
+export function playScanSounds(
+  sounds: SoundFeedbackService,
+  scanner: ScannerBloc,
+  camera: ScanCameraBloc,
+): void {
+  sounds.preload('viewfinder-layer-1', 'scanning-started', 'scanning-process', 'scanning-finished')
+  sounds.preload('scanning-result-good', 'scanning-result-bad')
   const stop = () => {
     sounds.stopAmbienceLoop()
     sounds.stopProcessingLoop()

@@ -1,14 +1,14 @@
 import { type CSSProperties, useEffect, useState } from 'react'
-import { onScannerSensorEvent } from '../../../platform/motion-sensor'
+import { onAccelerometerReading } from '../../../platform/motion-sensor'
 import styles from './tilt-indicator.module.css'
 
 /** Readings are averaged, or the dot would tremble with the hand. */
 const readings = 4
 /** Of a right angle. */
-const mostLevel = 0.39
+const maxLevelTilt = 0.39
 /** In milliseconds, until level counts as held. */
-const steady = 1000
-const flash = 500
+const steadyMs = 1000
+const flashMs = 500
 
 /**
  * - `hidden`: until the phone was held level for the first time, and whenever it is
@@ -29,7 +29,7 @@ export function TiltIndicator() {
     let timer: ReturnType<typeof setTimeout> | undefined
 
     const measured = (value: number) => {
-      const isLevel = Math.abs(value) < mostLevel
+      const isLevel = Math.abs(value) < maxLevelTilt
       setTilt(value)
       if (isLevel === wasLevel || (wasLevel === undefined && !isLevel)) return
       const isFirst = wasLevel === undefined
@@ -39,10 +39,10 @@ export function TiltIndicator() {
       if (isFirst) return
       timer = setTimeout(() => {
         setLook('found')
-        timer = setTimeout(() => setLook('hidden'), flash)
-      }, steady)
+        timer = setTimeout(() => setLook('hidden'), flashMs)
+      }, steadyMs)
     }
-    const stop = onScannerSensorEvent(({ y }) => {
+    const stop = onAccelerometerReading(({ y }) => {
       sum += Math.asin(Math.min(Math.max(y / 10, -1), 1)) / (Math.PI / 2)
       if (++count < readings) return
       measured(sum / readings)

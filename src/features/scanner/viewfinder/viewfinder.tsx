@@ -1,11 +1,11 @@
 import { type CSSProperties, useEffect, useRef } from 'react'
 import type { Box } from '../../../core/models/pile-part'
 import { useStateOf } from '../../../core/use-state-of'
-import { Bitmap, CameraTrouble, MotionToken, PartHighlight, LivePicture } from '../../../design-system'
+import { Bitmap, CameraErrorState, MotionToken, PartHighlight, CameraPreview } from '../../../design-system'
 import type { ScanCameraBloc } from '../camera/scan-camera-bloc'
-import { frameMoves, type ScanProgress } from '../scan/scan-progress'
+import { frameMoveMs, type ScanProgress } from '../scan/scan-progress'
 import type { ScannerBloc } from '../scan/scanner-bloc'
-import { isShowRunning, type ScannerState } from '../scan/scanner-state'
+import { isRevealPending, type ScannerState } from '../scan/scanner-state'
 import { Guidance } from './guidance'
 import styles from './viewfinder.module.css'
 
@@ -20,10 +20,10 @@ interface ViewfinderProps {
 
 /** What the camera sees, then the photo, then the parts that were found in it. Fills its place, which is 3:4. */
 export function Viewfinder({ scanner, camera, progress, onPickFromGallery, onSkip }: ViewfinderProps) {
-  const { status, problem, camera: live, still, flashes } = useStateOf(camera)
+  const { status, problem, camera: live, still, flashCount } = useStateOf(camera)
   const stage = useStateOf(scanner, stageOf)
   const frame = useStateOf(progress, (state) => state.frame)
-  const isShowing = useStateOf(scanner, isShowRunning)
+  const isShowing = useStateOf(scanner, isRevealPending)
   const isAiming = !still && !problem
   const isTaken = status === 'captureInProgress' || status === 'captureSuccess'
 
@@ -33,9 +33,9 @@ export function Viewfinder({ scanner, camera, progress, onPickFromGallery, onSki
       data-frame={frame}
       data-stage={stage}
       data-testid="viewfinder"
-      style={{ '--move': `${frameMoves[frame]}ms` } as CSSProperties}
+      style={{ '--move': `${frameMoveMs[frame]}ms` } as CSSProperties}
     >
-      {live && <LivePicture camera={live} className={styles.live} data-ready={status !== 'initializing'} />}
+      {live && <CameraPreview camera={live} className={styles.live} data-ready={status !== 'initializing'} />}
       {still && stage !== 'found' && <Bitmap picture={still} className={styles.picture} />}
       <div className={styles.dim} data-shown={stage === 'failed' || (stage === 'aiming' && isTaken)} />
       {stage === 'searching' && <div className={styles.frame} />}
@@ -46,7 +46,7 @@ export function Viewfinder({ scanner, camera, progress, onPickFromGallery, onSki
         <Guidance isLive={isAiming && status === 'ready'} />
       )}
       {problem && (
-        <CameraTrouble
+        <CameraErrorState
           problem={problem}
           onRetry={() => void camera.cameraStartRequested()}
           onPickFromGallery={onPickFromGallery}
@@ -55,7 +55,7 @@ export function Viewfinder({ scanner, camera, progress, onPickFromGallery, onSki
       {isShowing && (
         <button type="button" tabIndex={-1} aria-hidden className={styles.skip} onClick={onSkip} />
       )}
-      <Flash times={flashes} />
+      <Flash times={flashCount} />
     </div>
   )
 }
@@ -75,7 +75,7 @@ function FoundParts({ scanner, still }: { scanner: ScannerBloc; still: ImageBitm
 /** Draws anew for every part that lights up, so nothing else does. */
 function Lights({ scanner, boxes }: { scanner: ScannerBloc; boxes: readonly Box[] }) {
   const shown = useStateOf(scanner, ({ shownBoxes }) => shownBoxes)
-  return <PartHighlight look="scan" boxes={boxes} chosen={shown} />
+  return <PartHighlight variant="scan" boxes={boxes} chosen={shown} />
 }
 
 function Flash({ times }: { times: number }) {

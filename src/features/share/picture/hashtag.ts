@@ -1,15 +1,15 @@
-import { showFailure, showToast } from '../../../design-system'
-import { text } from '../../../l10n'
-import { copyText } from '../../../platform/share-out'
+import { showErrorToast, showToast } from '../../../design-system'
+import { getText } from '../../../l10n'
+import { copyText } from '../../../platform/share'
 
 export const hashtag = '#stavlinapp'
 
 export async function copyHashtag(): Promise<void> {
-  const t = text()
+  const t = getText()
   try {
     await copyText(hashtag)
-    showToast(t('Hashtag copied to clipboard'), { icon: 'copy-s', milliseconds: 1000 })
+    showToast(t('Hashtag copied to clipboard'), { icon: 'copy-s', durationMs: 1000 })
   } catch {
-    showFailure()
+    showErrorToast()
   }
 }

@@ -1,8 +1,8 @@
-import { text } from '../../../l10n'
+import { getText } from '../../../l10n'
 
 type Picture = CanvasImageSource & { readonly width: number; readonly height: number }
 
-export type ShareForm = 'square' | 'tall'
+export type ShareFormat = 'square' | 'tall'
 
 export interface SharePictureSpec {
   /** Square: what the user has built. */
@@ -12,30 +12,30 @@ export interface SharePictureSpec {
   readonly mascot: Picture
   readonly title: string
   /** In degrees. Drawn by lot once a post, so that no two pictures in a feed look the same. */
-  readonly tilt: -3 | 3
+  readonly tiltDegrees: -3 | 3
   /** Left, middle, right. */
-  readonly place: 0 | 1 | 2
+  readonly position: 0 | 1 | 2
 }
 
 /** In units; a file has three pixels to one of them, a preview two. */
-const size: Record<ShareForm, readonly [number, number]> = { square: [400, 400], tall: [400, 712] }
+const size: Record<ShareFormat, readonly [number, number]> = { square: [400, 400], tall: [400, 712] }
 
 /** The picture that people send: their build, and the mascot that says what it is. */
 export function paintSharePicture(
   canvas: HTMLCanvasElement,
   spec: SharePictureSpec,
-  form: ShareForm,
+  format: ShareFormat,
   scale: number,
 ): void {
-  const [width, height] = size[form]
+  const [width, height] = size[format]
   canvas.width = width * scale
   canvas.height = height * scale
   const pen = canvas.getContext('2d')!
   pen.scale(scale, scale)
   pen.imageSmoothingQuality = 'high'
-  if (form === 'tall') paintPrint(pen, spec.photo)
+  if (format === 'tall') paintPrint(pen, spec.photo)
   else pen.drawImage(spec.photo, 0, 0, width, width)
-  paintCaption(pen, spec, form)
+  paintCaption(pen, spec, format)
 }
 
 /** In a story the photo is a print on a ground of its own colours. Phones cover the first and last 100 units. */
@@ -79,22 +79,25 @@ function shade(pen: CanvasRenderingContext2D, blur: number, down: number): void 
  * A speech bubble with the mascot at its right end, a little askew, near the photo's lower edge. It is 60 high, and grows
  * upwards when the name needs a second line.
  */
-function paintCaption(pen: CanvasRenderingContext2D, spec: SharePictureSpec, form: ShareForm): void {
-  const { idea, mascot, tilt, place } = spec
+function paintCaption(pen: CanvasRenderingContext2D, spec: SharePictureSpec, format: ShareFormat): void {
+  const { idea, mascot, tiltDegrees, position } = spec
   const gap = idea ? 62 : 20
-  const madeWith = text()('Built with Stavlin')
+  const madeWith = getText()('Built with Stavlin')
   pen.save()
   setSmall(pen)
-  const least = pen.measureText(madeWith).width
+  const minWidth = pen.measureText(madeWith).width
   const title = layOut(pen, spec.title)
   const more = title.lines.length > 1 ? 22 : 0
-  const bubble = gap + Math.max(title.width, least) + 20
-  const whole = bubble + 66
-  const zoom = form === 'square' ? 1 : Math.min(1.24, 368 / whole)
-  pen.translate(16 + ((368 - whole * zoom) * place) / 2 + (whole * zoom) / 2, form === 'square' ? 359 : 520)
-  pen.rotate((tilt * Math.PI) / 180)
+  const bubble = gap + Math.max(title.width, minWidth) + 20
+  const totalWidth = bubble + 66
+  const zoom = format === 'square' ? 1 : Math.min(1.24, 368 / totalWidth)
+  pen.translate(
+    16 + ((368 - totalWidth * zoom) * position) / 2 + (totalWidth * zoom) / 2,
+    format === 'square' ? 359 : 520,
+  )
+  pen.rotate((tiltDegrees * Math.PI) / 180)
   pen.scale(zoom, zoom)
-  pen.translate(-whole / 2, -30 - more)
+  pen.translate(-totalWidth / 2, -30 - more)
 
   shade(pen, 18, 4)
   pen.fillStyle = '#fff'
@@ -133,8 +136,8 @@ function setLarge(pen: CanvasRenderingContext2D, letters: number): void {
 
 /** A long name takes two lines, as even as its words allow. None is cut, for the joke stands at its end. */
 function layOut(pen: CanvasRenderingContext2D, title: string) {
-  const letters = 19
-  setLarge(pen, letters)
+  const fontSize = 19
+  setLarge(pen, fontSize)
   const widthOf = (lines: readonly string[]) => Math.max(...lines.map((line) => pen.measureText(line).width))
   const words = title.split(' ')
   let lines = [title]
@@ -144,6 +147,6 @@ function layOut(pen: CanvasRenderingContext2D, title: string) {
       if (widthOf(broken) < widthOf(lines)) lines = broken
     }
   const width = widthOf(lines)
-  const most = 220
-  return { lines, width: Math.min(width, most), letters: letters * Math.min(1, most / width) }
+  const maxWidth = 220
+  return { lines, width: Math.min(width, maxWidth), letters: fontSize * Math.min(1, maxWidth / width) }
 }

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { AppEventBus } from '../../../core/events'
-import { LoadedBloc } from '../../../core/loaded'
-import { instagram } from '../../../core/settings/places'
+import { LoadedBloc } from '../../../core/loaded-bloc'
+import { instagramUrl } from '../../../core/settings/external-urls'
 import { useHolder, useStateOf } from '../../../core/use-state-of'
 import {
   Cell,
@@ -10,14 +10,14 @@ import {
   type IconName,
   openSheet,
   Pressable,
-  showFailure,
+  showErrorToast,
   showToast,
 } from '../../../design-system'
-import { type Text, text, useText } from '../../../l10n'
-import { copyText, savePicture, shareFile, type ShareOutcome } from '../../../platform/share-out'
-import { sayLinkCopied } from '../say-link-copied'
+import { type Text, getText, useText } from '../../../l10n'
+import { copyText, savePicture, shareFile, type ShareOutcome } from '../../../platform/share'
+import { showLinkCopiedToast } from '../link-copied-toast'
 import { copyHashtag, hashtag } from './hashtag'
-import type { ShareForm } from './paint'
+import type { ShareFormat } from './paint'
 import styles from './picture-share-sheet.module.css'
 import { type SharedBuild, SharePicture } from './share-picture'
 import { SharePreview } from './share-preview'
@@ -38,7 +38,7 @@ interface Target {
   readonly colour: string
   readonly place: string
   readonly text: Text
-  readonly form: ShareForm
+  readonly form: ShareFormat
 }
 
 /** A page can't open a chosen app: each sends the form that it likes to the phone's own dialog. */
@@ -52,8 +52,8 @@ const targets: readonly Target[] = [
 /** Lets the user send a picture of what they have built. Done once the sheet has closed. */
 export async function openPictureShareSheet(post: SharedPost): Promise<void> {
   await openSheet((close) => <ShareSheet post={post} onDone={() => close()} />, {
-    label: text()('Share'),
-    ground: 'ink',
+    label: getText()('Share'),
+    background: 'ink',
   })
 }
 
@@ -75,13 +75,13 @@ function ShareSheet({ post, onDone }: { post: SharedPost; onDone: () => void }) 
       if (outcome === 'saved') showToast(t('Saved'))
       if (outcome !== 'cancelled') onDone()
     } catch {
-      showFailure()
+      showErrorToast()
     }
     setBusy(false)
   }
   const copy = async (address: string) => {
     await copyText(address)
-    sayLinkCopied()
+    showLinkCopiedToast()
     return 'copied' as const
   }
   const { link } = post
@@ -93,8 +93,8 @@ function ShareSheet({ post, onDone }: { post: SharedPost; onDone: () => void }) 
           <ErrorState onRetry={() => void holder.retry()} />
         ) : (
           <>
-            <SharePreview picture={picture} form="square" className={styles.square} />
-            <SharePreview picture={picture} form="tall" className={styles.tall} />
+            <SharePreview picture={picture} format="square" className={styles.square} />
+            <SharePreview picture={picture} format="tall" className={styles.tall} />
           </>
         )}
       </div>
@@ -105,7 +105,7 @@ function ShareSheet({ post, onDone }: { post: SharedPost; onDone: () => void }) 
             className={styles.target}
             aria-label={`${place} ${t(text)}`}
             disabled={!picture}
-            onClick={() => picture && void run(() => picture.send(form))}
+            onClick={() => picture && void run(() => picture.share(form))}
           >
             <span className={styles.icon}>
               <Icon name={icon} size={24} colour={colour} />
@@ -128,10 +128,10 @@ function ShareSheet({ post, onDone }: { post: SharedPost; onDone: () => void }) 
         <Cell icon="copy-s" onClick={() => void copyHashtag()}>
           {hashtag}
         </Cell>
-        {instagram && (
+        {instagramUrl && (
           <p className={styles.featured}>
             {t('Interesting photos of creations with this hashtag are featured on the')}
-            <a href={instagram} target="_blank" rel="noreferrer">
+            <a href={instagramUrl} target="_blank" rel="noreferrer">
               {t(' Stavlin Instagram')}
             </a>
           </p>
@@ -153,7 +153,7 @@ function ShareSheet({ post, onDone }: { post: SharedPost; onDone: () => void }) 
 
 async function loadShared(post: SharedPost): Promise<{ photo: Blob; picture: SharePicture }> {
   const photo = await post.photo()
-  return { photo, picture: post.picture ?? (await SharePicture.of({ ...post, photo })) }
+  return { photo, picture: post.picture ?? (await SharePicture.create({ ...post, photo })) }
 }
 
 /** The photo alone, as it was taken. */

@@ -1,12 +1,12 @@
 import type { Api } from '../../../core/api/api'
-import { failureOf } from '../../../core/api/failure'
-import { loadCachedFile } from '../../../core/storage/images'
+import { toApiError } from '../../../core/api/to-api-error'
+import { loadCachedFile } from '../../../core/storage/image-cache'
 import { GetPostPhoto } from './operations.generated'
 
 /** The photo as it was posted. Whatever list shows it has only a small one. */
 export async function fetchPostPhoto(api: Api, postId: string): Promise<Blob> {
   const { user_craft: post } = await api.request(GetPostPhoto, { craft_id: postId })
   return loadCachedFile(post?.media?.main_image?.url ?? '').catch((error: unknown) => {
-    throw failureOf(error)
+    throw toApiError(error)
   })
 }

@@ -1,9 +1,9 @@
-import { loadCachedImage } from '../../../core/storage/images'
+import { loadCachedImage } from '../../../core/storage/image-cache'
 import { MascotAnimator } from '../../../design-system'
 import { loadFonts } from '../../../platform/fonts'
-import { shareFile, type ShareOutcome } from '../../../platform/share-out'
+import { shareFile, type ShareOutcome } from '../../../platform/share'
 import { hashtag } from './hashtag'
-import { paintSharePicture, type ShareForm, type SharePictureSpec } from './paint'
+import { paintSharePicture, type ShareFormat, type SharePictureSpec } from './paint'
 
 /** A photo of something built, and what it was built from. */
 export interface SharedBuild {
@@ -17,33 +17,33 @@ export class SharePicture {
   constructor(private readonly spec: SharePictureSpec) {}
 
   /** The photo must be there; without the idea's cover the picture does as well. */
-  static async of({ photo, title, ideaImageUrl }: SharedBuild): Promise<SharePicture> {
+  static async create({ photo, title, ideaImageUrl }: SharedBuild): Promise<SharePicture> {
     const [build, idea, mascot] = await Promise.all([
       createImageBitmap(photo),
       loadCachedImage(ideaImageUrl).catch(() => null),
       drawMascot(),
       loadFonts(title),
     ])
-    const tilt = Math.random() < 0.5 ? -3 : 3
-    const place = ([0, 1, 2] as const)[Math.floor(Math.random() * 3)]!
-    return new SharePicture({ photo: build, idea, mascot, title, tilt, place })
+    const tiltDegrees = Math.random() < 0.5 ? -3 : 3
+    const position = ([0, 1, 2] as const)[Math.floor(Math.random() * 3)]!
+    return new SharePicture({ photo: build, idea, mascot, title, tiltDegrees, position })
   }
 
-  paint(canvas: HTMLCanvasElement, form: ShareForm, scale = 2): void {
-    paintSharePicture(canvas, this.spec, form, scale)
+  paint(canvas: HTMLCanvasElement, format: ShareFormat, scale = 2): void {
+    paintSharePicture(canvas, this.spec, format, scale)
   }
 
   /** Hands it to the phone's own dialog. */
-  async send(form: ShareForm): Promise<ShareOutcome> {
-    return shareFile(await this.#toFile(form), hashtag)
+  async share(format: ShareFormat): Promise<ShareOutcome> {
+    return shareFile(await this.#toFile(format), hashtag)
   }
 
-  async #toFile(form: ShareForm): Promise<File> {
+  async #toFile(format: ShareFormat): Promise<File> {
     const canvas = document.createElement('canvas')
-    this.paint(canvas, form, 3)
+    this.paint(canvas, format, 3)
     const blob = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, 'image/jpeg', 0.92))
     if (!blob) throw new Error('The picture could not be made')
-    return new File([blob], `stavlin-${form}.jpg`, { type: blob.type })
+    return new File([blob], `stavlin-${format}.jpg`, { type: blob.type })
   }
 }
 

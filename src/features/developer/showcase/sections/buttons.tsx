@@ -81,7 +81,7 @@ export const buttons: Section = {
         <div className={styles.row}>
           <FollowButton {...follow} />
           <FollowButton {...follow} isFollowing={!isFollowing} />
-          <FollowButton {...follow} isQuiet />
+          <FollowButton {...follow} isOutlined />
         </div>
         <div className={styles.row}>
           <TextButton>{t('Not now')}</TextButton>

@@ -6,7 +6,7 @@ import styles from '../showcase.module.css'
 
 export const fields: Section = {
   title: 'Search, tabs, chips',
-  ground: 'grey',
+  background: 'grey',
   view: function Fields() {
     const t = useText()
     const [text, setText] = useState('')
@@ -18,16 +18,16 @@ export const fields: Section = {
     const [colour, setColour] = useState('')
     return (
       <div className={styles.stack}>
-        <SearchField value={text} onChange={setText} hint={t('Search design by name or set number')} />
+        <SearchField value={text} onChange={setText} placeholder={t('Search design by name or set number')} />
         <SearchField
           value={part}
           onChange={setPart}
-          hint={t('Search design by name or set number')}
+          placeholder={t('Search design by name or set number')}
           forParts
           isSearching
         />
         <Tabs
-          look="pill"
+          variant="pill"
           label={t('Workshop')}
           chosen={way}
           onChoose={setWay}
@@ -46,7 +46,7 @@ export const fields: Section = {
             ]}
             chosen={group}
             onChoose={setGroup}
-            look={group === 'duck' ? 'folded' : undefined}
+            collapseMode={group === 'duck' ? 'folded' : undefined}
           />
           <Tabs
             label={t('Parts')}
@@ -61,11 +61,11 @@ export const fields: Section = {
         <div className={styles.row}>
           <Select
             label="scan_config_variation"
-            choices={['small', 'medium', 'large']}
+            options={['small', 'medium', 'large']}
             value={variant}
             onChange={setVariant}
           />
-          <Select label="ftue_game_variation" choices={['none']} value="none" onChange={() => {}} disabled />
+          <Select label="ftue_game_variation" options={['none']} value="none" onChange={() => {}} disabled />
         </div>
         <div className={styles.row}>
           {(

@@ -1,10 +1,10 @@
 import { Icon, type IconName, Pressable, showToast } from '../../../../design-system'
-import { firstIcons } from '../../../../design-system/icon/first-icons'
-import { moreIcons } from '../../../../design-system/icon/more-icons'
+import { initialIcons } from '../../../../design-system/icon/initial-icons'
+import { lazyIcons } from '../../../../design-system/icon/lazy-icons'
 import type { Section } from '../section'
 import styles from '../showcase.module.css'
 
-const names = Object.keys({ ...firstIcons, ...moreIcons }) as IconName[]
+const names = Object.keys({ ...initialIcons, ...lazyIcons }) as IconName[]
 
 export const icons: Section = {
   title: 'Icons',

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { ApiError } from '../../../../core/api/api'
-import { PagedListBloc } from '../../../../core/paging'
+import { PagedListBloc } from '../../../../core/paged-list-bloc'
 import { wait } from '../../../../core/wait'
 import {
   AppImage,

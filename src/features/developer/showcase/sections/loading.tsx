@@ -1,11 +1,11 @@
 import { useState } from 'react'
 import {
-  ChoiceMark,
+  RadioMark,
   CountBadge,
-  CountMark,
+  ProgressMark,
   DotBadge,
-  DotsText,
-  Ghosts,
+  LoadingText,
+  Skeleton,
   Icon,
   Loader,
   PrimaryButton,
@@ -31,10 +31,10 @@ export const loading: Section = {
           <Loader />
           <Loader size="m" />
           <Loader size="s" />
-          <DotsText>{t('Analyzing...')}</DotsText>
+          <LoadingText>{t('Analyzing...')}</LoadingText>
         </div>
         <div className={styles.dark}>
-          <StepProgress current={step} count={6} lasts={5000} />
+          <StepProgress current={step} count={6} durationMs={5000} />
           <p className="regular-35">{count}</p>
           <StepProgress current={step} count={6} />
         </div>
@@ -56,11 +56,11 @@ export const loading: Section = {
           <Switch on disabled onChange={() => {}} aria-label={t('Notifications')} />
         </div>
         <div className={styles.row}>
-          <ChoiceMark chosen={isOn} />
-          <ChoiceMark chosen={!isOn} />
-          <CountMark count={0} target={5} />
-          <CountMark count={3} target={5} />
-          <CountMark count={5} target={5} />
+          <RadioMark chosen={isOn} />
+          <RadioMark chosen={!isOn} />
+          <ProgressMark count={0} target={5} />
+          <ProgressMark count={3} target={5} />
+          <ProgressMark count={5} target={5} />
           <span className={styles.tab}>
             <Icon name="face-tab" />
             <DotBadge visible={isOn} className={styles.news} />
@@ -70,7 +70,7 @@ export const loading: Section = {
           <CountBadge count={4200} />
         </div>
         <div className={styles.place}>
-          <Ghosts height={72} columns={2} gap={8} />
+          <Skeleton height={72} columns={2} gap={8} />
         </div>
       </div>
     )

@@ -18,8 +18,8 @@ export const mascot: Section = {
       <>
         <div className={styles.stage}>
           <Mascot animator={animator} size={120} />
-          <Mascot habit="look_down" />
-          <Mascot habit="scan_03_change" size={44} />
+          <Mascot idleClip="look_down" />
+          <Mascot idleClip="scan_03_change" size={44} />
         </div>
         <div className={styles.row}>
           {Object.entries(mascotSteps).map(([name, step]) => (

@@ -30,7 +30,7 @@ export const motion: Section = {
           ))}
         </button>
         <div className={styles.hint}>
-          <HintBubble text={t('Tap on a brick to highlight it on the scan')} visible={isShown} delay={0} />
+          <HintBubble text={t('Tap on a brick to highlight it on the scan')} visible={isShown} delayMs={0} />
         </div>
         <div className={styles.row}>
           <PrimaryButton size="s" tone="grey" onClick={() => setIsShown(!isShown)}>
@@ -41,14 +41,14 @@ export const motion: Section = {
           </PrimaryButton>
         </div>
         {[t('Quick Play'), t('Sets'), t('Pockets')].map((line, index) => (
-          <Appear key={line} after={(index + 1) * 300} className="medium-19">
+          <Appear key={line} delayMs={(index + 1) * 300} className="medium-19">
             {line}
           </Appear>
         ))}
         <div className={styles.equal}>
           <div ref={wiggling}>
             <Flip
-              turned={!isShown}
+              isFlipped={!isShown}
               front={<img className={styles.face} src="/pictures/ideas/duck.webp" alt="" />}
               back={<img className={styles.face} src="/pictures/ideas/van.webp" alt="" />}
             />

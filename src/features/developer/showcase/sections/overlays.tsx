@@ -57,8 +57,8 @@ export const overlays: Section = {
           </ActionMenu>
         </div>
         <div className={styles.under} inert aria-hidden>
-          <ConfirmDialog {...deletePocket(t)} onAnswer={() => {}} />
-          <ConfirmDialog {...discardResults(t)} onAnswer={() => {}} />
+          <ConfirmDialog {...deletePocket(t)} onResult={() => {}} />
+          <ConfirmDialog {...discardResults(t)} onResult={() => {}} />
           <Dialog
             title={t('All your data will be deleted permanently. Are you sure?')}
             text={t(
@@ -80,7 +80,7 @@ export const overlays: Section = {
 const deletePocket = (t: Translate) => ({
   title: `${t('Delete pocket')}?`,
   text: t('All the parts will be lost'),
-  action: t('Delete pocket'),
+  confirmLabel: t('Delete pocket'),
   isDestructive: true,
   isInRow: true,
 })
@@ -88,8 +88,8 @@ const deletePocket = (t: Translate) => ({
 const discardResults = (t: Translate) => ({
   title: t('Discard results?'),
   text: t('If you go back now you will lose the results of current scan'),
-  action: t('Discard'),
-  refusal: t('Keep'),
+  confirmLabel: t('Discard'),
+  cancelLabel: t('Keep'),
   isDestructive: true,
   isDark: true,
 })
@@ -109,7 +109,7 @@ function openSizes(t: Translate) {
         </div>
       </div>
     ),
-    { label: t('Size'), ground: 'grey' },
+    { label: t('Size'), background: 'grey' },
   )
 }
 
@@ -130,7 +130,7 @@ function openParts(t: Translate) {
         </PrimaryButton>
       </div>
     ),
-    { label: t('Parts'), isTall: true },
+    { label: t('Parts'), isFullHeight: true },
   )
 }
 

@@ -82,7 +82,7 @@ export const parts: Section = {
             <button key={look} type="button" className={styles.scan} onClick={() => setLit((lit + 7) % 45)}>
               <img src={pile.photo} alt={look} />
               <PartHighlight
-                look={look}
+                variant={look}
                 boxes={pile.boxes}
                 chosen={look === 'map' ? undefined : chosenBoxes}
               />
@@ -92,7 +92,7 @@ export const parts: Section = {
         <div className={styles.scan}>
           <Zoomable onZoom={setZoom}>
             <img src={pile.photo} alt="" />
-            <PartHighlight look="map" boxes={pile.boxes} zoom={zoom} />
+            <PartHighlight variant="map" boxes={pile.boxes} zoom={zoom} />
           </Zoomable>
         </div>
         <ScanFrame className={styles.frame}>

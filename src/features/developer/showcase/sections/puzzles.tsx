@@ -12,12 +12,12 @@ import type { Section } from '../section'
 import styles from '../showcase.module.css'
 
 const backs = ['duck', 'van', 'house', 'toast-robot'].map((name) => `/pictures/ideas/${name}.webp`)
-const looksDown = { again: [2000, 'look_down'] } as const
+const looksDown = { loop: [2000, 'look_down'] } as const
 
 /** Cards, shapes, and how a great moment is shown. */
 export const puzzles: Section = {
   title: 'Puzzles and great moments',
-  ground: 'grey',
+  background: 'grey',
   view: function Puzzles() {
     const t = useText()
     const [bursts, setBursts] = useState(0)

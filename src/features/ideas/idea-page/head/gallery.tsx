@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react'
 import type { IdeaSummary } from '../../../../core/models/idea'
-import { AppImage, glideTo } from '../../../../design-system'
+import { AppImage, smoothScrollTo } from '../../../../design-system'
 import styles from './gallery.module.css'
 
 interface GalleryProps {
@@ -15,7 +15,7 @@ export function Gallery({ idea: { name, imageUrls }, preview }: GalleryProps) {
   const pictures = useRef<HTMLUListElement>(null)
 
   const show = (index: number) => {
-    glideTo(pictures.current, { left: index * pictures.current!.clientWidth })
+    smoothScrollTo(pictures.current, { left: index * pictures.current!.clientWidth })
   }
 
   return (

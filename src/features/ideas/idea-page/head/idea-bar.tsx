@@ -1,17 +1,17 @@
 import type { RefObject } from 'react'
-import type { Marks } from '../../../../core/marks'
-import { useMark, useStateOf } from '../../../../core/use-state-of'
-import { IconButton, showFailure } from '../../../../design-system'
+import type { OptimisticToggles } from '../../../../core/optimistic-toggles'
+import { useOptimisticToggle, useStateOf } from '../../../../core/use-state-of'
+import { IconButton, showErrorToast } from '../../../../design-system'
 import { useText } from '../../../../l10n'
 import { openLinkShareSheet } from '../../../share'
 import styles from './idea-bar.module.css'
 import type { IdeaPageBloc } from '../idea-page-bloc'
 import { IdeaMenu } from './idea-menu'
-import { NamedBar } from './named-bar'
+import { CollapsingTitleBar } from './collapsing-title-bar'
 
 interface IdeaBarProps {
   page: IdeaPageBloc
-  saved: Marks
+  saved: OptimisticToggles
   /** Moves into the bar once it has been scrolled away. */
   title: RefObject<HTMLElement | null>
 }
@@ -20,20 +20,20 @@ export function IdeaBar({ page, saved, title }: IdeaBarProps) {
   const t = useText()
   const idea = useStateOf(page, (state) => state.idea)
   const isLoaded = useStateOf(page, ({ status }) => status === 'success')
-  const isSaved = useMark(saved, idea?.id ?? '', idea?.isFavorite ?? false)
+  const isSaved = useOptimisticToggle(saved, idea?.id ?? '', idea?.isFavorite ?? false)
 
   const share = () => {
     const link = page.sharedLink(t('by'))
     if (!link) return
-    page.report.shareTapped()
+    page.analytics.shareTapped()
     void openLinkShareSheet(link)
   }
   const save = async () => {
-    if (!(await page.saveTapped())) showFailure()
+    if (!(await page.saveTapped())) showErrorToast()
   }
 
   return (
-    <NamedBar name={idea?.name} title={title} isLoaded={isLoaded}>
+    <CollapsingTitleBar name={idea?.name} titleRef={title} isLoaded={isLoaded}>
       <IconButton icon="share-m" size={32} label={t('Share')} onClick={share} />
       <IconButton
         icon={isSaved ? 'saved-m' : 'save-m-grey'}
@@ -44,6 +44,6 @@ export function IdeaBar({ page, saved, title }: IdeaBarProps) {
         onClick={() => void save()}
       />
       {idea && typeof idea.notes === 'string' && <IdeaMenu page={page} idea={idea} />}
-    </NamedBar>
+    </CollapsingTitleBar>
   )
 }

@@ -1,8 +1,15 @@
 import type { IdeaSummary } from '../../../../core/models/idea'
 import { useNavigator } from '../../../../core/navigation/navigator'
-import { type BusyWith, Cell, FinalCell, MenuButton, openActionMenu, worked } from '../../../../design-system'
-import { text } from '../../../../l10n'
-import { report } from '../../../community'
+import {
+  type WithLoader,
+  Cell,
+  DestructiveCell,
+  MenuButton,
+  openActionMenu,
+  tryWithToast,
+} from '../../../../design-system'
+import { getText } from '../../../../l10n'
+import { openReportDialog } from '../../../community'
 import { deleteIdea, reportIdea } from '../api'
 import type { IdeaPageBloc, IdeaPageServices } from '../idea-page-bloc'
 
@@ -12,25 +19,25 @@ export function IdeaMenu({ page, idea }: { page: IdeaPageBloc; idea: IdeaSummary
   const { services } = page
   const isOwn = !!idea.author?.isCurrentUser
 
-  const open = async (busyWith: BusyWith) => {
+  const open = async (withLoader: WithLoader) => {
     if (!(await openIdeaActions(idea.name, isOwn))) return
     if (!isOwn) {
       // Whatever led here may show more of what was reported.
-      if (await reportSentIdea(services, idea, busyWith)) navigator.popToFirst()
-    } else if (await busyWith(worked(deleteIdea(services, idea.id)))) navigator.pop()
+      if (await reportSentIdea(services, idea, withLoader)) navigator.popToFirst()
+    } else if (await withLoader(tryWithToast(deleteIdea(services, idea.id)))) navigator.pop()
   }
 
-  return <MenuButton size={32} onPointerDown={() => services.abuseReports.reportExpected()} onOpen={open} />
+  return <MenuButton size={32} onPointerDown={() => services.abuseReports.preloadReasons()} onOpen={open} />
 }
 
 function openIdeaActions(name: string, isOwn: boolean): Promise<true | undefined> {
-  const t = text()
+  const t = getText()
   return openActionMenu<true>(
     (close) =>
       isOwn ? (
-        <FinalCell icon="delete-m" tone="red" onClick={() => close(true)}>
+        <DestructiveCell icon="delete-m" tone="red" onClick={() => close(true)}>
           {t('Delete idea')}
-        </FinalCell>
+        </DestructiveCell>
       ) : (
         <Cell icon="report_m" onClick={() => close(true)}>
           {t('Report')}
@@ -43,7 +50,7 @@ function openIdeaActions(name: string, isOwn: boolean): Promise<true | undefined
 function reportSentIdea(
   services: IdeaPageServices,
   { id, imageUrl, author }: IdeaSummary,
-  busyWith: BusyWith,
+  withLoader: WithLoader,
 ): Promise<boolean> {
   const reported = {
     imageUrl,
@@ -51,8 +58,8 @@ function reportSentIdea(
     send: (reason: string) => reportIdea(services, id, reason),
     hide: () => services.events.send('IdeaHidden', { id }),
     question: "What's wrong with this idea?",
-    promise: "You won't see this idea any more",
-    gone: 'This idea is no longer here',
+    hiddenNotice: "You won't see this idea any more",
+    goneNotice: 'This idea is no longer here',
   } as const
-  return report(services, reported, busyWith)
+  return openReportDialog(services, reported, withLoader)
 }

@@ -2,7 +2,7 @@ import type { IdeaSummary, IdeaSet } from '../../../../core/models/idea'
 import type { UserProfile } from '../../../../core/models/user-profile'
 import { useNavigator } from '../../../../core/navigation/navigator'
 import { useStateOf } from '../../../../core/use-state-of'
-import { FollowButton, Icon, Portrait, Pressable, worked } from '../../../../design-system'
+import { FollowButton, Icon, Portrait, Pressable, tryWithToast } from '../../../../design-system'
 import { useText } from '../../../../l10n'
 import { type Follows, useFollow } from '../../../community'
 import type { IdeaPageBloc } from '../idea-page-bloc'
@@ -57,10 +57,10 @@ function Designer({ designer, follows }: { designer: UserProfile; follows: Follo
 
 function OwnedSet({ page, set: { number, userCount } }: { page: IdeaPageBloc; set: IdeaSet }) {
   const t = useText()
-  const isOld = useStateOf(page, (state) => state.isOld)
+  const isOld = useStateOf(page, (state) => state.isStale)
   const change = async (count: number) => {
-    if (count > userCount) page.report.purchasedTapped(userCount)
-    await worked(page.setCountChanged(count))
+    if (count > userCount) page.analytics.purchasedTapped(userCount)
+    await tryWithToast(page.setCountChanged(count))
   }
   return (
     <div className={styles.origin}>

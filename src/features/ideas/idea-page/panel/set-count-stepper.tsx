@@ -1,6 +1,6 @@
 import { Icon, IconButton, Pressable } from '../../../../design-system'
 import { useText } from '../../../../l10n'
-import { mostSets } from '../idea-page-bloc'
+import { maxSetCount } from '../idea-page-bloc'
 import styles from './set-count-stepper.module.css'
 
 interface SetCountStepperProps {
@@ -26,7 +26,7 @@ export function SetCountStepper({ count, onChange }: SetCountStepperProps) {
         icon="plus-m"
         size={16}
         label={t('Add')}
-        disabled={count >= mostSets}
+        disabled={count >= maxSetCount}
         onClick={() => onChange(count + 1)}
       />
     </span>

@@ -1,10 +1,10 @@
 import { LoadingHolder } from '../../../../core/loading-holder'
 import type { CatalogPart } from '../../../../core/models/catalog-part'
-import { findParts } from '../../../../core/models/found-parts'
+import { splitByAvailability } from '../../../../core/models/parts-availability'
 import type { LoadStatus } from '../../../../core/models/load-status'
 import type { PilePart } from '../../../../core/models/pile-part'
 import type { ScanMode } from '../../../../core/models/scan-mode'
-import type { Use } from '../../../../core/services'
+import type { PickServices } from '../../../../core/services'
 import { onChange } from '../../../../core/state-holder'
 import { fetchUserPartsForIdea } from '../api'
 
@@ -20,22 +20,22 @@ export interface IdeaPartsState extends Readonly<Record<PartsTab, readonly Catal
   readonly tab: PartsTab
 }
 
-type Services = Use<'api' | 'events' | 'userParts'>
+type Services = PickServices<'api' | 'events' | 'userParts'>
 
 /** Tells which parts of an idea the user has, in the scan, sets or pockets that this page was turned to. */
 export class IdeaPartsBloc extends LoadingHolder<IdeaPartsState> {
   readonly #services: Services
   readonly #ideaId: string
-  readonly #check = this.loading({
-    ask: async (whenOld) => {
+  readonly #check = this.createLoader({
+    request: async (onStale) => {
       const { source } = this.state
-      return source ? fetchUserPartsForIdea(this.#services.api, this.#ideaId, source, whenOld) : []
+      return source ? fetchUserPartsForIdea(this.#services.api, this.#ideaId, source, onStale) : []
     },
-    show: (pieces) => {
+    onSuccess: (pieces) => {
       this.#pieces = pieces
       this.#compare()
     },
-    tell: (status) => status !== 'loading' && this.emit({ status: 'error' }),
+    onStatus: (status) => status !== 'loading' && this.emit({ status: 'error' }),
   })
   #needed: readonly CatalogPart[] | undefined
   #pieces: readonly PilePart[] | undefined
@@ -61,7 +61,7 @@ export class IdeaPartsBloc extends LoadingHolder<IdeaPartsState> {
     this.onClose(
       onChange(
         userParts,
-        ({ isKnown, selectedSource, status }) => (isKnown ? selectedSource : status),
+        ({ isLoaded, selectedSource, status }) => (isLoaded ? selectedSource : status),
         () => this.#followUserParts(),
       ),
       events.on('PartsChanged', ({ pile }) => {
@@ -85,7 +85,7 @@ export class IdeaPartsBloc extends LoadingHolder<IdeaPartsState> {
   }
 
   /** The new pocket is to feed the ideas too. */
-  pocketWanted(): void {
+  usePocketsForIdeas(): void {
     this.#services.userParts.partsSourceSelected('multiscan')
   }
 
@@ -96,20 +96,20 @@ export class IdeaPartsBloc extends LoadingHolder<IdeaPartsState> {
 
   retry(): void {
     if (this.state.status !== 'error') return
-    if (this.#services.userParts.state.isKnown) this.sourceSelected(this.state.source)
+    if (this.#services.userParts.state.isLoaded) this.sourceSelected(this.state.source)
     else void this.#services.userParts.load()
   }
 
   #followUserParts(): void {
-    const { isKnown, selectedSource, status } = this.#services.userParts.state
-    if (isKnown) this.sourceSelected(selectedSource)
+    const { isLoaded, selectedSource, status } = this.#services.userParts.state
+    if (isLoaded) this.sourceSelected(selectedSource)
     else this.emit({ status: status === 'error' ? 'error' : 'loading' })
   }
 
   /** Once both the idea's parts and the user's are there. */
   #compare(): void {
     if (!this.#needed || !this.#pieces) return
-    const { found, missing } = findParts(
+    const { found, missing } = splitByAvailability(
       this.#needed,
       this.#pieces.filter(({ isAvailable }) => isAvailable),
     )

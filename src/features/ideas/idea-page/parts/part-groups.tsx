@@ -1,8 +1,8 @@
 import { Fragment, type ReactNode } from 'react'
 import type { CatalogPart } from '../../../../core/models/catalog-part'
-import { byCategoryGroup } from '../../../../core/models/found-parts'
+import { groupByCategoryGroup } from '../../../../core/models/parts-availability'
 import { Grid, PartCell } from '../../../../design-system'
-import { brickName, useText } from '../../../../l10n'
+import { catalogueName, useText } from '../../../../l10n'
 import { partLabel } from '../../part-label'
 import styles from './part-groups.module.css'
 
@@ -20,10 +20,10 @@ interface PartGroupsProps {
 /** Parts in the groups of the catalogue. */
 export function PartGroups({ parts, amountOf, isDone, onTap, afterFirst }: PartGroupsProps) {
   const t = useText()
-  return [...byCategoryGroup(parts)].map(([group, members], index) => (
+  return [...groupByCategoryGroup(parts)].map(([group, members], index) => (
     <Fragment key={group}>
       <section className={styles.group}>
-        <h3 className={styles.name}>{group ? brickName(t, group) : t('Without group')}</h3>
+        <h3 className={styles.name}>{group ? catalogueName(t, group) : t('Without group')}</h3>
         <Grid columns={3} wideColumns={5} gap={16} rowGap={0}>
           {members.map((part) => (
             <PartCell

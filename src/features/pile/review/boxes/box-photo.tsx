@@ -3,8 +3,8 @@ import type { Box } from '../../../../core/models/pile-part'
 import { useStateOf } from '../../../../core/use-state-of'
 import { AppImage, PartHighlight, type PhotoSize, Zoomable } from '../../../../design-system'
 import { useText } from '../../../../l10n'
-import { labelOf } from '../../label-of'
-import { saved } from '../../saved'
+import { accessibleNameOf } from '../../accessible-name'
+import { trySaveWithToast } from '../../try-save-with-toast'
 import type { ReviewStepProps } from '../review-page'
 import type { Corner } from './box-step-bloc'
 import styles from './box-step.module.css'
@@ -29,14 +29,14 @@ export function BoxPhoto({ photo, review, boxes, size, onAdd }: BoxPhotoProps) {
   const [zoom, setZoom] = useState(1)
   const imageUrl = useStateOf(review, (state) => state.scan!.imageUrl)
   const parts = useStateOf(review.pile, (state) => state.parts)
-  const drawn = useStateOf(boxes, (state) => state.drawn)
+  const drawn = useStateOf(boxes, (state) => state.editedPart)
   const drawnId = drawn?.partId
   const others = useMemo(
     () => parts.filter(({ partId }) => partId !== drawnId).map(({ boundingBox }) => boundingBox),
     [parts, drawnId],
   )
   const gestures = useBoxGestures(photo, {
-    onTap: ({ x, y }) => void saved(boxes.photoTapped(x, y, size)),
+    onTap: ({ x, y }) => void trySaveWithToast(boxes.photoTapped(x, y, size)),
     onLongPress: onAdd,
     onMove: (dx, dy) => boxes.boxMoved(dx, dy),
     onCorner: (corner, dx, dy) => boxes.boxCornerMoved(corner, dx, dy),
@@ -53,7 +53,7 @@ export function BoxPhoto({ photo, review, boxes, size, onAdd }: BoxPhotoProps) {
   }
 
   return (
-    <Zoomable onZoom={setZoom} isHeld={drawn !== null}>
+    <Zoomable onZoom={setZoom} isPanDisabled={drawn !== null}>
       <div ref={photo} className={styles.photo} data-testid="boxStepPhoto" {...gestures}>
         <AppImage
           src={imageUrl}
@@ -62,7 +62,7 @@ export function BoxPhoto({ photo, review, boxes, size, onAdd }: BoxPhotoProps) {
           draggable={false}
         />
         <PartHighlight
-          look="edit"
+          variant="edit"
           boxes={others}
           chosen={drawn ? [drawn.boundingBox] : undefined}
           zoom={zoom}
@@ -72,24 +72,24 @@ export function BoxPhoto({ photo, review, boxes, size, onAdd }: BoxPhotoProps) {
             <button
               key={part.partId}
               type="button"
-              aria-label={labelOf(part, t)}
+              aria-label={accessibleNameOf(part, t)}
               className={styles.box}
-              style={placeOf(part.boundingBox, zoom)}
+              style={boxStyle(part.boundingBox, zoom)}
               onClick={() => boxes.boxChosen(part)}
             />
           ))}
         {drawn && (
           <>
             <button
-              ref={takeKeys}
+              ref={focusBox}
               type="button"
               aria-label={t('Arrow keys move the box, with Shift they change its size')}
               className={styles.box}
-              style={placeOf(drawn.boundingBox, zoom)}
+              style={boxStyle(drawn.boundingBox, zoom)}
               onKeyDown={moveByKey}
-              onClick={() => void saved(boxes.boxConfirmed(size))}
+              onClick={() => void trySaveWithToast(boxes.boxConfirmed(size))}
             />
-            <span className={styles.handles} style={placeOf(drawn.boundingBox, zoom)}>
+            <span className={styles.handles} style={boxStyle(drawn.boundingBox, zoom)}>
               {corners.map((corner) => (
                 <i key={corner.join()} data-corner={corner.join()} />
               ))}
@@ -109,11 +109,11 @@ const arrows: Readonly<Record<string, readonly [dx: number, dy: number]>> = {
   ArrowDown: [0, 0.01],
 }
 
-function takeKeys(box: HTMLElement | null): void {
+function focusBox(box: HTMLElement | null): void {
   box?.focus({ preventScroll: true })
 }
 
-function placeOf({ left, top, right, bottom }: Box, zoom: number): CSSProperties {
+function boxStyle({ left, top, right, bottom }: Box, zoom: number): CSSProperties {
   const place = {
     '--zoom': zoom,
     left: `${left * 100}%`,

@@ -3,7 +3,7 @@ import type { Box } from '../../../../core/models/pile-part'
 import { testServices } from '../../../../core/testing'
 import { PomAddPart, PomDeletePart } from '../../operations.generated'
 import { PileParts } from '../../parts/pile-parts'
-import { brick, foundBrick } from '../../parts/testing'
+import { brick, partResponse } from '../../parts/testing'
 import { BoxStepBloc } from './box-step-bloc'
 
 const photo = { width: 1000, height: 1000 }
@@ -11,17 +11,17 @@ const box = (left: number, top: number, right: number, bottom: number): Box => (
 
 function open() {
   const services = testServices()
-  services.answer(PomAddPart, ({ bbox_id, bbox }) => ({
-    add_scan_part: { part: foundBrick(bbox_id!, { bbox: bbox as never }) },
+  services.mockOperation(PomAddPart, ({ bbox_id, bbox }) => ({
+    add_scan_part: { part: partResponse(bbox_id!, { bbox: bbox as never }) },
   }))
-  services.answer(PomDeletePart, () => ({ delete_pom_part: { success: true } }))
+  services.mockOperation(PomDeletePart, () => ({ delete_pom_part: { success: true } }))
   const pile = new PileParts(services, () => true)
   pile.partsLoaded([
     brick('large', { boundingBox: box(0, 0, 0.8, 0.8) }),
     brick('small', { boundingBox: box(0.2, 0.2, 0.4, 0.4) }),
   ])
   const boxes = new BoxStepBloc(pile)
-  return { services, pile, boxes, drawn: () => boxes.state.drawn }
+  return { services, pile, boxes, drawn: () => boxes.state.editedPart }
 }
 
 test('a tap takes the smallest box below it; one beside it confirms and takes no other', async () => {
@@ -35,7 +35,7 @@ test('a tap takes the smallest box below it; one beside it confirms and takes no
   expect(drawn()?.partId, 'inside').toBe('small')
   // Nothing was drawn anew, so what is known of the brick stays.
   await boxes.photoTapped(0.7, 0.7, photo)
-  expect([drawn(), services.asked(PomAddPart)]).toEqual([null, []])
+  expect([drawn(), services.requestsOf(PomAddPart)]).toEqual([null, []])
 })
 
 test('a cancelled box leaves the photo as it was, be it new or moved', async () => {
@@ -51,7 +51,7 @@ test('a cancelled box leaves the photo as it was, be it new or moved', async () 
   // Never saved, so there is nothing to delete.
   await boxes.boxDeleted()
   expect(pile.state.parts).toBe(before)
-  expect([...services.asked(PomAddPart), ...services.asked(PomDeletePart)]).toEqual([])
+  expect([...services.requestsOf(PomAddPart), ...services.requestsOf(PomDeletePart)]).toEqual([])
 })
 
 test('a new box lies within the photo, wherever it was drawn to, and has its brick named', async () => {
@@ -70,6 +70,6 @@ test('a new box lies within the photo, wherever it was drawn to, and has its bri
   expect(place()).toEqual([0.8, 0, 1, 0.6])
   const id = drawn()!.partId
   await boxes.boxConfirmed(photo)
-  expect(services.asked(PomAddPart)).toMatchObject([{ bbox_id: id, scan_id: 'pocket' }])
+  expect(services.requestsOf(PomAddPart)).toMatchObject([{ bbox_id: id, scan_id: 'pocket' }])
   expect(pile.state.parts.map(({ partId }) => partId)).toEqual(['large', 'small', id])
 })

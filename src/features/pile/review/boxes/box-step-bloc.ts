@@ -5,7 +5,7 @@ import type { PileParts } from '../../parts/pile-parts'
 
 interface BoxStepState {
   /** The brick whose box is being changed, with the box as it is drawn now. The pile keeps its own until then. */
-  readonly drawn: PilePart | null
+  readonly editedPart: PilePart | null
 }
 
 export interface PhotoSize {
@@ -17,12 +17,12 @@ export type Corner = readonly [side: 'left' | 'right', end: 'top' | 'bottom']
 
 /** A new box is a square: so many pixels of the photo, but never less of its width than a finger can hold. */
 const newBoxSide = 200
-const leastShare = 0.12
+const minNewBoxShare = 0.12
 
 /** Draws boxes on the photo of a pile: one at a time, saved once it is confirmed. */
 export class BoxStepBloc extends StateHolder<BoxStepState> {
   constructor(private readonly pile: PileParts) {
-    super({ drawn: null })
+    super({ editedPart: null })
   }
 
   /**
@@ -30,29 +30,30 @@ export class BoxStepBloc extends StateHolder<BoxStepState> {
    * photo.
    */
   async photoTapped(x: number, y: number, photo: PhotoSize): Promise<void> {
-    const { drawn } = this.state
-    if (drawn) return holds(drawn.boundingBox, x, y) ? undefined : this.boxConfirmed(photo)
+    const { editedPart } = this.state
+    if (editedPart) return containsPoint(editedPart.boundingBox, x, y) ? undefined : this.boxConfirmed(photo)
     const [smallest] = this.pile.state.parts
       .filter(
-        ({ boundingBox, partId }) => holds(boundingBox, x, y) && !this.pile.state.recognising.has(partId),
+        ({ boundingBox, partId }) =>
+          containsPoint(boundingBox, x, y) && !this.pile.state.recognising.has(partId),
       )
       .toSorted((one, other) => areaOf(one.boundingBox) - areaOf(other.boundingBox))
-    this.emit({ drawn: smallest ?? null })
+    this.emit({ editedPart: smallest ?? null })
   }
 
   /** For those who move from box to box with keys. */
   boxChosen(part: PilePart): void {
-    if (!this.state.drawn) this.emit({ drawn: part })
+    if (!this.state.editedPart) this.emit({ editedPart: part })
   }
 
   boxAdded(x: number, y: number, scanId: string, photo: PhotoSize): void {
-    if (this.state.drawn) return
-    const side = Math.max(newBoxSide, photo.width * leastShare)
+    if (this.state.editedPart) return
+    const side = Math.max(newBoxSide, photo.width * minNewBoxShare)
     const across = side / photo.width / 2
     const down = side / photo.height / 2
-    const boundingBox = inside({ left: x - across, right: x + across, top: y - down, bottom: y + down })
+    const boundingBox = normaliseBox({ left: x - across, right: x + across, top: y - down, bottom: y + down })
     this.emit({
-      drawn: {
+      editedPart: {
         partId: crypto.randomUUID(),
         scanId,
         boundingBox,
@@ -88,27 +89,27 @@ export class BoxStepBloc extends StateHolder<BoxStepState> {
 
   /** A corner that was drawn over the other leaves a proper box all the same. */
   boxReleased(): void {
-    this.#reshape(inside)
+    this.#reshape(normaliseBox)
   }
 
   /** The photo is as it was before. */
   boxCancelled(): void {
-    this.emit({ drawn: null })
+    this.emit({ editedPart: null })
   }
 
   /** Has the server look at the box, if it is another than before. */
   async boxConfirmed({ width, height }: PhotoSize): Promise<void> {
-    const { drawn } = this.state
-    this.emit({ drawn: null })
-    if (!drawn || this.#before(drawn)?.boundingBox === drawn.boundingBox) return
-    const boundingBox = inside(drawn.boundingBox)
-    await this.pile.boxDrawn({ ...drawn, boundingBox, crop: squareCrop(boundingBox, width, height) })
+    const { editedPart } = this.state
+    this.emit({ editedPart: null })
+    if (!editedPart || this.#before(editedPart)?.boundingBox === editedPart.boundingBox) return
+    const boundingBox = normaliseBox(editedPart.boundingBox)
+    await this.pile.saveBox({ ...editedPart, boundingBox, crop: squareCrop(boundingBox, width, height) })
   }
 
   async boxDeleted(): Promise<void> {
-    const { drawn } = this.state
-    const before = drawn && this.#before(drawn)
-    this.emit({ drawn: null })
+    const { editedPart } = this.state
+    const before = editedPart && this.#before(editedPart)
+    this.emit({ editedPart: null })
     if (before) await this.pile.partDeleted(before)
   }
 
@@ -117,12 +118,12 @@ export class BoxStepBloc extends StateHolder<BoxStepState> {
   }
 
   #reshape(change: (box: Box) => Box): void {
-    const { drawn } = this.state
-    if (drawn) this.emit({ drawn: { ...drawn, boundingBox: change(drawn.boundingBox) } })
+    const { editedPart } = this.state
+    if (editedPart) this.emit({ editedPart: { ...editedPart, boundingBox: change(editedPart.boundingBox) } })
   }
 }
 
-function holds({ left, top, right, bottom }: Box, x: number, y: number): boolean {
+function containsPoint({ left, top, right, bottom }: Box, x: number, y: number): boolean {
   return left < x && x < right && top < y && y < bottom
 }
 
@@ -130,7 +131,7 @@ function areaOf({ left, top, right, bottom }: Box): number {
   return (right - left) * (bottom - top)
 }
 
-function inside({ left, top, right, bottom }: Box): Box {
+function normaliseBox({ left, top, right, bottom }: Box): Box {
   const within = (value: number) => Math.min(Math.max(value, 0), 1)
   return {
     left: within(Math.min(left, right)),

@@ -1,9 +1,9 @@
 import { type CSSProperties, useRef } from 'react'
 import { useStateOf } from '../../../../core/use-state-of'
-import { Foot, FrostedButton, PrimaryButton, usePhotoSize } from '../../../../design-system'
+import { FloatingFooter, FrostedButton, PrimaryButton, usePhotoSize } from '../../../../design-system'
 import { useText } from '../../../../l10n'
 import { soundFeedback } from '../../../../platform/sound-feedback'
-import { saved } from '../../saved'
+import { trySaveWithToast } from '../../try-save-with-toast'
 import { BoxPhoto } from './box-photo'
 import styles from './box-step.module.css'
 import { HintPanel } from '../hint-panel'
@@ -19,7 +19,7 @@ export function BoxStepPage({ review, boxes, hints, onBack, onClose }: ReviewSte
   const { id: scanId, imageUrl } = useStateOf(review, (state) => state.scan)!
   const size = usePhotoSize(imageUrl)
   const parts = useStateOf(review.pile, (state) => state.parts)
-  const drawn = useStateOf(boxes, (state) => state.drawn)
+  const drawn = useStateOf(boxes, (state) => state.editedPart)
   const isHelping = useStateOf(hints, ({ isOpen }) => isOpen)
 
   const add = ({ x, y }: PhotoPoint) => {
@@ -62,15 +62,18 @@ export function BoxStepPage({ review, boxes, hints, onBack, onClose }: ReviewSte
         label={drawn ? t('Remove') : t('Add')}
         data-testid={drawn ? 'pmScanEditBBoxDelete' : 'pmScanEditBBoxAdd'}
         className={drawn ? `${styles.tool} ${styles.delete}` : styles.tool}
-        onClick={() => (drawn ? void saved(boxes.boxDeleted()) : addInMiddle())}
+        onClick={() => (drawn ? void trySaveWithToast(boxes.boxDeleted()) : addInMiddle())}
       />
-      <Foot ground="transparent">
+      <FloatingFooter background="transparent">
         {drawn ? (
           <>
             <PrimaryButton tone="grey" onClick={() => boxes.boxCancelled()}>
               {t('Cancel')}
             </PrimaryButton>
-            <PrimaryButton className={styles.confirm} onClick={() => void saved(boxes.boxConfirmed(size))}>
+            <PrimaryButton
+              className={styles.confirm}
+              onClick={() => void trySaveWithToast(boxes.boxConfirmed(size))}
+            >
               {t('Confirm')}
             </PrimaryButton>
           </>
@@ -81,7 +84,7 @@ export function BoxStepPage({ review, boxes, hints, onBack, onClose }: ReviewSte
             {parts.length > 0 ? t('Next') : t('Close')}
           </PrimaryButton>
         )}
-      </Foot>
+      </FloatingFooter>
     </div>
   )
 }

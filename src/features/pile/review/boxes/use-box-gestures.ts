@@ -16,10 +16,10 @@ interface BoxGestures {
   onEnd: () => void
 }
 
-const pressTime = 500
-const steadiness = 8
+const longPressMs = 500
+const dragThresholdPx = 8
 /** The box runs ahead of the finger, which else would cover it. */
-const lead = 1.5
+const dragFactor = 1.5
 
 interface Press {
   x: number
@@ -59,20 +59,20 @@ export function useBoxGestures(photo: RefObject<HTMLElement | null>, gestures: B
         if (started.isMoving || started.isOver || corner) return
         started.isOver = true
         longPressed(point)
-      }, pressTime)
+      }, longPressMs)
     },
     onPointerMove: (event: PointerEvent<HTMLElement>) => {
       const now = press.current
       if (!now || now.isOver || !event.isPrimary) return
       const { clientX: x, clientY: y } = event
-      if (!now.isMoving && Math.hypot(x - now.x, y - now.y) < steadiness) return
+      if (!now.isMoving && Math.hypot(x - now.x, y - now.y) < dragThresholdPx) return
       clearTimeout(timer.current)
       now.isMoving = true
       const { width, height } = photo.current!.getBoundingClientRect()
       const dx = (x - now.x) / width
       const dy = (y - now.y) / height
       if (now.corner) gestures.onCorner(now.corner, dx, dy)
-      else gestures.onMove?.(dx * lead, dy * lead)
+      else gestures.onMove?.(dx * dragFactor, dy * dragFactor)
       Object.assign(now, { x, y })
     },
     onPointerUp: (event: PointerEvent<HTMLElement>) => {

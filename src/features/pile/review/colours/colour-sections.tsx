@@ -5,7 +5,7 @@ import { useText } from '../../../../l10n'
 import { openColourMenu } from '../../colours/colour-menu'
 import { TransparencyIcon } from '../../colours/transparency'
 import { colourOf } from '../../parts/part-filter'
-import { saved } from '../../saved'
+import { trySaveWithToast } from '../../try-save-with-toast'
 import { PartCropTile } from '../../tiles/crop-tile'
 import { type PartSection, PartSections } from '../../tiles/part-sections'
 import type { ReviewBloc } from '../review-bloc'
@@ -14,7 +14,7 @@ import styles from './colour-step.module.css'
 /** Asks which colour some bricks have. */
 export async function colourParts(review: ReviewBloc, some: readonly PilePart[]): Promise<void> {
   const choice = await openColourMenu(review.state.scan!.imageUrl, some, review.services.scans.colours)
-  if (choice) await saved(review.partsColored(some, choice))
+  if (choice) await trySaveWithToast(review.partsColored(some, choice))
 }
 
 /** The bricks of the chosen colour, clear ones apart. */

@@ -1,7 +1,7 @@
 import { type CSSProperties, useMemo, useRef } from 'react'
 import { useStateOf } from '../../../../core/use-state-of'
-import { Foot, Pressable, PrimaryButton, useChosenInMiddle } from '../../../../design-system'
-import { brickName, useText } from '../../../../l10n'
+import { FloatingFooter, Pressable, PrimaryButton, useCentredSelection } from '../../../../design-system'
+import { catalogueName, useText } from '../../../../l10n'
 import { PartEditTip } from '../../../part-tips'
 import { countColours } from '../../parts/part-filter'
 import { ColourSections, colourParts } from './colour-sections'
@@ -20,7 +20,7 @@ export function ColourStepPage({ review, onBack, onDone }: ReviewStepProps) {
   const scheme = useStateOf(scans.colours, ({ data }) => data ?? [])
   const tabs = useRef<HTMLDivElement>(null)
   const page = useRef<HTMLDivElement>(null)
-  useChosenInMiddle(tabs, chosen)
+  useCentredSelection(tabs, chosen)
 
   const counts = useMemo(() => countColours(parts, scheme), [parts, scheme])
   const groups = review.colours.map((name) => {
@@ -34,7 +34,7 @@ export function ColourStepPage({ review, onBack, onDone }: ReviewStepProps) {
     page.current?.scrollTo(0, 0)
   }
   const later = () => {
-    review.report.laterTapped(review)
+    review.analytics.laterTapped(review)
     onDone()
   }
 
@@ -58,7 +58,7 @@ export function ColourStepPage({ review, onBack, onDone }: ReviewStepProps) {
                 onClick={() => choose(name)}
               >
                 <i style={{ background: color }} />
-                {brickName(t, name)}
+                {catalogueName(t, name)}
                 <span className={styles.count}>{count}</span>
               </Pressable>
             ))}
@@ -66,7 +66,7 @@ export function ColourStepPage({ review, onBack, onDone }: ReviewStepProps) {
           <ColourSections review={review} />
         </div>
 
-        <Foot ground="var(--grey-1)">
+        <FloatingFooter background="var(--grey-1)">
           {picked ? (
             <PickedButtons
               review={review}
@@ -85,7 +85,7 @@ export function ColourStepPage({ review, onBack, onDone }: ReviewStepProps) {
               </PrimaryButton>
             </>
           )}
-        </Foot>
+        </FloatingFooter>
       </div>
     </PartEditTip>
   )

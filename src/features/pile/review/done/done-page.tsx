@@ -2,7 +2,7 @@ import { useEffect } from 'react'
 import { useNavigator } from '../../../../core/navigation/navigator'
 import { openScanner } from '../../../../core/navigation/open-scanner'
 import { useStateOf } from '../../../../core/use-state-of'
-import { Appear, Foot, Loader, PrimaryButton } from '../../../../design-system'
+import { Appear, FloatingFooter, Loader, PrimaryButton } from '../../../../design-system'
 import { type Text, useText } from '../../../../l10n'
 import { setStatusBar } from '../../../../platform/screen'
 import { PocketBag, PocketVerificationBar, type ScansSummaryBloc } from '../../../pockets'
@@ -44,7 +44,7 @@ export function PocketDonePage({ done, scans }: PocketDonePageProps) {
               photo={pocket.previewUrl || pocket.imageUrl}
               number={pocket.scanNumber}
               size="l"
-              turn={-3}
+              tiltDegrees={-3}
               className={styles.bag}
             />
             <p className={styles.reviewed}>
@@ -55,17 +55,17 @@ export function PocketDonePage({ done, scans }: PocketDonePageProps) {
         ) : (
           !isKnown && <Loader />
         )}
-        <Appear after={500}>
+        <Appear delayMs={500}>
           <h1 className={styles.title}>{t(title)}</h1>
           <p className={styles.text}>{t(text)}</p>
         </Appear>
       </div>
-      <Foot ground="transparent">
+      <FloatingFooter background="transparent">
         <PrimaryButton tone="grey" onClick={later}>
           {t('Later')}
         </PrimaryButton>
         <PrimaryButton onClick={scanMore}>{t('Craft more')}</PrimaryButton>
-      </Foot>
+      </FloatingFooter>
     </div>
   )
 }

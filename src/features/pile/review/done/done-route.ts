@@ -1,5 +1,5 @@
 import { route } from '../../../../core/navigation/route'
-import type { Use } from '../../../../core/services'
+import type { PickServices } from '../../../../core/services'
 import { StateHolder } from '../../../../core/state-holder'
 import { PocketDonePage } from './done-page'
 
@@ -13,7 +13,7 @@ declare module '../../../../core/navigation/route' {
 /** Reports what the user makes of a finished pocket. */
 export class PocketDoneBloc extends StateHolder<object> {
   constructor(
-    private readonly services: Use<'analytics'>,
+    private readonly services: PickServices<'analytics'>,
     readonly scanId: string,
   ) {
     super({})
@@ -29,7 +29,7 @@ export class PocketDoneBloc extends StateHolder<object> {
 }
 
 export const pocketDoneRoute = route('/pocketEditSuccess', {
-  open: (services: Use<'analytics' | 'scans'>, { scanId }: { scanId: string }) => ({
+  open: (services: PickServices<'analytics' | 'scans'>, { scanId }: { scanId: string }) => ({
     done: new PocketDoneBloc(services, scanId),
     scans: services.scans,
   }),

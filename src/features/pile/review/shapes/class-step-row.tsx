@@ -10,11 +10,11 @@ import {
   useLongPress,
 } from '../../../../design-system'
 import { useText } from '../../../../l10n'
-import { kindOf, titleOf } from '../../../catalogue'
-import { labelOf } from '../../label-of'
+import { categoryLabel, partTitle } from '../../../catalogue'
+import { accessibleNameOf } from '../../accessible-name'
 import { isDoubtful } from '../review-bloc'
 import styles from './class-step.module.css'
-import { SwipeAway } from './swipe-away'
+import { SwipeToDelete } from './swipe-to-delete'
 
 interface ClassStepRowProps {
   photo: string
@@ -45,11 +45,15 @@ export function ClassStepRow({
   const hasNoName = isUnknown(part) && !isRecognising
 
   return (
-    <SwipeAway label={t('Delete')} isHeld={isPicking || isRecognising} onAway={() => onDelete(part)}>
+    <SwipeToDelete
+      label={t('Delete')}
+      isDisabled={isPicking || isRecognising}
+      onDelete={() => onDelete(part)}
+    >
       <Pressable
         {...longPress}
         className={styles.row}
-        aria-label={hasNoName || isRecognising ? undefined : `${labelOf(part, t)}, ${part.partNum}`}
+        aria-label={hasNoName || isRecognising ? undefined : `${accessibleNameOf(part, t)}, ${part.partNum}`}
         aria-pressed={isPicked}
         disabled={isRecognising}
         data-unknown={(hasNoName && !isPicking) || undefined}
@@ -84,7 +88,7 @@ export function ClassStepRow({
           {isRecognising && <span className={styles.number}>{t('One moment…')}</span>}
           {hasNoName && (
             <>
-              <span className={styles.size}>{titleOf(part, t)}</span>
+              <span className={styles.size}>{partTitle(part, t)}</span>
               <span className={styles.kind}>
                 {part.partNum === 'Unknown'
                   ? t('Marked as not present in catalogue')
@@ -96,11 +100,11 @@ export function ClassStepRow({
             <>
               <span className={styles.size}>{part.partSize || t('No size')}</span>
               <span className={styles.number}>{part.partNum}</span>
-              <span className={styles.kind}>{kindOf(part, t)}</span>
+              <span className={styles.kind}>{categoryLabel(part, t)}</span>
             </>
           )}
         </span>
       </Pressable>
-    </SwipeAway>
+    </SwipeToDelete>
   )
 }

@@ -1,12 +1,12 @@
 import { useCallback, useMemo } from 'react'
 import type { PilePart } from '../../../../core/models/pile-part'
 import { useStateOf } from '../../../../core/use-state-of'
-import { EmptyState, Foot, LongList, PrimaryButton, TextButton } from '../../../../design-system'
+import { EmptyState, FloatingFooter, VirtualList, PrimaryButton, TextButton } from '../../../../design-system'
 import { useText } from '../../../../l10n'
 import { openPartFinder } from '../../../catalogue'
 import { PartEditTip } from '../../../part-tips'
 import { PocketVerificationBar } from '../../../pockets'
-import { saved } from '../../saved'
+import { trySaveWithToast } from '../../try-save-with-toast'
 import { ClassStepRow } from './class-step-row'
 import styles from './class-step.module.css'
 import { HintPanel } from '../hint-panel'
@@ -33,7 +33,7 @@ export function ClassStepPage({ review, hints, onBack, onClose }: ReviewStepProp
         parts: some,
         isWholeScan: some.length === pile.state.parts.length,
         onPick: (shape, named) => {
-          void saved(review.partsReplaced(named, shape))
+          void trySaveWithToast(review.partsReplaced(named, shape))
           return review.nextDoubtful(named)
         },
       }),
@@ -44,7 +44,7 @@ export function ClassStepPage({ review, hints, onBack, onClose }: ReviewStepProp
     [review, ask],
   )
   const pick = useCallback((part: PilePart) => review.selectionToggled(part), [review])
-  const remove = useCallback((part: PilePart) => void saved(pile.partDeleted(part)), [pile])
+  const remove = useCallback((part: PilePart) => void trySaveWithToast(pile.partDeleted(part)), [pile])
 
   const rows = useMemo(
     () =>
@@ -87,17 +87,19 @@ export function ClassStepPage({ review, hints, onBack, onClose }: ReviewStepProp
 
         <div className={styles.list} data-testid="shapesList">
           {parts.length === 0 && <EmptyState icon="empty_search_ic" text={t('Nothing here yet')} />}
-          <LongList
+          <VirtualList
             rows={rows}
             keyOf={({ part }) => part.partId}
             heightOf={() => 114}
-            onSeen={(index) => review.viewedPercentReported(Math.floor(((index + 1) * 100) / rows.length))}
+            onLastVisibleChange={(index) =>
+              review.viewedPercentReported(Math.floor(((index + 1) * 100) / rows.length))
+            }
           >
             {draw}
-          </LongList>
+          </VirtualList>
         </div>
 
-        <Foot ground="var(--grey-1)">
+        <FloatingFooter background="var(--grey-1)">
           {picked ? (
             <PickedButtons
               review={review}
@@ -107,7 +109,7 @@ export function ClassStepPage({ review, hints, onBack, onClose }: ReviewStepProp
           ) : (
             <NextButton review={review} onClose={onClose} />
           )}
-        </Foot>
+        </FloatingFooter>
       </div>
     </PartEditTip>
   )
@@ -137,8 +139,8 @@ function NextButton({ review, onClose }: Pick<ReviewStepProps, 'review' | 'onClo
   const isEmpty = useStateOf(review.pile, ({ parts }) => parts.length === 0)
   if (isEmpty) return <PrimaryButton onClick={onClose}>{t('Close')}</PrimaryButton>
   const goOn = () => {
-    if (isDone) review.report.shapesConfirmed(review)
-    else review.report.laterTapped(review)
+    if (isDone) review.analytics.shapesConfirmed(review)
+    else review.analytics.laterTapped(review)
     review.stepChanged('colorize')
   }
   return (

@@ -5,7 +5,7 @@ import styles from '../../showcase.module.css'
 
 export const cells: Section = {
   title: 'StavlinCell',
-  ground: 'grey',
+  background: 'grey',
   view: function Cells() {
     const t = useText()
     return (

@@ -17,7 +17,7 @@ const blocks = [
 
 export const messageBlocks: Section = {
   title: 'StavlinMessageBlock',
-  ground: 'grey',
+  background: 'grey',
   view: () => (
     <div className={styles.apart}>
       {[false, true].flatMap((isSmall) =>

@@ -1,0 +1,179 @@
+import { App, expect, test } from './app'
+
+/** A van of nine pages. */
+const van = '/ideas/8ef02155-bbe7-5d76-850e-ff3222958372'
+
+async function startBuilding(app: App): Promise<void> {
+  await app.visiblePage.getByRole('button', { name: /building/ }).tap()
+  await expect(app.visiblePage.getByTestId('instructionsScreen')).toBeVisible()
+}
+
+test('an idea is built page by page, with the pile at hand and without the network', async ({
+  app,
+  page,
+  context,
+}) => {
+  test.slow()
+  await app.open()
+  await app.seedPile('03')
+  await app.open(van)
+  await startBuilding(app)
+  await expect(app.heading('Page 1/9')).toBeVisible()
+  // The page still slides in.
+  await app.row('Next page').tap({ trial: true })
+  const next = await app.row('Next page').boundingBox()
+
+  // By finger, by button and by key.
+  await app.swipe('left')
+  await expect(app.heading('Page 2/9')).toBeVisible()
+  await app.row('Next page').tap()
+  await expect(app.heading('Page 3/9')).toBeVisible()
+  await page.keyboard.press('ArrowLeft')
+  await expect(app.heading('Page 2/9')).toBeVisible()
+  await app.swipe('right')
+  await app.swipe('right')
+  await expect(app.heading('Page 1/9')).toBeVisible()
+
+  // Whoever takes hold of a page that still glides in turns nothing by that.
+  await app.swipe('left')
+  await app.swipe('left', { reach: 40, stop: 100 })
+  await expect(app.heading('Page 2/9')).toBeVisible()
+  await app.swipe('right')
+  await expect(app.heading('Page 1/9')).toBeVisible()
+
+  // A tap on a part shows where it lies in the user's own photo.
+  const part = app.visiblePage.getByTestId('stavlinPartCell').first()
+  await part.tap()
+  await expect(part).toHaveAttribute('aria-pressed', 'true')
+  await expect(app.visiblePage.getByRole('img', { name: 'Photo of your parts' }).first()).toBeInViewport()
+  await part.tap()
+  await expect(app.visiblePage.getByRole('img', { name: 'Page 1' })).toBeInViewport()
+
+  await app.heading('Page 1/9').tap()
+  await app.pressBack()
+  await app.heading('Page 1/9').tap()
+  await app.row('Page 6').tap()
+  await expect(app.heading('Page 6/9')).toBeVisible()
+  // It pushes Back down when it comes.
+  await app.visiblePage.getByText('Done? Take a photo of it!').tap({ trial: true })
+
+  await page.evaluate(() => navigator.serviceWorker.ready)
+  await context.setOffline(true)
+  // So does this one, and when it goes, Back comes up again.
+  const offline = page.getByText('No Internet. Reconnecting…')
+  await offline.tap({ trial: true })
+  await app.row('Next page').tap()
+  await app.row('Back').tap()
+  await startBuilding(app)
+  await expect(app.heading('Page 7/9')).toBeVisible()
+  await app.row('Next page').tap()
+  await expect(app.heading('Page 8/9')).toBeVisible()
+  await app.reload()
+  await expect(app.heading('Page 8/9')).toBeVisible()
+  await expect(app.visiblePage.getByRole('img', { name: 'Page 8' })).toBeInViewport()
+
+  await context.setOffline(false)
+  await expect(offline).toBeHidden()
+  await app.row('Back').tap()
+  await startBuilding(app)
+  await expect(app.heading('Page 8/9')).toBeVisible()
+  // Bricks fly once, and not for long.
+  const flying = app.visiblePage.locator('[aria-hidden] > img[src*="/pictures/parts/"]')
+  await expect(flying).toHaveCount(0)
+  const haveFlown = flying.first().waitFor()
+  await app.row('Next page').tap()
+  await haveFlown
+  await expect(app.visiblePage.getByText('Ta-da!')).toBeVisible()
+  await expect(app.row('Next page')).toBeDisabled()
+  // Whoever taps once too often still taps the arrow, though this page needs no parts.
+  expect(await app.row('Next page').boundingBox()).toEqual(next)
+
+  // Not again after the photo.
+  await app.visiblePage.getByText('Done? Take a photo of it!').tap()
+  await expect(page.getByTestId('instructionsScreen')).toBeHidden()
+  await app.pressBack()
+  await expect(app.visiblePage.getByText('Ta-da!')).toBeVisible()
+  expect(await flying.filter({ visible: true }).count()).toBe(0)
+})
+
+test('opened anew without a network, the app shows what it knew, and a build goes on to its end', async ({
+  app: before,
+  page,
+  context,
+}) => {
+  test.slow()
+  await before.open()
+  await before.seedPocket('01')
+  await before.seedPile('03')
+  await page.evaluate(() => navigator.serviceWorker.ready)
+  await before.open(van)
+  const name = await before.visiblePage.getByTestId('ideaScreenTitle').innerText()
+  await startBuilding(before)
+  await before.row('Next page').tap()
+  await expect(before.heading('Page 2/9')).toBeVisible()
+  // All its pictures have come.
+  await before.waitForNetworkIdle()
+
+  await context.setOffline(true)
+  const app = new App(await context.newPage())
+  await page.close()
+  await app.open()
+  await expect(app.page.getByText('No Internet. Reconnecting…')).toBeVisible()
+  await app.selectTab('Workshop')
+  await expect(app.visiblePage.getByText(/^\d+ bricks$/).first()).toBeVisible()
+  await app.page.getByRole('tab', { name: 'Pockets' }).tap()
+  await app.tapRow('Explore')
+  await expect(app.visiblePage.getByTestId(/^pmScansFeedScan_/)).toHaveCount(1)
+  // It is said once.
+  await expect(app.page.getByRole('alert')).toHaveCount(0)
+  await app.row('Back').tap()
+  await app.selectTab('Feed')
+  await expect(app.visiblePage.getByText('You’re offline')).toBeVisible()
+
+  await app.selectTab('Ideas')
+  const idea = app.visiblePage.getByTestId('ideasScreenIdeasList').first()
+  await expect(idea).toContainText(name)
+  await idea.tap()
+  await startBuilding(app)
+  for (let number = 3; number <= 9; number++) {
+    await app.row('Next page').tap()
+    const picture = app.visiblePage.getByRole('img', { name: `Page ${number}` })
+    await expect(picture).toBeInViewport()
+    expect(await picture.evaluate((image: HTMLImageElement) => image.decode())).toBeUndefined()
+  }
+  await expect(app.visiblePage.getByText('Ta-da!')).toBeVisible()
+  await expect(app.page.getByRole('alert')).toHaveCount(0)
+
+  await context.setOffline(false)
+  await expect(app.page.getByText('No Internet. Reconnecting…')).toBeHidden()
+
+  // Of another pile nobody knows yet how much of the van lies in it.
+  const match = app.visiblePage.getByText(/^\d+\/57$/)
+  await app.open(van)
+  await expect(match).toBeVisible()
+  await app.row('Back').tap()
+  await expect(app.tabBar).toBeVisible()
+  await app.seedPile('01')
+  // The phone has learnt of that pile.
+  await app.waitForNetworkIdle()
+  await context.setOffline(true)
+  await app.open(van)
+  await expect(app.visiblePage.getByTestId('ideaScreenTitle')).toHaveText(name)
+  await expect(app.visiblePage.getByRole('alert')).toBeVisible()
+  await expect(match).toBeHidden()
+})
+
+test('instructions that cannot be had say so, and come by themselves with the network', async ({
+  app,
+  page,
+}) => {
+  const isAsked = (url: URL) => url.pathname === '/graphql'
+  await app.open(van)
+  await page.route(isAsked, (route) =>
+    route.request().postData()?.includes('"first":999') ? route.abort() : route.continue(),
+  )
+  await startBuilding(app)
+  await expect(app.visiblePage.getByRole('alert')).toContainText('Something went wrong')
+  await page.unroute(isAsked)
+  await expect(app.heading('Page 1/9')).toBeVisible()
+})

@@ -1,0 +1,134 @@
+import { expect, test } from './app'
+
+test('without a network the app starts all the same, and says when it is back', async ({ app, page }) => {
+  await app.open()
+  await page.evaluate(() => navigator.serviceWorker.ready)
+  await page.context().setOffline(true)
+  await app.reload()
+  await expect(page.getByText('No Internet. Reconnecting…')).toBeVisible()
+  await app.selectTab('Ideas')
+  await expect(app.heading('Ideas')).toBeVisible()
+
+  await page.context().setOffline(false)
+  await expect(page.getByText('No Internet. Reconnecting…')).toBeHidden()
+})
+
+test('nothing says that it went wrong when the network is back and it only has yet to come', async ({
+  app,
+  page,
+}) => {
+  await page.route('**/graphql', (route) => route.abort())
+  await app.openPage('/leaderboard', {}, 'profile')
+  await expect(app.visiblePage.getByText('You’re offline')).toBeVisible()
+  await page.route('**/graphql', (route) =>
+    route.request().postData()?.includes('GetLeaderBoard') ? undefined : route.continue(),
+  )
+  const shown = await page.waitForFunction(() => {
+    const text = document.body.innerText
+    return !text.includes('Reconnecting') && text
+  })
+  expect(await shown.jsonValue()).not.toContain('Failed to load')
+})
+
+test('who lets the browser keep nothing can use the app all the same', async ({ app, page }) => {
+  await page.addInitScript(() => {
+    const refuse = () => {
+      throw new DOMException('Access is denied for this document', 'SecurityError')
+    }
+    Object.defineProperty(window, 'localStorage', { get: refuse })
+  })
+  await app.open()
+  await expect(app.heading('Workshop')).toBeVisible()
+})
+
+test.describe('before the app has been kept for offline use', () => {
+  test.use({ serviceWorkers: 'block' })
+
+  test('a page that cannot be loaded says so and can be tried again', async ({ app, page }) => {
+    await page.route('**/workshop-route*.js', (route) => route.abort())
+    await app.open()
+    await app.selectTab('Workshop')
+    await expect(page.getByRole('alert')).toContainText('Something went wrong')
+    await page.unroute('**/workshop-route*.js')
+    await page.getByRole('button', { name: 'Try again' }).tap()
+    await expect(app.heading('Workshop')).toBeVisible()
+  })
+
+  test('Back leads on also from a page that the start still waits for', async ({ app, page }) => {
+    await app.openPage('/accountScreenScreen', {}, 'profile')
+    await page.route('**/account-page*.js', () => {})
+    await page.reload({ waitUntil: 'commit' })
+    await expect(page.locator('main')).toBeAttached()
+    await app.pressBack()
+    await expect(page.locator('#splash')).toHaveCount(0)
+    await expect(app.tab('Profile')).toHaveAttribute('aria-current', 'page')
+  })
+
+  test('a language whose file went with the version before comes with the new one, where the user was', async ({
+    app,
+    page,
+  }) => {
+    await app.openPage('/accountScreenScreen', {}, 'profile')
+    await page.route('**/assets/de-*.js', (route) => route.fulfill({ status: 404 }), { times: 1 })
+    await page.route('**/?newest', (route) =>
+      route.fulfill({ body: '<script type="module" src="/assets/index-newer.js"></script>' }),
+    )
+    await app.visiblePage.getByRole('button', { name: 'Language' }).tap()
+    await page.getByRole('button', { name: 'Deutsch' }).tap()
+    await expect(app.visiblePage.getByRole('button', { name: 'Sprache' })).toBeVisible()
+  })
+
+  test('texts are seen in their own letters only, however late these come', async ({ app, page }) => {
+    await page.route('**/*.woff2', (route) => {
+      setTimeout(() => void route.continue().catch(() => {}), 1000)
+    })
+    const hasLetters = (text: string) =>
+      page.evaluate((letters) => document.fonts.check('1em "Inter Variable"', letters), text)
+    await app.openPage('/accountScreenScreen', {}, 'profile')
+    expect(await hasLetters('Language')).toBe(true)
+    await app.visiblePage.getByRole('button', { name: 'Language' }).tap()
+    await page.getByRole('button', { name: 'Русский' }).tap()
+    await expect(app.visiblePage.getByRole('button', { name: 'Язык' })).toBeVisible()
+    expect(await hasLetters('Язык')).toBe(true)
+  })
+
+  test('an app that cannot be loaded at all says so too', async ({ app, page }) => {
+    await page.route('**/assets/index*.js', (route) => route.abort())
+    await page.goto('/')
+    await expect(page.getByText('Something went wrong')).toBeVisible()
+    await page.unroute('**/assets/index*.js')
+    await page.getByRole('link', { name: 'Try again' }).tap()
+    await expect(app.heading('Workshop')).toBeVisible()
+  })
+})
+
+test('a browser that is too old for the app is told what it needs', async ({ page }) => {
+  await page.addInitScript(() => {
+    Reflect.deleteProperty(Navigator.prototype, 'userActivation')
+    Reflect.deleteProperty(AbortSignal, 'timeout')
+  })
+  await page.goto('/')
+  await expect(page.getByRole('alert')).toBeAttached()
+  await expect(page.getByText('Stavlin needs at least')).toBeVisible()
+})
+
+test('a feed that could not be refreshed says at its end too why no more comes', async ({ app, page }) => {
+  await app.open()
+  await app.selectTab('Feed')
+  await expect(app.visiblePage.getByRole('listitem').first()).toBeVisible()
+  await page.route('**/graphql', (route) => route.fulfill({ status: 500 }))
+  const finger = await page.context().newCDPSession(page)
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', y?: number) =>
+    finger.send('Input.dispatchTouchEvent', { type, touchPoints: y ? [{ x: 195, y }] : [] })
+  await touch('touchStart', 250)
+  for (let y = 260; y < 560; y += 20) await touch('touchMove', y)
+  await touch('touchEnd')
+
+  const retry = app.visiblePage.getByRole('button', { name: 'Try again' })
+  await expect(retry).toBeInViewport()
+  await app.visiblePage.evaluate((feed) => feed.scrollTo(0, feed.scrollHeight))
+  await expect(retry.last()).toBeInViewport()
+  await page.unroute('**/graphql')
+  await retry.last().tap()
+  await expect(retry).toHaveCount(0)
+})

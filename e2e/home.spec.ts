@@ -1,0 +1,44 @@
+import { expect, test } from './app'
+
+test('somebody without bricks at hand tries the demo, and finds it on the workbench', async ({ app }) => {
+  await app.open()
+  await app.selectTab('Workshop')
+  await expect(app.row('Scan for a quick play')).toBeVisible()
+  await app.visiblePage.getByRole('button', { name: 'Try a demo scan' }).tap()
+  await app.visiblePage.getByRole('button', { name: 'Continue' }).tap({ timeout: 60_000 })
+  await expect(app.heading('Ideas')).toBeVisible()
+
+  await app.selectTab('Workshop')
+  await expect(app.visiblePage.getByText('Demo photo')).toBeVisible()
+  const bricks = await app.visiblePage.getByText(/^\d+ bricks$/).textContent()
+
+  await app.reload()
+  await app.selectTab('Workshop')
+  await expect(app.visiblePage.getByText(bricks!, { exact: true }).first()).toBeVisible()
+  await app.visiblePage.getByRole('button', { name: 'Let’s go!' }).tap()
+  await expect(app.heading('Ideas')).toBeVisible()
+  await expect(app.visiblePage.getByText(bricks!, { exact: true }).first()).toBeVisible()
+})
+
+test('a server that is away is no empty workshop', async ({ app, page }) => {
+  await app.open()
+  await app.seedPile()
+  await app.selectTab('Workshop')
+  await expect(app.row('Start over')).toBeVisible()
+
+  await page.route('/graphql', (route) =>
+    route.request().postDataJSON().operationName === 'UserPartsData' ? route.abort() : route.continue(),
+  )
+  // Nor does the phone know what was there last.
+  await page.evaluate(async () => {
+    await caches.delete('answers')
+    localStorage.removeItem('lastPartsKey')
+  })
+  await app.reload()
+  await app.selectTab('Workshop')
+  await expect(app.visiblePage.getByRole('alert')).toBeVisible()
+  await expect(app.row('Scan for a quick play')).toBeHidden()
+
+  await page.unroute('/graphql')
+  await expect(app.row('Start over')).toBeVisible()
+})

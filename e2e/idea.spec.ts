@@ -1,0 +1,117 @@
+import { readFileSync } from 'node:fs'
+import { UpdatePoMUserSetCount } from '../src/features/ideas/idea-page/operations.generated'
+import { expect, test } from './app'
+
+test('an idea is saved, compared with other parts and shared', async ({ app, page, context }) => {
+  test.slow()
+  await context.grantPermissions(['clipboard-read', 'clipboard-write'])
+  await app.open()
+  await app.request(UpdatePoMUserSetCount, { set_num: 'T-340', set_count: 1 })
+  await app.seedPile('demo', true)
+  await app.selectTab('Ideas')
+  const card = app.visiblePage.getByTestId('ideasScreenIdeasList').first()
+  const name = await card.locator('span').first().innerText()
+  await card.tap()
+  await expect(app.heading(name)).toBeVisible()
+  await expect(app.tabBar).toBeHidden()
+
+  const save = app.row('Save')
+  await save.tap()
+  await expect(save).toHaveAttribute('aria-pressed', 'true')
+
+  await expect(app.visiblePage.getByRole('tab', { name: 'In play' })).toBeVisible()
+  await app.visiblePage.getByRole('button', { name: 'Quick Play' }).tap()
+  // A row that is still unfolding would be scrolled to, and scrolling closes the list.
+  const sets = app.visiblePage.getByRole('button', { name: 'My sets' })
+  await expect(sets).toBeInViewport({ ratio: 0.99 })
+  await sets.tap()
+  await expect(app.visiblePage.getByRole('tab', { name: 'In sets' })).toBeVisible()
+
+  // Whoever has tried the demo pile may still show what they have built from their own sets.
+  await app.visiblePage.getByRole('button', { name: /building/ }).tap()
+  await expect(app.visiblePage.getByTestId('builderTakePhotoButton')).toBeVisible()
+  await app.row('Back').tap()
+
+  await app.row('Share').tap()
+  await page.getByRole('button', { name: 'Copy link' }).tap()
+  await expect(page.getByText('Link copied')).toBeVisible()
+  const link = await page.evaluate(() => navigator.clipboard.readText())
+
+  // The other parts were for that page only.
+  await app.pressBack()
+  await expect(card).toContainText(name)
+  await expect(card).toContainText('Saved')
+  await expect(app.visiblePage.getByRole('button', { name: 'Quick Play' })).toBeVisible()
+
+  await app.open(link)
+  await expect(app.heading(name)).toBeVisible()
+  await expect(save).toHaveAttribute('aria-pressed', 'true')
+  await app.row('Back').tap()
+  await expect(app.tab('Feed')).toHaveAttribute('aria-current', 'page')
+})
+
+test('quick taps on the number of sets all count, however soon the user leaves', async ({ app }) => {
+  const street = '/ideas/c2db3a96-125a-52ba-a45a-d45a8db106bb'
+  const count = app.visiblePage.getByRole('status')
+  await app.open(street)
+  for (let tap = 0; tap < 4; tap++) await app.row('Add').tap()
+  await app.reload()
+  await expect(count.filter({ hasText: '4' })).toBeVisible()
+  await expect(app.visiblePage.getByText('257/257')).toBeVisible()
+
+  await app.row('Add').tap()
+  await app.pressBack()
+  await app.open(street)
+  await expect(count.filter({ hasText: '5' })).toBeVisible()
+})
+
+test('an idea that cannot be had says so and comes with the network', async ({ app, page }) => {
+  await page.route('**/graphql', (route) =>
+    route.request().postData()?.includes('GetPocketIdea') ? route.abort() : route.continue(),
+  )
+  await app.open('/ideas/fb682e79-4f54-5eb6-9393-20a3a760995f')
+  await expect(app.visiblePage.getByRole('alert')).toContainText('Something went wrong')
+  await page.unroute('**/graphql')
+  await expect(app.heading('Toasty')).toBeVisible()
+})
+
+test('an idea that somebody has sent in can be reported, and is then gone for who did so', async ({
+  app,
+  friend,
+}) => {
+  await app.open()
+  const photo = {
+    name: 'boat.jpg',
+    mimeType: 'image/jpeg',
+    buffer: readFileSync('server/bricks/samples/01.jpg'),
+  }
+  const multipart = { title: 'Boat', genre: 'Ships', partCount: '42', notes: 'It sinks.', photo }
+  await app.page.request.post('/submit', { multipart })
+  await app.selectTab('Profile')
+  await app.page.getByTestId('userProfileSwitcherIdeasKey').tap()
+  await app.page.getByTestId('ideaCell').tap()
+  await expect(app.visiblePage.getByText('It sinks.')).toBeVisible()
+
+  const state = await app.page.evaluate(() => JSON.stringify(history.state))
+  const address = `/ideas/${/"name":"\/ideaDetail","args":{"id":"([\w-]+)/.exec(state)![1]}`
+  await friend.open(address)
+  await friend.tapRow('More...')
+  await friend.page.getByRole('button', { name: 'Report' }).tap()
+  await friend.page.getByTestId('reportReasonCell').first().tap()
+  await expect(friend.page.getByText('Thank you for letting us know')).toBeVisible()
+  await friend.page.getByRole('button', { name: 'Close' }).last().tap()
+  await friend.page.evaluate(() => navigator.serviceWorker.ready)
+  // Not even the answer that was kept shows it again.
+  for (const isOffline of [true, false]) {
+    await friend.page.context().setOffline(isOffline)
+    await friend.open(address)
+    await expect(friend.visiblePage.getByText('This idea is no longer here')).toBeVisible()
+  }
+
+  // What could not be deleted is still there.
+  await app.page.context().setOffline(true)
+  await app.tapRow('More...')
+  await app.page.getByRole('button', { name: 'Delete idea' }).tap()
+  await expect(app.page.getByText('Something went wrong. Try again')).toBeVisible()
+  await expect(app.visiblePage.getByText('It sinks.')).toBeVisible()
+})

@@ -1,0 +1,31 @@
+import { expect, test } from './app'
+
+test('without what the lowest browsers lack, links open, pictures show and scans come', async ({
+  app,
+  page,
+}) => {
+  await page.addInitScript(() => {
+    const missing: readonly (readonly [object, string])[] = [
+      [window, 'requestIdleCallback'],
+      [Element.prototype, 'checkVisibility'],
+      [HTMLElement.prototype, 'showPopover'],
+      [AbortSignal, 'any'],
+      [URL, 'canParse'],
+      [Response, 'json'],
+      [navigator, 'wakeLock'],
+    ]
+    for (const [owner, name] of missing) Reflect.deleteProperty(owner, name)
+  })
+  const faults: string[] = []
+  page.on('pageerror', ({ message }) => faults.push(message))
+  page.on('console', (line) => line.type() === 'warning' && faults.push(line.text()))
+  await app.open('/?deep_link_value=/ideas/8ef02155-bbe7-5d76-850e-ff3222958372')
+  await expect(app.visiblePage.locator('img[data-state=there]').first()).toBeVisible()
+  await app.visiblePage.getByRole('button', { name: 'Back' }).tap()
+  await app.selectTab('Workshop')
+  await app.visiblePage.getByRole('button', { name: 'Try a demo scan' }).tap()
+  await expect(page.getByText(/^\d+ ideas$/)).toBeVisible({ timeout: 60_000 })
+  await page.getByRole('button', { name: 'Continue' }).tap()
+  await expect(app.tab('Ideas')).toHaveAttribute('aria-current', 'page')
+  expect(faults).toEqual([])
+})

@@ -1,0 +1,94 @@
+import { readFile } from 'node:fs/promises'
+import type { Page } from '@playwright/test'
+import type { PomScansSummaryQuery, UserPartsDataQuery } from '../src/core/api/types.generated'
+
+interface MockedParts {
+  /** Of a quick scan from the day before yesterday. */
+  readonly scan?: number
+  /** Parts and reviewed parts of each pocket, the newest first. */
+  readonly pockets?: readonly (readonly [parts: number, reviewed: number])[]
+  /** How many of them are on their way to somebody else. */
+  readonly transferred?: number
+  /** Pictures of sets, by the names of their ideas. */
+  readonly sets?: readonly string[]
+}
+
+const samples = ['04', '02', '03', '01']
+
+/** Shows somebody with many parts, without the time that it takes to recognise them. */
+export async function mockParts(page: Page, parts: MockedParts): Promise<void> {
+  const { scan = 0, pockets = [], sets = [], transferred = 0 } = parts
+  const pictureOf = (url: string) => {
+    const image = { __typename: 'Image' as const, url, width: 327, height: 436 }
+    return { __typename: 'POMMedia' as const, main_image: image, image_preview: image }
+  }
+  const photoOf = (at: number) => pictureOf(`/made-up/${samples[at % samples.length]}.jpg`)
+  const sum = (numbers: readonly number[]) => numbers.reduce((all, one) => all + one, 0)
+
+  const answers: Record<string, object> = {
+    UserPartsData: {
+      __typename: 'Query',
+      user_parts_data: {
+        __typename: 'UserPartsData',
+        current_scan: {
+          __typename: 'CurrentScanData',
+          brick_count: scan,
+          last_change: 1,
+          scan_date: new Date(Date.now() - 2 * 86_400_000).toISOString(),
+          is_demo: false,
+          // A pocket with this very photo would be the pile from before.
+          media: pictureOf('/made-up/04.jpg?scan'),
+        },
+        multiscan: {
+          __typename: 'PocketsData',
+          total_brick_count: sum(pockets.map(([total]) => total)),
+          total_scan_count: pockets.length,
+          last_change: 1,
+          verified_part_count: sum(pockets.map(([, reviewed]) => reviewed)),
+          items: pockets.map(([brick_count], at) => ({
+            __typename: 'PocketData',
+            brick_count,
+            scan_number: pockets.length - at,
+            media: photoOf(at),
+          })),
+        },
+        user_sets: {
+          __typename: 'SetsData',
+          total_brick_count: sets.length * 123,
+          total_set_count: sets.length,
+          last_change: 1,
+          items: sets.map((name) => ({
+            __typename: 'SetData',
+            brick_count: 123,
+            media: pictureOf(`/pictures/ideas/${name}.webp`),
+          })),
+        },
+      },
+    } satisfies UserPartsDataQuery,
+    PomScansSummary: {
+      __typename: 'Query',
+      user_scans_summary: pockets.map(([total_parts, verified_part_count], at) => ({
+        __typename: 'POMScan',
+        scan_id: `00000000-0000-4000-8000-00000000000${at}`,
+        scan_number: pockets.length - at,
+        scan_name: '',
+        scan_date: new Date().toISOString(),
+        export_id: at >= pockets.length - transferred ? '00000000-0000-4000-8000-0000000000ff' : null,
+        validation: null,
+        total_parts,
+        total_parts_all: total_parts,
+        verified_part_count,
+        media: photoOf(at),
+      })),
+    } satisfies PomScansSummaryQuery,
+  }
+  await page.route('/made-up/*', async (route) => {
+    const name = new URL(route.request().url()).pathname.split('/').at(-1)!
+    const body = await readFile(new URL(`../server/bricks/samples/${name}`, import.meta.url))
+    await route.fulfill({ body, contentType: 'image/jpeg' })
+  })
+  await page.route('/graphql', async (route) => {
+    const data = answers[route.request().postDataJSON().operationName as string]
+    await (data ? route.fulfill({ json: { data } }) : route.fallback())
+  })
+}

@@ -1,0 +1,76 @@
+import { readFile } from 'node:fs/promises'
+import sharp from 'sharp'
+import { expect, test } from './app'
+import { cameraOver } from './camera'
+import { GetIdeasSearchCursorPockets } from '../src/features/ideas/search/operations.generated'
+import { SaveUserCraft } from '../src/features/photo/operations.generated'
+
+test.use(cameraOver('01'))
+
+test('somebody photographs what they have built, posts it when the server is back, and takes it back', async ({
+  app,
+  page,
+}) => {
+  await app.open()
+  const { pom_set_search_cursor: found } = await app.request(GetIdeasSearchCursorPockets, {
+    query: 'fox',
+    cursor: '',
+    pageSize: 1,
+    width: 327,
+    setsOnly: false,
+  })
+  const idea = found!.edges![0]!
+  await app.openPage('/takeCraftPhotoScreen', {
+    ideaId: idea.id!,
+    ideaName: idea.name!,
+    ideaImageUrl: idea.media!.image_preview!.url!,
+  })
+  await expect(page.getByRole('button', { name: 'Take photo' })).toBeEnabled({ timeout: 20_000 })
+  await page.getByRole('button', { name: 'Take photo' }).tap()
+  await page.getByRole('button', { name: 'Rotate photo' }).tap()
+  await expect(page.getByText('Everyone will see it')).toBeVisible()
+
+  await page.route('**/graphql', (route) => route.abort())
+  await page.getByRole('button', { name: 'Post' }).tap()
+  await expect(page.getByRole('button', { name: 'Try again' })).toBeVisible()
+  await page.unroute('**/graphql')
+  // The phone goes off: the next start leads to the photo.
+  await page.goto('about:blank')
+  await app.open()
+  await page.getByRole('dialog', { name: 'Your photo is waiting' }).getByRole('button').first().tap()
+  await page.getByRole('button', { name: 'Try again' }).tap()
+  await expect(page.getByTestId('craftPosted')).toContainText(
+    'Soon everyone here can see it. A face in it? Delete it now.',
+  )
+  await app.reload()
+  await expect(app.heading('Hooray!')).toBeVisible()
+  await expect(page.getByText('Soon everyone here can see it')).toBeHidden()
+  await page.getByRole('button', { name: 'Share' }).tap()
+  await expect(page.getByRole('button', { name: 'Copy link', exact: true })).toBeEnabled()
+  await page.keyboard.press('Escape')
+
+  await page.getByRole('button', { name: 'Retake photo' }).tap()
+  await page.getByRole('button', { name: 'Delete photo' }).tap()
+  await expect(page.getByRole('button', { name: 'Take photo' })).toBeEnabled()
+})
+
+test('a photo is saved as large as it was posted, wherever it is shared from', async ({ app, page }) => {
+  await app.open()
+  const photo = 'server/bricks/samples/02.jpg'
+  const { save_pom_user_craft: answer } = await app.request(SaveUserCraft, {
+    buildable_id: 'fb682e79-4f54-5eb6-9393-20a3a760995f',
+    image: await readFile(photo, 'base64'),
+    width: 327,
+    recreateAvatar: false,
+  })
+  await app.openPage('/photoDetailedScreen', { id: answer!.craft!.id })
+  await app.visiblePage.getByRole('button', { name: 'Share' }).tap()
+  const download = page.waitForEvent('download')
+  const sheet = page.getByRole('dialog')
+  await expect(sheet).toContainText('#stavlinapp')
+  // We have no page elsewhere that could show it.
+  await expect(sheet).not.toContainText('are featured')
+  await sheet.getByRole('button', { name: 'Save' }).tap()
+  const saved = await sharp(await (await download).path()).metadata()
+  expect(saved.width).toBe((await sharp(photo).metadata()).width)
+})

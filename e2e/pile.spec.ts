@@ -1,0 +1,299 @@
+import type { Locator } from '@playwright/test'
+import { RbrStavlinSnB } from '../src/features/ideas/operations.generated'
+import { PomBBoxByScan } from '../src/features/pile/operations.generated'
+import { type App, expect, test } from './app'
+import { photoOf } from './camera'
+
+test.use({ contextOptions: { reducedMotion: 'reduce' } })
+
+const seen = [
+  'didShowBulkEditTipKey',
+  'didShowColorEditTipKey',
+  'didShowPartRemoveTipKey',
+  'didShowPartEditTipKey',
+  'didShowPartLocatorTipKey',
+]
+const hints = ['pomScanEditStepHintAutoShownKey', 'pomScanEditClassificationStepHintAutoShownKey']
+
+test.beforeEach(async ({ page }) => {
+  const flags = [...seen, ...hints, 'didShowGuessPartTipKey', 'pomScanFirstLaunchKey']
+  await page.addInitScript((keys) => keys.forEach((key) => localStorage.setItem(key, 'true')), flags)
+})
+
+test('a new pocket leads from the scanner to its review, and through it to the shelf', async ({
+  app,
+  page,
+}) => {
+  test.slow()
+  await app.openPage('/scanner', { mode: 'multiscan', source: 'pockets_workshop' })
+  await page.getByRole('dialog').getByRole('button', { name: 'Next' }).tap()
+  const chosen = page.waitForEvent('filechooser')
+  await page.getByRole('alert').getByRole('button', { name: 'Choose from library' }).tap()
+  await (await chosen).setFiles(photoOf('02'))
+  await page.getByTestId('submitButton').tap({ timeout: 30_000 })
+
+  // A brick that has no box yet.
+  await expect(app.heading('Bounding boxes')).toBeVisible()
+  await page.getByTestId('pmScanEditBBoxAdd').tap()
+  await app.tapRow('Confirm')
+  await app.tapRow('Next')
+
+  // What it is, chosen among the guesses.
+  const rows = app.visiblePage.getByTestId(/^pmScanEditChangeStepToClass_/)
+  await expect(rows.first()).toBeVisible()
+  await rows.first().tap()
+  const guess = page.getByTestId('pmScanSuggestedPart_1')
+  const number = (await guess.innerText()).split('\n').at(-1)!
+  await guess.tap()
+  await expect(rows.first()).toContainText(number)
+  // The first is the most doubtful one; the next such one is asked for until the user turns away.
+  await app.pressBack()
+
+  await lookThrough(app)
+  const colours = page.getByTestId('pmScanEditChangeStepToColor')
+  await colours.tap()
+  await expect(app.heading('Colors')).toBeVisible()
+  // The phone may end the app in the middle of it.
+  await app.reload()
+  await expect(app.heading('Colors')).toBeVisible()
+  await app.visiblePage.getByRole('tab').first().tap()
+  await app.pressBack()
+  await expect(app.heading('Shapes')).toBeVisible()
+  await colours.tap()
+  const done = app.row('Done!')
+  while (!(await done.isVisible())) await app.visiblePage.getByRole('button', { name: 'Next' }).tap()
+  await done.tap()
+  await expect(app.heading("You've crafted your first pocket")).toBeVisible()
+})
+
+test('Back leads from the last step of a review through the others to the workshop', async ({ app }) => {
+  await app.open()
+  await app.openPage('/scanEdit', { scanId: await app.seedPocket('01'), isNew: true })
+  await app.tapRow('Next')
+  await app.visiblePage.getByTestId('pmScanEditChangeStepToColor').tap()
+  await expect(app.heading('Colors')).toBeVisible()
+  // The phone may end the app there.
+  await app.reload()
+  for (const step of ['Colors', 'Shapes', 'Bounding boxes']) {
+    await expect(app.heading(step)).toBeVisible()
+    await app.pressBack()
+  }
+  await expect(app.heading('Workshop')).toBeVisible()
+})
+
+test('a pile is put right by quick taps; what can not be saved comes back', async ({ app, page }) => {
+  test.slow()
+  await app.open()
+  const scanId = await app.seedPocket('01', { scan_number: 7 })
+  await app.openPage('/scan', { scanId })
+  const tiles = app.visiblePage.getByTestId('recognition_scan_is_loaded')
+  for (const index of [0, 1, 2]) await tiles.nth(index).tap()
+  await expect(app.visiblePage.getByText('Removed', { exact: true })).toHaveCount(3)
+  await app.reload()
+  await seeRemoved(app, 3)
+
+  await page.route('**/graphql', (route) =>
+    route.request().postData()?.includes('"operationName":"PomUpdateParts"')
+      ? route.abort()
+      : route.fallback(),
+  )
+  await tiles.first().tap()
+  await expect(page.getByText('Couldn’t save that')).toBeVisible()
+  await expect(tiles.first()).toHaveAttribute('aria-pressed', 'true')
+  await page.unrouteAll()
+
+  // Drawn through the colours, a filter shows only its own.
+  const chip = app.visiblePage.getByTestId('pmScanEditColorFilterItemName_0')
+  const count = Number((await chip.innerText()).match(/\d+/)![0])
+  await chip.tap()
+  await expect(chip).toHaveAttribute('aria-pressed', 'true')
+  await expect(tiles.and(page.locator('[aria-pressed=true]'))).toHaveCount(count)
+
+  await page.getByTestId('pmScanEditBtn').tap()
+  // A hasty second tap is not meant for the question that the first one brings.
+  const rest = await page.getByTestId('pmScanDeleteAcceptBtn').evaluate(async (opener: HTMLElement) => {
+    opener.click()
+    const answers = '[aria-label="Delete pocket?"] [data-testid=pmScanDeleteAcceptBtn]'
+    const answer = () => document.querySelector<HTMLButtonElement>(answers)
+    const frame = () => new Promise(requestAnimationFrame)
+    while (!answer()) await frame()
+    const start = performance.now()
+    while (answer()!.disabled) await frame()
+    return performance.now() - start
+  })
+  expect(rest).toBeGreaterThan(500)
+  await page.getByTestId('pmScanDeleteAcceptBtn').last().tap()
+  await expect(page.getByTestId('pmScanBackBtn')).toHaveCount(0)
+
+  // Another phone may still lead to it.
+  await app.openPage('/scan', { scanId })
+  await expect(page.getByText('This pocket is no longer here')).toBeVisible()
+  await app.row('Back').last().tap()
+  await expect(page.getByTestId('pmScanBackBtn')).toHaveCount(0)
+})
+
+test('a brick gets its box once, although the answer is lost on the way', async ({ app, page }) => {
+  await app.open()
+  const scanId = await app.seedPocket('01')
+  const count = async () => (await app.request(PomBBoxByScan, { scanId, width: 327 })).scan_bboxes!.length
+  const before = await count()
+  await app.openPage('/scanEdit', { scanId })
+  let asked = 0
+  await page.route('**/graphql', async (route) => {
+    if (!route.request().postData()?.includes('"operationName":"PomAddPart"') || asked++)
+      return route.fallback()
+    await route.fetch()
+    await route.abort()
+  })
+  await page.getByTestId('pmScanEditBBoxAdd').tap()
+  await app.tapRow('Confirm')
+  await expect.poll(() => asked).toBe(2)
+  await app.waitForNetworkIdle()
+  await expect(page.getByText('Couldn’t save that')).toHaveCount(0)
+  expect(await count()).toBe(before + 1)
+})
+
+test('a pocket keeps its new label, although the answer is lost on the way', async ({ app, page }) => {
+  await app.open()
+  await app.openPage('/scan', { scanId: await app.seedPocket('01', { scan_name: 'Red' }) })
+  await app.visiblePage.getByTestId('recognition_scan_is_loaded').first().tap()
+  let asked = 0
+  await page.route('**/graphql', async (route) => {
+    if (!route.request().postData()?.includes('"operationName":"PomUpdateScan"') || asked++)
+      return route.fallback()
+    await route.fetch()
+    await route.abort()
+  })
+  await page.getByTestId('pmScanEditBtn').tap()
+  await page.getByRole('dialog').getByRole('button', { name: 'Edit number and label' }).tap()
+  await page.getByRole('textbox', { name: 'Add a custom label' }).fill('Blue')
+  await page.getByRole('button', { name: 'Save' }).tap()
+  await expect.poll(() => asked).toBe(2)
+  await app.waitForNetworkIdle()
+  await expect(app.visiblePage.getByText('Blue', { exact: true })).toBeVisible()
+})
+
+test('while building, pieces are taken out of the pockets; others stand in for what is missing', async ({
+  app,
+  page,
+}) => {
+  test.slow()
+  await app.open()
+  const scanId = await app.seedPocket('01')
+  const question = { data_source: 'POM', match_threshold: 0, page_size: 200, cursor: '' } as const
+  const { rbr_stavlin_snb: feed } = await app.request(RbrStavlinSnB, {
+    ...question,
+    width: 327,
+    recreateAvatar: false,
+  })
+  // So much is missing that there is nothing at all of some parts.
+  const { node: idea } = feed!.edges.find((edge) => {
+    const { part_count, user_parts } = edge!.node
+    return user_parts!.user_part_count! > 0 && user_parts!.user_part_count! < part_count! * 0.6
+  })!
+  const build = { ideaId: idea.id!, source: 'idea', partsSource: 'multiscan' } as const
+  await app.openPage('/builder', build)
+
+  const brick = page.getByRole('dialog').getByTestId('recognition_scan_is_loaded').first()
+  const close = page.getByRole('dialog').getByRole('button', { name: 'Close' })
+  const found = app.visiblePage.getByRole('button', { name: /0\/\d+$/ }).first()
+  await turnTo(app, found)
+  const name = (await found.getAttribute('aria-label'))!
+  await found.tap()
+  await brick.tap()
+  await expect(page.getByRole('dialog').getByText(/Picked 1 of/)).toBeVisible()
+  await close.tap()
+  await expect(app.row(name.replace(/0(\/\d+)$/, '1$1'))).toBeVisible()
+
+  const missing = app.visiblePage.getByRole('button', { name: /Missing/ }).first()
+  await turnTo(app, missing)
+  await missing.tap()
+  await page.getByRole('searchbox').fill('3003')
+  await page.getByRole('dialog').getByText('3003', { exact: true }).tap()
+  await brick.tap()
+  await expect(page.getByRole('dialog').getByText(/Picked 1 of/)).toBeVisible()
+
+  // Both are gone from their pocket.
+  await app.openPage('/scan', { scanId })
+  await seeRemoved(app, 2)
+
+  // Taken apart, and put back: the next build begins anew.
+  const removed = app.visiblePage
+    .getByTestId('recognition_scan_is_loaded')
+    .and(page.locator('[aria-pressed=false]'))
+  await removed.first().tap()
+  await removed.first().tap()
+  await expect(removed).toHaveCount(0)
+  await app.waitForNetworkIdle()
+  await app.openPage('/builder', build)
+  await app.waitForNetworkIdle()
+  await turnTo(app, app.row(name))
+  await expect(app.row(name)).toBeVisible()
+})
+
+test('Back leads from a category of own parts or a search to the group, and only then out', async ({
+  app,
+  page,
+}) => {
+  test.slow()
+  await app.open()
+  await app.seedPockets('demo')
+  await app.selectTab('Workshop')
+  await page.getByRole('tab', { name: 'Pockets' }).tap()
+  await app.visiblePage.getByRole('button', { name: /in pockets/ }).tap()
+  await app.tapRow('Bricks')
+  const drawer = app.visiblePage.getByRole('button', { name: /^[A-Z].*\d+$/ })
+  await drawer.nth(1).tap()
+  await expect(app.row('Bricks /')).toBeVisible()
+  await app.pressBack()
+  await expect(app.row('Bricks /')).toHaveCount(0)
+  await expect(drawer.first()).toBeVisible()
+
+  const search = app.visiblePage.getByRole('searchbox')
+  await search.tap()
+  await search.fill('2×4')
+  const count = app.visiblePage.getByText(/results?$/)
+  await expect(count).toBeVisible()
+  // One that fails says nothing of what another has found.
+  await page.route('**/graphql', (route) => route.abort())
+  await search.fill('2×3')
+  await expect(app.visiblePage.getByText('You’re offline')).toBeVisible()
+  await expect(count).toHaveCount(0)
+  await page.unroute('**/graphql')
+  await search.fill('2×4')
+  await expect(count).toBeVisible()
+  // The search waits below the page of a part that it has found.
+  await app.visiblePage.getByRole('button', { name: /2×4/ }).first().tap()
+  await expect(search).toHaveCount(0)
+  await app.pressBack()
+  await expect(search).toHaveValue('2×4')
+  await app.pressBack()
+  await expect(search).toHaveValue('')
+  await expect(drawer.first()).toBeVisible()
+  await app.pressBack()
+  await expect(app.heading('Workshop')).toBeVisible()
+})
+
+/** To the page of the instructions that has the tile. */
+async function turnTo(app: App, tile: Locator): Promise<void> {
+  await expect(app.row('Next page')).toBeVisible()
+  for (const way of ['Previous page', 'Next page'])
+    while (!(await tile.isVisible()) && (await app.row(way).isEnabled())) await app.tapRow(way)
+}
+
+/** What was removed stands below all other bricks, and is drawn only when it is near. */
+async function seeRemoved(app: App, count: number): Promise<void> {
+  await app.page.mouse.move(180, 500)
+  await expect(async () => {
+    await app.page.mouse.wheel(0, 2000)
+    await expect(app.heading(`Removed ${count}`)).toBeInViewport({ timeout: 300 })
+  }).toPass()
+}
+
+/** Down to the last brick: that is what makes a review. */
+async function lookThrough({ visiblePage }: App): Promise<void> {
+  await expect(async () => {
+    await visiblePage.getByTestId('shapesList').evaluate((list) => list.scrollBy(0, 2000))
+    await expect(visiblePage.getByTestId('pmScanEditChangeStepToColor')).toHaveText('Next', { timeout: 300 })
+  }).toPass()
+}

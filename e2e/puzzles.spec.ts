@@ -1,0 +1,114 @@
+import { expect, test } from './app'
+import { cameraOver } from './camera'
+import { GetPuzzlesFeed, SavePuzzleSolution } from '../src/features/puzzles/operations.generated'
+
+// The frame's way over the photo is left out; all else takes its time.
+test.use({ ...cameraOver('04'), contextOptions: { reducedMotion: 'reduce' } })
+test.setTimeout(180_000)
+
+test('somebody scans a pile, solves a puzzle of it, photographs the build and finds the card in an album', async ({
+  app,
+  page,
+}) => {
+  await page.addInitScript(() => localStorage.setItem('scanFirstLaunchKey', 'true'))
+  const answer = page.getByTestId('pzlOnboardingOrangeButton')
+  const takePhoto = page.getByRole('button', { name: 'Take photo' })
+
+  await app.openScanner()
+  await takePhoto.tap()
+  await page.getByRole('button', { name: /\d+ puzzles?, \d+ ideas/ }).tap({ timeout: 90_000 })
+  await expect(app.tab('Puzzles')).toHaveAttribute('aria-current', 'page')
+  await answer.tap({ timeout: 20_000 })
+  await expect(app.visiblePage.getByTestId('pzlFeedLockIcon')).not.toHaveCount(0)
+  await app.visiblePage.getByTestId('scanAndBuildPuzzleBack').first().tap()
+
+  // Two lessons on finding the bricks, three on building.
+  for (let page = 0; page < 2; page++) await answer.tap({ timeout: 20_000 })
+  await page.getByTestId('stavlinPartCell').nth(1).tap()
+  await page.getByRole('button', { name: 'Pinch to zoom' }).tap()
+  await page.getByTestId('pzlBuilderDoneButton').tap()
+  for (let page = 0; page < 3; page++) await answer.tap({ timeout: 20_000 })
+  await expect(answer).toHaveCount(0)
+  // Which brick was it again? From here on answers come late, so that what follows waits for its turn.
+  await page.evaluate(async () => {
+    await navigator.serviceWorker.ready
+    const { fetch } = window
+    window.fetch = async (...request) => {
+      const answer = await fetch(...request)
+      await new Promise((resolve) => setTimeout(resolve, 5_000))
+      return answer
+    }
+  })
+  await app.pressBack()
+  await page.getByTestId('pzlBuilderDoneButton').tap()
+
+  // The app is closed in the middle, and goes on there: the hint has come meanwhile.
+  await expect(page.getByRole('button', { name: 'Show silhouette' })).toBeDisabled()
+  await page.clock.setSystemTime(Date.now() + 30_000)
+  await app.reload()
+  await page.getByRole('button', { name: 'Show silhouette' }).tap()
+  await page.getByRole('button', { name: 'Got it' }).tap()
+  await expect(page.getByText('2/3')).toBeVisible()
+
+  await takePhoto.tap()
+  await page.getByTestId('craftPhotoScreen').getByRole('button', { name: 'Take photo' }).tap()
+  await page.route('**/graphql', (route) => route.abort())
+  await page.getByRole('button', { name: 'Submit' }).tap()
+  await expect(page.getByRole('button', { name: 'Try again' })).toBeVisible()
+  await page.unroute('**/graphql')
+  await page.getByRole('button', { name: 'Try again' }).tap()
+  await expect(page.getByText('There is a new collectible')).toBeVisible({ timeout: 20_000 })
+  await page.getByTestId('pzlResultDoneButton').tap()
+  await expect(app.visiblePage.getByRole('img', { name: 'Your build' })).toBeVisible()
+  await page.getByTestId('pzlSolvedDoneButton').tap()
+
+  await answer.tap({ timeout: 20_000 })
+  await expect(app.visiblePage.getByTestId('pzlFeedPuzzleFace')).toHaveCount(1)
+  await expect(app.visiblePage.getByTestId('pzlFeedLockIcon')).toHaveCount(0)
+
+  await app.selectTab('Profile')
+  await page.getByTestId('userProfileSwitcherPuzzlesKey').tap()
+  await page.getByTestId('pzlCollectionItemSolved').tap()
+  await page.getByRole('dialog').getByRole('button', { name: 'Your build' }).tap()
+  await expect(page.getByRole('dialog').getByRole('img', { name: 'Your build' })).toBeVisible()
+})
+
+test('a puzzle that is no more says so and leads back, also who has a photo for it', async ({
+  app,
+  page,
+}) => {
+  await app.openPage('/puzzleScreen', { id: 'no-more' }, 'puzzles')
+  await expect(app.visiblePage.getByText('This puzzle is no longer here')).toBeVisible()
+  await app.visiblePage.getByRole('button', { name: 'Back' }).tap()
+  await expect(app.heading('No puzzles for now')).toBeVisible()
+
+  await app.openPage('/takePuzzlePhotoScreen', { puzzleId: 'no-more' }, 'puzzles')
+  await app.visiblePage.getByRole('button', { name: 'Take photo' }).tap()
+  await app.visiblePage.getByRole('button', { name: 'Submit' }).tap()
+  await expect(page.getByText('This puzzle is no longer here')).toBeVisible()
+  await expect(app.heading('No puzzles for now')).toBeVisible()
+})
+
+test('what the same user’s other phone has solved is turned over here with the next look', async ({
+  app,
+}) => {
+  await app.open()
+  await app.seedPile('04')
+  const { rbr_stavlin_puzzles_feed: feed } = await app.request(GetPuzzlesFeed, {
+    dataSource: 'CURRENT',
+    width: 327,
+  })
+  const [first, second] = feed!.puzzles!
+  const solve = (card: typeof first) =>
+    app.request(SavePuzzleSolution, { puzzleId: card!.puzzle!.id!, progress: 'SOLVED', width: 327 })
+  const solved = app.visiblePage.getByTestId('pzlFeedPuzzleFace')
+
+  await solve(first)
+  await app.reload()
+  await app.selectTab('Puzzles')
+  await expect(solved).toHaveCount(1)
+  await solve(second)
+  await app.selectTab('Feed')
+  await app.selectTab('Puzzles')
+  await expect(solved).toHaveCount(2)
+})

@@ -1,0 +1,205 @@
+import { randomBytes, randomUUID, scrypt, timingSafeEqual } from 'node:crypto'
+import { promisify } from 'node:util'
+import * as v from 'valibot'
+import { HttpError } from '../http/errors'
+import type { HttpRequest } from '../http/request'
+import type { Route } from '../http/router'
+import { languageOf, translate, type LanguageCode } from '../language'
+import { Queue } from '../queue'
+import type { Services } from '../services'
+import { html } from '../topics/pages/html'
+import { pageResponse } from '../topics/pages/layout'
+import { siteTexts } from '../topics/pages/texts'
+import { sha256, randomSecret } from './secrets'
+import { isProvider, type ProviderConfig, type ProviderName } from './identity'
+
+/**
+ * Stands for a provider that no settings name: a page of its own asks for consent, and a code with PKCE is exchanged for
+ * the person. Its people are known by e-mail address and password, on this server only.
+ */
+export function localProvider(services: Services, provider: ProviderName, origin: string): ProviderConfig {
+  const base = `${origin}/auth/played/${provider}`
+  return {
+    authorize: base,
+    token: `${base}/token`,
+    user: `${base}/user`,
+    client_id: 'stavlin',
+    client_secret: 'none',
+    fetch: async (url, request) => {
+      const { pathname } = new URL(String(url))
+      const asked = new Request(String(url), request as RequestInit)
+      return pathname.endsWith('/token') ? exchangeCode(services, asked) : userInfo(services, asked)
+    },
+  }
+}
+
+/** Each takes a thread for as long as a photo does: those that read files, too. */
+const passwordQueue = new Queue(1)
+/** In milliseconds. */
+const codeTtlMs = 60_000
+
+const authorizationRequestSchema = v.object({
+  client_id: v.literal('stavlin'),
+  response_type: v.literal('code'),
+  redirect_uri: v.string(),
+  state: v.string(),
+  code_challenge: v.pipe(v.string(), v.length(43)),
+  code_challenge_method: v.literal('S256'),
+})
+
+const signInFormSchema = v.object({
+  email: v.pipe(v.string(), v.trim(), v.email(), v.maxLength(200)),
+  password: v.pipe(v.string(), v.minLength(8), v.maxLength(200)),
+})
+
+export const localProviderRoutes: Route[] = [
+  {
+    path: '/auth/played/:provider',
+    handle: (request, services, { provider }) => {
+      readRequest(request, provider)
+      return askForConsent(request, services, provider as ProviderName)
+    },
+  },
+  {
+    method: 'POST',
+    path: '/auth/played/:provider',
+    handle: async (request, services, { provider }) => {
+      const { redirect_uri, state, code_challenge } = readRequest(request, provider)
+      const back = new URL(redirect_uri)
+      back.searchParams.set('state', state)
+      const form = request.readForm().texts
+      services.limits.limitSignIns(request.address, form.email?.slice(0, 200))
+      if ('no' in form) {
+        back.searchParams.set('error', 'access_denied')
+        return redirect(back)
+      }
+      const given = v.safeParse(signInFormSchema, form)
+      const subject =
+        given.success &&
+        (await passwordQueue.run({ address: request.address, account: '' }, () =>
+          findPerson(services, provider as ProviderName, given.output),
+        ))
+      if (!subject) return askForConsent(request, services, provider as ProviderName, form.email ?? '')
+      const code = randomSecret()
+      services.db.run(
+        'insert into played_codes (hash, subject, challenge, redirect_uri, made_at) values (?, ?, ?, ?, ?)',
+        sha256(code),
+        subject,
+        code_challenge,
+        redirect_uri,
+        services.now().getTime(),
+      )
+      back.searchParams.set('code', code)
+      return redirect(back)
+    },
+  },
+]
+
+/** A code may only go back to where this server waits for it. */
+function readRequest(request: HttpRequest, provider: string | undefined) {
+  const url = new URL(request.url)
+  const asked = v.safeParse(authorizationRequestSchema, Object.fromEntries(url.searchParams))
+  if (!isProvider(provider)) throw new HttpError(404, 'NOT_FOUND', 'There is no such provider')
+  if (!asked.success || asked.output.redirect_uri !== `${url.origin}/auth/${provider}/callback`)
+    throw new HttpError(400, 'BAD_USER_INPUT', 'This is no request to sign in')
+  return asked.output
+}
+
+const providerNames = { google: 'Google', facebook: 'Facebook' } as const
+
+/** `refused`: the address that came with a wrong password. */
+function askForConsent(
+  request: HttpRequest,
+  services: Services,
+  provider: ProviderName,
+  refused?: string,
+): Promise<Response> {
+  const language: LanguageCode = languageOf(request)
+  const texts = siteTexts[language].signIn
+  const content = html`<form method="post">
+    ${refused !== undefined && html`<p class="note" role="alert">${texts.wrong}</p>`}
+    <label>
+      <span>${texts.email}</span>
+      <input name="email" type="email" autocomplete="username" required value="${refused ?? ''}" />
+    </label>
+    <label>
+      <span>${texts.password}</span>
+      <input
+        name="password"
+        type="password"
+        autocomplete="current-password"
+        minlength="8"
+        maxlength="200"
+        required
+      />
+    </label>
+    <button class="button">${texts.agree}</button>
+    <button class="button quiet" name="no" formnovalidate>${translate('Cancel', language)}</button>
+  </form>`
+  const page = {
+    title: texts.title,
+    lead: texts.lead(providerNames[provider]),
+    model: 'palace-guard',
+    content,
+    isBare: true,
+  }
+  return pageResponse(request, services, language, page, refused === undefined ? 200 : 422)
+}
+
+/** A new address makes a new person. undefined: the password is another one. */
+async function findPerson(
+  { db }: Services,
+  provider: ProviderName,
+  { email, password }: v.InferOutput<typeof signInFormSchema>,
+): Promise<string | undefined> {
+  const find = () =>
+    db.get<{ subject: string; salt: string; password_hash: string }>(
+      'select subject, salt, password_hash from played_people where provider = ? and email = ?',
+      provider,
+      email,
+    )
+  const salt = find()?.salt ?? randomBytes(16).toString('base64url')
+  const digest = (await promisify(scrypt)(password, salt, 32)) as Buffer
+  // Whoever runs the server empties the hash of who has forgotten their password: the next one that they give counts.
+  db.run(
+    `insert into played_people (provider, email, subject, salt, password_hash) values (?, ?, ?, ?, ?)
+     on conflict do update set password_hash = excluded.password_hash where played_people.password_hash = ''`,
+    provider,
+    email,
+    randomUUID(),
+    salt,
+    digest.toString('base64url'),
+  )
+  const known = find()!
+  return timingSafeEqual(digest, Buffer.from(known.password_hash, 'base64url')) ? known.subject : undefined
+}
+
+async function exchangeCode({ db, now }: Services, request: Request): Promise<Response> {
+  const form = new URLSearchParams(await request.text())
+  const code = sha256(form.get('code') ?? '')
+  const found = db.get<{ subject: string; challenge: string; redirect_uri: string; made_at: number }>(
+    'select subject, challenge, redirect_uri, made_at from played_codes where hash = ?',
+    code,
+  )
+  db.run('delete from played_codes where hash = ? or made_at < ?', code, now().getTime() - codeTtlMs)
+  const isRight =
+    found &&
+    found.made_at >= now().getTime() - codeTtlMs &&
+    found.redirect_uri === form.get('redirect_uri') &&
+    found.challenge === sha256(form.get('code_verifier') ?? '')
+  if (!isRight) return Response.json({ error: 'invalid_grant' }, { status: 400 })
+  // It never leaves this process.
+  return Response.json({ access_token: found.subject, token_type: 'bearer' })
+}
+
+function userInfo({ db }: Services, request: Request): Response {
+  const subject = request.headers.get('authorization')?.replace(/^Bearer /i, '') ?? ''
+  const person = db.get<{ email: string }>('select email from played_people where subject = ?', subject)
+  return person
+    ? Response.json({ sub: subject, email: person.email })
+    : Response.json({ error: 'invalid_token' }, { status: 401 })
+}
+
+function redirect(to: URL): Response {
+  return new Response(null, { status: 303, headers: { Location: to.href } })
+}

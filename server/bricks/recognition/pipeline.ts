@@ -1,0 +1,71 @@
+import { readCatalogue } from '../catalogue'
+import { detectPieces, minConfidence, intersectionOverUnion, detectionInBox, type Detection } from './detect'
+import type { Box, FoundPiece } from './index'
+import type { Classification } from './classify'
+import { NamerPool } from './namer-pool'
+import { loadNetwork } from './networks'
+import { readPixels, type Pixels } from './photo'
+import { calibrate } from './calibration'
+import { buildPyramid } from './image-pyramid'
+import type { Task } from './worker'
+
+const minConfidenceInBox = 0.03 // someone says that there is a piece
+
+/** Finds and names the pieces of a photo; with a box, in fractions of the photo, only the one in it. */
+export function createPipeline(namers: number): (photo: Uint8Array, box?: Box) => Promise<FoundPiece[]> {
+  const named = new NamerPool(namers)
+  const networks = Promise.all([loadNetwork('finder'), loadNetwork('scaler')])
+  const colours = new Map(readCatalogue().colours.map((colour) => [colour.name, colour]))
+  let last: Promise<unknown> = Promise.resolve()
+
+  async function find(pixels: Pixels, box?: Box): Promise<Task> {
+    const [finder, scaler] = await networks
+    const view = buildPyramid(pixels)
+    let pieces = await detectPieces(finder, view, box ? minConfidenceInBox : minConfidence)
+    if (box) {
+      const piece = detectionInBox(inPixels(box, pixels), pieces)
+      pieces = [
+        piece,
+        ...pieces.filter(
+          (other) => other.confidence >= minConfidence && intersectionOverUnion(other, piece) < 0.4,
+        ),
+      ]
+    }
+    const calibration = await calibrate(scaler, view, pieces)
+    return { view, calibration, pieces: box ? pieces.slice(0, 1) : pieces }
+  }
+
+  function describe(
+    piece: Detection,
+    { suggestions, colour }: Classification,
+    { width, height }: Pixels,
+  ): FoundPiece {
+    const { rgb, family } = colours.get(colour)!
+    const { left, top, right, bottom } = piece
+    const box = { left: left / width, top: top / height, right: right / width, bottom: bottom / height }
+    return {
+      box,
+      ...suggestions[0],
+      suggestions,
+      colour,
+      rgb: [...rgb],
+      family,
+      confidence: piece.confidence,
+    }
+  }
+
+  return async (photo, box) => {
+    // Some take long to read, which must not keep others waiting.
+    const pixels = await readPixels(photo)
+    // One photo after the other: finding takes much memory. Meanwhile the threads name what was found before.
+    const finding = last.then(() => find(pixels, box))
+    last = finding.catch(() => {})
+    const found = await finding
+    const names = await named.name(found)
+    return names.map((name, i) => describe(found.pieces[i]!, name, found.view[0]))
+  }
+}
+
+function inPixels({ left, top, right, bottom }: Box, { width, height }: Pixels): Box {
+  return { left: left * width, top: top * height, right: right * width, bottom: bottom * height }
+}

@@ -1,0 +1,124 @@
+import * as v from 'valibot'
+import { maxTextLength } from '../graphql/operation-size'
+import { HttpError } from './errors'
+
+/** In bytes. Larger bodies need a route with `largeBody`, and in a form only the photo may be larger. */
+export const defaultMaxBodyBytes = 64 * 1024
+/** Maximum size of the headers of a form part, in bytes. */
+const maxPartHeaderBytes = 1000
+/** Our forms have five parts. A form with millions of parts would block the server and fill the memory. */
+const maxFormParts = 20
+
+interface Form {
+  readonly texts: Readonly<Record<string, string>>
+  readonly photo?: Buffer
+}
+
+interface Operation {
+  readonly operation: Buffer
+  readonly photo?: Buffer
+}
+
+/** A request. Its body can only be read with the methods below, which all limit its size. */
+export class HttpRequest {
+  constructor(
+    readonly method: string,
+    readonly url: string,
+    readonly headers: Pick<Headers, 'get'>,
+    /** Network address of the client. */
+    readonly address: string,
+    /** null if the body was too large. */
+    private readonly body: Buffer | null = Buffer.alloc(0),
+    /** Whether the client has disconnected, so that it can't receive a response any more. */
+    readonly isGone: () => boolean = () => false,
+  ) {}
+
+  withBody(body: Buffer | null): HttpRequest {
+    return new HttpRequest(this.method, this.url, this.headers, this.address, body, this.isGone)
+  }
+
+  get isTooLarge(): boolean {
+    return !this.body
+  }
+
+  /** Reads an empty body as an empty object. */
+  readJson<Schema extends v.GenericSchema>(schema: Schema): v.InferOutput<Schema> {
+    const read = v.safeParse(v.pipe(v.string(), v.parseJson(), schema), toText(this.#requiredBody) || '{}')
+    if (!read.success) throw new HttpError(400, 'BAD_USER_INPUT', 'The request does not hold what it must')
+    return read.output
+  }
+
+  readForm(): Form {
+    const boundary = this.#boundary
+    if (boundary) return parseMultipart(this.#requiredBody, boundary)
+    return { texts: Object.fromEntries(new URLSearchParams(toText(this.#requiredBody))) }
+  }
+
+  /** Reads a GraphQL operation. Its photo is sent as a separate file, because Base64 is a third larger. */
+  readOperation(): Operation {
+    if (!this.#boundary) return extractPhoto(this.#requiredBody)
+    const { texts, photo } = this.readForm()
+    if (!texts.operation || !photo)
+      throw new HttpError(400, 'BAD_USER_INPUT', 'The request needs the parts "operation" and "photo"')
+    return { operation: Buffer.from(texts.operation), photo }
+  }
+
+  get #requiredBody(): Buffer {
+    if (!this.body) throw tooLarge()
+    return this.body
+  }
+
+  /** Cut off at 70 characters, the longest valid boundary: searching for thousands takes minutes. */
+  get #boundary(): string | undefined {
+    const type = this.headers.get('content-type') ?? ''
+    return /^multipart\/form-data;.*\bboundary="?([^";]{1,70})/i.exec(type)?.[1]
+  }
+}
+
+function tooLarge(): HttpError {
+  return new HttpError(413, 'TOO_LARGE', 'The request is too large')
+}
+
+function toText(content: Buffer): string {
+  if (content.length > defaultMaxBodyBytes) throw tooLarge()
+  return content.toString()
+}
+
+function parseMultipart(form: Buffer, boundary: string): Form {
+  const texts: Record<string, string> = {}
+  let photo: Buffer | undefined
+  const mark = `\r\n--${boundary}`
+  let at = form.indexOf(mark.slice(2)) - 2
+  for (let count = 0; count < maxFormParts; count++) {
+    const start = at + mark.length
+    const middle = form.indexOf('\r\n\r\n', start)
+    const end = form.indexOf(mark, middle + 2)
+    if (middle < 0 || end < 0 || middle - start > maxPartHeaderBytes) return { texts, photo }
+    const name = /\bname="([^"]*)"/.exec(form.toString('latin1', start, middle))?.[1]
+    const content = form.subarray(middle + 4, end)
+    if (name === 'photo') photo = content
+    else if (name) texts[name] = toText(content)
+    at = end
+  }
+  throw tooLarge()
+}
+
+/** Placeholder in an operation for the photo that is sent as a separate file. */
+export const photoPlaceholder = 'file:photo'
+/** How JPEG, PNG and WebP files begin in Base64. */
+const base64PhotoPrefixes = ['"/9j/', '"iVBORw0KGgo', '"UklGR']
+
+/** Extracts a Base64 photo, as if it had been sent as a file. Texts up to `maxTextLength` stay. */
+function extractPhoto(operation: Buffer): Operation {
+  for (const start of base64PhotoPrefixes) {
+    const from = operation.indexOf(start) + 1
+    const to = operation.indexOf('"', from)
+    if (!from || to - from <= maxTextLength) continue
+    const rest = [operation.subarray(0, from), Buffer.from(photoPlaceholder), operation.subarray(to)]
+    return {
+      operation: Buffer.concat(rest),
+      photo: Buffer.from(operation.toString('latin1', from, to), 'base64'),
+    }
+  }
+  return { operation }
+}

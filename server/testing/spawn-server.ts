@@ -1,0 +1,20 @@
+import { spawn, type ChildProcess } from 'node:child_process'
+
+/** The server as people start it, on a free port. */
+export async function spawnServer(
+  folder: string,
+  settings: Readonly<Record<string, string>> = {},
+): Promise<{ program: ChildProcess; url: string }> {
+  const program = spawn(process.execPath, ['--import', 'tsx', 'server/main.ts'], {
+    env: { ...process.env, ...settings, PORT: '0', DATA_DIR: folder },
+    stdio: ['ignore', 'pipe', 'inherit'],
+  })
+  const url = await new Promise<string>((resolve, reject) => {
+    program.stdout.on('data', (text: Buffer) => {
+      const ready = /Ready: (\S+)/.exec(text.toString())
+      if (ready) resolve(ready[1]!)
+    })
+    program.once('exit', () => reject(new Error('The server did not start')))
+  })
+  return { program, url }
+}

@@ -1,0 +1,71 @@
+import { RoundRobin, type Sender } from './queue'
+
+/** Length of a time slice in milliseconds. Between two slices the event loop handles other work. */
+const sliceMs = 10
+/** Responses that need more time slices count as long. */
+const shortTaskSlices = 10
+
+/** Waiting responses, with the function that resumes each. */
+const waiting = new Map<TimeSlicedTask, () => void>()
+const roundRobin = new RoundRobin()
+let sliceEnd = 0
+/** Whether requests that arrive in the same tick share the current time slice. */
+let isShared = false
+
+/** Time slices for creating a response, so that long responses don't block the only thread. */
+export class TimeSlicedTask implements Sender {
+  readonly address: string
+  readonly #account: string
+  #count = 0
+  #next = Promise.resolve()
+
+  constructor({ address, account }: Sender) {
+    this.address = address
+    this.#account = account
+  }
+
+  /** Most responses finish within their first time slice, and wait for it only under load. */
+  async begin(): Promise<void> {
+    if (waiting.size || (isShared && this.isSliceOver)) return this.nextSlice()
+    if (isShared) return
+    isShared = true
+    setImmediate(() => (isShared = false))
+    sliceEnd = performance.now() + sliceMs
+  }
+
+  get isSliceOver(): boolean {
+    return performance.now() > sliceEnd
+  }
+
+  /** Waits for the next time slice, which resumes all parts of a response: each must check `isOver` again. */
+  nextSlice(): Promise<void> {
+    if (!waiting.has(this)) {
+      if (!waiting.size) setImmediate(resumeNext)
+      this.#next = new Promise((resume) => waiting.set(this, resume))
+    }
+    return this.#next
+  }
+
+  /** All long responses of an address count as one account when the accounts take turns. */
+  get account(): string {
+    return this.#count < shortTaskSlices ? this.#account : 'long'
+  }
+
+  /** Short responses first. Long ones finish one after another, because each takes memory until then. */
+  get rank(): number {
+    return this.#count < shortTaskSlices ? this.#count : shortTaskSlices + 1 / this.#count
+  }
+
+  goOn(): void {
+    this.#count++
+    sliceEnd = performance.now() + sliceMs
+    waiting.get(this)?.()
+    waiting.delete(this)
+  }
+}
+
+function resumeNext(): void {
+  roundRobin.takeNext([...waiting.keys()].sort((one, other) => one.rank - other.rank))?.goOn()
+  if (waiting.size) setImmediate(resumeNext)
+  else roundRobin.reset()
+}

@@ -1,0 +1,97 @@
+import { wait } from '../wait'
+import { isServerReached, type OnStale } from './api'
+import { cacheKeyOf, type ResponseCache, type PartsVersions, type CacheableRequest } from './response-cache'
+
+export interface ApiResponse<Data> {
+  readonly data: Data
+  /** The versions of the user's bricks that the response is based on. */
+  readonly parts: PartsVersions
+}
+
+/** A slow request whose caller got a cached response instead. */
+interface PendingResponse {
+  readonly data: Promise<unknown>
+  /** The value of `#changes` when the request was sent. */
+  readonly changes: number
+}
+
+/** How long to wait for the server before returning a cached response, in milliseconds. */
+const fallbackDelayMs = { usual: 3000, away: 500 }
+
+/** Returns the server's response, or a cached one if the server takes too long. */
+export class StaleFallback {
+  #isServerUnreachable = false
+  /** Whether the server is unreachable, or was so slow that a cached response was returned. */
+  #isSlow = false
+  /** Callbacks that run when the server is back. */
+  readonly #reconnectListeners = new Set<() => void>()
+  /** Late responses, by the cache address of the request. */
+  readonly #pendingResponses = new Map<string, PendingResponse>()
+  #mutationCount = 0
+
+  constructor(
+    private readonly responseCache: Pick<ResponseCache, 'read' | 'write'>,
+    private readonly isCurrentUser: (uid: string) => boolean,
+  ) {}
+
+  async request<Data>(
+    question: CacheableRequest,
+    onStale: OnStale | null,
+    ask: () => Promise<ApiResponse<Data>>,
+  ): Promise<Data> {
+    const address = cacheKeyOf(question)
+    const pending = this.#pendingResponses.get(address)
+    if (pending?.changes === this.#mutationCount) return pending.data as Promise<Data>
+
+    const changes = this.#mutationCount
+    const data = ask().then((response) => {
+      if (this.isCurrentUser(question.uid))
+        void this.responseCache.write(question, response.data, response.parts)
+      return response.data
+    })
+    if (!onStale) return data
+    const hasResponded = data.then(() => true, isServerReached)
+    if (await Promise.race([hasResponded, wait(fallbackDelayMs[this.#isSlow ? 'away' : 'usual'])]))
+      return data
+    const cached = await this.responseCache.read(question)
+    if (!cached || !this.isCurrentUser(question.uid)) return data
+    this.#isSlow = true
+    onStale(this.#whenFresh(hasResponded, address, { data, changes }))
+    return cached as Data
+  }
+
+  /** Called after each request. `isIt`: whether the server was reached. */
+  setServerReachable(isReachable: boolean): void {
+    const isBack = isReachable && this.#isServerUnreachable
+    this.#isServerUnreachable = this.#isSlow = !isReachable
+    // If the server was only slow, each caller is notified when its own response arrives.
+    if (!isBack) return
+    for (const tell of this.#reconnectListeners) tell()
+    this.#reconnectListeners.clear()
+  }
+
+  /** Called before and after each mutation: pending responses may not include the change. */
+  invalidatePending(): void {
+    this.#mutationCount++
+  }
+
+  /**
+   * Resolves when the late response has arrived or the server is back. A request sent right then gets the
+   * late response.
+   */
+  #whenFresh(hasResponded: Promise<boolean>, address: string, answer: PendingResponse): Promise<void> {
+    return new Promise((resolve) => {
+      this.#reconnectListeners.add(resolve)
+      void hasResponded.then((isIt) => {
+        // During an outage, wait for `reached`, unless the server is already back.
+        if (!isIt && this.#isServerUnreachable) return
+        if (isIt) {
+          this.#pendingResponses.set(address, answer)
+          setTimeout(() => this.#pendingResponses.delete(address))
+        }
+        this.#reconnectListeners.delete(resolve)
+        resolve()
+      })
+    })
+  }
+}

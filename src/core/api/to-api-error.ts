@@ -1,0 +1,26 @@
+import * as v from 'valibot'
+import { ApiError } from './api'
+
+/** Status codes of a gateway that can't reach the server. */
+const gatewayStatuses = [502, 503, 504]
+
+const errorResponseSchema = v.object({ error: v.object({ code: v.string(), message: v.string() }) })
+
+/** Converts any error of a request into an `ApiError`. */
+export function toApiError(error: unknown): ApiError {
+  if (error instanceof ApiError) return error
+  const name = error instanceof Error ? error.name : ''
+  // Chrome before version 124 reports a timeout as an "AbortError" too.
+  if (['TimeoutError', 'AbortError'].includes(name))
+    return new ApiError('The server took too long to answer', 'timeout')
+  if (error instanceof TypeError) return new ApiError('The server was not reached', 'offline')
+  return new ApiError('The answer could not be read', 'refused')
+}
+
+export async function errorFromResponse(response: Response): Promise<ApiError> {
+  if (gatewayStatuses.includes(response.status)) return new ApiError('The server was not reached', 'offline')
+  const answer = v.safeParse(errorResponseSchema, await response.json().catch(() => undefined))
+  return answer.success
+    ? new ApiError(answer.output.error.message, 'refused', answer.output.error.code)
+    : new ApiError(`The server answered with status ${response.status}`, 'refused')
+}

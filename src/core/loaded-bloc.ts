@@ -1,0 +1,55 @@
+import type { AppEventBus } from './events'
+import { LoadingHolder } from './loading-holder'
+import type { LoadStatus } from './models/load-status'
+
+interface LoadedState<Data> {
+  /** Status of the latest request. On an error, the data of an earlier request stays. */
+  readonly status: LoadStatus
+  readonly data: Data | null
+}
+
+/**
+ * Server data of a screen, rendered by `Loaded`. Reloads for another language or user, and retries a failed
+ * load when the server is back. For paginated lists, use `PagedListBloc`.
+ */
+export class LoadedBloc<Data> extends LoadingHolder<LoadedState<Data>> {
+  readonly load = this.createLoader({
+    request: () => this.fetch(),
+    onSuccess: (data) => this.emit({ status: 'success', data }),
+    onStatus: (status) => this.emit(status === 'gone' ? { status, data: null } : { status }),
+  })
+
+  /** `known`: data from the previous page, shown until the first load has finished. */
+  constructor(
+    events: AppEventBus,
+    private readonly fetch: () => Promise<Data>,
+    known: Data | null = null,
+  ) {
+    super(events, { status: 'initial', data: known })
+    this.onClose(events.on('LanguageChanged', () => void this.load()))
+    this.onClose(
+      events.on('UserChanged', () => {
+        // Data of the previous user must not stay visible.
+        this.emit({ data: null })
+        void this.load()
+      }),
+    )
+    void this.load()
+  }
+
+  /** Refreshes in the background when the user returns to the screen: the data may have changed elsewhere. */
+  async revalidate(): Promise<void> {
+    const { status } = this.state
+    if (status === 'success' || status === 'error') await this.load({ isUserInitiated: false })
+  }
+
+  async retry(): Promise<void> {
+    if (this.state.status === 'error') await this.load()
+  }
+
+  /** Applies the user's change immediately, before the server has confirmed it. */
+  change(change: Partial<Data>): void {
+    const { data } = this.state
+    if (data) this.emit({ data: { ...data, ...change } })
+  }
+}

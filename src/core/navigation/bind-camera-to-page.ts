@@ -1,0 +1,35 @@
+import { userCounters } from '../analytics/user-counters'
+import type { PhotoCameraState } from '../photo-camera'
+import type { PageName } from './route'
+import { currentPage } from './stacks'
+import type { PickServices } from '../services'
+import { onChange, type StateHolder } from '../state-holder'
+
+interface CameraUser extends StateHolder<PhotoCameraState> {
+  visibilityChanged(isSeen: boolean): void
+}
+
+/** A page has the camera only while somebody looks at it. Whether it may have it is noted for statistics. */
+export function bindCameraToPage(
+  camera: CameraUser,
+  page: PageName,
+  { status, navigator, preferences }: PickServices<'status' | 'navigator' | 'preferences'>,
+): void {
+  const look = () =>
+    camera.visibilityChanged(
+      status.state.visibility === 'foreground' && currentPage(navigator.state).descriptor.name === page,
+    )
+  camera.onClose(status.subscribe(look))
+  camera.onClose(navigator.subscribe(look))
+  camera.onClose(
+    onChange(camera, isAllowed, (isIt) => {
+      if (isIt !== undefined) preferences.set(userCounters.camera_permission, isIt ? 1 : 0)
+    }),
+  )
+}
+
+/** undefined: the user hasn't said yet. */
+function isAllowed({ status, problem }: PhotoCameraState): boolean | undefined {
+  if (problem === 'denied') return false
+  return status === 'ready' || undefined
+}

@@ -1,0 +1,177 @@
+import { throwUnlessApiError } from './api/api'
+import type { AppEventBus } from './events'
+import { StateHolder } from './state-holder'
+import { wait } from './wait'
+
+export interface ListPage<Item> {
+  readonly items: readonly Item[]
+  /** Length of the whole list, not of this page. */
+  readonly totalCount: number
+  readonly hasNextPage: boolean
+  readonly nextPageKey: string
+}
+
+interface PagedListState<Item> {
+  readonly items: readonly Item[]
+  /** Length of the whole list; 0 until the first page has arrived. */
+  readonly totalCount: number
+  readonly hasNextPage: boolean
+  /** Status of the latest request. `page` tells which page it was for. */
+  readonly status: 'initial' | 'loading' | 'success' | 'error'
+  readonly page: 'first' | 'next'
+}
+
+type Change<Item> = (items: readonly Item[]) => readonly Item[]
+
+interface PagedListSource<Item> {
+  readonly load: (key: string) => Promise<ListPage<Item>>
+  /** Detects duplicates: if the list shifts between two requests, the server sends an item twice. */
+  readonly idOf: (item: Item) => string
+  readonly firstKey?: string
+  /** If given, the list reloads for another language or user, and retries when the server is back. */
+  readonly events?: AppEventBus
+}
+
+/** A GraphQL connection. */
+interface Connection<Edge> {
+  readonly totalCount?: number | null
+  readonly pageInfo: { readonly hasNextPage?: boolean | null; readonly endCursor?: string | null }
+  readonly edges?: readonly (Edge | null)[] | null
+}
+
+export function toListPage<Edge, Item>(
+  connection: Connection<Edge> | null | undefined,
+  toItem: (edge: Edge) => Item,
+): ListPage<Item> {
+  return {
+    items: (connection?.edges ?? []).flatMap((edge) => (edge ? [toItem(edge)] : [])),
+    totalCount: connection?.totalCount ?? 0,
+    hasNextPage: connection?.pageInfo.hasNextPage ?? false,
+    nextPageKey: connection?.pageInfo.endCursor ?? '',
+  }
+}
+
+/**
+ * A list that is loaded page by page, rendered by `PagedList`. Responses from before the last refresh or
+ * restart are ignored. A failed request keeps the items, and `retry` sends it again.
+ */
+export class PagedListBloc<Item> extends StateHolder<PagedListState<Item>> {
+  readonly idOf: (item: Item) => string
+  readonly #load: PagedListSource<Item>['load']
+  readonly #firstKey: string
+  readonly #request = this.createLatestGuard()
+  #nextKey: string
+  /** Changes made while a page is loading, which are then applied to that page too. */
+  #newChanges: Change<Item>[] = []
+
+  constructor({ load, idOf, firstKey = '', events }: PagedListSource<Item>) {
+    super({ items: [], totalCount: 0, hasNextPage: true, status: 'initial', page: 'first' })
+    this.#load = load
+    this.idOf = idOf
+    this.#firstKey = this.#nextKey = firstKey
+    if (!events) return
+    this.onClose(events.on('ConnectionRestored', () => void this.retry({ isUserInitiated: false })))
+    this.onClose(events.on('LanguageChanged', () => this.#isUserInitiated && void this.refreshInPlace()))
+    this.onClose(events.on('UserChanged', () => this.#isUserInitiated && void this.restart()))
+  }
+
+  get #isUserInitiated(): boolean {
+    return this.state.status !== 'initial'
+  }
+
+  /** Does nothing while a page is loading, after an error, and at the end of the list. */
+  async loadMore(): Promise<void> {
+    const { status, hasNextPage } = this.state
+    if (status === 'initial') await this.#loadPage('first')
+    else if (status === 'success' && hasNextPage) await this.#loadPage('next')
+  }
+
+  /** `isUserInitiated: false` retries in the background: the error status stays until there is a response. */
+  async retry({ isUserInitiated = true } = {}): Promise<void> {
+    const { status, page, items } = this.state
+    if (status === 'error')
+      await this.#loadPage(page, { minCount: page === 'first' ? items.length : 0, isUserInitiated })
+  }
+
+  /** Reloads the list from the top. The present items stay until the response arrives. */
+  async refresh(): Promise<void> {
+    await this.#loadPage('first')
+  }
+
+  /** Like `refresh`, but loads as many items as are present, so that the scroll position can be kept. */
+  async refreshInPlace(): Promise<void> {
+    await this.#loadPage('first', { minCount: this.state.items.length })
+  }
+
+  /** For pages that the user returns to: like `refreshInPlace`, but without showing the status. */
+  async revalidate(): Promise<void> {
+    const { status, items } = this.state
+    if (status === 'success')
+      await this.#loadPage('first', { minCount: items.length, isUserInitiated: false })
+    else await this.retry({ isUserInitiated: false })
+  }
+
+  /** Empties the list and loads another, for a new search or filter. `debounceMs`: debounce in milliseconds. */
+  async restart(debounceMs = 0): Promise<void> {
+    this.emit({ items: [], totalCount: 0, hasNextPage: true })
+    await this.#loadPage('first', { debounceMs })
+  }
+
+  /** Empties the list without loading another, such as for a cleared search. */
+  clear(): void {
+    this.#request.invalidate()
+    this.emit({ items: [], totalCount: 0, hasNextPage: true, status: 'initial', page: 'first' })
+  }
+
+  /** Updates or removes items after the user has changed them elsewhere. */
+  changeItems(change: Change<Item>): void {
+    const { items, totalCount } = this.state
+    this.#newChanges.push(change)
+    const changed = change(items)
+    this.emit({ items: changed, totalCount: Math.max(0, totalCount + changed.length - items.length) })
+  }
+
+  async #loadPage(
+    page: 'first' | 'next',
+    { debounceMs = 0, minCount = 0, isUserInitiated = true } = {},
+  ): Promise<void> {
+    const isNewest = this.#request()
+    if (isUserInitiated) this.emit({ status: 'loading', page })
+    if (debounceMs > 0) await wait(debounceMs)
+    if (!isNewest()) return
+
+    const changes: Change<Item>[] = (this.#newChanges = [])
+    let key = page === 'first' ? this.#firstKey : this.#nextKey
+    let found: readonly Item[] = []
+    let hasNextPage = true
+    let totalCount = 0
+    try {
+      do {
+        const answer = await this.#load(key)
+        if (!isNewest()) return
+        found = this.#withoutRepeated(found, answer.items)
+        totalCount = answer.totalCount
+        // A key that leads back to the same page would cause an endless loop.
+        hasNextPage = answer.hasNextPage && answer.nextPageKey !== key
+        key = answer.nextPageKey
+      } while (hasNextPage && found.length < minCount)
+      this.#nextKey = key
+      const more = changes.reduce((changed, change) => change(changed), found)
+      this.emit({
+        items: this.#withoutRepeated(page === 'next' ? this.state.items : [], more),
+        totalCount: totalCount + more.length - found.length,
+        hasNextPage,
+        status: 'success',
+        page,
+      })
+    } catch (error) {
+      if (isNewest() && isUserInitiated) this.emit({ status: 'error' })
+      throwUnlessApiError(error)
+    }
+  }
+
+  #withoutRepeated(before: readonly Item[], more: readonly Item[]): readonly Item[] {
+    const known = new Set(before.map(this.idOf))
+    return [...before, ...more.filter((item) => !known.has(this.idOf(item)) && known.add(this.idOf(item)))]
+  }
+}

@@ -1,0 +1,15 @@
+import { type ComponentProps, useEffect, useRef } from 'react'
+import type { Camera } from '../../platform/camera'
+
+/** What the camera sees. It goes on while all around it is drawn anew. */
+export function CameraPreview({
+  camera,
+  ...props
+}: { camera: Camera } & Omit<ComponentProps<'video'>, 'ref'>) {
+  const video = useRef<HTMLVideoElement>(null)
+  useEffect(() => {
+    camera.showIn(video.current)
+    return () => camera.showIn(null)
+  }, [camera])
+  return <video {...props} ref={video} muted aria-hidden />
+}

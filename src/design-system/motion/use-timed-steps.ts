@@ -1,0 +1,16 @@
+import { useEffect, useState } from 'react'
+
+/**
+ * Counts the waits that have passed: `useTimedSteps([300, 400])` gives 0, after 300 ms 1, and 400 ms later 2.
+ * For reveals in stages and for what should only show when something takes long. Give the list a constant length.
+ */
+export function useTimedSteps(waits: readonly number[], running = true): number {
+  const [step, setStep] = useState(0)
+  const wait = waits[step]
+  useEffect(() => {
+    if (!running || wait === undefined) return
+    const timer = setTimeout(() => setStep(step + 1), wait)
+    return () => clearTimeout(timer)
+  }, [running, step, wait])
+  return step
+}

@@ -1,0 +1,48 @@
+import type { Box } from '../../core/models/pile-part'
+import { boxKeyOf, type Highlight } from './highlight-painter'
+
+/**
+ * - `map`: parts stand out from a darkened photo, each with a thin frame; beside the chosen ones the others step back.
+ * - `thumbnail`: the same on a photo no larger than a thumb.
+ * - `scan`: only parts are seen at all; the chosen ones clearly, the others dimly.
+ * - `edit`: all boxes with their frames. The chosen one is green and the only bright one.
+ * - `outline`: the same frames, on the bright photo.
+ */
+export type HighlightVariant = 'map' | 'thumbnail' | 'scan' | 'edit' | 'outline'
+
+export function createHighlight(
+  variant: HighlightVariant,
+  boxes: readonly Box[],
+  chosen: readonly Box[],
+  zoom: number,
+): Highlight {
+  const line = 0.003 - (0.002 * (Math.min(Math.max(zoom, 1), 5) - 1)) / 4
+  const isChosen = new Set(chosen.map(boxKeyOf))
+  if (variant === 'scan') {
+    const dim = chosen.length > 0 ? 0.3 : 0.5
+    const windows = boxes.map((box) => ({ box, open: isChosen.has(boxKeyOf(box)) ? 1 : dim }))
+    return { overlayColour: '#000', windows, padding: 0 }
+  }
+  if (variant === 'map' || variant === 'thumbnail') {
+    const width = variant === 'map' ? line : 0.012
+    const windows = boxes.map((box) =>
+      chosen.length === 0 || isChosen.has(boxKeyOf(box))
+        ? { box, open: 1, line: { colour: '#d9d9d9', width } }
+        : { box, open: 0.45 },
+    )
+    return { overlayColour: 'rgb(9 15 0 / .6)', windows, padding: 1 / 120, merged: true }
+  }
+  const others = boxes.filter((box) => !isChosen.has(boxKeyOf(box)))
+  return {
+    overlayColour: variant === 'edit' ? 'rgb(0 0 0 / .5)' : 'transparent',
+    windows: [
+      ...others.map((box) => ({
+        box,
+        open: chosen.length > 0 ? 0 : 1,
+        line: { colour: 'rgb(255 255 255 / .5)', width: line },
+      })),
+      ...chosen.map((box) => ({ box, open: 1, line: { colour: '#00c742', width: 2 * line } })),
+    ],
+    padding: line,
+  }
+}

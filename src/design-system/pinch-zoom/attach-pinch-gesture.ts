@@ -1,0 +1,77 @@
+import { MotionToken } from '../tokens/motion-token'
+import { pinchOf, identity, zoomAround } from './transform'
+
+/**
+ * Lifts an element above everything while two fingers hold it, lets it grow and follow them, and puts it back. Gives
+ * the function that ends it.
+ */
+export function attachPinchGesture(element: HTMLElement): () => void {
+  // Older browsers can lift nothing so high.
+  if (!element.showPopover) return () => {}
+  const ended = new AbortController()
+  const { signal } = ended
+  let start: (ReturnType<typeof pinchOf> & { left: number; top: number }) | undefined
+  let isReturning = false
+
+  element.addEventListener(
+    'touchmove',
+    (event) => {
+      // A page that scrolls already has the fingers.
+      if (event.touches.length < 2 || isReturning || !event.cancelable) return
+      event.preventDefault()
+      const now = pinchOf([...event.touches].map(({ clientX: x, clientY: y }) => ({ x, y })))
+      if (!start) {
+        // What lies under the fingers is not being pressed any more.
+        event.target?.dispatchEvent(new PointerEvent('pointercancel', { bubbles: true }))
+        start = { ...now, ...lift(element) }
+        // A finger ends where it began, and nobody else hears of it once that has gone from the page.
+        for (const { target } of event.touches)
+          for (const end of ['touchend', 'touchcancel'] as const)
+            (target as HTMLElement).addEventListener(end, release, { signal })
+      }
+      const from = { x: start.middle.x - start.left, y: start.middle.y - start.top }
+      const { scale, ...place } = zoomAround(identity, now.distance / start.distance, from)
+      const x = place.x + now.middle.x - start.middle.x
+      const y = place.y + now.middle.y - start.middle.y
+      element.style.transform = `translate(${x}px, ${y}px) scale(${scale})`
+    },
+    { signal, passive: false },
+  )
+
+  const release = async (event: TouchEvent) => {
+    if (!start || isReturning || event.touches.length > 1) return
+    isReturning = true
+    await element.animate({ transform: 'none' }, MotionToken.fast).finished.catch(() => undefined)
+    putBack(element)
+    start = undefined
+    isReturning = false
+  }
+
+  return () => {
+    ended.abort()
+    if (start) putBack(element)
+  }
+}
+
+/** The page's top layer needs no copy: video and canvas go on. */
+function lift(element: HTMLElement): { left: number; top: number } {
+  const { left, top, width, height } = element.getBoundingClientRect()
+  const place = element.parentElement!
+  place.style.width = `${width}px`
+  place.style.height = `${height}px`
+  Object.assign(element.style, {
+    left: `${left}px`,
+    top: `${top}px`,
+    width: `${width}px`,
+    height: `${height}px`,
+  })
+  element.popover = 'manual'
+  element.showPopover?.()
+  return { left, top }
+}
+
+function putBack(element: HTMLElement): void {
+  element.hidePopover?.()
+  element.popover = null
+  for (const styled of [element, element.parentElement!]) styled.removeAttribute('style')
+}

@@ -1,6 +1,0 @@
-/** The element that a view scrolls in. */
-export function scrollerOf(element: Element | null): HTMLElement | null {
-  for (let parent = element?.parentElement; parent; parent = parent.parentElement)
-    if (/auto|scroll/.test(getComputedStyle(parent).overflowY)) return parent
-  return document.scrollingElement as HTMLElement | null
-}

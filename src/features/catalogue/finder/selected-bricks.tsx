@@ -1,0 +1,53 @@
+import { useMemo, useState } from 'react'
+import type { PilePart } from '../../../core/models/pile-part'
+import {
+  boxInCrop,
+  CropFan,
+  PartHighlight,
+  PhotoCrop,
+  Pressable,
+  usePhotoSize,
+  expandCrop,
+} from '../../../design-system'
+import { useText } from '../../../l10n'
+import styles from './selected-bricks.module.css'
+
+/** How much of the photo is seen around a brick that is looked at closely, in its pixels. */
+const cropMarginPx = 300
+
+interface SelectedBricksProps {
+  photo: string
+  parts: readonly PilePart[]
+}
+
+/** What is looked for, as it lies in the photo. A single brick can be taken closer, with all that lies round it. */
+export function SelectedBricks({ photo, parts }: SelectedBricksProps) {
+  const [first] = parts
+  if (!first || parts.length > 1) return <CropFan photo={photo} parts={parts} />
+  return <SelectedBrick photo={photo} part={first} />
+}
+
+function SelectedBrick({ photo, part }: { photo: string; part: PilePart }) {
+  const t = useText()
+  const [isClose, setClose] = useState(false)
+  const { width, height } = usePhotoSize(photo)
+  const crop = useMemo(
+    () => (isClose ? expandCrop(part.crop, cropMarginPx, width, height) : part.crop),
+    [isClose, part, width, height],
+  )
+  const chosen = useMemo(
+    () => [boxInCrop(part.boundingBox, crop, width, height)],
+    [part, crop, width, height],
+  )
+  return (
+    <Pressable
+      className={styles.brick}
+      aria-label={t('Photo of your parts')}
+      aria-expanded={isClose}
+      onClick={() => setClose(!isClose)}
+    >
+      <PhotoCrop photo={photo} crop={crop} className={styles.crop} />
+      {isClose && <PartHighlight variant="outline" boxes={[]} chosen={chosen} />}
+    </Pressable>
+  )
+}

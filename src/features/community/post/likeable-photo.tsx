@@ -1,0 +1,44 @@
+import type { ReactNode } from 'react'
+import type { UserCraft } from '../../../core/models/user-craft'
+import { LikeButton, PinchZoom, PostPhoto } from '../../../design-system'
+import type { LikeSource, Likes } from '../likes'
+import { useLike } from '../use-like-and-follow'
+import styles from './likeable-photo.module.css'
+import { ReviewMark } from './review-mark'
+
+interface LikeablePhotoProps {
+  post: UserCraft
+  likes: Likes
+  source: LikeSource
+  /** A smaller picture that was seen already. */
+  preview?: string
+  onTap: () => void
+  /** Stands beside the heart. */
+  children: ReactNode
+}
+
+/** The photo of a post with its heart, on a card and on its page. */
+export function LikeablePhoto({ post, likes, source, preview, onTap, children }: LikeablePhotoProps) {
+  const { isLiked, count, like } = useLike(likes, post, source)
+  const isApproved = post.reviewStatus === 'APPROVED'
+  return (
+    <>
+      <div className={styles.photo}>
+        <PinchZoom>
+          <PostPhoto
+            imageUrl={post.imageUrl}
+            preview={preview}
+            name={post.idea.name}
+            mark={!isApproved && <ReviewMark status={post.reviewStatus} />}
+            onTap={onTap}
+            onDoubleTap={isApproved ? () => like('double_tap') : undefined}
+          />
+        </PinchZoom>
+      </div>
+      <div className={styles.bar}>
+        {children}
+        <LikeButton isLiked={isLiked} count={count} isDisabled={!isApproved} onTap={() => like('like_tap')} />
+      </div>
+    </>
+  )
+}

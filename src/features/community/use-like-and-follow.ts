@@ -1,0 +1,32 @@
+import type { AnalyticsSource } from '../../core/analytics/source'
+import type { UserCraft } from '../../core/models/user-craft'
+import type { UserProfile } from '../../core/models/user-profile'
+import { useOptimisticToggle } from '../../core/use-state-of'
+import { showErrorToast, showToast } from '../../design-system'
+import { useText } from '../../l10n'
+import type { Follows } from './follows'
+import { type LikeSource, type Likes, displayedLikeCount, type LikeTap } from './likes'
+
+/** A post's heart: what it shows, and what a tap on it or two on the photo do. */
+export function useLike(likes: Likes, post: UserCraft, source: LikeSource) {
+  const t = useText()
+  const isLiked = useOptimisticToggle(likes, post.id, post.isLiked)
+  const like = async (tap: LikeTap) => {
+    const outcome = await likes.toggleLike(post, source, tap)
+    if (outcome === 'gone') showToast(t('This photo is no longer here'))
+    if (outcome === 'error') showErrorToast()
+  }
+  return { isLiked, count: displayedLikeCount(post, isLiked), like: (tap: LikeTap) => void like(tap) }
+}
+
+/** What the follow button of a user shows, and what it does. */
+export function useFollow(follows: Follows, user: UserProfile, source: AnalyticsSource) {
+  const t = useText()
+  const isFollowing = useOptimisticToggle(follows, user.id, user.isFollowing)
+  const toggle = async () => {
+    const outcome = await follows.toggleFollow(user, source)
+    if (outcome === 'gone') showToast(t('Deleted account'))
+    if (outcome === 'error') showErrorToast()
+  }
+  return { isFollowing, toggle: () => void toggle() }
+}

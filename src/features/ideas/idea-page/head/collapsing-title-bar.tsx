@@ -1,0 +1,39 @@
+import { useRef, type ReactNode, type RefObject } from 'react'
+import { useNavigator } from '../../../../core/navigation/navigator'
+import { IconButton, useScrolledUnder } from '../../../../design-system'
+import { useText } from '../../../../l10n'
+import styles from './idea-bar.module.css'
+
+interface CollapsingTitleBarProps {
+  name: string | undefined
+  /** Moves into the bar once it has been scrolled away. */
+  titleRef: RefObject<HTMLElement | null>
+  /** What can be done with the idea, once it is loaded. */
+  children: ReactNode
+  isLoaded: boolean
+}
+
+/** On top of what belongs to an idea. */
+export function CollapsingTitleBar({ name, titleRef, children, isLoaded }: CollapsingTitleBarProps) {
+  const t = useText()
+  const navigator = useNavigator()
+  const bar = useRef<HTMLElement>(null)
+  const isTitleUnder = useScrolledUnder(bar, titleRef, name)
+  return (
+    <header ref={bar} className={styles.bar}>
+      <IconButton
+        icon="back-m"
+        size={32}
+        label={t('Back')}
+        data-testid="ideaScreenBackButton"
+        onClick={() => navigator.pop()}
+      />
+      <span className={styles.title} data-shown={isTitleUnder || undefined} aria-hidden>
+        {name}
+      </span>
+      <div className={styles.actions} data-shown={isLoaded || undefined} inert={!isLoaded}>
+        {children}
+      </div>
+    </header>
+  )
+}

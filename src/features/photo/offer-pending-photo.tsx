@@ -1,0 +1,38 @@
+import type { PickServices } from '../../core/services'
+import { Cell, DestructiveCell, MessageBlock, openActionMenu } from '../../design-system'
+import { getText } from '../../l10n'
+import styles from './offer-pending-photo.module.css'
+import { pendingPhotos } from './pending-photos'
+
+/** Leads to a photo that the app was closed with before it was sent. Gives whether there is one. */
+export async function offerPendingPhoto({
+  auth,
+  navigator,
+}: PickServices<'auth' | 'navigator'>): Promise<boolean> {
+  const waiting = await pendingPhotos.findByUser(auth.state.userId)
+  if (!waiting) return false
+  const t = getText()
+  const title = t('Your photo is waiting')
+  const address = URL.createObjectURL(waiting.photo)
+  const choice = await openActionMenu<'post' | 'delete'>(
+    (close) => (
+      <>
+        <Cell icon="camera-m-maxi" onClick={() => close('post')}>
+          {t('Let’s go!')}
+        </Cell>
+        <DestructiveCell icon="delete-m" tone="red" onClick={() => close('delete')}>
+          {t('Delete photo')}
+        </DestructiveCell>
+      </>
+    ),
+    {
+      label: title,
+      closeLabel: t('Later'),
+      header: <MessageBlock title={title} picture={<img src={address} alt="" className={styles.photo} />} />,
+    },
+  )
+  URL.revokeObjectURL(address)
+  if (choice === 'delete') await pendingPhotos.delete(waiting.key)
+  if (choice === 'post') void navigator.push(waiting.page.name, waiting.page.args)
+  return true
+}

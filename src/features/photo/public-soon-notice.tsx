@@ -1,0 +1,22 @@
+import { Pressable } from '../../design-system'
+import { useText } from '../../l10n'
+import styles from './public-soon-notice.module.css'
+
+interface PublicSoonNoticeProps {
+  className?: string
+  isDeleting: boolean
+  onDelete: () => void
+}
+
+/** Nobody looks at a photo before it is public, so its author is asked to. */
+export function PublicSoonNotice({ className, isDeleting, onDelete }: PublicSoonNoticeProps) {
+  const t = useText()
+  return (
+    <p className={className}>
+      {t('Soon everyone here can see it. A face in it?')}{' '}
+      <Pressable className={styles.now} disabled={isDeleting} onClick={onDelete}>
+        {t('Delete it now.')}
+      </Pressable>
+    </p>
+  )
+}

@@ -1,0 +1,75 @@
+import type { ReactNode } from 'react'
+import { useNavigator } from '../../core/navigation/navigator'
+import type { ScanMode } from '../../core/models/scan-mode'
+import { openScanner } from '../../core/navigation/open-scanner'
+import { Appear } from '../../design-system'
+import { type Text, useText } from '../../l10n'
+import { PartsSourceButton } from '../parts-source'
+import styles from './empty-mode-page.module.css'
+import { PocketsCard, SetsCard } from './motivator-card'
+import type { WorkshopPageProps } from './workshop-page'
+
+interface EmptyModePageProps {
+  mode: ScanMode
+  call: Text
+  text: Text
+  onTap: () => void
+  /** More ways on, below the words. */
+  children?: ReactNode
+  /** What can be had of it, at the page's end. */
+  card: ReactNode
+}
+
+/** A way to build that has no parts yet: one big button, and what it is good for. */
+export function EmptyModePage({ mode, call, text, onTap, children, card }: EmptyModePageProps) {
+  const t = useText()
+  return (
+    <>
+      <Appear className={styles.middle}>
+        <PartsSourceButton mode={mode} size={120} label={t(call)} onTap={onTap} />
+        <h2 className={styles.call}>{t(call)}</h2>
+        <p className={styles.text}>{t(text)}</p>
+        {children}
+      </Appear>
+      <Appear delayMs={150}>{card}</Appear>
+    </>
+  )
+}
+
+export function NoSets({ workshop }: Pick<WorkshopPageProps, 'workshop'>) {
+  const navigator = useNavigator()
+  const add = () => {
+    workshop.addSetsTapped()
+    void navigator.push('/ideasSearch', { setsOnly: true })
+  }
+  return (
+    <EmptyModePage
+      mode="collection"
+      call="Add your sets"
+      text="Keep track of sets you own or rebuild them into something new"
+      onTap={add}
+      card={<SetsCard onTap={add} />}
+    />
+  )
+}
+
+export function NoPockets({ workshop }: Pick<WorkshopPageProps, 'workshop'>) {
+  const navigator = useNavigator()
+  const craft = () => {
+    workshop.scanTapped('multiscan')
+    openScanner(navigator, { mode: 'multiscan', source: 'pockets_workshop' })
+  }
+  const learn = () => {
+    workshop.introTapped('pockets_workshop')
+    void navigator.push('/pomHowTo', {})
+  }
+  return (
+    <EmptyModePage
+      mode="multiscan"
+      call="Craft a pocket"
+      text="Scan your bricks bunch by bunch, put in bags and use them all to build big"
+      onTap={craft}
+      card={<PocketsCard onTap={learn} />}
+    />
+  )
+}
