@@ -1,7 +1,7 @@
 import { route } from '../../core/navigation/route'
-import { inventoryList } from './inventory'
+import { createInventoryList } from './inventory'
 import { InventoryPage } from './inventory-page'
-import { ownSetsList, themeSetsList } from './sets'
+import { createOwnSetsList, createThemeSetsList } from './sets'
 import { OwnSetsPage, ThemePage } from './sets-page'
 
 declare module '../../core/navigation/route' {
@@ -13,16 +13,16 @@ declare module '../../core/navigation/route' {
 }
 
 export const ownSetsRoute = route('/collection_sets', {
-  open: (services) => ({ sets: ownSetsList(services), saved: services.savedIdeas }),
+  open: (services) => ({ sets: createOwnSetsList(services), saved: services.savedIdeas }),
   page: OwnSetsPage,
 })
 
 export const themeRoute = route('/collection_theme', {
-  open: (services, { name }) => ({ sets: themeSetsList(services, name), saved: services.savedIdeas }),
+  open: (services, { name }) => ({ sets: createThemeSetsList(services, name), saved: services.savedIdeas }),
   page: ThemePage,
 })
 
 export const inventoryRoute = route('collection_bricks', {
-  open: (services) => ({ inventory: inventoryList(services) }),
+  open: (services) => ({ inventory: createInventoryList(services) }),
   page: InventoryPage,
 })

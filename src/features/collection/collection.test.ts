@@ -1,31 +1,31 @@
 import { expect, it } from 'vitest'
 import { failOffline, testServices } from '../../core/testing'
-import { inventoryList } from './inventory'
+import { createInventoryList } from './inventory'
 import { GetUserInventory } from './operations.generated'
 
 /** The parts of a page, such as "AAB": one letter a part, named by its category. */
-function pagesOf(...pages: readonly string[]) {
+function mockInventory(...pages: readonly string[]) {
   const services = testServices()
-  let number = 0
+  let partCount = 0
   const parts = pages.map((page) =>
-    [...page].map((name) => ({
-      part_num: String(++number),
-      user_quantity: number,
-      category: { name, group: 'Bricks' },
+    [...page].map((category) => ({
+      part_num: String(++partCount),
+      user_quantity: partCount,
+      category: { name: category, group: 'Bricks' },
     })),
   )
-  const answer = ({ cursor }: { cursor: string }) => {
-    const at = Number(cursor)
+  const respond = ({ cursor }: { cursor: string }) => {
+    const pageIndex = Number(cursor)
     return {
       user_set_parts: {
-        totalCount: number,
-        pageInfo: { hasNextPage: at < pages.length - 1, endCursor: String(at + 1) },
-        edges: parts[at]!,
+        totalCount: partCount,
+        pageInfo: { hasNextPage: pageIndex < pages.length - 1, endCursor: String(pageIndex + 1) },
+        edges: parts[pageIndex]!,
       },
     }
   }
-  services.mockOperation(GetUserInventory, answer)
-  return { services, answer, list: inventoryList(services) }
+  services.mockOperation(GetUserInventory, respond)
+  return { services, respond, list: createInventoryList(services) }
 }
 
 it.each([
@@ -36,8 +36,8 @@ it.each([
   [['AAAAA', 'BB'], '[Bricks – A] 5 [Bricks – B] 2'],
   [['AA', 'A', 'B'], '[Bricks – A] 3 [Bricks – B] 1'],
   [[''], ''],
-])('%j stands in rows of five under its categories: %s', async (pages, expected) => {
-  const { list } = pagesOf(...pages)
+])('lists the parts %j in rows of five, with a heading for each category: %s', async (pages, expected) => {
+  const { list } = mockInventory(...pages)
   for (const _ of pages) await list.loadMore()
   const rows = list.state.items.map(
     ({ heading, parts }) => `${heading ? `[${heading.join(' – ')}] ` : ''}${parts.length}`,
@@ -45,13 +45,13 @@ it.each([
   expect(rows.join(' ')).toBe(expected)
 })
 
-it('a page that fails is no end of the list', async () => {
-  const { services, answer, list } = pagesOf('AAAAAAA', 'AB')
+it('a page that fails to load is not the end of the list', async () => {
+  const { services, respond, list } = mockInventory('AAAAAAA', 'AB')
   await list.loadMore()
   services.mockOperation(GetUserInventory, failOffline)
   await list.loadMore()
   expect(list.state).toMatchObject({ status: 'error', hasNextPage: true })
-  services.mockOperation(GetUserInventory, answer)
+  services.mockOperation(GetUserInventory, respond)
   await list.retry()
   expect(list.state.items.flatMap(({ parts }) => parts).length).toBe(9)
 })

@@ -19,13 +19,13 @@ export function InventoryPage({ inventory }: { inventory: PagedListBloc<Inventor
           <EmptyState icon="box-m" text={t('Here will be your collection: sets and bricks from them')} />
         }
       >
-        {drawRow}
+        {renderRow}
       </PagedList>
     </div>
   )
 }
 
-function drawRow(row: InventoryRow) {
+function renderRow(row: InventoryRow) {
   return <Row {...row} />
 }
 

@@ -14,15 +14,18 @@ export interface InventoryRow {
 export const partsPerRow = 5
 
 /** Every part of every set that the user owns. */
-export function inventoryList({ api, events }: PickServices<'api' | 'events'>): PagedListBloc<InventoryRow> {
+export function createInventoryList({
+  api,
+  events,
+}: PickServices<'api' | 'events'>): PagedListBloc<InventoryRow> {
   /** A row that a page leaves unfinished waits here for the next one, by its key. */
-  const open = new Map<string, InventoryRow>()
-  const load = async (key: string): Promise<ListPage<InventoryRow>> => {
-    const page = await fetchInventoryPage(api, key)
-    const rows = toRows(page.items, open.get(key))
+  const unfinishedRows = new Map<string, InventoryRow>()
+  const load = async (cursor: string): Promise<ListPage<InventoryRow>> => {
+    const page = await fetchInventoryPage(api, cursor)
+    const rows = toRows(page.items, unfinishedRows.get(cursor))
     if (page.hasNextPage) {
       const last = rows.pop()
-      if (last) open.set(page.nextPageKey, last)
+      if (last) unfinishedRows.set(page.nextPageKey, last)
     }
     return { ...page, items: rows }
   }
@@ -36,8 +39,8 @@ async function fetchInventoryPage(api: Api, cursor: string): Promise<ListPage<Ca
   return toListPage(parts, toCatalogPart)
 }
 
-function toRows(parts: readonly CatalogPart[], open?: InventoryRow): InventoryRow[] {
-  const rows = open ? [open] : []
+function toRows(parts: readonly CatalogPart[], unfinishedRow?: InventoryRow): InventoryRow[] {
+  const rows = unfinishedRow ? [unfinishedRow] : []
   for (const part of parts) {
     const row = rows.at(-1)
     const isSameCategory = row?.parts.at(-1)?.categoryName === part.categoryName

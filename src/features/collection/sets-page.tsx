@@ -19,7 +19,7 @@ interface SetsProps {
 export function OwnSetsPage({ sets, saved }: SetsProps) {
   const t = useText()
   const navigator = useNavigator()
-  const nothing = (
+  const emptyState = (
     <EmptyState
       icon="box-m"
       text={t('Here will be your collection: sets and bricks from them')}
@@ -36,7 +36,7 @@ export function OwnSetsPage({ sets, saved }: SetsProps) {
   return (
     <SetsPage title={t('My sets')}>
       <PullToRefresh onRefresh={() => sets.refresh()}>
-        <SetsGrid sets={sets} saved={saved} source="collection_sets" empty={nothing} />
+        <SetsGrid sets={sets} saved={saved} source="collection_sets" empty={emptyState} />
       </PullToRefresh>
     </SetsPage>
   )
@@ -74,19 +74,19 @@ interface SetsGridProps extends SetsProps {
 
 function SetsGrid({ sets, saved, source, empty }: SetsGridProps) {
   const navigator = useNavigator()
-  const open = useCallback(
+  const openSet = useCallback(
     (idea: IdeaItem) =>
       void navigator.push('/ideaDetail', { id: idea.id, source, idea, fromCollectionSets: true }),
     [navigator, source],
   )
-  const draw = useCallback(
-    (idea: IdeaItem) => <IdeaFeedCard idea={idea} saved={saved} onTap={open} />,
-    [saved, open],
+  const renderSet = useCallback(
+    (idea: IdeaItem) => <IdeaFeedCard idea={idea} saved={saved} onTap={openSet} />,
+    [saved, openSet],
   )
   return (
     <div className={styles.sets}>
       <PagedList list={sets} columns={2} gap={1} itemHeight={308} empty={empty}>
-        {draw}
+        {renderSet}
       </PagedList>
     </div>
   )

@@ -5,35 +5,40 @@ import type { PickServices } from '../../core/services'
 import { GetCatalogTheme, GetCollectionFeed } from './operations.generated'
 
 /** In pixels: half a phone wide. */
-const width = 300
+const imageWidthPx = 300
 const pageSize = 32
 
 async function fetchOwnSets(api: Api, cursor: string): Promise<ListPage<IdeaItem>> {
-  const { user } = await api.request(GetCollectionFeed, { cursor, limit: pageSize, width })
+  const { user } = await api.request(GetCollectionFeed, { cursor, limit: pageSize, width: imageWidthPx })
   return toListPage(user?.rbr_sets, toSet)
 }
 
 async function fetchThemeSets(api: Api, themeName: string, cursor: string): Promise<ListPage<IdeaItem>> {
-  const { rbr_theme: theme } = await api.request(GetCatalogTheme, { themeName, cursor, pageSize, width })
+  const { rbr_theme: theme } = await api.request(GetCatalogTheme, {
+    themeName,
+    cursor,
+    pageSize,
+    width: imageWidthPx,
+  })
   return toListPage(theme?.sets, toSet)
 }
 
-type SetAnswer = Parameters<typeof toIdeaItem>[0] & { readonly user_inventory_count: number | null }
+type SetResponse = Parameters<typeof toIdeaItem>[0] & { readonly user_inventory_count: number | null }
 
 /** Who owns a set has all of its parts. */
-const toSet = (set: SetAnswer) =>
+const toSet = (set: SetResponse) =>
   toIdeaItem(set, { kind: 'legoSet', userPartCount: set.user_inventory_count ? (set.part_count ?? 0) : 0 })
 
 type Services = PickServices<'api' | 'events'>
 
-export const ownSetsList = (services: Services) =>
-  setsList(services, (cursor) => fetchOwnSets(services.api, cursor))
+export const createOwnSetsList = (services: Services) =>
+  createSetsList(services, (cursor) => fetchOwnSets(services.api, cursor))
 
-export const themeSetsList = (services: Services, themeName: string) =>
-  setsList(services, (cursor) => fetchThemeSets(services.api, themeName, cursor))
+export const createThemeSetsList = (services: Services, themeName: string) =>
+  createSetsList(services, (cursor) => fetchThemeSets(services.api, themeName, cursor))
 
 /** A set that is added or given away on its own page shows it here too. */
-function setsList(
+function createSetsList(
   { events }: Services,
   load: (cursor: string) => Promise<ListPage<IdeaItem>>,
 ): PagedListBloc<IdeaItem> {
