@@ -3,7 +3,9 @@ import { failOffline, testServices } from '../../core/testing'
 import { createInventoryList } from './inventory'
 import { GetUserInventory } from './operations.generated'
 
-/** The parts of a page, such as "AAB": one letter a part, named by its category. */
+/**
+ * Mocks an inventory from one string per page, such as "AAB": each letter is a part and names its category.
+ */
 function mockInventory(...pages: readonly string[]) {
   const services = testServices()
   let partCount = 0
@@ -31,7 +33,7 @@ function mockInventory(...pages: readonly string[]) {
 it.each([
   [['AAAAAAAAAAAABBB'], '[Bricks – A] 5 5 2 [Bricks – B] 3'],
   [['AAAAAA'], '[Bricks – A] 5 1'],
-  // Rows go on where a page has ended.
+  // A row that is unfinished at the end of a page continues with the next page.
   [['AAA', 'AAAB'], '[Bricks – A] 5 1 [Bricks – B] 1'],
   [['AAAAA', 'BB'], '[Bricks – A] 5 [Bricks – B] 2'],
   [['AA', 'A', 'B'], '[Bricks – A] 3 [Bricks – B] 1'],

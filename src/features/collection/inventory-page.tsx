@@ -5,7 +5,7 @@ import { catalogueName, useText } from '../../l10n'
 import { type InventoryRow, partsPerRow } from './inventory'
 import styles from './inventory-page.module.css'
 
-/** Every part of every set, by category. */
+/** Shows the parts of all sets that the user owns, by category. */
 export function InventoryPage({ inventory }: { inventory: PagedListBloc<InventoryRow> }) {
   const t = useText()
   const navigator = useNavigator()

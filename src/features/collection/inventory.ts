@@ -4,21 +4,21 @@ import { type ListPage, PagedListBloc, toListPage } from '../../core/paged-list-
 import type { PickServices } from '../../core/services'
 import { GetUserInventory } from './operations.generated'
 
-/** Up to five parts of one category. */
+/** A row of up to five parts, all of the same category. */
 export interface InventoryRow {
-  /** The names of group and category, above the first row of a category. */
+  /** Names of the group and the category. Null unless this is the first row of its category. */
   readonly heading: readonly string[] | null
   readonly parts: readonly CatalogPart[]
 }
 
 export const partsPerRow = 5
 
-/** Every part of every set that the user owns. */
+/** Creates the list of all parts in the sets that the user owns. */
 export function createInventoryList({
   api,
   events,
 }: PickServices<'api' | 'events'>): PagedListBloc<InventoryRow> {
-  /** A row that a page leaves unfinished waits here for the next one, by its key. */
+  /** Last row of each page, by the key of the next page, which continues it. */
   const unfinishedRows = new Map<string, InventoryRow>()
   const load = async (cursor: string): Promise<ListPage<InventoryRow>> => {
     const page = await fetchInventoryPage(api, cursor)

@@ -11,11 +11,10 @@ import styles from './sets-page.module.css'
 
 interface SetsProps {
   sets: PagedListBloc<IdeaItem>
-  /** Ideas, and sets are some. */
+  /** Which ideas the user has saved. Sets are treated as ideas. */
   saved: OptimisticToggles
 }
 
-/** The sets that the user owns. */
 export function OwnSetsPage({ sets, saved }: SetsProps) {
   const t = useText()
   const navigator = useNavigator()
@@ -42,7 +41,7 @@ export function OwnSetsPage({ sets, saved }: SetsProps) {
   )
 }
 
-/** The sets of one theme, to add some of them. */
+/** Shows all sets of a theme, so that the user can add those they own. */
 export function ThemePage({ sets, saved, args: { name } }: SetsProps & { args: { name: string } }) {
   const t = useText()
   return (

@@ -4,7 +4,7 @@ import { type ListPage, PagedListBloc, toListPage } from '../../core/paged-list-
 import type { PickServices } from '../../core/services'
 import { GetCatalogTheme, GetCollectionFeed } from './operations.generated'
 
-/** In pixels: half a phone wide. */
+/** Enough for a card that is half as wide as the screen. */
 const imageWidthPx = 300
 const pageSize = 32
 
@@ -25,7 +25,7 @@ async function fetchThemeSets(api: Api, themeName: string, cursor: string): Prom
 
 type SetResponse = Parameters<typeof toIdeaItem>[0] & { readonly user_inventory_count: number | null }
 
-/** Who owns a set has all of its parts. */
+/** A user who owns a set has all of its parts. */
 const toSet = (set: SetResponse) =>
   toIdeaItem(set, { kind: 'legoSet', userPartCount: set.user_inventory_count ? (set.part_count ?? 0) : 0 })
 
@@ -37,7 +37,7 @@ export const createOwnSetsList = (services: Services) =>
 export const createThemeSetsList = (services: Services, themeName: string) =>
   createSetsList(services, (cursor) => fetchThemeSets(services.api, themeName, cursor))
 
-/** A set that is added or given away on its own page shows it here too. */
+/** Reloads the list when the user adds or removes a set on the set's own page. */
 function createSetsList(
   { events }: Services,
   load: (cursor: string) => Promise<ListPage<IdeaItem>>,
