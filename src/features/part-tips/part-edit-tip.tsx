@@ -46,7 +46,7 @@ const texts: Record<TipType, { title: Text; text: Text; testId?: string }> = {
 }
 
 /** In milliseconds: the page settles first. */
-const settleMs = 300
+const pageSettleMs = 300
 
 interface PartEditTipProps {
   tips: PartEditTipsBloc
@@ -54,11 +54,11 @@ interface PartEditTipProps {
   /** What the tip is about can be seen. */
   isDue: boolean
   /** Where it is: the first element that fits. */
-  target: string
+  targetSelector: string
   children: ReactNode
 }
 
-interface Spot {
+interface Rect {
   readonly left: number
   readonly top: number
   readonly width: number
@@ -66,34 +66,40 @@ interface Spot {
 }
 
 /** Where a tip is, within its page. */
-interface Place {
+interface TipLayout {
   /** What it is about. */
-  readonly target: Spot
+  readonly targetRect: Rect
   /** How far the page is scrolled, and how much of it is seen. */
-  readonly scrolled: number
-  readonly seen: number
+  readonly scrollTop: number
+  readonly visibleHeight: number
 }
 
 /** Once each, a tip explains a gesture: all but one thing fades and rests, and the words stand beside it. */
-export function PartEditTip({ tips, type: first, isDue, target, children }: PartEditTipProps) {
+export function PartEditTip({
+  tips,
+  type: requestedType,
+  isDue,
+  targetSelector,
+  children,
+}: PartEditTipProps) {
   const page = useRef<HTMLDivElement>(null)
-  const seen = useStateOf(tips)
+  const seenTips = useStateOf(tips)
   // Whoever knows how to take a brick out learns at once how to change it.
-  const type = first === 'partRemove' && seen.partRemove ? 'partEdit' : first
-  const isShown = isDue && !seen[type]
-  const place = usePlace(page, target, isShown)
-  const isCovering = place !== undefined
+  const type = requestedType === 'partRemove' && seenTips.partRemove ? 'partEdit' : requestedType
+  const isShown = isDue && !seenTips[type]
+  const layout = useTipLayout(page, targetSelector, isShown)
+  const isCovering = layout !== undefined
   useEffect(() => (isCovering ? tips.coverPage() : undefined), [isCovering, tips])
 
   return (
-    <div ref={page} className={styles.place}>
+    <div ref={page} className={styles.container}>
       <div className={styles.page} inert={isCovering}>
         {children}
       </div>
-      {place && (
-        <div className={styles.cover} style={{ top: place.scrolled, height: place.seen }}>
-          <Spotlight target={place.target} veil="white" />
-          <TipCard key={type} type={type} place={place} onDone={() => tips.partEditTipShown(type)} />
+      {layout && (
+        <div className={styles.overlay} style={{ top: layout.scrollTop, height: layout.visibleHeight }}>
+          <Spotlight target={layout.targetRect} veil="white" />
+          <TipCard key={type} type={type} layout={layout} onDone={() => tips.partEditTipShown(type)} />
         </div>
       )}
     </div>
@@ -101,71 +107,75 @@ export function PartEditTip({ tips, type: first, isDue, target, children }: Part
 }
 
 /** Known once the page has settled. From then on the page stays as it is scrolled. */
-function usePlace(page: RefObject<HTMLElement | null>, target: string, isShown: boolean): Place | undefined {
-  const [place, setPlace] = useState<Place>()
+function useTipLayout(
+  page: RefObject<HTMLElement | null>,
+  targetSelector: string,
+  isShown: boolean,
+): TipLayout | undefined {
+  const [layout, setLayout] = useState<TipLayout>()
   useEffect(() => {
     if (!isShown) return
     const scroller = findScrollParent(page.current)!
-    let measured: Element | undefined
+    let observedTarget: Element | undefined
     const measure = () => {
-      const element = page.current?.querySelector(target)
-      if (!element) return
-      if (element !== measured) sizes.observe((measured = element))
-      const frame = scroller.getBoundingClientRect()
-      const isSeen = ({ top, bottom }: DOMRect) => top >= frame.top && bottom <= frame.bottom
-      if (!isSeen(element.getBoundingClientRect())) element.scrollIntoView({ block: 'center' })
+      const target = page.current?.querySelector(targetSelector)
+      if (!target) return
+      if (target !== observedTarget) resizeObserver.observe((observedTarget = target))
+      const viewport = scroller.getBoundingClientRect()
+      const isFullyVisible = ({ top, bottom }: DOMRect) => top >= viewport.top && bottom <= viewport.bottom
+      if (!isFullyVisible(target.getBoundingClientRect())) target.scrollIntoView({ block: 'center' })
       scroller.style.overflow = 'hidden'
-      const { left, top, width, height } = element.getBoundingClientRect()
-      setPlace({
-        target: { left: left - frame.left, top: top - frame.top, width, height },
-        scrolled: scroller.scrollTop,
-        seen: scroller.clientHeight,
+      const { left, top, width, height } = target.getBoundingClientRect()
+      setLayout({
+        targetRect: { left: left - viewport.left, top: top - viewport.top, width, height },
+        scrollTop: scroller.scrollTop,
+        visibleHeight: scroller.clientHeight,
       })
     }
     // Also when the phone is turned, and when the page has found its new columns.
-    const sizes = new ResizeObserver(measure)
-    const timer = setTimeout(() => sizes.observe(scroller), settleMs)
+    const resizeObserver = new ResizeObserver(measure)
+    const timer = setTimeout(() => resizeObserver.observe(scroller), pageSettleMs)
     return () => {
       clearTimeout(timer)
-      sizes.disconnect()
+      resizeObserver.disconnect()
       scroller.style.overflow = ''
-      setPlace(undefined)
+      setLayout(undefined)
     }
-  }, [page, target, isShown])
-  return place
+  }, [page, targetSelector, isShown])
+  return layout
 }
 
 interface TipCardProps {
   type: TipType
-  place: Place
+  layout: TipLayout
   onDone: () => void
 }
 
 /** What the card keeps free around it, in pixels. */
-const margins = 40
+const cardMarginsPx = 40
 
 /** Stands below what it is about, or above where there is more room. Should that not do, its words scroll above the button. */
-function TipCard({ type, place: { target, seen }, onDone }: TipCardProps) {
+function TipCard({ type, layout: { targetRect, visibleHeight }, onDone }: TipCardProps) {
   const t = useText()
-  const words = useRef<HTMLDivElement>(null)
+  const message = useRef<HTMLDivElement>(null)
   const [isAbove, setAbove] = useState(false)
-  const above = target.top - margins
-  const below = seen - target.top - target.height - margins
-  useLayoutEffect(() => words.current!.focus({ preventScroll: true }), [])
+  const heightAbove = targetRect.top - cardMarginsPx
+  const heightBelow = visibleHeight - targetRect.top - targetRect.height - cardMarginsPx
+  useLayoutEffect(() => message.current!.focus({ preventScroll: true }), [])
   useLayoutEffect(() => {
-    const { scrollHeight, clientHeight, parentElement } = words.current!
-    const needed = parentElement!.offsetHeight + scrollHeight - clientHeight
-    setAbove(needed > below && above > below)
-  }, [above, below])
+    const { scrollHeight, clientHeight, parentElement } = message.current!
+    const neededHeight = parentElement!.offsetHeight + scrollHeight - clientHeight
+    setAbove(neededHeight > heightBelow && heightAbove > heightBelow)
+  }, [heightAbove, heightBelow])
 
   return (
     <div
       className={styles.card}
       data-above={isAbove || undefined}
-      style={{ '--above': `${above}px`, '--below': `${below}px` } as CSSProperties}
+      style={{ '--above': `${heightAbove}px`, '--below': `${heightBelow}px` } as CSSProperties}
     >
       <Appear delayMs={150} className={styles.content}>
-        <div ref={words} className={styles.words} tabIndex={-1}>
+        <div ref={message} className={styles.message} tabIndex={-1}>
           <h2 className={styles.title}>{t(texts[type].title)}</h2>
           <p className={styles.text}>{t(texts[type].text)}</p>
         </div>

@@ -8,7 +8,7 @@ declare module '../../core/services' {
   }
 }
 
-const seen = {
+const seenPreferences = {
   bulkEdit: flagPreference('didShowBulkEditTipKey'),
   colorEdit: flagPreference('didShowColorEditTipKey'),
   guessPart: flagPreference('didShowGuessPartTipKey'),
@@ -17,7 +17,7 @@ const seen = {
   partEdit: flagPreference('didShowPartEditTipKey'),
 }
 
-export type TipType = keyof typeof seen
+export type TipType = keyof typeof seenPreferences
 
 interface PartEditTipsState extends Readonly<Record<TipType, boolean>> {
   /** A tip covers the page, so nothing else may lie over it. */
@@ -29,9 +29,9 @@ export class PartEditTipsBloc extends StateHolder<PartEditTipsState> {
   readonly #preferences: Preferences
 
   constructor({ preferences }: PickServices<'preferences'>) {
-    const isSeen = (type: TipType) => [type, preferences.get(seen[type])] as const
-    const known = Object.fromEntries((Object.keys(seen) as TipType[]).map(isSeen))
-    super({ ...(known as Record<TipType, boolean>), isCovering: false })
+    const readSeen = (type: TipType) => [type, preferences.get(seenPreferences[type])] as const
+    const seenTips = Object.fromEntries((Object.keys(seenPreferences) as TipType[]).map(readSeen))
+    super({ ...(seenTips as Record<TipType, boolean>), isCovering: false })
     this.#preferences = preferences
   }
 
@@ -42,7 +42,7 @@ export class PartEditTipsBloc extends StateHolder<PartEditTipsState> {
   }
 
   partEditTipShown(type: TipType): void {
-    this.#preferences.set(seen[type], true)
+    this.#preferences.set(seenPreferences[type], true)
     this.emit({ [type]: true })
   }
 }

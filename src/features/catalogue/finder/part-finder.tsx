@@ -151,7 +151,7 @@ function PartFinder({
       tips={tips}
       type="guessPart"
       isDue={guesses.length > 0 && group === 'Guesses' && !query}
-      target="[data-testid=pmScanSuggestedPart_1]"
+      targetSelector="[data-testid=pmScanSuggestedPart_1]"
     >
       {finder}
     </PartEditTip>

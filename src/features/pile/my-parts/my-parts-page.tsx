@@ -20,7 +20,7 @@ export function MyPartsPage({ parts }: { parts: MyPartsBloc }) {
     ({ category, results }) => category !== '' || results !== null,
   )
   return (
-    <PartEditTip tips={services.tips} type="partLocator" isDue={areCellsShown} target="[data-mark]">
+    <PartEditTip tips={services.tips} type="partLocator" isDue={areCellsShown} targetSelector="[data-mark]">
       <div className={styles.page}>
         <PartsCabinet
           parts={parts}

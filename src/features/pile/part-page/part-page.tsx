@@ -16,7 +16,7 @@ export function PartPage({ page }: { page: PartPageBloc }) {
       tips={page.services.tips}
       type="partRemove"
       isDue={isDue}
-      target="[data-testid=recognition_scan_is_loaded]"
+      targetSelector="[data-testid=recognition_scan_is_loaded]"
     >
       <div className={styles.page}>
         <PartHeader page={page} onBack={() => navigator.pop()} />

@@ -77,7 +77,7 @@ export function PilePage({ page }: { page: PilePageBloc }) {
       tips={page.services.tips}
       type="partRemove"
       isDue={status === 'success' && !isEmpty}
-      target="[aria-pressed][data-testid]"
+      targetSelector="[aria-pressed][data-testid]"
     >
       <div className={styles.page}>
         <header className={styles.top}>

@@ -43,7 +43,7 @@ export function ColourStepPage({ review, onBack, onDone }: ReviewStepProps) {
       tips={tips}
       type="colorEdit"
       isDue={parts.length > 1}
-      target="[data-testid^=pmScanEditColor]"
+      targetSelector="[data-testid^=pmScanEditColor]"
     >
       <div className={styles.page}>
         <ReviewBar title={t('Colors')} onBack={onBack} />

@@ -67,7 +67,7 @@ export function ClassStepPage({ review, hints, onBack, onClose }: ReviewStepProp
       tips={tips}
       type="bulkEdit"
       isDue={parts.length > 1 && !isHelping}
-      target="[data-testid=pmScanEditChangeStepToClass_1] > :first-child"
+      targetSelector="[data-testid=pmScanEditChangeStepToClass_1] > :first-child"
     >
       <div className={styles.page}>
         <ReviewBar title={t('Shapes')} onBack={onBack}>
