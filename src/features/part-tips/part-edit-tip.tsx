@@ -45,15 +45,15 @@ const texts: Record<TipType, { title: Text; text: Text; testId?: string }> = {
   },
 }
 
-/** In milliseconds: the page settles first. */
+/** Delay before a tip appears, so that the page's own animations have ended. */
 const pageSettleMs = 300
 
 interface PartEditTipProps {
   tips: PartEditTipsBloc
   type: TipType
-  /** What the tip is about can be seen. */
+  /** Whether the page already shows the target. */
   isDue: boolean
-  /** Where it is: the first element that fits. */
+  /** CSS selector of the element that the tip explains. The first match counts. */
   targetSelector: string
   children: ReactNode
 }
@@ -65,16 +65,18 @@ interface Rect {
   readonly height: number
 }
 
-/** Where a tip is, within its page. */
+/** Position of a tip within its page, in pixels. */
 interface TipLayout {
-  /** What it is about. */
+  /** The explained element, relative to the visible part of the page. */
   readonly targetRect: Rect
-  /** How far the page is scrolled, and how much of it is seen. */
   readonly scrollTop: number
   readonly visibleHeight: number
 }
 
-/** Once each, a tip explains a gesture: all but one thing fades and rests, and the words stand beside it. */
+/**
+ * Wraps a page and explains one of its gestures, once per user. The tip fades out all but the target, and
+ * blocks the page until the user closes it.
+ */
 export function PartEditTip({
   tips,
   type: requestedType,
@@ -84,7 +86,7 @@ export function PartEditTip({
 }: PartEditTipProps) {
   const page = useRef<HTMLDivElement>(null)
   const seenTips = useStateOf(tips)
-  // Whoever knows how to take a brick out learns at once how to change it.
+  // A user who already knows how to remove a brick learns how to edit it instead.
   const type = requestedType === 'partRemove' && seenTips.partRemove ? 'partEdit' : requestedType
   const isShown = isDue && !seenTips[type]
   const layout = useTipLayout(page, targetSelector, isShown)
@@ -106,7 +108,7 @@ export function PartEditTip({
   )
 }
 
-/** Known once the page has settled. From then on the page stays as it is scrolled. */
+/** Returns undefined until the page has settled. While the tip is shown, the page can't be scrolled. */
 function useTipLayout(
   page: RefObject<HTMLElement | null>,
   targetSelector: string,
@@ -132,7 +134,7 @@ function useTipLayout(
         visibleHeight: scroller.clientHeight,
       })
     }
-    // Also when the phone is turned, and when the page has found its new columns.
+    // Also measures when the phone is rotated or the page changes its number of columns.
     const resizeObserver = new ResizeObserver(measure)
     const timer = setTimeout(() => resizeObserver.observe(scroller), pageSettleMs)
     return () => {
@@ -151,10 +153,12 @@ interface TipCardProps {
   onDone: () => void
 }
 
-/** What the card keeps free around it, in pixels. */
+/** Free space above and below the card, added up. */
 const cardMarginsPx = 40
 
-/** Stands below what it is about, or above where there is more room. Should that not do, its words scroll above the button. */
+/**
+ * Placed below the target, or above it if there is more room. A text that still doesn't fit can be scrolled.
+ */
 function TipCard({ type, layout: { targetRect, visibleHeight }, onDone }: TipCardProps) {
   const t = useText()
   const message = useRef<HTMLDivElement>(null)

@@ -20,11 +20,11 @@ const seenPreferences = {
 export type TipType = keyof typeof seenPreferences
 
 interface PartEditTipsState extends Readonly<Record<TipType, boolean>> {
-  /** A tip covers the page, so nothing else may lie over it. */
+  /** Whether a tip covers the page. The tab bar is hidden meanwhile. */
   readonly isCovering: boolean
 }
 
-/** Which of the tips about putting bricks right the user has seen. Each comes once. */
+/** Remembers which tips about editing bricks the user has seen. Each is shown once. */
 export class PartEditTipsBloc extends StateHolder<PartEditTipsState> {
   readonly #preferences: Preferences
 
@@ -35,7 +35,7 @@ export class PartEditTipsBloc extends StateHolder<PartEditTipsState> {
     this.#preferences = preferences
   }
 
-  /** Gives the function that ends it. */
+  /** Called when a tip appears. Returns the function to call when it disappears. */
   coverPage(): () => void {
     this.emit({ isCovering: true })
     return () => this.emit({ isCovering: false })
