@@ -31,15 +31,10 @@ export class OfferedScansBloc extends LoadedBloc<OfferedScans> {
     return this.exportId in this.services.scans.state.exportGroups
   }
 
-  /** The scans are the user's own from then on. When it throws they stay where they are, and it can be tried again. */
+  /** Moves the scans to the user. If it throws, they may be accepted again. */
   async importAccepted(): Promise<void> {
     const { api, events, userParts } = this.services
-    const accept = () => acceptScansImport(api, this.exportId)
-    // Without an answer they may have come all the same; asked again, the server says so.
-    await accept().catch((error: unknown) => {
-      if (error instanceof ApiError && error.kind === 'refused') throw error
-      return accept()
-    })
+    await acceptScansImport(api, this.exportId)
     userParts.workshopModeChanged('multiscan')
     events.send('PartsChanged', {})
   }
