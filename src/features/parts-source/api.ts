@@ -9,11 +9,11 @@ export async function fetchUserPartsInfo(api: Api, onStale: OnStale | null = nul
 }
 
 /** In pixels: it is looked at closely. */
-const photoWidth = 2048
+const photoWidthPx = 2048
 
 /** The photo of the user's pile. */
 export async function fetchScanPhoto(api: Api, onStale: OnStale | null = null): Promise<Picture | null> {
-  const { user_parts_data: data } = await api.request(UserPartsData, { width: photoWidth }, { onStale })
+  const { user_parts_data: data } = await api.request(UserPartsData, { width: photoWidthPx }, { onStale })
   const photo = toPicture(data?.current_scan?.media?.main_image)
   return photo.imageUrl ? photo : null
 }

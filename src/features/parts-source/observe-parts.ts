@@ -23,34 +23,37 @@ export function observeParts(
   sourceOf: (state: UserPartsDataState) => ScanMode | null = ({ selectedSource }) => selectedSource,
 ): () => void {
   /** The scan, sets or pockets that are followed. */
-  let begunWith: string | undefined
+  let currentKey: string | undefined
   /** What the user had before it changed, until it is known what has become of it. */
-  let before: UserPartsInfo | undefined
+  let dataBeforeChange: UserPartsInfo | undefined
 
-  const follow = () => {
+  const notifyObserver = () => {
     const { status, isLoaded, data } = userParts.state
     const source = sourceOf(userParts.state)
     if (status === 'initial') {
-      begunWith = undefined
+      currentKey = undefined
       reset()
     }
     if (!isLoaded) return
-    const parts = `${source} ${source === 'single' ? data.scanDate?.getTime() : ''}`
-    const isNew = parts !== begunWith
-    if (!isNew && status !== 'success') return
+    const key = `${source} ${source === 'single' ? data.scanDate?.getTime() : ''}`
+    const isOther = key !== currentKey
+    if (!isOther && status !== 'success') return
     // Equal ones had come already when their change was announced.
-    const isChanged = before && source && (isEqual(data, before) || !isEqual(data[source], before[source]))
-    begunWith = parts
-    before = undefined
-    if (isNew) restart(source)
+    const isChanged =
+      dataBeforeChange &&
+      source &&
+      (isEqual(data, dataBeforeChange) || !isEqual(data[source], dataBeforeChange[source]))
+    currentKey = key
+    dataBeforeChange = undefined
+    if (isOther) restart(source)
     else if (isChanged) refresh()
   }
-  follow()
-  const ends = [
-    userParts.subscribe(follow),
+  notifyObserver()
+  const unsubscribers = [
+    userParts.subscribe(notifyObserver),
     events.on('PartsChanged', ({ pile }) => {
-      if (!pile) before ??= userParts.state.data
+      if (!pile) dataBeforeChange ??= userParts.state.data
     }),
   ]
-  return () => ends.forEach((end) => end())
+  return () => unsubscribers.forEach((unsubscribe) => unsubscribe())
 }

@@ -11,7 +11,7 @@ import { SourceRow } from './source-row'
 import { hasParts, type UserPartsDataBloc } from './user-parts-bloc'
 
 /** How far a pinned header shrinks: from 76 to 28, below the phone's own bar. */
-const shrinkage = 48
+const maxShrinkPx = 48
 
 interface PartsSourcePickerProps {
   userParts: UserPartsDataBloc
@@ -44,11 +44,11 @@ function Picker({ userParts, current, onSelect, isPinned, slidesIn }: PickerProp
   const navigator = useNavigator()
   const data = useStateOf(userParts, (state) => state.data)
   const [isOpen, setIsOpen] = useState(false)
-  const place = useRef<HTMLElement>(null)
-  useScrolling(place, isOpen, setIsOpen)
+  const header = useRef<HTMLElement>(null)
+  useScrollEffects(header, isOpen, setIsOpen)
   useBackHandler(isOpen, () => setIsOpen(false))
 
-  const tapped = (mode: ScanMode) => {
+  const handleTap = (mode: ScanMode) => {
     userParts.sourceTapped(mode, isOpen)
     setIsOpen(!isOpen)
     if (!isOpen) return
@@ -61,14 +61,14 @@ function Picker({ userParts, current, onSelect, isPinned, slidesIn }: PickerProp
 
   return (
     <header
-      ref={place}
-      className={styles.place}
+      ref={header}
+      className={styles.picker}
       data-open={isOpen || undefined}
       data-pinned={isPinned || undefined}
-      data-late={slidesIn || undefined}
-      style={{ '--shrinkage': `${shrinkage}px` } as CSSProperties}
+      data-sliding-in={slidesIn || undefined}
+      style={{ '--shrinkage': `${maxShrinkPx}px` } as CSSProperties}
     >
-      {isOpen && <div className={styles.outside} onPointerDown={() => setIsOpen(false)} />}
+      {isOpen && <div className={styles.backdrop} onPointerDown={() => setIsOpen(false)} />}
       <div className={styles.panel} data-demo={(current === 'single' && data.isDemo) || undefined}>
         <Fold isOpen={isOpen}>
           <p className={styles.title}>{t('Match ideas with the\u00a0bricks you have')}</p>
@@ -80,17 +80,17 @@ function Picker({ userParts, current, onSelect, isPinned, slidesIn }: PickerProp
               data={data}
               isSelected={mode === current}
               isOpen={isOpen}
-              onTap={() => tapped(mode)}
+              onTap={() => handleTap(mode)}
             />
           </Fold>
         ))}
         {isPinned && (
           <button
             type="button"
-            className={styles.line}
+            className={styles.compactRow}
             tabIndex={-1}
             aria-hidden
-            onClick={() => tapped(current)}
+            onClick={() => handleTap(current)}
           >
             {t(sourceTitles[current])} · {t('bricksCount', { count: data[current].brickCount })}
             <Icon name="arrow-up-down" size={16} />
@@ -110,23 +110,23 @@ function Fold({ isOpen, children }: { isOpen: boolean; children: ReactNode }) {
 }
 
 /** Tells the styles how far a pinned header has shrunk; an open one closes when its page is scrolled away. */
-function useScrolling(
-  place: RefObject<HTMLElement | null>,
+function useScrollEffects(
+  header: RefObject<HTMLElement | null>,
   isOpen: boolean,
   setIsOpen: (isOpen: boolean) => void,
 ): void {
   useEffect(() => {
-    const scroller = findScrollParent(place.current)
+    const scroller = findScrollParent(header.current)
     if (!scroller) return
-    const start = scroller.scrollTop
-    const scrolled = () => {
-      const shrink = Math.min(1, Math.max(0, scroller.scrollTop / shrinkage))
-      place.current?.style.setProperty('--shrink', String(shrink))
-      place.current?.toggleAttribute('data-line', shrink > 0.5)
-      if (isOpen && Math.abs(scroller.scrollTop - start) > 24) setIsOpen(false)
+    const initialScrollTop = scroller.scrollTop
+    const handleScroll = () => {
+      const shrink = Math.min(1, Math.max(0, scroller.scrollTop / maxShrinkPx))
+      header.current?.style.setProperty('--shrink', String(shrink))
+      header.current?.toggleAttribute('data-compact', shrink > 0.5)
+      if (isOpen && Math.abs(scroller.scrollTop - initialScrollTop) > 24) setIsOpen(false)
     }
-    scrolled()
-    scroller.addEventListener('scroll', scrolled, { passive: true })
-    return () => scroller.removeEventListener('scroll', scrolled)
-  }, [place, isOpen, setIsOpen])
+    handleScroll()
+    scroller.addEventListener('scroll', handleScroll, { passive: true })
+    return () => scroller.removeEventListener('scroll', handleScroll)
+  }, [header, isOpen, setIsOpen])
 }

@@ -4,7 +4,7 @@ import { AppImage, ScanFrame } from '../../design-system'
 import styles from './source-preview.module.css'
 
 /** How many pictures a source is shown by. */
-const counts: Record<ScanMode, number> = { single: 1, collection: 4, multiscan: 2 }
+const maxPictures: Record<ScanMode, number> = { single: 1, collection: 4, multiscan: 2 }
 
 interface PartsSourcePreviewProps {
   mode: ScanMode
@@ -15,8 +15,8 @@ interface PartsSourcePreviewProps {
 export function PartsSourcePreview({ mode, items }: PartsSourcePreviewProps) {
   return (
     <ScanFrame fine gap={0} radius={9} className={styles.preview}>
-      <span className={styles[mode]} data-count={Math.min(items.length, counts[mode])}>
-        {items.slice(0, counts[mode]).map(({ imageUrl }, index) => (
+      <span className={styles[mode]} data-count={Math.min(items.length, maxPictures[mode])}>
+        {items.slice(0, maxPictures[mode]).map(({ imageUrl }, index) => (
           <AppImage
             // The same set may be there twice.
             key={index}

@@ -49,7 +49,7 @@ export function SourceRow({ mode, data, isSelected, isOpen, onTap }: SourceRowPr
           <PartsSourceIcon mode={mode} />
         )}
       </span>
-      <span className={styles.words}>
+      <span className={styles.texts}>
         <span className={styles.title}>{t(isFilled ? titles[mode] : invitations[mode].title)}</span>
         <span className={styles.text}>
           {isFilled ? t('bricksCount', { count: data[mode].brickCount }) : t(invitations[mode].text)}

@@ -43,35 +43,35 @@ export interface UserPartsDataState {
   readonly multiscanTutorialShown: boolean
 }
 
-const chosenSource: Preference<ScanMode | null> = {
+const lastSourcePreference: Preference<ScanMode | null> = {
   key: 'last_ideas_data_source',
   fallback: null,
   accepts: (stored): stored is ScanMode => scanModes.some((mode) => mode === stored),
 }
-const tutorialShown = flagPreference('isMultiscanTutorialShownKey')
+const tutorialShownPreference = flagPreference('isMultiscanTutorialShownKey')
 
 /** What was there last: a start shows it at once, until it is known what has become of it. */
-const lastParts: Preference<UserPartsInfo> = {
+const lastPartsPreference: Preference<UserPartsInfo> = {
   key: 'lastPartsKey',
   fallback: noUserParts,
-  accepts: (stored): stored is UserPartsInfo => v.is(lastPartsShape, stored),
+  accepts: (stored): stored is UserPartsInfo => v.is(userPartsInfoSchema, stored),
 }
-const sourceShape = v.object({
+const partsSourceSchema = v.object({
   brickCount: v.number(),
   itemCount: v.number(),
   items: v.array(v.object({ imageUrl: v.string(), number: v.number() })),
 })
-const lastPartsShape = v.object({
-  single: sourceShape,
-  collection: sourceShape,
-  multiscan: sourceShape,
+const userPartsInfoSchema = v.object({
+  single: partsSourceSchema,
+  collection: partsSourceSchema,
+  multiscan: partsSourceSchema,
   // Storing makes a text of it.
   scanDate: v.nullable(v.string()),
   isDemo: v.boolean(),
   verifiedBrickCount: v.number(),
 })
 
-const nothingKnown = {
+const initialState = {
   status: 'initial',
   isLoaded: false,
   data: noUserParts,
@@ -83,24 +83,24 @@ const nothingKnown = {
 export class UserPartsDataBloc extends LoadingHolder<UserPartsDataState> {
   readonly #load = this.createLoader({
     request: (onStale) => fetchUserPartsInfo(this.services.api, onStale),
-    onSuccess: (data) => this.#loaded(data),
+    onSuccess: (data) => this.#applyResponse(data),
     onStatus: (status) => this.emit({ status }),
   })
   /** Asked for, and not selected yet; a reload that comes between must not lose it. */
   #pendingSource: ScanMode | undefined
   /** Of the quick-play pile that the user knows of: another phone's may take its place before it was ever loaded. */
-  #pilePhoto: string | undefined
+  #pilePhotoUrl: string | undefined
 
   constructor(private readonly services: Services) {
-    super(services.events, { ...nothingKnown, workshopMode: 'single' })
-    const { scanDate, ...last } = services.preferences.get(lastParts)
+    super(services.events, { ...initialState, workshopMode: 'single' })
+    const { scanDate, ...last } = services.preferences.get(lastPartsPreference)
     const data = { ...last, scanDate: scanDate && new Date(scanDate) }
-    this.emit({ data, selectedSource: this.#sourceWithParts(data) })
-    this.#pilePhoto = pilePhotoOf(data)
+    this.emit({ data, selectedSource: this.#chooseSource(data) })
+    this.#pilePhotoUrl = pilePhotoUrlOf(data)
     const { events } = services
     this.onClose(
       events.on('PartsChanged', ({ source, pile }) => {
-        if (pile) this.#pileKept(pile)
+        if (pile) this.#applyNewPile(pile)
         void this.load(source)
       }),
     )
@@ -108,24 +108,25 @@ export class UserPartsDataBloc extends LoadingHolder<UserPartsDataState> {
   }
 
   /** To be called whenever the user's parts may be others. The ideas turn to `kind` when one is given. */
-  async load(kind?: ScanMode): Promise<void> {
-    if (kind) this.#pendingSource = kind
+  async load(source?: ScanMode): Promise<void> {
+    if (source) this.#pendingSource = source
     await this.#load()
   }
 
-  #loaded(data: UserPartsInfo): void {
-    const selectedSource = this.#pendingSource ?? this.#sourceWithParts(data)
-    const pocket = data.multiscan.items.find(({ imageUrl }) => imageUrl === this.#pilePhoto)?.number
-    this.#pilePhoto = pilePhotoOf(data)
+  #applyResponse(data: UserPartsInfo): void {
+    const selectedSource = this.#pendingSource ?? this.#chooseSource(data)
+    const pocket = data.multiscan.items.find(({ imageUrl }) => imageUrl === this.#pilePhotoUrl)?.number
+    this.#pilePhotoUrl = pilePhotoUrlOf(data)
     this.#pendingSource = undefined
     this.emit({
       status: 'success',
       isLoaded: true,
       data,
       selectedSource,
-      multiscanTutorialShown: data.multiscan.itemCount > 0 || this.services.preferences.get(tutorialShown),
+      multiscanTutorialShown:
+        data.multiscan.itemCount > 0 || this.services.preferences.get(tutorialShownPreference),
     })
-    this.services.preferences.set(lastParts, data)
+    this.services.preferences.set(lastPartsPreference, data)
     if (pocket) this.services.events.send('PileMovedToPocket', { pocket })
   }
 
@@ -144,18 +145,18 @@ export class UserPartsDataBloc extends LoadingHolder<UserPartsDataState> {
     }
   }
 
-  partsSourceSelected(kind: ScanMode): void {
+  partsSourceSelected(source: ScanMode): void {
     this.#pendingSource = undefined
-    this.emit({ selectedSource: kind })
-    this.services.preferences.set(chosenSource, kind)
+    this.emit({ selectedSource: source })
+    this.services.preferences.set(lastSourcePreference, source)
   }
 
   /** In the list of sources. While it is closed only the one in use is there. */
-  sourceTapped(kind: ScanMode, isOpen: boolean): void {
+  sourceTapped(source: ScanMode, isListOpen: boolean): void {
     const { analytics } = this.services
-    const name = sourceNames[kind]
-    const parts = hasParts(this.state.data, kind) ? 'with_parts' : 'without_parts'
-    if (isOpen) analytics.logAnalyticsEvent('parts_source_tapped', { chosen: `${name}_${parts}` })
+    const name = sourceNames[source]
+    const suffix = hasParts(this.state.data, source) ? 'with_parts' : 'without_parts'
+    if (isListOpen) analytics.logAnalyticsEvent('parts_source_tapped', { chosen: `${name}_${suffix}` })
     else analytics.logAnalyticsEvent('parts_source_list_tapped', { state: name })
   }
 
@@ -165,37 +166,37 @@ export class UserPartsDataBloc extends LoadingHolder<UserPartsDataState> {
 
   multiscanTutorialSeen(): void {
     this.emit({ multiscanTutorialShown: true })
-    this.services.preferences.set(tutorialShown, true)
+    this.services.preferences.set(tutorialShownPreference, true)
   }
 
   /** What is selected stays so while it has parts; then comes what was chosen last, then whatever there is. */
-  #sourceWithParts(data: UserPartsInfo): ScanMode | null {
+  #chooseSource(data: UserPartsInfo): ScanMode | null {
     const { isLoaded, selectedSource } = this.state
-    const order = [
+    const candidates = [
       isLoaded ? selectedSource : null,
-      this.services.preferences.get(chosenSource),
+      this.services.preferences.get(lastSourcePreference),
       ...scanModes,
     ]
-    return order.find((mode) => mode && hasParts(data, mode)) ?? null
+    return candidates.find((mode) => mode && hasParts(data, mode)) ?? null
   }
 
   /** It is there from now on, however long the server takes to say so. */
-  #pileKept(pile: PileInfo): void {
+  #applyNewPile(pile: PileInfo): void {
     const data = { ...this.state.data, ...pile }
-    this.#pilePhoto = pilePhotoOf(data)
-    this.services.preferences.set(lastParts, data)
+    this.#pilePhotoUrl = pilePhotoUrlOf(data)
+    this.services.preferences.set(lastPartsPreference, data)
     this.emit({ data, selectedSource: 'single' })
   }
 
   #reset(): Promise<void> {
-    this.#pendingSource = this.#pilePhoto = undefined
-    this.services.preferences.remove(lastParts)
-    this.emit(nothingKnown)
+    this.#pendingSource = this.#pilePhotoUrl = undefined
+    this.services.preferences.remove(lastPartsPreference)
+    this.emit(initialState)
     return this.load()
   }
 }
 
-const pilePhotoOf = ({ single }: UserPartsInfo) => single.items[0]?.imageUrl
+const pilePhotoUrlOf = ({ single }: UserPartsInfo) => single.items[0]?.imageUrl
 
 export function hasParts(data: UserPartsInfo, mode: ScanMode): boolean {
   return data[mode].brickCount > 0
