@@ -5,26 +5,36 @@ import type { PickServices } from '../../core/services'
 import type { UserPartsDataState } from './user-parts-bloc'
 
 interface PartsObserver {
-  /** Another user comes, and nothing of the one before may stay. */
+  /**
+   * Called when the user changes, and before any parts have been loaded. Nothing of a previous user may stay
+   * visible.
+   */
   reset(): void
-  /** These are other parts: another source, or another scan. What is shown makes way at once. */
+  /**
+   * Called at the start, and when another source or a new quick-play pile is used. The previous results have
+   * to disappear immediately.
+   */
   restart(source: ScanMode | null): void
-  /** The same scan, sets or pockets hold other bricks than before. */
+  /**
+   * Called when bricks of the same source have changed. The previous results may stay until the new ones
+   * arrive.
+   */
   refresh(): void
 }
 
 /**
- * Tells whoever shows what can be built what becomes of the parts that it was asked for; gives the function that ends
- * it. `of`: where those lie, when it isn't where the ideas have theirs from.
+ * Notifies a view that depends on the user's parts, such as a list of matching ideas, when it has to reload.
+ * `sourceOf`: the source to observe, by default the one that ideas are matched against. Returns the
+ * unsubscribe function.
  */
 export function observeParts(
   { events, userParts }: PickServices<'events' | 'userParts'>,
   { reset, restart, refresh }: PartsObserver,
   sourceOf: (state: UserPartsDataState) => ScanMode | null = ({ selectedSource }) => selectedSource,
 ): () => void {
-  /** The scan, sets or pockets that are followed. */
+  /** Identifies the observed source, and the scan if it is a quick-play pile. */
   let currentKey: string | undefined
-  /** What the user had before it changed, until it is known what has become of it. */
+  /** The parts before the last `PartsChanged` event; undefined once the change has been handled. */
   let dataBeforeChange: UserPartsInfo | undefined
 
   const notifyObserver = () => {
@@ -38,7 +48,7 @@ export function observeParts(
     const key = `${source} ${source === 'single' ? data.scanDate?.getTime() : ''}`
     const isOther = key !== currentKey
     if (!isOther && status !== 'success') return
-    // Equal ones had come already when their change was announced.
+    // If the parts are equal, they had been loaded before the event announced their change.
     const isChanged =
       dataBeforeChange &&
       source &&

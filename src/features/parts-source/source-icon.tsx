@@ -11,12 +11,12 @@ const icons: Record<ScanMode, IconName> = {
 
 interface PartsSourceIconProps {
   mode: ScanMode
-  /** The box; its icon and its corners grow with it. */
+  /** Width and height in pixels. */
   size?: number
   className?: string
 }
 
-/** Stands for a source of parts that has none yet. */
+/** Icon of a source, shown where there are no pictures of its parts. */
 export function PartsSourceIcon({ mode, size = 40, className }: PartsSourceIconProps) {
   return (
     <span
@@ -34,7 +34,7 @@ interface PartsSourceButtonProps extends PartsSourceIconProps {
   onTap: () => void
 }
 
-/** The same as a big button that breathes: the next step is here. */
+/** A large pulsing `PartsSourceIcon` that starts the next step, such as the first scan. */
 export function PartsSourceButton({ label, onTap, className, ...icon }: PartsSourceButtonProps) {
   return (
     <Pressable

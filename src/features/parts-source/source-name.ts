@@ -8,14 +8,16 @@ export const sourceTitles: Record<ScanMode, Text> = {
   multiscan: 'Pockets',
 }
 
-/** The words for them in statistics. */
+/** Names of the sources in analytics events. */
 export const sourceNames: Record<ScanMode, string> = {
   single: 'quick_play',
   collection: 'sets',
   multiscan: 'pockets',
 }
 
-/** What the user builds with, as statistics call it. With a `count` of 0 there is nothing. */
+/**
+ * Name of the selected source in analytics events. `count`: number of ideas or parts found with it, if known.
+ */
 export function workshopSourceName(
   { data, selectedSource }: Pick<UserPartsDataState, 'data' | 'selectedSource'>,
   count?: number,

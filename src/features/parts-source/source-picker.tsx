@@ -10,24 +10,24 @@ import styles from './source-picker.module.css'
 import { SourceRow } from './source-row'
 import { hasParts, type UserPartsDataBloc } from './user-parts-bloc'
 
-/** How far a pinned header shrinks: from 76 to 28, below the phone's own bar. */
+/** A pinned picker shrinks from 76px to 28px, plus the safe area at the top. */
 const maxShrinkPx = 48
 
 interface PartsSourcePickerProps {
   userParts: UserPartsDataBloc
-  /** What is in use; what feeds the ideas when absent. */
+  /** The selected source. Defaults to the one that the ideas are matched against. */
   selected?: ScanMode | null
-  /** Takes a source with parts; feeds the ideas with it when absent. */
+  /** Called with the tapped source if it has parts. By default, it is selected for matching ideas. */
   onSelect?: (mode: ScanMode) => void
-  /** Stays above what scrolls, shrunk to one line. What sticks below it stands `--inset-top` and 28 from the top. */
+  /** Whether the picker stays at the top when the page is scrolled, shrunk to a row of 28px. */
   isPinned?: boolean
-  /** The page was there before it: it slides in. */
+  /** Whether to slide in. Set this if the picker appears on a page that is already visible. */
   slidesIn?: boolean
 }
 
 /**
- * Says which of the user's parts a page is matched against, and lets them take others. It belongs at the top of what
- * scrolls.
+ * Shows which source of parts the page is matched against, and lets the user select another. Has to be placed
+ * at the top of a scrollable page.
  */
 export function PartsSourcePicker({ selected, ...props }: PartsSourcePickerProps) {
   const selectedSource = useStateOf(props.userParts, (state) => state.selectedSource)
@@ -109,7 +109,7 @@ function Fold({ isOpen, children }: { isOpen: boolean; children: ReactNode }) {
   )
 }
 
-/** Tells the styles how far a pinned header has shrunk; an open one closes when its page is scrolled away. */
+/** Shrinks a pinned picker while the page is scrolled, and closes an open one after 24px. */
 function useScrollEffects(
   header: RefObject<HTMLElement | null>,
   isOpen: boolean,

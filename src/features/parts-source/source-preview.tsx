@@ -3,7 +3,7 @@ import type { PartsSourceItem } from '../../core/models/user-parts-info'
 import { AppImage, ScanFrame } from '../../design-system'
 import styles from './source-preview.module.css'
 
-/** How many pictures a source is shown by. */
+/** Number of pictures shown for each source. */
 const maxPictures: Record<ScanMode, number> = { single: 1, collection: 4, multiscan: 2 }
 
 interface PartsSourcePreviewProps {
@@ -11,14 +11,17 @@ interface PartsSourcePreviewProps {
   items: readonly PartsSourceItem[]
 }
 
-/** The scan, the sets or the pockets in a picture of 52 by 52. `--marks` colours its cutting marks. */
+/**
+ * Shows pictures of the scan, the sets or the pockets in a square of 52px, framed by cutting marks. Their
+ * colour is `--marks`.
+ */
 export function PartsSourcePreview({ mode, items }: PartsSourcePreviewProps) {
   return (
     <ScanFrame fine gap={0} radius={9} className={styles.preview}>
       <span className={styles[mode]} data-count={Math.min(items.length, maxPictures[mode])}>
         {items.slice(0, maxPictures[mode]).map(({ imageUrl }, index) => (
           <AppImage
-            // The same set may be there twice.
+            // Image URLs aren't unique: the user may own the same set twice.
             key={index}
             src={imageUrl}
             alt=""

@@ -14,7 +14,7 @@ const titles: Record<ScanMode, Text> = {
   multiscan: 'My pockets',
 }
 
-/** What a source without parts asks for. */
+/** Texts for a source without parts. */
 const invitations: Record<ScanMode, { title: Text; text: Text }> = {
   single: { title: 'Scan for a quick play', text: 'Match ideas with the\u00a0bricks you have' },
   collection: { title: 'My sets', text: 'Rebuild or simply keep track' },
@@ -25,7 +25,7 @@ interface SourceRowProps {
   mode: ScanMode
   data: UserPartsInfo
   isSelected: boolean
-  /** The list is open: this is one choice among others. */
+  /** Whether the row is one of several in an open list. A closed list shows only the selected source. */
   isOpen: boolean
   onTap: () => void
 }

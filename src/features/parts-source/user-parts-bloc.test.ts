@@ -6,7 +6,7 @@ import { memoryStorage, Preferences } from '../../core/storage/preferences'
 import { workshopSourceName } from './source-name'
 import { UserPartsDataBloc } from './user-parts-bloc'
 
-/** How many bricks there are in the scan, in sets and in pockets. */
+/** Numbers of bricks in the quick-play pile, in sets and in pockets. */
 type BrickCounts = readonly [number, number, number]
 
 const createResponse = ([scan, sets, pockets]: BrickCounts, is_demo = false) => ({
@@ -121,7 +121,7 @@ it('announces changes from another phone, and nothing else', async () => {
   expect(onPartsChanged).not.toHaveBeenCalled()
   expect(parts.state.status).toBe('success')
 
-  // Only the colour of a brick is another.
+  // Only the colour of a brick has changed, so all counts are the same.
   const { user_parts_data } = createResponse([5, 5, 0])
   const current_scan = { ...user_parts_data.current_scan, last_change: 2 }
   api.request.mockResolvedValueOnce({ user_parts_data: { ...user_parts_data, current_scan } })
@@ -156,7 +156,7 @@ it('says which pocket holds the old pile after another phone has replaced it', a
   }
   expect(onPileMoved.mock.calls).toEqual([[{ pocket: 2 }]])
 
-  // Both phones have storage one at the same moment: this one never saw its own in the answer.
+  // Both phones save a pile at the same time, so this phone's pile never appears as the current one.
   api.request.mockResolvedValueOnce(createPhotoResponse('e', 'x', 'b', 'd') as never)
   events.send('PartsChanged', {
     source: 'single',

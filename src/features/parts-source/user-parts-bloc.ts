@@ -19,9 +19,9 @@ declare module '../../core/services' {
 declare module '../../core/events' {
   interface AppEvents {
     /**
-     * The user has other bricks than before. Ideas turn to `source` when one is given; `pile` is a quick-play pile that
-     * was kept just now: nothing that belongs to the one before may stay. `observeParts` tells them apart. `isElsewhere`:
-     * another phone of the user's has changed them.
+     * The user's bricks have changed. `source`: selected for matching ideas, if given. `pile`: a new
+     * quick-play pile, so everything about the previous one is outdated. `isElsewhere`: whether another phone
+     * of the user made the change.
      */
     PartsChanged: { readonly source?: ScanMode; readonly pile?: PileInfo; readonly isElsewhere?: boolean }
   }
@@ -31,15 +31,15 @@ type Services = PickServices<'api' | 'events' | 'preferences' | 'analytics'>
 
 export interface UserPartsDataState {
   readonly status: LoadStatus
-  /** There was an answer: what stands in `data` is so, or was so a moment ago. */
+  /** Whether the server has responded for this user. Until then, `data` comes from the preferences. */
   readonly isLoaded: boolean
-  /** What the user has to build with; what they had last, until there is an answer. */
+  /** The user's parts from all sources. */
   readonly data: UserPartsInfo
-  /** Feeds the ideas; null while the user has no parts at all. */
+  /** The source whose parts the ideas are matched against; null if the user has no parts. */
   readonly selectedSource: ScanMode | null
-  /** The way to build that the workshop shows. */
+  /** The source shown in the workshop. */
   readonly workshopMode: ScanMode
-  /** The user knows what pockets are. */
+  /** Whether the user has seen the introduction to pockets, or has pockets already. */
   readonly multiscanTutorialShown: boolean
 }
 
@@ -50,7 +50,7 @@ const lastSourcePreference: Preference<ScanMode | null> = {
 }
 const tutorialShownPreference = flagPreference('isMultiscanTutorialShownKey')
 
-/** What was there last: a start shows it at once, until it is known what has become of it. */
+/** The parts known last. Shown at the next start until the server has responded. */
 const lastPartsPreference: Preference<UserPartsInfo> = {
   key: 'lastPartsKey',
   fallback: noUserParts,
@@ -65,7 +65,7 @@ const userPartsInfoSchema = v.object({
   single: partsSourceSchema,
   collection: partsSourceSchema,
   multiscan: partsSourceSchema,
-  // Storing makes a text of it.
+  // `JSON.stringify` turns the date into a string.
   scanDate: v.nullable(v.string()),
   isDemo: v.boolean(),
   verifiedBrickCount: v.number(),
@@ -79,16 +79,18 @@ const initialState = {
   multiscanTutorialShown: true,
 } satisfies Partial<UserPartsDataState>
 
-/** The user's parts, wherever they come from, and which of them the ideas are matched against. */
+/** Holds the user's parts from all sources, and which source the ideas are matched against. */
 export class UserPartsDataBloc extends LoadingHolder<UserPartsDataState> {
   readonly #load = this.createLoader({
     request: (onStale) => fetchUserPartsInfo(this.services.api, onStale),
     onSuccess: (data) => this.#applyResponse(data),
     onStatus: (status) => this.emit({ status }),
   })
-  /** Asked for, and not selected yet; a reload that comes between must not lose it. */
+  /** Source to select after the next successful load. Kept separately so that other reloads don't lose it. */
   #pendingSource: ScanMode | undefined
-  /** Of the quick-play pile that the user knows of: another phone's may take its place before it was ever loaded. */
+  /**
+   * Photo of the last known quick-play pile. If it turns up in a pocket, another phone has replaced the pile.
+   */
   #pilePhotoUrl: string | undefined
 
   constructor(private readonly services: Services) {
@@ -107,7 +109,7 @@ export class UserPartsDataBloc extends LoadingHolder<UserPartsDataState> {
     this.onClose(events.on('UserChanged', () => void this.#reset()))
   }
 
-  /** To be called whenever the user's parts may be others. The ideas turn to `kind` when one is given. */
+  /** Called whenever the user's parts may have changed. `source`: selected after loading, if given. */
   async load(source?: ScanMode): Promise<void> {
     if (source) this.#pendingSource = source
     await this.#load()
@@ -130,7 +132,7 @@ export class UserPartsDataBloc extends LoadingHolder<UserPartsDataState> {
     if (pocket) this.services.events.send('PileMovedToPocket', { pocket })
   }
 
-  /** Tells all that hangs on the user's parts when another phone of theirs has changed them. */
+  /** Sends `PartsChanged` if another phone of the user has changed the parts. */
   async checkOtherDevices(): Promise<void> {
     const { api, events } = this.services
     const { status, data: before } = this.state
@@ -140,7 +142,7 @@ export class UserPartsDataBloc extends LoadingHolder<UserPartsDataState> {
       if (this.state.data === before && !isEqual(data, before))
         events.send('PartsChanged', { isElsewhere: true })
     } catch (error) {
-      // Nobody has asked for it: the next time will do.
+      // A failed check in the background isn't shown. The next one will do.
       throwUnlessApiError(error)
     }
   }
@@ -151,7 +153,7 @@ export class UserPartsDataBloc extends LoadingHolder<UserPartsDataState> {
     this.services.preferences.set(lastSourcePreference, source)
   }
 
-  /** In the list of sources. While it is closed only the one in use is there. */
+  /** Logs a tap on a source. A closed list shows only the selected source, and a tap opens it. */
   sourceTapped(source: ScanMode, isListOpen: boolean): void {
     const { analytics } = this.services
     const name = sourceNames[source]
@@ -169,7 +171,7 @@ export class UserPartsDataBloc extends LoadingHolder<UserPartsDataState> {
     this.services.preferences.set(tutorialShownPreference, true)
   }
 
-  /** What is selected stays so while it has parts; then comes what was chosen last, then whatever there is. */
+  /** Returns the first source with parts: the selected one, else the one selected last, else any. */
   #chooseSource(data: UserPartsInfo): ScanMode | null {
     const { isLoaded, selectedSource } = this.state
     const candidates = [
@@ -180,7 +182,7 @@ export class UserPartsDataBloc extends LoadingHolder<UserPartsDataState> {
     return candidates.find((mode) => mode && hasParts(data, mode)) ?? null
   }
 
-  /** It is there from now on, however long the server takes to say so. */
+  /** Shows a new quick-play pile immediately, without waiting for the server. */
   #applyNewPile(pile: PileInfo): void {
     const data = { ...this.state.data, ...pile }
     this.#pilePhotoUrl = pilePhotoUrlOf(data)
