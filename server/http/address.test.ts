@@ -2,13 +2,13 @@ import type { IncomingMessage } from 'node:http'
 import { expect, test } from 'vitest'
 import { readClientAddress } from './address'
 
-test('knows who asks, however the address is written', () => {
+test('recognises a client in every notation of its address', () => {
   const read = (forwarded: string) =>
     readClientAddress(
       { headers: { 'x-forwarded-for': forwarded }, socket: {} } as unknown as IncomingMessage,
       true,
     )
-  for (const [written, meant] of [
+  for (const [given, expected] of [
     ['1.2.3.4', '1.2.3.4'],
     ['9.9.9.9, 1.2.3.4:1001', '1.2.3.4'],
     ['::ffff:1.2.3.4', '1.2.3.4'],
@@ -19,5 +19,5 @@ test('knows who asks, however the address is written', () => {
     ['2001:db8:1::', '2001:db8:1:0'],
     ['::1', '0:0:0:0'],
   ])
-    expect(read(written!), written).toBe(meant)
+    expect(read(given!), given).toBe(expected)
 })

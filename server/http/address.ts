@@ -3,9 +3,9 @@ import type { IncomingMessage } from 'node:http'
 /** Returns the client's address; for IPv6 only the first 56 bits, as users can change the rest at will. */
 export function readClientAddress({ headers, socket }: IncomingMessage, behindProxy: boolean): string {
   const forwarded = behindProxy ? String(headers['x-forwarded-for'] ?? '').split(',') : []
-  const given = forwarded.at(-1)?.trim() || socket.remoteAddress || ''
+  const rawAddress = forwarded.at(-1)?.trim() || socket.remoteAddress || ''
   // Some proxies add the port, or write an IPv4 address as an IPv6 one.
-  const address = given
+  const address = rawAddress
     .replace(/^\[(.+)\](:\d+)?$/, '$1')
     .replace(/^(?:::ffff:)?(\d+\.[\d.]+)(?::\d+)?$/i, '$1')
   if (!address.includes(':')) return address
@@ -15,7 +15,7 @@ export function readClientAddress({ headers, socket }: IncomingMessage, behindPr
 
 /** Expands "::" to the zeros that it stands for. */
 function expandIPv6(address: string): string[] {
-  const [start = [], end = []] = address.split('::').map((half) => half.split(':').filter(Boolean))
+  const [start = [], end = []] = address.split('::').map((side) => side.split(':').filter(Boolean))
   const zeros = Array.from({ length: Math.max(0, 8 - start.length - end.length) }, () => '0')
   return [...start, ...zeros, ...end].map((group) => parseInt(group, 16).toString(16))
 }

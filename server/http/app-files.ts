@@ -31,12 +31,12 @@ const types: Record<string, string> = {
 const compressible = /^(text|application)\/|svg/
 
 interface AppFile {
-  readonly changed: number
+  readonly modifiedMs: number
   readonly content: Buffer
   readonly type: string
-  readonly tag: string
+  readonly etag: string
   /** Compressed content by encoding, created at the first request that accepts it. */
-  readonly packed: Map<string, Promise<Buffer>>
+  readonly compressedContent: Map<string, Promise<Buffer>>
 }
 
 /** Serves the files of the built app from memory, where each is compressed only once. */
@@ -51,22 +51,23 @@ export class AppFiles {
    * the name.
    */
   async serve(request: HttpRequest, path: string): Promise<Response | undefined> {
-    const isOpened = request.headers.get('accept')?.includes('text/html')
-    const isFile = extname(path) && (!isOpened || (await this.#read(path)))
-    const name = isFile ? path : '/index.html'
+    const acceptsPage = request.headers.get('accept')?.includes('text/html')
+    const isFileRequest = extname(path) && (!acceptsPage || (await this.#read(path)))
+    const name = isFileRequest ? path : '/index.html'
     const file = await this.#read(name)
     if (!file) return undefined
 
     const headers = new Headers({
       'Content-Type': file.type,
       'Cache-Control': name.startsWith('/assets/') ? 'public, max-age=31536000, immutable' : 'no-cache',
-      ETag: file.tag,
+      ETag: file.etag,
       Vary: 'Accept-Encoding',
     })
     // Tests the file name, not the address: the service worker caches the page as /index.html.
     if (name === '/index.html')
       headers.set('Content-Security-Policy', contentSecurityPolicy(file.content.toString()))
-    if (request.headers.get('if-none-match') === file.tag) return new Response(null, { status: 304, headers })
+    if (request.headers.get('if-none-match') === file.etag)
+      return new Response(null, { status: 304, headers })
 
     const range = readRange(request.headers.get('range'), file.content.length)
     if (range) {
@@ -82,46 +83,46 @@ export class AppFiles {
     const encoding = ['br', 'gzip'].find((name) => accepted.includes(name))
     if (!encoding) return new BufferResponse(file.content, { headers })
     headers.set('Content-Encoding', encoding)
-    return new BufferResponse(await pack(file, encoding), { headers })
+    return new BufferResponse(await compress(file, encoding), { headers })
   }
 
   async #read(name: string): Promise<AppFile | undefined> {
     // Normalised, so that extra slashes in the address don't cache the same file again.
     const path = join(this.folder, normalize(name))
-    const found = await stat(path).catch(() => undefined)
-    if (!found?.isFile()) return undefined
-    const known = this.#files.get(path)
-    if (known?.changed === found.mtimeMs) return known
+    const fileStats = await stat(path).catch(() => undefined)
+    if (!fileStats?.isFile()) return undefined
+    const cached = this.#files.get(path)
+    if (cached?.modifiedMs === fileStats.mtimeMs) return cached
     const content = await readFile(path)
     const file = {
-      changed: found.mtimeMs,
+      modifiedMs: fileStats.mtimeMs,
       content,
       type: types[extname(name)] ?? 'application/octet-stream',
-      tag: `"${createHash('sha1').update(content).digest('base64url')}"`,
-      packed: new Map<string, Promise<Buffer>>(),
+      etag: `"${createHash('sha1').update(content).digest('base64url')}"`,
+      compressedContent: new Map<string, Promise<Buffer>>(),
     }
     this.#files.set(path, file)
     return file
   }
 }
 
-function pack(file: AppFile, encoding: string): Promise<Buffer> {
-  let packed = file.packed.get(encoding)
-  if (!packed) {
-    packed =
+function compress(file: AppFile, encoding: string): Promise<Buffer> {
+  let compressedContent = file.compressedContent.get(encoding)
+  if (!compressedContent) {
+    compressedContent =
       encoding === 'br'
         ? promisify(brotliCompress)(file.content, { params: { [constants.BROTLI_PARAM_QUALITY]: 9 } })
         : promisify(gzip)(file.content)
-    file.packed.set(encoding, packed)
+    file.compressedContent.set(encoding, compressedContent)
   }
-  return packed
+  return compressedContent
 }
 
 /** Parses a single byte range, as audio and video players request it. */
 function readRange(header: string | null, size: number): { start: number; end: number } | undefined {
-  const [, first, last] = /^bytes=(\d*)-(\d*)$/.exec(header ?? '') ?? []
-  if (first === undefined || (!first && !last)) return undefined
-  const start = first ? Number(first) : Math.max(0, size - Number(last))
-  const end = first && last ? Math.min(Number(last), size - 1) : size - 1
+  const [, firstByte, lastByte] = /^bytes=(\d*)-(\d*)$/.exec(header ?? '') ?? []
+  if (firstByte === undefined || (!firstByte && !lastByte)) return undefined
+  const start = firstByte ? Number(firstByte) : Math.max(0, size - Number(lastByte))
+  const end = firstByte && lastByte ? Math.min(Number(lastByte), size - 1) : size - 1
   return start <= end ? { start, end } : undefined
 }

@@ -6,30 +6,30 @@ import { createSecureContext } from 'node:tls'
 import { expect, test } from 'vitest'
 import { readOrCreateCertificate } from './certificate'
 
-test('a certificate is kept, and with it where phones know this machine, wherever it moves', () => {
+test('a certificate is reused, and keeps the first address of this machine after it has moved', () => {
   const folder = mkdtempSync(join(tmpdir(), 'certificate-test-'))
-  const certify = (...addresses: string[]) => {
-    const made = readOrCreateCertificate(addresses, folder)
-    createSecureContext(made)
-    const named = new X509Certificate(made.cert)
-    expect(addresses.filter((address) => !named.checkIP(address))).toEqual([])
-    return made
+  const createFor = (...addresses: string[]) => {
+    const certificate = readOrCreateCertificate(addresses, folder)
+    createSecureContext(certificate)
+    const parsed = new X509Certificate(certificate.cert)
+    expect(addresses.filter((address) => !parsed.checkIP(address))).toEqual([])
+    return certificate
   }
-  const first = certify('192.168.1.20')
-  expect(certify('192.168.1.20')).toEqual(first)
-  const moved = certify('172.17.0.1', '192.168.1.37')
-  expect(moved.firstAddress).toBe('192.168.1.20')
+  const first = createFor('192.168.1.20')
+  expect(createFor('192.168.1.20')).toEqual(first)
+  const afterMove = createFor('172.17.0.1', '192.168.1.37')
+  expect(afterMove.firstAddress).toBe('192.168.1.20')
   // Back at the first address, phones must not have to accept another certificate.
-  expect(certify('192.168.1.20')).toEqual(moved)
-  expect(certify().firstAddress).toBe('192.168.1.20')
+  expect(createFor('192.168.1.20')).toEqual(afterMove)
+  expect(createFor().firstAddress).toBe('192.168.1.20')
 
   // A truncated file, as after a full disk, and a corrupted one.
-  for (const part of [first.cert, `${first.cert.replace('\nM', '\nA')}\n\n${first.key}`]) {
-    writeFileSync(join(folder, 'certificate.pem'), part)
-    expect(certify('192.168.1.37').firstAddress).toBe('192.168.1.37')
+  for (const content of [first.cert, `${first.cert.replace('\nM', '\nA')}\n\n${first.key}`]) {
+    writeFileSync(join(folder, 'certificate.pem'), content)
+    expect(createFor('192.168.1.37').firstAddress).toBe('192.168.1.37')
   }
   // The length encoding has to work for certificates of any size.
-  for (let more = 1; more < 12; more++)
-    certify(...Array.from({ length: more }, (_, index) => `10.0.${more}.${index}`))
+  for (let count = 1; count < 12; count++)
+    createFor(...Array.from({ length: count }, (_, index) => `10.0.${count}.${index}`))
   rmSync(folder, { recursive: true, force: true })
 })

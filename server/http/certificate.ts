@@ -29,32 +29,32 @@ export function readOrCreateCertificate(
   folder: string,
 ): Certificate & { readonly firstAddress: string | undefined } {
   const file = join(folder, 'certificate.pem')
-  const kept = existsSync(file) ? readCertificate(file) : undefined
-  const firstAddress = kept?.addresses[0] ?? addresses[0]
-  if (kept?.isValid && addresses.every((address) => kept.addresses.includes(address)))
-    return { cert: kept.cert, key: kept.key, firstAddress }
-  const made = makeCertificate([
+  const stored = existsSync(file) ? readCertificate(file) : undefined
+  const firstAddress = stored?.addresses[0] ?? addresses[0]
+  if (stored?.isValid && addresses.every((address) => stored.addresses.includes(address)))
+    return { cert: stored.cert, key: stored.key, firstAddress }
+  const created = makeCertificate([
     'localhost',
     '127.0.0.1',
     ...new Set([firstAddress, ...addresses].filter((address) => address !== undefined)),
   ])
   mkdirSync(folder, { recursive: true })
-  writeSecret(file, `${made.cert}\n\n${made.key}`)
-  return { ...made, firstAddress }
+  writeSecret(file, `${created.cert}\n\n${created.key}`)
+  return { ...created, firstAddress }
 }
 
 /** Returns undefined if the file is incomplete, such as after a full disk or an interrupted copy. */
 function readCertificate(file: string) {
   const [cert = '', key = ''] = readFileSync(file, 'utf8').split('\n\n')
   if (!cert.endsWith('-----') || !key.trimEnd().endsWith('-----')) return undefined
-  let known: X509Certificate
+  let parsed: X509Certificate
   try {
-    known = new X509Certificate(cert)
+    parsed = new X509Certificate(cert)
     createPrivateKey(key)
   } catch {
     return undefined
   }
-  const { validTo, subjectAltName = '' } = known
+  const { validTo, subjectAltName = '' } = parsed
   const addresses = [...subjectAltName.matchAll(/IP Address:([\d.]+)/g)].map(([, address]) => address!)
   return {
     cert,

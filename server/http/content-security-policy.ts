@@ -2,9 +2,9 @@ import { createHash } from 'node:crypto'
 
 /** Allows scripts only from our own files. Inline scripts of the page are allowed by their hash. */
 export function contentSecurityPolicy(page = ''): string {
-  const inline = [...page.matchAll(/<script>([^]*?)<\/script>/g)].map(
+  const inlineHashes = [...page.matchAll(/<script>([^]*?)<\/script>/g)].map(
     ([, script]) => `'sha256-${createHash('sha256').update(script!).digest('base64')}'`,
   )
   // The app shows some of our pages in a frame. Other sites must not.
-  return `script-src ${["'self'", ...inline].join(' ')}; frame-ancestors 'self'; object-src 'none'; base-uri 'self'`
+  return `script-src ${["'self'", ...inlineHashes].join(' ')}; frame-ancestors 'self'; object-src 'none'; base-uri 'self'`
 }

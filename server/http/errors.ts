@@ -12,10 +12,10 @@ export class HttpError extends Error {
   }
 }
 
-const statuses: Record<string, number> = { NOT_FOUND: 404, TOO_MANY_REQUESTS: 429, NO_SPACE: 507 }
+const statusByCode: Record<string, number> = { NOT_FOUND: 404, TOO_MANY_REQUESTS: 429, NO_SPACE: 507 }
 
 /** `request`: method and path, for the log. */
-export function errorResponse(error: unknown, request: string): Response {
+export function errorResponse(error: unknown, requestLine: string): Response {
   if (error instanceof HttpError)
     return Response.json({ error: { code: error.code, message: error.message } }, { status: error.status })
   if (error instanceof AuthError)
@@ -23,9 +23,9 @@ export function errorResponse(error: unknown, request: string): Response {
   // Topics throw GraphQL errors in their HTTP routes too.
   if (error instanceof GraphQLError && typeof error.extensions.code === 'string') {
     const { code } = error.extensions
-    return Response.json({ error: { code, message: error.message } }, { status: statuses[code] ?? 400 })
+    return Response.json({ error: { code, message: error.message } }, { status: statusByCode[code] ?? 400 })
   }
-  console.error(`${request}:`, error)
+  console.error(`${requestLine}:`, error)
   return Response.json(
     { error: { code: 'INTERNAL_SERVER_ERROR', message: 'Something went wrong' } },
     { status: 500 },

@@ -35,7 +35,7 @@ export interface ListenOptions {
   readonly handle: (request: HttpRequest) => Promise<Response>
 }
 
-const ordinaryHeaders: [string, string][] = [
+const defaultHeaders: [string, string][] = [
   ['X-Content-Type-Options', 'nosniff'],
   ['Referrer-Policy', 'strict-origin-when-cross-origin'],
   ['Content-Security-Policy', contentSecurityPolicy()],
@@ -53,19 +53,19 @@ const maxPipelinedRequests = 10
 
 export async function listen(options: ListenOptions): Promise<Listener> {
   const requestMemory = new RequestMemory(options.maxAccountBytes ?? defaultMaxAccountBytes)
-  const connections = new WeakMap<Socket, { asked: number; last: Promise<void> }>()
+  const connections = new WeakMap<Socket, { pendingCount: number; lastResponse: Promise<void> }>()
   // Requests of a connection are processed one after the other. Their responses have to be sent in this
   // order, and would fill the memory if they were all created at once.
   const handle = (incoming: IncomingMessage, outgoing: ServerResponse) => {
     const { socket } = incoming
-    const connection = connections.get(socket) ?? { asked: 0, last: Promise.resolve() }
+    const connection = connections.get(socket) ?? { pendingCount: 0, lastResponse: Promise.resolve() }
     connections.set(socket, connection)
-    if (++connection.asked > maxPipelinedRequests) return socket.destroy()
-    connection.last = connection.last
+    if (++connection.pendingCount > maxPipelinedRequests) return socket.destroy()
+    connection.lastResponse = connection.lastResponse
       .then(() => (socket.destroyed ? undefined : serve(options, requestMemory, incoming, outgoing)))
       .finally(() => {
         requestMemory.release(incoming)
-        connection.asked--
+        connection.pendingCount--
       })
   }
   const server: Server = options.certificate ? createHttps(options.certificate, handle) : createHttp(handle)
@@ -98,7 +98,7 @@ async function serve(
   // The query string may contain secrets, so it is not logged.
   const requestLine = `${incoming.method} ${incoming.url?.split('?')[0]}`
   const sender = { address: readClientAddress(incoming, options.behindProxy), account: '' }
-  let answer: Response
+  let response: Response
   try {
     let request = toHttpRequest(options, incoming, sender.address)
     if (hasBody(incoming)) {
@@ -107,15 +107,15 @@ async function serve(
       request = request.withBody(await requestMemory.readBody(incoming, sender, limit))
     }
     await new TimeSlicedTask(sender).begin()
-    answer = await options.handle(request)
+    response = await options.handle(request)
   } catch (error) {
     // Clients read the response only after sending the whole body, so the rest is read and discarded.
     if (!incoming.complete) await requestMemory.readBody(incoming, sender, 0).catch(() => undefined)
     if (!incoming.complete) return
-    answer = errorResponse(error, requestLine)
+    response = errorResponse(error, requestLine)
   }
   try {
-    await send(answer, incoming, outgoing, (size) => requestMemory.setUsage(incoming, sender, size))
+    await send(response, incoming, outgoing, (size) => requestMemory.setUsage(incoming, sender, size))
     await closed
   } catch (error) {
     console.error(`${requestLine}:`, error)
@@ -124,21 +124,25 @@ async function serve(
 }
 
 /** Converts the request, still without its body. */
-function toHttpRequest(options: ListenOptions, incoming: IncomingMessage, from: string): HttpRequest {
+function toHttpRequest(
+  options: ListenOptions,
+  incoming: IncomingMessage,
+  clientAddress: string,
+): HttpRequest {
   const host = incoming.headers.host ?? ''
   const isSecure =
     (incoming.socket as TLSSocket).encrypted ||
     (options.behindProxy && incoming.headers['x-forwarded-proto'] === 'https')
-  const address = `http${isSecure ? 's' : ''}://${/^[\w.:[\]-]+$/.test(host) ? host : 'localhost'}${incoming.url}`
-  if (!URL.canParse(address)) throw new HttpError(400, 'BAD_ADDRESS', 'The address is not well formed')
+  const url = `http${isSecure ? 's' : ''}://${/^[\w.:[\]-]+$/.test(host) ? host : 'localhost'}${incoming.url}`
+  if (!URL.canParse(url)) throw new HttpError(400, 'BAD_ADDRESS', 'The address is invalid')
   const { headers } = incoming
   // `Headers` would process all headers, and a client may send a thousand.
   const get = (name: string) => headers[name.toLowerCase()]?.toString() ?? null
   return new HttpRequest(
     incoming.method!,
-    new URL(address).href,
+    new URL(url).href,
     { get },
-    from,
+    clientAddress,
     undefined,
     () => incoming.socket.destroyed,
   )
@@ -152,9 +156,9 @@ function hasBody({ headers }: IncomingMessage): boolean {
 const minGzipBytes = 4096
 const chunkBytes = 65_536
 /** Higher levels make our responses hardly any smaller. */
-const packing = { level: 1, chunkSize: chunkBytes }
+const gzipOptions = { level: 1, chunkSize: chunkBytes }
 
-function takesGzip(request: IncomingMessage): boolean {
+function acceptsGzip(request: IncomingMessage): boolean {
   return /\bgzip\b/.test(String(request.headers['accept-encoding']))
 }
 
@@ -162,43 +166,44 @@ function isText({ headers }: Response): boolean {
   return !headers.has('content-encoding') && /json|^text\//.test(headers.get('content-type') ?? '')
 }
 
-function pack(content: Buffer): Buffer | Promise<Buffer> {
-  return content.length < chunkBytes ? gzipSync(content, packing) : promisify(gzip)(content, packing)
+function compress(content: Buffer): Buffer | Promise<Buffer> {
+  return content.length < chunkBytes ? gzipSync(content, gzipOptions) : promisify(gzip)(content, gzipOptions)
 }
 
 /** `hold` records how many bytes stay in memory until the client has received them. */
 async function send(
-  answer: Response,
+  response: Response,
   incoming: IncomingMessage,
   outgoing: ServerResponse,
   setUsage: (size: number) => void,
 ): Promise<void> {
-  for (const [name, value] of ordinaryHeaders) outgoing.setHeader(name, value)
-  for (const [name, value] of answer.headers)
-    outgoing.setHeader(name, name === 'set-cookie' ? answer.headers.getSetCookie() : value)
-  if (answer.body && answer.headers.get('Content-Type') === 'text/event-stream') {
+  for (const [name, value] of defaultHeaders) outgoing.setHeader(name, value)
+  for (const [name, value] of response.headers)
+    outgoing.setHeader(name, name === 'set-cookie' ? response.headers.getSetCookie() : value)
+  if (response.body && response.headers.get('Content-Type') === 'text/event-stream') {
     setUsage(0)
     outgoing.setHeader('Connection', 'close')
-    outgoing.writeHead(answer.status)
+    outgoing.writeHead(response.status)
     // Fails whenever the client disconnects, which is how an event stream normally ends.
-    await pipeline(Readable.fromWeb(answer.body as ReadableStream), outgoing).catch(() => undefined)
+    await pipeline(Readable.fromWeb(response.body as ReadableStream), outgoing).catch(() => undefined)
     return
   }
   outgoing.setTimeout(stalledResponseTimeoutMs)
-  const shared = answer instanceof BufferResponse ? answer.content : undefined
-  const plain = shared ?? Buffer.from(await answer.arrayBuffer())
-  const isPacked = plain.length > minGzipBytes && takesGzip(incoming) && isText(answer)
-  const content = isPacked ? await pack(plain) : plain
-  setUsage(shared ? 0 : content.length)
-  if (isPacked) outgoing.setHeader('Content-Encoding', 'gzip')
-  if (answer.status !== 204 && answer.status !== 304) outgoing.setHeader('Content-Length', content.length)
-  outgoing.writeHead(answer.status)
+  const sharedContent = response instanceof BufferResponse ? response.content : undefined
+  const uncompressed = sharedContent ?? Buffer.from(await response.arrayBuffer())
+  const isCompressed = uncompressed.length > minGzipBytes && acceptsGzip(incoming) && isText(response)
+  const content = isCompressed ? await compress(uncompressed) : uncompressed
+  setUsage(sharedContent ? 0 : content.length)
+  if (isCompressed) outgoing.setHeader('Content-Encoding', 'gzip')
+  if (response.status !== 204 && response.status !== 304) outgoing.setHeader('Content-Length', content.length)
+  outgoing.writeHead(response.status)
   if (incoming.method === 'HEAD') outgoing.end()
-  else if (shared) await pipeline(piecesOf(shared), outgoing).catch(() => undefined)
+  else if (sharedContent) await pipeline(chunksOf(sharedContent), outgoing).catch(() => undefined)
   else outgoing.end(content)
 }
 
 /** Splits the content, because writing copies it: only one chunk at a time is in memory twice. */
-function* piecesOf(content: Buffer): Generator<Buffer> {
-  for (let at = 0; at < content.length; at += chunkBytes) yield content.subarray(at, at + chunkBytes)
+function* chunksOf(content: Buffer): Generator<Buffer> {
+  for (let offset = 0; offset < content.length; offset += chunkBytes)
+    yield content.subarray(offset, offset + chunkBytes)
 }

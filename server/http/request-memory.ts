@@ -13,7 +13,7 @@ const maxUploadMs = 130_000
 /** In milliseconds. After this time a body is read even if its address has no room left. */
 const maxWaitMs = 50_000
 
-interface Share {
+interface MemoryUsage {
   readonly address: string
   /** Address and account, as the key of `#sums`. */
   readonly account: string
@@ -21,17 +21,17 @@ interface Share {
   readonly size: number
   /** In bytes, including what has not arrived yet. */
   readonly expectedSize: number
-  readonly since: number
+  readonly startedAt: number
   /** Time of the last data received or sent; Infinity while a complete body is being processed. */
-  readonly movedAt: number
+  readonly lastActivityAt: number
 }
 
-interface Waiting {
+interface WaitingBody {
   readonly sender: Sender
   /** In bytes. */
   readonly size: number
-  readonly since: number
-  readonly enter: () => void
+  readonly waitingSince: number
+  readonly startReading: () => void
 }
 
 /**
@@ -40,11 +40,11 @@ interface Waiting {
  */
 export class RequestMemory {
   /** Ordered by last activity, the longest silent request first. */
-  readonly #shares = new Map<IncomingMessage, Share>()
-  readonly #sums = new Map<string, number>()
+  readonly #usages = new Map<IncomingMessage, MemoryUsage>()
+  readonly #totals = new Map<string, number>()
   /** Requests whose body is not read yet, because their address is already sending too much. */
-  readonly #waiting = new Map<IncomingMessage, Waiting>()
-  #watching: NodeJS.Timeout | undefined
+  readonly #waiting = new Map<IncomingMessage, WaitingBody>()
+  #checkTimer: NodeJS.Timeout | undefined
 
   /**
    * `most`: bytes that a single account may take while it is alone. All together may take three times as
@@ -57,84 +57,91 @@ export class RequestMemory {
    * the response only after sending everything.
    */
   async readBody(request: IncomingMessage, sender: Sender, limit: number): Promise<Buffer | null> {
-    const announced = Number(request.headers['content-length']) || 0
-    let isKept = announced <= limit
-    if (isKept && announced > defaultMaxBodyBytes)
-      await new Promise<void>((enter) => {
-        this.#waiting.set(request, { sender, size: announced, since: performance.now(), enter })
-        this.#letIn()
+    const announcedSize = Number(request.headers['content-length']) || 0
+    let isAccepted = announcedSize <= limit
+    if (isAccepted && announcedSize > defaultMaxBodyBytes)
+      await new Promise<void>((startReading) => {
+        this.#waiting.set(request, {
+          sender,
+          size: announcedSize,
+          waitingSince: performance.now(),
+          startReading,
+        })
+        this.#startWaitingBodies()
       })
     return new Promise((resolve, reject) => {
-      if (request.destroyed) throw new Error('The client went away')
+      if (request.destroyed) throw new Error('The client has disconnected')
       let body: Buffer[] = []
       let size = 0
-      let pieces = 0
-      request.on('data', (piece: Buffer) => {
-        size += piece.length
-        pieces++
-        if (size > maxReadBytes || pieces > maxSmallChunks + size / minAverageChunkBytes) request.destroy()
-        isKept &&= size <= limit
-        if (!isKept) {
+      let chunkCount = 0
+      request.on('data', (chunk: Buffer) => {
+        size += chunk.length
+        chunkCount++
+        if (size > maxReadBytes || chunkCount > maxSmallChunks + size / minAverageChunkBytes)
+          request.destroy()
+        isAccepted &&= size <= limit
+        if (!isAccepted) {
           body = []
           return this.release(request)
         }
-        body.push(piece)
-        this.setUsage(request, sender, size, Math.max(size, announced))
+        body.push(chunk)
+        this.setUsage(request, sender, size, Math.max(size, announcedSize))
       })
       request.on('end', () => {
-        const share = this.#shares.get(request)
-        if (share) this.#shares.set(request, { ...share, movedAt: Infinity })
-        resolve(isKept ? Buffer.concat(body) : null)
+        const usage = this.#usages.get(request)
+        if (usage) this.#usages.set(request, { ...usage, lastActivityAt: Infinity })
+        resolve(isAccepted ? Buffer.concat(body) : null)
       })
-      request.on('close', () => reject(new Error('The client went away')))
+      request.on('close', () => reject(new Error('The client has disconnected')))
     })
   }
 
   /** Records how many bytes a request takes, replacing the previous value. Drops others if memory is full. */
   setUsage(request: IncomingMessage, sender: Sender, size: number, expectedSize = size): void {
     const now = performance.now()
-    const since = this.#shares.get(request)?.since ?? now
+    const startedAt = this.#usages.get(request)?.startedAt ?? now
     this.release(request)
     const { address } = sender
     const account = `${address} ${sender.account}`
-    const share = { address, account, size, expectedSize, since, movedAt: now }
-    this.#shares.set(request, share)
-    this.#add(share, size)
-    while (this.#sum(account) + this.#sum(address) + this.#sum('') > 3 * this.maxAccountBytes) {
-      const silent = this.#findEvictionCandidate()
-      if (!silent) return
-      this.release(silent)
-      silent.destroy()
+    const usage = { address, account, size, expectedSize, startedAt, lastActivityAt: now }
+    this.#usages.set(request, usage)
+    this.#add(usage, size)
+    while (this.#totalOf(account) + this.#totalOf(address) + this.#totalOf('') > 3 * this.maxAccountBytes) {
+      const evicted = this.#findEvictionCandidate()
+      if (!evicted) return
+      this.release(evicted)
+      evicted.destroy()
     }
   }
 
   release(request: IncomingMessage): void {
-    const share = this.#shares.get(request)
-    if (!share) return
-    this.#shares.delete(request)
-    this.#add(share, -share.size)
+    const usage = this.#usages.get(request)
+    if (!usage) return
+    this.#usages.delete(request)
+    this.#add(usage, -usage.size)
   }
 
   /** Starts reading those waiting bodies for which their address has room. */
-  #letIn(): void {
+  #startWaitingBodies(): void {
     const now = performance.now()
-    const inside = new Map<string, number>()
-    const add = (address: string, size: number) => inside.set(address, (inside.get(address) ?? 0) + size)
-    for (const { address, size, expectedSize, since, movedAt } of this.#shares.values()) {
-      const isSlow = size / expectedSize < (now - since - stalledAfterMs) / maxUploadMs
-      if (now - movedAt < stalledAfterMs && !isSlow) add(address, expectedSize)
+    const incomingBytes = new Map<string, number>()
+    const addIncoming = (address: string, size: number) =>
+      incomingBytes.set(address, (incomingBytes.get(address) ?? 0) + size)
+    for (const { address, size, expectedSize, startedAt, lastActivityAt } of this.#usages.values()) {
+      const isSlow = size / expectedSize < (now - startedAt - stalledAfterMs) / maxUploadMs
+      if (now - lastActivityAt < stalledAfterMs && !isSlow) addIncoming(address, expectedSize)
     }
-    for (const [request, { sender, size, since, enter }] of this.#waiting) {
-      const isFull = (inside.get(sender.address) ?? 0) + size > (4 / 3) * this.maxAccountBytes
-      if (isFull && now - since < maxWaitMs && !request.destroyed) continue
+    for (const [request, { sender, size, waitingSince, startReading }] of this.#waiting) {
+      const isFull = (incomingBytes.get(sender.address) ?? 0) + size > (4 / 3) * this.maxAccountBytes
+      if (isFull && now - waitingSince < maxWaitMs && !request.destroyed) continue
       this.#waiting.delete(request)
       this.setUsage(request, sender, 0, size)
-      add(sender.address, size)
-      enter()
+      addIncoming(sender.address, size)
+      startReading()
     }
-    if (!this.#waiting.size) this.#watching = void clearInterval(this.#watching)
+    if (!this.#waiting.size) this.#checkTimer = void clearInterval(this.#checkTimer)
     // `setImmediate` lets a busy server read pending data first. Otherwise all clients would seem silent.
-    else this.#watching ??= setInterval(() => setImmediate(() => this.#letIn()), 100)
+    else this.#checkTimer ??= setInterval(() => setImmediate(() => this.#startWaitingBodies()), 100)
   }
 
   /**
@@ -142,27 +149,27 @@ export class RequestMemory {
    * Small accounts count alike.
    */
   #findEvictionCandidate(): IncomingMessage | undefined {
-    let found: IncomingMessage | undefined
-    let most = 0
-    for (const [request, { address, account, size, movedAt }] of this.#shares) {
-      if (movedAt === Infinity || !size) continue
-      const held = this.#sum(address) + Math.max(this.#sum(account), this.maxAccountBytes / 16)
-      if (held <= most) continue
-      found = request
-      most = held
+    let candidate: IncomingMessage | undefined
+    let maxUsage = 0
+    for (const [request, { address, account, size, lastActivityAt }] of this.#usages) {
+      if (lastActivityAt === Infinity || !size) continue
+      const usage = this.#totalOf(address) + Math.max(this.#totalOf(account), this.maxAccountBytes / 16)
+      if (usage <= maxUsage) continue
+      candidate = request
+      maxUsage = usage
     }
-    return found
+    return candidate
   }
 
-  #sum(key: string): number {
-    return this.#sums.get(key) ?? 0
+  #totalOf(key: string): number {
+    return this.#totals.get(key) ?? 0
   }
 
-  #add({ address, account }: Share, size: number): void {
+  #add({ address, account }: MemoryUsage, size: number): void {
     for (const key of ['', address, account]) {
-      const sum = this.#sum(key) + size
-      if (sum) this.#sums.set(key, sum)
-      else this.#sums.delete(key)
+      const total = this.#totalOf(key) + size
+      if (total) this.#totals.set(key, total)
+      else this.#totals.delete(key)
     }
   }
 }

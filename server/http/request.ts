@@ -43,9 +43,9 @@ export class HttpRequest {
 
   /** Reads an empty body as an empty object. */
   readJson<Schema extends v.GenericSchema>(schema: Schema): v.InferOutput<Schema> {
-    const read = v.safeParse(v.pipe(v.string(), v.parseJson(), schema), toText(this.#requiredBody) || '{}')
-    if (!read.success) throw new HttpError(400, 'BAD_USER_INPUT', 'The request does not hold what it must')
-    return read.output
+    const parsed = v.safeParse(v.pipe(v.string(), v.parseJson(), schema), toText(this.#requiredBody) || '{}')
+    if (!parsed.success) throw new HttpError(400, 'BAD_USER_INPUT', 'The request body is invalid')
+    return parsed.output
   }
 
   readForm(): Form {
@@ -70,8 +70,8 @@ export class HttpRequest {
 
   /** Cut off at 70 characters, the longest valid boundary: searching for thousands takes minutes. */
   get #boundary(): string | undefined {
-    const type = this.headers.get('content-type') ?? ''
-    return /^multipart\/form-data;.*\bboundary="?([^";]{1,70})/i.exec(type)?.[1]
+    const contentType = this.headers.get('content-type') ?? ''
+    return /^multipart\/form-data;.*\bboundary="?([^";]{1,70})/i.exec(contentType)?.[1]
   }
 }
 
@@ -87,18 +87,18 @@ function toText(content: Buffer): string {
 function parseMultipart(form: Buffer, boundary: string): Form {
   const texts: Record<string, string> = {}
   let photo: Buffer | undefined
-  const mark = `\r\n--${boundary}`
-  let at = form.indexOf(mark.slice(2)) - 2
+  const delimiter = `\r\n--${boundary}`
+  let delimiterStart = form.indexOf(delimiter.slice(2)) - 2
   for (let count = 0; count < maxFormParts; count++) {
-    const start = at + mark.length
-    const middle = form.indexOf('\r\n\r\n', start)
-    const end = form.indexOf(mark, middle + 2)
-    if (middle < 0 || end < 0 || middle - start > maxPartHeaderBytes) return { texts, photo }
-    const name = /\bname="([^"]*)"/.exec(form.toString('latin1', start, middle))?.[1]
-    const content = form.subarray(middle + 4, end)
+    const headersStart = delimiterStart + delimiter.length
+    const headersEnd = form.indexOf('\r\n\r\n', headersStart)
+    const end = form.indexOf(delimiter, headersEnd + 2)
+    if (headersEnd < 0 || end < 0 || headersEnd - headersStart > maxPartHeaderBytes) return { texts, photo }
+    const name = /\bname="([^"]*)"/.exec(form.toString('latin1', headersStart, headersEnd))?.[1]
+    const content = form.subarray(headersEnd + 4, end)
     if (name === 'photo') photo = content
     else if (name) texts[name] = toText(content)
-    at = end
+    delimiterStart = end
   }
   throw tooLarge()
 }
@@ -110,14 +110,14 @@ const base64PhotoPrefixes = ['"/9j/', '"iVBORw0KGgo', '"UklGR']
 
 /** Extracts a Base64 photo, as if it had been sent as a file. Texts up to `maxTextLength` stay. */
 function extractPhoto(operation: Buffer): Operation {
-  for (const start of base64PhotoPrefixes) {
-    const from = operation.indexOf(start) + 1
-    const to = operation.indexOf('"', from)
-    if (!from || to - from <= maxTextLength) continue
-    const rest = [operation.subarray(0, from), Buffer.from(photoPlaceholder), operation.subarray(to)]
+  for (const prefix of base64PhotoPrefixes) {
+    const start = operation.indexOf(prefix) + 1
+    const end = operation.indexOf('"', start)
+    if (!start || end - start <= maxTextLength) continue
+    const pieces = [operation.subarray(0, start), Buffer.from(photoPlaceholder), operation.subarray(end)]
     return {
-      operation: Buffer.concat(rest),
-      photo: Buffer.from(operation.toString('latin1', from, to), 'base64'),
+      operation: Buffer.concat(pieces),
+      photo: Buffer.from(operation.toString('latin1', start, end), 'base64'),
     }
   }
   return { operation }

@@ -37,15 +37,16 @@ export function createRouter(
 ): (method: string, path: string) => RouteMatch | undefined {
   const patterns = routes.map((route) => ({ route, pattern: toPattern(route.path) }))
   return (method, path) => {
-    let known = false
+    let isKnownPath = false
     for (const { route, pattern } of patterns) {
-      const found = pattern.exec(path)
-      if (!found) continue
+      const match = pattern.exec(path)
+      if (!match) continue
       if (route.method ? route.method === method : ['GET', 'HEAD'].includes(method))
-        return { route, parameters: decode(found.groups ?? {}) }
-      known = true
+        return { route, parameters: decode(match.groups ?? {}) }
+      isKnownPath = true
     }
-    if (known) throw new HttpError(405, 'METHOD_NOT_ALLOWED', 'This address does not take this method')
+    if (isKnownPath)
+      throw new HttpError(405, 'METHOD_NOT_ALLOWED', 'This method is not allowed for this address')
     return undefined
   }
 }
@@ -64,6 +65,6 @@ function decode(parameters: Record<string, string>): Parameters {
       Object.entries(parameters).map(([name, value]) => [name, decodeURIComponent(value)]),
     )
   } catch {
-    throw new HttpError(400, 'BAD_ADDRESS', 'The address is not well formed')
+    throw new HttpError(400, 'BAD_ADDRESS', 'The address is invalid')
   }
 }
