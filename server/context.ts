@@ -14,7 +14,7 @@ export interface Context extends Services {
   /** Network address of the client. */
   readonly address: string
   /** Whether the client has disconnected. */
-  readonly isGone: () => boolean
+  readonly isDisconnected: () => boolean
   /** The file that was sent with the request, see `readUploadedPhoto`. */
   readonly photo?: Uint8Array
 }

@@ -68,22 +68,22 @@ export async function startServer(
     limits,
     now,
   }
-  const tidy = async (gracePeriodMs: number) => {
-    for (const work of [
+  const cleanUp = async (gracePeriodMs: number) => {
+    for (const task of [
       () => removeExpiredLogs(services),
       () => services.photos.cleanUp(now(), gracePeriodMs),
     ])
       try {
-        await work()
+        await task()
       } catch (error) {
         console.error(explainError(error))
       }
   }
-  await tidy(0)
-  const tidying = setInterval(() => void tidy(3_600_000), 86_400_000).unref()
+  await cleanUp(0)
+  const cleanUpTimer = setInterval(() => void cleanUp(3_600_000), 86_400_000).unref()
 
   const switches = settings.testSwitches ? new TestSwitches(settings.testDelayMs) : undefined
-  const find = createRouter([
+  const findRoute = createRouter([
     graphqlRoute(services, topics, switches),
     ...authRoutes,
     ...pictureRoutes,
@@ -98,18 +98,18 @@ export async function startServer(
     certificate: replacements.certificate,
     behindProxy: settings.behindProxy,
     authorizeBody: (request) => {
-      const large = find(request.method, new URL(request.url).pathname)?.route.largeBody
-      const account = large?.accountOf(request, services)
-      if (!large || !account) return { account: '', limit: defaultMaxBodyBytes }
+      const largeBody = findRoute(request.method, new URL(request.url).pathname)?.route.largeBody
+      const account = largeBody?.accountOf(request, services)
+      if (!largeBody || !account) return { account: '', maxBodyBytes: defaultMaxBodyBytes }
       if (Number(request.headers.get('content-length')) > defaultMaxBodyBytes) pictures.decoders.warmUp()
-      return { account, limit: large.limit }
+      return { account, maxBodyBytes: largeBody.limit }
     },
     handle: async (request) => {
       const { pathname } = new URL(request.url)
-      const match = find(request.method, pathname)
-      const answer = await match?.route.handle(request, services, match.parameters)
+      const match = findRoute(request.method, pathname)
+      const response = await match?.route.handle(request, services, match.parameters)
       if (match) await switches?.delayResponse()
-      if (answer) return answer
+      if (response) return response
       const file =
         request.method === 'GET' || request.method === 'HEAD' ? await app.serve(request, pathname) : undefined
       if (!file) throw new HttpError(404, 'NOT_FOUND', 'There is nothing at this address')
@@ -121,7 +121,7 @@ export async function startServer(
     port: listener.port,
     services,
     close: async () => {
-      clearInterval(tidying)
+      clearInterval(cleanUpTimer)
       services.push.close()
       await listener.close()
       await Promise.all([pictures.decoders.close(), services.recogniser.close()])

@@ -71,7 +71,7 @@ export function graphqlRoute(services: Services, topics: readonly Topic[], switc
         origin: new URL(request.url).origin,
         language: languageOf(request),
         address: request.address,
-        isGone: request.isGone,
+        isDisconnected: request.isDisconnected,
         photo,
       })
     },

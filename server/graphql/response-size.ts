@@ -16,7 +16,7 @@ const fieldLength = 20
 /** A list that is longer takes more than a turn. */
 const longList = 10_000
 
-type Operation = Pick<Context, 'address' | 'account' | 'isGone'>
+type Operation = Pick<Context, 'address' | 'account' | 'isDisconnected'>
 
 /** The answer to one operation. */
 class ResponseTask extends TimeSlicedTask {
@@ -28,7 +28,7 @@ class ResponseTask extends TimeSlicedTask {
 
   /** Whether nobody will receive this response: it is too long, or the client has disconnected. */
   get isGivenUp(): boolean {
-    return this.length > maxResponseLength || this.operation.isGone()
+    return this.length > maxResponseLength || this.operation.isDisconnected()
   }
 }
 

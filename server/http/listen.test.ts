@@ -11,7 +11,7 @@ const defaultOptions: ListenOptions = {
   host: '127.0.0.1',
   port: 0,
   behindProxy: true,
-  authorizeBody: ({ headers }) => ({ account: headers.get('authorization') ?? '', limit: 1_000_000 }),
+  authorizeBody: ({ headers }) => ({ account: headers.get('authorization') ?? '', maxBodyBytes: 1_000_000 }),
   maxAccountBytes: 1_000_000,
   handle: async (request) => new Response(String(operationOf(request).length)),
 }

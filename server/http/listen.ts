@@ -29,7 +29,10 @@ export interface ListenOptions {
    * Called before the body is read. Returns the sender's account, or '' for strangers, and the maximum size
    * of the body in bytes.
    */
-  readonly authorizeBody: (request: HttpRequest) => { readonly account: string; readonly limit: number }
+  readonly authorizeBody: (request: HttpRequest) => {
+    readonly account: string
+    readonly maxBodyBytes: number
+  }
   /** Bytes of memory for the requests and responses of one account, see `RequestMemory`. */
   readonly maxAccountBytes?: number
   readonly handle: (request: HttpRequest) => Promise<Response>
@@ -94,7 +97,7 @@ async function serve(
   incoming: IncomingMessage,
   outgoing: ServerResponse,
 ): Promise<void> {
-  const closed = new Promise((resolve) => outgoing.once('close', resolve))
+  const connectionClosed = new Promise((resolve) => outgoing.once('close', resolve))
   // The query string may contain secrets, so it is not logged.
   const requestLine = `${incoming.method} ${incoming.url?.split('?')[0]}`
   const sender = { address: readClientAddress(incoming, options.behindProxy), account: '' }
@@ -102,9 +105,9 @@ async function serve(
   try {
     let request = toHttpRequest(options, incoming, sender.address)
     if (hasBody(incoming)) {
-      const { account, limit } = options.authorizeBody(request)
+      const { account, maxBodyBytes } = options.authorizeBody(request)
       sender.account = account
-      request = request.withBody(await requestMemory.readBody(incoming, sender, limit))
+      request = request.withBody(await requestMemory.readBody(incoming, sender, maxBodyBytes))
     }
     await new TimeSlicedTask(sender).begin()
     response = await options.handle(request)
@@ -116,7 +119,7 @@ async function serve(
   }
   try {
     await send(response, incoming, outgoing, (size) => requestMemory.setUsage(incoming, sender, size))
-    await closed
+    await connectionClosed
   } catch (error) {
     console.error(`${requestLine}:`, error)
     outgoing.destroy()

@@ -18,9 +18,9 @@ interface MemoryUsage {
   /** Address and account, as the key of `#sums`. */
   readonly account: string
   /** In bytes. */
-  readonly size: number
+  readonly bytes: number
   /** In bytes, including what has not arrived yet. */
-  readonly expectedSize: number
+  readonly expectedBytes: number
   readonly startedAt: number
   /** Time of the last data received or sent; Infinity while a complete body is being processed. */
   readonly lastActivityAt: number
@@ -29,7 +29,7 @@ interface MemoryUsage {
 interface WaitingBody {
   readonly sender: Sender
   /** In bytes. */
-  readonly size: number
+  readonly bytes: number
   readonly waitingSince: number
   readonly startReading: () => void
 }
@@ -56,14 +56,14 @@ export class RequestMemory {
    * Returns null if the body is larger than `limit`. It is still read to the end, but not kept: clients read
    * the response only after sending everything.
    */
-  async readBody(request: IncomingMessage, sender: Sender, limit: number): Promise<Buffer | null> {
-    const announcedSize = Number(request.headers['content-length']) || 0
-    let isAccepted = announcedSize <= limit
-    if (isAccepted && announcedSize > defaultMaxBodyBytes)
+  async readBody(request: IncomingMessage, sender: Sender, maxBytes: number): Promise<Buffer | null> {
+    const announcedBytes = Number(request.headers['content-length']) || 0
+    let isAccepted = announcedBytes <= maxBytes
+    if (isAccepted && announcedBytes > defaultMaxBodyBytes)
       await new Promise<void>((startReading) => {
         this.#waiting.set(request, {
           sender,
-          size: announcedSize,
+          bytes: announcedBytes,
           waitingSince: performance.now(),
           startReading,
         })
@@ -72,20 +72,20 @@ export class RequestMemory {
     return new Promise((resolve, reject) => {
       if (request.destroyed) throw new Error('The client has disconnected')
       let body: Buffer[] = []
-      let size = 0
+      let bytes = 0
       let chunkCount = 0
       request.on('data', (chunk: Buffer) => {
-        size += chunk.length
+        bytes += chunk.length
         chunkCount++
-        if (size > maxReadBytes || chunkCount > maxSmallChunks + size / minAverageChunkBytes)
+        if (bytes > maxReadBytes || chunkCount > maxSmallChunks + bytes / minAverageChunkBytes)
           request.destroy()
-        isAccepted &&= size <= limit
+        isAccepted &&= bytes <= maxBytes
         if (!isAccepted) {
           body = []
           return this.release(request)
         }
         body.push(chunk)
-        this.setUsage(request, sender, size, Math.max(size, announcedSize))
+        this.setUsage(request, sender, bytes, Math.max(bytes, announcedBytes))
       })
       request.on('end', () => {
         const usage = this.#usages.get(request)
@@ -97,15 +97,15 @@ export class RequestMemory {
   }
 
   /** Records how many bytes a request takes, replacing the previous value. Drops others if memory is full. */
-  setUsage(request: IncomingMessage, sender: Sender, size: number, expectedSize = size): void {
+  setUsage(request: IncomingMessage, sender: Sender, bytes: number, expectedBytes = bytes): void {
     const now = performance.now()
     const startedAt = this.#usages.get(request)?.startedAt ?? now
     this.release(request)
     const { address } = sender
     const account = `${address} ${sender.account}`
-    const usage = { address, account, size, expectedSize, startedAt, lastActivityAt: now }
+    const usage = { address, account, bytes, expectedBytes, startedAt, lastActivityAt: now }
     this.#usages.set(request, usage)
-    this.#add(usage, size)
+    this.#add(usage, bytes)
     while (this.#totalOf(account) + this.#totalOf(address) + this.#totalOf('') > 3 * this.maxAccountBytes) {
       const evicted = this.#findEvictionCandidate()
       if (!evicted) return
@@ -118,25 +118,25 @@ export class RequestMemory {
     const usage = this.#usages.get(request)
     if (!usage) return
     this.#usages.delete(request)
-    this.#add(usage, -usage.size)
+    this.#add(usage, -usage.bytes)
   }
 
   /** Starts reading those waiting bodies for which their address has room. */
   #startWaitingBodies(): void {
     const now = performance.now()
     const incomingBytes = new Map<string, number>()
-    const addIncoming = (address: string, size: number) =>
-      incomingBytes.set(address, (incomingBytes.get(address) ?? 0) + size)
-    for (const { address, size, expectedSize, startedAt, lastActivityAt } of this.#usages.values()) {
-      const isSlow = size / expectedSize < (now - startedAt - stalledAfterMs) / maxUploadMs
-      if (now - lastActivityAt < stalledAfterMs && !isSlow) addIncoming(address, expectedSize)
+    const addIncoming = (address: string, bytes: number) =>
+      incomingBytes.set(address, (incomingBytes.get(address) ?? 0) + bytes)
+    for (const { address, bytes, expectedBytes, startedAt, lastActivityAt } of this.#usages.values()) {
+      const isSlow = bytes / expectedBytes < (now - startedAt - stalledAfterMs) / maxUploadMs
+      if (now - lastActivityAt < stalledAfterMs && !isSlow) addIncoming(address, expectedBytes)
     }
-    for (const [request, { sender, size, waitingSince, startReading }] of this.#waiting) {
-      const isFull = (incomingBytes.get(sender.address) ?? 0) + size > (4 / 3) * this.maxAccountBytes
+    for (const [request, { sender, bytes, waitingSince, startReading }] of this.#waiting) {
+      const isFull = (incomingBytes.get(sender.address) ?? 0) + bytes > (4 / 3) * this.maxAccountBytes
       if (isFull && now - waitingSince < maxWaitMs && !request.destroyed) continue
       this.#waiting.delete(request)
-      this.setUsage(request, sender, 0, size)
-      addIncoming(sender.address, size)
+      this.setUsage(request, sender, 0, bytes)
+      addIncoming(sender.address, bytes)
       startReading()
     }
     if (!this.#waiting.size) this.#checkTimer = void clearInterval(this.#checkTimer)
@@ -151,8 +151,8 @@ export class RequestMemory {
   #findEvictionCandidate(): IncomingMessage | undefined {
     let candidate: IncomingMessage | undefined
     let maxUsage = 0
-    for (const [request, { address, account, size, lastActivityAt }] of this.#usages) {
-      if (lastActivityAt === Infinity || !size) continue
+    for (const [request, { address, account, bytes, lastActivityAt }] of this.#usages) {
+      if (lastActivityAt === Infinity || !bytes) continue
       const usage = this.#totalOf(address) + Math.max(this.#totalOf(account), this.maxAccountBytes / 16)
       if (usage <= maxUsage) continue
       candidate = request
@@ -165,9 +165,9 @@ export class RequestMemory {
     return this.#totals.get(key) ?? 0
   }
 
-  #add({ address, account }: MemoryUsage, size: number): void {
+  #add({ address, account }: MemoryUsage, bytes: number): void {
     for (const key of ['', address, account]) {
-      const total = this.#totalOf(key) + size
+      const total = this.#totalOf(key) + bytes
       if (total) this.#totals.set(key, total)
       else this.#totals.delete(key)
     }

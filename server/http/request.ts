@@ -30,11 +30,11 @@ export class HttpRequest {
     /** null if the body was too large. */
     private readonly body: Buffer | null = Buffer.alloc(0),
     /** Whether the client has disconnected, so that it can't receive a response any more. */
-    readonly isGone: () => boolean = () => false,
+    readonly isDisconnected: () => boolean = () => false,
   ) {}
 
   withBody(body: Buffer | null): HttpRequest {
-    return new HttpRequest(this.method, this.url, this.headers, this.address, body, this.isGone)
+    return new HttpRequest(this.method, this.url, this.headers, this.address, body, this.isDisconnected)
   }
 
   get isTooLarge(): boolean {
