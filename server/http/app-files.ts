@@ -35,7 +35,7 @@ interface AppFile {
   readonly content: Buffer
   readonly type: string
   readonly etag: string
-  /** Compressed content by encoding, created at the first request that accepts it. */
+  /** Compressed content by encoding. An encoding is added at the first request that accepts it. */
   readonly compressedContent: Map<string, Promise<Buffer>>
 }
 
@@ -46,9 +46,9 @@ export class AppFiles {
   constructor(private readonly folder: string) {}
 
   /**
-   * Returns undefined if the app has no such file. Pages of the app get `index.html`: all addresses without a
-   * file extension, and missing files that are opened in a tab, such as the profile of a user with a dot in
-   * the name.
+   * Returns undefined if the app has no such file. Page addresses get `index.html`: all without a file
+   * extension, and missing files that are opened in a tab, because a user name in an address may contain a
+   * dot.
    */
   async serve(request: HttpRequest, path: string): Promise<Response | undefined> {
     const acceptsPage = request.headers.get('accept')?.includes('text/html')
@@ -63,7 +63,7 @@ export class AppFiles {
       ETag: file.etag,
       Vary: 'Accept-Encoding',
     })
-    // Tests the file name, not the address: the service worker caches the page as /index.html.
+    // Checks the file name instead of the address, because the service worker caches the page as /index.html.
     if (name === '/index.html')
       headers.set('Content-Security-Policy', contentSecurityPolicy(file.content.toString()))
     if (request.headers.get('if-none-match') === file.etag)

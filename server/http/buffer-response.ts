@@ -1,4 +1,7 @@
-/** A response whose content is in memory and shared by all clients. `Response` would copy it each time. */
+/**
+ * A response whose content stays in memory and is shared by all clients. A plain `Response` would copy it
+ * each time.
+ */
 export class BufferResponse extends Response {
   constructor(
     readonly content: Buffer,

@@ -19,11 +19,11 @@ test('a certificate is reused, and keeps the first address of this machine after
   expect(createFor('192.168.1.20')).toEqual(first)
   const afterMove = createFor('172.17.0.1', '192.168.1.37')
   expect(afterMove.firstAddress).toBe('192.168.1.20')
-  // Back at the first address, phones must not have to accept another certificate.
+  // The machine has its first address again: phones must not have to accept another certificate.
   expect(createFor('192.168.1.20')).toEqual(afterMove)
   expect(createFor().firstAddress).toBe('192.168.1.20')
 
-  // A truncated file, as after a full disk, and a corrupted one.
+  // A truncated file, as a full disk leaves it, and a corrupted one.
   for (const content of [first.cert, `${first.cert.replace('\nM', '\nA')}\n\n${first.key}`]) {
     writeFileSync(join(folder, 'certificate.pem'), content)
     expect(createFor('192.168.1.37').firstAddress).toBe('192.168.1.37')

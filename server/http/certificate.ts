@@ -21,8 +21,8 @@ const validDays = 397
 
 /**
  * Returns a self-signed certificate, because browsers allow the camera only on secure pages. The certificate
- * is stored, so that a phone has to accept it only once. `firstAddress`: this machine's address when the
- * first certificate was created, by which phones know the app.
+ * is stored, so that a phone has to accept it only once. `firstAddress`: the address that this machine had
+ * when its first certificate was created. Phones know the app by it.
  */
 export function readOrCreateCertificate(
   addresses: readonly string[],
@@ -43,7 +43,7 @@ export function readOrCreateCertificate(
   return { ...created, firstAddress }
 }
 
-/** Returns undefined if the file is incomplete, such as after a full disk or an interrupted copy. */
+/** Returns undefined if the file is incomplete, as a full disk or an interrupted copy leaves it. */
 function readCertificate(file: string) {
   const [cert = '', key = ''] = readFileSync(file, 'utf8').split('\n\n')
   if (!cert.endsWith('-----') || !key.trimEnd().endsWith('-----')) return undefined

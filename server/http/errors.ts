@@ -1,7 +1,7 @@
 import { GraphQLError } from 'graphql'
 import { AuthError } from '../auth/errors'
 
-/** An error response outside GraphQL. The message is shown to the client. */
+/** Error with an HTTP status, for everything except GraphQL. The client receives the message. */
 export class HttpError extends Error {
   constructor(
     readonly status: number,
@@ -14,13 +14,15 @@ export class HttpError extends Error {
 
 const statusByCode: Record<string, number> = { NOT_FOUND: 404, TOO_MANY_REQUESTS: 429, NO_SPACE: 507 }
 
-/** `request`: method and path, for the log. */
+/**
+ * Converts an error to a response, and logs unexpected errors. `requestLine`: method and path, for the log.
+ */
 export function errorResponse(error: unknown, requestLine: string): Response {
   if (error instanceof HttpError)
     return Response.json({ error: { code: error.code, message: error.message } }, { status: error.status })
   if (error instanceof AuthError)
     return Response.json({ error: { code: error.code, message: error.message } }, { status: 401 })
-  // Topics throw GraphQL errors in their HTTP routes too.
+  // HTTP routes may throw GraphQL errors too, because topics share their checks between both.
   if (error instanceof GraphQLError && typeof error.extensions.code === 'string') {
     const { code } = error.extensions
     return Response.json({ error: { code, message: error.message } }, { status: statusByCode[code] ?? 400 })

@@ -25,7 +25,7 @@ async function connect(port: number, text: string, onClose = () => {}): Promise<
 }
 const requestHead = (size: number, headers = '') =>
   `POST / HTTP/1.1\r\nHost: a\r\nContent-Length: ${size}\r\n${headers}\r\n`
-/** Starts a chunked body, whose total size is unknown. */
+/** The beginning of a request with a chunked body, whose total size the server can't know. */
 const chunkedRequest = (size: number, headers = '') =>
   `POST / HTTP/1.1\r\nHost: a\r\nTransfer-Encoding: chunked\r\n${headers}\r\nfffff\r\n${'x'.repeat(size)}`
 

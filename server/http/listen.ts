@@ -26,14 +26,14 @@ export interface ListenOptions {
   readonly certificate?: { readonly key: string; readonly cert: string }
   readonly behindProxy: boolean
   /**
-   * Called before the body is read. Returns the sender's account, or '' for strangers, and the maximum size
-   * of the body in bytes.
+   * Called before the body is read. Returns the sender's account, or an empty one for strangers, and the
+   * maximum size of the body.
    */
   readonly authorizeBody: (request: HttpRequest) => {
     readonly account: string
     readonly maxBodyBytes: number
   }
-  /** Bytes of memory for the requests and responses of one account, see `RequestMemory`. */
+  /** Memory for the requests and responses of one account, see `RequestMemory`. */
   readonly maxAccountBytes?: number
   readonly handle: (request: HttpRequest) => Promise<Response>
 }
@@ -43,13 +43,13 @@ const defaultHeaders: [string, string][] = [
   ['Referrer-Policy', 'strict-origin-when-cross-origin'],
   ['Content-Security-Policy', contentSecurityPolicy()],
 ]
-/** How long requests may continue when the server shuts down, in milliseconds. */
+/** How long pending requests may continue when the server shuts down. */
 const shutdownTimeoutMs = 3000
-/** In milliseconds, slightly longer than the app's own timeout. */
+/** Slightly longer than the app's own timeout, so that the app gives up first. */
 const uploadTimeoutMs = 130_000
-/** How long a response waits for a client that has stopped reading, in milliseconds. */
+/** How long a response waits for a client that has stopped reading. */
 const stalledResponseTimeoutMs = 60_000
-/** In bytes. Enough for two photos of the maximum size, which a phone may send at the same time. */
+/** Enough for two photos of the maximum size, which a phone may send at the same time. */
 const defaultMaxAccountBytes = 60 * 1024 * 1024
 /** Maximum number of pending requests on a connection. Browsers send only one at a time. */
 const maxPipelinedRequests = 10
@@ -57,8 +57,8 @@ const maxPipelinedRequests = 10
 export async function listen(options: ListenOptions): Promise<Listener> {
   const requestMemory = new RequestMemory(options.maxAccountBytes ?? defaultMaxAccountBytes)
   const connections = new WeakMap<Socket, { pendingCount: number; lastResponse: Promise<void> }>()
-  // Requests of a connection are processed one after the other. Their responses have to be sent in this
-  // order, and would fill the memory if they were all created at once.
+  // The responses of a connection have to be sent in the order of its requests. They are created one after
+  // the other, because all at once would fill the memory.
   const handle = (incoming: IncomingMessage, outgoing: ServerResponse) => {
     const { socket } = incoming
     const connection = connections.get(socket) ?? { pendingCount: 0, lastResponse: Promise.resolve() }
@@ -72,7 +72,8 @@ export async function listen(options: ListenOptions): Promise<Listener> {
       })
   }
   const server: Server = options.certificate ? createHttps(options.certificate, handle) : createHttp(handle)
-  // Longer than clients keep idle connections, so that no request meets a connection that is closing.
+  // Longer than clients keep idle connections open, so that no request arrives on a connection that is just
+  // being closed.
   server.keepAliveTimeout = 65_000
   server.requestTimeout = uploadTimeoutMs
   await new Promise<void>((resolve, reject) => {
@@ -126,7 +127,7 @@ async function serve(
   }
 }
 
-/** Converts the request, still without its body. */
+/** Converts the request. Its body is read later. */
 function toHttpRequest(
   options: ListenOptions,
   incoming: IncomingMessage,
@@ -139,7 +140,7 @@ function toHttpRequest(
   const url = `http${isSecure ? 's' : ''}://${/^[\w.:[\]-]+$/.test(host) ? host : 'localhost'}${incoming.url}`
   if (!URL.canParse(url)) throw new HttpError(400, 'BAD_ADDRESS', 'The address is invalid')
   const { headers } = incoming
-  // `Headers` would process all headers, and a client may send a thousand.
+  // Reads single headers, because `Headers` would process all of them, and a client may send a thousand.
   const get = (name: string) => headers[name.toLowerCase()]?.toString() ?? null
   return new HttpRequest(
     incoming.method!,
@@ -155,7 +156,7 @@ function hasBody({ headers }: IncomingMessage): boolean {
   return headers['transfer-encoding'] !== undefined || Number(headers['content-length']) > 0
 }
 
-/** In bytes: the minimum size for compression, and for compression in another thread. */
+/** Smaller responses are sent uncompressed. */
 const minGzipBytes = 4096
 const chunkBytes = 65_536
 /** Higher levels make our responses hardly any smaller. */
@@ -173,7 +174,9 @@ function compress(content: Buffer): Buffer | Promise<Buffer> {
   return content.length < chunkBytes ? gzipSync(content, gzipOptions) : promisify(gzip)(content, gzipOptions)
 }
 
-/** `hold` records how many bytes stay in memory until the client has received them. */
+/**
+ * Sends the response. `setUsage` records how many bytes stay in memory until the client has received them.
+ */
 async function send(
   response: Response,
   incoming: IncomingMessage,
@@ -205,7 +208,7 @@ async function send(
   else outgoing.end(content)
 }
 
-/** Splits the content, because writing copies it: only one chunk at a time is in memory twice. */
+/** Splits the content, because writing copies it: this way only one chunk at a time is in memory twice. */
 function* chunksOf(content: Buffer): Generator<Buffer> {
   for (let offset = 0; offset < content.length; offset += chunkBytes)
     yield content.subarray(offset, offset + chunkBytes)

@@ -3,23 +3,22 @@ import type { Sender } from '../queue'
 import { defaultMaxBodyBytes } from './request'
 
 const maxReadBytes = 200 * 1024 * 1024
-/** Minimum average size of a chunk, in bytes. A client that sends single bytes would keep the server busy. */
+/** A client that sends single bytes would keep the server busy. */
 const minAverageChunkBytes = 100
 const maxSmallChunks = 1000
-/** In milliseconds. A client that has been silent for this long no longer delays others. */
+/** A client that has been silent for this long no longer delays others. */
 const stalledAfterMs = 1000
-/** In milliseconds. Uploads too slow to finish within this time take no room from others. */
+/** Uploads that are too slow to finish within this time don't delay others either. */
 const maxUploadMs = 130_000
-/** In milliseconds. After this time a body is read even if its address has no room left. */
+/** After this time a body is read even if its address has no memory left. */
 const maxWaitMs = 50_000
 
 interface MemoryUsage {
   readonly address: string
-  /** Address and account, as the key of `#sums`. */
+  /** Address and account, as a key of `#totals`. */
   readonly account: string
-  /** In bytes. */
   readonly bytes: number
-  /** In bytes, including what has not arrived yet. */
+  /** Including the bytes that have not arrived yet. */
   readonly expectedBytes: number
   readonly startedAt: number
   /** Time of the last data received or sent; Infinity while a complete body is being processed. */
@@ -28,18 +27,17 @@ interface MemoryUsage {
 
 interface WaitingBody {
   readonly sender: Sender
-  /** In bytes. */
   readonly bytes: number
   readonly waitingSince: number
   readonly startReading: () => void
 }
 
 /**
- * Limits the memory that requests take: their bodies until the response is ready, then the response until the
- * client has received it.
+ * Limits the memory that requests take: first for their body, then for the response until the client has
+ * received it.
  */
 export class RequestMemory {
-  /** Ordered by last activity, the longest silent request first. */
+  /** Ordered by last activity, the least recent one first. */
   readonly #usages = new Map<IncomingMessage, MemoryUsage>()
   readonly #totals = new Map<string, number>()
   /** Requests whose body is not read yet, because their address is already sending too much. */
@@ -47,14 +45,14 @@ export class RequestMemory {
   #checkTimer: NodeJS.Timeout | undefined
 
   /**
-   * `most`: bytes that a single account may take while it is alone. All together may take three times as
-   * much. The fuller the memory, the less each may take, so that there is always room for a new client.
+   * `maxAccountBytes`: memory for an account that is the only one. All accounts together may take three times
+   * as much. The fuller the memory, the less each may take, so that there is always room for a new client.
    */
   constructor(private readonly maxAccountBytes: number) {}
 
   /**
-   * Returns null if the body is larger than `limit`. It is still read to the end, but not kept: clients read
-   * the response only after sending everything.
+   * Returns null if the body is larger than `maxBytes`. Such a body is read to its end and discarded, because
+   * clients read the response only after sending everything.
    */
   async readBody(request: IncomingMessage, sender: Sender, maxBytes: number): Promise<Buffer | null> {
     const announcedBytes = Number(request.headers['content-length']) || 0
@@ -96,7 +94,10 @@ export class RequestMemory {
     })
   }
 
-  /** Records how many bytes a request takes, replacing the previous value. Drops others if memory is full. */
+  /**
+   * Records how many bytes a request takes, replacing the previous value. Disconnects other clients if the
+   * memory is full.
+   */
   setUsage(request: IncomingMessage, sender: Sender, bytes: number, expectedBytes = bytes): void {
     const now = performance.now()
     const startedAt = this.#usages.get(request)?.startedAt ?? now
@@ -121,7 +122,7 @@ export class RequestMemory {
     this.#add(usage, -usage.bytes)
   }
 
-  /** Starts reading those waiting bodies for which their address has room. */
+  /** Starts reading the waiting bodies whose address has memory left. */
   #startWaitingBodies(): void {
     const now = performance.now()
     const incomingBytes = new Map<string, number>()
@@ -140,13 +141,14 @@ export class RequestMemory {
       startReading()
     }
     if (!this.#waiting.size) this.#checkTimer = void clearInterval(this.#checkTimer)
-    // `setImmediate` lets a busy server read pending data first. Otherwise all clients would seem silent.
+    // `setImmediate` lets a busy server read the data that has arrived first. Otherwise all clients would
+    // seem silent.
     else this.#checkTimer ??= setInterval(() => setImmediate(() => this.#startWaitingBodies()), 100)
   }
 
   /**
-   * Returns the request to drop: the longest silent one of the address and account that take the most memory.
-   * Small accounts count alike.
+   * Returns the request to drop: the least recently active one of the address and account that take the most
+   * memory. Small accounts count as equally large.
    */
   #findEvictionCandidate(): IncomingMessage | undefined {
     let candidate: IncomingMessage | undefined

@@ -2,9 +2,9 @@ import * as v from 'valibot'
 import { maxTextLength } from '../graphql/operation-size'
 import { HttpError } from './errors'
 
-/** In bytes. Larger bodies need a route with `largeBody`, and in a form only the photo may be larger. */
+/** Larger bodies need a route with `largeBody`, and in a form only the photo may be larger. */
 export const defaultMaxBodyBytes = 64 * 1024
-/** Maximum size of the headers of a form part, in bytes. */
+/** Maximum size of the headers of a single form part. */
 const maxPartHeaderBytes = 1000
 /** Our forms have five parts. A form with millions of parts would block the server and fill the memory. */
 const maxFormParts = 20
@@ -27,9 +27,9 @@ export class HttpRequest {
     readonly headers: Pick<Headers, 'get'>,
     /** Network address of the client. */
     readonly address: string,
-    /** null if the body was too large. */
+    /** null if the body was too large to be read. */
     private readonly body: Buffer | null = Buffer.alloc(0),
-    /** Whether the client has disconnected, so that it can't receive a response any more. */
+    /** Whether the client has disconnected, so that nobody would receive a response. */
     readonly isDisconnected: () => boolean = () => false,
   ) {}
 
@@ -54,7 +54,10 @@ export class HttpRequest {
     return { texts: Object.fromEntries(new URLSearchParams(toText(this.#requiredBody))) }
   }
 
-  /** Reads a GraphQL operation. Its photo is sent as a separate file, because Base64 is a third larger. */
+  /**
+   * Reads a GraphQL operation. The photo may be a separate form part, because Base64 would make it a third
+   * larger.
+   */
   readOperation(): Operation {
     if (!this.#boundary) return extractPhoto(this.#requiredBody)
     const { texts, photo } = this.readForm()
@@ -68,7 +71,10 @@ export class HttpRequest {
     return this.body
   }
 
-  /** Cut off at 70 characters, the longest valid boundary: searching for thousands takes minutes. */
+  /**
+   * The boundary between the form parts. Cut off at 70 characters, the longest valid one: searching for
+   * thousands takes minutes.
+   */
   get #boundary(): string | undefined {
     const contentType = this.headers.get('content-type') ?? ''
     return /^multipart\/form-data;.*\bboundary="?([^";]{1,70})/i.exec(contentType)?.[1]
@@ -103,12 +109,15 @@ function parseMultipart(form: Buffer, boundary: string): Form {
   throw tooLarge()
 }
 
-/** Placeholder in an operation for the photo that is sent as a separate file. */
+/** Stands in an operation for a photo that is sent as a separate form part. */
 export const photoPlaceholder = 'file:photo'
-/** How JPEG, PNG and WebP files begin in Base64. */
+/** The first characters of JPEG, PNG and WebP files in Base64, after the opening quote. */
 const base64PhotoPrefixes = ['"/9j/', '"iVBORw0KGgo', '"UklGR']
 
-/** Extracts a Base64 photo, as if it had been sent as a file. Texts up to `maxTextLength` stay. */
+/**
+ * Extracts a Base64 photo from the operation, as if it had been sent as a form part. Photos of up to
+ * `maxTextLength` characters stay in the operation.
+ */
 function extractPhoto(operation: Buffer): Operation {
   for (const prefix of base64PhotoPrefixes) {
     const start = operation.indexOf(prefix) + 1

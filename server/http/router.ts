@@ -8,16 +8,16 @@ export interface Route {
   /** `:name` matches one segment of the path, `*` at the end matches the rest. */
   readonly path: string
   /**
-   * For routes that accept more than 64 KB. The sender is checked before the body is read, so that large
-   * bodies from strangers are never kept.
+   * For routes that accept more than 64 KB. Authenticates the sender before the body is read, so that large
+   * bodies from strangers are never kept in memory.
    */
   readonly largeBody?: {
-    /** In bytes. */
+    /** Maximum size of the body in bytes. */
     readonly limit: number
-    /** Returns undefined for strangers. */
+    /** Returns the sender's account, or undefined for strangers. */
     readonly accountOf: (request: HttpRequest, services: Services) => string | undefined
   }
-  /** Returns undefined if the address may still be a file of the app. */
+  /** Returns undefined if the app may have a file at this address. */
   readonly handle: (
     request: HttpRequest,
     services: Services,
