@@ -22,7 +22,7 @@ export function createSavedIdeas(api: Api, events: AppEventBus): OptimisticToggl
     api,
     TogglePomFavorite,
     (id) => ({ id }),
-    ({ toggle_pom_favorite: answer }) => answer?.in_favorite,
+    ({ toggle_pom_favorite: response }) => response?.in_favorite,
     (ideaId) => events.send('IdeaFavoriteChanged', { ideaId }),
   )
   return new OptimisticToggles('in_favorite', toggle)

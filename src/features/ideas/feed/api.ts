@@ -66,13 +66,13 @@ export async function fetchIdeasGroups(
   return toGroups(groups)
 }
 
-type GroupAnswer = {
+type GroupResponse = {
   readonly id: string | null
   readonly value: string
   readonly media: Parameters<typeof imageUrlOf>[0]
 }
 
-function toGroups(groups: readonly (GroupAnswer | null)[] | null | undefined): IdeasGroup[] {
+function toGroups(groups: readonly (GroupResponse | null)[] | null | undefined): IdeasGroup[] {
   return (groups ?? []).flatMap((group) =>
     group?.id ? { id: group.id, name: group.value, imageUrl: imageUrlOf(group.media) } : [],
   )

@@ -18,7 +18,7 @@ const sources: Record<ScanMode, AnalyticsSource> = {
 /** Tells analytics how the feed is used, each event with the properties that it is known by. */
 export class FeedAnalytics {
   /** The user has come to the tab and is still to see ideas. */
-  #isShownNewly = false
+  #isVisitUnreported = false
 
   constructor(
     private readonly services: PickServices<'analytics' | 'userParts'>,
@@ -26,17 +26,17 @@ export class FeedAnalytics {
   ) {}
 
   tabShown(): void {
-    this.#isShownNewly = true
+    this.#isVisitUnreported = true
     if (this.feed.ideas.state.status === 'success') this.ideasLoaded()
   }
 
   ideasLoaded(): void {
-    if (!this.#isShownNewly) return
-    this.#isShownNewly = false
+    if (!this.#isVisitUnreported) return
+    this.#isVisitUnreported = false
     const { source, size, matchFilter } = this.feed.state
     this.#log('ideas_feed_shown', {
       ideas_count: this.#ideasCount,
-      state: this.#situation,
+      state: this.#partsSourceName,
       current_filters: size ?? `All, ${matchFilter}`,
       parts_count: source ? this.services.userParts.state.data[source].brickCount : 0,
       group_name: this.#groupName(this.feed.state.groupId),
@@ -44,11 +44,11 @@ export class FeedAnalytics {
   }
 
   searchTapped(): void {
-    this.#log('ideas_search_button_tapped', { state: this.#situation })
+    this.#log('ideas_search_button_tapped', { state: this.#partsSourceName })
   }
 
   groupTapped(groupId: string | null): void {
-    this.#log('ideas_group_tapped', { group_name: this.#groupName(groupId), state: this.#situation })
+    this.#log('ideas_group_tapped', { group_name: this.#groupName(groupId), state: this.#partsSourceName })
   }
 
   sizeFilterTapped(): void {
@@ -80,17 +80,17 @@ export class FeedAnalytics {
     return source
   }
 
-  feedFailed(error: unknown, choice: IdeasQuery, cursor: string): void {
+  feedFailed(error: unknown, query: IdeasQuery, cursor: string): void {
     this.#log('ideas_feed_error', {
       error: String(error),
-      parts_filter: choice.matchFilter,
-      buildable_size: choice.size ?? '',
-      data_source: choice.source ?? 'Empty',
+      parts_filter: query.matchFilter,
+      buildable_size: query.size ?? '',
+      data_source: query.source ?? 'Empty',
       is_demo: String(this.services.userParts.state.data.isDemo),
-      filter_id: choice.groupId ?? 'all',
+      filter_id: query.groupId ?? 'all',
       cursor,
       page_size: 16,
-      match_threshold: matchThresholds[choice.matchFilter],
+      match_threshold: matchThresholds[query.matchFilter],
     })
   }
 
@@ -105,7 +105,7 @@ export class FeedAnalytics {
     return this.feed.ideas.state.totalCount
   }
 
-  get #situation(): string {
+  get #partsSourceName(): string {
     return workshopSourceName(this.services.userParts.state, this.#ideasCount)
   }
 

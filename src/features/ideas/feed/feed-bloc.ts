@@ -29,7 +29,7 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
   readonly ideas: PagedListBloc<IdeaItem>
   readonly analytics: FeedAnalytics
   readonly #loader: FeedLoader
-  readonly #newestGroups = this.createLatestGuard()
+  readonly #latestGroups = this.createLatestGuard()
   /** The match filter came with the parts; the user has not chosen any. */
   #isDefaultFilter = false
 
@@ -55,19 +55,19 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
         this.ideas.changeItems((ideas) =>
           ideas.map((idea) => (idea.author?.id === userId ? { ...idea, author: null } : idea)),
         )
-        this.#ownGroupChanged('saved')
+        this.#userGroupChanged('saved')
       }),
       observeParts(services, {
-        reset: () => this.#forget(),
-        restart: (source) => this.#begin(source),
+        reset: () => this.#reset(),
+        restart: (source) => this.#startFeed(source),
         refresh: () => this.#refresh(),
       }),
-      events.on('IdeaFavoriteChanged', ({ ideaId }) => this.#ownGroupChanged('saved', ideaId)),
+      events.on('IdeaFavoriteChanged', ({ ideaId }) => this.#userGroupChanged('saved', ideaId)),
       events.on('IdeaHidden', (hidden) => {
         this.ideas.changeItems((ideas) => ideas.filter(({ id }) => id !== hidden.id))
-        this.#ownGroupChanged('saved', hidden.id)
+        this.#userGroupChanged('saved', hidden.id)
       }),
-      events.on('InstructionPageChanged', ({ ideaId }) => this.#ownGroupChanged('recent', ideaId)),
+      events.on('InstructionPageChanged', ({ ideaId }) => this.#userGroupChanged('recent', ideaId)),
     )
   }
 
@@ -90,22 +90,22 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
     this.analytics.sizeChosen()
   }
 
-  #forget(): void {
+  #reset(): void {
     this.ideas.clear()
     this.emit({ isReady: false, source: this.services.userParts.state.selectedSource, groups: [] })
   }
 
   /** Other parts begin a feed of their own. */
-  #begin(source: ScanMode | null): void {
+  #startFeed(source: ScanMode | null): void {
     this.#isDefaultFilter = source === 'single'
     const filters = loadIdeasFilters(source, this.services.preferences)
     this.#restart({ isReady: true, source, groupId: null, ...filters })
   }
 
-  #restart(change: Partial<IdeasFeedState>, wait = 0): void {
-    this.#newestGroups.invalidate()
+  #restart(change: Partial<IdeasFeedState>, debounceMs = 0): void {
+    this.#latestGroups.invalidate()
     this.emit(change)
-    void this.ideas.restart(wait)
+    void this.ideas.restart(debounceMs)
   }
 
   /** The user stays at the same place among the ideas. */
@@ -114,21 +114,21 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
   }
 
   async #loadPage(cursor: string): Promise<IdeasFeedPage> {
-    const choice = this.state
-    const isNewest = this.#newestGroups()
+    const query = this.state
+    const isNewest = this.#latestGroups()
     try {
-      const page = await this.#loader.load(choice, cursor, this.ideas.state.items.length > 0)
+      const page = await this.#loader.load(query, cursor, this.ideas.state.items.length > 0)
       if (!isNewest()) return page
       // For a small pile the ideas that come nearest are better than none.
-      if (!page.totalCount && this.#isDefaultFilter && !choice.groupId && !choice.size) {
+      if (!page.totalCount && this.#isDefaultFilter && !query.groupId && !query.size) {
         this.#isDefaultFilter = false
         this.emit({ matchFilter: 'everything' })
         return await this.#loadPage(cursor)
       }
-      this.#groupsCame(page.groups)
+      this.#groupsLoaded(page.groups)
       return page
     } catch (error) {
-      this.analytics.feedFailed(error, choice, cursor)
+      this.analytics.feedFailed(error, query, cursor)
       throw error
     }
   }
@@ -139,18 +139,18 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
   }
 
   /** The chosen group stays even when it has just lost its last idea, so that it can be left. */
-  #groupsCame(groups: readonly IdeasGroup[]): void {
-    const { groupId, groups: before } = this.state
-    const place = before.findIndex(({ id }) => id === groupId)
-    const isLost = place >= 0 && !groups.some(({ id }) => id === groupId)
-    this.emit({ groups: isLost ? groups.toSpliced(place, 0, before[place]!) : groups })
+  #groupsLoaded(groups: readonly IdeasGroup[]): void {
+    const { groupId, groups: previousGroups } = this.state
+    const index = previousGroups.findIndex(({ id }) => id === groupId)
+    const isMissing = index >= 0 && !groups.some(({ id }) => id === groupId)
+    this.emit({ groups: isMissing ? groups.toSpliced(index, 0, previousGroups[index]!) : groups })
   }
 
   /**
    * The user's own groups come and go with what is in them. An idea that is listed keeps its place there; without one
    * nobody knows here which have changed.
    */
-  #ownGroupChanged(groupId: 'saved' | 'recent', ideaId?: string): void {
+  #userGroupChanged(groupId: 'saved' | 'recent', ideaId?: string): void {
     if (!this.state.isReady) return
     if (this.state.groupId === groupId && !this.ideas.state.items.some(({ id }) => id === ideaId))
       this.#refresh()
@@ -158,10 +158,10 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
   }
 
   async #loadGroups(): Promise<void> {
-    const isNewest = this.#newestGroups()
+    const isNewest = this.#latestGroups()
     try {
       const groups = await fetchIdeasGroups(this.services.api, this.state)
-      if (isNewest()) this.#groupsCame(groups)
+      if (isNewest()) this.#groupsLoaded(groups)
     } catch (error) {
       // The old ones still lead to their ideas, and the next page brings new ones.
       throwUnlessApiError(error)

@@ -27,11 +27,13 @@ export class FeedLoader {
     const page = await fetchIdeasFeed(api, query, cursor, allowsStale ? onStale : null)
     if (!isStale || cursor || (query.groupId && query.groupId !== 'recent')) return page
     // What is being built can be gone on with while the server is away.
-    const builds = await ideaProgress.unfinishedInstructions()
-    const known = new Map(page.items.map((idea) => [idea.id, idea]))
+    const instructions = await ideaProgress.unfinishedInstructions()
+    const loadedIdeas = new Map(page.items.map((idea) => [idea.id, idea]))
     // Of another one nobody knows how much lies at hand by now, nor whether its author is still to be seen.
-    const unknown = { userPartCount: null, author: null }
-    const begun = builds.map(({ idea }) => known.get(idea.id) ?? { ...idea, ...unknown })
-    return { ...page, items: [...begun, ...page.items] }
+    const unknownFields = { userPartCount: null, author: null }
+    const unfinishedIdeas = instructions.map(
+      ({ idea }) => loadedIdeas.get(idea.id) ?? { ...idea, ...unknownFields },
+    )
+    return { ...page, items: [...unfinishedIdeas, ...page.items] }
   }
 }

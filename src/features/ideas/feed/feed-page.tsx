@@ -23,9 +23,9 @@ export function IdeasFeedPage({ feed, userParts, saved }: IdeasFeedPageProps) {
   const navigator = useNavigator()
   const isReady = useStateOf(feed, (state) => state.isReady)
   const hasParts = useStateOf(feed, (state) => state.source !== null)
-  const halfway = useRef<HTMLDivElement>(null)
-  const isPinned = useScrolledPast(halfway)
-  useTopOfNewFeed(feed, halfway)
+  const pinSentinel = useRef<HTMLDivElement>(null)
+  const isPinned = useScrolledPast(pinSentinel)
+  useScrollToTopOnNewFeed(feed, pinSentinel)
 
   const search = () => {
     feed.analytics.searchTapped()
@@ -46,7 +46,7 @@ export function IdeasFeedPage({ feed, userParts, saved }: IdeasFeedPageProps) {
           onClick={search}
         />
       </header>
-      <div ref={halfway} className={styles.halfway} />
+      <div ref={pinSentinel} className={styles.pinSentinel} />
       <div className={styles.filters}>
         <IdeasGroupStrip feed={feed} isPinned={isPinned} />
         <FilterBar feed={feed} />
@@ -79,14 +79,14 @@ function useScrolledPast(element: RefObject<Element | null>): boolean {
 }
 
 /** Another group, filter or source is read from its beginning; coming back to the page keeps its place. */
-function useTopOfNewFeed(feed: IdeasFeedBloc, element: RefObject<Element | null>): void {
-  const choice = useStateOf(feed, ({ source, groupId, matchFilter, size }) =>
+function useScrollToTopOnNewFeed(feed: IdeasFeedBloc, element: RefObject<Element | null>): void {
+  const query = useStateOf(feed, ({ source, groupId, matchFilter, size }) =>
     [source, groupId, matchFilter, size].join(),
   )
-  const shown = useRef(choice)
+  const lastQuery = useRef(query)
   useEffect(() => {
-    if (shown.current === choice) return
-    shown.current = choice
+    if (lastQuery.current === query) return
+    lastQuery.current = query
     findScrollParent(element.current)?.scrollTo({ top: 0 })
-  }, [choice, element])
+  }, [query, element])
 }

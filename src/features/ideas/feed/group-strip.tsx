@@ -11,9 +11,9 @@ export function IdeasGroupStrip({ feed, isPinned }: { feed: IdeasFeedBloc; isPin
   const chosen = useStateOf(feed, (state) => state.groupId)
 
   const tabs = groups.map((group): GroupTab<string | null> => {
-    const drawing = builtInGroup(group)
-    return drawing
-      ? { name: group.id, title: t(drawing.name), icon: drawing.icon }
+    const builtIn = builtInGroup(group)
+    return builtIn
+      ? { name: group.id, title: t(builtIn.name), icon: builtIn.icon }
       : { name: group.id, title: group.name, icon: { imageUrl: group.imageUrl } }
   })
   return (

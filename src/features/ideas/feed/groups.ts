@@ -3,7 +3,7 @@ import type { Text } from '../../../l10n'
 import type { IdeasGroup } from './api'
 
 /** The groups that the app has a drawing and a translated name for; others come with a picture and their own name. */
-const known: Readonly<Record<string, { readonly name: Text; readonly icon: IconName }>> = {
+const builtInGroups: Readonly<Record<string, { readonly name: Text; readonly icon: IconName }>> = {
   recent: { name: 'Recent', icon: 'genre_recent' },
   saved: { name: 'Saved', icon: 'genre_saved' },
   animals: { name: 'Animals', icon: 'genre-animals' },
@@ -18,5 +18,5 @@ const known: Readonly<Record<string, { readonly name: Text; readonly icon: IconN
 }
 
 export function builtInGroup({ id }: IdeasGroup) {
-  return Object.hasOwn(known, id) ? known[id] : undefined
+  return Object.hasOwn(builtInGroups, id) ? builtInGroups[id] : undefined
 }

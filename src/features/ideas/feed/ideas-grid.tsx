@@ -45,34 +45,34 @@ export function IdeasGrid({ feed, saved }: { feed: IdeasFeedBloc; saved: Optimis
     },
     [feed, navigator],
   )
-  const drawIdea = useCallback(
+  const renderIdea = useCallback(
     (idea: IdeaItem) => <IdeaFeedCard idea={idea} saved={saved} onTap={openIdea} />,
     [saved, openIdea],
   )
 
-  const scan = canScan && (
+  const scanButton = canScan && (
     <PrimaryButton icon="scan-s" onClick={() => openScanner(navigator, { source: 'ideas_feed' })}>
       {t('Scan parts')}
     </PrimaryButton>
   )
-  const nothing = (
+  const emptyState = (
     <EmptyState
       icon="genre_filters"
       text={t('Nothing matches your search.\nTry adjusting the filters')}
-      action={scan}
-      className={styles.nothing}
+      action={scanButton}
+      className={styles.empty}
     />
   )
 
   return (
     <div ref={grid} className={styles.grid}>
-      <PagedList list={feed.ideas} columns={2} gap={1} itemHeight={308} empty={nothing}>
-        {drawIdea}
+      <PagedList list={feed.ideas} columns={2} gap={1} itemHeight={308} empty={emptyState}>
+        {renderIdea}
       </PagedList>
-      {isAtEnd && scan && (
+      {isAtEnd && scanButton && (
         <div className={styles.end}>
           <p>{t('To get more ideas try scanning more bricks or spread them to make more visible')}</p>
-          {scan}
+          {scanButton}
         </div>
       )}
     </div>
@@ -80,11 +80,11 @@ export function IdeasGrid({ feed, saved }: { feed: IdeasFeedBloc; saved: Optimis
 }
 
 /** Ideas that come all at once fade in; those that are scrolled to are there already. */
-function useFadeIn(element: RefObject<HTMLElement | null>, isThere: boolean): void {
-  const wasThere = useRef(isThere)
+function useFadeIn(element: RefObject<HTMLElement | null>, hasIdeas: boolean): void {
+  const hadIdeas = useRef(hasIdeas)
   useLayoutEffect(() => {
-    if (isThere && !wasThere.current && !prefersReducedMotion())
+    if (hasIdeas && !hadIdeas.current && !prefersReducedMotion())
       element.current!.animate({ opacity: [0, 1] }, MotionToken.short)
-    wasThere.current = isThere
-  }, [element, isThere])
+    hadIdeas.current = hasIdeas
+  }, [element, hasIdeas])
 }

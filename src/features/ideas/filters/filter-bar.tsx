@@ -8,8 +8,8 @@ import styles from './filter-bar.module.css'
 import { PartsMatchSheet } from './match-sheet'
 import { BuildableSizeSheet } from './size-sheet'
 
-const sizes: Record<IdeaSize, Text> = { SMALL: 'Small', MEDIUM: 'Medium', LARGE: 'Large' }
-const matches: Record<PartsMatchFilter, Text> = {
+const sizeLabels: Record<IdeaSize, Text> = { SMALL: 'Small', MEDIUM: 'Medium', LARGE: 'Large' }
+const matchLabels: Record<PartsMatchFilter, Text> = {
   everything: 'No filter',
   essentialParts: 'Loose',
   allParts: 'Exact',
@@ -53,19 +53,19 @@ export function FilterBar({ feed }: { feed: IdeasFeedBloc }) {
   return (
     <div className={styles.bar}>
       <Pressable className={styles.button} data-testid="ideasFilter" onClick={() => void chooseSize()}>
-        {t(size ? sizes[size] : 'Any size')}
+        {t(size ? sizeLabels[size] : 'Any size')}
         <Icon name="arrow-up-down" size={20} colour="var(--ink-faint)" />
       </Pressable>
       {source ? (
         <Pressable className={styles.button} data-testid="ideasFilter" onClick={() => void chooseMatch()}>
-          {t(matches[matchFilter])}
+          {t(matchLabels[matchFilter])}
           <Icon name="arrow-up-down" size={20} colour="var(--ink-faint)" />
         </Pressable>
       ) : (
         isReady && (
           <Pressable
             data-testid="ideasFilter"
-            className={`${styles.button} ${styles.call}`}
+            className={`${styles.button} ${styles.callToAction}`}
             onClick={() => void explainMatch()}
           >
             {t('Match my bricks')}

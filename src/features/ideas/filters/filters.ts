@@ -23,27 +23,27 @@ export interface IdeasFilters {
   readonly size: IdeaSize | null
 }
 
-const storedFilters = v.object({
+const storedFiltersSchema = v.object({
   matchThresholdKey: v.number(),
   buildableSizeKey: v.nullish(v.picklist(['SMALL', 'MEDIUM', 'LARGE'])),
 })
 
-type StoredFilters = v.InferOutput<typeof storedFilters>
+type StoredFilters = v.InferOutput<typeof storedFiltersSchema>
 
 /** Begins anew with another user. */
 export const ideasFiltersPreference: Preference<StoredFilters> = {
   key: 'ideasFeedSetup',
   fallback: { matchThresholdKey: 0 },
-  accepts: (stored): stored is StoredFilters => v.is(storedFilters, stored),
+  accepts: (stored): stored is StoredFilters => v.is(storedFiltersSchema, stored),
 }
 
-interface Store {
+interface PreferenceStore {
   get<Value>(preference: Preference<Value>): Value
   set<Value>(preference: Preference<Value>, value: Value): void
 }
 
 /** What a feed begins with. Quick play has filters of its own each time; those for sets and pockets are kept. */
-export function loadIdeasFilters(source: ScanMode | null, preferences: Store): IdeasFilters {
+export function loadIdeasFilters(source: ScanMode | null, preferences: PreferenceStore): IdeasFilters {
   if (source === 'single') return { matchFilter: 'essentialParts', size: null }
   const { matchThresholdKey: threshold, buildableSizeKey: size = null } =
     preferences.get(ideasFiltersPreference)
@@ -56,7 +56,7 @@ export function loadIdeasFilters(source: ScanMode | null, preferences: Store): I
 export function saveIdeasFilters(
   source: ScanMode | null,
   { matchFilter, size }: IdeasFilters,
-  preferences: Store,
+  preferences: PreferenceStore,
 ): void {
   if (source === 'single') return
   const { matchThresholdKey } = preferences.get(ideasFiltersPreference)

@@ -54,11 +54,11 @@ interface PartsMatchSheetProps {
 export function PartsMatchSheet({ current, onShow }: PartsMatchSheetProps) {
   const t = useText()
   const [chosen, setChosen] = useState(current)
-  const place = bars.findIndex(({ filter }) => filter === chosen)
+  const chosenIndex = bars.findIndex(({ filter }) => filter === chosen)
   return (
     <FilterSheet
       title={<h2 className={styles.title}>{t('Parts match')}</h2>}
-      description={t(bars[place]!.description)}
+      description={t(bars[chosenIndex]!.description)}
       onShow={() => onShow(chosen)}
     >
       <div className={styles.bars}>
@@ -67,8 +67,8 @@ export function PartsMatchSheet({ current, onShow }: PartsMatchSheetProps) {
             key={filter}
             {...bar}
             label={t(bar.label)}
-            isChosen={index === place}
-            isIncluded={index > place}
+            isChosen={index === chosenIndex}
+            isIncluded={index > chosenIndex}
             onTap={() => setChosen(filter)}
           />
         ))}

@@ -24,7 +24,7 @@ declare module '../../../core/events' {
 }
 
 /** Pixels, of pictures that fill the screen. */
-const fullWidth = 1200
+const fullWidthPx = 1200
 
 export async function fetchIdea(
   api: Api,
@@ -32,12 +32,12 @@ export async function fetchIdea(
   userPartCount: number | null = 0,
   onStale: OnStale | null = () => {},
 ): Promise<IdeaSummary> {
-  const variables = { itemId: id, width: fullWidth }
+  const variables = { itemId: id, width: fullWidthPx }
   const { pom_buildable: idea } = await api.request(GetPocketIdea, variables, {
     onStale,
     isIndependentOfParts: true,
   })
-  if (!idea || 'is_hidden' in idea) throw new ApiError('This idea is no more', 'refused', 'NOT_FOUND')
+  if (!idea || 'is_hidden' in idea) throw new ApiError('The idea does not exist', 'refused', 'NOT_FOUND')
   return toIdeaSummary(idea, userPartCount)
 }
 
@@ -48,11 +48,11 @@ export async function countInstructionPages(
   onStale: OnStale | null,
 ): Promise<number> {
   const variables = { itemId: ideaId, first: 1, width: cardWidth }
-  const answer = await api.request(GetPocketInstructionPage, variables, {
+  const response = await api.request(GetPocketInstructionPage, variables, {
     onStale,
     isIndependentOfParts: true,
   })
-  return answer.pom_buildable_instruction?.pages?.totalCount ?? 0
+  return response.pom_buildable_instruction?.pages?.totalCount ?? 0
 }
 
 /** Photos that users have taken of the finished idea. */
@@ -94,18 +94,18 @@ export async function saveSetCount(
   { id, set }: { readonly id: string; readonly set: IdeaSet },
   count: number,
 ): Promise<void> {
-  const { update_pom_user_set_count: answer } = await api.request(
+  const { update_pom_user_set_count: response } = await api.request(
     UpdatePoMUserSetCount,
     { set_num: set.number, set_count: count },
     {
       isIdempotent: true,
-      cachePatch: (now) => ({
+      cachePatch: (response) => ({
         id,
-        user_inventory_count: now.update_pom_user_set_count?.success ? count : undefined,
+        user_inventory_count: response.update_pom_user_set_count?.success ? count : undefined,
       }),
     },
   )
-  if (!answer?.success) throw new ApiError('The server did not take the number of sets', 'refused')
+  if (!response?.success) throw new ApiError('The server rejected the number of sets', 'refused')
 }
 
 /** Of those that the user has sent in. One that was deleted already, on another device, is as good as deleted now. */
@@ -118,6 +118,6 @@ export async function deleteIdea({ api, events }: PickServices<'api' | 'events'>
 
 export async function reportIdea({ api }: PickServices<'api'>, id: string, reason: string): Promise<void> {
   const variables = { buildable_id: id, report_reason: reason }
-  const { report_idea: answer } = await api.request(ReportIdea, variables, { isIdempotent: true })
-  if (!answer?.success) throw new ApiError('The server did not take the report', 'refused')
+  const { report_idea: response } = await api.request(ReportIdea, variables, { isIdempotent: true })
+  if (!response?.success) throw new ApiError('The server rejected the report', 'refused')
 }

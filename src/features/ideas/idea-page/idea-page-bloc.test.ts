@@ -19,12 +19,12 @@ const piece = (part_num: string, is_available = true) => ({ part_num, is_availab
 const offline = () => Promise.reject(new ApiError('Away', 'offline'))
 const gone = () => Promise.reject(new ApiError('Gone', 'refused', 'NOT_FOUND'))
 
-type Answers = Record<string, (variables: Record<string, unknown>, options?: RequestOptions) => unknown>
+type Responses = Record<string, (variables: Record<string, unknown>, options?: RequestOptions) => unknown>
 
 /** A page of a set with three 3001 and two 3003; of these the scan has one and the sets have all. */
-async function openPage(changed: Answers = {}) {
+async function openPage(overrides: Responses = {}) {
   const saved = { isFavorite: false }
-  const answers: Answers = {
+  const responses: Responses = {
     UserPartsData: () => ({
       user_parts_data: { current_scan: { brick_count: 9 }, user_sets: { total_brick_count: 9 } },
     }),
@@ -55,19 +55,19 @@ async function openPage(changed: Answers = {}) {
       toggle_pom_favorite: { in_favorite: (saved.isFavorite = !saved.isFavorite) },
     }),
     UpdatePoMUserSetCount: () => ({ update_pom_user_set_count: { success: true } }),
-    ...changed,
+    ...overrides,
   }
   const api = {
     request: vi.fn(
       async ({ name }: { name: string }, variables: Record<string, unknown>, options?: RequestOptions) =>
-        answers[name]!(variables, options),
+        responses[name]!(variables, options),
     ),
   }
   const services = { ...testServices(), api: api as never }
   const { events, tracked } = services
-  const heard: unknown[] = []
-  events.on('IdeaFavoriteChanged', ({ ideaId }) => heard.push(ideaId))
-  events.on('PartsChanged', () => heard.push('parts'))
+  const receivedEvents: unknown[] = []
+  events.on('IdeaFavoriteChanged', ({ ideaId }) => receivedEvents.push(ideaId))
+  events.on('PartsChanged', () => receivedEvents.push('parts'))
   const userParts = new UserPartsDataBloc(services)
   const savedIdeas = createSavedIdeas(services.api, events)
   const open = () =>
@@ -78,22 +78,22 @@ async function openPage(changed: Answers = {}) {
   const page = open()
   await Promise.all([page.load(), userParts.load()])
   await vi.advanceTimersByTimeAsync(0)
-  const sent = (name: string) =>
+  const requestsOf = (name: string) =>
     api.request.mock.calls.filter((call) => call[0].name === name).map((call) => call[1])
   const isSaved = () => savedIdeas.isOn('i1', false)
-  return { page, open, isSaved, userParts, events, answers, heard, tracked, sent }
+  return { page, open, isSaved, userParts, events, responses, receivedEvents, tracked, requestsOf }
 }
 
-const amounts = ({ page: { parts } }: Awaited<ReturnType<typeof openPage>>) => {
+const partsSummary = ({ page: { parts } }: Awaited<ReturnType<typeof openPage>>) => {
   const { found, missing, ...state } = parts.state
   const count = (list: typeof found) => list.map(({ partNumber, quantity }) => `${quantity} ${partNumber}`)
   return { status: state.status, tab: state.tab, found: count(found), missing: count(missing) }
 }
 
-it('compares the idea with the parts that feed the ideas, or with others for this page only', async () => {
+it('compares the idea with the selected parts source, or with another one for this page only', async () => {
   const opened = await openPage()
   const { page, userParts, tracked } = opened
-  expect(amounts(opened)).toEqual({
+  expect(partsSummary(opened)).toEqual({
     status: 'success',
     tab: 'found',
     found: ['1 3001'],
@@ -112,7 +112,7 @@ it('compares the idea with the parts that feed the ideas, or with others for thi
   await vi.advanceTimersByTimeAsync(0)
   // Nothing is missing, so there is nothing to see in that tab.
   page.parts.tabChosen('missing')
-  expect(amounts(opened)).toEqual({
+  expect(partsSummary(opened)).toEqual({
     status: 'success',
     tab: 'found',
     found: ['3 3001', '2 3003'],
@@ -122,55 +122,55 @@ it('compares the idea with the parts that feed the ideas, or with others for thi
   expect(userParts.state.selectedSource).toBe('single')
 })
 
-it('knows a full match from the first comparison on', async () => {
+it('shows a full match after the first comparison', async () => {
   const { page } = await openPage({
     UserPartsData: () => ({ user_parts_data: { user_sets: { total_brick_count: 9 } } }),
   })
   expect(page.state.idea?.userPartCount).toBe(5)
 })
 
-it('claims no match for an idea whose parts nobody has listed', async () => {
+it('shows no match for an idea without a list of parts', async () => {
   const design = { __typename: 'POMMoc', id: 'i1', name: 'Mine', part_count: 120, media, parts: [] }
   const { page } = await openPage({ GetPocketIdea: () => ({ pom_buildable: design }) })
   expect(page.parts.state.status).toBe('success')
   expect(page.state.idea).toMatchObject({ partCount: 120, userPartCount: 0 })
 })
 
-it('drops the answer for a source that was left meanwhile', async () => {
+it('ignores a late response for a source that is no longer selected', async () => {
   const opened = await openPage()
-  const { page, answers } = opened
-  const answer = answers.GetUserPartsForIdea!
-  answers.GetUserPartsForIdea = async (variables) => {
+  const { page, responses } = opened
+  const respond = responses.GetUserPartsForIdea!
+  responses.GetUserPartsForIdea = async (variables) => {
     await new Promise((resolve) => setTimeout(resolve, variables.data_source === 'CURRENT' ? 900 : 100))
-    return answer(variables)
+    return respond(variables)
   }
   page.parts.sourceSelected('single')
   page.parts.sourceSelected('collection')
   await vi.advanceTimersByTimeAsync(1000)
-  expect(amounts(opened).missing).toEqual([])
+  expect(partsSummary(opened).missing).toEqual([])
 })
 
 it.each(['GetUserPartsForIdea', 'UserPartsData'])(
-  'never takes a failed %s for a lack of parts',
+  'shows an error instead of missing parts if %s fails',
   async (name) => {
     const opened = await openPage({ [name]: offline })
-    expect(amounts(opened)).toMatchObject({ status: 'error', missing: [] })
+    expect(partsSummary(opened)).toMatchObject({ status: 'error', missing: [] })
 
-    opened.answers[name] = (await openPage()).answers[name]!
+    opened.responses[name] = (await openPage()).responses[name]!
     opened.page.parts.retry()
     await vi.advanceTimersByTimeAsync(0)
-    expect(amounts(opened)).toMatchObject({ status: 'success', found: ['1 3001'] })
+    expect(partsSummary(opened)).toMatchObject({ status: 'success', found: ['1 3001'] })
   },
 )
 
-it('counts quick taps on the number of sets, and saves the last one once', async () => {
-  const { page, sent, heard } = await openPage()
+it('counts quick taps on the number of sets, and saves only the final number', async () => {
+  const { page, requestsOf, receivedEvents } = await openPage()
   const count = () => page.state.idea?.set?.userCount
   for (let tap = 0; tap < 3; tap++) void page.setCountChanged(count()! + 1)
   expect(count()).toBe(5)
   await vi.advanceTimersByTimeAsync(500)
-  expect(sent('UpdatePoMUserSetCount')).toEqual([{ set_num: 'T-1', set_count: 5 }])
-  expect(heard).toEqual(['parts'])
+  expect(requestsOf('UpdatePoMUserSetCount')).toEqual([{ set_num: 'T-1', set_count: 5 }])
+  expect(receivedEvents).toEqual(['parts'])
 
   // Who leaves doesn't wait.
   void page.setCountChanged(6)
@@ -179,23 +179,23 @@ it('counts quick taps on the number of sets, and saves the last one once', async
   void page.setCountChanged(7)
   page.close()
   await vi.advanceTimersByTimeAsync(0)
-  expect(sent('UpdatePoMUserSetCount').map(({ set_count }) => set_count)).toEqual([5, 6, 7])
+  expect(requestsOf('UpdatePoMUserSetCount').map(({ set_count }) => set_count)).toEqual([5, 6, 7])
 })
 
-it('sends the last number of who leaves while the server still answers to the one before', async () => {
-  const { page, sent } = await openPage({ UpdatePoMUserSetCount: () => new Promise(() => {}) })
+it('sends the final number of sets when the user leaves while an earlier one is being saved', async () => {
+  const { page, requestsOf } = await openPage({ UpdatePoMUserSetCount: () => new Promise(() => {}) })
   for (const count of [3, 4]) {
     void page.setCountChanged(count)
     await vi.advanceTimersByTimeAsync(500)
   }
-  expect(sent('UpdatePoMUserSetCount')).toHaveLength(1)
+  expect(requestsOf('UpdatePoMUserSetCount')).toHaveLength(1)
   page.flushSetCount()
   await vi.advanceTimersByTimeAsync(0)
-  expect(sent('UpdatePoMUserSetCount').map(({ set_count }) => set_count)).toEqual([3, 4])
+  expect(requestsOf('UpdatePoMUserSetCount').map(({ set_count }) => set_count)).toEqual([3, 4])
 })
 
-it('takes back what could not be saved', async () => {
-  const { page, isSaved, answers, heard } = await openPage({
+it('reverts changes that could not be saved', async () => {
+  const { page, isSaved, responses, receivedEvents } = await openPage({
     UpdatePoMUserSetCount: () => ({ update_pom_user_set_count: { success: false } }),
     TogglePomFavorite: offline,
   })
@@ -205,14 +205,14 @@ it('takes back what could not be saved', async () => {
   await vi.advanceTimersByTimeAsync(500)
   expect(await Promise.all([counted, saved])).toEqual(['refused', false])
   expect([isSaved(), page.state.idea?.set?.userCount]).toEqual([false, 2])
-  expect(heard).toEqual([])
+  expect(receivedEvents).toEqual([])
 
-  answers.TogglePomFavorite = () => ({ toggle_pom_favorite: { in_favorite: true } })
+  responses.TogglePomFavorite = () => ({ toggle_pom_favorite: { in_favorite: true } })
   expect(await page.saveTapped()).toBe(true)
-  expect(heard).toEqual(['i1'])
+  expect(receivedEvents).toEqual(['i1'])
 })
 
-it('agrees with the same idea on another tab about whether it is saved', async () => {
+it('shows the same saved state when the idea is open on two tabs', async () => {
   const { page, open, isSaved, tracked } = await openPage()
   const other = open()
   await other.load()
@@ -228,82 +228,83 @@ it('agrees with the same idea on another tab about whether it is saved', async (
   ])
 })
 
-it('tells an idea that is gone from one that cannot be had now', async () => {
+it('distinguishes a deleted idea from a failed request', async () => {
   const { page } = await openPage({ GetPocketIdea: gone, GetPocketInstructionPage: gone })
   expect(page.state.status).toBe('gone')
   // It was deleted while the user looked at it.
   const open = await openPage({ TogglePomFavorite: gone })
   const other = open.open()
   await other.load()
-  open.answers.GetPocketIdea = gone
+  open.responses.GetPocketIdea = gone
   await open.page.saveTapped()
   expect(open.page.state).toMatchObject({ status: 'gone', idea: null })
   // Nor does it stay on another tab.
   await vi.advanceTimersByTimeAsync(0)
   expect(other.state.status).toBe('gone')
 
-  const away = await openPage({ GetPocketIdea: offline })
-  expect(away.page.state.status).toBe('error')
-  away.answers.GetPocketIdea = (await openPage()).answers.GetPocketIdea!
-  away.events.send('ConnectionRestored', {})
+  const offlinePage = await openPage({ GetPocketIdea: offline })
+  expect(offlinePage.page.state.status).toBe('error')
+  offlinePage.responses.GetPocketIdea = (await openPage()).responses.GetPocketIdea!
+  offlinePage.events.send('ConnectionRestored', {})
   await vi.advanceTimersByTimeAsync(0)
-  expect(away.page.state.status).toBe('success')
+  expect(offlinePage.page.state.status).toBe('success')
 })
 
-it('shows what the phone knows until the server is back, and saves nothing that comes out of it', async () => {
+it('shows a cached idea until the server is back, and saves no number of sets derived from it', async () => {
   const idea = (name: string, user_inventory_count: number) => ({
     pom_buildable: { __typename: 'POMSet', id: 'i1', name, media, set_num: 'T-1', user_inventory_count },
   })
-  let back = () => {}
-  const known: Answers = {
+  let reconnect = () => {}
+  const staleResponses: Responses = {
     GetPocketIdea: (_variables, options) => {
-      options?.onStale?.(new Promise((resolve) => (back = resolve)))
+      options?.onStale?.(new Promise((resolve) => (reconnect = resolve)))
       return idea('Old', 0)
     },
   }
-  const { page, answers, sent } = await openPage(known)
+  const { page, responses, requestsOf } = await openPage(staleResponses)
   const shown = () => [page.state.status, page.state.idea?.name, page.state.idea?.set?.userCount]
   const addSet = async () => {
     void page.setCountChanged(page.state.idea!.set!.userCount + 1)
     await vi.advanceTimersByTimeAsync(1000)
-    return sent('UpdatePoMUserSetCount').at(-1)
+    return requestsOf('UpdatePoMUserSetCount').at(-1)
   }
   expect(shown()).toEqual(['success', 'Old', 0])
   expect(await addSet()).toBe(undefined)
   // It was back for a moment only.
-  back()
+  reconnect()
   await vi.advanceTimersByTimeAsync(0)
   expect(await addSet()).toBe(undefined)
 
-  answers.GetPocketIdea = () => idea('New', 3)
-  back()
+  responses.GetPocketIdea = () => idea('New', 3)
+  reconnect()
   await vi.advanceTimersByTimeAsync(0)
   expect(shown()).toEqual(['success', 'New', 3])
   expect(await addSet()).toMatchObject({ set_count: 4 })
 })
 
-it('reports an idea once for each load that is shown, however it came', async () => {
-  const { page, events, answers, tracked } = await openPage({ GetPocketIdea: offline })
+it('reports each load that is shown exactly once, even after a retry', async () => {
+  const { page, events, responses, tracked } = await openPage({ GetPocketIdea: offline })
   const reports = () => tracked.filter(([name]) => name === 'idea_shown').length
   const settle = () => vi.advanceTimersByTimeAsync(0)
   expect(reports()).toBe(0)
-  const answer = (await openPage()).answers.GetPocketIdea!
-  answers.GetPocketIdea = answer
+  const respond = (await openPage()).responses.GetPocketIdea!
+  responses.GetPocketIdea = respond
   events.send('ConnectionRestored', {})
   await settle()
   expect(reports()).toBe(1)
 
   // Only the second of two loads is shown.
-  const late: (() => void)[] = []
-  answers.GetPocketIdea = (variables) => new Promise((resolve) => late.push(() => resolve(answer(variables))))
+  const pendingResponses: (() => void)[] = []
+  responses.GetPocketIdea = (variables) =>
+    new Promise((resolve) => pendingResponses.push(() => resolve(respond(variables))))
   events.send('LanguageChanged', {})
   events.send('LanguageChanged', {})
-  late.reverse().forEach((respond) => respond())
+  pendingResponses.reverse().forEach((sendResponse) => sendResponse())
   await settle()
   expect([page.state.status, reports()]).toEqual(['success', 2])
 
   // Reloads in the background aren't reported, and change nothing when they fail.
-  answers.GetPocketIdea = offline
+  responses.GetPocketIdea = offline
   events.send('IdeaHidden', { id: 'i1' })
   await settle()
   expect([page.state.status, page.state.idea?.name, reports()]).toEqual(['success', 'Tower', 2])

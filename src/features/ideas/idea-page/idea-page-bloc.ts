@@ -58,19 +58,19 @@ export class IdeaPageBloc extends LoadingHolder<IdeaPageState> {
       ])
       return { idea, isStale, instructionPages }
     },
-    onSuccess: (found) => {
-      this.#savedSetCount = found.idea.set?.userCount ?? 0
-      this.emit({ ...found, status: 'success' })
-      this.parts.ideaLoaded(found.idea.parts)
-      this.#countParts()
+    onSuccess: (loaded) => {
+      this.#savedSetCount = loaded.idea.set?.userCount ?? 0
+      this.emit({ ...loaded, status: 'success' })
+      this.parts.ideaLoaded(loaded.idea.parts)
+      this.#updateUserPartCount()
       void this.#reportShown()
     },
-    onStatus: (status) => (status === 'gone' ? this.#gone() : this.emit({ status })),
+    onStatus: (status) => (status === 'gone' ? this.#ideaGone() : this.emit({ status })),
   })
   /** What the server has. The screen is ahead of it while a tap is being saved. */
   #savedSetCount = 0
   /** Pending photos, whose number belongs to the report; null once the load is reported. */
-  #unreported: Promise<unknown> | null = null
+  #photosToReport: Promise<unknown> | null = null
   readonly #enqueue = createSerialQueue()
   #lastSetCountTap = 0
   #resolveFlush = () => {}
@@ -89,7 +89,7 @@ export class IdeaPageBloc extends LoadingHolder<IdeaPageState> {
     this.#id = id
     this.#showsPhotos = !fromCollectionSets
     this.parts = new IdeaPartsBloc(services, id, !fromCollectionSets)
-    const photosAgain: OnStale = (reconnected) =>
+    const onStalePhotos: OnStale = (reconnected) =>
       void reconnected.then(() => this.isClosed || void this.photos.refresh())
     this.photos = createPostList(services, (cursor) =>
       fetchIdeaPhotos(
@@ -97,12 +97,12 @@ export class IdeaPageBloc extends LoadingHolder<IdeaPageState> {
         id,
         cursor,
         previewPhotoCount,
-        this.state.status === 'success' ? null : photosAgain,
+        this.state.status === 'success' ? null : onStalePhotos,
       ),
     )
     this.analytics = new IdeaAnalytics(services, this, source)
     this.onClose(
-      this.parts.subscribe(() => this.#countParts()),
+      this.parts.subscribe(() => this.#updateUserPartCount()),
       () => this.parts.close(),
       () => this.photos.close(),
       () => this.flushSetCount(),
@@ -110,9 +110,9 @@ export class IdeaPageBloc extends LoadingHolder<IdeaPageState> {
         if (this.state.idea?.author?.id !== userId) return
         this.#changeIdea({ author: null })
         // What they have sent in goes with them.
-        this.#lookAgain()
+        this.#revalidate()
       }),
-      events.on('IdeaHidden', (hidden) => hidden.id === id && this.#lookAgain()),
+      events.on('IdeaHidden', (hidden) => hidden.id === id && this.#revalidate()),
       events.on('UserCraftsChanged', () => void this.photos.refresh()),
       events.on('UserChanged', () => void this.load()),
       events.on('LanguageChanged', () => void this.load()),
@@ -121,25 +121,25 @@ export class IdeaPageBloc extends LoadingHolder<IdeaPageState> {
 
   async load(): Promise<void> {
     const photos = this.#showsPhotos ? this.photos.refresh() : Promise.resolve()
-    this.#unreported = photos
+    this.#photosToReport = photos
     await Promise.all([this.#load(), photos])
   }
 
   /** Reports each load once, also if it succeeds only after the server is back. */
   async #reportShown(): Promise<void> {
-    const photos = this.#unreported
-    this.#unreported = null
+    const photos = this.#photosToReport
+    this.#photosToReport = null
     if (!photos) return
     await photos
     if (!this.isClosed) this.analytics.ideaShown()
   }
 
   /** It may be gone. */
-  #lookAgain(): void {
+  #revalidate(): void {
     if (this.state.status === 'success') void this.#load({ isUserInitiated: false })
   }
 
-  #gone(): void {
+  #ideaGone(): void {
     this.emit({ status: 'gone', idea: null })
     // The lists that led here don't know it yet.
     this.services.events.send('IdeaHidden', { id: this.#id })
@@ -150,7 +150,7 @@ export class IdeaPageBloc extends LoadingHolder<IdeaPageState> {
     this.services.sounds.playHapticFeedback('mediumImpact')
   }
 
-  sharedLink(by: string): SharedLink | null {
+  shareLink(by: string): SharedLink | null {
     const { idea } = this.state
     return idea && ideaShareLink(idea, by, webUrl(this.services.config, 'ideas', idea.id))
   }
@@ -165,7 +165,7 @@ export class IdeaPageBloc extends LoadingHolder<IdeaPageState> {
     else sounds.playSoundEffect('bookmark', 'lightImpact')
     const outcome = await savedIdeas.toggleValue(idea.id, isSaved)
     if (outcome === 'saved') this.analytics.favoriteTapped(!isSaved)
-    if (outcome === 'gone') this.#gone()
+    if (outcome === 'gone') this.#ideaGone()
     return outcome !== 'error'
   }
 
@@ -197,7 +197,7 @@ export class IdeaPageBloc extends LoadingHolder<IdeaPageState> {
   }
 
   /** How many of the idea's parts the user has: none, as far as anybody knows, of an idea without a list of them. */
-  #countParts(): void {
+  #updateUserPartCount(): void {
     const { status, found } = this.parts.state
     if (status === 'success')
       this.#changeIdea({ userPartCount: found.reduce((sum, { quantity }) => sum + quantity, 0) })

@@ -35,11 +35,11 @@ export function IdeaPage({ page, userParts, saved, follows, args }: IdeaPageProp
   // There is nothing to compare with what isn't there.
   const source = status === 'gone' ? null : partsSource
   const [hadNoSource] = useState(!source)
-  const title = useRef<HTMLHeadingElement>(null)
+  const titleRef = useRef<HTMLHeadingElement>(null)
   const isLoaded = status === 'success'
 
   const compareWith = (mode: ScanMode) => {
-    findScrollParent(title.current)?.scrollTo({ top: 0 })
+    findScrollParent(titleRef.current)?.scrollTo({ top: 0 })
     page.parts.sourceSelected(mode)
   }
 
@@ -75,11 +75,11 @@ export function IdeaPage({ page, userParts, saved, follows, args }: IdeaPageProp
           slidesIn={hadNoSource}
         />
       )}
-      <IdeaBar page={page} saved={saved} title={title} />
+      <IdeaBar page={page} saved={saved} titleRef={titleRef} />
       {idea && (
         <>
-          <Gallery idea={idea} preview={args.idea?.imageUrl} />
-          <IdeaFacts page={page} idea={idea} title={title} onStart={startBuilding} />
+          <Gallery idea={idea} previewUrl={args.idea?.imageUrl} />
+          <IdeaFacts page={page} idea={idea} titleRef={titleRef} onStart={startBuilding} />
         </>
       )}
       {isLoaded && idea ? (
@@ -96,14 +96,14 @@ export function IdeaPage({ page, userParts, saved, follows, args }: IdeaPageProp
           />
         </>
       ) : (
-        <Pending page={page} />
+        <PageStatus page={page} />
       )}
     </div>
   )
 }
 
 /** In the place of what isn't there yet, or can't be had. */
-function Pending({ page }: { page: IdeaPageBloc }): ReactNode {
+function PageStatus({ page }: { page: IdeaPageBloc }): ReactNode {
   const t = useText()
   const status = useStateOf(page, (state) => state.status)
   if (status === 'gone') return <GoneState text={t('This idea is no longer here')} />

@@ -7,9 +7,9 @@ import { type IdeaPageBloc, previewPhotoCount } from './idea-page-bloc'
 import styles from './photos-row.module.css'
 
 /** From this many on there is more to see than fits the screen. */
-const enoughForPage = 4
+const minPhotosForPage = 4
 /** The last cell shows the four after these. */
-const beforeMosaic = 10
+const photosBeforeMosaic = 10
 
 /** What others have made of the idea, and the place for the user's own. */
 export function PhotosRow({ page, idea }: { page: IdeaPageBloc; idea: IdeaSummary }) {
@@ -35,7 +35,7 @@ export function PhotosRow({ page, idea }: { page: IdeaPageBloc; idea: IdeaSummar
 
   return (
     <section className={styles.photos}>
-      {photos.length >= enoughForPage ? (
+      {photos.length >= minPhotosForPage ? (
         <Pressable className={styles.heading} onClick={openAll}>
           {heading}
           <span className={styles.all}>
@@ -55,7 +55,7 @@ export function PhotosRow({ page, idea }: { page: IdeaPageBloc; idea: IdeaSummar
             <span className={styles.author}>{t('Add photo')}</span>
           </Pressable>
         </li>
-        {photos.slice(0, hasMosaic ? beforeMosaic : undefined).map((post) => (
+        {photos.slice(0, hasMosaic ? photosBeforeMosaic : undefined).map((post) => (
           <li key={post.id}>
             <Pressable
               className={styles.cell}
@@ -70,7 +70,7 @@ export function PhotosRow({ page, idea }: { page: IdeaPageBloc; idea: IdeaSummar
           <li>
             <Pressable className={styles.cell} onClick={openAll}>
               <span className={styles.mosaic}>
-                {photos.slice(beforeMosaic).map(({ id, imageUrl }) => (
+                {photos.slice(photosBeforeMosaic).map(({ id, imageUrl }) => (
                   <AppImage key={id} src={imageUrl} alt="" fit="cover" placeholder />
                 ))}
               </span>

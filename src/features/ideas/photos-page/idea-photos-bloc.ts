@@ -16,16 +16,16 @@ export class IdeaPhotosBloc extends LoadedBloc<IdeaItem> {
 
   constructor(
     { api, events, analytics, config }: PickServices<'api' | 'events' | 'analytics' | 'config'>,
-    { ideaId, idea: known }: PageArguments['/ideas_crafts_screen'],
+    { ideaId, idea: initialIdea }: PageArguments['/ideas_crafts_screen'],
   ) {
-    super(events, () => fetchIdea(api, ideaId), known)
+    super(events, () => fetchIdea(api, ideaId), initialIdea)
     this.link = webUrl(config, 'ideas', ideaId, 'photos')
     this.photos = createPostList({ events }, (cursor) => fetchIdeaPhotos(api, ideaId, cursor))
     this.onClose(() => this.photos.close())
     this.onClose(events.on('UserCraftsChanged', () => void this.photos.refresh()))
 
     let isReported = false
-    const look = () => {
+    const reportOnceLoaded = () => {
       const idea = this.state.data
       if (isReported || !idea || this.photos.state.status !== 'success') return
       isReported = true
@@ -36,8 +36,8 @@ export class IdeaPhotosBloc extends LoadedBloc<IdeaItem> {
         photo_creation_count: this.photos.state.totalCount,
       })
     }
-    this.onClose(this.subscribe(look))
-    this.onClose(this.photos.subscribe(look))
+    this.onClose(this.subscribe(reportOnceLoaded))
+    this.onClose(this.photos.subscribe(reportOnceLoaded))
     void this.photos.loadMore()
   }
 }

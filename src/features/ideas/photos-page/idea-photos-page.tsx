@@ -24,13 +24,13 @@ export function IdeaPhotosPage({ page }: { page: IdeaPhotosBloc }) {
   const navigator = useNavigator()
   const idea = useStateOf(page, ({ data }) => data)
   const count = useStateOf(page.photos, ({ totalCount }) => totalCount)
-  const name = useRef<HTMLHeadingElement>(null)
+  const titleRef = useRef<HTMLHeadingElement>(null)
   const takePhoto = ({ id: ideaId, name: ideaName, imageUrl: ideaImageUrl }: IdeaItem) =>
     void navigator.push('/takeCraftPhotoScreen', { ideaId, ideaName, ideaImageUrl })
 
   return (
     <div data-testid="ideasPhotosScreen">
-      <CollapsingTitleBar name={idea?.name} titleRef={name} isLoaded={!!idea}>
+      <CollapsingTitleBar name={idea?.name} titleRef={titleRef} isLoaded={!!idea}>
         <IconButton
           icon="share-m"
           size={32}
@@ -39,12 +39,12 @@ export function IdeaPhotosPage({ page }: { page: IdeaPhotosBloc }) {
         />
       </CollapsingTitleBar>
       <Loaded of={page} goneText={t('This idea is no longer here')}>
-        {(shown) => (
+        {(loadedIdea) => (
           <>
             <div className={styles.idea}>
-              <AppImage src={shown.imageUrl} alt="" width={160} height={102} />
-              <h1 ref={name} className={styles.name}>
-                {shown.name}
+              <AppImage src={loadedIdea.imageUrl} alt="" width={160} height={102} />
+              <h1 ref={titleRef} className={styles.name}>
+                {loadedIdea.name}
               </h1>
               <p className={styles.count}>{count > 0 && t('photosCount', { count })}</p>
             </div>
@@ -59,14 +59,14 @@ export function IdeaPhotosPage({ page }: { page: IdeaPhotosBloc }) {
                     icon="camera-xl"
                     text={t('No photos yet. Be the first!')}
                     action={
-                      <PrimaryButton size="s" onClick={() => takePhoto(shown)}>
+                      <PrimaryButton size="s" onClick={() => takePhoto(loadedIdea)}>
                         {t('Add photo')}
                       </PrimaryButton>
                     }
                   />
                 }
               >
-                {drawPhoto}
+                {renderPhoto}
               </PagedList>
             </div>
           </>
@@ -76,7 +76,7 @@ export function IdeaPhotosPage({ page }: { page: IdeaPhotosBloc }) {
   )
 }
 
-const drawPhoto = (photo: UserCraft) => <Photo photo={photo} />
+const renderPhoto = (photo: UserCraft) => <Photo photo={photo} />
 
 function Photo({ photo }: { photo: UserCraft }) {
   const navigator = useNavigator()

@@ -10,14 +10,14 @@ export async function searchIdeas(
   cursor: string,
   setsOnly: boolean,
 ): Promise<ListPage<IdeaItem>> {
-  const { pom_set_search_cursor: found } = await api.request(GetIdeasSearchCursorPockets, {
+  const { pom_set_search_cursor: results } = await api.request(GetIdeasSearchCursorPockets, {
     query,
     cursor,
     pageSize: 21,
     width: cardWidth,
     setsOnly,
   })
-  return toListPage(found, (idea) => toIdeaItem(idea, { imageUrl: previewUrlOf(idea.media) }))
+  return toListPage(results, (idea) => toIdeaItem(idea, { imageUrl: previewUrlOf(idea.media) }))
 }
 
 /** A theme of official sets. */

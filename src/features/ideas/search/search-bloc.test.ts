@@ -8,7 +8,7 @@ afterEach(() => void vi.useRealTimers())
 
 /** Finds one idea, named like the question. */
 function openSearch(setsOnly = false) {
-  const server = { delay: 0, answer: async () => {} }
+  const server = { delayMs: 0, beforeResponse: async () => {} }
   const services = testServices()
   services.mockOperation(GetCatalogThemesFast, () => ({
     themes: [
@@ -16,41 +16,41 @@ function openSearch(setsOnly = false) {
       { id: 't2', name: 'Without a picture', media: null },
     ],
   }))
-  const asked: string[] = []
+  const requests: string[] = []
   services.mockOperation(GetIdeasSearchCursorPockets, async ({ query, setsOnly: inSets }) => {
-    await server.answer()
-    asked.push(`${query}${inSets ? ' in sets' : ''}`)
-    await new Promise((done) => setTimeout(done, server.delay))
+    await server.beforeResponse()
+    requests.push(`${query}${inSets ? ' in sets' : ''}`)
+    await new Promise((resolve) => setTimeout(resolve, server.delayMs))
     const edges = [{ id: query, name: query }]
     return { pom_set_search_cursor: { totalCount: 1, pageInfo: { hasNextPage: false }, edges } }
   })
   const search = new IdeasSearchBloc(services, setsOnly)
-  const found = () => search.results.state.items.map(({ name }) => name).join()
-  return { search, server, asked, found, events: services.events, tracked: services.tracked }
+  const foundNames = () => search.results.state.items.map(({ name }) => name).join()
+  return { search, server, requests, foundNames, events: services.events, tracked: services.tracked }
 }
 
-it('asks once typing has paused, and shows the answer to the newest text only', async () => {
-  const { search, server, asked, found } = openSearch()
+it('searches once typing has paused, and shows only the results for the latest text', async () => {
+  const { search, server, requests, foundNames } = openSearch()
   for (const text of ['d', 'du', 'duck']) search.queryChanged(text)
   await vi.advanceTimersByTimeAsync(499)
-  expect([asked, search.results.state.status]).toEqual([[], 'loading'])
+  expect([requests, search.results.state.status]).toEqual([[], 'loading'])
 
-  server.delay = 3000
+  server.delayMs = 3000
   await vi.advanceTimersByTimeAsync(1)
-  server.delay = 0
+  server.delayMs = 0
   search.queryChanged('boat')
   await vi.advanceTimersByTimeAsync(600)
-  expect(found()).toBe('boat')
+  expect(foundNames()).toBe('boat')
   await vi.advanceTimersByTimeAsync(3000)
-  expect([asked, found()]).toEqual([['duck', 'boat'], 'boat'])
+  expect([requests, foundNames()]).toEqual([['duck', 'boat'], 'boat'])
 
   // Spaces alone are no question.
   search.queryChanged('  ')
   await vi.advanceTimersByTimeAsync(1000)
-  expect([asked.length, found(), search.results.state.status]).toEqual([2, '', 'initial'])
+  expect([requests.length, foundNames(), search.results.state.status]).toEqual([2, '', 'initial'])
 })
 
-it('counts results as seen after five seconds, unless another text was typed or the page was left', async () => {
+it('reports results as viewed after five seconds, unless the text has changed or the page was closed', async () => {
   const { search, tracked } = openSearch()
   search.queryChanged('duck')
   await vi.advanceTimersByTimeAsync(5000)
@@ -64,17 +64,17 @@ it('counts results as seen after five seconds, unless another text was typed or 
   expect(tracked.length).toBe(1)
 })
 
-it('finds sets alone for those who add some, and tries again what failed', async () => {
-  const { search, server, events, asked, found } = openSearch(true)
+it('finds only official sets when adding sets, and retries a failed search when the server is back', async () => {
+  const { search, server, events, requests, foundNames } = openSearch(true)
   await vi.advanceTimersByTimeAsync(0)
   expect(search.themes?.state.data).toEqual([{ id: 't1', name: 'City', logoUrl: '', imageUrl: 'city.webp' }])
 
-  server.answer = failOffline
+  server.beforeResponse = failOffline
   search.queryChanged('duck')
   await vi.advanceTimersByTimeAsync(500)
   expect(search.results.state.status).toBe('error')
-  server.answer = async () => {}
+  server.beforeResponse = async () => {}
   events.send('ConnectionRestored', {})
   await vi.advanceTimersByTimeAsync(0)
-  expect([asked, found()]).toEqual([['duck in sets'], 'duck'])
+  expect([requests, foundNames()]).toEqual([['duck in sets'], 'duck'])
 })

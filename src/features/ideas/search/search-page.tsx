@@ -63,7 +63,7 @@ function Results({ search }: { search: IdeasSearchBloc }) {
   const navigator = useNavigator()
   const count = useStateOf(search.results, ({ totalCount }) => totalCount)
 
-  const draw = useCallback(
+  const renderResult = useCallback(
     (idea: IdeaItem) => {
       const open = () => {
         search.ideaTapped(idea)
@@ -78,7 +78,7 @@ function Results({ search }: { search: IdeasSearchBloc }) {
     },
     [search, navigator],
   )
-  const nothing = search.setsOnly ? (
+  const emptyState = search.setsOnly ? (
     <EmptyState
       icon="empty_search_ic"
       text={t('You’ll find Stavlin’s own sets here. Bricks from any other box go into a pocket!')}
@@ -102,8 +102,8 @@ function Results({ search }: { search: IdeasSearchBloc }) {
           <p className={styles.count}>{t(search.setsOnly ? 'totalCount' : 'ideasCountTail', { count })}</p>
         )}
       </div>
-      <PagedList list={search.results} columns={3} itemHeight={170} empty={nothing}>
-        {draw}
+      <PagedList list={search.results} columns={3} itemHeight={170} empty={emptyState}>
+        {renderResult}
       </PagedList>
     </div>
   )

@@ -10,10 +10,10 @@ export function Themes({ themes }: { themes: LoadedBloc<readonly CatalogTheme[]>
   const t = useText()
   const navigator = useNavigator()
   return (
-    <Loaded of={themes} placeholder={<Shimmer />}>
-      {(found) => (
+    <Loaded of={themes} placeholder={<ThemesSkeleton />}>
+      {(loadedThemes) => (
         <Grid columns={2} gap={8} className={styles.themes}>
-          {found.map(({ id, name, logoUrl, imageUrl }) => (
+          {loadedThemes.map(({ id, name, logoUrl, imageUrl }) => (
             <Pressable
               key={id}
               className={styles.theme}
@@ -29,7 +29,7 @@ export function Themes({ themes }: { themes: LoadedBloc<readonly CatalogTheme[]>
   )
 }
 
-function Shimmer() {
+function ThemesSkeleton() {
   const t = useText()
   return (
     <Grid columns={2} gap={8} className={styles.themes}>

@@ -18,7 +18,7 @@ export function CollapsingTitleBar({ name, titleRef, children, isLoaded }: Colla
   const t = useText()
   const navigator = useNavigator()
   const bar = useRef<HTMLElement>(null)
-  const isTitleUnder = useScrolledUnder(bar, titleRef, name)
+  const isTitleHidden = useScrolledUnder(bar, titleRef, name)
   return (
     <header ref={bar} className={styles.bar}>
       <IconButton
@@ -28,7 +28,7 @@ export function CollapsingTitleBar({ name, titleRef, children, isLoaded }: Colla
         data-testid="ideaScreenBackButton"
         onClick={() => navigator.pop()}
       />
-      <span className={styles.title} data-shown={isTitleUnder || undefined} aria-hidden>
+      <span className={styles.title} data-shown={isTitleHidden || undefined} aria-hidden>
         {name}
       </span>
       <div className={styles.actions} data-shown={isLoaded || undefined} inert={!isLoaded}>

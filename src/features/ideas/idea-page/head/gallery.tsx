@@ -6,12 +6,12 @@ import styles from './gallery.module.css'
 interface GalleryProps {
   idea: IdeaSummary
   /** The small picture that the list has shown: it stands until the large one is there. */
-  preview: string | undefined
+  previewUrl: string | undefined
 }
 
 /** The idea's pictures, swiped sideways. */
-export function Gallery({ idea: { name, imageUrls }, preview }: GalleryProps) {
-  const [shown, setShown] = useState(0)
+export function Gallery({ idea: { name, imageUrls }, previewUrl }: GalleryProps) {
+  const [shownIndex, setShownIndex] = useState(0)
   const pictures = useRef<HTMLUListElement>(null)
 
   const show = (index: number) => {
@@ -24,14 +24,16 @@ export function Gallery({ idea: { name, imageUrls }, preview }: GalleryProps) {
         ref={pictures}
         className={styles.pictures}
         onScroll={({ currentTarget: { scrollLeft, clientWidth } }) =>
-          setShown(Math.round(scrollLeft / clientWidth))
+          setShownIndex(Math.round(scrollLeft / clientWidth))
         }
       >
         {imageUrls.map((url, index) => (
           <li
             key={index}
             style={
-              index === 0 && preview ? { backgroundImage: `url(${JSON.stringify(preview)})` } : undefined
+              index === 0 && previewUrl
+                ? { backgroundImage: `url(${JSON.stringify(previewUrl)})` }
+                : undefined
             }
           >
             <AppImage src={url} alt={index === 0 ? name : `${name}, ${index + 1}`} />
@@ -45,7 +47,7 @@ export function Gallery({ idea: { name, imageUrls }, preview }: GalleryProps) {
               key={url}
               type="button"
               aria-label={`${index + 1} / ${imageUrls.length}`}
-              aria-current={index === shown}
+              aria-current={index === shownIndex}
               onClick={() => show(index)}
             />
           ))}

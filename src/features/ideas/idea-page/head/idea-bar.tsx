@@ -13,17 +13,17 @@ interface IdeaBarProps {
   page: IdeaPageBloc
   saved: OptimisticToggles
   /** Moves into the bar once it has been scrolled away. */
-  title: RefObject<HTMLElement | null>
+  titleRef: RefObject<HTMLElement | null>
 }
 
-export function IdeaBar({ page, saved, title }: IdeaBarProps) {
+export function IdeaBar({ page, saved, titleRef }: IdeaBarProps) {
   const t = useText()
   const idea = useStateOf(page, (state) => state.idea)
   const isLoaded = useStateOf(page, ({ status }) => status === 'success')
   const isSaved = useOptimisticToggle(saved, idea?.id ?? '', idea?.isFavorite ?? false)
 
   const share = () => {
-    const link = page.sharedLink(t('by'))
+    const link = page.shareLink(t('by'))
     if (!link) return
     page.analytics.shareTapped()
     void openLinkShareSheet(link)
@@ -33,7 +33,7 @@ export function IdeaBar({ page, saved, title }: IdeaBarProps) {
   }
 
   return (
-    <CollapsingTitleBar name={idea?.name} titleRef={title} isLoaded={isLoaded}>
+    <CollapsingTitleBar name={idea?.name} titleRef={titleRef} isLoaded={isLoaded}>
       <IconButton icon="share-m" size={32} label={t('Share')} onClick={share} />
       <IconButton
         icon={isSaved ? 'saved-m' : 'save-m-grey'}

@@ -11,12 +11,12 @@ import type { IdeaPageBloc } from '../idea-page-bloc'
 interface IdeaFactsProps {
   page: IdeaPageBloc
   idea: IdeaSummary
-  title: RefObject<HTMLHeadingElement | null>
+  titleRef: RefObject<HTMLHeadingElement | null>
   onStart: () => void
 }
 
 /** Its name, how much of it lies at hand, and whether it has instructions. */
-export function IdeaFacts({ page, idea, title, onStart }: IdeaFactsProps) {
+export function IdeaFacts({ page, idea, titleRef, onStart }: IdeaFactsProps) {
   const t = useText()
   const { source, status } = useStateOf(page.parts)
   const isLoaded = useStateOf(page, (state) => state.status === 'success')
@@ -25,14 +25,14 @@ export function IdeaFacts({ page, idea, title, onStart }: IdeaFactsProps) {
 
   return (
     <section className={styles.facts}>
-      <h1 ref={title} className={styles.name} data-testid="ideaScreenTitle">
+      <h1 ref={titleRef} className={styles.name} data-testid="ideaScreenTitle">
         {idea.name}
       </h1>
       <p className={styles.match}>
         <span className={styles.picture} aria-hidden>
           <MatchBars idea={idea} isGrey={!isCompared} />
         </span>
-        <Match idea={idea} status={status} />
+        <MatchText idea={idea} status={status} />
       </p>
       {isLoaded && !hasPages ? (
         <p className={styles.instructions}>
@@ -54,7 +54,7 @@ export function IdeaFacts({ page, idea, title, onStart }: IdeaFactsProps) {
   )
 }
 
-function Match({ idea, status }: { idea: IdeaSummary; status: string }) {
+function MatchText({ idea, status }: { idea: IdeaSummary; status: string }) {
   const t = useText()
   const { partCount, userPartCount } = idea
   if (status === 'loading' || status === 'initial')

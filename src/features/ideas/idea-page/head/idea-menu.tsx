@@ -23,7 +23,7 @@ export function IdeaMenu({ page, idea }: { page: IdeaPageBloc; idea: IdeaSummary
     if (!(await openIdeaActions(idea.name, isOwn))) return
     if (!isOwn) {
       // Whatever led here may show more of what was reported.
-      if (await reportSentIdea(services, idea, withLoader)) navigator.popToFirst()
+      if (await reportSubmittedIdea(services, idea, withLoader)) navigator.popToFirst()
     } else if (await withLoader(tryWithToast(deleteIdea(services, idea.id)))) navigator.pop()
   }
 
@@ -47,7 +47,7 @@ function openIdeaActions(name: string, isOwn: boolean): Promise<true | undefined
   )
 }
 
-function reportSentIdea(
+function reportSubmittedIdea(
   services: IdeaPageServices,
   { id, imageUrl, author }: IdeaSummary,
   withLoader: WithLoader,

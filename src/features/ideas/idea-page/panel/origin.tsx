@@ -57,7 +57,7 @@ function Designer({ designer, follows }: { designer: UserProfile; follows: Follo
 
 function OwnedSet({ page, set: { number, userCount } }: { page: IdeaPageBloc; set: IdeaSet }) {
   const t = useText()
-  const isOld = useStateOf(page, (state) => state.isStale)
+  const isStale = useStateOf(page, (state) => state.isStale)
   const change = async (count: number) => {
     if (count > userCount) page.analytics.purchasedTapped(userCount)
     await tryWithToast(page.setCountChanged(count))
@@ -77,7 +77,7 @@ function OwnedSet({ page, set: { number, userCount } }: { page: IdeaPageBloc; se
           </>
         )}
       </span>
-      {!isOld && <SetCountStepper count={userCount} onChange={(count) => void change(count)} />}
+      {!isStale && <SetCountStepper count={userCount} onChange={(count) => void change(count)} />}
     </div>
   )
 }

@@ -26,22 +26,22 @@ type Services = PickServices<'api' | 'events' | 'userParts'>
 export class IdeaPartsBloc extends LoadingHolder<IdeaPartsState> {
   readonly #services: Services
   readonly #ideaId: string
-  readonly #check = this.createLoader({
+  readonly #loadUserPieces = this.createLoader({
     request: async (onStale) => {
       const { source } = this.state
       return source ? fetchUserPartsForIdea(this.#services.api, this.#ideaId, source, onStale) : []
     },
     onSuccess: (pieces) => {
-      this.#pieces = pieces
+      this.#userPieces = pieces
       this.#compare()
     },
     onStatus: (status) => status !== 'loading' && this.emit({ status: 'error' }),
   })
-  #needed: readonly CatalogPart[] | undefined
-  #pieces: readonly PilePart[] | undefined
+  #ideaParts: readonly CatalogPart[] | undefined
+  #userPieces: readonly PilePart[] | undefined
 
   /** Without `isComparing` all of the idea's parts are listed, whatever the user has. */
-  constructor(services: Services, ideaId: string, isComparing: boolean) {
+  constructor(services: Services, ideaId: string, comparesParts: boolean) {
     super(services.events, {
       status: 'initial',
       source: null,
@@ -52,36 +52,36 @@ export class IdeaPartsBloc extends LoadingHolder<IdeaPartsState> {
     })
     this.#services = services
     this.#ideaId = ideaId
-    if (!isComparing) {
-      this.#pieces = []
+    if (!comparesParts) {
+      this.#userPieces = []
       return
     }
     const { events, userParts } = services
-    this.#followUserParts()
+    this.#syncWithUserParts()
     this.onClose(
       onChange(
         userParts,
         ({ isLoaded, selectedSource, status }) => (isLoaded ? selectedSource : status),
-        () => this.#followUserParts(),
+        () => this.#syncWithUserParts(),
       ),
       events.on('PartsChanged', ({ pile }) => {
         const { source } = this.state
         if (pile && source === 'single') this.sourceSelected(source)
-        else if (source) void this.#check()
+        else if (source) void this.#loadUserPieces()
       }),
     )
   }
 
-  ideaLoaded(needed: readonly CatalogPart[]): void {
-    this.#needed = needed
+  ideaLoaded(ideaParts: readonly CatalogPart[]): void {
+    this.#ideaParts = ideaParts
     this.#compare()
   }
 
   /** For this page only; the ideas elsewhere stay with theirs. */
   sourceSelected(source: ScanMode | null): void {
-    this.#pieces = undefined
+    this.#userPieces = undefined
     this.emit({ status: 'loading', source })
-    void this.#check()
+    void this.#loadUserPieces()
   }
 
   /** The new pocket is to feed the ideas too. */
@@ -100,7 +100,7 @@ export class IdeaPartsBloc extends LoadingHolder<IdeaPartsState> {
     else void this.#services.userParts.load()
   }
 
-  #followUserParts(): void {
+  #syncWithUserParts(): void {
     const { isLoaded, selectedSource, status } = this.#services.userParts.state
     if (isLoaded) this.sourceSelected(selectedSource)
     else this.emit({ status: status === 'error' ? 'error' : 'loading' })
@@ -108,12 +108,12 @@ export class IdeaPartsBloc extends LoadingHolder<IdeaPartsState> {
 
   /** Once both the idea's parts and the user's are there. */
   #compare(): void {
-    if (!this.#needed || !this.#pieces) return
+    if (!this.#ideaParts || !this.#userPieces) return
     const { found, missing } = splitByAvailability(
-      this.#needed,
-      this.#pieces.filter(({ isAvailable }) => isAvailable),
+      this.#ideaParts,
+      this.#userPieces.filter(({ isAvailable }) => isAvailable),
     )
     const tab = !found.length ? 'missing' : !missing.length ? 'found' : this.state.tab
-    this.emit({ status: 'success', pieces: this.#pieces, found, missing, tab })
+    this.emit({ status: 'success', pieces: this.#userPieces, found, missing, tab })
   }
 }

@@ -21,7 +21,7 @@ const foundTitles: Record<ScanMode, Text> = {
 export function IdeaParts({ idea, parts }: { idea: IdeaSummary; parts: IdeaPartsBloc }) {
   const t = useText()
   if (idea.parts.length) return <ComparedParts parts={parts} />
-  return <p className={styles.nothing}>{t('Currently we don’t know the list of\nbricks in this set')}</p>
+  return <p className={styles.noPartList}>{t('Currently we don’t know the list of\nbricks in this set')}</p>
 }
 
 function ComparedParts({ parts }: { parts: IdeaPartsBloc }) {
@@ -89,7 +89,7 @@ function PartsOfTab({ source, tab, found, missing, onAddPocket }: PartsOfTabProp
       {!source && <h2 className={styles.heading}>{t('Parts of a build')}</h2>}
       <PartGroups
         parts={parts[tab]}
-        amountOf={({ partNumber }) => amount(partNumber, parts)}
+        amountOf={({ partNumber }) => amountLabel(partNumber, parts)}
         onTap={tab === 'found' && source === 'multiscan' ? showPockets : undefined}
         afterFirst={tab === 'missing' && source === 'multiscan' && <AddPocketCard onTap={onAddPocket} />}
       />
@@ -98,7 +98,7 @@ function PartsOfTab({ source, tab, found, missing, onAddPocket }: PartsOfTabProp
 }
 
 /** "3/6" when some are there, "×6" when none is. */
-function amount(partNumber: string, parts: Readonly<Record<PartsTab, readonly CatalogPart[]>>): string {
+function amountLabel(partNumber: string, parts: Readonly<Record<PartsTab, readonly CatalogPart[]>>): string {
   const count = (tab: PartsTab) => parts[tab].find((part) => part.partNumber === partNumber)?.quantity ?? 0
   const needed = count('found') + count('missing')
   return count('found') ? `${count('found')}/${needed}` : `×${needed}`
