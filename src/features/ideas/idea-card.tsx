@@ -13,7 +13,7 @@ interface IdeaFeedCardProps {
   onTap: (idea: IdeaItem) => void
 }
 
-/** An idea in a grid of two columns, with how much of it lies at hand. It takes the size of its cell. */
+/** Card in a grid of ideas, with the parts match. Its width is that of the grid cell. */
 export function IdeaFeedCard({ idea, saved, onTap }: IdeaFeedCardProps) {
   const t = useText()
   const { name, imageUrl, author, partCount, userPartCount, isFeatured } = idea

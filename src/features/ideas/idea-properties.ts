@@ -1,7 +1,7 @@
 import type { AnalyticsProperties } from '../../core/analytics/analytics'
 import type { IdeaItem } from '../../core/models/idea'
 
-/** How analytics knows an idea. */
+/** Returns the analytics properties of an idea. */
 export function ideaProperties({ id, name, kind, partCount, userPartCount }: IdeaItem): AnalyticsProperties {
   return {
     idea_id: id,
@@ -12,7 +12,7 @@ export function ideaProperties({ id, name, kind, partCount, userPartCount }: Ide
   }
 }
 
-/** The same for those who know the idea's instructions too. */
+/** Like `ideaProperties`, with the state of the instructions. */
 export function ideaEventProperties(
   idea: IdeaItem & { readonly hasPartMarkup: boolean },
   instructionPages: number,

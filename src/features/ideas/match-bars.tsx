@@ -4,12 +4,15 @@ import styles from './match-bars.module.css'
 
 interface MatchBarsProps {
   idea: { readonly partCount: number; readonly userPartCount: number | null }
-  /** 12 or 10 high. */
+  /** 12px (`m`) or 10px (`s`) high. */
   size?: 'm' | 's'
   isGrey?: boolean
 }
 
-/** How much of an idea lies at hand, in five bars. All five mean that nothing is missing, none that nobody knows. */
+/**
+ * Shows with five bars how many of an idea's parts the user has. All five mean that nothing is missing.
+ * Renders nothing if the number is unknown.
+ */
 export function MatchBars({ idea: { partCount, userPartCount }, size = 'm', isGrey }: MatchBarsProps) {
   const t = useText()
   if (userPartCount === null && !isGrey) return null

@@ -6,7 +6,7 @@ export function partName(t: Translate, part: CatalogPart): string {
   return catalogueName(t, name || `${categoryName} ${size}`.trim()) || partNumber
 }
 
-/** What a part is, for those who don't see its picture. */
+/** Describes a part for screen readers, with its colours. */
 export function partLabel(t: Translate, part: CatalogPart): string {
   const colours = [part, ...(part.otherColours ?? [])].map(({ colorName = '' }) =>
     catalogueName(t, colorName),

@@ -5,14 +5,14 @@ import { TogglePomFavorite } from './operations.generated'
 
 declare module '../../core/services' {
   interface AppServices {
-    /** By id. */
+    /** Whether each idea is saved, by the idea's id. */
     readonly savedIdeas: OptimisticToggles
   }
 }
 
 declare module '../../core/events' {
   interface AppEvents {
-    /** The server has saved an idea, or taken it off the saved ones: their list is another one. */
+    /** Sent after the server has saved an idea or removed it from the saved ones. */
     IdeaFavoriteChanged: { ideaId: string }
   }
 }

@@ -1,7 +1,7 @@
 import type { IdeaItem } from '../../core/models/idea'
 import type { SharedLink } from '../share'
 
-/** What is said of an idea when it is shared; `by` is the word before its designer. */
+/** Returns what the share sheet shows for an idea. `by`: translated word before the designer's name. */
 export function ideaShareLink({ name, imageUrl, author }: IdeaItem, by: string, link: string): SharedLink {
   return { kind: 'idea', link, title: author ? `${name} ${by} @${author.username}` : name, imageUrl }
 }

@@ -7,18 +7,18 @@ import { type ListPage, toListPage } from '../../../core/paged-list-bloc'
 import { type IdeasFilters, matchThresholds } from '../filters/filters'
 import { GetRbrStavlinFeedFilters, RbrStavlinSnB } from '../operations.generated'
 
-/** What the feed can be narrowed to: the user's own lists and the kinds of things that can be built. */
+/** Group that the feed can be limited to: the user's saved or recent ideas, or a category such as animals. */
 export interface IdeasGroup {
   readonly id: string
   readonly name: string
   readonly imageUrl: string
 }
 
-/** What the feed shows. */
+/** Determines which ideas the feed contains. */
 export interface IdeasQuery extends IdeasFilters {
-  /** Whose parts the ideas are matched against; null for a user without any. */
+  /** Parts source that the ideas are matched with; null if the user has no parts. */
   readonly source: ScanMode | null
-  /** null: all groups. */
+  /** null stands for all groups. */
   readonly groupId: string | null
 }
 

@@ -15,9 +15,9 @@ const sources: Record<ScanMode, AnalyticsSource> = {
   multiscan: 'pockets_ideas_feed',
 }
 
-/** Tells analytics how the feed is used, each event with the properties that it is known by. */
+/** Logs analytics events for the ideas feed. */
 export class FeedAnalytics {
-  /** The user has come to the tab and is still to see ideas. */
+  /** Whether the user has opened the tab, but its ideas haven't loaded yet. */
   #isVisitUnreported = false
 
   constructor(
@@ -72,7 +72,7 @@ export class FeedAnalytics {
     this.#log(`${answer}_match_tapped`, {})
   }
 
-  /** Gives where the idea page is opened from. */
+  /** Returns the source that the idea page needs for its own events. */
   ideaTapped(idea: IdeaItem): AnalyticsSource {
     const source = this.#ideaSource
     const group_name = this.#groupName(this.feed.state.groupId)

@@ -16,7 +16,10 @@ type Parts = DeepPartial<UserPartsDataQuery['user_parts_data']>
 const waitOneSecond = () => vi.advanceTimersByTimeAsync(1000)
 const edge = (id: string) => ({ node: { id, name: id, part_count: 4, user_parts: { user_part_count: 3 } } })
 
-/** Each question for ideas is answered with the ids that `ideas` gives for it, two a page. */
+/**
+ * Opens a feed with a fake server. `server.ideas` returns the ids of all ideas; each page contains two of
+ * them.
+ */
 async function openFeed({
   stored = {},
   parts = scan,
@@ -28,7 +31,7 @@ async function openFeed({
     parts: async (): Promise<Parts> => parts,
     ideas: async (_variables: FeedVariables): Promise<readonly string[]> => ['a', 'b', 'c'],
     groups: ['cars'] as readonly string[],
-    /** It is away, and all answers are those that it gave before. */
+    /** If set, all responses come from the cache until this promise resolves. */
     reconnected: undefined as Promise<void> | undefined,
   }
   const services = testServices(stored)
@@ -123,7 +126,7 @@ it('filters the feed, and ignores late responses for an earlier filter', async (
   expect(feed.state.groups.map(({ id }) => id)).toEqual(['cars'])
   expect(JSON.parse(kept.get('ideasFeedSetup')!)).toEqual({ matchThresholdKey: 0, buildableSizeKey: 'LARGE' })
 
-  // Of quick taps from group to group only the last one asks.
+  // Of several quick taps on groups, only the last one sends a request.
   const before = requests().length
   for (const group of ['cars', 'ships', 'robots']) feed.groupTapped(group)
   await waitOneSecond()
@@ -181,7 +184,7 @@ it('shows an error instead of an empty feed, and continues when the server is ba
   await waitOneSecond()
   expect(shownIds()).toBe('abc')
 
-  // Unknown parts are not missing parts: another user's feed waits for them.
+  // Unknown parts are not the same as no parts: the new user's feed waits until their parts have loaded.
   server.parts = failOffline
   events.send('UserChanged', {})
   await waitOneSecond()
@@ -196,7 +199,7 @@ it('updates the feed when the user saves ideas, blocks users or changes parts el
   await waitOneSecond()
   expect([groups(), requests().length]).toEqual(['saved,cars', 1])
 
-  // An idea that is taken off the saved ones stays until the user leaves them; a new one joins them.
+  // An idea that is no longer saved stays until the user leaves the saved ones; a newly saved one is added.
   server.ideas = async () => ['b']
   feed.groupTapped('saved')
   await waitOneSecond()
@@ -208,7 +211,7 @@ it('updates the feed when the user saves ideas, blocks users or changes parts el
   events.send('IdeaFavoriteChanged', { ideaId: 'x' })
   await waitOneSecond()
   expect(shownIds()).toBe('x')
-  // Whoever is blocked takes along what they had sent in.
+  // Blocking a user also removes the ideas that they submitted.
   server.ideas = async () => ['y']
   events.send('UserHidden', { userId: 'mira' })
   await waitOneSecond()
@@ -217,7 +220,7 @@ it('updates the feed when the user saves ideas, blocks users or changes parts el
   events.send('IdeaFavoriteChanged', { ideaId: 'x' })
   await waitOneSecond()
 
-  // Corrected parts match other ideas; more sets change nothing for a scan.
+  // Corrected parts match other ideas. More sets don't affect the ideas for a scan.
   server.ideas = async () => ['c']
   server.parts = async () => ({ current_scan: { brick_count: 9 }, user_sets: { total_brick_count: 5 } })
   events.send('PartsChanged', {})
@@ -228,7 +231,7 @@ it('updates the feed when the user saves ideas, blocks users or changes parts el
   await waitOneSecond()
   expect(shownIds()).toBe('c')
 
-  // Another scan is another feed, also when it was a scan before.
+  // A new scan starts a new feed, even if the feed already showed ideas for a scan.
   server.ideas = async () => ['n']
   server.parts = async () => ({ current_scan: { brick_count: 9, scan_date: '2026-01-02T10:00:00Z' } })
   events.send('PartsChanged', {})

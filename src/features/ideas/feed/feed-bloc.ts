@@ -11,9 +11,9 @@ import { FeedAnalytics } from './feed-analytics'
 import { FeedLoader } from './feed-loader'
 
 interface IdeasFeedState extends IdeasQuery {
-  /** Whose parts count is known; until then there is nothing to ask for. */
+  /** Whether the user's parts are known. Until then no ideas can be requested. */
   readonly isReady: boolean
-  /** Without the one that stands for all. */
+  /** The groups from the server, without "All". */
   readonly groups: readonly IdeasGroup[]
 }
 
@@ -21,20 +21,20 @@ type IdeasFeedServices = PickServices<
   'api' | 'events' | 'preferences' | 'analytics' | 'userParts' | 'ideaProgress'
 >
 
-/** While the user taps from one group to the next, only the last one is asked for. */
+/** While the user taps through the groups, only the last one is requested. */
 const groupDebounceMs = 300
 
-/** What can be built from the user's parts, narrowed by group, size and by how much of it must lie at hand. */
+/** Ideas that can be built from the user's parts, filtered by group, size and parts match. */
 export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
   readonly ideas: PagedListBloc<IdeaItem>
   readonly analytics: FeedAnalytics
   readonly #loader: FeedLoader
   readonly #latestGroups = this.createLatestGuard()
-  /** The match filter came with the parts; the user has not chosen any. */
+  /** Whether the match filter is the default one, not chosen by the user. */
   #isDefaultFilter = false
 
   constructor(private readonly services: IdeasFeedServices) {
-    // What the phone knows from the last time stands from the first picture on, in its place.
+    // Starts with the source and filters stored on the phone, so that the first frame already shows them.
     const { selectedSource: source } = services.userParts.state
     const filters = loadIdeasFilters(source, services.preferences)
     super({ isReady: false, source, groupId: null, groups: [], ...filters })
@@ -49,7 +49,8 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
     this.onClose(this.ideas.on('status', (status) => status === 'success' && this.#ideasLoaded()))
 
     const { events } = services
-    // Their ideas stay, but name nobody any more; only what they have sent in goes, and can be among the saved ones.
+    // Ideas of a blocked user stay, but without their name. Only ideas that they submitted disappear, and
+    // these can be among the saved ones.
     this.onClose(
       events.on('UserHidden', ({ userId }) => {
         this.ideas.changeItems((ideas) =>
@@ -71,7 +72,7 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
     )
   }
 
-  /** null: all groups. */
+  /** `groupId`: null for all groups. */
   groupTapped(groupId: string | null): void {
     if (groupId === this.state.groupId) return
     this.analytics.groupTapped(groupId)
@@ -84,7 +85,7 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
     this.analytics.matchFilterChosen()
   }
 
-  /** null: ideas of all sizes. */
+  /** `size`: null for all sizes. */
   sizeChosen(size: IdeaSize | null): void {
     this.#restart({ size })
     this.analytics.sizeChosen()
@@ -95,7 +96,7 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
     this.emit({ isReady: false, source: this.services.userParts.state.selectedSource, groups: [] })
   }
 
-  /** Other parts begin a feed of their own. */
+  /** Starts a new feed for another parts source or a new scan. */
   #startFeed(source: ScanMode | null): void {
     this.#isDefaultFilter = source === 'single'
     const filters = loadIdeasFilters(source, this.services.preferences)
@@ -108,7 +109,7 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
     void this.ideas.restart(debounceMs)
   }
 
-  /** The user stays at the same place among the ideas. */
+  /** Reloads the ideas, but keeps the scroll position. */
   #refresh(): void {
     void this.ideas.refreshInPlace()
   }
@@ -119,7 +120,7 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
     try {
       const page = await this.#loader.load(query, cursor, this.ideas.state.items.length > 0)
       if (!isNewest()) return page
-      // For a small pile the ideas that come nearest are better than none.
+      // If nothing matches a small pile, the closest ideas are better than an empty feed.
       if (!page.totalCount && this.#isDefaultFilter && !query.groupId && !query.size) {
         this.#isDefaultFilter = false
         this.emit({ matchFilter: 'everything' })
@@ -138,7 +139,7 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
     saveIdeasFilters(this.state.source, this.state, this.services.preferences)
   }
 
-  /** The chosen group stays even when it has just lost its last idea, so that it can be left. */
+  /** Keeps the selected group even if its last idea is gone, so that the selection stays visible. */
   #groupsLoaded(groups: readonly IdeasGroup[]): void {
     const { groupId, groups: previousGroups } = this.state
     const index = previousGroups.findIndex(({ id }) => id === groupId)
@@ -147,8 +148,9 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
   }
 
   /**
-   * The user's own groups come and go with what is in them. An idea that is listed keeps its place there; without one
-   * nobody knows here which have changed.
+   * Updates the user's own groups, which exist only while they contain ideas. An idea that is already listed
+   * stays there until the user leaves the group. `ideaId`: the changed idea; undefined if several may have
+   * changed.
    */
   #userGroupChanged(groupId: 'saved' | 'recent', ideaId?: string): void {
     if (!this.state.isReady) return
@@ -163,7 +165,7 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
       const groups = await fetchIdeasGroups(this.services.api, this.state)
       if (isNewest()) this.#groupsLoaded(groups)
     } catch (error) {
-      // The old ones still lead to their ideas, and the next page brings new ones.
+      // The present groups still work, and the next page of ideas brings new ones.
       throwUnlessApiError(error)
     }
   }

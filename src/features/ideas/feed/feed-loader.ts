@@ -2,18 +2,18 @@ import type { OnStale } from '../../../core/api/api'
 import type { PickServices } from '../../../core/services'
 import { fetchIdeasFeed, type IdeasQuery, type IdeasFeedPage } from './api'
 
-/** Loads the feed page by page. While the server is away they are the last ones that it gave. */
+/** Loads the pages of the feed. While the server is unreachable, it returns cached pages. */
 export class FeedLoader {
-  /** The ideas are those that the server knew before it went away. */
+  /** Whether the visible ideas come from the cache. */
   #isStale = false
 
-  /** `refresh` is called when the server is back and the ideas are old. */
+  /** `refresh`: called when the server is reachable again and the visible ideas come from the cache. */
   constructor(
     private readonly services: PickServices<'api' | 'ideaProgress'>,
     private readonly refresh: () => void,
   ) {}
 
-  /** `hasIdeas`: some are shown already, and old ones must not take their place. */
+  /** `hasIdeas`: whether the feed already shows ideas, which must not be replaced by cached ones. */
   async load(query: IdeasQuery, cursor: string, hasIdeas: boolean): Promise<IdeasFeedPage> {
     const { api, ideaProgress } = this.services
     let isStale = false
@@ -26,10 +26,11 @@ export class FeedLoader {
     const allowsStale = !hasIdeas || (cursor && this.#isStale)
     const page = await fetchIdeasFeed(api, query, cursor, allowsStale ? onStale : null)
     if (!isStale || cursor || (query.groupId && query.groupId !== 'recent')) return page
-    // What is being built can be gone on with while the server is away.
+    // Unfinished builds come first, because the user can continue them offline.
     const instructions = await ideaProgress.unfinishedInstructions()
     const loadedIdeas = new Map(page.items.map((idea) => [idea.id, idea]))
-    // Of another one nobody knows how much lies at hand by now, nor whether its author is still to be seen.
+    // For builds missing from the cached page, the phone knows neither how many parts the user has now nor
+    // whether the author is blocked.
     const unknownFields = { userPartCount: null, author: null }
     const unfinishedIdeas = instructions.map(
       ({ idea }) => loadedIdeas.get(idea.id) ?? { ...idea, ...unknownFields },

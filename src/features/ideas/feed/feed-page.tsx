@@ -17,7 +17,7 @@ interface IdeasFeedPageProps {
   saved: OptimisticToggles
 }
 
-/** What can be built from the user's bricks. */
+/** Tab with ideas that the user can build. */
 export function IdeasFeedPage({ feed, userParts, saved }: IdeasFeedPageProps) {
   const t = useText()
   const navigator = useNavigator()
@@ -56,19 +56,19 @@ export function IdeasFeedPage({ feed, userParts, saved }: IdeasFeedPageProps) {
   )
 }
 
-/** Until it is known what the user has, there is nothing to match ideas against. */
+/** Shown until the user's parts are known, because there is nothing to match ideas with before. */
 function PartsPending({ userParts }: { userParts: UserPartsDataBloc }) {
   const isFailed = useStateOf(userParts, ({ status }) => status === 'error')
   return isFailed ? <ErrorState onRetry={() => void userParts.load()} /> : <Loader placement="page" />
 }
 
-/** Whether an element has gone out at the top. */
+/** Whether an element has left the screen at the top. */
 function useScrolledPast(element: RefObject<Element | null>): boolean {
   const [isPast, setIsPast] = useState(false)
   useEffect(() => {
     const observer = new IntersectionObserver((entries) => {
       const { isIntersecting, boundingClientRect, rootBounds } = entries.at(-1)!
-      // A hidden page has no places.
+      // On a hidden page all elements have size 0.
       if (!boundingClientRect.width) return
       setIsPast(!isIntersecting && boundingClientRect.top < (rootBounds?.height ?? 0) / 2)
     })
@@ -78,7 +78,10 @@ function useScrolledPast(element: RefObject<Element | null>): boolean {
   return isPast
 }
 
-/** Another group, filter or source is read from its beginning; coming back to the page keeps its place. */
+/**
+ * Scrolls to the top when the user chooses another group, filter or source, but not when they return to the
+ * page.
+ */
 function useScrollToTopOnNewFeed(feed: IdeasFeedBloc, element: RefObject<Element | null>): void {
   const query = useStateOf(feed, ({ source, groupId, matchFilter, size }) =>
     [source, groupId, matchFilter, size].join(),

@@ -4,7 +4,7 @@ import { useText } from '../../../l10n'
 import type { IdeasFeedBloc } from './feed-bloc'
 import { builtInGroup } from './groups'
 
-/** The groups of ideas in one line. Pinned, it shows icons only. */
+/** Scrollable row of idea groups. When pinned, it shows only their icons. */
 export function IdeasGroupStrip({ feed, isPinned }: { feed: IdeasFeedBloc; isPinned: boolean }) {
   const t = useText()
   const groups = useStateOf(feed, (state) => state.groups)

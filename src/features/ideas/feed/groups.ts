@@ -2,7 +2,9 @@ import type { IconName } from '../../../design-system'
 import type { Text } from '../../../l10n'
 import type { IdeasGroup } from './api'
 
-/** The groups that the app has a drawing and a translated name for; others come with a picture and their own name. */
+/**
+ * Groups for which the app has an icon and a translated name. Others use the image and name from the server.
+ */
 const builtInGroups: Readonly<Record<string, { readonly name: Text; readonly icon: IconName }>> = {
   recent: { name: 'Recent', icon: 'genre_recent' },
   saved: { name: 'Saved', icon: 'genre_saved' },

@@ -33,7 +33,7 @@ export function IdeasGrid({ feed, saved }: { feed: IdeasFeedBloc; saved: Optimis
     useStateOf(feed.ideas, ({ items }) => items.length > 0),
   )
   useEffect(() => {
-    // Ready before it is asked for, but not ahead of the first screen.
+    // Preloads the code of the idea page, but only after the first screen has loaded.
     const timer = setTimeout(() => navigator.prefetch('/ideaDetail'), 500)
     return () => clearTimeout(timer)
   }, [navigator])
@@ -79,7 +79,7 @@ export function IdeasGrid({ feed, saved }: { feed: IdeasFeedBloc; saved: Optimis
   )
 }
 
-/** Ideas that come all at once fade in; those that are scrolled to are there already. */
+/** Fades the grid in when the first ideas appear. Ideas loaded while scrolling appear without animation. */
 function useFadeIn(element: RefObject<HTMLElement | null>, hasIdeas: boolean): void {
   const hadIdeas = useRef(hasIdeas)
   useLayoutEffect(() => {

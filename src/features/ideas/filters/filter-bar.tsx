@@ -15,7 +15,9 @@ const matchLabels: Record<PartsMatchFilter, Text> = {
   allParts: 'Exact',
 }
 
-/** How big an idea may be, and how much of it must lie at hand. Who has no parts yet is shown what they are good for. */
+/**
+ * Filters the feed by size and by parts match. Users without parts see an introduction to matching instead.
+ */
 export function FilterBar({ feed }: { feed: IdeasFeedBloc }) {
   const t = useText()
   const navigator = useNavigator()
@@ -41,7 +43,7 @@ export function FilterBar({ feed }: { feed: IdeasFeedBloc }) {
 
   const explainMatch = async () => {
     feed.analytics.matchFilterTapped()
-    // Its mascot would make the first screen heavier for everybody.
+    // Imported on demand, because its mascot would make the first screen slower to load.
     const { MatchIntro } = await import('./match-intro')
     const answer = await openSheet<'later' | 'get_started'>((close) => <MatchIntro onAnswer={close} />, {
       label: t('Match ideas with the\u00a0bricks you have'),

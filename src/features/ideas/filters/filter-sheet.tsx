@@ -5,13 +5,13 @@ import styles from './filter-sheet.module.css'
 
 interface FilterSheetProps {
   title: ReactNode
-  /** What the choice means. */
+  /** Explains the chosen option. */
   description: string
   onShow: () => void
   children: ReactNode
 }
 
-/** A choice among bars. It counts once "Show" has been tapped. */
+/** Sheet with one bar for each option. The choice applies only after a tap on "Show". */
 export function FilterSheet({ title, description, onShow, children }: FilterSheetProps) {
   const t = useText()
   return (
@@ -34,9 +34,9 @@ interface FilterBarButtonProps {
   range: string
   height: number
   isChosen: boolean
-  /** Orange without being the choice itself: what the choice includes. */
+  /** Highlights the bar because the chosen option includes this one. */
   isIncluded?: boolean
-  /** From the left edge. */
+  /** Distance from the left edge in pixels. */
   offset?: number
   testId: string
   onTap: () => void

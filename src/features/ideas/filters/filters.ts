@@ -3,14 +3,14 @@ import type { PocketsBuildableSize } from '../../../core/api/types.generated'
 import type { ScanMode } from '../../../core/models/scan-mode'
 import type { Preference } from '../../../core/storage/preferences'
 
-/** How much of an idea must lie at hand. The names are the ones that statistics know. */
+/** How many of an idea's parts the user must have. Analytics events contain the same names. */
 export type PartsMatchFilter = 'everything' | 'essentialParts' | 'allParts'
 
 export type IdeaSize = PocketsBuildableSize
 
 export const ideaSizes: readonly IdeaSize[] = ['SMALL', 'MEDIUM', 'LARGE']
 
-/** The share of an idea's parts that the user must have. */
+/** Share of an idea's parts that the user must have. */
 export const matchThresholds: Record<PartsMatchFilter, number> = {
   everything: 0,
   essentialParts: 0.8,
@@ -19,7 +19,7 @@ export const matchThresholds: Record<PartsMatchFilter, number> = {
 
 export interface IdeasFilters {
   readonly matchFilter: PartsMatchFilter
-  /** null: ideas of all sizes. */
+  /** null stands for all sizes. */
   readonly size: IdeaSize | null
 }
 
@@ -30,7 +30,7 @@ const storedFiltersSchema = v.object({
 
 type StoredFilters = v.InferOutput<typeof storedFiltersSchema>
 
-/** Begins anew with another user. */
+/** Deleted together with the user's account. */
 export const ideasFiltersPreference: Preference<StoredFilters> = {
   key: 'ideasFeedSetup',
   fallback: { matchThresholdKey: 0 },
@@ -42,17 +42,23 @@ interface PreferenceStore {
   set<Value>(preference: Preference<Value>, value: Value): void
 }
 
-/** What a feed begins with. Quick play has filters of its own each time; those for sets and pockets are kept. */
+/**
+ * Returns the filters that a feed starts with. Scans always start with loose matches; sets and pockets use
+ * the saved filters.
+ */
 export function loadIdeasFilters(source: ScanMode | null, preferences: PreferenceStore): IdeasFilters {
   if (source === 'single') return { matchFilter: 'essentialParts', size: null }
   const { matchThresholdKey: threshold, buildableSizeKey: size = null } =
     preferences.get(ideasFiltersPreference)
-  // Who has no parts would find nothing, and has no button to change it.
+  // Without parts, a match filter would hide all ideas, and the button to change it is missing.
   if (!source || threshold === 0) return { matchFilter: 'everything', size }
   return { matchFilter: threshold === 0.8 ? 'essentialParts' : 'allParts', size }
 }
 
-/** Of who has no parts only the size was chosen. */
+/**
+ * Saves the filters for the next start. Users without parts can choose only the size, so their saved match
+ * filter stays.
+ */
 export function saveIdeasFilters(
   source: ScanMode | null,
   { matchFilter, size }: IdeasFilters,

@@ -4,10 +4,11 @@ import { useText } from '../../../l10n'
 import { PartsSourceIcon } from '../../parts-source'
 import styles from './match-intro.module.css'
 
-/** What ideas can do for those who show their bricks. */
+/** Explains to users without parts how ideas are matched with their bricks. */
 export function MatchIntro({ onAnswer }: { onAnswer: (answer: 'later' | 'get_started') => void }) {
   const t = useText()
-  // Some languages go on with a comma, others with a word.
+  // This text starts with a comma in some languages and with a word, which needs a space before it, in
+  // others.
   const orTry = t(', or try')
   return (
     <div className={styles.intro}>

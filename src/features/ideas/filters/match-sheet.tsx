@@ -7,7 +7,7 @@ import styles from './match-sheet.module.css'
 interface MatchBar {
   readonly filter: PartsMatchFilter
   readonly label: Text
-  /** How much of an idea lies at hand. */
+  /** Share of the idea's parts that the user has. */
   readonly range: string
   readonly offset: number
   readonly height: number
@@ -15,7 +15,7 @@ interface MatchBar {
   readonly testId: string
 }
 
-/** Each holds those after it: whoever wants loose matches gets the exact ones too. */
+/** From loose to strict: each filter also shows the ideas of those after it. */
 const bars: readonly MatchBar[] = [
   {
     filter: 'everything',

@@ -7,7 +7,7 @@ import styles from './size-sheet.module.css'
 
 interface SizeBar {
   readonly label: Text
-  /** In parts. */
+  /** Number of parts. */
   readonly range: string
   readonly height: number
   readonly description: Text
@@ -40,7 +40,7 @@ const bars: Record<IdeaSize, SizeBar> = {
 
 interface BuildableSizeSheetProps {
   current: IdeaSize | null
-  /** null: all sizes. */
+  /** `size`: null for all sizes. */
   onShow: (size: IdeaSize | null) => void
 }
 

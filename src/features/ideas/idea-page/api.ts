@@ -18,12 +18,12 @@ import {
 
 declare module '../../../core/events' {
   interface AppEvents {
-    /** The user has taken back an idea that they had sent in, or reported another's, or it turned out to be gone. */
+    /** Sent when the user has deleted or reported an idea, or when an idea no longer exists on the server. */
     IdeaHidden: { id: string }
   }
 }
 
-/** Pixels, of pictures that fill the screen. */
+/** Width of images that fill the screen. */
 const fullWidthPx = 1200
 
 export async function fetchIdea(
@@ -41,7 +41,7 @@ export async function fetchIdea(
   return toIdeaSummary(idea, userPartCount)
 }
 
-/** 0: the idea has no instructions. */
+/** Returns 0 if the idea has no instructions. */
 export async function countInstructionPages(
   api: Api,
   ideaId: string,
@@ -55,7 +55,7 @@ export async function countInstructionPages(
   return response.pom_buildable_instruction?.pages?.totalCount ?? 0
 }
 
-/** Photos that users have taken of the finished idea. */
+/** Returns photos of the finished idea by all users. */
 export async function fetchIdeaPhotos(
   api: Api,
   ideaId: string,
@@ -77,7 +77,7 @@ export async function fetchIdeaPhotos(
   return toListPage(photos, toUserCraft)
 }
 
-/** The user's pieces that the idea needs; also those that were taken out of their pile. */
+/** Returns the user's pieces that the idea needs, including those that they have taken out of their pile. */
 export async function fetchUserPartsForIdea(
   api: Api,
   ideaId: string,
@@ -108,7 +108,10 @@ export async function saveSetCount(
   if (!response?.success) throw new ApiError('The server rejected the number of sets', 'refused')
 }
 
-/** Of those that the user has sent in. One that was deleted already, on another device, is as good as deleted now. */
+/**
+ * Deletes an idea that the user has submitted. If it was already deleted on another device, this succeeds
+ * too.
+ */
 export async function deleteIdea({ api, events }: PickServices<'api' | 'events'>, id: string): Promise<void> {
   await api.request(DeleteIdea, { buildable_id: id }, { isIdempotent: true }).catch((error: unknown) => {
     if (loadStatusOf(error) !== 'gone') throw error

@@ -8,7 +8,7 @@ interface BuildsOfSetProps {
   onTap: (build: IdeaItem) => void
 }
 
-/** What else can be built from the parts of a set. */
+/** Other ideas that can be built from the parts of a set. */
 export function BuildsOfSet({ builds, onTap }: BuildsOfSetProps) {
   const t = useText()
   if (!builds.length) return null

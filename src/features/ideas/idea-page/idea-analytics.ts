@@ -6,7 +6,7 @@ import { workshopSourceName } from '../../parts-source'
 import { ideaEventProperties } from '../idea-properties'
 import type { IdeaPageBloc } from './idea-page-bloc'
 
-/** Tells analytics what is done on the page of an idea. */
+/** Logs analytics events for the idea page. */
 export class IdeaAnalytics {
   constructor(
     private readonly services: PickServices<'analytics' | 'userParts'>,
@@ -35,7 +35,7 @@ export class IdeaAnalytics {
     }))
   }
 
-  /** With the number of sets from before the tap. */
+  /** `count`: number of sets before the tap. */
   purchasedTapped(count: number): void {
     this.#log('purchased_tapped', ({ id, name }) => ({
       idea_id: id,
@@ -45,7 +45,7 @@ export class IdeaAnalytics {
     }))
   }
 
-  /** To be told with a photo, once it is posted. */
+  /** Returns properties for the event that is logged when the user posts a photo of this idea. */
   photoProperties(): AnalyticsProperties | undefined {
     const { idea, instructionPages } = this.page.state
     if (!idea) return undefined

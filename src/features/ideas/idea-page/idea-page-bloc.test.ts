@@ -21,7 +21,10 @@ const gone = () => Promise.reject(new ApiError('Gone', 'refused', 'NOT_FOUND'))
 
 type Responses = Record<string, (variables: Record<string, unknown>, options?: RequestOptions) => unknown>
 
-/** A page of a set with three 3001 and two 3003; of these the scan has one and the sets have all. */
+/**
+ * Opens the page of a set that needs three 3001 and two 3003. The scan contains one 3001, the user's sets
+ * contain all parts.
+ */
 async function openPage(overrides: Responses = {}) {
   const saved = { isFavorite: false }
   const responses: Responses = {
@@ -110,7 +113,7 @@ it('compares the idea with the selected parts source, or with another one for th
   page.parts.tabChosen('missing')
   page.parts.sourceSelected('collection')
   await vi.advanceTimersByTimeAsync(0)
-  // Nothing is missing, so there is nothing to see in that tab.
+  // Nothing is missing now, so this tab can't be chosen.
   page.parts.tabChosen('missing')
   expect(partsSummary(opened)).toEqual({
     status: 'success',
@@ -172,7 +175,7 @@ it('counts quick taps on the number of sets, and saves only the final number', a
   expect(requestsOf('UpdatePoMUserSetCount')).toEqual([{ set_num: 'T-1', set_count: 5 }])
   expect(receivedEvents).toEqual(['parts'])
 
-  // Who leaves doesn't wait.
+  // When the user leaves, the number is saved immediately.
   void page.setCountChanged(6)
   page.flushSetCount()
   await vi.advanceTimersByTimeAsync(0)
@@ -218,7 +221,7 @@ it('shows the same saved state when the idea is open on two tabs', async () => {
   await other.load()
   await page.saveTapped()
   expect(isSaved()).toBe(true)
-  // The second tap takes it off, wherever it is made.
+  // The second tap removes the mark, even if it is made on the other page.
   await other.saveTapped()
   expect(isSaved()).toBe(false)
   const states = tracked.filter(([name]) => name === 'favorite_tapped')
@@ -231,14 +234,14 @@ it('shows the same saved state when the idea is open on two tabs', async () => {
 it('distinguishes a deleted idea from a failed request', async () => {
   const { page } = await openPage({ GetPocketIdea: gone, GetPocketInstructionPage: gone })
   expect(page.state.status).toBe('gone')
-  // It was deleted while the user looked at it.
+  // The idea was deleted while the page was open.
   const open = await openPage({ TogglePomFavorite: gone })
   const other = open.open()
   await other.load()
   open.responses.GetPocketIdea = gone
   await open.page.saveTapped()
   expect(open.page.state).toMatchObject({ status: 'gone', idea: null })
-  // Nor does it stay on another tab.
+  // The idea also disappears from the other tab.
   await vi.advanceTimersByTimeAsync(0)
   expect(other.state.status).toBe('gone')
 
@@ -270,7 +273,7 @@ it('shows a cached idea until the server is back, and saves no number of sets de
   }
   expect(shown()).toEqual(['success', 'Old', 0])
   expect(await addSet()).toBe(undefined)
-  // It was back for a moment only.
+  // The connection came back only for a moment.
   reconnect()
   await vi.advanceTimersByTimeAsync(0)
   expect(await addSet()).toBe(undefined)
@@ -293,7 +296,7 @@ it('reports each load that is shown exactly once, even after a retry', async () 
   await settle()
   expect(reports()).toBe(1)
 
-  // Only the second of two loads is shown.
+  // Of two overlapping loads, only the second one is shown.
   const pendingResponses: (() => void)[] = []
   responses.GetPocketIdea = (variables) =>
     new Promise((resolve) => pendingResponses.push(() => resolve(respond(variables))))
@@ -303,7 +306,7 @@ it('reports each load that is shown exactly once, even after a retry', async () 
   await settle()
   expect([page.state.status, reports()]).toEqual(['success', 2])
 
-  // Reloads in the background aren't reported, and change nothing when they fail.
+  // Background loads aren't reported, and change nothing if they fail.
   responses.GetPocketIdea = offline
   events.send('IdeaHidden', { id: 'i1' })
   await settle()

@@ -18,11 +18,11 @@ import { IdeaPartsBloc } from './parts/idea-parts-bloc'
 
 interface IdeaPageState {
   readonly status: LoadStatus
-  /** Until it is loaded: what the list knew that led here. */
+  /** Until the idea has loaded, this is the data from the previous list. */
   readonly idea: IdeaSummary | null
-  /** The server has not said yet whether it is still so: nothing may be changed that builds on it. */
+  /** Whether the idea comes from the cache. Changes that build on cached values must not be saved. */
   readonly isStale: boolean
-  /** 0: it has no instructions. */
+  /** 0 if the idea has no instructions. */
   readonly instructionPages: number
 }
 
@@ -30,13 +30,16 @@ export type IdeaPageServices = PickServices<
   'api' | 'events' | 'analytics' | 'config' | 'sounds' | 'userParts' | 'savedIdeas' | 'abuseReports'
 >
 
-/** What the page loads of the photos; the rest is on a page of its own. */
+/** Number of photos on the idea page. All photos are on a page of their own. */
 export const previewPhotoCount = 14
 export const maxSetCount = 100
-/** Milliseconds without a tap until the number of sets is saved. */
+/** Idle time after the last tap before the number of sets is saved. */
 const setCountDebounceMs = 500
 
-/** The page of one idea. Its parts and its photos are loaded beside it, and fail by themselves. */
+/**
+ * State of the idea page. The parts and photos load separately, so each can fail without the rest of the
+ * page.
+ */
 export class IdeaPageBloc extends LoadingHolder<IdeaPageState> {
   readonly parts: IdeaPartsBloc
   readonly photos: PagedListBloc<UserCraft>
@@ -51,7 +54,7 @@ export class IdeaPageBloc extends LoadingHolder<IdeaPageState> {
         void reconnected.then(() => this.isClosed || void this.#load({ isUserInitiated: false }))
       }
       const { api } = this.services
-      // Until the parts are compared, what the list knew of them holds.
+      // Until the parts are compared, the number of matching parts from the previous list stays.
       const [idea, instructionPages] = await Promise.all([
         fetchIdea(api, this.#id, this.state.idea?.userPartCount, onStale),
         countInstructionPages(api, this.#id, () => {}),
@@ -67,9 +70,11 @@ export class IdeaPageBloc extends LoadingHolder<IdeaPageState> {
     },
     onStatus: (status) => (status === 'gone' ? this.#ideaGone() : this.emit({ status })),
   })
-  /** What the server has. The screen is ahead of it while a tap is being saved. */
+  /** Number of sets saved on the server. `state.idea` already contains taps that are still being saved. */
   #savedSetCount = 0
-  /** Pending photos, whose number belongs to the report; null once the load is reported. */
+  /**
+   * Pending photos request, whose result belongs to the `idea_shown` event; null once that event was logged.
+   */
   #photosToReport: Promise<unknown> | null = null
   readonly #enqueue = createSerialQueue()
   #lastSetCountTap = 0
@@ -109,7 +114,7 @@ export class IdeaPageBloc extends LoadingHolder<IdeaPageState> {
       events.on('UserHidden', ({ userId }) => {
         if (this.state.idea?.author?.id !== userId) return
         this.#changeIdea({ author: null })
-        // What they have sent in goes with them.
+        // Ideas that the blocked user has submitted disappear, and this may be one of them.
         this.#revalidate()
       }),
       events.on('IdeaHidden', (hidden) => hidden.id === id && this.#revalidate()),
@@ -125,7 +130,7 @@ export class IdeaPageBloc extends LoadingHolder<IdeaPageState> {
     await Promise.all([this.#load(), photos])
   }
 
-  /** Reports each load once, also if it succeeds only after the server is back. */
+  /** Logs `idea_shown` once for each load, even if it succeeds only after the server is back. */
   async #reportShown(): Promise<void> {
     const photos = this.#photosToReport
     this.#photosToReport = null
@@ -134,14 +139,14 @@ export class IdeaPageBloc extends LoadingHolder<IdeaPageState> {
     if (!this.isClosed) this.analytics.ideaShown()
   }
 
-  /** It may be gone. */
+  /** Checks in the background whether the idea still exists. */
   #revalidate(): void {
     if (this.state.status === 'success') void this.#load({ isUserInitiated: false })
   }
 
   #ideaGone(): void {
     this.emit({ status: 'gone', idea: null })
-    // The lists that led here don't know it yet.
+    // The previous lists don't know yet that the idea is gone.
     this.services.events.send('IdeaHidden', { id: this.#id })
   }
 
@@ -155,7 +160,7 @@ export class IdeaPageBloc extends LoadingHolder<IdeaPageState> {
     return idea && ideaShareLink(idea, by, webUrl(this.services.config, 'ideas', idea.id))
   }
 
-  /** Gives whether the tap on "Save" came to anything. */
+  /** Returns false if the change could not be saved. */
   async saveTapped(): Promise<boolean> {
     const { status, idea } = this.state
     if (status !== 'success' || !idea) return true
@@ -169,7 +174,10 @@ export class IdeaPageBloc extends LoadingHolder<IdeaPageState> {
     return outcome !== 'error'
   }
 
-  /** Counts at once, and saves the last number when the taps pause or it is due. */
+  /**
+   * Shows the new number immediately, but saves it only after a pause in tapping or when `flushSetCount` is
+   * called.
+   */
   async setCountChanged(count: number): Promise<void> {
     const { idea, isStale } = this.state
     const set = idea?.set
@@ -191,12 +199,17 @@ export class IdeaPageBloc extends LoadingHolder<IdeaPageState> {
     }
   }
 
-  /** To be called when the user leaves, even if only for a while: the app may be closed for good then. */
+  /**
+   * Saves the number of sets without waiting. Called when the user leaves the page or the app, which may then
+   * be closed for good.
+   */
   flushSetCount(): void {
     this.#resolveFlush()
   }
 
-  /** How many of the idea's parts the user has: none, as far as anybody knows, of an idea without a list of them. */
+  /**
+   * Counts how many of the idea's parts the user has. For an idea without a list of parts the result is 0.
+   */
   #updateUserPartCount(): void {
     const { status, found } = this.parts.state
     if (status === 'success')
@@ -214,7 +227,7 @@ export class IdeaPageBloc extends LoadingHolder<IdeaPageState> {
   }
 }
 
-/** Enough to draw the page's head while the rest is on its way. */
+/** Returns enough data to render the top of the page while the rest is loading. */
 function placeholderIdea(idea: IdeaItem): IdeaSummary {
   return {
     ...idea,

@@ -27,12 +27,12 @@ interface IdeaPageProps {
   args: PageArguments['/ideaDetail']
 }
 
-/** One thing to build: what it looks like, how much of it lies at hand, and the way into its instructions. */
+/** Page of one idea, with its images, parts match, photos, and the way to its instructions. */
 export function IdeaPage({ page, userParts, saved, follows, args }: IdeaPageProps) {
   const navigator = useNavigator()
   const { status, idea } = useStateOf(page)
   const partsSource = useStateOf(page.parts, (state) => state.source)
-  // There is nothing to compare with what isn't there.
+  // Without an idea there is nothing to compare the parts with.
   const source = status === 'gone' ? null : partsSource
   const [hadNoSource] = useState(!source)
   const titleRef = useRef<HTMLHeadingElement>(null)
@@ -102,7 +102,7 @@ export function IdeaPage({ page, userParts, saved, follows, args }: IdeaPageProp
   )
 }
 
-/** In the place of what isn't there yet, or can't be had. */
+/** Shown instead of the details while the idea is loading, after an error, and if the idea was deleted. */
 function PageStatus({ page }: { page: IdeaPageBloc }): ReactNode {
   const t = useText()
   const status = useStateOf(page, (state) => state.status)

@@ -9,9 +9,9 @@ declare module '../../../core/navigation/route' {
     '/ideaDetail': {
       id: string
       source: AnalyticsSource
-      /** What the list knows that leads here: it is shown at once. */
+      /** Data from the previous list, shown until the idea has loaded. */
       idea?: IdeaItem
-      /** Opened from the user's own sets, to see and change what they own. */
+      /** Whether the page was opened from the user's own sets, to see or change how many of them they own. */
       fromCollectionSets?: boolean
     }
   }

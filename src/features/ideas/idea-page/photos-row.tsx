@@ -6,12 +6,12 @@ import { useText } from '../../../l10n'
 import { type IdeaPageBloc, previewPhotoCount } from './idea-page-bloc'
 import styles from './photos-row.module.css'
 
-/** From this many on there is more to see than fits the screen. */
+/** With this many photos the row is wider than the screen, and a button opens all of them. */
 const minPhotosForPage = 4
-/** The last cell shows the four after these. */
+/** Photos with a cell of their own. The last cell shows the remaining four. */
 const photosBeforeMosaic = 10
 
-/** What others have made of the idea, and the place for the user's own. */
+/** Photos of the finished idea, and a button to add one. */
 export function PhotosRow({ page, idea }: { page: IdeaPageBloc; idea: IdeaSummary }) {
   const t = useText()
   const navigator = useNavigator()

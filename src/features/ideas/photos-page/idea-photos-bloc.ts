@@ -8,10 +8,10 @@ import { webUrl } from '../../../core/settings/app-config'
 import { createPostList } from '../../community'
 import { fetchIdea, fetchIdeaPhotos } from '../idea-page/api'
 
-/** The photos that users have taken of one idea. Whoever comes by a link brings its id only. */
+/** All photos that users have taken of one idea. */
 export class IdeaPhotosBloc extends LoadedBloc<IdeaItem> {
   readonly photos: PagedListBloc<UserCraft>
-  /** To this page, for sharing. */
+  /** Address of this page, for sharing. */
   readonly link: string
 
   constructor(

@@ -7,7 +7,7 @@ declare module '../../../core/navigation/route' {
   interface PageArguments {
     '/ideas_crafts_screen': {
       ideaId: string
-      /** Fetched when absent. */
+      /** Shown until the idea has loaded. Missing if the page was opened through a link. */
       idea?: IdeaItem
     }
   }

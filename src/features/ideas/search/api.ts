@@ -28,7 +28,7 @@ export interface CatalogTheme {
   readonly imageUrl: string
 }
 
-/** Themes without a picture are left out. */
+/** Returns only themes with a picture. */
 export async function fetchCatalogThemes(api: Api): Promise<readonly CatalogTheme[]> {
   const { themes } = await api.request(GetCatalogThemesFast, { width: cardWidth })
   return (themes ?? []).flatMap(({ id, name, media }) =>

@@ -6,7 +6,7 @@ import { IdeasSearchBloc } from './search-bloc'
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
-/** Finds one idea, named like the question. */
+/** Opens a search with a fake server that finds one idea, named like the query. */
 function openSearch(setsOnly = false) {
   const server = { delayMs: 0, beforeResponse: async () => {} }
   const services = testServices()
@@ -44,7 +44,7 @@ it('searches once typing has paused, and shows only the results for the latest t
   await vi.advanceTimersByTimeAsync(3000)
   expect([requests, foundNames()]).toEqual([['duck', 'boat'], 'boat'])
 
-  // Spaces alone are no question.
+  // Blanks alone start no search.
   search.queryChanged('  ')
   await vi.advanceTimersByTimeAsync(1000)
   expect([requests.length, foundNames(), search.results.state.status]).toEqual([2, '', 'initial'])

@@ -12,15 +12,15 @@ interface IdeasSearchState {
 
 type Services = PickServices<'api' | 'events' | 'analytics'>
 
-/** Typing has paused when nothing came for so long. */
+/** Idle time after typing before the search starts. */
 const searchDebounceMs = 500
-/** Who looks at the first results for so long has seen them. */
+/** Time after which the first results count as viewed. */
 const viewedAfterMs = 5000
 
-/** Finds ideas by their names; with `setsOnly` official sets alone. */
+/** Searches ideas by name. `setsOnly`: finds only official sets. */
 export class IdeasSearchBloc extends StateHolder<IdeasSearchState> {
   readonly results: PagedListBloc<IdeaItem>
-  /** Of official sets, to look through before anything is typed; only where sets are searched. */
+  /** Themes of official sets, shown until the user types something; null unless `setsOnly` is true. */
   readonly themes: LoadedBloc<readonly CatalogTheme[]> | null = null
   #viewedTimer: ReturnType<typeof setTimeout> | undefined
 

@@ -5,7 +5,7 @@ import { IdeasSearchPage } from './search-page'
 declare module '../../../core/navigation/route' {
   interface PageArguments {
     '/ideasSearch': {
-      /** For adding sets to the user's own: finds nothing else. */
+      /** Finds only official sets, for users who want to add them to their own. */
       setsOnly?: boolean
     }
   }

@@ -5,7 +5,7 @@ import { catalogueName, useText } from '../../../l10n'
 import type { CatalogTheme } from './api'
 import styles from './themes.module.css'
 
-/** The themes of official sets, to look through before anything is typed. */
+/** Themes of official sets, shown until the user types something. */
 export function Themes({ themes }: { themes: LoadedBloc<readonly CatalogTheme[]> }) {
   const t = useText()
   const navigator = useNavigator()

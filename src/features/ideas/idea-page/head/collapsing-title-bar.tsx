@@ -6,14 +6,14 @@ import styles from './idea-bar.module.css'
 
 interface CollapsingTitleBarProps {
   name: string | undefined
-  /** Moves into the bar once it has been scrolled away. */
+  /** The page's heading. Once it has scrolled out of view, the bar shows `name`. */
   titleRef: RefObject<HTMLElement | null>
-  /** What can be done with the idea, once it is loaded. */
+  /** Buttons for the idea, visible once it has loaded. */
   children: ReactNode
   isLoaded: boolean
 }
 
-/** On top of what belongs to an idea. */
+/** Top bar of the idea page and its photos page. */
 export function CollapsingTitleBar({ name, titleRef, children, isLoaded }: CollapsingTitleBarProps) {
   const t = useText()
   const navigator = useNavigator()

@@ -5,11 +5,11 @@ import styles from './gallery.module.css'
 
 interface GalleryProps {
   idea: IdeaSummary
-  /** The small picture that the list has shown: it stands until the large one is there. */
+  /** The small image from the previous list, shown until the large one has loaded. */
   previewUrl: string | undefined
 }
 
-/** The idea's pictures, swiped sideways. */
+/** The idea's images, which the user can swipe through. */
 export function Gallery({ idea: { name, imageUrls }, previewUrl }: GalleryProps) {
   const [shownIndex, setShownIndex] = useState(0)
   const pictures = useRef<HTMLUListElement>(null)

@@ -12,7 +12,7 @@ import { CollapsingTitleBar } from './collapsing-title-bar'
 interface IdeaBarProps {
   page: IdeaPageBloc
   saved: OptimisticToggles
-  /** Moves into the bar once it has been scrolled away. */
+  /** The page's heading. Once it has scrolled out of view, the bar shows the idea's name. */
   titleRef: RefObject<HTMLElement | null>
 }
 

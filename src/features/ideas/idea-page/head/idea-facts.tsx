@@ -15,7 +15,7 @@ interface IdeaFactsProps {
   onStart: () => void
 }
 
-/** Its name, how much of it lies at hand, and whether it has instructions. */
+/** Name and parts match of an idea, and the button that opens its instructions. */
 export function IdeaFacts({ page, idea, titleRef, onStart }: IdeaFactsProps) {
   const t = useText()
   const { source, status } = useStateOf(page.parts)

@@ -13,7 +13,7 @@ import { openReportDialog } from '../../../community'
 import { deleteIdea, reportIdea } from '../api'
 import type { IdeaPageBloc, IdeaPageServices } from '../idea-page-bloc'
 
-/** What can be done with an idea that a user has sent in: they take it back, others report it. */
+/** Menu of an idea that a user has submitted. Its author can delete it, other users can report it. */
 export function IdeaMenu({ page, idea }: { page: IdeaPageBloc; idea: IdeaSummary }) {
   const navigator = useNavigator()
   const { services } = page
@@ -22,7 +22,7 @@ export function IdeaMenu({ page, idea }: { page: IdeaPageBloc; idea: IdeaSummary
   const open = async (withLoader: WithLoader) => {
     if (!(await openIdeaActions(idea.name, isOwn))) return
     if (!isOwn) {
-      // Whatever led here may show more of what was reported.
+      // The previous pages may show the reported idea too.
       if (await reportSubmittedIdea(services, idea, withLoader)) navigator.popToFirst()
     } else if (await withLoader(tryWithToast(deleteIdea(services, idea.id)))) navigator.pop()
   }

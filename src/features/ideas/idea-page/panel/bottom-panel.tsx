@@ -12,11 +12,11 @@ interface BottomPanelProps {
   page: IdeaPageBloc
   follows: Follows
   idea: IdeaSummary
-  /** Absent among the user's own sets, which are there to be counted. */
+  /** Omitted if the page was opened from the user's own sets, where only their number can be changed. */
   onStart?: () => void
 }
 
-/** Stays at the bottom edge: where the idea comes from, and the next step. */
+/** Sticky panel at the bottom, with the idea's origin and the start button. */
 export function BottomPanel({ page, follows, idea, onStart }: BottomPanelProps) {
   const t = useText()
   const { partCount, userPartCount } = idea

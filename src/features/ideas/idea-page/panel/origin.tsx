@@ -15,7 +15,7 @@ interface OriginProps {
   idea: IdeaSummary
 }
 
-/** Who has designed the idea, or which set it comes from. */
+/** Shows who has designed the idea, or which set it belongs to. */
 export function Origin({ page, follows, idea: { author, set, parent } }: OriginProps) {
   const t = useText()
   if (author) return <Designer designer={author} follows={follows} />

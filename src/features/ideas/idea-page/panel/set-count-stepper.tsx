@@ -8,7 +8,7 @@ interface SetCountStepperProps {
   onChange: (count: number) => void
 }
 
-/** How many of a set the user owns. */
+/** Changes how many copies of a set the user owns. */
 export function SetCountStepper({ count, onChange }: SetCountStepperProps) {
   const t = useText()
   if (!count)

@@ -5,7 +5,7 @@ import { useText } from '../../../../l10n'
 import { PartsSourceIcon } from '../../../parts-source'
 import styles from './add-pocket-card.module.css'
 
-/** Whoever has some of the missing parts scans one more pocket. */
+/** Opens the scanner, for users who have some of the missing parts and want to add them to their pockets. */
 export function AddPocketCard({ onTap }: { onTap: () => void }) {
   const t = useText()
   const navigator = useNavigator()

@@ -11,18 +11,18 @@ import { fetchUserPartsForIdea } from '../api'
 export type PartsTab = 'found' | 'missing'
 
 export interface IdeaPartsState extends Readonly<Record<PartsTab, readonly CatalogPart[]>> {
-  /** Of the comparison. While it is loading, the lists are those of the last one. */
+  /** Status of the comparison. While it is loading, `found` and `missing` contain the previous result. */
   readonly status: LoadStatus
-  /** Which of the user's parts the idea is compared with; null without any. */
+  /** Parts source that the idea is compared with; null if the user has no parts. */
   readonly source: ScanMode | null
-  /** The user's pieces for this idea, also those that were taken out of their pile. */
+  /** The user's pieces that the idea needs, including those that they have taken out of their pile. */
   readonly pieces: readonly PilePart[]
   readonly tab: PartsTab
 }
 
 type Services = PickServices<'api' | 'events' | 'userParts'>
 
-/** Tells which parts of an idea the user has, in the scan, sets or pockets that this page was turned to. */
+/** Compares the parts of an idea with those in the user's scan, sets or pockets. */
 export class IdeaPartsBloc extends LoadingHolder<IdeaPartsState> {
   readonly #services: Services
   readonly #ideaId: string
@@ -40,7 +40,7 @@ export class IdeaPartsBloc extends LoadingHolder<IdeaPartsState> {
   #ideaParts: readonly CatalogPart[] | undefined
   #userPieces: readonly PilePart[] | undefined
 
-  /** Without `isComparing` all of the idea's parts are listed, whatever the user has. */
+  /** `comparesParts`: false lists all parts of the idea, whether the user has them or not. */
   constructor(services: Services, ideaId: string, comparesParts: boolean) {
     super(services.events, {
       status: 'initial',
@@ -77,19 +77,19 @@ export class IdeaPartsBloc extends LoadingHolder<IdeaPartsState> {
     this.#compare()
   }
 
-  /** For this page only; the ideas elsewhere stay with theirs. */
+  /** Changes the source for this page only, not for the ideas feed. */
   sourceSelected(source: ScanMode | null): void {
     this.#userPieces = undefined
     this.emit({ status: 'loading', source })
     void this.#loadUserPieces()
   }
 
-  /** The new pocket is to feed the ideas too. */
+  /** Matches all ideas with the pockets from now on, because the user is adding a new one. */
   usePocketsForIdeas(): void {
     this.#services.userParts.partsSourceSelected('multiscan')
   }
 
-  /** A tab without parts can't be chosen. */
+  /** Does nothing if the tab contains no parts. */
   tabChosen(tab: PartsTab): void {
     if (this.state[tab].length > 0) this.emit({ tab })
   }
@@ -106,7 +106,7 @@ export class IdeaPartsBloc extends LoadingHolder<IdeaPartsState> {
     else this.emit({ status: status === 'error' ? 'error' : 'loading' })
   }
 
-  /** Once both the idea's parts and the user's are there. */
+  /** Does nothing until both the idea's parts and the user's pieces have loaded. */
   #compare(): void {
     if (!this.#ideaParts || !this.#userPieces) return
     const { found, missing } = splitByAvailability(

@@ -17,7 +17,7 @@ const foundTitles: Record<ScanMode, Text> = {
   multiscan: 'In pockets',
 }
 
-/** The idea's parts: those that the user has, and those that are missing. A design may come without a list of them. */
+/** Lists the parts that the user has and those that are missing. Some designs have no list of parts. */
 export function IdeaParts({ idea, parts }: { idea: IdeaSummary; parts: IdeaPartsBloc }) {
   const t = useText()
   if (idea.parts.length) return <ComparedParts parts={parts} />
@@ -33,7 +33,7 @@ function ComparedParts({ parts }: { parts: IdeaPartsBloc }) {
 
   const choose = (chosen: PartsTab) => {
     parts.tabChosen(chosen)
-    // The other list is read from its beginning too.
+    // Shows the chosen list from its beginning.
     if (list.current && list.current.getBoundingClientRect().top < 0) list.current.scrollIntoView()
   }
 
@@ -97,7 +97,7 @@ function PartsOfTab({ source, tab, found, missing, onAddPocket }: PartsOfTabProp
   )
 }
 
-/** "3/6" when some are there, "×6" when none is. */
+/** Returns "3/6" if the user has three of six, and "×6" if they have none. */
 function amountLabel(partNumber: string, parts: Readonly<Record<PartsTab, readonly CatalogPart[]>>): string {
   const count = (tab: PartsTab) => parts[tab].find((part) => part.partNumber === partNumber)?.quantity ?? 0
   const needed = count('found') + count('missing')

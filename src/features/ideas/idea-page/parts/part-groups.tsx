@@ -8,16 +8,16 @@ import styles from './part-groups.module.css'
 
 interface PartGroupsProps {
   parts: readonly CatalogPart[]
-  /** Such as "3/6". */
+  /** Returns a text such as "3/6". */
   amountOf: (part: CatalogPart) => string
   isDone?: (part: CatalogPart) => boolean
-  /** Without it the cells only tell. */
+  /** If omitted, the parts can't be tapped. */
   onTap?: (part: CatalogPart) => void
-  /** Between the first group and the next. */
+  /** Rendered between the first and the second group. */
   afterFirst?: ReactNode
 }
 
-/** Parts in the groups of the catalogue. */
+/** Parts in the groups of the catalogue, such as plates or wheels. */
 export function PartGroups({ parts, amountOf, isDone, onTap, afterFirst }: PartGroupsProps) {
   const t = useText()
   return [...groupByCategoryGroup(parts)].map(([group, members], index) => (
