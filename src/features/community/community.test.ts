@@ -28,7 +28,7 @@ import { AbuseReportService } from './report/abuse-reports'
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
-const settled = () => vi.advanceTimersByTimeAsync(0)
+const flushPromises = () => vi.advanceTimersByTimeAsync(0)
 const lastPage = { hasNextPage: false, endCursor: '' }
 const person = (id: string) => ({ id, username: id, is_following: false })
 
@@ -44,34 +44,34 @@ const craft = (id: string, author: string) => ({
   author: person(author),
 })
 
-function services() {
-  const made = testServices()
+function createServices() {
+  const services = testServices()
   const sounds = {
     playHapticFeedback() {},
     playSoundEffect() {},
   } as unknown as PickServices<'sounds'>['sounds']
-  return { ...made, sounds }
+  return { ...services, sounds }
 }
 
-test('a like counts at once, and not when the server refuses it', async () => {
-  const server = services()
+test('a like shows immediately, and is reverted when saving it fails', async () => {
+  const server = createServices()
   const likes = new Likes(server)
   const post = toUserCraft(craft('p1', 'mira') as unknown as PomCraftBodyFragment)
   const shown = () => {
     const isLiked = likes.isOn(post.id, post.isLiked)
     return [isLiked, displayedLikeCount(post, isLiked)]
   }
-  const kept: unknown[] = []
+  const cachePatches: unknown[] = []
   server.mockOperation(ToggleCraftLike, (_variables, options) => {
-    const answer = { toggle_pom_craft_like: { liked: true } }
-    kept.push(options?.cachePatch?.(answer as never))
-    return answer
+    const response = { toggle_pom_craft_like: { liked: true } }
+    cachePatches.push(options?.cachePatch?.(response as never))
+    return response
   })
   const saved = likes.toggleLike(post, 'page', 'double_tap')
   expect(shown()).toEqual([true, 4])
   expect(await saved).toBe('saved')
   // So it is after a restart without a network.
-  expect(kept).toEqual([{ id: 'p1', is_liked: true, like_count: 4 }])
+  expect(cachePatches).toEqual([{ id: 'p1', is_liked: true, like_count: 4 }])
 
   server.mockOperation(ToggleCraftLike, failOffline)
   const refused = likes.toggleLike(post, 'page', 'like_tap')
@@ -87,8 +87,8 @@ test('a like counts at once, and not when the server refuses it', async () => {
   ])
 })
 
-test('the feed loses what is hidden, once it has faded', async () => {
-  const server = services()
+test('hidden posts disappear from the feed after fading out', async () => {
+  const server = createServices()
   const posts = [craft('p1', 'mira'), craft('p2', 'otto'), craft('p3', 'mira'), craft('p4', 'lea')]
   server.mockOperation(GetMediaFeed, () => ({
     media_feed: { totalCount: 4, pageInfo: lastPage, edges: posts },
@@ -114,44 +114,44 @@ test('the feed loses what is hidden, once it has faded', async () => {
   })
 })
 
-test('the open feed learns what became of its hearts elsewhere, and nothing moves in it', async () => {
-  const server = services()
+test('likes from other devices update the open feed without moving its posts', async () => {
+  const server = createServices()
   const remoteConfig = { readExperimentVariation: () => '' }
   const feed = new FeedBloc({ ...server, remoteConfig } as unknown as ConstructorParameters<
     typeof FeedBloc
   >[0])
   server.mockOperation(GetUserUnviewedNotificationsCount, failOffline)
-  const answer = (...edges: ReturnType<typeof craft>[]) =>
+  const mockFeed = (...edges: ReturnType<typeof craft>[]) =>
     server.mockOperation(GetMediaFeed, () => ({ media_feed: { totalCount: 2, pageInfo: lastPage, edges } }))
-  const hearts = () => feed.posts.state.items.map(({ id, isLiked, likeCount }) => [id, isLiked, likeCount])
+  const likes = () => feed.posts.state.items.map(({ id, isLiked, likeCount }) => [id, isLiked, likeCount])
   await feed.checkOtherDevices()
   expect(server.requestsOf(GetMediaFeed)).toEqual([])
 
-  answer({ ...craft('p1', 'mira'), is_liked: true }, craft('p2', 'otto'))
+  mockFeed({ ...craft('p1', 'mira'), is_liked: true }, craft('p2', 'otto'))
   await feed.posts.loadMore()
-  answer(craft('p3', 'lea'), { ...craft('p1', 'mira'), like_count: 2 })
+  mockFeed(craft('p3', 'lea'), { ...craft('p1', 'mira'), like_count: 2 })
   await feed.checkOtherDevices()
-  expect(hearts()).toEqual([
+  expect(likes()).toEqual([
     ['p1', false, 2],
     ['p2', false, 3],
   ])
 })
 
-test('a photo that is gone leaves the lists as soon as somebody wants to see it', async () => {
-  const server = services()
+test('opening a deleted photo removes it from all lists', async () => {
+  const server = createServices()
   const hidden: string[] = []
   server.events.on('CraftHidden', ({ id }) => hidden.push(id))
   server.mockOperation(GetPublicUserCraft, () => ({ user_craft: null }))
   const post = toUserCraft(craft('p1', 'mira') as unknown as PomCraftBodyFragment)
   const page = new PostBloc(server as unknown as PostServices, { id: 'p1', post })
   expect(page.state.data?.post).toBe(post)
-  await settled()
+  await flushPromises()
   expect([page.state, hidden]).toEqual([{ status: 'gone', data: null }, ['p1']])
 })
 
-test('what the server tells of a post anywhere shows in every list, each with its own picture', async () => {
-  const server = services()
-  const posts = async (width: number) => {
+test('a reloaded post is updated in every list, and each list keeps its own picture size', async () => {
+  const server = createServices()
+  const loadList = async (width: number) => {
     const list = createPostList(server, async () => {
       const post = toUserCraft(craft('p1', 'mira') as unknown as PomCraftBodyFragment)
       return {
@@ -164,11 +164,11 @@ test('what the server tells of a post anywhere shows in every list, each with it
     await list.loadMore()
     return list
   }
-  const [small, large] = [await posts(327), await posts(768)]
+  const [small, large] = [await loadList(327), await loadList(768)]
   server.mockOperation(GetPublicUserCraft, () => ({ user_craft: { ...craft('p1', 'mira'), like_count: 7 } }))
   server.mockOperation(GetAuthorPhotosCount, failOffline)
   const page = new PostBloc(server as unknown as PostServices, { id: 'p1' })
-  await settled()
+  await flushPromises()
   for (const [{ state }, imageUrl] of [
     [small, '327'],
     [large, '768'],
@@ -186,55 +186,55 @@ test('what the server tells of a post anywhere shows in every list, each with it
   )
   server.mockOperation(GetPublicUserCraft, () => ({ user_craft: null }))
   expect(await new Likes(server).toggleLike(small.state.items[0]!, 'card', 'like_tap')).toBe('gone')
-  await settled()
+  await flushPromises()
   expect([small.state.items, large.state.items, page.state.status]).toEqual([[], [], 'gone'])
 })
 
-test('new photos are asked after until they are through their review, while the app is seen', async () => {
-  const server = services()
+test('pending photos are polled until they are approved, but only while the app is visible', async () => {
+  const server = createServices()
   const status = { state: { visibility: 'foreground' } }
   watchReviews({ ...server, status } as unknown as Parameters<typeof watchReviews>[0])
   let review_status: 'PENDING' | 'APPROVED' = 'PENDING'
   const author = { ...person('me'), is_current_user: true }
-  const answer = () => ({ ...craft('p1', 'me'), author, review_status })
-  server.mockOperation(GetPublicUserCraft, () => ({ user_craft: answer() }))
-  const told: string[] = []
-  server.events.on('CraftsUpdated', ({ posts }) => told.push(posts[0]!.reviewStatus))
-  const asked = () => server.requestsOf(GetPublicUserCraft).length
-  server.events.send('CraftsUpdated', { posts: [toUserCraft(answer() as unknown as PomCraftBodyFragment)] })
+  const ownPost = () => ({ ...craft('p1', 'me'), author, review_status })
+  server.mockOperation(GetPublicUserCraft, () => ({ user_craft: ownPost() }))
+  const statuses: string[] = []
+  server.events.on('CraftsUpdated', ({ posts }) => statuses.push(posts[0]!.reviewStatus))
+  const requestCount = () => server.requestsOf(GetPublicUserCraft).length
+  server.events.send('CraftsUpdated', { posts: [toUserCraft(ownPost() as unknown as PomCraftBodyFragment)] })
 
   await vi.advanceTimersByTimeAsync(5_000)
-  expect(asked()).toBe(1)
+  expect(requestCount()).toBe(1)
   status.state.visibility = 'background'
   await vi.advanceTimersByTimeAsync(60_000)
-  expect(asked()).toBe(1)
+  expect(requestCount()).toBe(1)
   status.state.visibility = 'foreground'
   review_status = 'APPROVED'
   await vi.advanceTimersByTimeAsync(600_000)
-  expect([asked(), told]).toEqual([2, ['PENDING', 'PENDING', 'APPROVED']])
+  expect([requestCount(), statuses]).toEqual([2, ['PENDING', 'PENDING', 'APPROVED']])
 })
 
-test('the number of news stays when it cannot be asked for', async () => {
-  const server = services()
+test('the number of new notifications stays when the server is unreachable', async () => {
+  const server = createServices()
   const feed = new FeedBloc(server as unknown as ConstructorParameters<typeof FeedBloc>[0])
   server.mockOperation(GetUserUnviewedNotificationsCount, () => ({
     get_or_create_user: { user: { unviewed_notifications_count: 7 } },
   }))
   server.events.send('NotificationsChanged', {})
-  await settled()
+  await flushPromises()
   expect(feed.state.unviewedCount).toBe(7)
   server.mockOperation(GetUserUnviewedNotificationsCount, failOffline)
   server.events.send('NotificationsChanged', {})
-  await settled()
+  await flushPromises()
   expect(feed.state.unviewedCount).toBe(7)
 
   // Seen, but the server doesn't know it: they stay new.
   const news = new NewsBloc(server, async () => {})
   server.mockOperation(BulkNotifications, failOffline)
-  await news.shown()
+  await news.pageShown()
   expect(feed.state.unviewedCount).toBe(7)
   server.mockOperation(BulkNotifications, () => ({ bulk_view_craft_likes: { user: {} } }))
-  await news.shown()
+  await news.pageShown()
   expect(feed.state.unviewedCount).toBe(0)
 })
 
@@ -243,18 +243,18 @@ const noon = new Date(2026, 4, 20, 12)
 test.each([
   ['a minute ago', new Date(2026, 4, 20, 11, 59), 'today'],
   ['just after midnight', new Date(2026, 4, 20, 0, 1), 'today'],
-  ['just before it', new Date(2026, 4, 19, 23, 59), 'thisWeek'],
+  ['just before midnight', new Date(2026, 4, 19, 23, 59), 'thisWeek'],
   ['six days ago', new Date(2026, 4, 14), 'thisWeek'],
   ['seven days ago', new Date(2026, 4, 13, 23), 'thisMonth'],
   ['thirty days ago', new Date(2026, 3, 20, 23), 'earlier'],
-  ['by a clock that is ahead', new Date(2026, 4, 21, 1), 'today'],
-])('what happened %s stands in its section', (_when, date, section) => {
+  ['a clock that is ahead', new Date(2026, 4, 21, 1), 'today'],
+])('a notification from %s is in the right section', (_time, date, section) => {
   expect(sectionOf(date, noon)).toBe(section)
 })
 
-test('a section of the news that goes on over pages has one title', async () => {
+test('a section that continues on the next page has only one title', async () => {
   vi.setSystemTime(noon)
-  const server = services()
+  const server = createServices()
   const like = (id: string, at: Date) => ({
     __typename: 'POMLikeNotification' as const,
     id,
@@ -286,17 +286,21 @@ test('a section of the news that goes on over pages has one title', async () => 
   expect(server.kept.get('userLikeCountKey')).toBe('5')
 })
 
-test('follows count at once on both sides, and not when the server refuses them', async () => {
-  const server = services()
+test('a follow changes both counts immediately, and is reverted when saving it fails', async () => {
+  const server = createServices()
   const total = (totalCount: number) => ({ totalCount, pageInfo: lastPage, edges: [] })
   let followings = 5
   server.mockOperation(GetUserFollowers, () => ({ user_followers: total(9) }))
   server.mockOperation(GetUserFollowings, () => ({ user_following: total(followings) }))
   const follows = new Follows(server)
-  const all = { ...server, follows, auth: { state: { userId: 'me' } } as PickServices<'auth'>['auth'] }
-  const own = new FollowCountsBloc(all)
-  const miras = new FollowCountsBloc(all, 'mira')
-  await settled()
+  const followServices = {
+    ...server,
+    follows,
+    auth: { state: { userId: 'me' } } as PickServices<'auth'>['auth'],
+  }
+  const own = new FollowCountsBloc(followServices)
+  const miras = new FollowCountsBloc(followServices, 'mira')
+  await flushPromises()
 
   server.mockOperation(ToggleFollowUser, failOffline)
   const mira = toUserProfile(person('mira') as unknown as Parameters<typeof toUserProfile>[0])
@@ -309,18 +313,18 @@ test('follows count at once on both sides, and not when the server refuses them'
   // Meanwhile the user followed somebody on another device too.
   followings = 7
   expect(await follows.toggleFollow(mira, 'media_feed')).toBe('saved')
-  await settled()
+  await flushPromises()
   expect(own.state.data).toEqual({ followers: 9, followings: 7 })
 
   // Blocked, neither follows the other any more.
   followings = 6
   server.events.send('UserHidden', { userId: 'mira' })
-  await settled()
+  await flushPromises()
   expect(own.state.data).toEqual({ followers: 9, followings: 6 })
 })
 
-test('who is far down among the followers stays there when one comes', async () => {
-  const server = services()
+test('the follower list keeps all its pages loaded when somebody new follows', async () => {
+  const server = createServices()
   server.mockOperation(GetUserFollowings, () => ({
     user_following: { totalCount: 0, pageInfo: lastPage, edges: [] },
   }))
@@ -332,17 +336,21 @@ test('who is far down among the followers stays there when one comes', async () 
     },
   }))
   const auth = { state: { userId: 'me' } } as PickServices<'auth'>['auth']
-  const all = { ...server, follows: new Follows(server), auth }
-  const { followers } = new FollowListsBloc(all, { userId: 'mira', username: 'mira', kind: 'followers' })
+  const followServices = { ...server, follows: new Follows(server), auth }
+  const { followers } = new FollowListsBloc(followServices, {
+    userId: 'mira',
+    username: 'mira',
+    kind: 'followers',
+  })
   await followers.loadMore()
   await followers.loadMore()
   server.events.send('FollowChanged', { userId: 'mira' })
-  await settled()
+  await flushPromises()
   expect(followers.state.items.map(({ id }) => id)).toEqual(['lea', 'otto'])
 })
 
-test('the reasons for a report are asked for until they are there', async () => {
-  const server = services()
+test('report reasons are loaded again after a failure, and only once after that', async () => {
+  const server = createServices()
   const reports = new AbuseReportService(server)
   server.mockOperation(GetAbuseTags, failOffline)
   await expect(reports.loadReasons()).rejects.toThrow()

@@ -26,7 +26,7 @@ export class Follows extends OptimisticToggles {
       api,
       ToggleFollowUser,
       (userId) => ({ userId }),
-      ({ toggle_follow_user: answer }) => answer?.user?.is_following,
+      ({ toggle_follow_user: result }) => result?.user?.is_following,
       (userId) => services.events.send('FollowChanged', { userId }),
     )
     super('is_following', toggle)

@@ -25,7 +25,7 @@ export class Likes extends OptimisticToggles {
         api,
         ToggleCraftLike,
         (id) => ({ craft_id: id }),
-        ({ toggle_pom_craft_like: answer }) => answer?.liked,
+        ({ toggle_pom_craft_like: result }) => result?.liked,
       ),
     )
     this.#services = services
@@ -46,8 +46,8 @@ export class Likes extends OptimisticToggles {
         likes_count: displayedLikeCount(post, isLiked),
         type,
       })
-    const outcome = await this.toggleValue(id, isLiked, (now) => ({
-      like_count: displayedLikeCount(post, now),
+    const outcome = await this.toggleValue(id, isLiked, (isLikedNow) => ({
+      like_count: displayedLikeCount(post, isLikedNow),
     }))
     if (outcome === 'gone') events.send('CraftHidden', { id })
     return outcome

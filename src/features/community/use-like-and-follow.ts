@@ -11,12 +11,12 @@ import { type LikeSource, type Likes, displayedLikeCount, type LikeTap } from '.
 export function useLike(likes: Likes, post: UserCraft, source: LikeSource) {
   const t = useText()
   const isLiked = useOptimisticToggle(likes, post.id, post.isLiked)
-  const like = async (tap: LikeTap) => {
+  const toggle = async (tap: LikeTap) => {
     const outcome = await likes.toggleLike(post, source, tap)
     if (outcome === 'gone') showToast(t('This photo is no longer here'))
     if (outcome === 'error') showErrorToast()
   }
-  return { isLiked, count: displayedLikeCount(post, isLiked), like: (tap: LikeTap) => void like(tap) }
+  return { isLiked, count: displayedLikeCount(post, isLiked), toggle: (tap: LikeTap) => void toggle(tap) }
 }
 
 /** What the follow button of a user shows, and what it does. */

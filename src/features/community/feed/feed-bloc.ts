@@ -51,10 +51,10 @@ export class FeedBloc extends StateHolder<FeedState> {
       events.on('UserHidden', () => void this.countUnviewed()),
       events.on('NotificationsChanged', ({ count }) => {
         if (count === undefined) void this.countUnviewed()
-        else this.#counted(count)
+        else this.#setUnviewedCount(count)
       }),
       events.on('UserChanged', () => {
-        this.#counted(0)
+        this.#setUnviewedCount(0)
         void this.countUnviewed()
       }),
     )
@@ -71,8 +71,8 @@ export class FeedBloc extends StateHolder<FeedState> {
     const count = Math.min(this.posts.state.items.length, maxRefreshedPosts)
     if (!count) return
     // Nobody waits for it: should it fail, the next time will do.
-    const answer = await fetchFeed(this.services, '', count).catch(throwUnlessApiError)
-    if (answer) this.services.events.send('CraftsUpdated', { posts: answer.items })
+    const page = await fetchFeed(this.services, '', count).catch(throwUnlessApiError)
+    if (page) this.services.events.send('CraftsUpdated', { posts: page.items })
   }
 
   async refresh(): Promise<void> {
@@ -83,28 +83,28 @@ export class FeedBloc extends StateHolder<FeedState> {
   async countUnviewed(): Promise<void> {
     const { api, events } = this.services
     const isNewest = this.#newestCount()
-    const answer = await api.request(GetUserUnviewedNotificationsCount, {}).catch(throwUnlessApiError)
-    const unviewedCount = answer?.get_or_create_user?.user?.unviewed_notifications_count
+    const response = await api.request(GetUserUnviewedNotificationsCount, {}).catch(throwUnlessApiError)
+    const unviewedCount = response?.get_or_create_user?.user?.unviewed_notifications_count
     if (!isNewest() || typeof unviewedCount !== 'number') return
-    const hasNews = unviewedCount > this.state.unviewedCount
+    const hasIncreased = unviewedCount > this.state.unviewedCount
     this.emit({ unviewedCount })
-    if (!hasNews || !this.posts.state.items.length) return
+    if (!hasIncreased || !this.posts.state.items.length) return
     // Mostly likes: the photos show them, wherever they are.
     const news = await fetchNews(api).catch(throwUnlessApiError)
     if (news) events.send('CraftsUpdated', { posts: likedPostsIn(news.items) })
   }
 
   /** An answer that is still on its way knows less. */
-  #counted(unviewedCount: number): void {
+  #setUnviewedCount(unviewedCount: number): void {
     this.#newestCount.invalidate()
     this.emit({ unviewedCount })
   }
 
-  async #remove(isGone: PostPredicate): Promise<void> {
-    const gone = this.posts.state.items.filter(isGone).map(({ id }) => id)
-    this.emit({ removingIds: [...this.state.removingIds, ...gone] })
+  async #remove(isHidden: PostPredicate): Promise<void> {
+    const hiddenIds = this.posts.state.items.filter(isHidden).map(({ id }) => id)
+    this.emit({ removingIds: [...this.state.removingIds, ...hiddenIds] })
     await wait(removalMs)
-    this.posts.changeItems((posts) => posts.filter((post) => !isGone(post)))
-    this.emit({ removingIds: this.state.removingIds.filter((id) => !gone.includes(id)) })
+    this.posts.changeItems((posts) => posts.filter((post) => !isHidden(post)))
+    this.emit({ removingIds: this.state.removingIds.filter((id) => !hiddenIds.includes(id)) })
   }
 }

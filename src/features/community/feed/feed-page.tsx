@@ -20,7 +20,7 @@ interface FeedPageProps {
 /** What others have built. */
 export function FeedPage({ feed, likes, follows }: FeedPageProps) {
   const t = useText()
-  const drawPost = useCallback(
+  const renderPost = useCallback(
     (post: UserCraft) => <PostCard post={post} feed={feed} likes={likes} follows={follows} />,
     [feed, likes, follows],
   )
@@ -33,7 +33,7 @@ export function FeedPage({ feed, likes, follows }: FeedPageProps) {
     <div className={styles.page} data-testid="feedScreen">
       <header className={styles.bar}>
         <h1 className={styles.title}>{t('Feed')}</h1>
-        <News feed={feed} />
+        <NewsButton feed={feed} />
       </header>
       <PullToRefresh onRefresh={refresh}>
         <PagedList
@@ -41,14 +41,14 @@ export function FeedPage({ feed, likes, follows }: FeedPageProps) {
           itemHeight={486}
           empty={<EmptyState icon="planet-selected-l" text={t('Nothing here yet')} />}
         >
-          {drawPost}
+          {renderPost}
         </PagedList>
       </PullToRefresh>
     </div>
   )
 }
 
-function News({ feed }: { feed: FeedBloc }) {
+function NewsButton({ feed }: { feed: FeedBloc }) {
   const t = useText()
   const navigator = useNavigator()
   const count = useStateOf(feed, ({ unviewedCount }) => unviewedCount)

@@ -16,14 +16,17 @@ export const feedRoute = route('/feed', {
   open: (services) => {
     const { navigator, status, likes, follows } = services
     const feed = new FeedBloc(services)
-    const isShown = () => isFirstPageShown(navigator.state, 'network')
-    if (!isShown()) void feed.countUnviewed()
+    const isFeedVisible = () => isFirstPageShown(navigator.state, 'network')
+    if (!isFeedVisible()) void feed.countUnviewed()
     feed.onClose(onTabShown(navigator, 'network', () => feed.tabShown()))
-    const isSeen = () => status.state.visibility === 'foreground'
-    const returned = () =>
+    const isAppVisible = () => status.state.visibility === 'foreground'
+    const revalidate = () =>
       navigator.state.tab === 'network' ? feed.checkOtherDevices() : feed.countUnviewed()
-    feed.onClose(status.onForeground(() => void returned()))
-    const timer = setInterval(() => isShown() && isSeen() && void feed.countUnviewed(), newsPollIntervalMs)
+    feed.onClose(status.onForeground(() => void revalidate()))
+    const timer = setInterval(
+      () => isFeedVisible() && isAppVisible() && void feed.countUnviewed(),
+      newsPollIntervalMs,
+    )
     feed.onClose(() => clearInterval(timer))
     return { feed, likes, follows }
   },

@@ -33,7 +33,7 @@ interface PostCardProps {
 export function PostCard({ post, feed, likes, follows }: PostCardProps) {
   const navigator = useNavigator()
   const card = useRef<HTMLElement>(null)
-  useLeaving(
+  useExitAnimation(
     card,
     useStateOf(feed, ({ removingIds }) => removingIds.includes(post.id)),
   )
@@ -109,19 +109,19 @@ function FollowAuthor({ author, follows }: { author: UserProfile; follows: Follo
 }
 
 /** The card fades, then its place closes. */
-function useLeaving(card: React.RefObject<HTMLElement | null>, isLeaving: boolean): void {
+function useExitAnimation(card: React.RefObject<HTMLElement | null>, isRemoving: boolean): void {
   useEffect(() => {
     const element = card.current
-    if (!element || !isLeaving || prefersReducedMotion()) return
+    if (!element || !isRemoving || prefersReducedMotion()) return
     const { duration } = MotionToken.medium
     const fade = element.animate({ opacity: 0 }, { ...MotionToken.medium, fill: 'forwards' })
-    const close = element.animate(
+    const collapse = element.animate(
       { height: [`${element.offsetHeight}px`, '0'], overflow: ['clip', 'clip'], padding: '0' },
       { ...MotionToken.medium, delay: duration, fill: 'forwards' },
     )
     return () => {
       fade.cancel()
-      close.cancel()
+      collapse.cancel()
     }
-  }, [card, isLeaving])
+  }, [card, isRemoving])
 }

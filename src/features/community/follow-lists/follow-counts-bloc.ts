@@ -15,10 +15,10 @@ export class FollowCountsBloc extends LoadedBloc<FollowCounts> {
   constructor({ api, events, analytics, auth, follows }: FollowCountsServices, userId?: string) {
     const isOwn = () => !userId || userId === auth.state.userId
     super(events, async () => {
-      const user = userId ?? auth.state.userId
+      const id = userId ?? auth.state.userId
       const [followers, followings] = await Promise.all([
-        fetchFollows(api, 'followers', user, '', 0),
-        fetchFollows(api, 'followings', user, '', 0),
+        fetchFollows(api, 'followers', id, '', 0),
+        fetchFollows(api, 'followings', id, '', 0),
       ])
       const counts = { followers: followers.totalCount, followings: followings.totalCount }
       if (isOwn())
@@ -33,7 +33,7 @@ export class FollowCountsBloc extends LoadedBloc<FollowCounts> {
         for (const [id, isFollowing] of Object.entries(now))
           // What was tapped elsewhere is in the number already.
           if (isFollowing !== before[id] && follows.isPending(id))
-            this.#follow(id, isFollowing ? 1 : -1, isOwn(), userId)
+            this.#applyTap(id, isFollowing ? 1 : -1, isOwn(), userId)
       }),
     )
     // The server has the last word.
@@ -43,10 +43,10 @@ export class FollowCountsBloc extends LoadedBloc<FollowCounts> {
     this.onClose(events.on('UserHidden', () => void this.load()))
   }
 
-  #follow(id: string, step: number, isOwn: boolean, userId?: string): void {
+  #applyTap(followedId: string, delta: number, isOwn: boolean, userId?: string): void {
     const { data } = this.state
     if (!data) return
-    if (isOwn) this.change({ followings: Math.max(0, data.followings + step) })
-    else if (id === userId) this.change({ followers: Math.max(0, data.followers + step) })
+    if (isOwn) this.change({ followings: Math.max(0, data.followings + delta) })
+    else if (followedId === userId) this.change({ followers: Math.max(0, data.followers + delta) })
   }
 }

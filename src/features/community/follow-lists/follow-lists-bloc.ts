@@ -17,15 +17,15 @@ export class FollowListsBloc extends StateHolder<{ readonly chosen: FollowListKi
     const { api, events, auth } = services
     this.isOwn = userId === auth.state.userId
     this.counts = new FollowCountsBloc(services, userId)
-    const listOf = (of: FollowListKind) =>
+    const createList = (listKind: FollowListKind) =>
       new PagedListBloc({
-        load: (cursor) => fetchFollows(api, of, userId, cursor),
+        load: (cursor) => fetchFollows(api, listKind, userId, cursor),
         idOf: ({ id }) => id,
         events,
       })
-    this.followers = listOf('followers')
-    this.followings = listOf('followings')
-    for (const part of [this.counts, this.followers, this.followings]) this.onClose(() => part.close())
+    this.followers = createList('followers')
+    this.followings = createList('followings')
+    for (const holder of [this.counts, this.followers, this.followings]) this.onClose(() => holder.close())
 
     // Whoever is in the list stays there, so that a tap can be taken back.
     this.onClose(
@@ -34,11 +34,11 @@ export class FollowListsBloc extends StateHolder<{ readonly chosen: FollowListKi
         if (this.isOwn && !isListed) void this.followings.refreshInPlace()
         if (changed.userId === userId) void this.followers.refreshInPlace()
       }),
-      events.on('UserHidden', (blocked) => {
-        const withoutBlocked = (people: readonly UserProfile[]) =>
-          people.filter(({ id }) => id !== blocked.userId)
-        this.followers.changeItems(withoutBlocked)
-        this.followings.changeItems(withoutBlocked)
+      events.on('UserHidden', (hidden) => {
+        const withoutHidden = (people: readonly UserProfile[]) =>
+          people.filter(({ id }) => id !== hidden.userId)
+        this.followers.changeItems(withoutHidden)
+        this.followings.changeItems(withoutHidden)
       }),
     )
   }

@@ -55,28 +55,33 @@ export function FollowListsPage({ page, follows, args: { username } }: FollowLis
           ]}
         />
       </div>
-      <TabViews chosen={chosen} className={styles.people}>
-        {(kind) => <People page={page} kind={kind} follows={follows} />}
+      <TabViews chosen={chosen} className={styles.list}>
+        {(kind) => <FollowList page={page} kind={kind} follows={follows} />}
       </TabViews>
     </div>
   )
 }
 
-interface PeopleProps {
+interface FollowListProps {
   page: FollowListsBloc
   kind: FollowListKind
   follows: Follows
 }
 
-function People({ page, kind, follows }: PeopleProps) {
+function FollowList({ page, kind, follows }: FollowListProps) {
   const source = kind === 'followers' ? 'followers_list' : 'followings_list'
-  const drawUser = useCallback(
+  const renderUser = useCallback(
     (user: UserProfile) => <ListedUser user={user} follows={follows} source={source} />,
     [follows, source],
   )
   return (
-    <PagedList list={page[kind]} itemHeight={44} gap={20} empty={<Nobody isOwn={page.isOwn} kind={kind} />}>
-      {drawUser}
+    <PagedList
+      list={page[kind]}
+      itemHeight={44}
+      gap={20}
+      empty={<EmptyFollowList isOwn={page.isOwn} kind={kind} />}
+    >
+      {renderUser}
     </PagedList>
   )
 }
@@ -100,10 +105,10 @@ function ListedUser({ user, follows, source }: ListedUserProps) {
   )
 }
 
-function Nobody({ isOwn, kind }: { isOwn: boolean; kind: FollowListKind }) {
+function EmptyFollowList({ isOwn, kind }: { isOwn: boolean; kind: FollowListKind }) {
   const t = useText()
   const navigator = useNavigator()
-  if (!isOwn) return <EmptyState icon="face-tab" text={t("No one's here yet")} className={styles.nobody} />
+  if (!isOwn) return <EmptyState icon="face-tab" text={t("No one's here yet")} className={styles.empty} />
   if (kind === 'followers')
     return (
       <EmptyState
@@ -114,10 +119,10 @@ function Nobody({ isOwn, kind }: { isOwn: boolean; kind: FollowListKind }) {
             {t('Let’s go!')}
           </PrimaryButton>
         }
-        className={styles.nobody}
+        className={styles.empty}
       />
     )
-  const explore = () => {
+  const openFeed = () => {
     navigator.popToFirst('network')
     navigator.selectTab('network')
   }
@@ -126,11 +131,11 @@ function Nobody({ isOwn, kind }: { isOwn: boolean; kind: FollowListKind }) {
       icon="planet-selected-l"
       text={t("Try exploring the community tab! You'll find extraordinary builders to follow")}
       action={
-        <PrimaryButton size="s" onClick={explore}>
+        <PrimaryButton size="s" onClick={openFeed}>
           {t('Explore')}
         </PrimaryButton>
       }
-      className={styles.nobody}
+      className={styles.empty}
     />
   )
 }

@@ -29,7 +29,7 @@ export function LeaderboardPage({ board, userParts }: LeaderboardPageProps) {
   const navigator = useNavigator()
   const isCollector = useStateOf(userParts, ({ data }) => data.multiscan.brickCount > 0)
   const page = useRef<HTMLDivElement>(null)
-  useOwnPlaceInView(page, board)
+  useScrollToOwnRow(page, board)
   return (
     <div ref={page} className={styles.page}>
       <TopBar title={t('Leaderboard')} onBack={() => navigator.pop()} className={styles.bar} />
@@ -51,13 +51,13 @@ export function LeaderboardPage({ board, userParts }: LeaderboardPageProps) {
 }
 
 /** Scrolls to the user's place once, when the first response arrives, unless the user has scrolled already. */
-function useOwnPlaceInView(page: RefObject<HTMLElement | null>, board: LoadedBloc<Leaderboard>): void {
+function useScrollToOwnRow(page: RefObject<HTMLElement | null>, board: LoadedBloc<Leaderboard>): void {
   const data = useStateOf(board, (state) => state.data)
   // A page that is shown again runs its effects again, but has to stay where the user has left it.
-  const isDone = useRef(false)
+  const hasScrolled = useRef(false)
   useEffect(() => {
-    if (!data || isDone.current) return
-    isDone.current = true
+    if (!data || hasScrolled.current) return
+    hasScrolled.current = true
     if (!ownEntryOf(data) || findScrollParent(page.current)?.scrollTop) return
     const behavior = prefersReducedMotion() ? 'instant' : 'smooth'
     page.current?.querySelector('[data-me]')?.scrollIntoView({ block: 'nearest', behavior })
@@ -69,10 +69,10 @@ function Content({ hasRank, rivals = [], top = [] }: Partial<Leaderboard> & { ha
   const t = useText()
   return (
     <>
-      <p className={styles.about}>
+      <p className={styles.intro}>
         {t('See who crafted the most bricks into')}{' '}
-        <span className={styles.pockets}>
-          <Icon name="multiscan-data-source" size={22} className={styles.pocket} />
+        <span className={styles.pocketsWord}>
+          <Icon name="multiscan-data-source" size={22} className={styles.pocketsIcon} />
           {t('Pockets')}
         </span>{' '}
         {hasRank ? t('this month') : t('this month. Craft a pocket to join the competition!')}
@@ -93,7 +93,7 @@ function Ranking({ title, entries }: { title: string; entries: readonly Leaderbo
       <h2 className={styles.title}>{title}</h2>
       <ol>
         {entries.map((entry) => (
-          <li key={entry.user.id} className={styles.place} data-me={entry.user.isCurrentUser || undefined}>
+          <li key={entry.user.id} className={styles.entry} data-me={entry.user.isCurrentUser || undefined}>
             <Row {...entry} />
           </li>
         ))}
@@ -122,7 +122,7 @@ function Row({ rank, currentParts, totalParts, user }: LeaderboardEntry) {
         <span className={styles.name}>@{user.username}</span>
         <span className={styles.country}>
           <Flag code={code} size={12} />
-          <span className={styles.land}>{countryName(code, language)}</span>
+          <span className={styles.countryName}>{countryName(code, language)}</span>
         </span>
       </span>
       <span className={styles.parts}>

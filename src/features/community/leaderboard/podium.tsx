@@ -6,25 +6,25 @@ import type { LeaderboardEntry } from './leaderboard'
 import styles from './podium.module.css'
 
 /** From left to right. */
-const places = [2, 1, 3] as const
+const placesFromLeft = [2, 1, 3] as const
 
 /** The first three on towers of bricks. The towers grow one after the other, and whoever stands on one pops up. */
 export function Podium({ entries }: { entries: readonly LeaderboardEntry[] }) {
   // Only once, though a tab that is shown again begins all its animations anew.
   const [isRising, setIsRising] = useState(true)
-  const ended = ({ currentTarget }: AnimationEvent) => {
+  const stopRising = ({ currentTarget }: AnimationEvent) => {
     if (entries.length && !currentTarget.getAnimations({ subtree: true }).length) setIsRising(false)
   }
   return (
-    <ol className={styles.podium} data-rising={isRising || undefined} onAnimationEnd={ended}>
-      {places.map((place) => (
+    <ol className={styles.podium} data-rising={isRising || undefined} onAnimationEnd={stopRising}>
+      {placesFromLeft.map((place) => (
         <Place key={place} place={place} entry={entries.find(({ rank }) => rank === place)} />
       ))}
     </ol>
   )
 }
 
-function Place({ place, entry }: { place: (typeof places)[number]; entry?: LeaderboardEntry }) {
+function Place({ place, entry }: { place: (typeof placesFromLeft)[number]; entry?: LeaderboardEntry }) {
   const language = useLanguage()
   const navigator = useNavigator()
   const openUser = () => {

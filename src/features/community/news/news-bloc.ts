@@ -48,14 +48,14 @@ export class NewsBloc extends PagedListBloc<NewsItem> {
 
   /** The section that begins with an item; null in its midst. */
   sectionStartingAt(index: number): NewsSection | null {
-    const [before, item] = [this.state.items[index - 1], this.state.items[index]]
+    const [previous, item] = [this.state.items[index - 1], this.state.items[index]]
     const now = new Date()
     const section = item ? sectionOf(item.happenedAt, now) : null
-    return before && sectionOf(before.happenedAt, now) === section ? null : section
+    return previous && sectionOf(previous.happenedAt, now) === section ? null : section
   }
 
   /** Called each time the user sees the page: others may have liked something since the last time. */
-  async shown(): Promise<void> {
+  async pageShown(): Promise<void> {
     const { api, events } = this.services
     void this.revalidate()
     try {

@@ -28,7 +28,7 @@ interface NewsPageProps {
 export function NewsPage({ news, follows }: NewsPageProps) {
   const t = useText()
   const navigator = useNavigator()
-  const drawItem = useCallback(
+  const renderItem = useCallback(
     ({ user, post }: NewsItem, index: number) => (
       <>
         <SectionTitle section={news.sectionStartingAt(index)} />
@@ -39,7 +39,7 @@ export function NewsPage({ news, follows }: NewsPageProps) {
     ),
     [news, follows],
   )
-  const build = () => {
+  const openIdeas = () => {
     navigator.popToFirst('ideas')
     navigator.selectTab('ideas')
   }
@@ -59,7 +59,7 @@ export function NewsPage({ news, follows }: NewsPageProps) {
             icon="like-l"
             text={t('Nothing here yet')}
             action={
-              <PrimaryButton size="s" onClick={build}>
+              <PrimaryButton size="s" onClick={openIdeas}>
                 {t('Show friends what you’ve built!')}
               </PrimaryButton>
             }
@@ -67,7 +67,7 @@ export function NewsPage({ news, follows }: NewsPageProps) {
           />
         }
       >
-        {drawItem}
+        {renderItem}
       </PagedList>
     </div>
   )
@@ -83,7 +83,7 @@ function SectionTitle({ section }: { section: NewsSection | null }) {
   }
   if (!section) return null
   return (
-    <h2 className={styles.when} data-testid="activitiFeedLocalizedTitle">
+    <h2 className={styles.sectionTitle} data-testid="activitiFeedLocalizedTitle">
       {titles[section]}
     </h2>
   )

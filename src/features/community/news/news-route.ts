@@ -16,8 +16,8 @@ export const newsRoute = route('/likeScreen', {
     const news = new NewsBloc(services, clearNotifications)
     analytics.logAnalyticsEvent('likes_list_shown')
     news.onClose(
-      onPageShown(navigator, '/likeScreen', () => void news.shown()),
-      status.onForeground(() => isPageShown(navigator.state, '/likeScreen') && void news.shown()),
+      onPageShown(navigator, '/likeScreen', () => void news.pageShown()),
+      status.onForeground(() => isPageShown(navigator.state, '/likeScreen') && void news.pageShown()),
     )
     return { news, follows: services.follows }
   },

@@ -19,31 +19,34 @@ declare module '../../../core/navigation/route' {
 }
 
 /** Pixels: enough to look at single bricks. */
-const fullWidth = 2048
+const fullWidthPx = 2048
 
 export const fullPhotoRoute = route('/photoFullScreen', {
   open: ({ api, events }, { postId }) => ({
-    sharper: new LoadedBloc(events, async () => (await fetchPost(api, postId, fullWidth))?.imageUrl ?? null),
+    largePhoto: new LoadedBloc(
+      events,
+      async () => (await fetchPost(api, postId, fullWidthPx))?.imageUrl ?? null,
+    ),
   }),
   page: FullPhoto,
 })
 
 interface FullPhotoProps {
-  sharper: LoadedBloc<string | null>
+  largePhoto: LoadedBloc<string | null>
   args: PageArguments['/photoFullScreen']
 }
 
-function FullPhoto({ sharper, args: { imageUrl, name } }: FullPhotoProps) {
+function FullPhoto({ largePhoto, args: { imageUrl, name } }: FullPhotoProps) {
   const t = useText()
   const navigator = useNavigator()
-  const sharperUrl = useStateOf(sharper, ({ data }) => data)
+  const largeUrl = useStateOf(largePhoto, ({ data }) => data)
   return (
     <div className={styles.page}>
       <Zoomable>
-        <div className={styles.place}>
+        <div className={styles.screen}>
           <div className={styles.photo}>
             <AppImage src={imageUrl} alt={name} fit="cover" placeholder />
-            {sharperUrl && <AppImage src={sharperUrl} alt="" fit="cover" />}
+            {largeUrl && <AppImage src={largeUrl} alt="" fit="cover" />}
           </div>
         </div>
       </Zoomable>

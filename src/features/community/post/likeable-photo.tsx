@@ -4,7 +4,7 @@ import { LikeButton, PinchZoom, PostPhoto } from '../../../design-system'
 import type { LikeSource, Likes } from '../likes'
 import { useLike } from '../use-like-and-follow'
 import styles from './likeable-photo.module.css'
-import { ReviewMark } from './review-mark'
+import { ReviewBadge } from './review-badge'
 
 interface LikeablePhotoProps {
   post: UserCraft
@@ -19,7 +19,7 @@ interface LikeablePhotoProps {
 
 /** The photo of a post with its heart, on a card and on its page. */
 export function LikeablePhoto({ post, likes, source, preview, onTap, children }: LikeablePhotoProps) {
-  const { isLiked, count, like } = useLike(likes, post, source)
+  const { isLiked, count, toggle } = useLike(likes, post, source)
   const isApproved = post.reviewStatus === 'APPROVED'
   return (
     <>
@@ -29,15 +29,20 @@ export function LikeablePhoto({ post, likes, source, preview, onTap, children }:
             imageUrl={post.imageUrl}
             preview={preview}
             name={post.idea.name}
-            mark={!isApproved && <ReviewMark status={post.reviewStatus} />}
+            mark={!isApproved && <ReviewBadge status={post.reviewStatus} />}
             onTap={onTap}
-            onDoubleTap={isApproved ? () => like('double_tap') : undefined}
+            onDoubleTap={isApproved ? () => toggle('double_tap') : undefined}
           />
         </PinchZoom>
       </div>
       <div className={styles.bar}>
         {children}
-        <LikeButton isLiked={isLiked} count={count} isDisabled={!isApproved} onTap={() => like('like_tap')} />
+        <LikeButton
+          isLiked={isLiked}
+          count={count}
+          isDisabled={!isApproved}
+          onTap={() => toggle('like_tap')}
+        />
       </div>
     </>
   )

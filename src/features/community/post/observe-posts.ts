@@ -18,23 +18,23 @@ interface PostsObserver {
   /** To posts that are to go from the user's sight: reported, deleted, or of somebody who is hidden now. */
   readonly hide: (isHidden: PostPredicate) => void
   /** `now` gives a post as it is now. Each place keeps its pictures in the width that it needs. */
-  readonly update?: (now: (post: UserCraft) => UserCraft) => void
+  readonly update?: (toUpdated: (post: UserCraft) => UserCraft) => void
 }
 
 /** Tells whoever shows posts what has become of them since they were loaded. */
 export function observePosts(events: AppEventBus, { hide, update = () => {} }: PostsObserver): () => void {
-  const ends = [
+  const unsubscribes = [
     events.on('CraftHidden', (hidden) => hide(({ id }) => id === hidden.id)),
     events.on('UserHidden', ({ userId }) => hide(({ author }) => author?.id === userId)),
     events.on('CraftsUpdated', ({ posts }) =>
       update((post) => {
-        const now = posts.find(({ id }) => id === post.id)
-        return now ? { ...now, imageUrl: post.imageUrl, idea: post.idea } : post
+        const updated = posts.find(({ id }) => id === post.id)
+        return updated ? { ...updated, imageUrl: post.imageUrl, idea: post.idea } : post
       }),
     ),
     events.on('ProfileChanged', ({ user }) =>
       update((post) => (post.author?.id === user.id ? { ...post, author: user } : post)),
     ),
   ]
-  return () => ends.forEach((end) => end())
+  return () => unsubscribes.forEach((unsubscribe) => unsubscribe())
 }

@@ -19,9 +19,9 @@ export class PostBloc extends LoadedBloc<PostDetails> {
     { id, post }: PageArguments['/photoDetailedScreen'],
   ) {
     const { api, events } = services
-    const fetch = async () => {
+    const fetchDetails = async () => {
       const post = await fetchPost(api, id)
-      if (!post) throw new ApiError('This photo is no more', 'refused', 'NOT_FOUND')
+      if (!post) throw new ApiError('This photo no longer exists', 'refused', 'NOT_FOUND')
       events.send('CraftsUpdated', { posts: [post] })
       if (!post.author) return { post, photosCount: null }
       const { author } = post
@@ -29,11 +29,11 @@ export class PostBloc extends LoadedBloc<PostDetails> {
       const photosCount = await countPhotos(api, author.id, author.isCurrentUser).catch(throwUnlessApiError)
       return { post, photosCount: photosCount ?? null }
     }
-    super(events, fetch, post && { post, photosCount: null })
+    super(events, fetchDetails, post && { post, photosCount: null })
     this.onClose(
       observePosts(events, {
         hide: (isHidden) => this.state.data && isHidden(this.state.data.post) && void this.load(),
-        update: (now) => this.state.data && this.change({ post: now(this.state.data.post) }),
+        update: (toUpdated) => this.state.data && this.change({ post: toUpdated(this.state.data.post) }),
       }),
     )
     // What the page does without comes later.

@@ -18,9 +18,10 @@ export function createPostList(
     idOf: ({ id }) => id,
     events,
   })
-  const drop = (isHidden: PostPredicate) =>
+  const removeHidden = (isHidden: PostPredicate) =>
     list.changeItems((posts) => posts.filter((post) => !isHidden(post)))
-  const update = (now: (post: UserCraft) => UserCraft) => list.changeItems((posts) => posts.map(now))
-  list.onClose(observePosts(events, { hide: hide ?? drop, update }))
+  const update = (toUpdated: (post: UserCraft) => UserCraft) =>
+    list.changeItems((posts) => posts.map(toUpdated))
+  list.onClose(observePosts(events, { hide: hide ?? removeHidden, update }))
   return list
 }

@@ -86,7 +86,7 @@ function Post({ page, post, photosCount, likes, follows, args }: PostProps) {
         <p className={styles.date}>{dateOf(post, language, t('Today'))}</p>
       </LikeablePhoto>
       {reviewStatus === 'BLOCKED' && <HiddenNotice config={page.services.config} />}
-      {reviewStatus === 'PENDING' && <SoonNotice post={post} services={page.services} />}
+      {reviewStatus === 'PENDING' && <PendingNotice post={post} services={page.services} />}
       <Section title={t('Idea')}>
         <Pressable
           className={styles.idea}
@@ -135,7 +135,7 @@ function Author({ author, photosCount, follows }: AuthorProps) {
 }
 
 /** As quick as a face in the photo needs it. */
-function SoonNotice({ post, services }: { post: UserCraft; services: PostServices }) {
+function PendingNotice({ post, services }: { post: UserCraft; services: PostServices }) {
   const navigator = useNavigator()
   const [isDeleting, setDeleting] = useState(false)
   const remove = async () => {

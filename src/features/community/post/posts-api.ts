@@ -6,7 +6,7 @@ import { experiments } from '../../../core/settings/remote-config'
 import { GetAuthorPhotosCount, GetMediaFeed, GetPublicUserCraft } from './operations.generated'
 
 /** Pixels, of photos that fill the screen's width. */
-const photoWidth = 768
+const photoWidthPx = 768
 /** More than anybody has. */
 const maxPhotos = 9999
 
@@ -21,14 +21,14 @@ export async function fetchFeed(
     ...(cursor && { cursor }),
     limit,
     config_name: remoteConfig.readExperimentVariation(experiment) || experiments[experiment][0],
-    width: photoWidth,
+    width: photoWidthPx,
     recreateAvatar: false,
   })
   return toListPage(feed, toUserCraft)
 }
 
 /** null: there is no such post, or none that this user may see. */
-export async function fetchPost(api: Api, id: string, width = photoWidth): Promise<UserCraft | null> {
+export async function fetchPost(api: Api, id: string, width = photoWidthPx): Promise<UserCraft | null> {
   const variables = { craft_id: id, width, recreateAvatar: false }
   const { user_craft: post } = await api.request(GetPublicUserCraft, variables)
   return post && toUserCraft(post)

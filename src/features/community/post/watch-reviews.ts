@@ -11,35 +11,35 @@ const maxIntervalMs = 60_000
  * at them.
  */
 export function watchReviews({ api, events, status }: PickServices<'api' | 'events' | 'status'>): void {
-  const waiting = new Set<string>()
+  const pendingIds = new Set<string>()
   let intervalMs = minIntervalMs
   let timer: ReturnType<typeof setTimeout> | undefined
 
-  const ask = async () => {
+  const poll = async () => {
     if (status.state.visibility === 'foreground')
-      for (const id of waiting) {
+      for (const id of pendingIds) {
         const post = await fetchPost(api, id).catch(throwUnlessApiError)
         if (post) events.send('CraftsUpdated', { posts: [post] })
         if (post === null) events.send('CraftHidden', { id })
       }
     intervalMs = Math.min(intervalMs * 1.2, maxIntervalMs)
-    plan()
+    schedulePoll()
   }
-  const plan = () => {
+  const schedulePoll = () => {
     clearTimeout(timer)
-    if (waiting.size) timer = setTimeout(() => void ask(), intervalMs)
+    if (pendingIds.size) timer = setTimeout(() => void poll(), intervalMs)
   }
 
   events.on('CraftsUpdated', ({ posts }) => {
     for (const { id, author, reviewStatus } of posts) {
-      if (reviewStatus !== 'PENDING' || !author?.isCurrentUser) waiting.delete(id)
-      else if (!waiting.has(id)) {
-        waiting.add(id)
+      if (reviewStatus !== 'PENDING' || !author?.isCurrentUser) pendingIds.delete(id)
+      else if (!pendingIds.has(id)) {
+        pendingIds.add(id)
         intervalMs = minIntervalMs
-        plan()
+        schedulePoll()
       }
     }
   })
-  events.on('CraftHidden', ({ id }) => waiting.delete(id))
-  events.on('UserChanged', () => waiting.clear())
+  events.on('CraftHidden', ({ id }) => pendingIds.delete(id))
+  events.on('UserChanged', () => pendingIds.clear())
 }

@@ -40,19 +40,19 @@ export class AbuseReportService {
 
   async reportPost(postId: string, reason: ReportReason['name']): Promise<void> {
     const variables = { craft_id: postId, report_reason: reason }
-    const { report_craft: answer } = await this.services.api.request(ReportCraftAbuse, variables, {
+    const { report_craft: result } = await this.services.api.request(ReportCraftAbuse, variables, {
       isIdempotent: true,
     })
-    if (!answer?.success) throw new ApiError('The server did not take the report', 'refused')
+    if (!result?.success) throw new ApiError('The server has not accepted the report', 'refused')
   }
 
   async blockUser(userId: string): Promise<void> {
-    const { block_user: answer } = await this.services.api.request(
+    const { block_user: result } = await this.services.api.request(
       BlockUser,
       { user_id: userId },
       { isIdempotent: true },
     )
-    if (!answer?.success) throw new ApiError('The server did not block the user', 'refused')
+    if (!result?.success) throw new ApiError('The server has not blocked the user', 'refused')
   }
 
   async #fetchReasons(): Promise<readonly ReportReason[]> {
@@ -60,7 +60,7 @@ export class AbuseReportService {
     const reasons = (tags?.tag_list ?? []).flatMap((tag) =>
       tag?.name ? { name: tag.name, texts: textsOf(tag.lang_mapping) } : [],
     )
-    if (!reasons.length) throw new ApiError('The server gave no reasons for a report', 'refused')
+    if (!reasons.length) throw new ApiError('The server returned no report reasons', 'refused')
     return reasons
   }
 }

@@ -30,7 +30,7 @@ interface ReportTarget extends Pick<UserCraft, 'imageUrl' | 'author'> {
 export function reportPost(services: Services, post: UserCraft, withLoader: WithLoader): Promise<boolean> {
   const { abuseReports, events } = services
   const { id, imageUrl, author } = post
-  const reported: ReportTarget = {
+  const target: ReportTarget = {
     imageUrl,
     author,
     send: (reason) => abuseReports.reportPost(id, reason),
@@ -39,35 +39,35 @@ export function reportPost(services: Services, post: UserCraft, withLoader: With
     hiddenNotice: "You won't see this photo any more",
     goneNotice: 'This photo is no longer here',
   }
-  return openReportDialog(services, reported, withLoader)
+  return openReportDialog(services, target, withLoader)
 }
 
 /** Asks what is wrong and sends it; once the server has it, thanks the user. Gives whether it came so far. */
 export async function openReportDialog(
   { abuseReports, events }: Services,
-  reported: ReportTarget,
+  target: ReportTarget,
   withLoader: WithLoader,
 ): Promise<boolean> {
   let reason: ReportReason | undefined
   try {
-    reason = await openReasons(reported, await withLoader(abuseReports.loadReasons()))
+    reason = await openReasonMenu(target, await withLoader(abuseReports.loadReasons()))
     if (!reason) return false
-    await withLoader(reported.send(reason.name))
+    await withLoader(target.send(reason.name))
   } catch (error) {
     throwUnlessApiError(error)
     const isGone = loadStatusOf(error) === 'gone'
-    showToast(getText()(isGone ? reported.goneNotice : 'Something went wrong. Try again'))
-    if (isGone) reported.hide()
+    showToast(getText()(isGone ? target.goneNotice : 'Something went wrong. Try again'))
+    if (isGone) target.hide()
     return false
   }
-  const blocked = reason.name === blockReason ? reported.author : null
+  const blocked = reason.name === blockReason ? target.author : null
   await openReportThanks(blocked?.username)
   if (blocked) events.send('UserHidden', { userId: blocked.id })
-  reported.hide()
+  target.hide()
   return true
 }
 
-function openReasons(
+function openReasonMenu(
   { imageUrl, author, question, hiddenNotice }: ReportTarget,
   reasons: readonly ReportReason[],
 ): Promise<ReportReason | undefined> {
@@ -89,7 +89,7 @@ function openReasons(
           picture={
             <span className={styles.photo}>
               <AppImage src={imageUrl} alt="" fit="cover" className={styles.picture} />
-              <span className={styles.mark}>
+              <span className={styles.badge}>
                 <Icon name="kirpich_s" />
               </span>
             </span>

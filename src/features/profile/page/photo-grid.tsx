@@ -3,7 +3,7 @@ import type { UserCraft } from '../../../core/models/user-craft'
 import { useNavigator } from '../../../core/navigation/navigator'
 import { AppImage, EmptyState, PagedList, Pressable } from '../../../design-system'
 import { useText } from '../../../l10n'
-import { ReviewMark } from '../../community'
+import { ReviewBadge } from '../../community'
 import type { ProfileContentBloc } from './content-bloc'
 import nothing from './empty-content.module.css'
 import styles from './photo-grid.module.css'
@@ -22,7 +22,7 @@ export function PhotoGrid({ content }: { content: ProfileContentBloc }) {
       >
         <AppImage src={post.imageUrl} alt="" fit="cover" placeholder className={styles.picture} />
         <span className={styles.mark}>
-          <ReviewMark status={post.reviewStatus} isShort />
+          <ReviewBadge status={post.reviewStatus} isIconOnly />
         </span>
       </Pressable>
     ),
