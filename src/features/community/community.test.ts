@@ -70,7 +70,7 @@ test('a like shows immediately, and is reverted when saving it fails', async () 
   const saved = likes.toggleLike(post, 'page', 'double_tap')
   expect(shown()).toEqual([true, 4])
   expect(await saved).toBe('saved')
-  // So it is after a restart without a network.
+  // Cached responses show the like too, even after a restart without a network.
   expect(cachePatches).toEqual([{ id: 'p1', is_liked: true, like_count: 4 }])
 
   server.mockOperation(ToggleCraftLike, failOffline)
@@ -78,7 +78,7 @@ test('a like shows immediately, and is reverted when saving it fails', async () 
   expect(shown()).toEqual([false, 3])
   expect(await refused).toBe('error')
   expect(shown()).toEqual([true, 4])
-  // On a post's own page a like that is taken back is not reported.
+  // Analytics contains one event: removing a like on the post's own page is not reported.
   expect(server.tracked).toEqual([
     [
       'like_post_tapped',
@@ -180,7 +180,7 @@ test('a reloaded post is updated in every list, and each list keeps its own pict
   const shown = [small, large].map(({ state }) => state.items[0]).concat(page.state.data?.post)
   expect(shown.map((post) => post?.author?.username)).toEqual(['owl', 'owl', 'owl'])
 
-  // Its author has deleted it meanwhile.
+  // The author deletes the post.
   server.mockOperation(ToggleCraftLike, () =>
     Promise.reject(new ApiError('It does not exist', 'refused', 'NOT_FOUND')),
   )
@@ -228,7 +228,7 @@ test('the number of new notifications stays when the server is unreachable', asy
   await flushPromises()
   expect(feed.state.unviewedCount).toBe(7)
 
-  // Seen, but the server doesn't know it: they stay new.
+  // Marking the notifications as viewed fails, so the badge keeps its number.
   const news = new NewsBloc(server, async () => {})
   server.mockOperation(BulkNotifications, failOffline)
   await news.pageShown()
@@ -310,13 +310,13 @@ test('a follow changes both counts immediately, and is reverted when saving it f
   expect([own.state.data?.followings, miras.state.data?.followers]).toEqual([5, 9])
 
   server.mockOperation(ToggleFollowUser, () => ({ toggle_follow_user: { user: { is_following: true } } }))
-  // Meanwhile the user followed somebody on another device too.
+  // The user has followed somebody else on another device too.
   followings = 7
   expect(await follows.toggleFollow(mira, 'media_feed')).toBe('saved')
   await flushPromises()
   expect(own.state.data).toEqual({ followers: 9, followings: 7 })
 
-  // Blocked, neither follows the other any more.
+  // Blocking a user ends the follows between the two.
   followings = 6
   server.events.send('UserHidden', { userId: 'mira' })
   await flushPromises()

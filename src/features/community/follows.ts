@@ -6,14 +6,14 @@ import { ToggleFollowUser } from './operations.generated'
 
 declare module '../../core/services' {
   interface AppServices {
-    /** People whom the user follows, by id. */
+    /** Which users the signed-in user follows, by user id. */
     readonly follows: Follows
   }
 }
 
 declare module '../../core/events' {
   interface AppEvents {
-    /** The server has taken a follow, or its end. */
+    /** Sent after the server has saved that the user follows or unfollows somebody. */
     FollowChanged: { userId: string }
   }
 }

@@ -6,12 +6,12 @@ import { ToggleCraftLike } from './operations.generated'
 
 declare module '../../core/services' {
   interface AppServices {
-    /** Photos that the user likes, by id. */
+    /** Which photos the signed-in user likes, by post id. */
     readonly likes: Likes
   }
 }
 
-/** Where a post is liked: on its card in the feed, or on its own page. */
+/** Whether the user likes a post on its card in the feed or on its own page. */
 export type LikeSource = 'card' | 'page'
 export type LikeTap = 'like_tap' | 'double_tap'
 
@@ -54,7 +54,7 @@ export class Likes extends OptimisticToggles {
   }
 }
 
-/** The server's count knows only what the user thought of the post when it was sent. */
+/** Returns the like count after the user's latest tap, which `post.likeCount` doesn't include yet. */
 export function displayedLikeCount(post: UserCraft, isLiked: boolean): number {
   return Math.max(0, post.likeCount + Number(isLiked) - Number(post.isLiked))
 }

@@ -7,7 +7,7 @@ import { useText } from '../../l10n'
 import type { Follows } from './follows'
 import { type LikeSource, type Likes, displayedLikeCount, type LikeTap } from './likes'
 
-/** A post's heart: what it shows, and what a tap on it or two on the photo do. */
+/** State of a post's like button. `toggle` is for taps on the button and double taps on the photo. */
 export function useLike(likes: Likes, post: UserCraft, source: LikeSource) {
   const t = useText()
   const isLiked = useOptimisticToggle(likes, post.id, post.isLiked)
@@ -19,7 +19,7 @@ export function useLike(likes: Likes, post: UserCraft, source: LikeSource) {
   return { isLiked, count: displayedLikeCount(post, isLiked), toggle: (tap: LikeTap) => void toggle(tap) }
 }
 
-/** What the follow button of a user shows, and what it does. */
+/** State and tap handler of the follow button for a user. */
 export function useFollow(follows: Follows, user: UserProfile, source: AnalyticsSource) {
   const t = useText()
   const isFollowing = useOptimisticToggle(follows, user.id, user.isFollowing)

@@ -12,15 +12,15 @@ import { createPostList } from '../post/post-list'
 import { fetchFeed } from '../post/posts-api'
 
 interface FeedState {
-  /** Of what others did with the user's builds. */
+  /** Number of notifications that the user hasn't viewed yet. */
   readonly unviewedCount: number
-  /** Ids of posts on their way out. */
+  /** Ids of posts that are being removed; their cards play the exit animation. */
   readonly removingIds: readonly string[]
 }
 
-/** In milliseconds: a post fades, then its place closes. */
+/** Duration of the exit animation: the card fades out, then its space collapses. */
 const removalMs = 600
-/** How many posts are looked at again: few people are further down. */
+/** Maximum number of posts that `checkOtherDevices` updates. Few users scroll further down. */
 const maxRefreshedPosts = 60
 
 export class FeedBloc extends StateHolder<FeedState> {
@@ -42,12 +42,12 @@ export class FeedBloc extends StateHolder<FeedState> {
     this.onClose(() => this.posts.close())
     this.onClose(
       events.on('UserCraftsChanged', ({ isDeleted }) => {
-        // Whoever comes back from building finds the place again that led there.
+        // After posting a photo, the user returns to the same scroll position.
         if (!isDeleted) void this.posts.refreshInPlace()
       }),
     )
     this.onClose(
-      // Nor is there any news of them.
+      // Notifications from the hidden user disappear as well.
       events.on('UserHidden', () => void this.countUnviewed()),
       events.on('NotificationsChanged', ({ count }) => {
         if (count === undefined) void this.countUnviewed()
@@ -65,12 +65,15 @@ export class FeedBloc extends StateHolder<FeedState> {
     void this.checkOtherDevices()
   }
 
-  /** Hearts may have come and gone, also the user's own on another phone. New posts wait until the feed is refreshed. */
+  /**
+   * Updates the likes of the loaded posts, which may have changed on other devices. New posts appear only
+   * after a refresh.
+   */
   async checkOtherDevices(): Promise<void> {
     void this.countUnviewed()
     const count = Math.min(this.posts.state.items.length, maxRefreshedPosts)
     if (!count) return
-    // Nobody waits for it: should it fail, the next time will do.
+    // A background update: errors are ignored, because the next call tries again.
     const page = await fetchFeed(this.services, '', count).catch(throwUnlessApiError)
     if (page) this.services.events.send('CraftsUpdated', { posts: page.items })
   }
@@ -79,7 +82,7 @@ export class FeedBloc extends StateHolder<FeedState> {
     await Promise.all([this.posts.refresh(), this.countUnviewed()])
   }
 
-  /** When the server can't say, the last number stays. */
+  /** Updates the badge. If the request fails, the last number stays. */
   async countUnviewed(): Promise<void> {
     const { api, events } = this.services
     const isNewest = this.#newestCount()
@@ -89,12 +92,13 @@ export class FeedBloc extends StateHolder<FeedState> {
     const hasIncreased = unviewedCount > this.state.unviewedCount
     this.emit({ unviewedCount })
     if (!hasIncreased || !this.posts.state.items.length) return
-    // Mostly likes: the photos show them, wherever they are.
+    // New notifications are mostly likes, so the liked photos get their new like counts wherever they are
+    // visible.
     const news = await fetchNews(api).catch(throwUnlessApiError)
     if (news) events.send('CraftsUpdated', { posts: likedPostsIn(news.items) })
   }
 
-  /** An answer that is still on its way knows less. */
+  /** Also discards a pending count request, whose response would be outdated. */
   #setUnviewedCount(unviewedCount: number): void {
     this.#newestCount.invalidate()
     this.emit({ unviewedCount })

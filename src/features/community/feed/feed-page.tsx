@@ -17,7 +17,7 @@ interface FeedPageProps {
   follows: Follows
 }
 
-/** What others have built. */
+/** The feed: photos of what all users have built, newest first. */
 export function FeedPage({ feed, likes, follows }: FeedPageProps) {
   const t = useText()
   const renderPost = useCallback(

@@ -9,7 +9,7 @@ declare module '../../../core/navigation/route' {
   }
 }
 
-/** Milliseconds between two questions whether there is any news, while the feed is looked at. */
+/** How often the visible feed checks for new notifications. */
 const newsPollIntervalMs = 30_000
 
 export const feedRoute = route('/feed', {

@@ -29,7 +29,7 @@ interface PostCardProps {
   follows: Follows
 }
 
-/** A build in the feed: who built it, the photo, what it is. */
+/** A post in the feed, with its author, photo, like button and idea. */
 export function PostCard({ post, feed, likes, follows }: PostCardProps) {
   const navigator = useNavigator()
   const card = useRef<HTMLElement>(null)
@@ -80,7 +80,7 @@ export function PostCard({ post, feed, likes, follows }: PostCardProps) {
       >
         <Pressable
           className={styles.idea}
-          // A photo may outlive what it shows.
+          // A post whose idea was deleted keeps the idea's name, but not its id.
           disabled={!idea.id}
           data-testid="mediafeedItemIdeaText"
           onClick={openIdea}
@@ -92,7 +92,10 @@ export function PostCard({ post, feed, likes, follows }: PostCardProps) {
   )
 }
 
-/** Only for those whom the user doesn't follow yet. It stays after a tap, so that it can be taken back. */
+/**
+ * Follow button, shown only if the user doesn't follow the author yet. It stays after a tap, so that the user
+ * can undo it.
+ */
 function FollowAuthor({ author, follows }: { author: UserProfile; follows: Follows }) {
   const { isFollowing, toggle } = useFollow(follows, author, 'media_feed')
   const wasTapped = useStateOf(follows, ({ values }) => author.id in values)
@@ -108,7 +111,7 @@ function FollowAuthor({ author, follows }: { author: UserProfile; follows: Follo
   )
 }
 
-/** The card fades, then its place closes. */
+/** Fades the card out, then collapses its space. */
 function useExitAnimation(card: React.RefObject<HTMLElement | null>, isRemoving: boolean): void {
   useEffect(() => {
     const element = card.current

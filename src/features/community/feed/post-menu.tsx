@@ -5,7 +5,7 @@ import styles from './post-menu.module.css'
 
 type PostAction = 'author' | 'idea' | 'share' | 'report'
 
-/** What can be done with a post of the feed. */
+/** Opens the menu of a post in the feed and returns the chosen action. */
 export function openPostMenu({ author, idea }: UserCraft): Promise<PostAction | undefined> {
   const t = getText()
   return openActionMenu<PostAction>(

@@ -9,9 +9,12 @@ interface FollowCounts {
 
 export type FollowCountsServices = PickServices<'api' | 'events' | 'analytics' | 'auth' | 'follows'>
 
-/** How many follow a user, and how many they follow. What the signed-in user taps counts at once. */
+/**
+ * Number of a user's followers and followings. The signed-in user's taps on follow buttons change it
+ * immediately.
+ */
 export class FollowCountsBloc extends LoadedBloc<FollowCounts> {
-  /** Without a `userId`: of the signed-in user. */
+  /** `userId`: defaults to the signed-in user. */
   constructor({ api, events, analytics, auth, follows }: FollowCountsServices, userId?: string) {
     const isOwn = () => !userId || userId === auth.state.userId
     super(events, async () => {
@@ -31,12 +34,12 @@ export class FollowCountsBloc extends LoadedBloc<FollowCounts> {
     this.onClose(
       follows.on('values', (now, before) => {
         for (const [id, isFollowing] of Object.entries(now))
-          // What was tapped elsewhere is in the number already.
+          // Only taps in this app are added: the loaded counts already include changes from other devices.
           if (isFollowing !== before[id] && follows.isPending(id))
             this.#applyTap(id, isFollowing ? 1 : -1, isOwn(), userId)
       }),
     )
-    // The server has the last word.
+    // Replaces the estimated counts with those from the server.
     this.onClose(
       events.on('FollowChanged', (changed) => (isOwn() || changed.userId === userId) && void this.load()),
     )

@@ -5,7 +5,7 @@ import { StateHolder } from '../../../core/state-holder'
 import { FollowCountsBloc, type FollowCountsServices } from './follow-counts-bloc'
 import { fetchFollows, type FollowListKind } from './people-api'
 
-/** Who follows a user, and whom they follow. */
+/** A user's followers and the users that they follow, as two lists. */
 export class FollowListsBloc extends StateHolder<{ readonly chosen: FollowListKind }> {
   readonly counts: FollowCountsBloc
   readonly followers: PagedListBloc<UserProfile>
@@ -27,7 +27,7 @@ export class FollowListsBloc extends StateHolder<{ readonly chosen: FollowListKi
     this.followings = createList('followings')
     for (const holder of [this.counts, this.followers, this.followings]) this.onClose(() => holder.close())
 
-    // Whoever is in the list stays there, so that a tap can be taken back.
+    // Users whom the user unfollows here stay in the list, so that the tap can be undone.
     this.onClose(
       events.on('FollowChanged', (changed) => {
         const isListed = this.followings.state.items.some(({ id }) => id === changed.userId)

@@ -8,7 +8,7 @@ declare module '../../../core/navigation/route' {
     '/followingScreen': {
       userId: string
       username: string
-      /** What is shown first. */
+      /** The tab that is selected at first. */
       kind: FollowListKind
     }
   }

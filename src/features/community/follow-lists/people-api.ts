@@ -5,7 +5,7 @@ import { GetUserFollowers, GetUserFollowings } from './operations.generated'
 
 export type FollowListKind = 'followers' | 'followings'
 
-/** The newest first. With a `limit` of 0 only their number comes. */
+/** Returns followers or followings, newest first. `limit: 0` returns only their total count. */
 export async function fetchFollows(
   api: Api,
   kind: FollowListKind,

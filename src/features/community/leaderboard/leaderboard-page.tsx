@@ -50,10 +50,13 @@ export function LeaderboardPage({ board, userParts }: LeaderboardPageProps) {
   )
 }
 
-/** Scrolls to the user's place once, when the first response arrives, unless the user has scrolled already. */
+/**
+ * Scrolls to the user's own entry once, when the first response arrives, unless the user has scrolled
+ * already.
+ */
 function useScrollToOwnRow(page: RefObject<HTMLElement | null>, board: LoadedBloc<Leaderboard>): void {
   const data = useStateOf(board, (state) => state.data)
-  // A page that is shown again runs its effects again, but has to stay where the user has left it.
+  // React runs effects again when a hidden page becomes visible, but the page must keep its scroll position.
   const hasScrolled = useRef(false)
   useEffect(() => {
     if (!data || hasScrolled.current) return
@@ -64,7 +67,7 @@ function useScrollToOwnRow(page: RefObject<HTMLElement | null>, board: LoadedBlo
   }, [data, page])
 }
 
-/** Its places are there before those who take them. */
+/** Rendered without entries while loading, so that nothing moves when they arrive. */
 function Content({ hasRank, rivals = [], top = [] }: Partial<Leaderboard> & { hasRank: boolean }) {
   const t = useText()
   return (

@@ -5,14 +5,14 @@ import { GetLeaderBoard } from './operations.generated'
 
 export interface LeaderboardEntry {
   readonly rank: number
-  /** Of this month. */
+  /** Bricks added to pockets this month. */
   readonly currentParts: number
   readonly totalParts: number
   readonly user: UserProfile
 }
 
 export interface Leaderboard {
-  /** The signed-in user between those just before and behind. */
+  /** The signed-in user, with the users ranked just above and below. */
   readonly rivals: readonly LeaderboardEntry[]
   readonly top: readonly LeaderboardEntry[]
 }
@@ -25,7 +25,7 @@ export async function fetchLeaderboard({ api }: PickServices<'api'>, pageSize: n
   return { rivals: toEntries(board?.neighbors ?? []), top: toEntries(board?.edges ?? []) }
 }
 
-/** Nobody without a brick in this month has a rank. */
+/** Returns undefined if the user has no rank, because they have added no bricks this month. */
 export function ownEntryOf({ rivals, top }: Leaderboard): LeaderboardEntry | undefined {
   return [...rivals, ...top].find(({ user, currentParts }) => user.isCurrentUser && currentParts > 0)
 }

@@ -5,12 +5,12 @@ import { useLanguage } from '../../../l10n'
 import type { LeaderboardEntry } from './leaderboard'
 import styles from './podium.module.css'
 
-/** From left to right. */
+/** The winner's tower is in the middle. */
 const placesFromLeft = [2, 1, 3] as const
 
-/** The first three on towers of bricks. The towers grow one after the other, and whoever stands on one pops up. */
+/** The top three users on towers of bricks. The towers grow one after another, then each user pops up. */
 export function Podium({ entries }: { entries: readonly LeaderboardEntry[] }) {
-  // Only once, though a tab that is shown again begins all its animations anew.
+  // Browsers restart CSS animations when a hidden tab becomes visible, but this one should play only once.
   const [isRising, setIsRising] = useState(true)
   const stopRising = ({ currentTarget }: AnimationEvent) => {
     if (entries.length && !currentTarget.getAnimations({ subtree: true }).length) setIsRising(false)

@@ -4,13 +4,16 @@ import { flagPreference } from '../../../core/storage/preferences'
 
 const seenPreference = flagPreference('leaderboard_promo_seen')
 
-/** The card that invites to the leaderboard, until the user has turned to it or away from it. */
+/**
+ * State of the card that promotes the leaderboard, shown until the user opens the leaderboard or dismisses
+ * the card.
+ */
 export class LeaderboardPromoBloc extends StateHolder<{ readonly isSeen: boolean }> {
   constructor(private readonly services: PickServices<'preferences' | 'analytics'>) {
     super({ isSeen: services.preferences.get(seenPreference) })
   }
 
-  /** `partsCount`: what the user has in pockets. */
+  /** `partsCount`: number of the user's bricks, for analytics. */
   answered(action: 'leaderboard' | 'later', partsCount: number): void {
     const { preferences, analytics } = this.services
     preferences.set(seenPreference, true)

@@ -11,11 +11,11 @@ import { BulkNotifications, GetActivityFeed } from './operations.generated'
 
 export type NewsSection = 'today' | 'thisWeek' | 'thisMonth' | 'earlier'
 
-/** What somebody did with the user's builds, or that they follow the user. */
+/** A notification: somebody has liked one of the user's photos or started following the user. */
 export interface NewsItem {
   readonly id: string
   readonly user: UserProfile
-  /** The photo that is liked; null for a new follower. */
+  /** The liked photo; null for a new follower. */
   readonly post: UserCraft | null
   readonly happenedAt: Date
 }
@@ -46,7 +46,7 @@ export class NewsBloc extends PagedListBloc<NewsItem> {
     this.onClose(observePosts(events, { hide: () => void this.refreshInPlace() }))
   }
 
-  /** The section that begins with an item; null in its midst. */
+  /** Returns the section that starts with this item, or null if the item continues the previous section. */
   sectionStartingAt(index: number): NewsSection | null {
     const [previous, item] = [this.state.items[index - 1], this.state.items[index]]
     const now = new Date()
@@ -54,7 +54,7 @@ export class NewsBloc extends PagedListBloc<NewsItem> {
     return previous && sectionOf(previous.happenedAt, now) === section ? null : section
   }
 
-  /** Called each time the user sees the page: others may have liked something since the last time. */
+  /** Called whenever the page becomes visible. Reloads the notifications and marks them as viewed. */
   async pageShown(): Promise<void> {
     const { api, events } = this.services
     void this.revalidate()
@@ -65,13 +65,13 @@ export class NewsBloc extends PagedListBloc<NewsItem> {
       ])
       events.send('NotificationsChanged', { count: 0 })
     } catch (error) {
-      // They stay new, and are counted as such.
+      // The notifications stay unviewed, so the badge keeps its number.
       throwUnlessApiError(error)
     }
   }
 }
 
-/** The newest without a `cursor`. */
+/** Returns the newest notifications if no `cursor` is given. */
 export async function fetchNews(api: Api, cursor = firstKey): Promise<ListPage<NewsItem>> {
   const variables = { cursor, limit: 16, recreateAvatar: false, width: cardWidth }
   const { rbr_activity_feed: feed } = await api.request(GetActivityFeed, variables)
@@ -79,12 +79,12 @@ export async function fetchNews(api: Api, cursor = firstKey): Promise<ListPage<N
   return { ...page, items: page.items.flatMap((item) => item ?? []) }
 }
 
-/** The user's photos that others have liked. */
+/** Returns the user's photos that the notifications are about. */
 export function likedPostsIn(news: readonly NewsItem[]): readonly UserCraft[] {
   return news.flatMap(({ post }) => post ?? [])
 }
 
-/** null: a kind that this version doesn't know. */
+/** Returns null for kinds of notifications that this version of the app doesn't know. */
 function toNewsItem(activity: NonNullable<Activity>): NewsItem | null {
   const isLike = activity.__typename === 'POMLikeNotification'
   if (!isLike && activity.__typename !== 'POMFollowNotification') return null
@@ -96,7 +96,7 @@ function toNewsItem(activity: NonNullable<Activity>): NewsItem | null {
   }
 }
 
-/** By the days of the user's own calendar. */
+/** Compares calendar days in the user's time zone. */
 export function sectionOf(date: Date, now: Date): NewsSection {
   const days = Math.round((startOfDay(now) - startOfDay(date)) / 86_400_000)
   if (days <= 0) return 'today'

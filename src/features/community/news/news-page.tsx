@@ -24,7 +24,7 @@ interface NewsPageProps {
   follows: Follows
 }
 
-/** What others did with the user's builds, by day. */
+/** Notifications about likes and new followers, grouped by date. */
 export function NewsPage({ news, follows }: NewsPageProps) {
   const t = useText()
   const navigator = useNavigator()

@@ -11,14 +11,14 @@ declare module '../../../core/navigation/route' {
   interface PageArguments {
     '/photoFullScreen': {
       postId: string
-      /** What the page before has shown: it stands until there is a sharper one. */
+      /** The photo in the size of the previous page, shown until a larger version has loaded. */
       imageUrl: string
       name: string
     }
   }
 }
 
-/** Pixels: enough to look at single bricks. */
+/** Large enough to make out single bricks. */
 const fullWidthPx = 2048
 
 export const fullPhotoRoute = route('/photoFullScreen', {

@@ -10,14 +10,14 @@ interface LikeablePhotoProps {
   post: UserCraft
   likes: Likes
   source: LikeSource
-  /** A smaller picture that was seen already. */
+  /** A smaller version that the browser has loaded already, shown until the photo has loaded. */
   preview?: string
   onTap: () => void
-  /** Stands beside the heart. */
+  /** Shown next to the like button. */
   children: ReactNode
 }
 
-/** The photo of a post with its heart, on a card and on its page. */
+/** The photo of a post with its like button, for the feed and the post's own page. */
 export function LikeablePhoto({ post, likes, source, preview, onTap, children }: LikeablePhotoProps) {
   const { isLiked, count, toggle } = useLike(likes, post, source)
   const isApproved = post.reviewStatus === 'APPROVED'

@@ -3,11 +3,11 @@ import type { UserCraft } from '../../../core/models/user-craft'
 
 declare module '../../../core/events' {
   interface AppEvents {
-    /** The server has just said how it stands with them; whoever shows them as well can take it over. */
+    /** Sent with posts that were just loaded, so that other pages that show them can update. */
     CraftsUpdated: { posts: readonly UserCraft[] }
-    /** The user has deleted or reported it, or it turned out to be gone. */
+    /** The user has deleted or reported this post, or the server no longer has it. */
     CraftHidden: { id: string }
-    /** Their account is gone, or one of the two has blocked the other. */
+    /** This user's account was deleted, or one of the two users has blocked the other. */
     UserHidden: { userId: string }
   }
 }
@@ -15,13 +15,21 @@ declare module '../../../core/events' {
 export type PostPredicate = (post: UserCraft) => boolean
 
 interface PostsObserver {
-  /** To posts that are to go from the user's sight: reported, deleted, or of somebody who is hidden now. */
+  /**
+   * Called when posts must disappear because they were deleted or reported, or because their author is now
+   * hidden.
+   */
   readonly hide: (isHidden: PostPredicate) => void
-  /** `now` gives a post as it is now. Each place keeps its pictures in the width that it needs. */
+  /**
+   * Called when posts have changed. `toUpdated` returns the new version of a post, with its picture in the
+   * same width.
+   */
   readonly update?: (toUpdated: (post: UserCraft) => UserCraft) => void
 }
 
-/** Tells whoever shows posts what has become of them since they were loaded. */
+/**
+ * Calls the observer when posts change or disappear after they were loaded. Returns the unsubscribe function.
+ */
 export function observePosts(events: AppEventBus, { hide, update = () => {} }: PostsObserver): () => void {
   const unsubscribes = [
     events.on('CraftHidden', (hidden) => hide(({ id }) => id === hidden.id)),

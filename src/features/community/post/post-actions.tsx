@@ -6,10 +6,9 @@ import { getText } from '../../../l10n'
 import { deleteCraft } from '../../photo'
 import { fetchPostPhoto, openLinkShareSheet, openPictureShareSheet } from '../../share'
 
-/** What these actions need. */
 export type PostServices = PickServices<'api' | 'events' | 'config' | 'abuseReports'>
 
-/** One's own photo goes out as a picture, another's as a link. */
+/** Shares the user's own photo as a picture, and other users' photos as a link. */
 export function sharePost(
   { api, config, events }: PickServices<'api' | 'config' | 'events'>,
   post: UserCraft,
@@ -20,7 +19,7 @@ export function sharePost(
   if (author?.isCurrentUser) {
     const photo = () => fetchPostPhoto(api, id)
     const build = { photo, events, title: idea.name, ideaImageUrl: idea.imageUrl }
-    // Nobody else can open it yet.
+    // Other users can open the link only after the post is approved.
     void openPictureShareSheet({ ...build, link: reviewStatus === 'APPROVED' ? link : null })
     return
   }
@@ -28,12 +27,12 @@ export function sharePost(
   void openLinkShareSheet({ kind: 'photo', link, title, imageUrl })
 }
 
-/** Gives whether the post is gone. */
+/** Returns whether the post was deleted. */
 export function deletePost(services: PickServices<'api' | 'events'>, post: UserCraft): Promise<boolean> {
   return tryWithToast(deleteCraft(services, post.id))
 }
 
-/** What can be done with a post on its own page. */
+/** Opens the menu on the post's own page and returns the chosen action. */
 export function openPostActions({ author, idea }: UserCraft): Promise<'delete' | 'report' | undefined> {
   const t = getText()
   return openActionMenu<'delete' | 'report'>(

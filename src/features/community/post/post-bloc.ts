@@ -9,7 +9,7 @@ import { countPhotos, fetchPost } from './posts-api'
 
 export interface PostDetails {
   readonly post: UserCraft
-  /** Of its author; null until it is known. */
+  /** Number of the author's public photos; null until loaded. */
   readonly photosCount: number | null
 }
 
@@ -25,7 +25,7 @@ export class PostBloc extends LoadedBloc<PostDetails> {
       events.send('CraftsUpdated', { posts: [post] })
       if (!post.author) return { post, photosCount: null }
       const { author } = post
-      // The page is whole without it.
+      // The page also works without this count.
       const photosCount = await countPhotos(api, author.id, author.isCurrentUser).catch(throwUnlessApiError)
       return { post, photosCount: photosCount ?? null }
     }
@@ -36,14 +36,14 @@ export class PostBloc extends LoadedBloc<PostDetails> {
         update: (toUpdated) => this.state.data && this.change({ post: toUpdated(this.state.data.post) }),
       }),
     )
-    // What the page does without comes later.
+    // Loads the photo count if it failed while the server was unreachable.
     this.onClose(
       events.on('ConnectionRestored', () => {
         const { status, data } = this.state
         if (status === 'success' && data?.post.author && data.photosCount === null) void this.revalidate()
       }),
     )
-    // The list that led here doesn't know it yet.
+    // Removes the post from the previous pages too.
     this.onClose(
       onChange(
         this,

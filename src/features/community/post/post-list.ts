@@ -3,7 +3,10 @@ import { type ListPage, PagedListBloc } from '../../../core/paged-list-bloc'
 import type { PickServices } from '../../../core/services'
 import { observePosts, type PostPredicate } from './observe-posts'
 
-/** A list of posts that stays true while it is open. Without `hide` a post that is to go does so at once. */
+/**
+ * Creates a list of posts that updates when they change elsewhere. `hide`: called instead of removing hidden
+ * posts immediately, such as to play an animation first.
+ */
 export function createPostList(
   { events }: PickServices<'events'>,
   load: (cursor: string) => Promise<ListPage<UserCraft>>,

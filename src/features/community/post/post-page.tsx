@@ -42,7 +42,7 @@ export function PostPage({ page, likes, follows, args }: PostPageProps) {
   const openMenu = async (post: UserCraft, withLoader: WithLoader) => {
     const action = await openPostActions(post)
     if (action === 'delete' && (await withLoader(deletePost(page.services, post)))) navigator.pop()
-    // Whatever led here may show more of what was reported.
+    // Previous pages, such as the author's profile, may show more of the reported content.
     if (action === 'report' && (await reportPost(page.services, post, withLoader))) navigator.popToFirst()
   }
 
@@ -90,7 +90,7 @@ function Post({ page, post, photosCount, likes, follows, args }: PostProps) {
       <Section title={t('Idea')}>
         <Pressable
           className={styles.idea}
-          // A photo may outlive what it shows.
+          // A post whose idea was deleted keeps the idea's name, but not its id.
           disabled={!idea.id}
           onClick={() => void navigator.push('/ideaDetail', { id: idea.id, source: 'photo', idea })}
         >
@@ -134,7 +134,7 @@ function Author({ author, photosCount, follows }: AuthorProps) {
   )
 }
 
-/** As quick as a face in the photo needs it. */
+/** Tells the author that the photo will soon be public, with a button to delete it before that. */
 function PendingNotice({ post, services }: { post: UserCraft; services: PostServices }) {
   const navigator = useNavigator()
   const [isDeleting, setDeleting] = useState(false)
@@ -147,7 +147,7 @@ function PendingNotice({ post, services }: { post: UserCraft; services: PostServ
   return <PublicSoonNotice className={styles.notice} isDeleting={isDeleting} onDelete={() => void remove()} />
 }
 
-/** Tells authors kindly why nobody else sees their post. */
+/** Explains to the author why the post is hidden from others. */
 function HiddenNotice({ config }: PickServices<'config'>) {
   const t = useText()
   const navigator = useNavigator()
@@ -180,7 +180,7 @@ function Section({ title, children }: { title: string; children: ReactNode }) {
 }
 
 function dateOf({ createdAt }: UserCraft, language: string, today: string): string {
-  // Its days have no leading zero, and its comma is as wide as a letter.
+  // Chinese dates have no leading zero, and use a full-width comma.
   const isChinese = language === 'zh'
   const day = isChinese ? 'numeric' : '2-digit'
   const date = createdAt.toLocaleDateString(language, { day, month: 'short', year: 'numeric' })

@@ -7,7 +7,7 @@ declare module '../../../core/navigation/route' {
   interface PageArguments {
     '/photoDetailedScreen': {
       id: string
-      /** What the list knows that leads here: it is shown at once. */
+      /** The post as the previous page knows it, shown until it has been reloaded. */
       post?: UserCraft
     }
   }

@@ -5,12 +5,12 @@ import type { PickServices } from '../../../core/services'
 import { experiments } from '../../../core/settings/remote-config'
 import { GetAuthorPhotosCount, GetMediaFeed, GetPublicUserCraft } from './operations.generated'
 
-/** Pixels, of photos that fill the screen's width. */
+/** Width of photos that fill the screen. */
 const photoWidthPx = 768
-/** More than anybody has. */
+/** More photos than any user has, so that one request returns them all. */
 const maxPhotos = 9999
 
-/** What others have built, the newest first. */
+/** Returns photos of what all users have built, newest first. */
 export async function fetchFeed(
   { api, remoteConfig }: PickServices<'api' | 'remoteConfig'>,
   cursor: string,
@@ -27,14 +27,14 @@ export async function fetchFeed(
   return toListPage(feed, toUserCraft)
 }
 
-/** null: there is no such post, or none that this user may see. */
+/** Returns null if the post doesn't exist or the user may not see it. */
 export async function fetchPost(api: Api, id: string, width = photoWidthPx): Promise<UserCraft | null> {
   const variables = { craft_id: id, width, recreateAvatar: false }
   const { user_craft: post } = await api.request(GetPublicUserCraft, variables)
   return post && toUserCraft(post)
 }
 
-/** How many photos of a user others can see. */
+/** Returns how many of a user's photos are visible to others. */
 export async function countPhotos(api: Api, userId: string, isOwn: boolean): Promise<number> {
   const variables = { userId, first: isOwn ? maxPhotos : 0 }
   const photos = (await api.request(GetAuthorPhotosCount, variables)).public_user?.rbr_crafts

@@ -3,7 +3,10 @@ import { FrostedBox, Icon } from '../../../design-system'
 import { useText } from '../../../l10n'
 import styles from './review-badge.module.css'
 
-/** On a post that only its author sees: others see it soon, or never again. */
+/**
+ * Badge on the user's own post while only the user can see it: until it is approved, or because it was
+ * hidden.
+ */
 export function ReviewBadge({ status, isIconOnly }: { status: CraftReviewStatus; isIconOnly?: boolean }) {
   const t = useText()
   if (status === 'APPROVED') return null

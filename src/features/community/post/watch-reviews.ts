@@ -2,13 +2,13 @@ import { throwUnlessApiError } from '../../../core/api/api'
 import type { PickServices } from '../../../core/services'
 import { fetchPost } from './posts-api'
 
-/** In milliseconds. The longer a review takes, the less often it is asked after. */
+/** The interval grows from the minimum to the maximum the longer a review takes. */
 const minIntervalMs = 5_000
 const maxIntervalMs = 60_000
 
 /**
- * Asks after the user's new photos until they are through their review, so that they lose its mark while the user looks
- * at them.
+ * Polls the user's new photos until they are approved, so that their "Public soon" badge disappears by
+ * itself.
  */
 export function watchReviews({ api, events, status }: PickServices<'api' | 'events' | 'status'>): void {
   const pendingIds = new Set<string>()

@@ -8,15 +8,15 @@ declare module '../../../core/services' {
   }
 }
 
-/** Why a post can be reported. */
+/** A reason to choose from when reporting a post. */
 export interface ReportReason {
-  /** What the server calls it. */
+  /** Identifies the reason on the server. */
   readonly name: string
-  /** By language. */
+  /** The text to show, by language code. */
   readonly texts: Readonly<Record<string, string>>
 }
 
-/** The reason that hides all that the author posts. */
+/** Name of the reason that also blocks the author. */
 export const blockReason = 'block_user'
 
 export class AbuseReportService {
@@ -24,12 +24,12 @@ export class AbuseReportService {
 
   constructor(private readonly services: PickServices<'api'>) {}
 
-  /** Loads the reasons ahead; should that fail, the report itself will say so. */
+  /** Loads the reasons in advance. Errors are ignored, because opening the report dialog tries again. */
   preloadReasons(): void {
     void this.loadReasons().catch(throwUnlessApiError)
   }
 
-  /** Asked for once; after a failure the next call asks again. */
+  /** Loads the reasons once. After a failure, the next call tries again. */
   loadReasons(): Promise<readonly ReportReason[]> {
     this.#reasons ??= this.#fetchReasons().catch((error: unknown) => {
       this.#reasons = undefined

@@ -17,10 +17,10 @@ import styles from './report-post.module.css'
 
 type Services = PickServices<'abuseReports' | 'events'>
 
-/** What somebody else shows. */
+/** Another user's post or idea that is being reported. */
 interface ReportTarget extends Pick<UserCraft, 'imageUrl' | 'author'> {
   readonly send: (reason: string) => Promise<void>
-  /** It is to go from the user's sight. */
+  /** Removes the reported content from all pages. */
   readonly hide: () => void
   readonly question: Text
   readonly hiddenNotice: Text
@@ -42,7 +42,7 @@ export function reportPost(services: Services, post: UserCraft, withLoader: With
   return openReportDialog(services, target, withLoader)
 }
 
-/** Asks what is wrong and sends it; once the server has it, thanks the user. Gives whether it came so far. */
+/** Asks for the reason, sends the report and thanks the user. Returns whether the report was sent. */
 export async function openReportDialog(
   { abuseReports, events }: Services,
   target: ReportTarget,
@@ -102,7 +102,7 @@ function openReasonMenu(
   )
 }
 
-/** Closes a report: thanks, or whom the user won't meet again. */
+/** Thanks the user for the report, or confirms that the author is blocked. */
 export async function openReportThanks(blockedName?: string): Promise<void> {
   const t = getText()
   await openActionMenu(() => null, {
