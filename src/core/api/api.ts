@@ -1,7 +1,7 @@
 import type { EntityPatch } from './response-cache'
 import type { Operation } from './operation'
 
-export interface RequestOptions<Answer = unknown> {
+export interface RequestOptions<Data = unknown> {
   /** In milliseconds. Default: 60 seconds, or 120 with a photo. */
   timeoutMs?: number
   signal?: AbortSignal
@@ -16,7 +16,7 @@ export interface RequestOptions<Answer = unknown> {
   /** Whether the cached response stays valid when the user's bricks change. */
   isIndependentOfParts?: boolean
   /** Returns the fields that the mutation has changed, to update cached responses. */
-  cachePatch?: (answer: Answer) => EntityPatch
+  cachePatch?: (data: Data) => EntityPatch
 }
 
 /**
@@ -30,11 +30,11 @@ export const photoPlaceholder = 'file:photo'
 
 /** Sends a GraphQL operation and returns its data. Every failure is thrown as an `ApiError`. */
 export interface Api {
-  request<Answer, Variables>(
-    operation: Operation<Answer, Variables>,
+  request<Data, Variables>(
+    operation: Operation<Data, Variables>,
     variables: Variables,
-    options?: RequestOptions<Answer>,
-  ): Promise<Answer>
+    options?: RequestOptions<Data>,
+  ): Promise<Data>
 }
 
 export class ApiError extends Error {
@@ -57,18 +57,18 @@ export function throwUnlessApiError(error: unknown): asserts error is ApiError {
 }
 
 /** Whether the server responded. An error response counts too. */
-export function isServerReached(failure: unknown): boolean {
-  return !(failure instanceof ApiError && (failure.kind === 'offline' || failure.kind === 'timeout'))
+export function isServerReached(error: unknown): boolean {
+  return !(error instanceof ApiError && (error.kind === 'offline' || error.kind === 'timeout'))
 }
 
 /** Whether the operator has blocked this user from publishing. */
-export function isForbidden(failure: unknown): boolean {
-  return failure instanceof ApiError && failure.code === 'FORBIDDEN'
+export function isForbidden(error: unknown): boolean {
+  return error instanceof ApiError && error.code === 'FORBIDDEN'
 }
 
 /** Whether the server has too many photos to recognise this one now. */
-export function isBusy(failure: unknown): boolean {
-  return failure instanceof ApiError && ['TOO_BUSY', 'TOO_MANY_REQUESTS'].includes(failure.code ?? '')
+export function isBusy(error: unknown): boolean {
+  return error instanceof ApiError && ['TOO_BUSY', 'TOO_MANY_REQUESTS'].includes(error.code ?? '')
 }
 
 /** Maps a failed load to the status of its screen; `gone` if the requested object no longer exists. */

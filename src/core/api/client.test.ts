@@ -14,112 +14,112 @@ const config = { server: 'http://server', version: '1.0.0', clientBundle: '1.0.0
 /** Fake server with expiring tokens. */
 class FakeServer {
   accounts = 0
-  valid = ''
+  validToken = ''
   knowsRefreshToken = true
-  isAway = false
-  tokenRefusal = 'FIREBASE_TOKEN_EXPIRED'
+  isUnreachable = false
+  tokenErrorCode = 'FIREBASE_TOKEN_EXPIRED'
   thing: unknown = 'brick'
   /** Versions of the user's bricks, by source. */
   parts: Record<string, number> = {}
   /** Responses are delayed until this promise resolves. */
-  isReady = Promise.resolve()
-  readonly calls: string[] = []
+  responsesReleased = Promise.resolve()
+  readonly paths: string[] = []
 
-  readonly fetch = vi.fn(async (address: RequestInfo | URL, init: RequestInit = {}): Promise<Response> => {
-    const path = String(address).replace(config.server, '')
-    this.calls.push(path)
+  readonly fetch = vi.fn(async (url: RequestInfo | URL, init: RequestInit = {}): Promise<Response> => {
+    const path = String(url).replace(config.server, '')
+    this.paths.push(path)
     await Promise.resolve()
-    if (this.isAway) throw new TypeError('Failed to fetch')
+    if (this.isUnreachable) throw new TypeError('Failed to fetch')
     if (path === '/auth/anonymous') return this.#session(`user${++this.accounts}`)
     if (path === '/auth/refresh') {
       if (!this.knowsRefreshToken) this.accounts++
       return this.#session(`user${this.accounts}`)
     }
-    const accepted = new Headers(init.headers).get('Authorization') === `Bearer ${this.valid}`
-    if (path === '/file') return new Response('file', { status: accepted ? 200 : 401 })
-    const answer = { data: { thing: this.thing }, extensions: { parts: this.parts } }
-    if (accepted) await this.isReady
-    return accepted
-      ? Response.json(answer)
-      : Response.json({ errors: [{ message: 'No', extensions: { code: this.tokenRefusal } }] })
+    const isAuthorized = new Headers(init.headers).get('Authorization') === `Bearer ${this.validToken}`
+    if (path === '/file') return new Response('file', { status: isAuthorized ? 200 : 401 })
+    const body = { data: { thing: this.thing }, extensions: { parts: this.parts } }
+    if (isAuthorized) await this.responsesReleased
+    return isAuthorized
+      ? Response.json(body)
+      : Response.json({ errors: [{ message: 'No', extensions: { code: this.tokenErrorCode } }] })
   })
 
   #session(uid: string): Response {
-    this.valid = `${uid}-token${this.calls.length}`
-    return Response.json({ uid, token: this.valid, refresh_token: `${uid}-refresh`, expires_in: 3600 })
+    this.validToken = `${uid}-token${this.paths.length}`
+    return Response.json({ uid, token: this.validToken, refresh_token: `${uid}-refresh`, expires_in: 3600 })
   }
 }
 
-function start(server = new FakeServer(), stored = new Map<string, string>()) {
+function startApp(server = new FakeServer(), stored = new Map<string, string>()) {
   const preferences = new Preferences(memoryStorage(stored))
   const session = new Session(config.server, preferences, server.fetch)
-  const answers = new ResponseCache(preferences)
+  const responseCache = new ResponseCache(preferences)
   return {
     server,
     stored,
     session,
-    answers,
-    api: new ApiClient(config, session, answers, server.fetch),
+    responseCache,
+    api: new ApiClient(config, session, responseCache, server.fetch),
     rest: new AuthenticatedRestClient(config, session, server.fetch),
   }
 }
 
 describe('the user', () => {
-  it('is made once for all first requests and kept over restarts', async () => {
-    const { server, stored, api } = start()
+  it('is created once for all first requests, and stays after a restart', async () => {
+    const { server, stored, api } = startApp()
     await Promise.all([api.request(GetThing, {}), api.request(GetThing, {}), api.request(GetThing, {})])
-    const again = start(server, stored)
-    await again.api.request(GetThing, {})
-    expect(server.calls.filter((path) => path.startsWith('/auth'))).toEqual(['/auth/anonymous'])
-    expect(again.session.uid).toBe('user1')
+    const restarted = startApp(server, stored)
+    await restarted.api.request(GetThing, {})
+    expect(server.paths.filter((path) => path.startsWith('/auth'))).toEqual(['/auth/anonymous'])
+    expect(restarted.session.uid).toBe('user1')
   })
 
-  it('is kept when the token can not be renewed, and goes on once the server is back', async () => {
-    const { server, session, api } = start()
+  it('stays when the token cannot be renewed, and can continue once the server is back', async () => {
+    const { server, session, api } = startApp()
     await api.request(GetThing, {})
-    server.valid = 'another'
-    server.isAway = true
+    server.validToken = 'another'
+    server.isUnreachable = true
     await expect(api.request(GetThing, {})).rejects.toMatchObject({ kind: 'offline' })
-    server.isAway = false
+    server.isUnreachable = false
     expect(await api.request(GetThing, {})).toEqual({ thing: 'brick' })
     expect([session.uid, server.accounts]).toEqual(['user1', 1])
   })
 
-  it('gives way to a new one only when the server no longer knows it', async () => {
-    const { server, session, api } = start()
+  it('is replaced only when the server no longer knows them', async () => {
+    const { server, session, api } = startApp()
     await api.request(GetThing, {})
-    const replaced = vi.fn()
-    session.onUserReplaced = replaced
-    server.valid = 'another'
+    const onUserReplaced = vi.fn()
+    session.onUserReplaced = onUserReplaced
+    server.validToken = 'another'
     server.knowsRefreshToken = false
     await api.request(GetThing, {})
     expect(session.uid).toBe('user2')
-    expect(replaced).toHaveBeenCalledOnce()
+    expect(onUserReplaced).toHaveBeenCalledOnce()
   })
 })
 
 it.each(['FIREBASE_TOKEN_EXPIRED', 'UNRECOGNIZED_USER_IDENTIFIER'])(
-  'renews a token once for all requests that were refused with %s',
-  async (refusal) => {
-    const { server, api, rest } = start()
+  'renews a token once for all requests that were rejected with %s',
+  async (errorCode) => {
+    const { server, api, rest } = startApp()
     await api.request(GetThing, {})
-    server.calls.length = 0
-    server.valid = 'another'
-    server.tokenRefusal = refusal
-    const answers = await Promise.all([
+    server.paths.length = 0
+    server.validToken = 'another'
+    server.tokenErrorCode = errorCode
+    const responses = await Promise.all([
       api.request(GetThing, {}),
       api.request(GetThing, {}),
       rest.request('/file').then((response) => response.text()),
     ])
-    expect(answers).toEqual([{ thing: 'brick' }, { thing: 'brick' }, 'file'])
-    expect(server.calls.filter((path) => path === '/auth/refresh')).toHaveLength(1)
+    expect(responses).toEqual([{ thing: 'brick' }, { thing: 'brick' }, 'file'])
+    expect(server.paths.filter((path) => path === '/auth/refresh')).toHaveLength(1)
   },
 )
 
-it('sends a photo as a file, once more where the token had run out', async () => {
-  const { server, api } = start()
+it('sends a photo as a file, and again if the token had expired', async () => {
+  const { server, api } = startApp()
   await api.request(GetThing, {})
-  server.valid = 'another'
+  server.validToken = 'another'
   const photo = new Blob(['pile'])
   expect(await api.request(GetThing, { image: photoPlaceholder }, { photo })).toEqual({ thing: 'brick' })
   const forms = server.fetch.mock.calls.flatMap(([, init]) =>
@@ -132,28 +132,28 @@ it('sends a photo as a file, once more where the token had run out', async () =>
   }
 })
 
-describe('the last answer', () => {
-  const addresses = (answers: Map<string, Response>) =>
-    [...answers.keys()].map((path) => ({ url: `http://app${path}` }))
+describe('a cached response', () => {
+  const requestsIn = (stored: Map<string, Response>) =>
+    [...stored.keys()].map((path) => ({ url: `http://app${path}` }))
 
   /** Fakes the browser's cache storage. */
-  function keepAnswers() {
-    const answers = new Map<string, Response>()
+  function mockCacheStorage() {
+    const stored = new Map<string, Response>()
     const cache = {
-      match: async (address: string) => answers.get(address.replace('http://app', ''))?.clone(),
-      put: async (path: string, answer: Response) => {
-        answers.delete(path)
-        answers.set(path, answer)
+      match: async (url: string) => stored.get(url.replace('http://app', ''))?.clone(),
+      put: async (path: string, response: Response) => {
+        stored.delete(path)
+        stored.set(path, response)
       },
-      keys: async () => addresses(answers),
-      delete: async ({ url }: { url: string }) => answers.delete(url.slice('http://app'.length)),
+      keys: async () => requestsIn(stored),
+      delete: async ({ url }: { url: string }) => stored.delete(url.slice('http://app'.length)),
     }
     vi.stubGlobal('caches', { open: async () => cache })
-    return answers
+    return stored
   }
   afterEach(() => void vi.unstubAllGlobals())
 
-  const ask = (
+  const requestThing = (
     api: ApiClient,
     {
       variables = {},
@@ -170,145 +170,146 @@ describe('the last answer', () => {
     api.request(operation, variables, { onStale, isIndependentOfParts }).catch(({ kind }: ApiError) => kind)
 
   /** Delays responses until the returned function is called. */
-  function holdBack(server: FakeServer) {
-    let answer = () => {}
-    server.isReady = new Promise((resolve) => (answer = resolve))
-    return answer
+  function holdResponses(server: FakeServer) {
+    let release = () => {}
+    server.responsesReleased = new Promise((resolve) => (release = resolve))
+    return release
   }
 
-  it('does while the server is away, for the same question of the same user', async () => {
-    keepAnswers()
-    const { server, stored, session, api } = start()
+  it('is returned while the server is unreachable, for the same request of the same user', async () => {
+    mockCacheStorage()
+    const { server, stored, session, api } = startApp()
     await api.request(GetThing, {})
-    await ask(api)
-    await ask(api, { variables: { id: 2 }, onStale: null })
-    server.isAway = true
-    const again = start(server, stored).api
-    const heard = vi.fn()
-    again.onRequestStarted = () => heard
-    const back = vi.fn()
-    expect(await ask(again, { onStale: (reconnected) => void reconnected.then(back) })).toEqual({
-      thing: 'brick',
-    })
-    expect(await ask(again, { variables: { id: 2 } })).toEqual({ thing: 'brick' })
+    await requestThing(api)
+    await requestThing(api, { variables: { id: 2 }, onStale: null })
+    server.isUnreachable = true
+    const restarted = startApp(server, stored).api
+    const onResponse = vi.fn()
+    restarted.onRequestStarted = () => onResponse
+    const onReconnected = vi.fn()
+    expect(
+      await requestThing(restarted, { onStale: (reconnected) => void reconnected.then(onReconnected) }),
+    ).toEqual({ thing: 'brick' })
+    expect(await requestThing(restarted, { variables: { id: 2 } })).toEqual({ thing: 'brick' })
     // A screen that already shows data wants an error here, not a cached response.
-    expect(await ask(again, { onStale: null })).toBe('offline')
-    expect(await ask(again, { variables: { id: 3 } })).toBe('offline')
+    expect(await requestThing(restarted, { onStale: null })).toBe('offline')
+    expect(await requestThing(restarted, { variables: { id: 3 } })).toBe('offline')
     // A newer version of the app sends a different query.
     const operation = { ...GetThing, text: 'query GetThing { thing size }' }
-    expect(await ask(again, { operation })).toBe('offline')
+    expect(await requestThing(restarted, { operation })).toBe('offline')
 
-    for (const call of [back, heard]) expect(call).not.toHaveBeenCalled()
-    server.isAway = false
-    await again.request(GetThing, {})
-    expect(heard).toHaveBeenCalledWith({ thing: 'brick' })
-    await vi.waitFor(() => expect(back).toHaveBeenCalledOnce())
+    for (const callback of [onReconnected, onResponse]) expect(callback).not.toHaveBeenCalled()
+    server.isUnreachable = false
+    await restarted.request(GetThing, {})
+    expect(onResponse).toHaveBeenCalledWith({ thing: 'brick' })
+    await vi.waitFor(() => expect(onReconnected).toHaveBeenCalledOnce())
     await session.switchToAnonymous()
-    server.isAway = true
-    expect(await ask(api)).toBe('offline')
+    server.isUnreachable = true
+    expect(await requestThing(api)).toBe('offline')
   })
 
-  it('does when the new one keeps the user waiting, until that has come', async () => {
-    keepAnswers()
-    const { server, api } = start()
+  it('is returned when the server is slow, until the new response arrives', async () => {
+    mockCacheStorage()
+    const { server, api } = startApp()
     await api.request(GetThing, {})
-    await ask(api)
+    await requestThing(api)
     vi.useFakeTimers()
-    const answer = server.fetch.getMockImplementation()!
+    const fetch = server.fetch.getMockImplementation()!
     server.fetch.mockImplementation(async (...request) => {
-      await new Promise((done) => setTimeout(done, 30_000))
-      return answer(...request)
+      await new Promise((resolve) => setTimeout(resolve, 30_000))
+      return fetch(...request)
     })
-    const back = vi.fn()
-    const asked = ask(api, { onStale: (reconnected) => void reconnected.then(back) })
+    const onReconnected = vi.fn()
+    const first = requestThing(api, { onStale: (reconnected) => void reconnected.then(onReconnected) })
     await vi.advanceTimersByTimeAsync(4000)
-    expect(await asked).toEqual({ thing: 'brick' })
+    expect(await first).toEqual({ thing: 'brick' })
     // After a slow response, the next cached one comes sooner. Requests without one still wait.
-    const next = ask(api)
-    const other = ask(api, { variables: { id: 2 } })
+    const second = requestThing(api)
+    const uncached = requestThing(api, { variables: { id: 2 } })
     await vi.advanceTimersByTimeAsync(1000)
-    expect(await next).toEqual({ thing: 'brick' })
-    expect(back).not.toHaveBeenCalled()
+    expect(await second).toEqual({ thing: 'brick' })
+    expect(onReconnected).not.toHaveBeenCalled()
     await vi.advanceTimersByTimeAsync(30_000)
     vi.useRealTimers()
-    expect(await other).toEqual({ thing: 'brick' })
-    expect(back).toHaveBeenCalledOnce()
+    expect(await uncached).toEqual({ thing: 'brick' })
+    expect(onReconnected).toHaveBeenCalledOnce()
   })
 
-  it('never stands for a refusal', async () => {
-    keepAnswers()
-    const { server, api } = start()
+  it('never hides an error response', async () => {
+    mockCacheStorage()
+    const { server, api } = startApp()
     await api.request(GetThing, {})
-    await ask(api)
+    await requestThing(api)
     server.fetch.mockImplementation(async () => Response.json({ errors: [{ message: 'Gone' }] }))
-    expect(await ask(api)).toBe('refused')
+    expect(await requestThing(api)).toBe('refused')
   })
 
-  it('does only while all that it tells of is as it was', async () => {
-    keepAnswers()
-    const { server, stored, api } = start()
+  it('is returned only while the language and the bricks that it depends on are unchanged', async () => {
+    mockCacheStorage()
+    const { server, stored, api } = startApp()
     await api.request(GetThing, {})
     const pile = { variables: { data_source: 'CURRENT' } }
     const sets = { variables: { data_source: 'COLLECTION' } }
     const all = { variables: { id: 'all' } }
     const none = { variables: { id: 'none' }, isIndependentOfParts: true }
-    const questions = [pile, sets, all, none]
-    const known = async (app = start(server, stored).api) => {
-      server.isAway = true
-      const answers = await Promise.all(questions.map((question) => ask(app, question)))
-      server.isAway = false
-      return answers.map((answer) => answer !== 'offline')
+    const requests = [pile, sets, all, none]
+    const areCached = async () => {
+      const restarted = startApp(server, stored).api
+      server.isUnreachable = true
+      const responses = await Promise.all(requests.map((request) => requestThing(restarted, request)))
+      server.isUnreachable = false
+      return responses.map((response) => response !== 'offline')
     }
     server.parts = { CURRENT: 1, COLLECTION: 2 }
-    for (const question of questions) await ask(api, question)
-    expect(await known()).toEqual([true, true, true, true])
+    for (const request of requests) await requestThing(api, request)
+    expect(await areCached()).toEqual([true, true, true, true])
 
     // The pile changes while this request is pending. The phone learns that from the next response.
-    const answer = holdBack(server)
-    const late = ask(api, { ...pile, onStale: null })
-    await vi.waitFor(() => expect(server.calls.at(-1)).toBe('/graphql'))
-    server.isReady = Promise.resolve()
+    const releaseResponse = holdResponses(server)
+    const late = requestThing(api, { ...pile, onStale: null })
+    await vi.waitFor(() => expect(server.paths.at(-1)).toBe('/graphql'))
+    server.responsesReleased = Promise.resolve()
     server.parts = { CURRENT: 3, COLLECTION: 2 }
     await api.request(GetThing, {})
-    answer()
+    releaseResponse()
     await late
-    expect(await known()).toEqual([false, true, false, true])
+    expect(await areCached()).toEqual([false, true, false, true])
 
-    for (const question of questions) await ask(api, question)
-    expect(await known()).toEqual([true, true, true, true])
+    for (const request of requests) await requestThing(api, request)
+    expect(await areCached()).toEqual([true, true, true, true])
     await switchLanguage('de')
-    expect(await known()).toEqual([false, false, false, false])
+    expect(await areCached()).toEqual([false, false, false, false])
     await switchLanguage('en')
   })
 
-  it('is told with what the user has changed since', async () => {
-    keepAnswers()
-    const { server, stored, api } = start()
+  it('includes what the user has changed since', async () => {
+    mockCacheStorage()
+    const { server, stored, api } = startApp()
     await api.request(GetThing, {})
     server.thing = [
       { id: 'a', in_favorite: false },
       { id: 'b', in_favorite: false },
     ]
-    await ask(api)
+    await requestThing(api)
     await api.request(GetThing, {}, { cachePatch: () => ({ id: 'a', in_favorite: true }) })
-    server.isAway = true
+    server.isUnreachable = true
     const changed = [
       { id: 'a', in_favorite: true },
       { id: 'b', in_favorite: false },
     ]
-    expect(await ask(start(server, stored).api)).toEqual({ thing: changed })
+    expect(await requestThing(startApp(server, stored).api)).toEqual({ thing: changed })
 
     // Another phone has undone the change.
-    server.isAway = false
+    server.isUnreachable = false
     await new Promise((resolve) => setTimeout(resolve, 2))
-    await ask(api)
-    server.isAway = true
-    expect(await ask(api)).toEqual({ thing: server.thing })
+    await requestThing(api)
+    server.isUnreachable = true
+    expect(await requestThing(api)).toEqual({ thing: server.thing })
   })
 
-  it('no longer lists what the user has hidden since, nor posts of somebody hidden, and names them with no idea', async () => {
-    keepAnswers()
-    const { server, api, answers, session } = start()
+  it('leaves out what the user has hidden since, and posts and names of hidden users', async () => {
+    mockCacheStorage()
+    const { server, api, responseCache, session } = startApp()
     await api.request(GetThing, {})
     const things = [
       { id: 'a' },
@@ -318,168 +319,170 @@ describe('the last answer', () => {
       { node: { id: 'e', user: { id: 'mira' } } },
     ]
     server.thing = { edges: things }
-    await ask(api)
-    for (const id of ['a', 'mira', 'c']) answers.patch(session.uid!, { id, is_hidden: true })
-    server.isAway = true
-    expect(await ask(api)).toEqual({ thing: { edges: [things[3], { node: { id: 'e', user: null } }] } })
+    await requestThing(api)
+    for (const id of ['a', 'mira', 'c']) responseCache.patch(session.uid!, { id, is_hidden: true })
+    server.isUnreachable = true
+    expect(await requestThing(api)).toEqual({
+      thing: { edges: [things[3], { node: { id: 'e', user: null } }] },
+    })
   })
 
-  it('gives way to the true one that comes late, unless the user has changed something meanwhile', async () => {
-    keepAnswers()
-    const { server, api } = start()
+  it('is replaced by the late response, unless the user has changed something meanwhile', async () => {
+    mockCacheStorage()
+    const { server, api } = startApp()
     await api.request(GetThing, {})
-    await ask(api)
+    await requestThing(api)
     vi.useFakeTimers()
     for (const text of [GetThing.text, 'mutation GetOrCreate { thing }', 'mutation Change { thing }']) {
-      const answer = holdBack(server)
-      let again: ReturnType<typeof ask> | undefined
+      const releaseResponse = holdResponses(server)
+      let reload: ReturnType<typeof requestThing> | undefined
       const onStale: OnStale = (reconnected) =>
-        void reconnected.then(() => (again = ask(api, { onStale: null })))
-      const old = ask(api, { onStale })
+        void reconnected.then(() => (reload = requestThing(api, { onStale: null })))
+      const cached = requestThing(api, { onStale })
       await vi.advanceTimersByTimeAsync(4000)
-      expect(await old).toEqual({ thing: 'brick' })
+      expect(await cached).toEqual({ thing: 'brick' })
 
       // A response to another request must not trigger the reload.
-      server.isReady = Promise.resolve()
+      server.responsesReleased = Promise.resolve()
       await api.request({ ...GetThing, text }, { id: 'other' })
-      expect(again).toBe(undefined)
-      const questions = server.calls.length
-      answer()
-      await vi.waitFor(() => expect(again).toBeDefined())
-      await again
-      expect(server.calls.length - questions).toBe(text.includes('Change') ? 1 : 0)
+      expect(reload).toBe(undefined)
+      const requestCount = server.paths.length
+      releaseResponse()
+      await vi.waitFor(() => expect(reload).toBeDefined())
+      await reload
+      expect(server.paths.length - requestCount).toBe(text.includes('Change') ? 1 : 0)
       await vi.advanceTimersByTimeAsync(100)
     }
     vi.useRealTimers()
   })
 
-  it('holds also for who signs in, but says nothing of the bricks that they have', async () => {
-    keepAnswers()
-    const { server, session, answers, api } = start()
+  it('stays valid after signing in, unless it depends on the bricks', async () => {
+    mockCacheStorage()
+    const { server, session, responseCache, api } = startApp()
     await api.request(GetThing, {})
     server.parts = { CURRENT: 1 }
     const pile = { variables: { data_source: 'CURRENT' } }
     const idea = { variables: { id: 'idea' }, isIndependentOfParts: true }
-    for (const question of [pile, idea]) await ask(api, question)
-    answers.resetPartsVersions(session.uid!)
-    server.isAway = true
-    expect(await ask(api, pile)).toBe('offline')
-    expect(await ask(api, idea)).toEqual({ thing: 'brick' })
+    for (const request of [pile, idea]) await requestThing(api, request)
+    responseCache.resetPartsVersions(session.uid!)
+    server.isUnreachable = true
+    expect(await requestThing(api, pile)).toBe('offline')
+    expect(await requestThing(api, idea)).toEqual({ thing: 'brick' })
   })
 
-  it('goes when there are too many newer ones, or another user comes', async () => {
-    const answers = keepAnswers()
-    const { session, api } = start()
+  it('is deleted when there are too many newer ones, or for another user', async () => {
+    const stored = mockCacheStorage()
+    const { session, api } = startApp()
     await api.request(GetThing, {})
-    for (let id = 0; id < 400; id++) await ask(api, { variables: { id } })
-    await vi.waitFor(() => expect(answers.size).toBeLessThan(330))
-    expect([...answers.keys()].at(-1)).toContain('399')
+    for (let id = 0; id < 400; id++) await requestThing(api, { variables: { id } })
+    await vi.waitFor(() => expect(stored.size).toBeLessThan(330))
+    expect([...stored.keys()].at(-1)).toContain('399')
     await session.switchToAnonymous()
-    await ask(api)
-    await vi.waitFor(() => expect(answers.size).toBe(1))
+    await requestThing(api)
+    await vi.waitFor(() => expect(stored.size).toBe(1))
   })
 })
 
-it('sends a request a second time at most', async () => {
-  const { server, api } = start()
+it('sends a request with a rejected token twice at most', async () => {
+  const { server, api } = startApp()
   const fetch = server.fetch.getMockImplementation()!
-  server.fetch.mockImplementation((address, init) =>
-    String(address).endsWith('/graphql')
+  server.fetch.mockImplementation((url, init) =>
+    String(url).endsWith('/graphql')
       ? Promise.resolve(
-          Response.json({ errors: [{ message: 'No', extensions: { code: server.tokenRefusal } }] }),
+          Response.json({ errors: [{ message: 'No', extensions: { code: server.tokenErrorCode } }] }),
         )
-      : fetch(address, init),
+      : fetch(url, init),
   )
   await expect(api.request(GetThing, {})).rejects.toMatchObject({
     kind: 'refused',
-    code: server.tokenRefusal,
+    code: server.tokenErrorCode,
   })
-  expect(server.fetch.mock.calls.filter(([address]) => String(address).endsWith('/graphql'))).toHaveLength(2)
+  expect(server.fetch.mock.calls.filter(([url]) => String(url).endsWith('/graphql'))).toHaveLength(2)
 })
 
 it.each<[string, () => Response, Partial<ApiError>]>([
   [
-    'an error of the operation',
+    'an error in the response',
     () => Response.json({ data: null, errors: [{ message: 'Gone' }] }),
     { kind: 'refused', message: 'Gone' },
   ],
   [
-    'an error with a status',
+    'an error with status 400',
     () => Response.json({ errors: [{ message: 'Bad' }] }, { status: 400 }),
     { kind: 'refused', message: 'Bad' },
   ],
-  ['nothing', () => Response.json({}), { kind: 'refused' }],
-  ['a page', () => new Response('<html>', { status: 500 }), { kind: 'refused' }],
-  ['a gateway without a server', () => new Response('', { status: 502 }), { kind: 'offline' }],
-])('tells what went wrong: %s', async (_name, answer, error) => {
-  const { server, api } = start()
+  ['an empty response', () => Response.json({}), { kind: 'refused' }],
+  ['a web page', () => new Response('<html>', { status: 500 }), { kind: 'refused' }],
+  ['a gateway that cannot reach the server', () => new Response('', { status: 502 }), { kind: 'offline' }],
+])('reports what went wrong: %s', async (_name, respond, error) => {
+  const { server, api } = startApp()
   await api.request(GetThing, {})
-  server.fetch.mockImplementation(async () => answer())
+  server.fetch.mockImplementation(async () => respond())
   await expect(api.request(GetThing, {})).rejects.toMatchObject(error)
 })
 
-describe('a question that gets lost on the way', () => {
+describe('a lost request', () => {
   const Change = { ...GetThing, text: 'mutation Change { thing }' }
-  const lost = () => Promise.reject(new TypeError('Failed to fetch'))
-  const withoutServer = () => Promise.resolve(new Response('', { status: 503 }))
-  const forEver = (_address: unknown, { signal }: RequestInit = {}) =>
+  const networkError = () => Promise.reject(new TypeError('Failed to fetch'))
+  const gatewayError = () => Promise.resolve(new Response('', { status: 503 }))
+  const noResponse = (_url: unknown, { signal }: RequestInit = {}) =>
     new Promise<Response>((_resolve, reject) => {
       signal?.addEventListener('abort', () => reject(signal.reason as Error))
     })
 
   it.each([
-    ['without a network', GetThing, [lost], 'brick', 2],
-    ['at a gateway', GetThing, [withoutServer], 'brick', 2],
-    ['for ever', GetThing, [forEver], 'brick', 2],
-    ['twice', GetThing, [lost, lost], 'offline', 2],
-    ['as a change', Change, [lost], 'offline', 1],
-    ['as a change that may arrive twice', Change, [lost], 'brick', 2, { isIdempotent: true }],
-  ])('%s', async (_name, operation, losses, outcome, requests, options?) => {
-    const { server, api } = start()
+    ['is retried after a network error', GetThing, [networkError], 'brick', 2],
+    ['is retried after an error of the gateway', GetThing, [gatewayError], 'brick', 2],
+    ['is retried when no response comes', GetThing, [noResponse], 'brick', 2],
+    ['is retried only once', GetThing, [networkError, networkError], 'offline', 2],
+    ['is not retried if it changes data', Change, [networkError], 'offline', 1],
+    ['is retried if the change is idempotent', Change, [networkError], 'brick', 2, { isIdempotent: true }],
+  ])('%s', async (_name, operation, failures, outcome, requestCount, options?) => {
+    const { server, api } = startApp()
     await api.request(GetThing, {})
-    server.calls.length = 0
+    server.paths.length = 0
     server.fetch.mockClear()
-    for (const loss of losses) server.fetch.mockImplementationOnce(loss)
-    const ended = vi.fn()
-    api.onRequestEnded = ended
-    const answer = api.request(operation, {}, { timeoutMs: 1500, ...options }).then(
+    for (const failure of failures) server.fetch.mockImplementationOnce(failure)
+    const onRequestEnded = vi.fn()
+    api.onRequestEnded = onRequestEnded
+    const result = api.request(operation, {}, { timeoutMs: 1500, ...options }).then(
       ({ thing }) => thing,
       ({ kind }: ApiError) => kind,
     )
-    expect(await answer).toBe(outcome)
-    expect(server.fetch).toHaveBeenCalledTimes(requests)
+    expect(await result).toBe(outcome)
+    expect(server.fetch).toHaveBeenCalledTimes(requestCount)
     // Only the final result is reported, not the failure that a retry has made good.
-    expect(ended).toHaveBeenCalledOnce()
-    expect(ended.mock.calls[0]![0]?.kind).toBe(outcome === 'brick' ? undefined : outcome)
+    expect(onRequestEnded).toHaveBeenCalledOnce()
+    expect(onRequestEnded.mock.calls[0]![0]?.kind).toBe(outcome === 'brick' ? undefined : outcome)
   })
 
   it.each([
-    ['is not sent again as a change that another of its kind has followed', true, 'offline', 2],
-    ['is sent again as a change that one of something else has followed', false, { thing: 'brick' }, 3],
-  ])('%s', async (_name, isIdempotent, outcome, requests) => {
-    const { server, api } = start()
+    ['is not retried after a newer idempotent change', true, 'offline', 2],
+    ['is retried after another kind of change', false, { thing: 'brick' }, 3],
+  ])('%s', async (_name, isIdempotent, outcome, requestCount) => {
+    const { server, api } = startApp()
     await api.request(GetThing, {})
     server.fetch.mockClear()
-    server.fetch.mockImplementationOnce(lost)
+    server.fetch.mockImplementationOnce(networkError)
     const first = api.request(Change, {}, { isIdempotent: true }).catch(({ kind }: ApiError) => kind)
     await api.request(Change, {}, { isIdempotent })
     expect(await first).toEqual(outcome)
-    expect(server.fetch).toHaveBeenCalledTimes(requests)
+    expect(server.fetch).toHaveBeenCalledTimes(requestCount)
   })
 
-  it('is not sent again as a change for whoever uses the phone next', async () => {
-    const { server, session, api } = start()
+  it('is not retried for the next user of the phone', async () => {
+    const { server, session, api } = startApp()
     await api.request(GetThing, {})
-    server.fetch.mockImplementationOnce(lost)
+    server.fetch.mockImplementationOnce(networkError)
     const change = api.request(Change, {}, { isIdempotent: true }).catch(({ kind }: ApiError) => kind)
     await session.switchToAnonymous()
     expect(await change).toBe('offline')
   })
 
-  it('is not asked again while the server is away', async () => {
-    const { server, api } = start()
+  it('is not retried while the server is unreachable', async () => {
+    const { server, api } = startApp()
     await api.request(GetThing, {})
-    server.isAway = true
+    server.isUnreachable = true
     await api.request(GetThing, {}).catch(() => {})
     server.fetch.mockClear()
     await Promise.allSettled([api.request(GetThing, {}), api.request(GetThing, {})])
@@ -490,11 +493,11 @@ describe('a question that gets lost on the way', () => {
 it.each([
   ['', (signal: AbortSignal) => signal.reason as Error],
   [' in an older Chrome', () => new DOMException('Aborted', 'AbortError')],
-])('gives up after its time, and when its caller does%s', async (_, errorOf) => {
-  const { server, api } = start()
+])('ends a request after its timeout, and when the caller aborts it%s', async (_, errorOf) => {
+  const { server, api } = startApp()
   await api.request(GetThing, {})
   server.fetch.mockImplementation(
-    (_address, init) =>
+    (_url, init) =>
       new Promise((_resolve, reject) => {
         init?.signal?.addEventListener('abort', () => reject(errorOf(init.signal!)))
       }),

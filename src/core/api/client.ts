@@ -23,9 +23,9 @@ const retryDelayMs = 400
 /** The GraphQL client. Adds the user's token, the language and the app's version to every request. */
 export class ApiClient implements Api {
   /** Called after each request. If it failed, gets the error and the time when the request was sent. */
-  onRequestEnded: (failure?: ApiError, askedAt?: number) => void = () => {}
+  onRequestEnded: (error?: ApiError, sentAt?: number) => void = () => {}
   /** Called before each request. The returned callback gets the server's response, never a cached one. */
-  onRequestStarted: () => (answer: unknown) => void = () => () => {}
+  onRequestStarted: () => (data: unknown) => void = () => () => {}
   readonly #staleFallback: StaleFallback
   #isServerUnreachable = false
   /** Number of repeatable mutations sent so far. */
@@ -47,11 +47,12 @@ export class ApiClient implements Api {
   ): Promise<Data> {
     const { uid } = this.session
     const { onStale, isIndependentOfParts = false } = options
-    const ask = () => this.#execute(operation, variables, options)
-    if (onStale === undefined || !uid) return (await ask()).data
+    const send = () => this.#execute(operation, variables, options)
+    if (onStale === undefined || !uid) return (await send()).data
     const { name, text } = operation
-    const about = { uid, language: currentLanguage(), isIndependentOfParts, askedAt: Date.now() }
-    return this.#staleFallback.request({ name, text, variables, ...about }, onStale, ask)
+    const language = currentLanguage()
+    const request = { name, text, variables, uid, language, isIndependentOfParts, askedAt: Date.now() }
+    return this.#staleFallback.request(request, onStale, send)
   }
 
   /** The user may have changed while the request was pending. */
@@ -64,54 +65,56 @@ export class ApiClient implements Api {
     variables: Variables,
     options: RequestOptions<Data>,
   ): Promise<ApiResponse<Data>> {
-    const text = JSON.stringify({ operationName: operation.name, query: operation.text, variables })
+    const operationJson = JSON.stringify({ operationName: operation.name, query: operation.text, variables })
     // `GetOrCreateUserProfile` is a mutation too, but is sent at every start and only changes something once.
-    const isChange = /^mutation (?!Get)/.test(operation.text)
-    const message = {
+    const isWrite = /^mutation (?!Get)/.test(operation.text)
+    const requestInit = {
       headers: { 'Accept-Language': currentLanguage() },
-      body: options.photo ? toFormData(text, options.photo) : text,
+      body: options.photo ? toFormData(operationJson, options.photo) : operationJson,
       // Lets a change reach the server even if the page closes now. Browsers limit this to small bodies.
-      keepalive: isChange && !options.photo && text.length < 8000,
+      keepalive: isWrite && !options.photo && operationJson.length < 8000,
     }
     const send = (signal: AbortSignal) =>
       this.session.withToken(
-        (token) => this.#send<Data>({ ...message, signal }, token, options.onUploadProgress),
+        (token) => this.#send<Data>({ ...requestInit, signal }, token, options.onUploadProgress),
         ({ errors = [] }) =>
           errors.some(({ extensions }) => tokenErrorCodes.includes(extensions?.code ?? '')),
       )
     const { timeoutMs = options.photo ? 120_000 : 60_000 } = options
-    const end = AbortSignal.any([AbortSignal.timeout(timeoutMs), options.signal ?? []].flat())
+    const abortSignal = AbortSignal.any([AbortSignal.timeout(timeoutMs), options.signal ?? []].flat())
     const onResponse = this.onRequestStarted()
-    const askedAt = Date.now()
+    const sentAt = Date.now()
     const { uid } = this.session
-    if (isChange) this.#staleFallback.invalidatePending()
+    if (isWrite) this.#staleFallback.invalidatePending()
     if (options.isIdempotent) this.#idempotentMutationCount++
-    const changes = this.#idempotentMutationCount
+    const mutationCount = this.#idempotentMutationCount
     // Whether a retry would overwrite a newer change, or apply to the next user of the phone.
     const isOutdated = () =>
-      isChange && (changes !== this.#idempotentMutationCount || !this.#isCurrentUser(uid))
+      isWrite && (mutationCount !== this.#idempotentMutationCount || !this.#isCurrentUser(uid))
     try {
-      const isSentOnce = (isChange && !options.isIdempotent) || this.#isServerUnreachable
+      const isSentOnce = (isWrite && !options.isIdempotent) || this.#isServerUnreachable
       const firstTimeoutMs = Math.trunc(timeoutMs / 3)
-      const answer = await (isSentOnce ? send(end) : sendWithRetry(send, end, firstTimeoutMs, isOutdated))
-      const parts = answer.extensions?.parts ?? {}
+      const response = await (isSentOnce
+        ? send(abortSignal)
+        : sendWithRetry(send, abortSignal, firstTimeoutMs, isOutdated))
+      const parts = response.extensions?.parts ?? {}
       if (this.#isCurrentUser(uid)) this.responseCache.updatePartsVersions(uid, parts)
       this.#setServerReachable(true)
-      onResponse(answer.data)
-      const data = dataOf(answer)
-      const changed = options.cachePatch?.(data)
-      if (changed && this.#isCurrentUser(uid)) this.responseCache.patch(uid, changed)
+      onResponse(response.data)
+      const data = dataOf(response)
+      const patch = options.cachePatch?.(data)
+      if (patch && this.#isCurrentUser(uid)) this.responseCache.patch(uid, patch)
       this.onRequestEnded()
       return { data, parts }
     } catch (error) {
-      const failure = options.signal?.aborted
-        ? new ApiError('The request was given up', 'aborted')
+      const apiError = options.signal?.aborted
+        ? new ApiError('The request was aborted', 'aborted')
         : toApiError(error)
-      if (!isServerReached(failure)) this.#setServerReachable(false)
-      this.onRequestEnded(failure, askedAt)
-      throw failure
+      if (!isServerReached(apiError)) this.#setServerReachable(false)
+      this.onRequestEnded(apiError, sentAt)
+      throw apiError
     } finally {
-      if (isChange) this.#staleFallback.invalidatePending()
+      if (isWrite) this.#staleFallback.invalidatePending()
     }
   }
 
@@ -121,17 +124,17 @@ export class ApiClient implements Api {
   }
 
   async #send<Data>(
-    message: RequestInit,
+    requestInit: RequestInit,
     token: string,
     onUploadProgress: RequestOptions['onUploadProgress'],
   ): Promise<GraphQLResponse<Data>> {
     const send = onUploadProgress ? fetchWithUploadProgress(onUploadProgress) : this.fetch
     const response = await send(`${this.config.server}/graphql`, {
-      ...message,
+      ...requestInit,
       method: 'POST',
       headers: {
-        ...message.headers,
-        ...(typeof message.body === 'string' && { 'Content-Type': 'application/json' }),
+        ...requestInit.headers,
+        ...(typeof requestInit.body === 'string' && { 'Content-Type': 'application/json' }),
         Authorization: `Bearer ${token}`,
         'Client-OS': 'Android',
         'Client-Version': this.config.version,
@@ -142,34 +145,34 @@ export class ApiClient implements Api {
     })
     // A refused operation has status 400 or 500, with the errors in the usual JSON body.
     if (response.headers.get('Content-Type')?.includes('json')) {
-      const answer = (await response.clone().json()) as GraphQLResponse<Data>
-      if (answer.errors || answer.data) return answer
+      const body = (await response.clone().json()) as GraphQLResponse<Data>
+      if (body.errors || body.data) return body
     }
     throw await errorFromResponse(response)
   }
 }
 
 /** Retries once if the request or its response is lost. */
-async function sendWithRetry<Answer>(
-  send: (signal: AbortSignal) => Promise<Answer>,
-  end: AbortSignal,
+async function sendWithRetry<Result>(
+  send: (signal: AbortSignal) => Promise<Result>,
+  abortSignal: AbortSignal,
   firstTimeoutMs: number,
   isOutdated: () => boolean,
-): Promise<Answer> {
+): Promise<Result> {
   try {
-    return await send(AbortSignal.any([end, AbortSignal.timeout(firstTimeoutMs)]))
+    return await send(AbortSignal.any([abortSignal, AbortSignal.timeout(firstTimeoutMs)]))
   } catch (error) {
-    if (end.aborted || isServerReached(toApiError(error)) || !hasNetwork()) throw error
+    if (abortSignal.aborted || isServerReached(toApiError(error)) || !hasNetwork()) throw error
     await wait(retryDelayMs)
-    end.throwIfAborted()
+    abortSignal.throwIfAborted()
     if (isOutdated()) throw error
-    return send(end)
+    return send(abortSignal)
   }
 }
 
-function toFormData(operation: string, photo: Blob): FormData {
+function toFormData(operationJson: string, photo: Blob): FormData {
   const form = new FormData()
-  form.append('operation', operation)
+  form.append('operation', operationJson)
   form.append('photo', photo)
   return form
 }
@@ -177,6 +180,6 @@ function toFormData(operation: string, photo: Blob): FormData {
 function dataOf<Data>({ data, errors }: GraphQLResponse<Data>): Data {
   const error = errors?.[0]
   if (error) throw new ApiError(error.message, 'refused', error.extensions?.code)
-  if (!data) throw new ApiError('The answer is empty', 'refused')
+  if (!data) throw new ApiError('The response has no data', 'refused')
   return data
 }

@@ -1,7 +1,7 @@
 /** A GraphQL operation, together with the types of its variables and its response. */
-export interface Operation<Answer, Variables> {
+export interface Operation<Data, Variables> {
   readonly name: string
   readonly text: string
   /** Never set, only read by the type checker. */
-  readonly types?: (variables: Variables) => Answer
+  readonly types?: (variables: Variables) => Data
 }

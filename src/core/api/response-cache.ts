@@ -28,12 +28,12 @@ export interface EntityPatch {
 }
 
 /** An object in a response. The edges of a list wrap theirs in `node`. */
-interface Thing extends Partial<EntityPatch> {
-  readonly node?: Thing
-  readonly author?: Thing | null
+interface Entity extends Partial<EntityPatch> {
+  readonly node?: Entity
+  readonly author?: Entity | null
 }
 
-const isHidden = (thing: Thing | null) => thing?.is_hidden ?? thing?.author?.is_hidden
+const isHidden = (entity: Entity | null) => entity?.is_hidden ?? entity?.author?.is_hidden
 
 interface CachedResponse {
   /** Query text. After an app update, a response to the old query may lack fields. */
@@ -65,43 +65,43 @@ const maxPatches = 100
  * response for a new user deletes those of the previous user.
  */
 export class ResponseCache {
-  #owner = ''
-  #count = 0
+  #lastUid = ''
+  #writeCount = 0
 
   constructor(private readonly preferences: Preferences) {}
 
-  async read(question: CacheableRequest): Promise<unknown> {
+  async read(request: CacheableRequest): Promise<unknown> {
     try {
-      const found = await (await caches.open(cacheName)).match(cacheKeyOf(question))
-      const cached = (await found?.json()) as CachedResponse | undefined
-      if (cached?.query !== question.text || !this.#isValid(question, cached.parts)) return undefined
-      return this.#withChanges(question.uid, cached)
+      const match = await (await caches.open(cacheName)).match(cacheKeyOf(request))
+      const cached = (await match?.json()) as CachedResponse | undefined
+      if (cached?.query !== request.text || !this.#isValid(request, cached.parts)) return undefined
+      return this.#applyChanges(request.uid, cached)
     } catch {
       // The browser may have no cache storage.
       return undefined
     }
   }
 
-  async write(question: CacheableRequest, data: unknown, parts: PartsVersions): Promise<void> {
+  async write(request: CacheableRequest, data: unknown, parts: PartsVersions): Promise<void> {
     // A response that was pending while the bricks changed may already be stale.
-    if (!('caches' in globalThis) || !this.#isValid(question, parts)) return
-    const { uid, text: query, askedAt } = question
+    if (!('caches' in globalThis) || !this.#isValid(request, parts)) return
+    const { uid, text: query, askedAt } = request
     try {
-      const answers = await caches.open(cacheName)
-      const answer: CachedResponse = { query, data, parts, askedAt }
-      await answers.put(cacheKeyOf(question), new Response(JSON.stringify(answer)))
+      const cache = await caches.open(cacheName)
+      const entry: CachedResponse = { query, data, parts, askedAt }
+      await cache.put(cacheKeyOf(request), new Response(JSON.stringify(entry)))
       // Cleaning up takes longer than storing a response, so it doesn't run every time.
-      if (uid !== this.#owner || ++this.#count % 20 === 0) await removeOld(answers, uid)
-      this.#owner = uid
+      if (uid !== this.#lastUid || ++this.#writeCount % 20 === 0) await evictOldResponses(cache, uid)
+      this.#lastUid = uid
     } catch (error) {
-      console.warn('An answer could not be kept:', error)
+      console.warn('A response could not be cached:', error)
     }
   }
 
   /** Call this with every response: another phone may have changed the bricks. */
   updatePartsVersions(uid: string, parts: PartsVersions): void {
     const { parts: known, things } = this.#recentChangesOf(uid)
-    const newer = Object.entries(parts).filter(([source, number]) => number > (known[source] ?? 0))
+    const newer = Object.entries(parts).filter(([source, version]) => version > (known[source] ?? 0))
     if (newer.length)
       this.preferences.set(recentChangesPreference, {
         uid,
@@ -111,10 +111,10 @@ export class ResponseCache {
   }
 
   /** Records a change by the user, which `read` then applies to older cached responses. */
-  patch(uid: string, { id, ...now }: EntityPatch): void {
+  patch(uid: string, { id, ...fields }: EntityPatch): void {
     const { parts, things } = this.#recentChangesOf(uid)
-    const others = Object.entries(things).filter(([other]) => other !== id)
-    const change = { at: Date.now(), now: { ...things[id]?.now, ...now } }
+    const others = Object.entries(things).filter(([otherId]) => otherId !== id)
+    const change = { at: Date.now(), now: { ...things[id]?.now, ...fields } }
     this.preferences.set(recentChangesPreference, {
       uid,
       parts,
@@ -128,25 +128,25 @@ export class ResponseCache {
   }
 
   #recentChangesOf(uid: string): RecentChanges {
-    const news = this.preferences.get(recentChangesPreference)
-    return news?.uid === uid ? news : { uid, parts: {}, things: {} }
+    const changes = this.preferences.get(recentChangesPreference)
+    return changes?.uid === uid ? changes : { uid, parts: {}, things: {} }
   }
 
   #isValid({ uid, variables, isIndependentOfParts }: CacheableRequest, parts: PartsVersions): boolean {
     if (isIndependentOfParts) return true
-    const now = this.#recentChangesOf(uid).parts
+    const current = this.#recentChangesOf(uid).parts
     const { data_source: source } = variables as { readonly data_source?: string }
-    const sources = source ? [source] : Object.keys({ ...now, ...parts })
-    return sources.every((name) => parts[name] === now[name])
+    const sources = source ? [source] : Object.keys({ ...current, ...parts })
+    return sources.every((name) => parts[name] === current[name])
   }
 
-  #withChanges(uid: string, { data, askedAt }: CachedResponse): unknown {
+  #applyChanges(uid: string, { data, askedAt }: CachedResponse): unknown {
     const { things } = this.#recentChangesOf(uid)
-    const later = new Map(Object.entries(things).filter(([, { at }]) => at >= askedAt))
-    if (!later.size) return data
-    return JSON.parse(JSON.stringify(data), (key, value: Thing | null) => {
-      if (Array.isArray(value)) return value.filter((thing: Thing | null) => !isHidden(thing?.node ?? thing))
-      const change = later.get(value?.id ?? '')
+    const newerChanges = new Map(Object.entries(things).filter(([, { at }]) => at >= askedAt))
+    if (!newerChanges.size) return data
+    return JSON.parse(JSON.stringify(data), (key, value: Entity | null) => {
+      if (Array.isArray(value)) return value.filter((item: Entity | null) => !isHidden(item?.node ?? item))
+      const change = newerChanges.get(value?.id ?? '')
       if (!change) return value
       return key === 'user' && 'is_hidden' in change.now ? null : { ...value, ...change.now }
     })
@@ -154,16 +154,16 @@ export class ResponseCache {
 }
 
 /** `keys()` starts with the oldest response, because storing a response again moves it to the end. */
-async function removeOld(answers: Cache, uid: string): Promise<void> {
-  const all = await answers.keys()
-  const own = all.filter(({ url }) => new URL(url).pathname.startsWith(folderOf(uid)))
-  const old = own.slice(0, -maxEntries)
-  for (const request of all)
-    if (!own.includes(request) || old.includes(request)) await answers.delete(request)
+async function evictOldResponses(cache: Cache, uid: string): Promise<void> {
+  const requests = await cache.keys()
+  const ofUser = requests.filter(({ url }) => new URL(url).pathname.startsWith(pathPrefixOf(uid)))
+  const oldest = ofUser.slice(0, -maxEntries)
+  for (const request of requests)
+    if (!ofUser.includes(request) || oldest.includes(request)) await cache.delete(request)
 }
 
-const folderOf = (uid: string) => `/${cacheName}/${encodeURIComponent(uid)}/`
+const pathPrefixOf = (uid: string) => `/${cacheName}/${encodeURIComponent(uid)}/`
 
 export function cacheKeyOf({ uid, language, name, variables }: CacheableRequest): string {
-  return `${folderOf(uid)}${language}/${name}?${encodeURIComponent(JSON.stringify(variables))}`
+  return `${pathPrefixOf(uid)}${language}/${name}?${encodeURIComponent(JSON.stringify(variables))}`
 }

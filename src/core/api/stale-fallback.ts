@@ -12,11 +12,11 @@ export interface ApiResponse<Data> {
 interface PendingResponse {
   readonly data: Promise<unknown>
   /** The value of `#changes` when the request was sent. */
-  readonly changes: number
+  readonly mutationCount: number
 }
 
 /** How long to wait for the server before returning a cached response, in milliseconds. */
-const fallbackDelayMs = { usual: 3000, away: 500 }
+const fallbackDelayMs = { usual: 3000, whenSlow: 500 }
 
 /** Returns the server's response, or a cached one if the server takes too long. */
 export class StaleFallback {
@@ -35,38 +35,38 @@ export class StaleFallback {
   ) {}
 
   async request<Data>(
-    question: CacheableRequest,
+    request: CacheableRequest,
     onStale: OnStale | null,
-    ask: () => Promise<ApiResponse<Data>>,
+    send: () => Promise<ApiResponse<Data>>,
   ): Promise<Data> {
-    const address = cacheKeyOf(question)
-    const pending = this.#pendingResponses.get(address)
-    if (pending?.changes === this.#mutationCount) return pending.data as Promise<Data>
+    const cacheKey = cacheKeyOf(request)
+    const pending = this.#pendingResponses.get(cacheKey)
+    if (pending?.mutationCount === this.#mutationCount) return pending.data as Promise<Data>
 
-    const changes = this.#mutationCount
-    const data = ask().then((response) => {
-      if (this.isCurrentUser(question.uid))
-        void this.responseCache.write(question, response.data, response.parts)
+    const mutationCount = this.#mutationCount
+    const data = send().then((response) => {
+      if (this.isCurrentUser(request.uid))
+        void this.responseCache.write(request, response.data, response.parts)
       return response.data
     })
     if (!onStale) return data
     const hasResponded = data.then(() => true, isServerReached)
-    if (await Promise.race([hasResponded, wait(fallbackDelayMs[this.#isSlow ? 'away' : 'usual'])]))
+    if (await Promise.race([hasResponded, wait(fallbackDelayMs[this.#isSlow ? 'whenSlow' : 'usual'])]))
       return data
-    const cached = await this.responseCache.read(question)
-    if (!cached || !this.isCurrentUser(question.uid)) return data
+    const cached = await this.responseCache.read(request)
+    if (!cached || !this.isCurrentUser(request.uid)) return data
     this.#isSlow = true
-    onStale(this.#whenFresh(hasResponded, address, { data, changes }))
+    onStale(this.#whenFresh(hasResponded, cacheKey, { data, mutationCount }))
     return cached as Data
   }
 
   /** Called after each request. `isIt`: whether the server was reached. */
   setServerReachable(isReachable: boolean): void {
-    const isBack = isReachable && this.#isServerUnreachable
+    const isReconnected = isReachable && this.#isServerUnreachable
     this.#isServerUnreachable = this.#isSlow = !isReachable
     // If the server was only slow, each caller is notified when its own response arrives.
-    if (!isBack) return
-    for (const tell of this.#reconnectListeners) tell()
+    if (!isReconnected) return
+    for (const notify of this.#reconnectListeners) notify()
     this.#reconnectListeners.clear()
   }
 
@@ -79,15 +79,19 @@ export class StaleFallback {
    * Resolves when the late response has arrived or the server is back. A request sent right then gets the
    * late response.
    */
-  #whenFresh(hasResponded: Promise<boolean>, address: string, answer: PendingResponse): Promise<void> {
+  #whenFresh(
+    hasResponded: Promise<boolean>,
+    cacheKey: string,
+    pendingResponse: PendingResponse,
+  ): Promise<void> {
     return new Promise((resolve) => {
       this.#reconnectListeners.add(resolve)
-      void hasResponded.then((isIt) => {
+      void hasResponded.then((isReached) => {
         // During an outage, wait for `reached`, unless the server is already back.
-        if (!isIt && this.#isServerUnreachable) return
-        if (isIt) {
-          this.#pendingResponses.set(address, answer)
-          setTimeout(() => this.#pendingResponses.delete(address))
+        if (!isReached && this.#isServerUnreachable) return
+        if (isReached) {
+          this.#pendingResponses.set(cacheKey, pendingResponse)
+          setTimeout(() => this.#pendingResponses.delete(cacheKey))
         }
         this.#reconnectListeners.delete(resolve)
         resolve()

@@ -12,15 +12,15 @@ export function toApiError(error: unknown): ApiError {
   const name = error instanceof Error ? error.name : ''
   // Chrome before version 124 reports a timeout as an "AbortError" too.
   if (['TimeoutError', 'AbortError'].includes(name))
-    return new ApiError('The server took too long to answer', 'timeout')
+    return new ApiError('The server did not respond in time', 'timeout')
   if (error instanceof TypeError) return new ApiError('The server was not reached', 'offline')
-  return new ApiError('The answer could not be read', 'refused')
+  return new ApiError('The response could not be read', 'refused')
 }
 
 export async function errorFromResponse(response: Response): Promise<ApiError> {
   if (gatewayStatuses.includes(response.status)) return new ApiError('The server was not reached', 'offline')
-  const answer = v.safeParse(errorResponseSchema, await response.json().catch(() => undefined))
-  return answer.success
-    ? new ApiError(answer.output.error.message, 'refused', answer.output.error.code)
-    : new ApiError(`The server answered with status ${response.status}`, 'refused')
+  const body = v.safeParse(errorResponseSchema, await response.json().catch(() => undefined))
+  return body.success
+    ? new ApiError(body.output.error.message, 'refused', body.output.error.code)
+    : new ApiError(`The server responded with status ${response.status}`, 'refused')
 }
