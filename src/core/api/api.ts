@@ -2,16 +2,16 @@ import type { EntityPatch } from './response-cache'
 import type { Operation } from './operation'
 
 export interface RequestOptions<Data = unknown> {
-  /** In milliseconds. Default: 60 seconds, or 120 with a photo. */
+  /** Timeout for the whole request. Default: 60 seconds, or 120 with a photo. */
   timeoutMs?: number
   signal?: AbortSignal
-  /** Called during a slow upload with the percentage sent; null means there is no progress to show. */
+  /** Called during an upload with the percentage sent; null if the upload is too quick to show progress. */
   onUploadProgress?: (percent: number | null) => void
-  /** Sent as a file. Pass `photoPlaceholder` as the variable that takes the photo. */
+  /** Photo to upload with the request. In the variables, pass `photoPlaceholder` in its place. */
   photo?: Blob
   /** Whether the mutation is idempotent, so that it can be sent again after a network error. */
   isIdempotent?: boolean
-  /** Caches the response. Called if a cached one has to be returned; null always waits for a new one. */
+  /** Turns on caching. Called if a cached response is returned; null always waits for the server's response. */
   onStale?: OnStale | null
   /** Whether the cached response stays valid when the user's bricks change. */
   isIndependentOfParts?: boolean
@@ -25,7 +25,7 @@ export interface RequestOptions<Data = unknown> {
  */
 export type OnStale = (reconnected: Promise<void>) => void
 
-/** Variable that stands for `options.photo`, which is sent as a file: Base64 would be a third larger. */
+/** Stands for `options.photo` in the variables. The photo is sent as a file: Base64 would be a third larger. */
 export const photoPlaceholder = 'file:photo'
 
 /** Sends a GraphQL operation and returns its data. Every failure is thrown as an `ApiError`. */
@@ -51,27 +51,27 @@ export class ApiError extends Error {
   }
 }
 
-/** For `catch` blocks that show a failed request: rethrows everything else, so that bugs are not hidden. */
+/** For `catch` blocks that show a failed request: rethrows everything else, so that bugs aren't hidden. */
 export function throwUnlessApiError(error: unknown): asserts error is ApiError {
   if (!(error instanceof ApiError)) throw error
 }
 
-/** Whether the server responded. An error response counts too. */
+/** Whether the server responded, even if with an error. `error`: of the request, or undefined if it succeeded. */
 export function isServerReached(error: unknown): boolean {
   return !(error instanceof ApiError && (error.kind === 'offline' || error.kind === 'timeout'))
 }
 
-/** Whether the operator has blocked this user from publishing. */
+/** Whether publishing failed because the operator has blocked this user. */
 export function isForbidden(error: unknown): boolean {
   return error instanceof ApiError && error.code === 'FORBIDDEN'
 }
 
-/** Whether the server has too many photos to recognise this one now. */
+/** Whether the server is too busy to recognise a photo now. */
 export function isBusy(error: unknown): boolean {
   return error instanceof ApiError && ['TOO_BUSY', 'TOO_MANY_REQUESTS'].includes(error.code ?? '')
 }
 
-/** Maps a failed load to the status of its screen; `gone` if the requested object no longer exists. */
+/** Maps an error to the status of what was being loaded: `gone` if the server no longer has it. */
 export function loadStatusOf(error: unknown): 'error' | 'gone' {
   return error instanceof ApiError && error.code === 'NOT_FOUND' ? 'gone' : 'error'
 }

@@ -11,7 +11,7 @@ import { AuthenticatedRestClient } from './rest'
 const GetThing: Operation<{ thing: string }, object> = { name: 'GetThing', text: 'query GetThing { thing }' }
 const config = { server: 'http://server', version: '1.0.0', clientBundle: '1.0.0 + 42', timeZone: 'UTC' }
 
-/** Fake server with expiring tokens. */
+/** Server whose tokens can be made invalid. */
 class FakeServer {
   accounts = 0
   validToken = ''
@@ -21,7 +21,7 @@ class FakeServer {
   thing: unknown = 'brick'
   /** Versions of the user's bricks, by source. */
   parts: Record<string, number> = {}
-  /** Responses are delayed until this promise resolves. */
+  /** Responses wait for this promise. */
   responsesReleased = Promise.resolve()
   readonly paths: string[] = []
 
@@ -136,7 +136,7 @@ describe('a cached response', () => {
   const requestsIn = (stored: Map<string, Response>) =>
     [...stored.keys()].map((path) => ({ url: `http://app${path}` }))
 
-  /** Fakes the browser's cache storage. */
+  /** Replaces the browser's cache storage, and returns the stored responses by path. */
   function mockCacheStorage() {
     const stored = new Map<string, Response>()
     const cache = {
@@ -169,7 +169,7 @@ describe('a cached response', () => {
   ) =>
     api.request(operation, variables, { onStale, isIndependentOfParts }).catch(({ kind }: ApiError) => kind)
 
-  /** Delays responses until the returned function is called. */
+  /** Delays all responses until the returned function is called. */
   function holdResponses(server: FakeServer) {
     let release = () => {}
     server.responsesReleased = new Promise((resolve) => (release = resolve))

@@ -17,18 +17,17 @@ interface GraphQLResponse<Data> {
   readonly extensions?: { readonly parts?: PartsVersions }
 }
 
-/** Delay before a lost request is retried, in milliseconds. */
 const retryDelayMs = 400
 
 /** The GraphQL client. Adds the user's token, the language and the app's version to every request. */
 export class ApiClient implements Api {
-  /** Called after each request. If it failed, gets the error and the time when the request was sent. */
+  /** Called after each request; after a failed one with the error and the time when the request was sent. */
   onRequestEnded: (error?: ApiError, sentAt?: number) => void = () => {}
-  /** Called before each request. The returned callback gets the server's response, never a cached one. */
+  /** Called before each request. The returned function gets the server's response, never a cached one. */
   onRequestStarted: () => (data: unknown) => void = () => () => {}
   readonly #staleFallback: StaleFallback
   #isServerUnreachable = false
-  /** Number of repeatable mutations sent so far. */
+  /** Number of idempotent mutations sent so far. */
   #idempotentMutationCount = 0
 
   constructor(
@@ -55,7 +54,7 @@ export class ApiClient implements Api {
     return this.#staleFallback.request(request, onStale, send)
   }
 
-  /** The user may have changed while the request was pending. */
+  /** Whether `uid` is still the user: that may have changed while a request was pending. */
   #isCurrentUser(uid: string | undefined): uid is string {
     return uid !== undefined && uid === this.session.uid
   }
@@ -66,12 +65,12 @@ export class ApiClient implements Api {
     options: RequestOptions<Data>,
   ): Promise<ApiResponse<Data>> {
     const operationJson = JSON.stringify({ operationName: operation.name, query: operation.text, variables })
-    // `GetOrCreateUserProfile` is a mutation too, but is sent at every start and only changes something once.
+    // `GetOrCreateUserProfile` is a mutation too, but changes something only for a new user.
     const isWrite = /^mutation (?!Get)/.test(operation.text)
     const requestInit = {
       headers: { 'Accept-Language': currentLanguage() },
       body: options.photo ? toFormData(operationJson, options.photo) : operationJson,
-      // Lets a change reach the server even if the page closes now. Browsers limit this to small bodies.
+      // Lets a change reach the server even if the user closes the page now. Browsers limit this to small bodies.
       keepalive: isWrite && !options.photo && operationJson.length < 8000,
     }
     const send = (signal: AbortSignal) =>
@@ -143,7 +142,7 @@ export class ApiClient implements Api {
         'Client-App': 'Stavlin',
       },
     })
-    // A refused operation has status 400 or 500, with the errors in the usual JSON body.
+    // A GraphQL error may have status 400 or 500, but its body is an ordinary response.
     if (response.headers.get('Content-Type')?.includes('json')) {
       const body = (await response.clone().json()) as GraphQLResponse<Data>
       if (body.errors || body.data) return body
@@ -152,7 +151,7 @@ export class ApiClient implements Api {
   }
 }
 
-/** Retries once if the request or its response is lost. */
+/** Sends the request again if it or its response was lost. `firstTimeoutMs`: timeout of the first attempt. */
 async function sendWithRetry<Result>(
   send: (signal: AbortSignal) => Promise<Result>,
   abortSignal: AbortSignal,

@@ -2,7 +2,7 @@ import * as v from 'valibot'
 import { type Api, ApiError } from './api'
 import { GetJsonConfig } from './operations.generated'
 
-/** Reads one of the server's named configuration documents; null if the server has none of this name. */
+/** Loads one of the server's configuration documents, which are JSON; null if it has none of this name. */
 export async function getJsonConfig<Schema extends v.GenericSchema>(
   api: Api,
   configName: string,

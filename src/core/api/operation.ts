@@ -2,6 +2,6 @@
 export interface Operation<Data, Variables> {
   readonly name: string
   readonly text: string
-  /** Never set, only read by the type checker. */
+  /** Never set. It only carries the types. */
   readonly types?: (variables: Variables) => Data
 }

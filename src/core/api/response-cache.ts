@@ -5,7 +5,7 @@ const cacheName = 'answers'
 /** Maximum number of cached responses. Each takes a few dozen kilobytes. */
 const maxEntries = 300
 
-/** Versions of the user's bricks by source: pile, pockets, sets. The server only ever increases them. */
+/** Version of the user's bricks by source: pile, pockets, sets. Every change increases it. */
 export type PartsVersions = Readonly<Record<string, number>>
 
 /** A query, with everything that decides whether its cached response is valid. */
@@ -15,19 +15,19 @@ export interface CacheableRequest extends Pick<Operation<never, never>, 'name' |
   readonly variables: unknown
   /** Whether the response stays valid when the user's bricks change. */
   readonly isIndependentOfParts: boolean
-  /** Unix time in milliseconds. */
+  /** Unix time when the request was sent, in milliseconds. */
   readonly askedAt: number
 }
 
 /** The changed fields of an object, named as in responses. */
 export interface EntityPatch {
   readonly id: string
-  /** Removes the object from cached lists; for a user also their posts, and their name from their ideas. */
+  /** Removes the object from cached lists. A hidden user's posts go too, and so does their name on ideas. */
   readonly is_hidden?: true
   readonly [field: string]: unknown
 }
 
-/** An object in a response. The edges of a list wrap theirs in `node`. */
+/** An object in a response. Lists wrap theirs in an edge, as its `node`. */
 interface Entity extends Partial<EntityPatch> {
   readonly node?: Entity
   readonly author?: Entity | null
@@ -36,18 +36,18 @@ interface Entity extends Partial<EntityPatch> {
 const isHidden = (entity: Entity | null) => entity?.is_hidden ?? entity?.author?.is_hidden
 
 interface CachedResponse {
-  /** Query text. After an app update, a response to the old query may lack fields. */
+  /** Text of the query. An updated app may send another one, which this response doesn't fit. */
   readonly query: string
   readonly data: unknown
   readonly parts: PartsVersions
   readonly askedAt: number
 }
 
-/** Changes since the responses were cached, learnt from newer responses and the user's own actions. */
+/** Changes since the responses were cached, known from newer responses and the user's own actions. */
 interface RecentChanges {
   readonly uid: string
   readonly parts: PartsVersions
-  /** The user's changes to single objects, by object id. */
+  /** Fields that the user has changed, by object id. `at`: time of the last change, `now`: the new values. */
   readonly things: Readonly<Record<string, { readonly at: number; readonly now: object }>>
 }
 
@@ -83,14 +83,14 @@ export class ResponseCache {
   }
 
   async write(request: CacheableRequest, data: unknown, parts: PartsVersions): Promise<void> {
-    // A response that was pending while the bricks changed may already be stale.
+    // The bricks may have changed while the request was pending.
     if (!('caches' in globalThis) || !this.#isValid(request, parts)) return
     const { uid, text: query, askedAt } = request
     try {
       const cache = await caches.open(cacheName)
       const entry: CachedResponse = { query, data, parts, askedAt }
       await cache.put(cacheKeyOf(request), new Response(JSON.stringify(entry)))
-      // Cleaning up takes longer than storing a response, so it doesn't run every time.
+      // Evicting old responses takes longer than storing one, so it happens only now and then.
       if (uid !== this.#lastUid || ++this.#writeCount % 20 === 0) await evictOldResponses(cache, uid)
       this.#lastUid = uid
     } catch (error) {
@@ -122,7 +122,7 @@ export class ResponseCache {
     })
   }
 
-  /** Called when the user changes. Cached responses that depend on the bricks become invalid. */
+  /** Invalidates the cached responses that depend on the bricks. Called when the user changes. */
   resetPartsVersions(uid: string): void {
     this.preferences.set(recentChangesPreference, { ...this.#recentChangesOf(uid), parts: {} })
   }
@@ -153,7 +153,7 @@ export class ResponseCache {
   }
 }
 
-/** `keys()` starts with the oldest response, because storing a response again moves it to the end. */
+/** Deletes other users' responses, and this user's oldest: `keys()` sorts them by their last `put`. */
 async function evictOldResponses(cache: Cache, uid: string): Promise<void> {
   const requests = await cache.keys()
   const ofUser = requests.filter(({ url }) => new URL(url).pathname.startsWith(pathPrefixOf(uid)))

@@ -2,7 +2,7 @@ import type { Session } from '../session/session'
 import type { AppConfig } from '../settings/app-config'
 import { toApiError, errorFromResponse } from './to-api-error'
 
-/** Sends authenticated requests outside GraphQL, such as for files. Throws an `ApiError` on failure. */
+/** Sends requests other than GraphQL, with the user's token. Throws an `ApiError` on failure. */
 export class AuthenticatedRestClient {
   constructor(
     private readonly config: Pick<AppConfig, 'server'>,

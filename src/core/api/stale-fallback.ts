@@ -11,21 +11,21 @@ export interface ApiResponse<Data> {
 /** A slow request whose caller got a cached response instead. */
 interface PendingResponse {
   readonly data: Promise<unknown>
-  /** The value of `#changes` when the request was sent. */
+  /** The value of `#mutationCount` when the request was sent. */
   readonly mutationCount: number
 }
 
-/** How long to wait for the server before returning a cached response, in milliseconds. */
+/** Time until a cached response is returned in place of the server's; shorter if the server was slow before. */
 const fallbackDelayMs = { usual: 3000, whenSlow: 500 }
 
-/** Returns the server's response, or a cached one if the server takes too long. */
+/** Returns the server's response, or a cached one if the server is unreachable or slow. */
 export class StaleFallback {
   #isServerUnreachable = false
   /** Whether the server is unreachable, or was so slow that a cached response was returned. */
   #isSlow = false
-  /** Callbacks that run when the server is back. */
+  /** Called when the server is reachable again. */
   readonly #reconnectListeners = new Set<() => void>()
-  /** Late responses, by the cache address of the request. */
+  /** Responses that have just arrived late, by cache key. */
   readonly #pendingResponses = new Map<string, PendingResponse>()
   #mutationCount = 0
 
@@ -60,7 +60,7 @@ export class StaleFallback {
     return cached as Data
   }
 
-  /** Called after each request. `isIt`: whether the server was reached. */
+  /** Called after each request. */
   setServerReachable(isReachable: boolean): void {
     const isReconnected = isReachable && this.#isServerUnreachable
     this.#isServerUnreachable = this.#isSlow = !isReachable
@@ -70,14 +70,14 @@ export class StaleFallback {
     this.#reconnectListeners.clear()
   }
 
-  /** Called before and after each mutation: pending responses may not include the change. */
+  /** Called before and after each mutation: responses that are pending then may lack its change. */
   invalidatePending(): void {
     this.#mutationCount++
   }
 
   /**
-   * Resolves when the late response has arrived or the server is back. A request sent right then gets the
-   * late response.
+   * Resolves once the late response has arrived or the server is reachable again. If the caller then repeats
+   * its request immediately, it gets the late response.
    */
   #whenFresh(
     hasResponded: Promise<boolean>,
@@ -87,7 +87,7 @@ export class StaleFallback {
     return new Promise((resolve) => {
       this.#reconnectListeners.add(resolve)
       void hasResponded.then((isReached) => {
-        // During an outage, wait for `reached`, unless the server is already back.
+        // While the server is unreachable, `setServerReachable` resolves this.
         if (!isReached && this.#isServerUnreachable) return
         if (isReached) {
           this.#pendingResponses.set(cacheKey, pendingResponse)

@@ -1,12 +1,11 @@
 import * as v from 'valibot'
 import { ApiError } from './api'
 
-/** Status codes of a gateway that can't reach the server. */
+/** Sent by a gateway that can't reach the server. */
 const gatewayStatuses = [502, 503, 504]
 
 const errorResponseSchema = v.object({ error: v.object({ code: v.string(), message: v.string() }) })
 
-/** Converts any error of a request into an `ApiError`. */
 export function toApiError(error: unknown): ApiError {
   if (error instanceof ApiError) return error
   const name = error instanceof Error ? error.name : ''
