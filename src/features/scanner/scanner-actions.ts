@@ -51,8 +51,8 @@ export class ScannerActions {
 
   /** To what can be built from the scan, unless a tab is chosen. */
   async acceptScan(tab?: Tab): Promise<void> {
-    const isKept = await this.scanner.scanFinishRequested()
-    if (!isKept) return
+    const isSaved = await this.scanner.scanFinishRequested()
+    if (!isSaved) return
     if (!this.#isSingle) {
       const { scanId, imageUrl, pocketNumber, recognitionItems: parts } = this.scanner.state
       const scan = { id: scanId, scanNumber: pocketNumber, verifiedParts: 0, imageUrl }

@@ -25,23 +25,23 @@ interface ScannerPageProps {
 export function ScannerPage({ scanner, camera, progress }: ScannerPageProps) {
   const navigator = useNavigator()
   const actions = useMemo(() => new ScannerActions(scanner, camera, navigator), [scanner, camera, navigator])
-  const skipShow = () => progress.skip()
+  const skipReveal = () => progress.skip()
 
   useEffect(() => keepAwake(), [])
   useEffect(() => setStatusBar('#000'), [])
-  useBackAsClose(scanner, () => actions.close())
+  useBackToClose(scanner, () => actions.close())
   const needsPocketNumber = useStateOf(scanner, (state) => state.needsPocketNumber)
-  useWhenDue(needsPocketNumber, async () => {
+  useOpenWhen(needsPocketNumber, async () => {
     const pocket = await openNewPocketSheet(scanner.nextPocketNumber)
     if (pocket) scanner.pocketNumberChosen(pocket.number, pocket.name)
     else actions.leave()
   })
-  useWhenDue(useStateOf(camera, ({ needsHowTo }) => needsHowTo) && !needsPocketNumber, async () => {
+  useOpenWhen(useStateOf(camera, ({ needsHowTo }) => needsHowTo) && !needsPocketNumber, async () => {
     camera.howToShown()
     await actions.showHowTo('onboarding')
     void camera.cameraStartRequested()
   })
-  useWhenDue(
+  useOpenWhen(
     useStateOf(scanner, ({ needsWarning }) => needsWarning),
     () => actions.showWarning(),
   )
@@ -53,14 +53,14 @@ export function ScannerPage({ scanner, camera, progress }: ScannerPageProps) {
         onHowTo={() => void actions.showHowTo('scanner')}
         onImageChosen={(source) => actions.scanSample(source)}
       />
-      <div className={styles.place}>
+      <div className={styles.viewfinderArea}>
         <div className={styles.viewfinder}>
           <Viewfinder
             scanner={scanner}
             camera={camera}
             progress={progress}
             onPickFromGallery={() => void actions.pickFromGallery()}
-            onSkip={skipShow}
+            onSkip={skipReveal}
           />
         </div>
       </div>
@@ -83,7 +83,7 @@ export function ScannerPage({ scanner, camera, progress }: ScannerPageProps) {
           onPickFromGallery={() => void actions.pickFromGallery()}
           onRetake={() => actions.retake()}
           onContinue={() => void actions.acceptScan()}
-          onSkip={skipShow}
+          onSkip={skipReveal}
         />
       </div>
     </div>
@@ -91,34 +91,34 @@ export function ScannerPage({ scanner, camera, progress }: ScannerPageProps) {
 }
 
 /** Opens what the state asks for, once the page can be seen. */
-function useWhenDue(isDue: boolean, open: () => void): void {
-  const openNow = useEffectEvent(open)
+function useOpenWhen(isNeeded: boolean, open: () => void): void {
+  const onNeeded = useEffectEvent(open)
   useEffect(() => {
-    if (isDue) openNow()
-  }, [isDue])
+    if (isNeeded) onNeeded()
+  }, [isNeeded])
 }
 
 /** The phone's Back asks too before it throws a scan away. */
-function useBackAsClose(scanner: ScannerBloc, close: () => Promise<boolean>): void {
-  const isUnderWay = useStateOf(scanner, ({ status }) => isScanStatusReady(status))
-  const closeNow = useEffectEvent(close)
+function useBackToClose(scanner: ScannerBloc, close: () => Promise<boolean>): void {
+  const hasScan = useStateOf(scanner, ({ status }) => isScanStatusReady(status))
+  const onBack = useEffectEvent(close)
   useEffect(() => {
-    if (!isUnderWay) return
-    let isAsked = false
-    let stop = () => {}
-    const ask = async () => {
-      isAsked = true
-      isAsked = await closeNow()
-      if (isAsked) stop()
+    if (!hasScan) return
+    let isClosing = false
+    let unregister = () => {}
+    const requestClose = async () => {
+      isClosing = true
+      isClosing = await onBack()
+      if (isClosing) unregister()
     }
     // Each Back uses up one step, so there is always another. It lies above the question, which no Back answers.
-    const waitForBack = () => {
-      stop = backHandlers.register(() => {
-        if (!isAsked) void ask()
-        waitForBack()
+    const registerHandler = () => {
+      unregister = backHandlers.register(() => {
+        if (!isClosing) void requestClose()
+        registerHandler()
       })
     }
-    waitForBack()
-    return () => stop()
-  }, [isUnderWay])
+    registerHandler()
+    return () => unregister()
+  }, [hasScan])
 }

@@ -8,12 +8,12 @@ beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
 const settle = () => vi.advanceTimersByTimeAsync(500)
-const seen = { scanFirstLaunchKey: 'true', pomScanFirstLaunchKey: 'true' }
+const howToSeen = { scanFirstLaunchKey: 'true', pomScanFirstLaunchKey: 'true' }
 const file = new Blob(['pile'])
 
 /** A phone whose cameras and pictures tell whether they were closed. */
-function openPhone({ mode = 'single' as ScannerMode, stored = seen as Record<string, string> } = {}) {
-  const cameras: { close: () => void; isOpen: boolean; lose: () => void }[] = []
+function openPhone({ mode = 'single' as ScannerMode, stored = howToSeen as Record<string, string> } = {}) {
+  const cameras: { close: () => void; isOpen: boolean; reportLost: () => void }[] = []
   const stills: { isOpen: boolean }[] = []
   const phone = {
     tilt: undefined as unknown as (reading: object) => void,
@@ -21,9 +21,9 @@ function openPhone({ mode = 'single' as ScannerMode, stored = seen as Record<str
       const camera = {
         isOpen: true,
         close: () => void (camera.isOpen = false),
-        firstPicture: Promise.resolve(),
-        lose: () => {},
-        onLost: (listener: () => void) => (camera.lose = listener),
+        firstFrame: Promise.resolve(),
+        reportLost: () => {},
+        onLost: (listener: () => void) => (camera.reportLost = listener),
         takePhoto: async () => ({}),
       }
       cameras.push(camera)
@@ -46,11 +46,11 @@ function openPhone({ mode = 'single' as ScannerMode, stored = seen as Record<str
   return { holder, phone, cameras, stills, kept: services.kept }
 }
 
-describe('whoever scans for the first time', () => {
+describe('the first scan', () => {
   it.each([
     ['single', 'scanFirstLaunchKey'],
     ['multiscan', 'pomScanFirstLaunchKey'],
-  ] as const)('in mode %s is told how before the camera opens', async (mode, key) => {
+  ] as const)('in mode %s explains how to scan before the camera opens', async (mode, key) => {
     const { holder, cameras, kept } = openPhone({ mode, stored: {} })
     void holder.scannerOpened()
     await settle()
@@ -66,7 +66,7 @@ describe('whoever scans for the first time', () => {
     expect(again.holder.state).toMatchObject({ needsHowTo: false, status: 'ready' })
   })
 
-  it('goes straight to the demo', async () => {
+  it('of the demo photo starts without an explanation', async () => {
     const { holder, cameras } = openPhone({ stored: {} })
     await holder.scannerOpened(false, { kind: 'demoImage' })
     expect(holder.state).toMatchObject({ needsHowTo: false, status: 'captureSuccess' })
@@ -76,7 +76,7 @@ describe('whoever scans for the first time', () => {
 })
 
 describe('the camera', () => {
-  it('gives a photo with the tilt of its moment, and rests until the next one', async () => {
+  it('takes a photo together with the current tilt, then closes until the next photo', async () => {
     const { holder, phone, cameras, stills } = openPhone()
     await holder.scannerOpened()
     phone.tilt({ x: 0, y: 1, z: 9 })
@@ -102,7 +102,7 @@ describe('the camera', () => {
     expect(stills).toHaveLength(1)
   })
 
-  it('is given back while nobody looks, and is not opened for a page that has closed', async () => {
+  it('is released while the page is hidden, and not opened for a closed page', async () => {
     const { holder, cameras } = openPhone()
     await holder.scannerOpened()
     holder.visibilityChanged(false)
@@ -116,7 +116,7 @@ describe('the camera', () => {
   })
 
   it.each(['denied', 'missing', 'busy'] as const)(
-    'that is %s says so, and can be tried again',
+    'reports that it is %s, and can be opened again',
     async (problem) => {
       const { holder, phone } = openPhone()
       const { openCamera } = phone
@@ -132,23 +132,23 @@ describe('the camera', () => {
     },
   )
 
-  it('that another app takes away says so', async () => {
+  it('reports when another app takes it', async () => {
     const { holder, cameras } = openPhone()
     await holder.scannerOpened()
-    cameras[0]!.lose()
+    cameras[0]!.reportLost()
     expect(holder.state).toMatchObject({ status: 'failure', problem: 'busy' })
   })
 })
 
 describe('a chosen photo', () => {
-  it('that can’t be read says so', async () => {
+  it('that can’t be read causes an error', async () => {
     const { holder, phone } = openPhone()
     phone.preparePhoto = () => Promise.reject(new Error('No picture'))
     await holder.scanImageChosen({ kind: 'customImage', file })
     expect(holder.state).toMatchObject({ status: 'failure', problem: 'photo', photo: null })
   })
 
-  it('that is ready too late gives way to the newer one', async () => {
+  it('that is ready too late does not replace a newer one', async () => {
     const { holder, phone, stills } = openPhone()
     let read!: (file: Blob) => void
     phone.readScanImage = () => new Promise((resolve) => (read = resolve))

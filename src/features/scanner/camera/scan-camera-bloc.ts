@@ -30,10 +30,10 @@ interface ScanCameraState {
 
 type Services = PickServices<'analytics' | 'preferences'>
 
-const device = { ...cameraDevice, onScannerSensorEvent: onAccelerometerReading, readScanImage }
+const defaultDevice = { ...cameraDevice, onScannerSensorEvent: onAccelerometerReading, readScanImage }
 
 /** Whoever scans in this way for the first time is told how. */
-const howToSeen: Record<ScannerMode, ReturnType<typeof flagPreference>> = {
+const howToSeenPreferences: Record<ScannerMode, ReturnType<typeof flagPreference>> = {
   single: flagPreference('scanFirstLaunchKey'),
   multiscan: flagPreference('pomScanFirstLaunchKey'),
 }
@@ -43,25 +43,25 @@ const stillWidth = 1125
 
 /** Gets the photo of a pile. */
 export class ScanCameraBloc extends PhotoCameraBloc<ScanCameraState> {
-  readonly #device: typeof device
+  readonly #device: typeof defaultDevice
   /** How the phone is held; null without a sensor. */
   #tilt: AccelerometerReading | null = null
 
   constructor(
     private readonly services: Services,
     readonly mode: ScannerMode,
-    parts = device,
+    device = defaultDevice,
   ) {
-    super({ photo: null, flashCount: 0, needsHowTo: false }, { ...scanPhoto, stillWidth }, parts)
-    this.#device = parts
-    this.onClose(parts.onScannerSensorEvent((reading) => (this.#tilt = reading)))
+    super({ photo: null, flashCount: 0, needsHowTo: false }, { ...scanPhoto, stillWidth }, device)
+    this.#device = device
+    this.onClose(device.onScannerSensorEvent((reading) => (this.#tilt = reading)))
   }
 
   /** Explains how to scan, shows the given picture, or opens the camera. */
   async scannerOpened(forceHowTo = false, source?: ScanImageSource): Promise<void> {
     const { preferences } = this.services
     if (source) return this.scanImageChosen(source)
-    if (preferences.get(howToSeen[this.mode]) && !forceHowTo) return this.cameraStartRequested()
+    if (preferences.get(howToSeenPreferences[this.mode]) && !forceHowTo) return this.cameraStartRequested()
     // The page is still on its way up.
     await wait(MotionToken.medium.duration)
     this.emit({ needsHowTo: true })
@@ -84,7 +84,7 @@ export class ScanCameraBloc extends PhotoCameraBloc<ScanCameraState> {
   }
 
   howToShown(): void {
-    this.services.preferences.set(howToSeen[this.mode], true)
+    this.services.preferences.set(howToSeenPreferences[this.mode], true)
     this.emit({ needsHowTo: false })
   }
 

@@ -12,7 +12,7 @@ export type SampleImage =
   | 'afolSmImage'
 
 /** The server tests its recognition with the same piles. */
-const samples: Record<SampleImage, string> = {
+const sampleUrls: Record<SampleImage, string> = {
   demoImage: new URL('../../../../server/bricks/samples/demo.jpg', import.meta.url).href,
   smallImage: new URL('../../../../server/bricks/samples/01.jpg', import.meta.url).href,
   mediumImage: new URL('../../../../server/bricks/samples/03.jpg', import.meta.url).href,
@@ -24,7 +24,7 @@ const samples: Record<SampleImage, string> = {
 
 export async function readScanImage(source: ScanImageSource): Promise<Blob> {
   if (source.kind === 'customImage') return source.file
-  const response = await fetch(samples[source.kind])
+  const response = await fetch(sampleUrls[source.kind])
   if (!response.ok) throw new Error('File not found')
   return response.blob()
 }

@@ -25,25 +25,25 @@ export function CaptureControls({ scanner, camera, ...actions }: CaptureControls
   const step = useStateOf(scanner, stepOf)
   const isFinishing = useStateOf(scanner, isFinishingReveal)
   const isGood = useStateOf(scanner, ({ quality }) => quality.isGood)
-  const isKeeping = useStateOf(scanner, ({ finishStatus }) => finishStatus === 'loading')
-  const isTaken = cameraStatus === 'captureInProgress' || cameraStatus === 'captureSuccess'
+  const isSaving = useStateOf(scanner, ({ finishStatus }) => finishStatus === 'loading')
+  const isPhotoTaken = cameraStatus === 'captureInProgress' || cameraStatus === 'captureSuccess'
 
   if (step === 'retake')
     return (
       <RoundIconButton
         icon="return-l"
         label={t('Retake photo')}
-        className={`${styles.white} ${styles.coming}`}
+        className={`${styles.white} ${styles.appearing}`}
         onClick={actions.onRetake}
       />
     )
   if (step === 'continue')
     return (
-      <div className={`${styles.row} ${styles.coming}`}>
+      <div className={`${styles.row} ${styles.appearing}`}>
         <Pressable
-          className={styles.again}
+          className={styles.retake}
           aria-label={t('Retake photo')}
-          disabled={isKeeping}
+          disabled={isSaving}
           onClick={actions.onRetake}
         >
           <Icon name="return-l" size={24} />
@@ -52,14 +52,15 @@ export function CaptureControls({ scanner, camera, ...actions }: CaptureControls
           icon="checkmark-maxi-m"
           label={t('Continue')}
           tone="orange"
-          className={isGood ? undefined : styles.doubtful}
-          isLoading={isKeeping}
+          className={isGood ? undefined : styles.lowQuality}
+          isLoading={isSaving}
           data-testid="submitButton"
           onClick={actions.onContinue}
         />
       </div>
     )
-  if (step === 'work' || isTaken) return <ScanButton isFinishing={isFinishing} onTap={actions.onSkip} />
+  if (step === 'processing' || isPhotoTaken)
+    return <ScanButton isFinishing={isFinishing} onTap={actions.onSkip} />
   return (
     <div className={styles.row}>
       <Pressable
@@ -78,9 +79,9 @@ export function CaptureControls({ scanner, camera, ...actions }: CaptureControls
   )
 }
 
-function stepOf(state: ScannerState): 'shoot' | 'work' | 'continue' | 'retake' {
+function stepOf(state: ScannerState): 'shoot' | 'processing' | 'continue' | 'retake' {
   // A photo that is kept may be tried again for long.
   if (hasFailed(state) || state.isPhotoKept) return 'retake'
   if (state.status === 'finish') return hasResults(state) ? 'continue' : 'retake'
-  return state.status === 'initial' ? 'shoot' : 'work'
+  return state.status === 'initial' ? 'shoot' : 'processing'
 }

@@ -22,7 +22,7 @@ interface GuideProps<Page extends GuidePage> {
   lastAction: string
   onDone: () => void
   /** What a page shows above its words. It may go on by itself, but never beyond the last page. */
-  children: (page: Page, goOn: () => void) => ReactNode
+  children: (page: Page, showNext: () => void) => ReactNode
 }
 
 /** The inside of a sheet that explains something page by page. A tap on its halves leads on and back, as in a story. */
@@ -40,8 +40,8 @@ export function Guide<Page extends GuidePage>({
   const [current, setCurrent] = useState(0)
   const page = pages[current]!
   const isLast = current === pages.length - 1
-  const goOn = () => setCurrent(Math.min(current + 1, pages.length - 1))
-  const goOnOrClose = isLast ? onDone : goOn
+  const showNext = () => setCurrent(Math.min(current + 1, pages.length - 1))
+  const showNextOrFinish = isLast ? onDone : showNext
 
   return (
     <div className={styles.guide}>
@@ -54,12 +54,12 @@ export function Guide<Page extends GuidePage>({
         </div>
       </header>
       <div className={styles.page}>
-        {children(page, goOn)}
-        <div className={styles.words} aria-live="polite">
-          {pages.map((other, index) => (
-            <div key={other.title} data-shown={index === current}>
-              <h3 className="medium-23">{other.title}</h3>
-              <p className={styles.text}>{other.text}</p>
+        {children(page, showNext)}
+        <div className={styles.texts} aria-live="polite">
+          {pages.map((each, index) => (
+            <div key={each.title} data-shown={index === current}>
+              <h3 className="medium-23">{each.title}</h3>
+              <p className={styles.text}>{each.text}</p>
             </div>
           ))}
         </div>
@@ -70,13 +70,13 @@ export function Guide<Page extends GuidePage>({
           onClick={() => setCurrent(Math.max(current - 1, 0))}
         />
         {/* Those who don't tap on the picture have the button below. */}
-        <Pressable className={styles.onwards} aria-hidden tabIndex={-1} onClick={goOnOrClose} />
+        <Pressable className={styles.next} aria-hidden tabIndex={-1} onClick={showNextOrFinish} />
       </div>
       <PrimaryButton
         wide
         className={styles.button}
         data-testid="scanTutorialNextButton"
-        onClick={goOnOrClose}
+        onClick={showNextOrFinish}
       >
         {isLast ? lastAction : t('Next')}
       </PrimaryButton>

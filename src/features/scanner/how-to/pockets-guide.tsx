@@ -4,7 +4,7 @@ import { Guide, type GuidePage } from './guide'
 import blurred from './media/blurred.webp'
 import dark from './media/dark.webp'
 import faceDown from './media/face-down.webp'
-import good from './media/good.webp'
+import goodPhoto from './media/good.webp'
 import overlapping from './media/overlapping.webp'
 import patterned from './media/patterned.webp'
 import slanted from './media/slanted.webp'
@@ -12,7 +12,7 @@ import styles from './pockets-guide.module.css'
 
 interface PhotoRule extends GuidePage {
   /** A photo that breaks the rule. */
-  readonly wrong: string
+  readonly badPhoto: string
 }
 
 /** Shows in six steps how to photograph a pile for a pocket. Done once it has closed. */
@@ -36,24 +36,24 @@ function PocketsScanGuide({ onDone }: { onDone: () => void }) {
       lastAction={t('Done')}
       onDone={onDone}
     >
-      {(shown) => (
+      {(current) => (
         <div className={styles.examples}>
           <div className={styles.example}>
             {/* All are there from the first step on, so none has to load when it is wanted. */}
-            {rules.map(({ wrong }) => (
+            {rules.map(({ badPhoto }) => (
               <AppImage
-                key={wrong}
-                src={wrong}
+                key={badPhoto}
+                src={badPhoto}
                 alt=""
                 fit="cover"
                 className={styles.photo}
-                hidden={wrong !== shown.wrong}
+                hidden={badPhoto !== current.badPhoto}
               />
             ))}
             <Icon name="bad_badge" className={styles.badge} />
           </div>
           <div className={styles.example}>
-            <AppImage src={good} alt="" fit="cover" className={styles.photo} />
+            <AppImage src={goodPhoto} alt="" fit="cover" className={styles.photo} />
             <Icon name="good_badge" className={styles.badge} />
           </div>
         </div>
@@ -65,42 +65,42 @@ function PocketsScanGuide({ onDone }: { onDone: () => void }) {
 function photoRules(t: Translate): readonly PhotoRule[] {
   return [
     {
-      wrong: overlapping,
+      badPhoto: overlapping,
       title: t('1. No Overlapping'),
       text: t(
         'Spread your parts in a single layer, making sure they don’t overlap. 150 to 250 pieces is\u00a0the ideal amount for one scan.',
       ),
     },
     {
-      wrong: faceDown,
+      badPhoto: faceDown,
       title: t('2. Features Facing Up'),
       text: t(
         'Ensure all key distinct features of each part are facing up so the app can recognize them accurately.',
       ),
     },
     {
-      wrong: patterned,
+      badPhoto: patterned,
       title: t('3. Clean Background'),
       text: t(
         'Use a clean, bright background that’s large enough. Two sheets of printer paper (8.5"\u00a0×\u00a011") work great!',
       ),
     },
     {
-      wrong: dark,
+      badPhoto: dark,
       title: t('4. Good Lighting'),
       text: t(
         'Make sure the lighting is bright and even. Distinguishing between similar parts isn’t easy, and good lighting makes a difference.',
       ),
     },
     {
-      wrong: slanted,
+      badPhoto: slanted,
       title: t('5. Proper Angle'),
       text: t(
         'Take the photo directly from above. Get as\u00a0close as possible so the parts fill most of\u00a0the frame.',
       ),
     },
     {
-      wrong: blurred,
+      badPhoto: blurred,
       title: t('6. Steady Shot'),
       text: t(
         'Hold your phone steady while taking the photo to avoid blur. The sharper the image, the better the scanning accuracy!',

@@ -4,20 +4,20 @@ import { getText, type Translate, useText } from '../../../l10n'
 import { Guide, type GuidePage } from './guide'
 import asideMp4 from './media/aside.mp4'
 import asideWebm from './media/aside.webm'
-import asideStill from './media/aside.webp'
+import asidePoster from './media/aside.webp'
 import centreMp4 from './media/centre.mp4'
 import centreWebm from './media/centre.webm'
-import centreStill from './media/centre.webp'
+import centrePoster from './media/centre.webp'
 import spreadMp4 from './media/spread.mp4'
 import spreadWebm from './media/spread.webm'
-import spreadStill from './media/spread.webp'
+import spreadPoster from './media/spread.webp'
 import styles from './tutorial.module.css'
 
 interface TutorialPage extends GuidePage {
   /** The same video in several formats, the best one first. */
-  readonly videos: readonly string[]
-  readonly still: string
-  readonly seconds: number
+  readonly sources: readonly string[]
+  readonly poster: string
+  readonly durationSeconds: number
 }
 
 interface TutorialSheetProps {
@@ -33,16 +33,20 @@ function TutorialSheet(props: TutorialSheetProps) {
   const t = useText()
   return (
     // The bar is full a moment after the video has ended, so that it never waits for it.
-    <Guide {...props} pageDurationMs={({ seconds }) => (seconds + 1) * 1000} lastAction={t("Let's start!")}>
-      {({ videos, still, title }, goOn) => (
+    <Guide
+      {...props}
+      pageDurationMs={({ durationSeconds }) => (durationSeconds + 1) * 1000}
+      lastAction={t("Let's start!")}
+    >
+      {({ sources, poster, title }, showNext) => (
         <Video
-          key={still}
-          sources={videos}
+          key={poster}
+          sources={sources}
           ratio={5 / 6}
-          poster={still}
+          poster={poster}
           label={title}
           className={styles.video}
-          onEnd={goOn}
+          onEnd={showNext}
         />
       )}
     </Guide>
@@ -75,23 +79,23 @@ export async function showHowToScanSheet(scheme: 'light' | 'dark'): Promise<void
 function scanningPages(t: Translate): readonly TutorialPage[] {
   return [
     {
-      videos: [spreadWebm, spreadMp4],
-      still: spreadStill,
-      seconds: 8,
+      sources: [spreadWebm, spreadMp4],
+      poster: spreadPoster,
+      durationSeconds: 8,
       title: t('Spread the bricks out'),
       text: t('Place the bricks in a single layer so Stavlin can see them all'),
     },
     {
-      videos: [asideWebm, asideMp4],
-      still: asideStill,
-      seconds: 6,
+      sources: [asideWebm, asideMp4],
+      poster: asidePoster,
+      durationSeconds: 6,
       title: t('Set large pieces aside'),
       text: t('You’ll get more build ideas if large pieces aren’t hiding the smaller ones.'),
     },
     {
-      videos: [centreWebm, centreMp4],
-      still: centreStill,
-      seconds: 7,
+      sources: [centreWebm, centreMp4],
+      poster: centrePoster,
+      durationSeconds: 7,
       title: t('Aim at the center'),
       text: t(
         'Keep all bricks in frame and point the camera at the center of the pile to reduce distortion.',

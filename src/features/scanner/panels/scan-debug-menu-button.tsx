@@ -20,7 +20,7 @@ const samples: readonly { label: string; testId: string; kind: SampleImage }[] =
 
 /** For testers, who know where to tap: scans a sample photo instead of what the camera sees. */
 export function ScanDebugMenuButton({ onImageChosen }: ScanDebugMenuButtonProps) {
-  const choose = async () => {
+  const chooseImage = async () => {
     const chosen = await openActionMenu<ScanImageSource>(
       (close) => (
         <>
@@ -50,7 +50,7 @@ export function ScanDebugMenuButton({ onImageChosen }: ScanDebugMenuButtonProps)
       requiredTaps={5}
       className={styles.area}
       testId="scanTestMenuBtn"
-      onUnlock={() => void choose()}
+      onUnlock={() => void chooseImage()}
     />
   )
 }

@@ -33,19 +33,19 @@ export function ScanModeRow({
   const title = useStateOf(scanner, ({ pocketNumber }) =>
     mode === 'multiscan' ? t('pocketNumberLabel', { count: pocketNumber }) : t(sourceTitles[mode]),
   )
-  const trouble = useStateOf(scanner, troubleOf)
+  const problem = useStateOf(scanner, problemOf)
   const hasPuzzles = useStateOf(scanner, (state) => state.status === 'finish' && state.puzzlesCount > 0)
   const cameraStatus = useStateOf(camera, (state) => state.status)
   const status = useStateOf(scanner, (state) => statusOf(state, cameraStatus, t))
 
-  if (trouble === 'warning') return <Alert title={title} link={t('Low-quality scan')} onTap={onWarning} />
-  if (trouble) return <Alert title={t(trouble)} link={t('Try again')} onTap={onTryAgain} />
+  if (problem === 'warning') return <Alert title={title} link={t('Low-quality scan')} onTap={onWarning} />
+  if (problem) return <Alert title={t(problem)} link={t('Try again')} onTap={onTryAgain} />
   return (
     <Pressable className={styles.row} onClick={hasPuzzles ? onPuzzles : onHowTo}>
       <PartsSourceIcon mode={mode} />
       <span className="medium-16">
         <span className={`${styles.title} accent`}>{title}</span>
-        <span className={styles.status} data-onward={hasPuzzles || undefined} aria-live="polite">
+        <span className={styles.status} data-has-puzzles={hasPuzzles || undefined} aria-live="polite">
           {status.endsWith('...') || status.endsWith('…') ? <LoadingText>{status}</LoadingText> : status}
           {hasPuzzles && <Icon name="arrow-right-S-slim" />}
         </span>
@@ -59,7 +59,7 @@ function Alert({ title, link, onTap }: { title: ReactNode; link: string; onTap: 
     <Pressable className={styles.row} onClick={onTap}>
       <Icon name="badge-alert-L" className={styles.badge} />
       <span className="medium-16" aria-live="assertive">
-        <span className={styles.about}>{title}</span>
+        <span className={styles.alertTitle}>{title}</span>
         <span className={styles.link}>
           {link}
           <Icon name="arrow-right-S-slim" />
@@ -69,7 +69,7 @@ function Alert({ title, link, onTap }: { title: ReactNode; link: string; onTap: 
   )
 }
 
-function troubleOf(state: ScannerState) {
+function problemOf(state: ScannerState) {
   if (state.status === 'error') {
     if (state.isPhotoKept) return 'No Internet. Your photo is kept and goes on by itself'
     return state.isServerBusy

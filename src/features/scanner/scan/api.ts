@@ -16,7 +16,7 @@ interface Upload {
 }
 
 /** What was found that is no brick. */
-const notParts = ['not_part', 'other_part', 'trash_bbox']
+const nonPartNumbers = ['not_part', 'other_part', 'trash_bbox']
 
 /** Sends the photo of a pile; the server keeps it as the user's draft and names its parts. */
 export async function saveScanDraft(
@@ -36,8 +36,8 @@ export async function saveScanDraft(
   })
   const scanId = draft?.scan?.scan_id
   // Going on from here would keep whatever was scanned before.
-  if (!scanId) throw new ApiError('The photo was not kept', 'refused')
-  const recognitionItems = toPileParts(draft.parts).filter(({ partNum }) => !notParts.includes(partNum))
+  if (!scanId) throw new ApiError('The server returned no scan id', 'refused')
+  const recognitionItems = toPileParts(draft.parts).filter(({ partNum }) => !nonPartNumbers.includes(partNum))
   const { media, scan_date, total_parts } = draft.scan ?? {}
   const pile = toPileInfo(total_parts ?? recognitionItems.length, previewUrlOf(media), {
     scanDate: scan_date ? new Date(scan_date) : null,

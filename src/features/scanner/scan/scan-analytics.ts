@@ -14,15 +14,21 @@ export class ScanAnalytics {
   ) {}
 
   scannerShown(state: ScannerState): void {
-    this.#log('scanner_shown', { ...this.#origin(state), state: scanAnalyticsStateName(state) })
+    this.#log('scanner_shown', { ...this.#sourceProperties(state), state: scanAnalyticsStateName(state) })
   }
 
   startTapped(state: ScannerState): void {
-    this.#log('start_scanning_tapped', { ...this.#origin(state), state: scanAnalyticsStateName(state) })
+    this.#log('start_scanning_tapped', {
+      ...this.#sourceProperties(state),
+      state: scanAnalyticsStateName(state),
+    })
   }
 
   closeTapped(state: ScannerState): void {
-    this.#log('scanner_close_tapped', { ...this.#origin(state), state: scanAnalyticsStateName(state) })
+    this.#log('scanner_close_tapped', {
+      ...this.#sourceProperties(state),
+      state: scanAnalyticsStateName(state),
+    })
   }
 
   howToShown(source: HowToSource, state: ScannerState): void {
@@ -31,53 +37,61 @@ export class ScanAnalytics {
 
   scanStarted(photoSize: number, state: ScannerState): void {
     this.#log('scanning_started', {
-      ...this.#origin(state),
+      ...this.#sourceProperties(state),
       is_demo: String(state.isDemo),
-      image_size_mb: megabytes(photoSize),
+      image_size_mb: toMegabytes(photoSize),
     })
   }
 
   detectionFailed(error: unknown, photoSize: number, duration: number, state: ScannerState): void {
     this.#log('scanning_detection_error', {
-      ...this.#origin(state),
+      ...this.#sourceProperties(state),
       model: navigator.userAgent,
       error: String(error),
       is_demo: String(state.isDemo),
       time_span: duration,
-      image_size_mb: megabytes(photoSize),
+      image_size_mb: toMegabytes(photoSize),
     })
   }
 
   resultsFailed(error: unknown, state: ScannerState): void {
-    this.#log('scanning_calc_error', { error: String(error), ...this.#origin(state), ...shotOf(state) })
+    this.#log('scanning_calc_error', {
+      error: String(error),
+      ...this.#sourceProperties(state),
+      ...resultProperties(state),
+    })
   }
 
   scanFinished(state: ScannerState): void {
     this.#log('scanning_finished', {
-      ...this.#origin(state),
-      ...shotOf(state),
+      ...this.#sourceProperties(state),
+      ...resultProperties(state),
       is_demo: String(state.isDemo),
     })
   }
 
   warningShown(state: ScannerState): void {
-    this.#log('scanner_warning_shown', { ...this.#origin(state), ...shotOf(state) })
+    this.#log('scanner_warning_shown', { ...this.#sourceProperties(state), ...resultProperties(state) })
   }
 
   scanSaved(state: ScannerState): void {
     this.#log('scanning_finished_tapped', {
       type: sourceNames[state.mode],
-      ...countsOf(state),
-      ...verdictsOf(state),
+      ...countProperties(state),
+      ...qualityProperties(state),
     })
   }
 
   savingFailed(error: unknown, state: ScannerState): void {
-    const properties = { type: sourceNames[state.mode], ...countsOf(state), ...verdictsOf(state) }
+    const properties = {
+      type: sourceNames[state.mode],
+      ...countProperties(state),
+      ...qualityProperties(state),
+    }
     this.#log('scanning_save_error', { error: String(error), ...properties })
   }
 
-  #origin(state: ScannerState) {
+  #sourceProperties(state: ScannerState) {
     return { source: this.source, type: sourceNames[state.mode] }
   }
 
@@ -92,33 +106,33 @@ function scanAnalyticsStateName({ mode, pocketNumber, status, quality }: Scanner
   return status === 'preparing' || status === 'processing' ? 'started' : 'empty'
 }
 
-function countsOf({ ideasCount, partsCount, puzzlesCount }: ScannerState): AnalyticsProperties {
+function countProperties({ ideasCount, partsCount, puzzlesCount }: ScannerState): AnalyticsProperties {
   return { ideas_count: ideasCount, parts_count: partsCount, pzls_count: puzzlesCount }
 }
 
-const verdict = (isGood: boolean) => (isGood ? 'good' : 'bad')
+const goodOrBad = (isGood: boolean) => (isGood ? 'good' : 'bad')
 
-function verdictsOf({ quality }: ScannerState): AnalyticsProperties {
+function qualityProperties({ quality }: ScannerState): AnalyticsProperties {
   return {
-    scan_quality: verdict(quality.isGood),
-    shot_angle: verdict(quality.isAngleOk),
-    parts_overlap: verdict(quality.isOverlapOk),
-    parts_enough: verdict(quality.isPartsCountOk),
+    scan_quality: goodOrBad(quality.isGood),
+    shot_angle: goodOrBad(quality.isAngleOk),
+    parts_overlap: goodOrBad(quality.isOverlapOk),
+    parts_enough: goodOrBad(quality.isPartsCountOk),
   }
 }
 
-function shotOf(state: ScannerState): AnalyticsProperties {
+function resultProperties(state: ScannerState): AnalyticsProperties {
   const { duration, overlapPercent, pitchAngle, rollAngle } = state.quality
   return {
-    ...countsOf(state),
+    ...countProperties(state),
     time_span: duration,
     parts_overlap_value: overlapPercent,
-    ...verdictsOf(state),
+    ...qualityProperties(state),
     ...(pitchAngle !== null && { pitch_angle_value: pitchAngle }),
     ...(rollAngle !== null && { roll_angle_value: rollAngle }),
   }
 }
 
-function megabytes(bytes: number): number {
+function toMegabytes(bytes: number): number {
   return Math.round((bytes / 1024 ** 2) * 100) / 100
 }

@@ -5,17 +5,17 @@ import { browserDrafts } from './scan-draft'
 import { initialScan } from './scanner-state'
 
 beforeEach(() => {
-  const kept = new Map<string, Map<string, Response>>()
+  const caches = new Map<string, Map<string, Response>>()
   vi.stubGlobal('caches', {
-    keys: async () => [...kept.keys()],
-    has: async (name: string) => kept.has(name),
-    delete: async (name: string) => kept.delete(name),
+    keys: async () => [...caches.keys()],
+    has: async (name: string) => caches.has(name),
+    delete: async (name: string) => caches.delete(name),
     open: async (name: string) => {
-      const cache = kept.get(name) ?? new Map<string, Response>()
-      kept.set(name, cache)
+      const cache = caches.get(name) ?? new Map<string, Response>()
+      caches.set(name, cache)
       return {
         match: async (path: string) => cache.get(path)?.clone(),
-        put: async (path: string, answer: Response) => void cache.set(path, answer),
+        put: async (path: string, response: Response) => void cache.set(path, response),
       }
     },
   })
@@ -38,7 +38,7 @@ const scan = {
 const photo = new Blob(['pile'])
 const quickPlay = { mode: 'single', isDemo: false } as const
 
-it('gives a scan back as it was, and only to the scanner that it was made with', async () => {
+it('restores a scan unchanged, and only for the mode that it was made in', async () => {
   const pocket = { ...scan, mode: 'multiscan', pocketNumber: 7 } as const
   for (const each of [scan, pocket]) await browserDrafts.save({ scan: each, photo })
   expect(await browserDrafts.read({ mode: 'single', isDemo: true })).toBe(undefined)
@@ -49,16 +49,16 @@ it('gives a scan back as it was, and only to the scanner that it was made with',
   expect((await browserDrafts.read(pocket))!.scan).toEqual(pocket)
 })
 
-const hours = (count: number) => () => void vi.setSystemTime(Date.now() + count * 60 * 60 * 1000)
+const passHours = (count: number) => () => void vi.setSystemTime(Date.now() + count * 60 * 60 * 1000)
 
 it.each([
-  ['finished half an hour ago', 'finish', hours(0.5), false],
-  ['that has waited for a network since yesterday evening', 'preparing', hours(12), true],
-  ['that is older', 'preparing', hours(25), false],
-  ['of somebody who has signed out', 'preparing', deleteCachedPhotos, false],
-] as const)('a scan %s', async (_whose, status, pass, isThere) => {
+  ['that was finished half an hour ago is deleted', 'finish', passHours(0.5), false],
+  ['that has waited for the network for 12 hours is restored', 'preparing', passHours(12), true],
+  ['that has waited for the network for 25 hours is deleted', 'preparing', passHours(25), false],
+  ['is deleted when the user signs out', 'preparing', deleteCachedPhotos, false],
+] as const)('a scan %s', async (_title, status, waitOrSignOut, isRestored) => {
   vi.useFakeTimers({ toFake: ['Date'] })
   await browserDrafts.save({ scan: { ...scan, status }, photo })
-  await pass()
-  expect((await browserDrafts.read(quickPlay)) !== undefined).toBe(isThere)
+  await waitOrSignOut()
+  expect((await browserDrafts.read(quickPlay)) !== undefined).toBe(isRestored)
 })

@@ -18,26 +18,26 @@ export interface DraftStore {
   delete(kind: ScanKind): Promise<void>
 }
 
-const [photoAddress, scanAddress] = ['/scan-draft/photo', '/scan-draft/scan']
+const [photoKey, scanKey] = ['/scan-draft/photo', '/scan-draft/scan']
 const cacheNameOf = ({ mode, isDemo }: ScanKind) => `${draftCachePrefix} ${isDemo ? 'demo' : mode}`
-const minute = 60 * 1000
+const minuteMs = 60 * 1000
 /** In milliseconds; whoever comes back after that wants to scan something new. A photo may wait for a network. */
-const maxAgeMs = { finished: 15 * minute, unsent: 24 * 60 * minute }
+const maxAgeMs = { finished: 15 * minuteMs, unsent: 24 * 60 * minuteMs }
 
 /** Where the browser keeps nothing, a reload costs the scan. */
 export const browserDrafts: DraftStore = {
   async save({ photo, scan }) {
     if (!('caches' in globalThis)) return
     const cache = await caches.open(cacheNameOf(scan))
-    await cache.put(photoAddress, new Response(photo))
-    await cache.put(scanAddress, new Response(JSON.stringify({ scan, time: Date.now() })))
+    await cache.put(photoKey, new Response(photo))
+    await cache.put(scanKey, new Response(JSON.stringify({ scan, time: Date.now() })))
   },
   async read(kind) {
     if (!('caches' in globalThis) || !(await caches.has(cacheNameOf(kind)))) return undefined
     const cache = await caches.open(cacheNameOf(kind))
-    const [photo, kept] = await Promise.all([cache.match(photoAddress), cache.match(scanAddress)])
-    if (!photo || !kept) return undefined
-    const { scan, time } = (await kept.json()) as Pick<ScanDraft, 'scan'> & { time: number }
+    const [photo, scanResponse] = await Promise.all([cache.match(photoKey), cache.match(scanKey)])
+    if (!photo || !scanResponse) return undefined
+    const { scan, time } = (await scanResponse.json()) as Pick<ScanDraft, 'scan'> & { time: number }
     if (Date.now() - time > maxAgeMs[scan.status === 'finish' ? 'finished' : 'unsent']) {
       await this.delete(kind)
       return undefined

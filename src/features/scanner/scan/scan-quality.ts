@@ -57,23 +57,23 @@ export const defaultLimits: ScanQualityLimits = {
   multi: { overlap: { min: 0, max: 40 }, angle: { min: -20, max: 20 }, partsCount: { min: 20, max: 250 } },
 }
 
-const range = v.optional(
+const rangeSchema = v.optional(
   v.objectWithRest({ min: v.optional(v.number()), max: v.optional(v.number()) }, v.number()),
   {},
 )
 
-const limitsShape = v.object({
-  single_scan_overlap: range,
-  single_scan_angle: range,
-  single_scan_parts_count: range,
-  multi_scan_overlap: range,
-  multi_scan_angle: range,
-  multi_scan_parts_count: range,
+const limitsSchema = v.object({
+  single_scan_overlap: rangeSchema,
+  single_scan_angle: rangeSchema,
+  single_scan_parts_count: rangeSchema,
+  multi_scan_overlap: rangeSchema,
+  multi_scan_angle: rangeSchema,
+  multi_scan_parts_count: rangeSchema,
 })
 
 /** The server may have other limits; a scan never fails for want of them. */
 export async function readScanQualityLimits(api: Api): Promise<ScanQualityLimits> {
-  const config = await getJsonConfig(api, 'bad_scan_config', limitsShape).catch(() => null)
+  const config = await getJsonConfig(api, 'bad_scan_config', limitsSchema).catch(() => null)
   if (!config) return defaultLimits
   const { single, multi } = defaultLimits
   return {
@@ -137,15 +137,15 @@ function anglesOf({ x, y, z }: AccelerometerReading): { rollAngle: number; pitch
 /** What each pair of boxes shares, of the area of all. More than 100 when many lie on each other. */
 export function boxOverlapPercent(boxes: readonly Box[]): number {
   const sorted = boxes.toSorted((a, b) => a.left - b.left)
-  let total = 0
-  let shared = 0
+  let totalArea = 0
+  let overlapArea = 0
   for (const [index, box] of sorted.entries()) {
-    total += areaOf(box)
+    totalArea += areaOf(box)
     // The next ones start further right, so the first that lies beside this box ends the search.
     for (let next = index + 1; next < sorted.length && sorted[next]!.left < box.right; next++)
-      shared += sharedArea(box, sorted[next]!)
+      overlapArea += sharedArea(box, sorted[next]!)
   }
-  return total > 0 ? round((shared / total) * 100) : 0
+  return totalArea > 0 ? round((overlapArea / totalArea) * 100) : 0
 }
 
 function areaOf({ left, top, right, bottom }: Box): number {

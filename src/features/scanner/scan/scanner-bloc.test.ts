@@ -44,23 +44,23 @@ const draft = (count: number, scan_id = 'a') => ({
   save_scan_draft: { scan: { scan_id, media: { image_preview: { url: 'pile' } } }, parts: parts(count) },
 })
 /** Longer than any scan takes. */
-const toEnd = () => vi.advanceTimersByTimeAsync(30_000)
+const runToEnd = () => vi.advanceTimersByTimeAsync(30_000)
 
-class Scans extends StateHolder<{ readonly status: LoadStatus; readonly nextScanNumber: number }> {
+class FakeScans extends StateHolder<{ readonly status: LoadStatus; readonly nextScanNumber: number }> {
   loaded(nextScanNumber: number): void {
     this.emit({ status: 'success', nextScanNumber })
   }
 }
 
 /** A browser's memory, which outlives the page. */
-function draftStore(): DraftStore & { kept: Map<string, ScanDraft> } {
-  const nameOf = ({ mode, isDemo }: Parameters<DraftStore['read']>[0]) => `${mode} ${isDemo}`
-  const kept = new Map<string, ScanDraft>()
+function draftStore(): DraftStore & { saved: Map<string, ScanDraft> } {
+  const keyOf = ({ mode, isDemo }: Parameters<DraftStore['read']>[0]) => `${mode} ${isDemo}`
+  const saved = new Map<string, ScanDraft>()
   return {
-    kept,
-    save: async (draft) => void kept.set(nameOf(draft.scan), structuredClone(draft)),
-    read: async (kind) => kept.get(nameOf(kind)),
-    delete: async (kind) => void kept.delete(nameOf(kind)),
+    saved,
+    save: async (draft) => void saved.set(keyOf(draft.scan), structuredClone(draft)),
+    read: async (kind) => saved.get(keyOf(kind)),
+    delete: async (kind) => void saved.delete(keyOf(kind)),
   }
 }
 
@@ -68,7 +68,7 @@ function openScanner({
   mode = 'single' as ScannerMode,
   stored = {} as Record<string, string>,
   drafts = draftStore(),
-  scans = new Scans({ status: 'success', nextScanNumber: 4 }),
+  scans = new FakeScans({ status: 'success', nextScanNumber: 4 }),
 } = {}) {
   const { api, mockOperation, requestsOf, analytics, events, preferences, kept, tracked } =
     testServices(stored)
@@ -77,8 +77,8 @@ function openScanner({
   mockOperation(CountDraftIdeas, () => ({ rbr_stavlin_snb: { totalCount: 15 } }))
   mockOperation(CountDraftPuzzles, () => ({ rbr_stavlin_puzzles_feed: { unsolved_count: 3 } }))
   mockOperation(UseScanDraft, () => ({ use_scan_draft: { scan_id: 'a' } }))
-  const changed = vi.fn()
-  events.on('PartsChanged', changed)
+  const onPartsChanged = vi.fn()
+  events.on('PartsChanged', onPartsChanged)
   const services = {
     api,
     events,
@@ -88,29 +88,29 @@ function openScanner({
   }
   const scanner = new ScannerBloc(services, new ScanAnalytics(analytics, 'quick_play_workshop'), mode, drafts)
   const progress = new ScanProgress(scanner)
-  const reported = () => tracked.map(([name]) => name)
+  const trackedEvents = () => tracked.map(([name]) => name)
   return {
     scanner,
     progress,
     drafts,
-    answer: mockOperation,
-    asked: requestsOf,
+    mockOperation,
+    requestsOf,
     kept,
-    reported,
+    trackedEvents,
     events,
-    changed,
+    onPartsChanged,
     services,
   }
 }
 
 describe('a scan', () => {
-  it('searches the photo until there is an answer, then counts parts and what they make', async () => {
-    const { scanner, progress, answer, kept, changed, asked, events } = openScanner()
-    answer(UseScanDraft, () => ({ use_scan_draft: { scan_id: 'a', other_pile_pocket: 7 } }))
-    const pileMoved = vi.fn()
-    events.on('PileMovedToPocket', pileMoved)
-    let found = () => {}
-    answer(SaveScanDraft, () => new Promise((resolve) => (found = () => resolve(draft(12)))))
+  it('searches the photo until the server responds, then counts parts, ideas and puzzles', async () => {
+    const { scanner, progress, mockOperation, kept, onPartsChanged, requestsOf, events } = openScanner()
+    mockOperation(UseScanDraft, () => ({ use_scan_draft: { scan_id: 'a', other_pile_pocket: 7 } }))
+    const onPileMoved = vi.fn()
+    events.on('PileMovedToPocket', onPileMoved)
+    let respond = () => {}
+    mockOperation(SaveScanDraft, () => new Promise((resolve) => (respond = () => resolve(draft(12)))))
     void scanner.scanPhotoSubmitted(photo)
     const frames = new Set<string>()
     progress.subscribe(() => frames.add(progress.state.frame))
@@ -118,45 +118,45 @@ describe('a scan', () => {
     expect([...frames]).toEqual(['square', 'strip', 'column'])
     expect(scanner.state).toMatchObject({ status: 'preparing', isRevealStarted: false })
 
-    found()
+    respond()
     await vi.advanceTimersByTimeAsync(4_000)
     expect(scanner.state).toMatchObject({ status: 'processing', isRevealStarted: false, ideasCount: 15 })
     await vi.advanceTimersByTimeAsync(800 + 10 * 30)
     expect(scanner.state.shownBoxes).toHaveLength(10)
-    await toEnd()
+    await runToEnd()
     expect(scanner.state).toMatchObject({ status: 'finish', partsCount: 12, ideasCount: 15, puzzlesCount: 3 })
     expect(scanner.state.shownBoxes).toEqual(scanner.state.partBoxes)
 
     const twice = Promise.all([scanner.scanFinishRequested(), scanner.scanFinishRequested()])
     expect(await twice).toEqual([true, false])
-    expect(asked(UseScanDraft)).toEqual([{ scan_type: 'CURRENT', scan_id: 'a' }])
+    expect(requestsOf(UseScanDraft)).toEqual([{ scan_type: 'CURRENT', scan_id: 'a' }])
     const pile = toPileInfo(12, 'pile', { scanDate: null, isDemo: false })
-    expect(changed.mock.calls).toEqual([[{ source: 'single', pile }]])
-    expect(pileMoved).toHaveBeenCalledExactlyOnceWith({ pocket: 7 })
+    expect(onPartsChanged.mock.calls).toEqual([[{ source: 'single', pile }]])
+    expect(onPileMoved).toHaveBeenCalledExactlyOnceWith({ pocket: 7 })
     expect(kept.get('scannerSentPartsCountKey')).toBe('12')
   })
 
-  it('starts the reveal at most 4.8 s after the answer', async () => {
-    for (const recognising of [100, 700, 1300, 2600, 3900]) {
-      const { scanner, answer } = openScanner()
-      answer(SaveScanDraft, () => wait(recognising).then(() => draft(12)))
+  it('starts revealing parts at most 4.8 s after the response', async () => {
+    for (const responseDelayMs of [100, 700, 1300, 2600, 3900]) {
+      const { scanner, mockOperation } = openScanner()
+      mockOperation(SaveScanDraft, () => wait(responseDelayMs).then(() => draft(12)))
       void scanner.scanPhotoSubmitted(photo)
-      await vi.advanceTimersByTimeAsync(recognising + 4_800)
+      await vi.advanceTimersByTimeAsync(responseDelayMs + 4_800)
       expect(scanner.state.partsCount).toBeGreaterThan(0)
     }
   })
 
-  it('lights up the latest ten parts, each in the place of the oldest', async () => {
+  it('highlights the latest ten parts, each new one replacing the oldest', async () => {
     const { scanner } = openScanner()
-    const seen: number[][] = []
+    const highlighted: number[][] = []
     scanner.subscribe(() => {
       const { shownBoxes, partBoxes } = scanner.state
-      seen.push(shownBoxes.map((box) => partBoxes.indexOf(box)))
+      highlighted.push(shownBoxes.map((box) => partBoxes.indexOf(box)))
     })
     void scanner.scanPhotoSubmitted(photo)
-    await toEnd()
-    expect(seen).toContainEqual([0, 10, 2, 3, 4, 5, 6, 7, 8, 9])
-    expect(seen).toContainEqual([0, 10, 11, 3, 4, 5, 6, 7, 8, 9])
+    await runToEnd()
+    expect(highlighted).toContainEqual([0, 10, 2, 3, 4, 5, 6, 7, 8, 9])
+    expect(highlighted).toContainEqual([0, 10, 11, 3, 4, 5, 6, 7, 8, 9])
   })
 
   it.each([
@@ -164,8 +164,8 @@ describe('a scan', () => {
     [500, 7_500],
     [1000, 7_000],
   ])('reveals %i parts in %i ms', async (count, duration) => {
-    const { scanner, answer } = openScanner()
-    answer(SaveScanDraft, () => draft(count))
+    const { scanner, mockOperation } = openScanner()
+    mockOperation(SaveScanDraft, () => draft(count))
     void scanner.scanPhotoSubmitted(photo)
     while (!scanner.state.isRevealStarted) await vi.advanceTimersByTimeAsync(1)
     await vi.advanceTimersByTimeAsync(duration - 20)
@@ -174,115 +174,115 @@ describe('a scan', () => {
     expect(scanner.state.isRevealFinished).toBe(true)
   })
 
-  it('without any part is over at once, with a warning', async () => {
-    const { scanner, answer, reported } = openScanner()
-    answer(SaveScanDraft, () => ({
+  it('without any parts ends immediately, with a warning', async () => {
+    const { scanner, mockOperation, trackedEvents } = openScanner()
+    mockOperation(SaveScanDraft, () => ({
       save_scan_draft: { scan: { scan_id: 'a' }, parts: parts(3, 'trash_bbox') },
     }))
     void scanner.scanPhotoSubmitted(photo)
-    await toEnd()
+    await runToEnd()
     expect(scanner.state).toMatchObject({ status: 'finish', partsCount: 0, needsWarning: true })
-    expect(reported()).toContain('scanning_finished')
+    expect(trackedEvents()).toContain('scanning_finished')
   })
 
   it('of the demo photo unlocks no puzzles', async () => {
-    const { scanner, asked, kept } = openScanner()
+    const { scanner, requestsOf, kept } = openScanner()
     void scanner.scanPhotoSubmitted({ ...photo, isDemo: true, isFromFile: true })
-    await toEnd()
+    await runToEnd()
     expect(scanner.state).toMatchObject({ status: 'finish', ideasCount: 15, puzzlesCount: 0 })
-    expect(asked(CountDraftPuzzles)).toEqual([])
+    expect(requestsOf(CountDraftPuzzles)).toEqual([])
     expect(kept.has('firstPuzzleScanDateKey')).toBe(false)
   })
 })
 
-it.each<[string, bricks: number, puzzles: number, isGood: boolean, canBeKept: boolean]>([
-  ['when it is good, also when nothing can be built of them alone', 12, 0, true, true],
-  ['when they hold a puzzle', 9, 1, false, true],
-  ['not otherwise', 9, 0, false, false],
-])('a scan of a few bricks can be kept: %s', async (_, bricks, puzzles, isGood, canBeKept) => {
-  const { scanner, answer } = openScanner()
-  answer(CountDraftIdeas, () => ({ rbr_stavlin_snb: { totalCount: 0 } }))
-  answer(CountDraftPuzzles, () => ({ rbr_stavlin_puzzles_feed: { unsolved_count: puzzles } }))
-  answer(SaveScanDraft, () => draft(bricks))
+it.each<[string, bricks: number, puzzles: number, isGood: boolean, canBeSaved: boolean]>([
+  ['if its quality is good, even without ideas and puzzles', 12, 0, true, true],
+  ['if there is a puzzle for them', 9, 1, false, true],
+  ['not if its quality is bad and there is no puzzle for them', 9, 0, false, false],
+])('a scan of a few bricks can be saved: %s', async (_, bricks, puzzles, isGood, canBeSaved) => {
+  const { scanner, mockOperation } = openScanner()
+  mockOperation(CountDraftIdeas, () => ({ rbr_stavlin_snb: { totalCount: 0 } }))
+  mockOperation(CountDraftPuzzles, () => ({ rbr_stavlin_puzzles_feed: { unsolved_count: puzzles } }))
+  mockOperation(SaveScanDraft, () => draft(bricks))
   void scanner.scanPhotoSubmitted(photo)
-  await toEnd()
-  expect([scanner.state.quality.isGood, hasResults(scanner.state)]).toEqual([isGood, canBeKept])
+  await runToEnd()
+  expect([scanner.state.quality.isGood, hasResults(scanner.state)]).toEqual([isGood, canBeSaved])
 })
 
 it.each([
-  ['while the frame gathers in what was found', false],
-  ['while parts light up', true],
-])('goes to the end of the show for those who tap %s', async (_when, isRevealStarted) => {
-  const { scanner, progress, answer } = openScanner()
-  let found = () => {}
-  answer(SaveScanDraft, () => new Promise((resolve) => (found = () => resolve(draft(250)))))
+  ['while the frame passes over the photo', false],
+  ['while parts are revealed', true],
+])('a tap skips the animation %s', async (_when, isRevealStarted) => {
+  const { scanner, progress, mockOperation } = openScanner()
+  let respond = () => {}
+  mockOperation(SaveScanDraft, () => new Promise((resolve) => (respond = () => resolve(draft(250)))))
   void scanner.scanPhotoSubmitted(photo)
   await vi.advanceTimersByTimeAsync(700)
   progress.skip()
   expect(scanner.state.status, 'there is nothing to show yet').toBe('preparing')
-  found()
+  respond()
   do await vi.advanceTimersByTimeAsync(100)
   while (scanner.state.isRevealStarted !== isRevealStarted)
   progress.skip()
   await vi.advanceTimersByTimeAsync(60)
   expect(scanner.state).toMatchObject({ status: 'finish', partsCount: 250 })
-  await toEnd()
+  await runToEnd()
   expect(progress.state.frame).toBe('past')
 })
 
-it('on its way over a slow network tells how far it is', async () => {
-  const { scanner, answer } = openScanner()
-  let tell = (_percent: number | null) => {}
-  answer(SaveScanDraft, (_variables, options) => {
-    tell = options!.onUploadProgress!
+it('shows how much of the photo has been uploaded', async () => {
+  const { scanner, mockOperation } = openScanner()
+  let reportProgress = (_percent: number | null) => {}
+  mockOperation(SaveScanDraft, (_variables, options) => {
+    reportProgress = options!.onUploadProgress!
     return new Promise(() => {})
   })
   void scanner.scanPhotoSubmitted(photo)
   await vi.advanceTimersByTimeAsync(100)
-  tell(42)
+  reportProgress(42)
   expect(scanner.state.sentPercent).toBe(42)
   scanner.scanSessionReset()
-  tell(43)
+  reportProgress(43)
   expect(scanner.state.sentPercent).toBe(null)
 })
 
-describe('a page that is lost', () => {
-  it('costs no finished scan until it is kept', async () => {
+describe('a scanner that is opened again', () => {
+  it('restores a finished scan until it is saved', async () => {
     const { drafts, ...first } = openScanner()
     void first.scanner.scanPhotoSubmitted(photo)
-    await toEnd()
+    await runToEnd()
 
-    const { scanner, asked } = openScanner({ drafts })
+    const { scanner, requestsOf } = openScanner({ drafts })
     expect(await scanner.draftRequested(false)).toBeInstanceOf(Blob)
     expect(scanner.state).toMatchObject({ status: 'finish', partsCount: 12, ideasCount: 15 })
     // Lost once more.
     const again = openScanner({ drafts })
     await again.scanner.draftRequested(false)
     expect(await again.scanner.scanFinishRequested()).toBe(true)
-    expect(asked(SaveScanDraft)).toEqual([])
-    expect(drafts.kept.size).toBe(0)
+    expect(requestsOf(SaveScanDraft)).toEqual([])
+    expect(drafts.saved.size).toBe(0)
   })
 
-  it('sends a photo again that had no answer yet, for the same pocket', async () => {
-    const { drafts, scanner: first, answer } = openScanner({ mode: 'multiscan' })
-    answer(SaveScanDraft, () => new Promise(() => {}))
+  it('sends a photo again that had no response yet, for the same pocket', async () => {
+    const { drafts, scanner: first, mockOperation } = openScanner({ mode: 'multiscan' })
+    mockOperation(SaveScanDraft, () => new Promise(() => {}))
     first.pocketNumberChosen(7, 'Tiles')
     void first.scanPhotoSubmitted(photo)
 
-    const { scanner, asked } = openScanner({ mode: 'multiscan', drafts })
+    const { scanner, requestsOf } = openScanner({ mode: 'multiscan', drafts })
     expect(await scanner.draftRequested(false)).toBeInstanceOf(Blob)
-    await toEnd()
+    await runToEnd()
     const pocket = { needsPocketNumber: false, pocketNumber: 7, pocketName: 'Tiles' }
     expect(scanner.state).toMatchObject({ status: 'finish', partsCount: 12, ...pocket })
-    expect(asked(SaveScanDraft)).toHaveLength(1)
+    expect(requestsOf(SaveScanDraft)).toHaveLength(1)
   })
 
-  it('keeps a photo that waits for the network, also from those who leave the scanner', async () => {
-    const { drafts, scanner: first, answer } = openScanner()
-    answer(SaveScanDraft, failOffline)
+  it('restores a photo that waits for the network, even if the user had left the scanner', async () => {
+    const { drafts, scanner: first, mockOperation } = openScanner()
+    mockOperation(SaveScanDraft, failOffline)
     await first.scanPhotoSubmitted(photo)
     // Whoever leaves has it tried again at the same moment.
-    answer(SaveScanDraft, () => new Promise(() => {}))
+    mockOperation(SaveScanDraft, () => new Promise(() => {}))
     void first.scanRetried()
     first.close()
     const pocket = openScanner({ drafts, mode: 'multiscan' })
@@ -291,52 +291,57 @@ describe('a page that is lost', () => {
     pocket.scanner.close()
     // Somebody looks in, and is gone before it has come.
     const glance = openScanner({ drafts }).scanner
-    const found = glance.draftRequested(false)
+    const restoring = glance.draftRequested(false)
     glance.close()
-    await found
+    await restoring
 
     const { scanner } = openScanner({ drafts })
     expect(await scanner.draftRequested(false)).toBeInstanceOf(Blob)
-    await toEnd()
+    await runToEnd()
     expect(scanner.state).toMatchObject({ status: 'finish', partsCount: 12 })
   })
 
-  it('sends the photo of a finished scan again when another one has taken its place on the server', async () => {
+  it('sends the photo of a finished scan again if another scan has replaced it on the server', async () => {
     const { drafts, ...first } = openScanner()
     void first.scanner.scanPhotoSubmitted(photo)
-    await toEnd()
+    await runToEnd()
 
-    const { scanner, answer, asked, changed } = openScanner({ drafts })
+    const { scanner, mockOperation, requestsOf, onPartsChanged } = openScanner({ drafts })
     await scanner.draftRequested(false)
-    answer(SaveScanDraft, () => draft(12, 'b'))
-    answer(UseScanDraft, ({ scan_id }) => {
+    mockOperation(SaveScanDraft, () => draft(12, 'b'))
+    mockOperation(UseScanDraft, ({ scan_id }) => {
       if (scan_id === 'a') throw new ApiError('Gone', 'refused', 'NOT_FOUND')
       return { use_scan_draft: { scan_id } }
     })
     expect(await scanner.scanFinishRequested()).toBe(true)
     expect(scanner.state).toMatchObject({ scanId: 'b', partsCount: 12 })
-    expect([asked(SaveScanDraft).length, changed.mock.calls.length, drafts.kept.size]).toEqual([1, 1, 0])
+    expect([requestsOf(SaveScanDraft).length, onPartsChanged.mock.calls.length, drafts.saved.size]).toEqual([
+      1, 1, 0,
+    ])
   })
 
-  it('costs nobody a scan who leaves while it is kept', async () => {
-    const { drafts, scanner, answer } = openScanner()
-    let lose = () => {}
-    answer(UseScanDraft, () => new Promise((_, reject) => (lose = () => reject(new ApiError('', 'offline')))))
+  it('restores a scan that could not be saved after the user had left', async () => {
+    const { drafts, scanner, mockOperation } = openScanner()
+    let failSaving = () => {}
+    mockOperation(
+      UseScanDraft,
+      () => new Promise((_, reject) => (failSaving = () => reject(new ApiError('', 'offline')))),
+    )
     void scanner.scanPhotoSubmitted(photo)
-    await toEnd()
-    const isKept = scanner.scanFinishRequested()
+    await runToEnd()
+    const isSaved = scanner.scanFinishRequested()
     scanner.close()
-    lose()
-    expect(await isKept).toBe(false)
+    failSaving()
+    expect(await isSaved).toBe(false)
     expect(await openScanner({ drafts }).scanner.draftRequested(false)).toBeInstanceOf(Blob)
   })
 
-  it.each(['discarded', 'taken anew'])('brings back none %s', async (how) => {
-    const { scanner, drafts, answer } = openScanner()
-    if (how === 'taken anew') answer(SaveScanDraft, failOffline)
+  it.each(['discarded', 'retaken'])('restores no photo that was %s', async (how) => {
+    const { scanner, drafts, mockOperation } = openScanner()
+    if (how === 'retaken') mockOperation(SaveScanDraft, failOffline)
     void scanner.scanPhotoSubmitted(photo)
-    await toEnd()
-    if (how === 'taken anew') scanner.scanSessionReset()
+    await runToEnd()
+    if (how === 'retaken') scanner.scanSessionReset()
     scanner.close()
     const next = openScanner({ drafts })
     expect(await next.scanner.draftRequested(false)).toBe(undefined)
@@ -344,103 +349,103 @@ describe('a page that is lost', () => {
   })
 })
 
-describe('an answer that comes late', () => {
+describe('a late response', () => {
   it.each([SaveScanDraft, CountDraftIdeas, UseScanDraft])(
-    'of $name leaves the next photo alone',
+    'to $name does not change the next scan',
     async ({ name }) => {
-      const { scanner, services, answer } = openScanner()
+      const { scanner, services, mockOperation } = openScanner()
       const { request } = services.api
-      let arrive = () => {}
-      services.api.request = async (operation, ...question) => {
-        if (operation.name === name) await new Promise<void>((resolve) => (arrive = resolve))
-        return request(operation, ...question)
+      let respond = () => {}
+      services.api.request = async (operation, ...rest) => {
+        if (operation.name === name) await new Promise<void>((resolve) => (respond = resolve))
+        return request(operation, ...rest)
       }
       void scanner.scanPhotoSubmitted(photo)
-      await toEnd()
-      const isKept = scanner.scanFinishRequested()
+      await runToEnd()
+      const isSaved = scanner.scanFinishRequested()
 
       services.api.request = request
       scanner.scanSessionReset()
-      arrive()
+      respond()
       await Promise.resolve()
-      answer(SaveScanDraft, () => wait(10).then(() => draft(20, 'b')))
+      mockOperation(SaveScanDraft, () => wait(10).then(() => draft(20, 'b')))
       void scanner.scanPhotoSubmitted(photo)
-      expect(await isKept).toBe(false)
+      expect(await isSaved).toBe(false)
       expect(scanner.state).toMatchObject({ finishStatus: 'initial', partsCount: 0, ideasCount: 0 })
-      await toEnd()
+      await runToEnd()
       expect(scanner.state).toMatchObject({ status: 'finish', scanId: 'b', partsCount: 20 })
     },
   )
 
-  it('about the limits holds up no scan', async () => {
+  it('with the quality limits delays no scan', async () => {
     const { scanner } = openScanner()
     const slow = openScanner()
-    slow.answer(GetJsonConfig, () => new Promise(() => {}))
+    slow.mockOperation(GetJsonConfig, () => new Promise(() => {}))
     for (const { scanner: open } of [{ scanner }, slow]) {
       void open.scanPhotoSubmitted(photo)
-      await toEnd()
+      await runToEnd()
       expect(open.state.status).toBe('finish')
     }
   })
 })
 
 describe('a failure', () => {
-  it('to send the photo can be tried again, and is once the server is back', async () => {
-    const { scanner, answer, events, progress, reported } = openScanner()
-    answer(SaveScanDraft, failOffline)
+  it('to send the photo is retried once the server is back', async () => {
+    const { scanner, mockOperation, events, progress, trackedEvents } = openScanner()
+    mockOperation(SaveScanDraft, failOffline)
     void scanner.scanPhotoSubmitted(photo)
-    await toEnd()
+    await runToEnd()
     expect(hasFailed(scanner.state)).toBe(true)
-    expect(progress.state.frame).toBe('whole')
-    expect(reported()).toContain('scanning_detection_error')
+    expect(progress.state.frame).toBe('full')
+    expect(trackedEvents()).toContain('scanning_detection_error')
 
-    answer(SaveScanDraft, () => draft(12))
+    mockOperation(SaveScanDraft, () => draft(12))
     events.send('ConnectionRestored', {})
-    await toEnd()
+    await runToEnd()
     expect(scanner.state).toMatchObject({ status: 'finish', partsCount: 12 })
   })
 
-  it('to keep the photo is no scan without parts', async () => {
-    const { scanner, answer } = openScanner()
-    answer(SaveScanDraft, () => ({ save_scan_draft: null }))
+  it('of the server to save the photo is an error, not a scan without parts', async () => {
+    const { scanner, mockOperation } = openScanner()
+    mockOperation(SaveScanDraft, () => ({ save_scan_draft: null }))
     void scanner.scanPhotoSubmitted(photo)
-    await toEnd()
+    await runToEnd()
     expect(scanner.state.status).toBe('error')
   })
 
-  it('to count ideas keeps the parts, and only counts again', async () => {
-    const { scanner, answer, asked } = openScanner()
-    answer(CountDraftIdeas, () => Promise.reject(new ApiError('Broken', 'refused')))
+  it('to count ideas keeps the parts, and a retry only counts again', async () => {
+    const { scanner, mockOperation, requestsOf } = openScanner()
+    mockOperation(CountDraftIdeas, () => Promise.reject(new ApiError('Broken', 'refused')))
     void scanner.scanPhotoSubmitted(photo)
-    await toEnd()
+    await runToEnd()
     expect(hasFailed(scanner.state)).toBe(true)
     expect(scanner.state).toMatchObject({ status: 'processing', partsCount: 12 })
 
-    answer(CountDraftIdeas, () => ({ rbr_stavlin_snb: { totalCount: 15 } }))
+    mockOperation(CountDraftIdeas, () => ({ rbr_stavlin_snb: { totalCount: 15 } }))
     const retried = scanner.scanRetried()
     expect(isFinishingReveal(scanner.state)).toBe(true)
     await retried
     expect(scanner.state).toMatchObject({ status: 'finish', partsCount: 12, ideasCount: 15 })
-    expect(asked(SaveScanDraft)).toHaveLength(1)
+    expect(requestsOf(SaveScanDraft)).toHaveLength(1)
   })
 
-  it('to keep the scan lets the user go on again', async () => {
-    const { scanner, answer, changed } = openScanner()
-    answer(UseScanDraft, failOffline)
+  it('to save the scan lets the user try again', async () => {
+    const { scanner, mockOperation, onPartsChanged } = openScanner()
+    mockOperation(UseScanDraft, failOffline)
     void scanner.scanPhotoSubmitted(photo)
-    await toEnd()
+    await runToEnd()
     expect(await scanner.scanFinishRequested()).toBe(false)
     expect(scanner.state.finishStatus).toBe('error')
-    expect(changed).not.toHaveBeenCalled()
-    answer(UseScanDraft, () => ({ use_scan_draft: { scan_id: 'a' } }))
+    expect(onPartsChanged).not.toHaveBeenCalled()
+    mockOperation(UseScanDraft, () => ({ use_scan_draft: { scan_id: 'a' } }))
     expect(await scanner.scanFinishRequested()).toBe(true)
   })
 })
 
 describe('a scan for a pocket', () => {
-  it('asks for its number first, counts no ideas and is kept under its name', async () => {
-    const scans = new Scans({ status: 'initial', nextScanNumber: 1 })
-    const { scanner, asked, kept } = openScanner({ mode: 'multiscan', scans })
+  it('asks for the pocket first, counts no ideas and is saved in that pocket', async () => {
+    const scans = new FakeScans({ status: 'initial', nextScanNumber: 1 })
+    const { scanner, requestsOf, kept } = openScanner({ mode: 'multiscan', scans })
     void scanner.draftRequested(false)
     await vi.advanceTimersByTimeAsync(100)
     expect(scanner.state.needsPocketNumber).toBe(false)
@@ -450,16 +455,16 @@ describe('a scan for a pocket', () => {
     expect(scanner.nextPocketNumber).toBe(4)
     scanner.pocketNumberChosen(7, 'Tiles')
     void scanner.scanPhotoSubmitted(photo)
-    await toEnd()
+    await runToEnd()
     expect(scanner.state).toMatchObject({ status: 'finish', needsPocketNumber: false, ideasCount: 0 })
     // Enough for quick play, too few for a pocket.
     expect(scanner.state.quality).toMatchObject({ isGood: false, hasTooFewParts: true })
 
     expect(await scanner.scanFinishRequested()).toBe(true)
-    expect(asked(UseScanDraft)).toEqual([
+    expect(requestsOf(UseScanDraft)).toEqual([
       { scan_type: 'POM', scan_id: 'a', scan_number: 7, scan_name: 'Tiles' },
     ])
-    expect([asked(CountDraftIdeas), asked(CountDraftPuzzles)]).toEqual([[], []])
+    expect([requestsOf(CountDraftIdeas), requestsOf(CountDraftPuzzles)]).toEqual([[], []])
     expect(kept.has('scannerSentCapturesCountKey')).toBe(false)
   })
 })

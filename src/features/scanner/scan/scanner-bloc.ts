@@ -26,7 +26,7 @@ import { hasResults, initialScan, type ScannerMode, type ScannerState } from './
 type ScannerServices = PickServices<'api' | 'events' | 'preferences' | 'remoteConfig' | 'scans'>
 
 /** What a chosen picture counts as: nobody knows how the phone was held. */
-const level: AccelerometerReading = { x: 0, y: 0, z: 1 }
+const flatReading: AccelerometerReading = { x: 0, y: 0, z: 1 }
 /** How many parts stand out while they are revealed. */
 const maxHighlightedParts = 10
 /** In milliseconds. Parts that come faster light up together: nobody sees the difference, and slow phones need the time. */
@@ -34,7 +34,7 @@ const revealTickMs = 30
 /** In milliseconds: how long the scanner waits for what comes after it. */
 const pocketsTimeoutMs = 1000
 
-const firstPuzzleScanDate = numberPreference('firstPuzzleScanDateKey')
+const firstPuzzleScanDatePreference = numberPreference('firstPuzzleScanDateKey')
 
 /** From a photo to a scan that is kept. */
 export class ScannerBloc extends StateHolder<ScannerState> {
@@ -114,28 +114,33 @@ export class ScannerBloc extends StateHolder<ScannerState> {
   async scanPhotoSubmitted(photo: ScanPhoto): Promise<void> {
     const { blob, isDemo, isFromFile, tilt } = photo
     const isCurrent = this.#cancelPrevious()
-    const start = performance.now()
-    const secondsSince = () => Math.trunc((performance.now() - start) / 1000)
+    const startTime = performance.now()
+    const elapsedSeconds = () => Math.trunc((performance.now() - startTime) / 1000)
     this.#photo = photo
     this.emit({ ...initialScan, isDemo, status: 'preparing' })
     this.#saveDraft(blob)
     this.analytics.scanStarted(blob.size, this.state)
     try {
-      const draft = await this.#send(photo, {
+      const draft = await this.#uploadPhoto(photo, {
         signal: this.#upload.signal,
         onUploadProgress: (sentPercent) => isCurrent() && this.emit({ sentPercent }),
       })
-      const duration = secondsSince()
+      const duration = elapsedSeconds()
       if (!isCurrent()) return
       const partBoxes = sortInReadingOrder(draft.recognitionItems).map(({ boundingBox }) => boundingBox)
-      const shot = { mode: this.state.mode, boxes: partBoxes, tilt: isFromFile ? level : tilt, duration }
+      const shot = {
+        mode: this.state.mode,
+        boxes: partBoxes,
+        tilt: isFromFile ? flatReading : tilt,
+        duration,
+      }
       const quality = checkScanQuality(shot, this.#limits)
       this.emit({ status: 'processing', isPhotoKept: false, ...draft, partBoxes, quality })
       // The review of a pocket begins with it.
       if (this.state.mode === 'multiscan') preloadImages([draft.imageUrl])
     } catch (error) {
       if (!isCurrent()) return
-      this.analytics.detectionFailed(error, blob.size, secondsSince(), this.state)
+      this.analytics.detectionFailed(error, blob.size, elapsedSeconds(), this.state)
       this.emit({
         status: 'error',
         sentPercent: null,
@@ -152,20 +157,20 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     const { status, isRevealStarted, partBoxes } = this.state
     if (status !== 'processing' || isRevealStarted) return
     this.emit({ isRevealStarted: true })
-    if (partBoxes.length === 0) return this.#finished()
+    if (partBoxes.length === 0) return this.#finishScan()
 
     const isCurrent = this.#isCurrent
-    const pause = prefersReducedMotion() ? 0 : revealIntervalMs(partBoxes.length)
-    const start = performance.now()
+    const intervalMs = prefersReducedMotion() ? 0 : revealIntervalMs(partBoxes.length)
+    const startTime = performance.now()
     while (this.state.partsCount < partBoxes.length) {
       // By the clock: a slow phone, or one that was put away, catches up.
-      const due = Math.floor((performance.now() - start + revealTickMs) / pause)
-      this.#reveal(Math.min(due, partBoxes.length))
+      const dueCount = Math.floor((performance.now() - startTime + revealTickMs) / intervalMs)
+      this.#reveal(Math.min(dueCount, partBoxes.length))
       await wait(revealTickMs)
       if (!isCurrent()) return
     }
     this.emit({ shownBoxes: partBoxes, isRevealFinished: true })
-    if (this.state.mode !== 'single' || this.state.resultsStatus === 'success') this.#finished()
+    if (this.state.mode !== 'single' || this.state.resultsStatus === 'success') this.#finishScan()
   }
 
   /** All parts that are still to come light up at once. */
@@ -180,49 +185,49 @@ export class ScannerBloc extends StateHolder<ScannerState> {
    */
   async scanFinishRequested(): Promise<boolean> {
     const { api, events, preferences } = this.services
-    let kept = this.state
+    let scan = this.state
     const photo = this.#photo
     const isCurrent = this.#isCurrent
-    if (kept.status !== 'finish' || kept.finishStatus === 'loading' || kept.finishStatus === 'success')
+    if (scan.status !== 'finish' || scan.finishStatus === 'loading' || scan.finishStatus === 'success')
       return false
     this.emit({ finishStatus: 'loading' })
     let pocket: number | undefined
     try {
-      pocket = await commitScanDraft(api, kept).catch(async (error: unknown) => {
+      pocket = await commitScanDraft(api, scan).catch(async (error: unknown) => {
         // Another scan has taken its place on the server.
         if (loadStatusOf(error) !== 'gone' || !photo) throw error
-        const draft = await this.#send(photo)
-        kept = { ...kept, ...draft }
+        const draft = await this.#uploadPhoto(photo)
+        scan = { ...scan, ...draft }
         if (isCurrent()) {
           this.emit(draft)
           this.#saveDraft(photo.blob)
         }
-        return commitScanDraft(api, kept)
+        return commitScanDraft(api, scan)
       })
     } catch (error) {
-      this.analytics.savingFailed(error, kept)
+      this.analytics.savingFailed(error, scan)
       if (isCurrent()) this.emit({ finishStatus: 'error' })
       throwUnlessApiError(error)
       return false
     }
-    this.analytics.scanSaved(kept)
+    this.analytics.scanSaved(scan)
     // Else another photo's has taken its place.
     if (this.#photo === photo) this.#deleteDraft()
     events.send('PartsChanged', {
-      source: kept.mode,
-      ...(kept.mode === 'single' && kept.pile && { pile: kept.pile }),
+      source: scan.mode,
+      ...(scan.mode === 'single' && scan.pile && { pile: scan.pile }),
     })
     if (pocket) events.send('PileMovedToPocket', { pocket })
-    if (kept.mode === 'single') {
+    if (scan.mode === 'single') {
       incrementCounter(preferences, 'scanner_sent_captures_count')
-      incrementCounter(preferences, 'scanner_sent_parts_count', kept.partsCount)
+      incrementCounter(preferences, 'scanner_sent_parts_count', scan.partsCount)
     }
     if (!isCurrent()) return false
     this.emit({ finishStatus: 'success' })
     return true
   }
 
-  #send({ blob, isDemo }: ScanPhoto, options?: Pick<RequestOptions, 'signal' | 'onUploadProgress'>) {
+  #uploadPhoto({ blob, isDemo }: ScanPhoto, options?: Pick<RequestOptions, 'signal' | 'onUploadProgress'>) {
     const { api, remoteConfig } = this.services
     const upload = { photo: blob, isDemo, config: remoteConfig.scanConfigVariationOverride }
     return saveScanDraft(api, upload, options)
@@ -258,8 +263,8 @@ export class ScannerBloc extends StateHolder<ScannerState> {
 
   /** Waits for the load that is under way, but not for long. */
   async #waitUntilLoaded(holder: StateHolder<{ readonly status: LoadStatus }>): Promise<void> {
-    const loaded = new Promise((resolve) => this.onClose(holder.on('status', resolve)))
-    await Promise.race([loaded, wait(pocketsTimeoutMs)])
+    const loadingFinished = new Promise((resolve) => this.onClose(holder.on('status', resolve)))
+    await Promise.race([loadingFinished, wait(pocketsTimeoutMs)])
   }
 
   #cancelPrevious(): () => boolean {
@@ -282,13 +287,13 @@ export class ScannerBloc extends StateHolder<ScannerState> {
       if (
         puzzlesCount > 0 &&
         !preferences.get(didSolveFirstPuzzlePreference) &&
-        !preferences.has(firstPuzzleScanDate)
+        !preferences.has(firstPuzzleScanDatePreference)
       )
-        preferences.set(firstPuzzleScanDate, Date.now())
+        preferences.set(firstPuzzleScanDatePreference, Date.now())
       incrementCounter(preferences, 'scanner_captures_count')
       incrementCounter(preferences, 'scanning_parts_count', this.state.partBoxes.length)
       this.emit({ ideasCount, puzzlesCount, resultsStatus: 'success' })
-      if (this.state.isRevealFinished) this.#finished()
+      if (this.state.isRevealFinished) this.#finishScan()
     } catch (error) {
       if (!isCurrent()) return
       this.analytics.resultsFailed(error, this.state)
@@ -306,7 +311,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     this.emit({ partsCount, shownBoxes })
   }
 
-  #finished(): void {
+  #finishScan(): void {
     this.emit({ status: 'finish', needsWarning: !this.state.quality.isGood })
     this.analytics.scanFinished(this.state)
     if (this.#photo && hasResults(this.state)) this.#saveDraft(this.#photo.blob)
@@ -316,7 +321,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
   #saveDraft(photo: Blob): void {
     this.drafts
       .save({ scan: this.state, photo })
-      .catch((error: unknown) => console.warn('The scan could not be noted:', error))
+      .catch((error: unknown) => console.warn('The scan draft could not be saved:', error))
   }
 
   #deleteDraft(): void {

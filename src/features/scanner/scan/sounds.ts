@@ -12,15 +12,15 @@ export function playScanSounds(
 ): void {
   sounds.preload('viewfinder-layer-1', 'scanning-started', 'scanning-process', 'scanning-finished')
   sounds.preload('scanning-result-good', 'scanning-result-bad')
-  const stop = () => {
+  const stopLoops = () => {
     sounds.stopAmbienceLoop()
     sounds.stopProcessingLoop()
   }
-  const reactions = [
+  const cleanUps = [
     onChange(
       camera,
       ({ status }) => status === 'captureInProgress',
-      (isTaken) => isTaken && sounds.startAmbienceLoop('viewfinder-layer-1'),
+      (isTakingPhoto) => isTakingPhoto && sounds.startAmbienceLoop('viewfinder-layer-1'),
     ),
     onChange(
       scanner,
@@ -34,19 +34,19 @@ export function playScanSounds(
     onChange(
       scanner,
       isFinishingReveal,
-      (isWaiting) => isWaiting && sounds.playSoundEffect('scanning-finished'),
+      (isFinishing) => isFinishing && sounds.playSoundEffect('scanning-finished'),
     ),
-    onChange(scanner, hasFailed, (isOver) => isOver && stop()),
+    onChange(scanner, hasFailed, (isFailed) => isFailed && stopLoops()),
     onChange(
       scanner,
       ({ status }) => status === 'finish',
       (isFinished) => {
         if (!isFinished) return
-        stop()
+        stopLoops()
         sounds.playSoundEffect(scanner.state.quality.isGood ? 'scanning-result-good' : 'scanning-result-bad')
       },
     ),
-    stop,
+    stopLoops,
   ]
-  for (const end of reactions) scanner.onClose(end)
+  for (const cleanUp of cleanUps) scanner.onClose(cleanUp)
 }

@@ -20,12 +20,12 @@ interface ViewfinderProps {
 
 /** What the camera sees, then the photo, then the parts that were found in it. Fills its place, which is 3:4. */
 export function Viewfinder({ scanner, camera, progress, onPickFromGallery, onSkip }: ViewfinderProps) {
-  const { status, problem, camera: live, still, flashCount } = useStateOf(camera)
+  const { status, problem, camera: activeCamera, still, flashCount } = useStateOf(camera)
   const stage = useStateOf(scanner, stageOf)
   const frame = useStateOf(progress, (state) => state.frame)
-  const isShowing = useStateOf(scanner, isRevealPending)
+  const isRevealing = useStateOf(scanner, isRevealPending)
   const isAiming = !still && !problem
-  const isTaken = status === 'captureInProgress' || status === 'captureSuccess'
+  const isPhotoTaken = status === 'captureInProgress' || status === 'captureSuccess'
 
   return (
     <div
@@ -33,11 +33,17 @@ export function Viewfinder({ scanner, camera, progress, onPickFromGallery, onSki
       data-frame={frame}
       data-stage={stage}
       data-testid="viewfinder"
-      style={{ '--move': `${frameMoveMs[frame]}ms` } as CSSProperties}
+      style={{ '--frame-move-duration': `${frameMoveMs[frame]}ms` } as CSSProperties}
     >
-      {live && <CameraPreview camera={live} className={styles.live} data-ready={status !== 'initializing'} />}
+      {activeCamera && (
+        <CameraPreview
+          camera={activeCamera}
+          className={styles.preview}
+          data-ready={status !== 'initializing'}
+        />
+      )}
       {still && stage !== 'found' && <Bitmap picture={still} className={styles.picture} />}
-      <div className={styles.dim} data-shown={stage === 'failed' || (stage === 'aiming' && isTaken)} />
+      <div className={styles.dim} data-shown={stage === 'failed' || (stage === 'aiming' && isPhotoTaken)} />
       {stage === 'searching' && <div className={styles.frame} />}
       {still && (stage === 'searching' || stage === 'found') && (
         <FoundParts scanner={scanner} still={still} />
@@ -52,10 +58,10 @@ export function Viewfinder({ scanner, camera, progress, onPickFromGallery, onSki
           onPickFromGallery={onPickFromGallery}
         />
       )}
-      {isShowing && (
+      {isRevealing && (
         <button type="button" tabIndex={-1} aria-hidden className={styles.skip} onClick={onSkip} />
       )}
-      <Flash times={flashCount} />
+      <Flash count={flashCount} />
     </div>
   )
 }
@@ -67,26 +73,26 @@ function FoundParts({ scanner, still }: { scanner: ScannerBloc; still: ImageBitm
   return (
     <div className={styles.found} data-complete={isComplete || undefined}>
       <Bitmap picture={still} className={styles.picture} />
-      <Lights scanner={scanner} boxes={boxes} />
+      <HighlightedParts scanner={scanner} boxes={boxes} />
     </div>
   )
 }
 
 /** Draws anew for every part that lights up, so nothing else does. */
-function Lights({ scanner, boxes }: { scanner: ScannerBloc; boxes: readonly Box[] }) {
+function HighlightedParts({ scanner, boxes }: { scanner: ScannerBloc; boxes: readonly Box[] }) {
   const shown = useStateOf(scanner, ({ shownBoxes }) => shownBoxes)
   return <PartHighlight variant="scan" boxes={boxes} chosen={shown} />
 }
 
-function Flash({ times }: { times: number }) {
+function Flash({ count }: { count: number }) {
   const flash = useRef<HTMLDivElement>(null)
-  const last = useRef(times)
+  const lastCount = useRef(count)
   useEffect(() => {
-    if (times === last.current) return
-    last.current = times
+    if (count === lastCount.current) return
+    lastCount.current = count
     const { duration } = MotionToken.quick
     flash.current?.animate({ opacity: [0, 1, 0] }, { duration: 2 * duration })
-  }, [times])
+  }, [count])
   return <div ref={flash} className={styles.flash} />
 }
 
