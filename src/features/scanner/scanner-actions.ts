@@ -12,7 +12,7 @@ import type { HowToSource } from './scan/scan-analytics'
 import type { ScannerBloc } from './scan/scanner-bloc'
 import { isScanStatusReady } from './scan/scanner-state'
 
-/** What the buttons of the scanner do, with all that they open. */
+/** Actions of the scanner's buttons, including the sheets and dialogs that they open. */
 export class ScannerActions {
   constructor(
     private readonly scanner: ScannerBloc,
@@ -49,7 +49,10 @@ export class ScannerActions {
     void this.camera.cameraStartRequested()
   }
 
-  /** To what can be built from the scan, unless a tab is chosen. */
+  /**
+   * Saves the scan, then opens the new pocket or, for quick play, a tab. `tab`: ideas or puzzles by default,
+   * depending on what can be built.
+   */
   async acceptScan(tab?: Tab): Promise<void> {
     const isSaved = await this.scanner.scanFinishRequested()
     if (!isSaved) return
@@ -81,13 +84,13 @@ export class ScannerActions {
     this.navigator.pop()
   }
 
-  /** Gives whether the user leaves. */
+  /** Asks before discarding a scan. Returns whether the user leaves the scanner. */
   async close(): Promise<boolean> {
     const t = getText()
     const { state } = this.scanner
     const isLeaving =
       !isScanStatusReady(state.status) ||
-      // It is kept all the same.
+      // In the next two cases nothing is lost: the scan is being saved, or its photo waits for the network.
       state.finishStatus === 'loading' ||
       state.isPhotoKept ||
       (await openConfirmDialog({

@@ -90,7 +90,7 @@ export function ScannerPage({ scanner, camera, progress }: ScannerPageProps) {
   )
 }
 
-/** Opens what the state asks for, once the page can be seen. */
+/** Calls `open` when the state needs it, but only while the page is visible: hidden pages run no effects. */
 function useOpenWhen(isNeeded: boolean, open: () => void): void {
   const onNeeded = useEffectEvent(open)
   useEffect(() => {
@@ -98,7 +98,7 @@ function useOpenWhen(isNeeded: boolean, open: () => void): void {
   }, [isNeeded])
 }
 
-/** The phone's Back asks too before it throws a scan away. */
+/** Lets the phone's Back button ask before it discards a scan. */
 function useBackToClose(scanner: ScannerBloc, close: () => Promise<boolean>): void {
   const hasScan = useStateOf(scanner, ({ status }) => isScanStatusReady(status))
   const onBack = useEffectEvent(close)
@@ -111,7 +111,8 @@ function useBackToClose(scanner: ScannerBloc, close: () => Promise<boolean>): vo
       isClosing = await onBack()
       if (isClosing) unregister()
     }
-    // Each Back uses up one step, so there is always another. It lies above the question, which no Back answers.
+    // Each Back removes its handler, so another one is registered. It also covers the confirmation dialog,
+    // which Back must not close.
     const registerHandler = () => {
       unregister = backHandlers.register(() => {
         if (!isClosing) void requestClose()

@@ -11,7 +11,7 @@ const settle = () => vi.advanceTimersByTimeAsync(500)
 const howToSeen = { scanFirstLaunchKey: 'true', pomScanFirstLaunchKey: 'true' }
 const file = new Blob(['pile'])
 
-/** A phone whose cameras and pictures tell whether they were closed. */
+/** Opens a fake phone that records whether its cameras and pictures were closed. */
 function openPhone({ mode = 'single' as ScannerMode, stored = howToSeen as Record<string, string> } = {}) {
   const cameras: { close: () => void; isOpen: boolean; reportLost: () => void }[] = []
   const stills: { isOpen: boolean }[] = []
@@ -56,7 +56,7 @@ describe('the first scan', () => {
     await settle()
     expect(holder.state).toMatchObject({ needsHowTo: true, status: 'initial' })
     expect(cameras).toHaveLength(0)
-    // Who turns back before that is told the next time.
+    // A user who goes back before reading the explanation sees it again next time.
     expect(kept.has(key)).toBe(false)
 
     holder.howToShown()
@@ -124,7 +124,7 @@ describe('the camera', () => {
       await holder.scannerOpened()
       expect(holder.state).toMatchObject({ status: 'failure', problem })
       phone.openCamera = openCamera
-      // Back from the settings, where it was allowed.
+      // The user returns from the settings, where the camera was allowed.
       holder.visibilityChanged(false)
       holder.visibilityChanged(true)
       await settle()

@@ -9,22 +9,22 @@ import { scanPhoto } from '../../../platform/photo'
 import type { ScannerMode } from '../scan/scanner-state'
 import { readScanImage, type ScanImageSource } from './scan-images'
 
-/** A photo that is ready to be sent, and how it came about. */
+/** A photo that is ready to be uploaded, and how it was made. */
 export interface ScanPhoto {
   readonly blob: Blob
   readonly isDemo: boolean
-  /** Chosen, not taken. */
+  /** Whether the user has chosen the photo instead of taking it. */
   readonly isFromFile: boolean
-  /** How the phone was held; null when nobody knows. */
+  /** How the phone was held; null if unknown. */
   readonly tilt: AccelerometerReading | null
 }
 
 interface ScanCameraState {
-  /** What was taken or chosen, cut to 3:4, ready to be sent. */
+  /** The taken or chosen photo, cropped to 3:4. */
   readonly photo: ScanPhoto | null
-  /** Goes up whenever the viewfinder is to flash white. */
+  /** Increases whenever the viewfinder has to flash white. */
   readonly flashCount: number
-  /** The user has yet to be told how to scan; the camera waits for it. */
+  /** Whether to show the scanning tips. The camera opens after them. */
   readonly needsHowTo: boolean
 }
 
@@ -32,16 +32,16 @@ type Services = PickServices<'analytics' | 'preferences'>
 
 const defaultDevice = { ...cameraDevice, onScannerSensorEvent: onAccelerometerReading, readScanImage }
 
-/** Whoever scans in this way for the first time is told how. */
+/** Whether the user has seen the scanning tips, for each mode. */
 const howToSeenPreferences: Record<ScannerMode, ReturnType<typeof flagPreference>> = {
   single: flagPreference('scanFirstLaunchKey'),
   multiscan: flagPreference('pomScanFirstLaunchKey'),
 }
 
-/** In pixels: as sharp as the viewfinder is on any phone. */
+/** Width of the preview in pixels, sharp enough for the viewfinder of any phone. */
 const stillWidth = 1125
 
-/** Gets the photo of a pile. */
+/** Gets the photo of a pile from the camera, a file or a sample. */
 export class ScanCameraBloc extends PhotoCameraBloc<ScanCameraState> {
   readonly #device: typeof defaultDevice
   /** How the phone is held; null without a sensor. */
@@ -57,12 +57,12 @@ export class ScanCameraBloc extends PhotoCameraBloc<ScanCameraState> {
     this.onClose(device.onScannerSensorEvent((reading) => (this.#tilt = reading)))
   }
 
-  /** Explains how to scan, shows the given picture, or opens the camera. */
+  /** Shows the scanning tips, scans the given picture, or opens the camera. */
   async scannerOpened(forceHowTo = false, source?: ScanImageSource): Promise<void> {
     const { preferences } = this.services
     if (source) return this.scanImageChosen(source)
     if (preferences.get(howToSeenPreferences[this.mode]) && !forceHowTo) return this.cameraStartRequested()
-    // The page is still on its way up.
+    // Waits until the page has slid in.
     await wait(MotionToken.medium.duration)
     this.emit({ needsHowTo: true })
   }
@@ -95,7 +95,7 @@ export class ScanCameraBloc extends PhotoCameraBloc<ScanCameraState> {
   protected cameraFailed(error: unknown): void {
     this.services.analytics.logAnalyticsEvent('camera_captured_error', {
       error: String(error),
-      // The camera's own failures are told by their name.
+      // The name of a `CameraError` says everything; only other errors need their stack.
       ...(error instanceof Error && !(error instanceof CameraError) && { stack: error.stack ?? '' }),
     })
   }

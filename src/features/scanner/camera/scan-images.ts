@@ -1,4 +1,4 @@
-/** A picture to scan instead of what the camera sees. */
+/** A picture to scan instead of the camera's. */
 export type ScanImageSource =
   | { readonly kind: 'customImage'; readonly file: Blob }
   | { readonly kind: SampleImage }
@@ -11,13 +11,13 @@ export type SampleImage =
   | 'afolImage'
   | 'afolSmImage'
 
-/** The server tests its recognition with the same piles. */
+/** The server's tests of the recognition use the same photos. */
 const sampleUrls: Record<SampleImage, string> = {
   demoImage: new URL('../../../../server/bricks/samples/demo.jpg', import.meta.url).href,
   smallImage: new URL('../../../../server/bricks/samples/01.jpg', import.meta.url).href,
   mediumImage: new URL('../../../../server/bricks/samples/03.jpg', import.meta.url).href,
   largeImage: new URL('../../../../server/bricks/samples/04.jpg', import.meta.url).href,
-  // As many as one pocket best holds, and few.
+  // For pockets: the first photo has about as many parts as a pocket should have, the second one only a few.
   afolImage: new URL('../../../../server/bricks/samples/demo.jpg', import.meta.url).href,
   afolSmImage: new URL('../../../../server/bricks/samples/02.jpg', import.meta.url).href,
 }

@@ -14,11 +14,11 @@ interface CaptureControlsProps {
   onPickFromGallery: () => void
   onRetake: () => void
   onContinue: () => void
-  /** Whoever waits for `onContinue` taps where it will come. */
+  /** Skips the animation. The button is where the user will tap to continue. */
   onSkip: () => void
 }
 
-/** Shutter and gallery, then the spinner with the eyes, then retake and continue. */
+/** Buttons of the current step: shutter and gallery, then a spinner, then retake and continue. */
 export function CaptureControls({ scanner, camera, ...actions }: CaptureControlsProps) {
   const t = useText()
   const cameraStatus = useStateOf(camera, ({ status }) => status)
@@ -80,7 +80,7 @@ export function CaptureControls({ scanner, camera, ...actions }: CaptureControls
 }
 
 function stepOf(state: ScannerState): 'shoot' | 'processing' | 'continue' | 'retake' {
-  // A photo that is kept may be tried again for long.
+  // While a photo waits for the network, a retry may take minutes; the user can take another photo meanwhile.
   if (hasFailed(state) || state.isPhotoKept) return 'retake'
   if (state.status === 'finish') return hasResults(state) ? 'continue' : 'retake'
   return state.status === 'initial' ? 'shoot' : 'processing'

@@ -3,8 +3,8 @@ import { Icon } from '../../../design-system'
 import styles from './scan-button.module.css'
 
 /**
- * What becomes of the shutter: its disc pales into a ring that turns while the server and the reveal are at work. Once
- * only ideas are still being counted, the ring ends its turn and gives way to a pair of eyes.
+ * Replaces the shutter during a scan. A ring spins until the parts are revealed; if ideas are still being
+ * counted then, it completes its turn and changes into a pair of eyes.
  */
 export function ScanButton({ isFinishing, onTap }: { isFinishing: boolean; onTap: () => void }) {
   const [isDone, setDone] = useState(false)

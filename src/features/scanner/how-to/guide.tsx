@@ -11,21 +11,27 @@ export interface GuidePage {
 }
 
 interface GuideProps<Page extends GuidePage> {
-  /** What the guide is about. */
+  /** Decides which icon the header shows. */
   mode: ScanMode
   title: string
   subtitle: string
   pages: readonly Page[]
-  /** Milliseconds until a page goes on by itself, for those that do. */
+  /** Duration of the page in the progress bar, for pages that advance automatically. */
   pageDurationMs?: (page: Page) => number
-  /** On the button of the last page. */
+  /** Label of the button on the last page. */
   lastAction: string
   onDone: () => void
-  /** What a page shows above its words. It may go on by itself, but never beyond the last page. */
+  /**
+   * Renders the picture or video above the text. `showNext` advances to the next page and does nothing on the
+   * last one.
+   */
   children: (page: Page, showNext: () => void) => ReactNode
 }
 
-/** The inside of a sheet that explains something page by page. A tap on its halves leads on and back, as in a story. */
+/**
+ * Content of a sheet that explains something page by page. Tapping its left or right half turns the page, as
+ * in a story.
+ */
 export function Guide<Page extends GuidePage>({
   mode,
   title,
@@ -69,7 +75,7 @@ export function Guide<Page extends GuidePage>({
           aria-disabled={current === 0}
           onClick={() => setCurrent(Math.max(current - 1, 0))}
         />
-        {/* Those who don't tap on the picture have the button below. */}
+        {/* Hidden from screen readers and the keyboard, which use the button below. */}
         <Pressable className={styles.next} aria-hidden tabIndex={-1} onClick={showNextOrFinish} />
       </div>
       <PrimaryButton

@@ -15,7 +15,7 @@ interface PhotoRule extends GuidePage {
   readonly badPhoto: string
 }
 
-/** Shows in six steps how to photograph a pile for a pocket. Done once it has closed. */
+/** Shows in six steps how to photograph a pile for a pocket. Resolves when the sheet has closed. */
 export async function showHowPocketsScanSheet(): Promise<void> {
   await openSheet((close) => <PocketsScanGuide onDone={close} />, {
     label: getText()('Pockets scanning tips'),
@@ -39,7 +39,7 @@ function PocketsScanGuide({ onDone }: { onDone: () => void }) {
       {(current) => (
         <div className={styles.examples}>
           <div className={styles.example}>
-            {/* All are there from the first step on, so none has to load when it is wanted. */}
+            {/* All photos are loaded on the first page, so the next pages show theirs immediately. */}
             {rules.map(({ badPhoto }) => (
               <AppImage
                 key={badPhoto}

@@ -14,7 +14,7 @@ import spreadPoster from './media/spread.webp'
 import styles from './tutorial.module.css'
 
 interface TutorialPage extends GuidePage {
-  /** The same video in several formats, the best one first. */
+  /** The same video in several formats, the preferred one first. */
   readonly sources: readonly string[]
   readonly poster: string
   readonly durationSeconds: number
@@ -28,11 +28,11 @@ interface TutorialSheetProps {
   onDone: () => void
 }
 
-/** Short videos, one a page. Each leads on to the next; the last one waits for the user. */
+/** Shows one short video per page. Each leads to the next page, except for the last one. */
 function TutorialSheet(props: TutorialSheetProps) {
   const t = useText()
   return (
-    // The bar is full a moment after the video has ended, so that it never waits for it.
+    // The progress bar takes a second longer than the video, so it is never full before the video ends.
     <Guide
       {...props}
       pageDurationMs={({ durationSeconds }) => (durationSeconds + 1) * 1000}
@@ -53,7 +53,7 @@ function TutorialSheet(props: TutorialSheetProps) {
   )
 }
 
-/** Shows in three short videos how to photograph a pile. Done once it has closed. */
+/** Shows in three short videos how to photograph a pile. Resolves when the sheet has closed. */
 export async function showHowToScanSheet(scheme: 'light' | 'dark'): Promise<void> {
   const t = getText()
   const title = t('Quick Play scanning tips')

@@ -18,7 +18,10 @@ const samples: readonly { label: string; testId: string; kind: SampleImage }[] =
   { label: 'Pom Small image', testId: 'scanTestImagePomSmall', kind: 'afolSmImage' },
 ]
 
-/** For testers, who know where to tap: scans a sample photo instead of what the camera sees. */
+/**
+ * An invisible button for testers. Five taps open a menu of sample photos to scan instead of the camera's
+ * picture.
+ */
 export function ScanDebugMenuButton({ onImageChosen }: ScanDebugMenuButtonProps) {
   const chooseImage = async () => {
     const chosen = await openActionMenu<ScanImageSource>(

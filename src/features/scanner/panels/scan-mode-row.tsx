@@ -15,11 +15,14 @@ interface ScanModeRowProps {
   onHowTo: () => void
   onWarning: () => void
   onTryAgain: () => void
-  /** There are some for this pile. */
+  /** Called on a tap if the scanned parts are enough for a puzzle. */
   onPuzzles: () => void
 }
 
-/** What is scanned for, and how it goes. A tap leads on to puzzles, or out of what went wrong; else it shows how to scan. */
+/**
+ * Shows what is being scanned, and the progress. A tap opens the puzzles, handles the shown problem or, if
+ * there is neither, opens the scanning tips.
+ */
 export function ScanModeRow({
   scanner,
   camera,
@@ -83,7 +86,7 @@ function problemOf(state: ScannerState) {
 
 function statusOf(state: ScannerState, camera: CameraStatus, t: Translate): string {
   if (camera === 'captureInProgress') return t('Preparing...')
-  // The viewfinder says itself what is wrong.
+  // The viewfinder already explains the camera's error.
   if (camera === 'failure') return ''
   const { sentPercent, mode, status, partsCount, ideasCount, puzzlesCount } = state
   if (status === 'finish' && mode === 'multiscan') return t('Done!')

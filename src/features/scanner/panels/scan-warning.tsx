@@ -8,7 +8,7 @@ interface ScanWarningActions {
   onRetake: () => void
 }
 
-/** Tells what is wrong with the shot, and what to do about it. */
+/** Explains what is wrong with the photo and how to do better. */
 export async function showScanWarning(quality: ScanQuality, actions: ScanWarningActions): Promise<void> {
   const wantsRetake = await openSheet<boolean>(
     (close) => <ScanWarningCard quality={quality} onHowTo={actions.onHowTo} onRetake={() => close(true)} />,

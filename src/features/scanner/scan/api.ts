@@ -11,14 +11,14 @@ type Draft = Pick<ScannerState, 'scanId' | 'imageUrl' | 'pile' | 'recognitionIte
 interface Upload {
   readonly photo: Blob
   readonly isDemo: boolean
-  /** The recognition model; the server chooses when empty. */
+  /** Name of the recognition model; if empty, the server chooses one. */
   readonly config: string
 }
 
-/** What was found that is no brick. */
+/** Part numbers of detected objects that are no bricks. */
 const nonPartNumbers = ['not_part', 'other_part', 'trash_bbox']
 
-/** Sends the photo of a pile; the server keeps it as the user's draft and names its parts. */
+/** Uploads the photo of a pile. The server recognises the parts and stores the scan as the user's draft. */
 export async function saveScanDraft(
   api: Api,
   upload: Upload,
@@ -35,7 +35,7 @@ export async function saveScanDraft(
     photo: upload.photo,
   })
   const scanId = draft?.scan?.scan_id
-  // Going on from here would keep whatever was scanned before.
+  // Without an id the user would save the previous draft instead of this one.
   if (!scanId) throw new ApiError('The server returned no scan id', 'refused')
   const recognitionItems = toPileParts(draft.parts).filter(({ partNum }) => !nonPartNumbers.includes(partNum))
   const { media, scan_date, total_parts } = draft.scan ?? {}
@@ -46,29 +46,29 @@ export async function saveScanDraft(
   return { scanId, imageUrl: imageUrlOf(media), pile, recognitionItems }
 }
 
-/** Each is a tenth of the photo high. */
+/** A row is a tenth of the photo's height. */
 const rowOf = ({ boundingBox }: PilePart) => Math.floor(boundingBox.top / 0.1)
 
-/** From left to right, row by row. */
+/** Sorts row by row, from left to right. */
 export function sortInReadingOrder(parts: readonly PilePart[]): PilePart[] {
   return parts.toSorted((a, b) => rowOf(a) - rowOf(b) || a.boundingBox.left - b.boundingBox.left)
 }
 
-/** How many ideas can be built from the draft: as many as the list behind it shows. */
+/** Returns how many ideas the ideas page will list for the draft. */
 export async function countIdeas(api: Api): Promise<number> {
   const { rbr_stavlin_snb: feed } = await api.request(CountDraftIdeas, {})
   return feed?.totalCount ?? 0
 }
 
-/** How many puzzles the draft has the bricks for, without those that were solved before. */
+/** Returns how many unsolved puzzles can be built from the draft. */
 export async function countPuzzles(api: Api): Promise<number> {
   const { rbr_stavlin_puzzles_feed: feed } = await api.request(CountDraftPuzzles, {})
   return feed?.unsolved_count ?? 0
 }
 
 /**
- * Keeps the draft: as the pile for quick play, or in a pocket. Gives the number of the pocket that the pile of the user's
- * other phone has become, if there was one.
+ * Saves the draft as the quick play pile or in a pocket. If this replaces a pile from the user's other phone,
+ * the server moves that pile to a pocket, and the function returns its number.
  */
 export async function commitScanDraft(
   api: Api,

@@ -3,10 +3,10 @@ import type { AnalyticsSource } from '../../../core/analytics/source'
 import { sourceNames } from '../../parts-source'
 import type { ScannerState } from './scanner-state'
 
-/** From where the user asked how to scan. */
+/** Where the user opened the scanning tips. */
 export type HowToSource = 'scanner' | 'onboarding' | 'warning'
 
-/** Tells analytics how scans go, each event with the properties that it is known by. */
+/** Sends the scanner's analytics events. */
 export class ScanAnalytics {
   constructor(
     private readonly analytics: Pick<AnalyticsService, 'logAnalyticsEvent'>,

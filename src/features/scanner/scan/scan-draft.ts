@@ -1,19 +1,25 @@
 import { draftCachePrefix } from '../../../core/storage/image-cache'
 import type { ScannerState } from './scanner-state'
 
-/** A scan that is not kept yet. The server has only the last one, whatever it was for. */
+/**
+ * A scan that the user has not saved yet. It includes the photo, because the server stores only the latest
+ * draft.
+ */
 export interface ScanDraft {
   readonly scan: ScannerState
   readonly photo: Blob
 }
 
-/** What a scanner is opened for. Each of these has a draft of its own: one may wait while another is made. */
+/**
+ * Each kind of scan has its own draft: a photo may wait for the network while the user makes another kind of
+ * scan.
+ */
 type ScanKind = Pick<ScannerState, 'mode' | 'isDemo'>
 
-/** Outlives the page: a phone may drop one that nobody looks at. */
+/** Stores drafts outside of the page, because phones may discard a page in the background. */
 export interface DraftStore {
   save(draft: ScanDraft): Promise<void>
-  /** Gives what was kept last. It stays until it is forgotten, or another takes its place. */
+  /** Returns the latest draft, and leaves it in the store. */
   read(kind: ScanKind): Promise<ScanDraft | undefined>
   delete(kind: ScanKind): Promise<void>
 }
@@ -21,10 +27,13 @@ export interface DraftStore {
 const [photoKey, scanKey] = ['/scan-draft/photo', '/scan-draft/scan']
 const cacheNameOf = ({ mode, isDemo }: ScanKind) => `${draftCachePrefix} ${isDemo ? 'demo' : mode}`
 const minuteMs = 60 * 1000
-/** In milliseconds; whoever comes back after that wants to scan something new. A photo may wait for a network. */
+/**
+ * Age at which a draft is deleted, because users who return later want to scan something new. A photo that
+ * was never sent may wait longer for the network.
+ */
 const maxAgeMs = { finished: 15 * minuteMs, unsent: 24 * 60 * minuteMs }
 
-/** Where the browser keeps nothing, a reload costs the scan. */
+/** Drafts in the browser's cache. Browsers without one lose the scan on a reload. */
 export const browserDrafts: DraftStore = {
   async save({ photo, scan }) {
     if (!('caches' in globalThis)) return
@@ -43,7 +52,7 @@ export const browserDrafts: DraftStore = {
       return undefined
     }
     const { pile } = scan
-    // Storing makes a text of it.
+    // JSON has turned the date into a string.
     const scanDate = pile?.scanDate ? new Date(pile.scanDate) : null
     return { scan: { ...scan, pile: pile && { ...pile, scanDate } }, photo: await photo.blob() }
   },

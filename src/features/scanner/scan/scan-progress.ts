@@ -3,15 +3,15 @@ import { wait } from '../../../core/wait'
 import { prefersReducedMotion } from '../../../design-system/tokens/motion-token'
 import type { ScannerBloc } from './scanner-bloc'
 
-/** Where the frame stands over the photo; `full` is all of it, `past` is out of sight below it. */
+/** Position of the frame over the photo: `full` covers all of it, `past` is below it and out of sight. */
 type FramePosition = 'full' | 'column' | 'square' | 'strip' | 'top' | 'bottom' | 'past'
 
-/** Over and over, until there is an answer. */
+/** Repeated until the server responds. */
 const searchSequence: readonly FramePosition[] = ['column', 'square', 'strip', 'square']
-/** Then it gathers in what was found, from top to bottom. */
+/** After the response the frame moves over the whole photo, from top to bottom. */
 const finalSequence: readonly FramePosition[] = ['strip', 'top', 'bottom', 'past']
 
-/** In milliseconds; the styles of the frame move it in the same time. */
+/** How long the frame takes to reach each position. The CSS transition uses the same values. */
 export const frameMoveMs: Record<FramePosition, number> = {
   full: 500,
   column: 500,
@@ -21,10 +21,13 @@ export const frameMoveMs: Record<FramePosition, number> = {
   bottom: 3000,
   past: 300,
 }
-/** How long the frame looks at one place. */
+/** Pause at each position while searching. */
 const framePauseMs = 500
 
-/** The frame that searches the photo while the server does. Parts light up once it has passed over them all. */
+/**
+ * Moves a frame over the photo while the server recognises the parts. The parts are revealed after the frame
+ * has passed all of them.
+ */
 export class ScanProgress extends StateHolder<{ readonly frame: FramePosition }> {
   readonly #newestRun = this.createLatestGuard()
   #resolveResponse = () => {}
@@ -40,7 +43,7 @@ export class ScanProgress extends StateHolder<{ readonly frame: FramePosition }>
     )
   }
 
-  /** Whoever has seen enough of the show taps: the frame is past at once, and all parts light up. */
+  /** Skips the animation when the user taps: the frame disappears and all parts are revealed immediately. */
   skip(): void {
     if (this.scanner.state.status !== 'processing') return
     this.#newestRun.invalidate()
@@ -58,7 +61,7 @@ export class ScanProgress extends StateHolder<{ readonly frame: FramePosition }>
     if (prefersReducedMotion()) await response
     for (let step = 0; scanner.state.status === 'preparing'; step++) {
       await this.#move(searchSequence[step % searchSequence.length]!)
-      // Whoever has an answer needs to look no longer.
+      // The response ends the pause early.
       await Promise.race([wait(framePauseMs), response])
       if (!isCurrent()) return
     }

@@ -5,20 +5,20 @@ import type { Box } from '../../../core/models/pile-part'
 import type { ScanMode } from '../../../core/models/scan-mode'
 import type { AccelerometerReading } from '../../../platform/motion-sensor'
 
-/** How good a shot was: whether to trust what was found in it. */
+/** Quality of a photo: the better it is, the more reliable are the detected parts. */
 export interface ScanQuality {
-  /** Every check below passed. */
+  /** Whether all checks below have passed. */
   readonly isGood: boolean
   readonly isAngleOk: boolean
   readonly isOverlapOk: boolean
   readonly isPartsCountOk: boolean
   readonly hasTooFewParts: boolean
-  /** Of the area of all boxes. */
+  /** Overlap of the boxes, as a percentage of their total area. */
   readonly overlapPercent: number
-  /** In degrees; null when nothing could be measured. */
+  /** Angles in degrees; null without a motion sensor. */
   readonly rollAngle: number | null
   readonly pitchAngle: number | null
-  /** Whole seconds from the photo to the server's answer. */
+  /** Whole seconds from the photo to the server's response. */
   readonly duration: number
 }
 
@@ -34,7 +34,7 @@ export const initialScanQuality: ScanQuality = {
   duration: 0,
 }
 
-/** Both ends are still good. */
+/** Range of good values, including `min` and `max`. */
 interface ValueRange {
   readonly min: number
   readonly max: number
@@ -71,7 +71,7 @@ const limitsSchema = v.object({
   multi_scan_parts_count: rangeSchema,
 })
 
-/** The server may have other limits; a scan never fails for want of them. */
+/** Returns the server's limits, or the defaults if they can't be loaded. */
 export async function readScanQualityLimits(api: Api): Promise<ScanQualityLimits> {
   const config = await getJsonConfig(api, 'bad_scan_config', limitsSchema).catch(() => null)
   if (!config) return defaultLimits
@@ -93,7 +93,7 @@ export async function readScanQualityLimits(api: Api): Promise<ScanQualityLimits
 interface Shot {
   readonly mode: ScanMode
   readonly boxes: readonly Box[]
-  /** How the phone was held; null when nobody knows. */
+  /** How the phone was held; null if unknown. */
   readonly tilt: AccelerometerReading | null
   readonly duration: number
 }
@@ -125,7 +125,7 @@ function isWithin({ min, max }: ValueRange, value: number): boolean {
   return min <= value && value <= max
 }
 
-/** Both are 0 when the phone lies flat. */
+/** Returns angles in degrees, both 0 if the phone lies flat. */
 function anglesOf({ x, y, z }: AccelerometerReading): { rollAngle: number; pitchAngle: number } {
   const degrees = 180 / Math.PI
   return {
@@ -134,14 +134,17 @@ function anglesOf({ x, y, z }: AccelerometerReading): { rollAngle: number; pitch
   }
 }
 
-/** What each pair of boxes shares, of the area of all. More than 100 when many lie on each other. */
+/**
+ * Returns the summed overlap of all pairs of boxes as a percentage of their total area. It exceeds 100 if
+ * many boxes cover each other.
+ */
 export function boxOverlapPercent(boxes: readonly Box[]): number {
   const sorted = boxes.toSorted((a, b) => a.left - b.left)
   let totalArea = 0
   let overlapArea = 0
   for (const [index, box] of sorted.entries()) {
     totalArea += areaOf(box)
-    // The next ones start further right, so the first that lies beside this box ends the search.
+    // The boxes are sorted by their left edge, so the first one beyond this box ends the search.
     for (let next = index + 1; next < sorted.length && sorted[next]!.left < box.right; next++)
       overlapArea += sharedArea(box, sorted[next]!)
   }

@@ -33,7 +33,7 @@ const photo: ScanPhoto = {
   tilt: null,
 }
 
-/** Side by side, row after row. */
+/** Parts in a grid, without overlaps. */
 const parts = (count: number, part_num = '3001') =>
   Array.from({ length: count }, (_, index) => {
     const left = (index % 25) / 25
@@ -52,7 +52,7 @@ class FakeScans extends StateHolder<{ readonly status: LoadStatus; readonly next
   }
 }
 
-/** A browser's memory, which outlives the page. */
+/** A store that several scanners can share, like the browser's cache. */
 function draftStore(): DraftStore & { saved: Map<string, ScanDraft> } {
   const keyOf = ({ mode, isDemo }: Parameters<DraftStore['read']>[0]) => `${mode} ${isDemo}`
   const saved = new Map<string, ScanDraft>()
@@ -255,7 +255,7 @@ describe('a scanner that is opened again', () => {
     const { scanner, requestsOf } = openScanner({ drafts })
     expect(await scanner.draftRequested(false)).toBeInstanceOf(Blob)
     expect(scanner.state).toMatchObject({ status: 'finish', partsCount: 12, ideasCount: 15 })
-    // Lost once more.
+    // The page is reloaded once more.
     const again = openScanner({ drafts })
     await again.scanner.draftRequested(false)
     expect(await again.scanner.scanFinishRequested()).toBe(true)
@@ -281,7 +281,7 @@ describe('a scanner that is opened again', () => {
     const { drafts, scanner: first, mockOperation } = openScanner()
     mockOperation(SaveScanDraft, failOffline)
     await first.scanPhotoSubmitted(photo)
-    // Whoever leaves has it tried again at the same moment.
+    // The photo is being sent again when the user leaves.
     mockOperation(SaveScanDraft, () => new Promise(() => {}))
     void first.scanRetried()
     first.close()
@@ -289,7 +289,7 @@ describe('a scanner that is opened again', () => {
     expect(await pocket.scanner.draftRequested(false)).toBe(undefined)
     await pocket.scanner.scanPhotoSubmitted(photo)
     pocket.scanner.close()
-    // Somebody looks in, and is gone before it has come.
+    // This scanner is closed before it has read the draft.
     const glance = openScanner({ drafts }).scanner
     const restoring = glance.draftRequested(false)
     glance.close()
@@ -457,7 +457,7 @@ describe('a scan for a pocket', () => {
     void scanner.scanPhotoSubmitted(photo)
     await runToEnd()
     expect(scanner.state).toMatchObject({ status: 'finish', needsPocketNumber: false, ideasCount: 0 })
-    // Enough for quick play, too few for a pocket.
+    // Enough parts for quick play, too few for a pocket.
     expect(scanner.state.quality).toMatchObject({ isGood: false, hasTooFewParts: true })
 
     expect(await scanner.scanFinishRequested()).toBe(true)

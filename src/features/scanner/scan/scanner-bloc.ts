@@ -25,22 +25,25 @@ import { hasResults, initialScan, type ScannerMode, type ScannerState } from './
 
 type ScannerServices = PickServices<'api' | 'events' | 'preferences' | 'remoteConfig' | 'scans'>
 
-/** What a chosen picture counts as: nobody knows how the phone was held. */
+/** Used for chosen photos, because it is unknown how the phone was held. */
 const flatReading: AccelerometerReading = { x: 0, y: 0, z: 1 }
-/** How many parts stand out while they are revealed. */
+/** How many parts are highlighted at once during the reveal. */
 const maxHighlightedParts = 10
-/** In milliseconds. Parts that come faster light up together: nobody sees the difference, and slow phones need the time. */
+/**
+ * Interval at which parts are revealed, several at once if necessary. Shorter intervals look the same, but
+ * slow phones can't keep up.
+ */
 const revealTickMs = 30
-/** In milliseconds: how long the scanner waits for what comes after it. */
+/** How long to wait for the user's pockets, which determine the next pocket number. */
 const pocketsTimeoutMs = 1000
 
 const firstPuzzleScanDatePreference = numberPreference('firstPuzzleScanDateKey')
 
-/** From a photo to a scan that is kept. */
+/** State of a scan, from the photo until the user saves it. */
 export class ScannerBloc extends StateHolder<ScannerState> {
-  /** The server may know better ones; no scan waits for them. */
+  /** Replaced by the server's limits when they have loaded. Scans don't wait for them. */
   #limits = defaultLimits
-  /** Each photo, and each return to none, ends what still runs for the one before. */
+  /** A new photo, or a reset, cancels what is still running for the previous photo. */
   readonly #newestPhoto = this.createLatestGuard()
   #isCurrent = () => false
   #upload = new AbortController()
@@ -66,11 +69,11 @@ export class ScannerBloc extends StateHolder<ScannerState> {
       () => this.#upload.abort(),
       () => {
         const { status, finishStatus, isPhotoKept } = this.state
-        // What is being kept is forgotten once that is done.
+        // A draft that is being saved is deleted afterwards, by `scanFinishRequested`.
         if (status !== 'initial' && finishStatus !== 'loading' && !isPhotoKept) this.#deleteDraft()
       },
       services.events.on('ConnectionRestored', () => {
-        // A photo that the server could not read it can't read now.
+        // A photo that the server has rejected would be rejected again, so it isn't retried.
         if (this.state.status !== 'error' || this.state.isPhotoKept) void this.scanRetried()
       }),
     )
@@ -78,14 +81,14 @@ export class ScannerBloc extends StateHolder<ScannerState> {
   }
 
   /**
-   * Goes on with the scan that the page was lost with; gives its photo. Without one, a new pocket asks for its number.
-   * To be called before anything else is scanned.
+   * Restores the scan that was lost with the page, and returns its photo. Without one, a new pocket asks for
+   * its number. Call this before scanning anything else.
    */
   async draftRequested(isDemo: boolean): Promise<Blob | undefined> {
     const photo = await this.#restoreDraft(isDemo)
     if (photo || this.state.mode === 'single') return photo
     const { scans } = this.services
-    // The next number is known only then.
+    // The next pocket number is unknown until the pockets have loaded.
     if (scans.state.status === 'initial') await this.#waitUntilLoaded(scans)
     this.emit({ needsPocketNumber: true })
     return undefined
@@ -96,7 +99,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     const draft = await this.drafts.read({ mode, isDemo }).catch(() => undefined)
     if (!draft || this.isClosed || this.state.status !== 'initial') return undefined
     const { scan, photo: blob } = draft
-    // How the phone was held then is no longer known.
+    // The draft doesn't contain how the phone was held.
     const photo = { blob, isDemo, isFromFile: true, tilt: null }
     if (scan.status === 'finish') {
       this.#cancelPrevious()
@@ -136,7 +139,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
       }
       const quality = checkScanQuality(shot, this.#limits)
       this.emit({ status: 'processing', isPhotoKept: false, ...draft, partBoxes, quality })
-      // The review of a pocket begins with it.
+      // The user reviews the pocket next, starting with this photo.
       if (this.state.mode === 'multiscan') preloadImages([draft.imageUrl])
     } catch (error) {
       if (!isCurrent()) return
@@ -152,7 +155,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     if (this.state.mode === 'single') await this.#countResults()
   }
 
-  /** Once the frame has finished its way over the photo. */
+  /** Called when the frame has passed the whole photo. */
   async revealStarted(): Promise<void> {
     const { status, isRevealStarted, partBoxes } = this.state
     if (status !== 'processing' || isRevealStarted) return
@@ -163,7 +166,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     const intervalMs = prefersReducedMotion() ? 0 : revealIntervalMs(partBoxes.length)
     const startTime = performance.now()
     while (this.state.partsCount < partBoxes.length) {
-      // By the clock: a slow phone, or one that was put away, catches up.
+      // Uses the clock, so that slow phones and paused pages catch up.
       const dueCount = Math.floor((performance.now() - startTime + revealTickMs) / intervalMs)
       this.#reveal(Math.min(dueCount, partBoxes.length))
       await wait(revealTickMs)
@@ -173,15 +176,15 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     if (this.state.mode !== 'single' || this.state.resultsStatus === 'success') this.#finishScan()
   }
 
-  /** All parts that are still to come light up at once. */
+  /** Reveals all remaining parts at once. */
   revealSkipped(): void {
     const { isRevealStarted, isRevealFinished, partBoxes } = this.state
     if (isRevealStarted && !isRevealFinished) this.#reveal(partBoxes.length)
   }
 
   /**
-   * Keeps the scan, and tells all that hangs on the user's parts. Gives whether the user goes on from it: once, and not
-   * when another photo has come meanwhile.
+   * Saves the scan and notifies the rest of the app. Returns whether to leave the scanner: false if saving
+   * has failed, is already running, or the user has started another scan meanwhile.
    */
   async scanFinishRequested(): Promise<boolean> {
     const { api, events, preferences } = this.services
@@ -194,7 +197,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     let pocket: number | undefined
     try {
       pocket = await commitScanDraft(api, scan).catch(async (error: unknown) => {
-        // Another scan has taken its place on the server.
+        // Another scan has replaced the draft on the server, so the photo is sent again.
         if (loadStatusOf(error) !== 'gone' || !photo) throw error
         const draft = await this.#uploadPhoto(photo)
         scan = { ...scan, ...draft }
@@ -211,7 +214,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
       return false
     }
     this.analytics.scanSaved(scan)
-    // Else another photo's has taken its place.
+    // Otherwise the stored draft already belongs to a newer photo.
     if (this.#photo === photo) this.#deleteDraft()
     events.send('PartsChanged', {
       source: scan.mode,
@@ -233,13 +236,13 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     return saveScanDraft(api, upload, options)
   }
 
-  /** Sends the same photo again, or asks again for what can be built from it: whatever failed. */
+  /** Repeats the step that has failed: sending the photo, or counting ideas and puzzles. */
   async scanRetried(): Promise<void> {
     if (this.state.status === 'error' && this.#photo) await this.scanPhotoSubmitted(this.#photo)
     else if (this.state.resultsStatus === 'error') await this.#countResults()
   }
 
-  /** Forgets the photo; the next one may come. */
+  /** Discards the photo, so that the user can take another one. */
   scanSessionReset(): void {
     this.#cancelPrevious()
     this.#deleteDraft()
@@ -247,7 +250,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     this.emit({ ...initialScan, status: 'initial', isPhotoKept: false })
   }
 
-  /** What the pocket is called unless the user says otherwise. */
+  /** Suggested number for a new pocket. */
   get nextPocketNumber(): number {
     return this.services.scans.state.nextScanNumber
   }
@@ -261,7 +264,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     this.emit({ needsWarning: false })
   }
 
-  /** Waits for the load that is under way, but not for long. */
+  /** Waits until the pending load has finished, but no longer than `pocketsTimeoutMs`. */
   async #waitUntilLoaded(holder: StateHolder<{ readonly status: LoadStatus }>): Promise<void> {
     const loadingFinished = new Promise((resolve) => this.onClose(holder.on('status', resolve)))
     await Promise.race([loadingFinished, wait(pocketsTimeoutMs)])
@@ -302,7 +305,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     }
   }
 
-  /** Lights up parts until there are so many; each takes the place of the oldest that still stands out. */
+  /** Reveals parts until `partsCount` are visible. Each new one replaces the oldest highlighted part. */
   #reveal(partsCount: number): void {
     const { partBoxes } = this.state
     const shownBoxes: Box[] = [...this.state.shownBoxes]
@@ -329,7 +332,10 @@ export class ScannerBloc extends StateHolder<ScannerState> {
   }
 }
 
-/** In milliseconds: large piles take no longer than middling ones. */
+/**
+ * Returns the delay between two parts. It is shorter for large piles, so that 1,000 parts take no longer
+ * than 250.
+ */
 function revealIntervalMs(partsCount: number): number {
   if (partsCount <= 250) return 30
   return partsCount <= 500 ? 15 : 7

@@ -4,42 +4,42 @@ import type { ScanMode } from '../../../core/models/scan-mode'
 import type { PileInfo } from '../../../core/models/user-parts-info'
 import { initialScanQuality, type ScanQuality } from './scan-quality'
 
-/** Quick play, or a scan that is kept in a pocket. */
+/** Quick play, or a scan for a pocket. */
 export type ScannerMode = Exclude<ScanMode, 'collection'>
 
 /**
  * - `initial`: ready for a photo
- * - `preparing`: a photo is on its way to the server
- * - `processing`: the server has answered; parts are revealed, ideas are counted
- * - `finish`: all of it is done
- * - `error`: the photo led to nothing
+ * - `preparing`: the photo is being uploaded and recognised
+ * - `processing`: the server has responded; parts are being revealed and ideas counted
+ * - `finish`: everything is done
+ * - `error`: the photo could not be sent or recognised
  */
 type ScanStatus = 'initial' | 'preparing' | 'processing' | 'finish' | 'error'
 
 export interface ScannerState {
   readonly mode: ScannerMode
   readonly status: ScanStatus
-  /** Of keeping the scan, once the user goes on from it. */
+  /** Status of saving the scan. */
   readonly finishStatus: LoadStatus
-  /** Of counting ideas and puzzles; quick play only. */
+  /** Status of counting ideas and puzzles, only for quick play. */
   readonly resultsStatus: LoadStatus
   /**
-   * The server was not reached. The screen has said that the photo is kept and goes on by itself, which holds also while
-   * it is tried again: who leaves finds it the next time.
+   * Whether the photo waits for the network. The scanner then promises to send it automatically, so it is
+   * restored even if the user leaves. Stays true during retries.
    */
   readonly isPhotoKept: boolean
-  /** Whether the server had no time for the photo, which may be fine. */
+  /** Whether the server was too busy to process the photo. The photo itself may be fine. */
   readonly isServerBusy: boolean
   readonly isDemo: boolean
-  /** How much of the photo has left, when that takes its time; null when there is nothing to wait for. */
+  /** Percentage of the photo that has been uploaded; null unless the upload is slow. */
   readonly sentPercent: number | null
-  /** All that were found. */
+  /** All detected parts. */
   readonly recognitionItems: readonly PilePart[]
-  /** The boxes of all of them in reading order, in fractions of the photo. */
+  /** The boxes of all parts in reading order, in fractions of the photo. */
   readonly partBoxes: readonly Box[]
-  /** What is highlighted: the latest ten while parts are revealed, then all. */
+  /** The highlighted boxes: the latest ten while parts are being revealed, then all. */
   readonly shownBoxes: readonly Box[]
-  /** How many have been revealed so far. */
+  /** Number of parts revealed so far. */
   readonly partsCount: number
   readonly ideasCount: number
   readonly puzzlesCount: number
@@ -47,15 +47,15 @@ export interface ScannerState {
   readonly isRevealFinished: boolean
   readonly quality: ScanQuality
   readonly scanId: string
-  /** The photo, as the server keeps it. */
+  /** Address of the photo on the server. */
   readonly imageUrl: string
-  /** What the user has to build with once it is kept. */
+  /** The quick play pile, as it will be after saving the scan. */
   readonly pile: PileInfo | null
   readonly pocketNumber: number
   readonly pocketName: string
-  /** The user must choose the pocket before the first shot. */
+  /** Whether the user has to choose a pocket before taking the photo. */
   readonly needsPocketNumber: boolean
-  /** The user has yet to be told what is wrong with the shot. */
+  /** Whether to tell the user what is wrong with the photo. */
   readonly needsWarning: boolean
 }
 
@@ -80,27 +80,30 @@ export const initialScan = {
   needsWarning: false,
 } satisfies Partial<ScannerState>
 
-/** A photo is being worked on, or has been. */
+/** Whether a photo is being processed or has been scanned. */
 export function isScanStatusReady(status: ScanStatus): boolean {
   return status === 'preparing' || status === 'processing' || status === 'finish'
 }
 
-/** Something was found that the user can go on with. */
+/** Whether the scan is good enough to be saved. */
 export function hasResults({ mode, partsCount, ideasCount, puzzlesCount, quality }: ScannerState): boolean {
   return partsCount > 0 && (mode === 'multiscan' || ideasCount + puzzlesCount > 0 || quality.isGood)
 }
 
-/** The server has answered, and what it found is yet to be seen. */
+/** Whether the server has responded, but not all parts have been revealed. */
 export function isRevealPending({ status, isRevealFinished }: ScannerState): boolean {
   return status === 'processing' && !isRevealFinished
 }
 
-/** All parts are out, and ideas are still being counted. */
+/** Whether all parts have been revealed, but ideas are still being counted. */
 export function isFinishingReveal({ isRevealFinished, resultsStatus }: ScannerState): boolean {
   return isRevealFinished && resultsStatus === 'loading'
 }
 
-/** The scan can't go on by itself. What was revealed stays; the user may try again or take another photo. */
+/**
+ * Whether the scan needs the user: to try again or to take another photo. Parts that were already revealed
+ * stay visible.
+ */
 export function hasFailed({ status, isRevealFinished, resultsStatus }: ScannerState): boolean {
   return status === 'error' || (status === 'processing' && isRevealFinished && resultsStatus === 'error')
 }

@@ -4,7 +4,9 @@ import type { ScanCameraBloc } from '../camera/scan-camera-bloc'
 import type { ScannerBloc } from './scanner-bloc'
 import { hasFailed, isFinishingReveal } from './scanner-state'
 
-/** Lets a scan be heard: a hum from the first shot, another while parts light up, and how it ended. */
+/**
+ * Plays the sounds of a scan: one loop from the shot on, another while parts are revealed, and the result.
+ */
 export function playScanSounds(
   sounds: SoundFeedbackService,
   scanner: ScannerBloc,

@@ -4,11 +4,11 @@ import { TiltIndicator } from './tilt-indicator'
 const corners = [styles.topLeft, styles.topRight, styles.bottomRight, styles.bottomLeft]
 
 interface GuidanceProps {
-  /** The camera looks for a pile; else the frame stands still round a photo. */
+  /** Whether the camera is running. Otherwise the marks are static, as a frame around the photo. */
   isLive: boolean
 }
 
-/** Helps to aim: a frame, blinking marks in its corners, its middle, and how far the phone is off level. */
+/** Helps to aim the camera: a frame with blinking corners, a cross in the centre, and a tilt indicator. */
 export function Guidance({ isLive }: GuidanceProps) {
   return (
     <div className={styles.guidance} data-live={isLive || undefined} aria-hidden>

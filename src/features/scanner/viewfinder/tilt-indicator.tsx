@@ -2,22 +2,22 @@ import { type CSSProperties, useEffect, useState } from 'react'
 import { onAccelerometerReading } from '../../../platform/motion-sensor'
 import styles from './tilt-indicator.module.css'
 
-/** Readings are averaged, or the dot would tremble with the hand. */
+/** Readings are averaged, because a hand always trembles a little. */
 const readingsPerAverage = 4
-/** Of a right angle. */
+/** Largest tilt that still counts as level, as a fraction of 90°. */
 const maxLevelTilt = 0.39
-/** In milliseconds, until level counts as held. */
+/** How long the phone must be level before the indicator flashes and disappears. */
 const steadyDelayMs = 1000
 const flashDurationMs = 500
 
 /**
- * - `hidden`: until the phone was held level for the first time, and whenever it is
- * - `tilted`: the dot shows how far off it is
- * - `levelled`: level again, which is worth a flash
+ * - `hidden`: the phone is level, or has not been level yet
+ * - `tilted`: the dot shows how far the phone is tilted
+ * - `levelled`: the phone is level again, and the indicator flashes
  */
 type IndicatorState = 'hidden' | 'tilted' | 'levelled'
 
-/** A spirit level at the edge of the viewfinder. It only comes when it is needed. */
+/** A spirit level at the edge of the viewfinder, visible only while the phone is tilted. */
 export function TiltIndicator() {
   const [state, setState] = useState<IndicatorState>('hidden')
   const [tilt, setTilt] = useState(0)

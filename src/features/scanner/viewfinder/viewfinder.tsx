@@ -14,11 +14,14 @@ interface ViewfinderProps {
   camera: ScanCameraBloc
   progress: ScanProgress
   onPickFromGallery: () => void
-  /** Of the show, from the server's answer to the last part. */
+  /** Skips the animation between the server's response and the last revealed part. */
   onSkip: () => void
 }
 
-/** What the camera sees, then the photo, then the parts that were found in it. Fills its place, which is 3:4. */
+/**
+ * Shows the camera's picture, then the photo, then the detected parts. Its parent must have an aspect ratio
+ * of 3:4.
+ */
 export function Viewfinder({ scanner, camera, progress, onPickFromGallery, onSkip }: ViewfinderProps) {
   const { status, problem, camera: activeCamera, still, flashCount } = useStateOf(camera)
   const stage = useStateOf(scanner, stageOf)
@@ -78,7 +81,7 @@ function FoundParts({ scanner, still }: { scanner: ScannerBloc; still: ImageBitm
   )
 }
 
-/** Draws anew for every part that lights up, so nothing else does. */
+/** A separate component, because it renders again for each revealed part. */
 function HighlightedParts({ scanner, boxes }: { scanner: ScannerBloc; boxes: readonly Box[] }) {
   const shown = useStateOf(scanner, ({ shownBoxes }) => shownBoxes)
   return <PartHighlight variant="scan" boxes={boxes} chosen={shown} />
