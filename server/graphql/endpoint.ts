@@ -18,8 +18,8 @@ import { assertOperationSize, isTooComplex, truncateError, tooComplexError } fro
 const maxBodyBytes = 28 * 1024 * 1024
 
 /** The schema's own kinds of values are texts; unless told so, they would let anything through. */
-const text = { __parseValue: GraphQLString.parseValue, __parseLiteral: GraphQLString.parseLiteral }
-const scalars = { UUID: text, JSONString: text, DateTime: text }
+const stringScalar = { __parseValue: GraphQLString.parseValue, __parseLiteral: GraphQLString.parseLiteral }
+const scalars = { UUID: stringScalar, JSONString: stringScalar, DateTime: stringScalar }
 
 export function graphqlRoute(services: Services, topics: readonly Topic[], switches?: TestSwitches): Route {
   const yoga = createYoga<Context, object>({
@@ -37,7 +37,7 @@ export function graphqlRoute(services: Services, topics: readonly Topic[], switc
     logging: false,
     maskedErrors: { maskError },
     plugins: [
-      switches ? faults(switches) : documentAllowlist(allowedDocuments(services.db)),
+      switches ? testFaults(switches) : documentAllowlist(allowedDocuments(services.db)),
       limits,
       truncateErrors,
       addPartsVersion,
@@ -58,13 +58,13 @@ export function graphqlRoute(services: Services, topics: readonly Topic[], switc
       const account = authenticate(request, services)
       if (typeof account !== 'string') return account
       const { operation, photo } = request.readOperation()
-      if (isTooComplex(operation)) return refuse(tooComplexError())
-      const question = {
+      if (isTooComplex(operation)) return errorResponse(tooComplexError())
+      const yogaRequest = {
         method: 'POST',
         headers: { accept: 'application/json', 'content-type': 'application/json' },
         body: operation.toString(),
       }
-      return yoga.fetch(request.url, question, {
+      return yoga.fetch(request.url, yogaRequest, {
         ...services,
         account,
         userId: services.accounts.getOrCreateUser(account),
@@ -84,21 +84,23 @@ function authenticate(request: HttpRequest, { accounts }: Services): string | Re
     return accounts.authenticate(request.headers.get('authorization'))
   } catch (error) {
     if (!(error instanceof AuthError)) throw error
-    return refuse(new GraphQLError(error.message, { extensions: { code: error.code } }))
+    return errorResponse(new GraphQLError(error.message, { extensions: { code: error.code } }))
   }
 }
 
 /** The app looks for these codes among the errors of an ordinary answer. */
-function refuse(error: GraphQLError): Response {
+function errorResponse(error: GraphQLError): Response {
   return Response.json({ errors: [error] })
 }
 
 /** Nobody else needs to ask anything, and some questions would keep the server busy for long. */
-function documentAllowlist(known: ReadonlySet<string>): Plugin {
+function documentAllowlist(allowed: ReadonlySet<string>): Plugin {
   return {
     onParams: ({ params }) => {
-      if (!known.has(params.query ?? ''))
-        throw new GraphQLError('The app does not ask this', { extensions: { code: 'UNKNOWN_OPERATION' } })
+      if (!allowed.has(params.query ?? ''))
+        throw new GraphQLError('The app has no such operation', {
+          extensions: { code: 'UNKNOWN_OPERATION' },
+        })
     },
   }
 }
@@ -106,10 +108,10 @@ function documentAllowlist(known: ReadonlySet<string>): Plugin {
 const limits: Plugin<Context> = {
   onParams: ({ params }) => assertOperationSize(params),
   onExecute: ({ args }) => {
-    const answer = responseTaskOf(args.contextValue)
+    const task = responseTaskOf(args.contextValue)
     return {
       onExecuteDone: ({ setResult }) => {
-        if (answer.isGivenUp) setResult({ errors: [tooComplexError()] })
+        if (task.isGivenUp) setResult({ errors: [tooComplexError()] })
       },
     }
   },
@@ -125,19 +127,20 @@ const truncateErrors: Plugin = {
 /** Each answer tells which of the user's bricks it knows of: so the app sees when one that it has kept is old. */
 const addPartsVersion: Plugin<Context> = {
   onExecute: ({ args }) => {
-    const read = () => readPartsVersions(args.contextValue)
+    const readVersions = () => readPartsVersions(args.contextValue)
     // Of what changes while a long answer is made, it may know nothing yet. Only a change knows of itself.
-    const known =
-      getOperationAST(args.document, args.operationName)?.operation === 'query' ? read() : undefined
+    const versionsBefore =
+      getOperationAST(args.document, args.operationName)?.operation === 'query' ? readVersions() : undefined
     return {
       onExecuteDone: ({ result, setResult }) => {
-        if (!isAsyncIterable(result)) setResult({ ...result, extensions: { parts: known ?? read() } })
+        if (!isAsyncIterable(result))
+          setResult({ ...result, extensions: { parts: versionsBefore ?? readVersions() } })
       },
     }
   },
 }
 
-function faults(switches: TestSwitches): Plugin {
+function testFaults(switches: TestSwitches): Plugin {
   return {
     onExecute: async ({ args }) =>
       switches.applyFault(getOperationAST(args.document, args.operationName)?.name?.value),

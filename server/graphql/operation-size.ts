@@ -19,25 +19,25 @@ const [comma, bracket, brace] = Buffer.from(',[{')
 /** Whether reading a request would take long. */
 export function isTooComplex(json: Buffer): boolean {
   if (json.length > maxOperationBytes) return true
-  let marks = 0
+  let tokenCount = 0
   // Several times as quick as `indexOf` for each.
-  for (let at = 0; at < json.length; at++) {
-    const byte = json[at]
-    if (byte === comma || byte === bracket || byte === brace) marks++
+  for (let index = 0; index < json.length; index++) {
+    const byte = json[index]
+    if (byte === comma || byte === bracket || byte === brace) tokenCount++
   }
-  return marks > maxJsonTokens
+  return tokenCount > maxJsonTokens
 }
 
 /** Before anything is done with what a client sent. */
 export function assertOperationSize({ query, variables }: { query?: string; variables?: unknown }): void {
-  if ((query?.length ?? 0) > maxTextLength || isLong(variables)) throw tooComplexError()
+  if ((query?.length ?? 0) > maxTextLength || isTooLarge(variables)) throw tooComplexError()
 }
 
-function isLong(value: unknown, depth = 0): boolean {
+function isTooLarge(value: unknown, depth = 0): boolean {
   if (typeof value === 'string') return value.length > maxTextLength
   if (typeof value !== 'object' || value === null) return false
   if (depth > maxDepth || (Array.isArray(value) && value.length > maxListLength)) return true
-  return Object.values(value).some((one) => isLong(one, depth + 1))
+  return Object.values(value).some((entry) => isTooLarge(entry, depth + 1))
 }
 
 /** Errors quote what a client sent, each of them all of it. */
@@ -48,5 +48,5 @@ export function truncateError(error: GraphQLError): GraphQLError {
 }
 
 export function tooComplexError(): GraphQLError {
-  return new GraphQLError('This operation asks for too much at once', { extensions: { code: 'TOO_COMPLEX' } })
+  return new GraphQLError('This operation is too complex', { extensions: { code: 'TOO_COMPLEX' } })
 }

@@ -32,18 +32,18 @@ export function readPage<Item>(
   list: PagedList<Item>,
   maxSize = maxPageSize,
 ): Page<Item> {
-  if (first != null && first < 0) throw badInput('A page can not have a negative size')
+  if (first != null && first < 0) throw badInput('The page size must not be negative')
   const size = Math.min(first ?? maxSize, maxSize)
-  const start = decodeCursor(after, list.name)
-  const found = size ? list.read(start, size + 1) : []
-  const edges = found.slice(0, size)
-  const last = edges.at(-1)
+  const startPosition = decodeCursor(after, list.name)
+  const items = size ? list.read(startPosition, size + 1) : []
+  const edges = items.slice(0, size)
+  const lastItem = edges.at(-1)
   const totalCount = list.count()
   return {
     totalCount,
     pageInfo: {
-      endCursor: last === undefined ? null : encodeCursor(list.name, list.positionOf(last)),
-      hasNextPage: size ? found.length > size : totalCount > 0,
+      endCursor: lastItem === undefined ? null : encodeCursor(list.name, list.positionOf(lastItem)),
+      hasNextPage: size ? items.length > size : totalCount > 0,
     },
     edges,
   }

@@ -12,9 +12,9 @@ import { TimeSlicedTask } from '../time-sliced-task'
 /** In characters, as far as they can be told before they are written. A pile of 5000 parts needs 4 million. */
 const maxResponseLength = 5_000_000
 /** Of a field: its value, mostly short, and what stands around it. */
-const fieldLength = 20
+const typicalFieldLength = 20
 /** A list that is longer takes more than a turn. */
-const longList = 10_000
+const minSlicedLength = 10_000
 
 type Operation = Pick<Context, 'address' | 'account' | 'isDisconnected'>
 
@@ -32,15 +32,15 @@ class ResponseTask extends TimeSlicedTask {
   }
 }
 
-const answers = new WeakMap<object, ResponseTask>()
+const tasks = new WeakMap<object, ResponseTask>()
 
 /** `operation`: its context, which is its own. */
 export function responseTaskOf(operation: Operation): ResponseTask {
-  const known = answers.get(operation)
-  if (known) return known
-  const answer = new ResponseTask(operation)
-  answers.set(operation, answer)
-  return answer
+  const existing = tasks.get(operation)
+  if (existing) return existing
+  const task = new ResponseTask(operation)
+  tasks.set(operation, task)
+  return task
 }
 
 /**
@@ -52,60 +52,60 @@ export function limitResponses(schema: GraphQLSchema): GraphQLSchema {
     if ('getInterfaces' in type)
       for (const field of Object.values(type.getFields()))
         if (type === schema.getQueryType() || /^\[|^JSONString/.test(String(field.type)))
-          field.resolve = bounded(field.resolve ?? defaultFieldResolver)
+          field.resolve = limitResolver(field.resolve ?? defaultFieldResolver)
   return schema
 }
 
-function bounded(
+function limitResolver(
   resolve: GraphQLFieldResolver<unknown, Operation>,
 ): GraphQLFieldResolver<unknown, Operation> {
   return (source, args, operation, info) => {
-    const answer = responseTaskOf(operation)
+    const task = responseTaskOf(operation)
     const measure = (value: unknown) => {
       if (typeof value !== 'string' && !Array.isArray(value)) return value
       const length = value.length * (typeof value === 'string' ? 1 : entryLength(info))
-      answer.length += length
+      task.length += length
       // Nobody gets this answer: what is left of it costs nothing.
-      if (answer.isGivenUp) return value.slice(0, 0)
+      if (task.isGivenUp) return value.slice(0, 0)
       if (typeof value === 'string') return value
-      return length > longList || answer.isSliceOver ? inSlices(value, answer) : value
+      return length > minSlicedLength || task.isSliceOver ? inSlices(value, task) : value
     }
-    const find = () => {
-      if (answer.isGivenUp) return null
-      const found = resolve(source, args, operation, info)
-      return found instanceof Promise ? found.then(measure) : measure(found)
+    const resolveNow = () => {
+      if (task.isGivenUp) return null
+      const result = resolve(source, args, operation, info)
+      return result instanceof Promise ? result.then(measure) : measure(result)
     }
-    const findLater = async () => {
-      while (answer.isSliceOver) await answer.nextSlice()
-      return find()
+    const resolveLater = async () => {
+      while (task.isSliceOver) await task.nextSlice()
+      return resolveNow()
     }
-    return answer.isSliceOver ? findLater() : find()
+    return task.isSliceOver ? resolveLater() : resolveNow()
   }
 }
 
-async function* inSlices(entries: readonly unknown[], answer: ResponseTask) {
+async function* inSlices(entries: readonly unknown[], task: ResponseTask) {
   for (const entry of entries) {
-    while (answer.isSliceOver) await answer.nextSlice()
-    if (answer.isGivenUp) return
+    while (task.isSliceOver) await task.nextSlice()
+    if (task.isGivenUp) return
     yield entry
   }
 }
 
-const lengths = new WeakMap<SelectionSetNode, number>()
+const lengthCache = new WeakMap<SelectionSetNode, number>()
 
 /** Of one entry of a list, with all that lies in it. */
 function entryLength({ fieldNodes, fragments }: GraphQLResolveInfo): number {
-  const lengthOf = (set: SelectionSetNode | undefined): number => {
-    if (!set) return fieldLength
-    let length = lengths.get(set)
+  const lengthOf = (selectionSet: SelectionSetNode | undefined): number => {
+    if (!selectionSet) return typicalFieldLength
+    let length = lengthCache.get(selectionSet)
     if (length !== undefined) return length
     length = 0
-    for (const selection of set.selections)
+    for (const selection of selectionSet.selections)
       if (selection.kind === Kind.FIELD)
         length += (selection.alias ?? selection.name).value.length + lengthOf(selection.selectionSet)
       else if (selection.kind === Kind.INLINE_FRAGMENT) length += lengthOf(selection.selectionSet)
       else length += lengthOf(fragments[selection.name.value]?.selectionSet)
-    lengths.set(set, length)
+    lengthCache.set(selectionSet, length)
     return length
   }
   return fieldNodes.reduce((sum, node) => sum + lengthOf(node.selectionSet), 0)
