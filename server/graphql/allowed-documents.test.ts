@@ -15,7 +15,7 @@ afterAll(async () => {
 })
 
 const schema = buildSchema(readFileSync(new URL('../schema.graphql', import.meta.url), 'utf8'))
-/** What the app has asked in a released version, and asks otherwise now. */
+/** Operations of released versions of the app that have changed since. */
 const olderDocuments = JSON.parse(
   readFileSync(new URL('older-documents.json', import.meta.url), 'utf8'),
 ) as string[]
@@ -30,7 +30,7 @@ test('accepts the operations of this app and of its older versions, and no other
     .all<{ text: string }>('select text from documents')
     .map(({ text }) => text)
   expect(savedDocuments).toContain(SaveScanDraft.text)
-  // As if an earlier version of the app had asked this.
+  // Simulates an operation of an earlier version of the app.
   server.services.db.run('insert into documents (text) values (?)', '{user{id}}')
   await server.close()
 

@@ -2,8 +2,8 @@ import type { Database } from '../store/database'
 import * as documents from './documents.generated'
 
 /**
- * All that the app asks, also as some phones still have it from before an update: they got it from this server, which
- * remembers what each of its versions asked.
+ * Returns all operations that the server accepts: those of this version of the app, and those of earlier
+ * versions, which some phones still have. Each start saves the current ones in the database.
  */
 export function allowedDocuments(db: Database): ReadonlySet<string> {
   db.exec('create table if not exists documents (text text primary key) strict')

@@ -14,10 +14,10 @@ import { responseTaskOf, limitResponses } from './response-size'
 import { allowedDocuments } from './allowed-documents'
 import { assertOperationSize, isTooComplex, truncateError, tooComplexError } from './operation-size'
 
-/** A photo of 20 MB, written in Base64. */
+/** Enough for a photo of 20 MB in Base64. */
 const maxBodyBytes = 28 * 1024 * 1024
 
-/** The schema's own kinds of values are texts; unless told so, they would let anything through. */
+/** Accepts only strings. By default, custom scalars of a schema accept any value. */
 const stringScalar = { __parseValue: GraphQLString.parseValue, __parseLiteral: GraphQLString.parseLiteral }
 const scalars = { UUID: stringScalar, JSONString: stringScalar, DateTime: stringScalar }
 
@@ -78,7 +78,7 @@ export function graphqlRoute(services: Services, topics: readonly Topic[], switc
   }
 }
 
-/** The account that asks, or what it is told whose token is not good. */
+/** Returns the account of the request, or an error response if its token is invalid. */
 function authenticate(request: HttpRequest, { accounts }: Services): string | Response {
   try {
     return accounts.authenticate(request.headers.get('authorization'))
@@ -88,12 +88,12 @@ function authenticate(request: HttpRequest, { accounts }: Services): string | Re
   }
 }
 
-/** The app looks for these codes among the errors of an ordinary answer. */
+/** Responds like a GraphQL operation that has failed, because the app looks for the error code there. */
 function errorResponse(error: GraphQLError): Response {
   return Response.json({ errors: [error] })
 }
 
-/** Nobody else needs to ask anything, and some questions would keep the server busy for long. */
+/** Rejects all operations that the app doesn't have, as some could keep the server busy for long. */
 function documentAllowlist(allowed: ReadonlySet<string>): Plugin {
   return {
     onParams: ({ params }) => {
@@ -124,11 +124,15 @@ const truncateErrors: Plugin = {
   },
 }
 
-/** Each answer tells which of the user's bricks it knows of: so the app sees when one that it has kept is old. */
+/**
+ * Adds the versions of the user's part collections to each response, so that the app can detect stale cached
+ * responses.
+ */
 const addPartsVersion: Plugin<Context> = {
   onExecute: ({ args }) => {
     const readVersions = () => readPartsVersions(args.contextValue)
-    // Of what changes while a long answer is made, it may know nothing yet. Only a change knows of itself.
+    // Queries read the versions first, because the response may lack a change that is made meanwhile.
+    // Mutations read them at the end, so that their own change counts.
     const versionsBefore =
       getOperationAST(args.document, args.operationName)?.operation === 'query' ? readVersions() : undefined
     return {
@@ -147,7 +151,10 @@ function testFaults(switches: TestSwitches): Plugin {
   }
 }
 
-/** Errors that were meant for the client pass. Others are written down here, without what the client sent. */
+/**
+ * Returns errors that are meant for the client unchanged. Logs all others, without the client's input, and
+ * hides them from the client.
+ */
 function maskError(error: unknown): Error {
   const original = isGraphQLError(error) ? error.originalError : error
   if (isGraphQLError(error) && (!original || isGraphQLError(original))) return error
@@ -158,7 +165,10 @@ function maskError(error: unknown): Error {
   return new GraphQLError('Something went wrong', { path, extensions: { code: 'INTERNAL_SERVER_ERROR' } })
 }
 
-/** By name, because the package may be loaded twice, as a module and as a script. */
+/**
+ * Compares the name, because `instanceof` fails if the package is loaded twice, as an ES module and as
+ * CommonJS.
+ */
 function isGraphQLError(error: unknown): error is GraphQLError {
   return error instanceof Error && error.name === 'GraphQLError'
 }

@@ -1,11 +1,13 @@
 import { GraphQLError } from 'graphql'
 
-/** Errors that a client may read: it asked for something that can't be. Any other error is ours and stays here. */
+/** The client has sent invalid input. It receives this message, unlike those of unexpected errors. */
 export function badInput(message: string): GraphQLError {
   return new GraphQLError(message, { extensions: { code: 'BAD_USER_INPUT' } })
 }
 
-/** The app shows this code as "Many are scanning just now": the photo itself may be fine. */
+/**
+ * Too many photos wait to be recognised. The app asks the user to try again, as the photo itself may be fine.
+ */
 export function tooBusy(): GraphQLError {
   return new GraphQLError('Too many photos are waiting to be recognised', {
     extensions: { code: 'TOO_BUSY' },

@@ -1,26 +1,28 @@
 import { GraphQLError } from 'graphql'
 
-/** In characters, of all texts but photos: what is searched for comes back in cursors. */
+/**
+ * Maximum length of a text in an operation, except for photos. Responses repeat search texts in their
+ * cursors.
+ */
 export const maxTextLength = 50_000
-/** As many parts as a pile may have. */
+/** A pile may have this many parts. */
 const maxListLength = 5000
-/** Twice as deep as anything that the app sends. */
+/** Maximum nesting of the variables, twice that of any operation of the app. */
 const maxDepth = 10
 
-/** In characters, of all that an error says. */
 const maxErrorLength = 1000
 
-/** In bytes, and in commas and brackets: thousands of changed parts have less. */
+/** The largest operations of the app, which change thousands of parts, stay below both limits. */
 const maxOperationBytes = 4_000_000
 const maxJsonTokens = 200_000
 
 const [comma, bracket, brace] = Buffer.from(',[{')
 
-/** Whether reading a request would take long. */
+/** Whether parsing an operation would take long. Counts commas and opening brackets instead of parsing it. */
 export function isTooComplex(json: Buffer): boolean {
   if (json.length > maxOperationBytes) return true
   let tokenCount = 0
-  // Several times as quick as `indexOf` for each.
+  // This loop is several times as fast as `indexOf` for each of the three characters.
   for (let index = 0; index < json.length; index++) {
     const byte = json[index]
     if (byte === comma || byte === bracket || byte === brace) tokenCount++
@@ -28,7 +30,7 @@ export function isTooComplex(json: Buffer): boolean {
   return tokenCount > maxJsonTokens
 }
 
-/** Before anything is done with what a client sent. */
+/** Throws if the query or its variables are too large. Called before anything else is done with them. */
 export function assertOperationSize({ query, variables }: { query?: string; variables?: unknown }): void {
   if ((query?.length ?? 0) > maxTextLength || isTooLarge(variables)) throw tooComplexError()
 }
@@ -40,7 +42,7 @@ function isTooLarge(value: unknown, depth = 0): boolean {
   return Object.values(value).some((entry) => isTooLarge(entry, depth + 1))
 }
 
-/** Errors quote what a client sent, each of them all of it. */
+/** Shortens the message, because each of many validation errors may quote the client's whole input. */
 export function truncateError(error: GraphQLError): GraphQLError {
   const { message, path, extensions } = error
   if (message.length <= maxErrorLength) return error

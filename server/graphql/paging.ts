@@ -11,22 +11,22 @@ export interface Page<Item> {
   readonly edges: Item[]
 }
 
-/** Nobody reads more than this in one page, and while it is written everybody else waits. */
+/** Writing a larger page would delay the responses to all other clients. */
 const maxPageSize = 1000
 
-/** Where a page ended: the values by which the list is sorted, of its last item. */
+/** Position in a sorted list: the values of the last item by which the list is sorted. */
 export type CursorPosition = readonly (string | number)[]
 
 export interface PagedList<Item> {
-  /** Its cursors work for no other list. */
+  /** Part of each cursor, so that a cursor is only valid for its own list. */
   readonly name: string
   readonly count: () => number
-  /** The items that follow a position, null for the beginning. */
+  /** Returns the items after a position; null starts at the beginning. */
   readonly read: (after: CursorPosition | null, limit: number) => Item[]
   readonly positionOf: (item: Item) => CursorPosition
 }
 
-/** A page of a list that SQL reads. A position finds its place again when items came or went meanwhile. */
+/** Returns a page of a list that is read with SQL. Its cursor stays valid when items are added or removed. */
 export function readPage<Item>(
   { first, after }: PageArguments,
   list: PagedList<Item>,
@@ -49,7 +49,10 @@ export function readPage<Item>(
   }
 }
 
-/** A page of a list that is in memory as a whole, such as the catalogue: it may be asked for at once. */
+/**
+ * Returns a page of a list that is completely in memory, such as the catalogue. Such a page has no maximum
+ * size.
+ */
 export function paginateArray<Item>(args: PageArguments, name: string, items: readonly Item[]): Page<Item> {
   const list = {
     name,
@@ -79,7 +82,7 @@ function decodeCursor(cursor: string | null | undefined, list: string): CursorPo
     )
       return position as unknown as CursorPosition
   } catch {
-    // Answered below, like any other cursor that this list did not give.
+    // Reported below, like a cursor of another list.
   }
   throw badInput('This cursor does not belong to this list')
 }

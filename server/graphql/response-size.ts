@@ -9,16 +9,16 @@ import {
 import type { Context } from '../context'
 import { TimeSlicedTask } from '../time-sliced-task'
 
-/** In characters, as far as they can be told before they are written. A pile of 5000 parts needs 4 million. */
+/** In characters, estimated before the response is written. A pile of 5,000 parts needs 4 million. */
 const maxResponseLength = 5_000_000
-/** Of a field: its value, mostly short, and what stands around it. */
+/** Estimated length of a field without its name: the value and the punctuation around it. */
 const typicalFieldLength = 20
-/** A list that is longer takes more than a turn. */
+/** Lists with more characters are written in several time slices. */
 const minSlicedLength = 10_000
 
 type Operation = Pick<Context, 'address' | 'account' | 'isDisconnected'>
 
-/** The answer to one operation. */
+/** Time slices and estimated length of the response to one operation. */
 class ResponseTask extends TimeSlicedTask {
   length = 0
 
@@ -34,7 +34,7 @@ class ResponseTask extends TimeSlicedTask {
 
 const tasks = new WeakMap<object, ResponseTask>()
 
-/** `operation`: its context, which is its own. */
+/** Returns the task of an operation. `operation`: its GraphQL context, which no other operation shares. */
 export function responseTaskOf(operation: Operation): ResponseTask {
   const existing = tasks.get(operation)
   if (existing) return existing
@@ -44,8 +44,9 @@ export function responseTaskOf(operation: Operation): ResponseTask {
 }
 
 /**
- * Bounds every answer while it is made: lists and documents are measured before they are written, whatever the query
- * says about their length and however deep they lie. Long answers are made in turns, between which others get theirs.
+ * Limits the length of responses while they are created: lists and documents are measured before they are
+ * written, at any depth. Long responses are created in time slices, between which the server handles other
+ * requests.
  */
 export function limitResponses(schema: GraphQLSchema): GraphQLSchema {
   for (const type of Object.values(schema.getTypeMap()))
@@ -65,7 +66,7 @@ function limitResolver(
       if (typeof value !== 'string' && !Array.isArray(value)) return value
       const length = value.length * (typeof value === 'string' ? 1 : entryLength(info))
       task.length += length
-      // Nobody gets this answer: what is left of it costs nothing.
+      // The client won't receive this response, so the rest of it is left out.
       if (task.isGivenUp) return value.slice(0, 0)
       if (typeof value === 'string') return value
       return length > minSlicedLength || task.isSliceOver ? inSlices(value, task) : value
@@ -93,7 +94,7 @@ async function* inSlices(entries: readonly unknown[], task: ResponseTask) {
 
 const lengthCache = new WeakMap<SelectionSetNode, number>()
 
-/** Of one entry of a list, with all that lies in it. */
+/** Estimates the length of one list entry, including its nested fields. */
 function entryLength({ fieldNodes, fragments }: GraphQLResolveInfo): number {
   const lengthOf = (selectionSet: SelectionSetNode | undefined): number => {
     if (!selectionSet) return typicalFieldLength
