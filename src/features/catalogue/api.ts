@@ -39,35 +39,37 @@ const maxResults = 3000
 
 /** Parts of the whole catalogue, with how many of them the user has. */
 export async function searchCatalogParts(api: Api, searchQuery: string): Promise<readonly CatalogPart[]> {
-  const { part_search: found } = await api.request(PomSearchParts, {
+  const { part_search: results } = await api.request(PomSearchParts, {
     searchQuery,
     first: maxResults,
     width: cardWidth,
   })
-  return (found?.edges ?? []).flatMap((part) => (part ? [toCatalogPart(part)] : []))
+  return (results?.edges ?? []).flatMap((part) => (part ? [toCatalogPart(part)] : []))
 }
 
-const numbers = v.nullish(v.array(v.string()), [])
-const previewShape = v.record(
+const partNumbersSchema = v.nullish(v.array(v.string()), [])
+const partPreviewsSchema = v.record(
   v.string(),
-  v.object({ parts: numbers, categories: v.record(v.string(), numbers) }),
+  v.object({ parts: partNumbersSchema, categories: v.record(v.string(), partNumbersSchema) }),
 )
 
 /** Which parts stand for a group or a category, by their numbers. */
-export type PartPreviews = v.InferOutput<typeof previewShape>
+export type PartPreviews = v.InferOutput<typeof partPreviewsSchema>
 
 export async function fetchPartPreviews(api: Api): Promise<PartPreviews> {
-  return (await getJsonConfig(api, 'pom_parts_categories_preview', previewShape)) ?? {}
+  return (await getJsonConfig(api, 'pom_parts_categories_preview', partPreviewsSchema)) ?? {}
 }
 
-type Category = {
+type CategoryResponse = {
   readonly name?: string | null
   readonly group?: string | null
   readonly parts?: readonly (Parameters<typeof toCatalogPart>[0] | null)[] | null
 }
 
-function toCategories(found: readonly (Category | null)[] | null | undefined): readonly PartCategory[] {
-  return (found ?? []).flatMap((category) => {
+function toCategories(
+  categories: readonly (CategoryResponse | null)[] | null | undefined,
+): readonly PartCategory[] {
+  return (categories ?? []).flatMap((category) => {
     const parts = (category?.parts ?? []).flatMap((part) => (part ? [toCatalogPart(part)] : []))
     return parts.length > 0 ? [{ name: category?.name ?? '', group: category?.group ?? '', parts }] : []
   })

@@ -21,7 +21,7 @@ interface PartCatalogState {
 }
 
 const maxRecentParts = 3
-const recentParts: Preference<readonly string[]> = {
+const recentPartsPreference: Preference<readonly string[]> = {
   key: 'recentParts',
   fallback: [],
   accepts: (stored): stored is readonly string[] =>
@@ -50,12 +50,12 @@ export class PartCatalogBloc extends LoadingHolder<PartCatalogState> {
       status: 'initial',
       categories: [],
       previews: {},
-      recent: services.preferences.get(recentParts),
+      recent: services.preferences.get(recentPartsPreference),
     })
     const events = (this.events = services.events)
-    const changed = () => void (this.#isFresh = false)
-    this.onClose(events.on('PartsChanged', changed))
-    this.onClose(events.on('UserChanged', changed))
+    const markStale = () => void (this.#isFresh = false)
+    this.onClose(events.on('PartsChanged', markStale))
+    this.onClose(events.on('UserChanged', markStale))
   }
 
   /** To be called when parts are about to be chosen. What is there can be used meanwhile. */
@@ -71,8 +71,8 @@ export class PartCatalogBloc extends LoadingHolder<PartCatalogState> {
   partPicked({ partNumber }: CatalogPart): void {
     const { recent } = this.state
     if (recent.includes(partNumber)) return
-    const now = [partNumber, ...recent].slice(0, maxRecentParts)
-    this.emit({ recent: now })
-    this.services.preferences.set(recentParts, now)
+    const updated = [partNumber, ...recent].slice(0, maxRecentParts)
+    this.emit({ recent: updated })
+    this.services.preferences.set(recentPartsPreference, updated)
   }
 }

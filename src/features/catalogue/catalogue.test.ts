@@ -9,22 +9,26 @@ import { bestGuesses, partsByNumber } from './guesses'
 import { GetPomPartCatalog } from './operations.generated'
 import { PartBrowserBloc } from './results/part-browser-bloc'
 
-const looksLike = (partNum: string, ...suggest: string[]) => ({ partNum, suggest }) as unknown as PilePart
+const createBrick = (partNum: string, ...suggest: string[]) => ({ partNum, suggest }) as unknown as PilePart
 
 test.each<[string, PilePart[], string[]]>([
-  ['one brick: what it was taken for first', [looksLike('1', '2', '3')], ['1', '2', '3']],
-  ['several in turns, each once', [looksLike('1', '2', '4'), looksLike('2', '3')], ['1', '2', '3', '4']],
+  ['one brick: the recognised shape first', [createBrick('1', '2', '3')], ['1', '2', '3']],
   [
-    'no more than twelve of several',
-    [looksLike('0', ...Array.from({ length: 20 }, (_, index) => `${index + 1}`)), looksLike('0')],
+    'several bricks: their guesses in turns, without duplicates',
+    [createBrick('1', '2', '4'), createBrick('2', '3')],
+    ['1', '2', '3', '4'],
+  ],
+  [
+    'several bricks: at most twelve',
+    [createBrick('0', ...Array.from({ length: 20 }, (_, index) => `${index + 1}`)), createBrick('0')],
     Array.from({ length: 12 }, (_, index) => `${index}`),
   ],
-  ['none without bricks', [], []],
+  ['no bricks: none', [], []],
 ])('guesses for %s', (_, bricks, expected) => {
   expect(bestGuesses(bricks)).toEqual(expected)
 })
 
-function openCatalogue(stored?: Record<string, string>) {
+function createCatalogue(stored?: Record<string, string>) {
   const services = testServices(stored)
   services.mockOperation(GetJsonConfig, failOffline)
   services.mockOperation(GetPomPartCatalog, () => ({
@@ -39,8 +43,8 @@ function openCatalogue(stored?: Record<string, string>) {
   return { services, catalogue: new PartCatalogBloc(services) }
 }
 
-test('the catalogue does without previews, comes once, and remembers the last three parts', async () => {
-  const { services, catalogue } = openCatalogue({ recentParts: '["4","gone"]' })
+test('the catalogue loads once, works without previews, and remembers the last three parts', async () => {
+  const { services, catalogue } = createCatalogue({ recentParts: '["4","gone"]' })
   catalogue.loadIfStale()
   catalogue.loadIfStale()
   await vi.waitFor(() => expect(catalogue.state.status).toBe('success'))
@@ -56,16 +60,17 @@ test('the catalogue does without previews, comes once, and remembers the last th
   expect(shapeOf(one!).partNum).toBe('1')
 })
 
-test('what is kept of recent parts may be anything', () => {
-  expect(openCatalogue({ recentParts: '{"no":"list"}' }).catalogue.state.recent).toEqual([])
+test('ignores saved recent parts that are invalid', () => {
+  expect(createCatalogue({ recentParts: '{"no":"list"}' }).catalogue.state.recent).toEqual([])
 })
 
-test('only the newest search counts, and a failed one is no empty result', async () => {
-  const answers = new Map<string, (parts: { partNumber: string }[]) => void>()
+test('shows only the newest search, and keeps the last results when one fails', async () => {
+  const pendingSearches = new Map<string, (parts: { partNumber: string }[]) => void>()
   const events = new AppEventBus()
-  let isAway = false
+  let isOffline = false
   const browser = new PartBrowserBloc(
-    (query) => (isAway ? failOffline() : new Promise((give) => answers.set(query, give as never))),
+    (query) =>
+      isOffline ? failOffline() : new Promise((resolve) => pendingSearches.set(query, resolve as never)),
     { group: 'All' },
     events,
   )
@@ -74,27 +79,27 @@ test('only the newest search counts, and a failed one is no empty result', async
     return browser.searchRequested()
   }
   const searches = [search('2x'), search('2x4')]
-  answers.get('2x4')!([{ partNumber: '3001' }])
-  answers.get('2x')!([{ partNumber: '3003' }])
+  pendingSearches.get('2x4')!([{ partNumber: '3001' }])
+  pendingSearches.get('2x')!([{ partNumber: '3003' }])
   await Promise.all(searches)
   expect(browser.state).toMatchObject({ searchStatus: 'success', results: [{ partNumber: '3001' }] })
-  isAway = true
+  isOffline = true
   await search('plate')
   expect(browser.state).toMatchObject({ searchStatus: 'error', results: [{ partNumber: '3001' }] })
-  isAway = false
+  isOffline = false
   events.send('ConnectionRestored', {})
-  answers.get('plate')!([])
+  pendingSearches.get('plate')!([])
   await vi.waitFor(() => expect(browser.state).toMatchObject({ searchStatus: 'success', results: [] }))
   await search(' ')
   expect(browser.state).toMatchObject({ searchStatus: 'initial', results: null })
 })
 
-test('who has gone on to a group is not led back by the pause after typing', async () => {
-  const find = vi.fn(async () => [])
-  const browser = new PartBrowserBloc(find, { group: 'All' }, new AppEventBus())
+test('opening a group cancels a search that was about to start', async () => {
+  const searchParts = vi.fn(async () => [])
+  const browser = new PartBrowserBloc(searchParts, { group: 'All' }, new AppEventBus())
   browser.textChanged('2x4')
   browser.groupSelected('Bricks')
   await browser.searchRequested()
-  expect(find).not.toHaveBeenCalled()
+  expect(searchParts).not.toHaveBeenCalled()
   expect(browser.state).toMatchObject({ group: 'Bricks', results: null })
 })

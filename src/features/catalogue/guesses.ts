@@ -7,11 +7,11 @@ const maxGuesses = 12
 
 /** What some bricks may be, the likeliest first: what they were taken for, then what else they look like. */
 export function bestGuesses(bricks: readonly PilePart[]): readonly string[] {
-  const lists = bricks.map(({ partNum, suggest }) => [partNum, ...suggest])
-  const inTurns = Array.from({ length: Math.max(0, ...lists.map((list) => list.length)) }, (_, place) =>
-    lists.flatMap((list) => list[place] ?? []),
+  const candidates = bricks.map(({ partNum, suggest }) => [partNum, ...suggest])
+  const byRank = Array.from({ length: Math.max(0, ...candidates.map((list) => list.length)) }, (_, rank) =>
+    candidates.flatMap((list) => list[rank] ?? []),
   )
-  const guesses = [...new Set(inTurns.flat())]
+  const guesses = [...new Set(byRank.flat())]
   return bricks.length > 1 ? guesses.slice(0, maxGuesses) : guesses
 }
 

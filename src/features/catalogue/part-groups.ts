@@ -26,7 +26,7 @@ export function categoryLabel(
 }
 
 /** One of a kind that is just that. */
-const single: Readonly<Record<string, Text | undefined>> = { Bricks: 'Brick %d', Plates: 'Plate %d' }
+const singularNames: Readonly<Record<string, Text | undefined>> = { Bricks: 'Brick %d', Plates: 'Plate %d' }
 
 /** Such as "Brick 2×4" or "Bricks, Slopes 2×1". */
 export function categoryLabelWithSize(
@@ -34,8 +34,8 @@ export function categoryLabelWithSize(
   t: Translate,
 ): string {
   const { partGroup, partCategory, partSize } = part
-  const one = partGroup === partCategory && partSize && single[partCategory]
-  return one ? t(one).replace('%d', partSize) : `${categoryLabel(part, t)} ${partSize}`
+  const singularName = partGroup === partCategory && partSize && singularNames[partCategory]
+  return singularName ? t(singularName).replace('%d', partSize) : `${categoryLabel(part, t)} ${partSize}`
 }
 
 /** What nobody could name says so. */
@@ -45,11 +45,11 @@ export function partTitle(part: PartShape, t: Translate): string {
 
 /** The server's groups in a fixed order; such as it may add come last. */
 export function sortGroups(groups: readonly string[]): readonly string[] {
-  const place = (name: string) => {
+  const positionOf = (name: string) => {
     const index = partGroups.findIndex((group) => group === name)
     return index < 0 ? partGroups.length : index
   }
-  return groups.toSorted((one, other) => place(one) - place(other))
+  return groups.toSorted((a, b) => positionOf(a) - positionOf(b))
 }
 
 /** Of some categories, in that order. */

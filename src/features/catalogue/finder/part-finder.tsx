@@ -52,13 +52,13 @@ function PartFinder({
   catalogue,
   tips,
   photo,
-  parts: first,
+  parts: initialParts,
   isWholeScan,
   onPick,
   close,
 }: PartFinderOptions & { close: Close<void> }) {
   const t = useText()
-  const [parts, setParts] = useState(first)
+  const [parts, setParts] = useState(initialParts)
   const { status, categories, previews, recent } = useStateOf(catalogue)
   const browser = useHolder(
     () => new PartBrowserBloc((query) => catalogue.search(query), { group: 'Guesses' }, catalogue.events),
@@ -69,24 +69,24 @@ function PartFinder({
   const isScrolled = useIsScrolled(header, `${group} ${category} ${parts[0]?.partId}`)
 
   const pick = (shape: PartShape) => {
-    const next = onPick(shape, parts)
-    if (!next?.length) return close()
+    const nextParts = onPick(shape, parts)
+    if (!nextParts?.length) return close()
     browser.groupSelected('Guesses')
-    setParts(next)
+    setParts(nextParts)
   }
   const pickPart = (part: CatalogPart) => {
     catalogue.partPicked(part)
     pick(shapeOf(part))
   }
   const openSimilar = async (part: CatalogPart) => {
-    const similar = categories.find(
+    const similarCategory = categories.find(
       ({ name, group }) => name === part.categoryName && group === part.categoryGroup,
     )
-    const bricks = <SelectedBricks photo={photo} parts={parts} />
-    const chosen = similar && (await openCategorySheet(part, similar.parts, bricks))
+    const selectedBricks = <SelectedBricks photo={photo} parts={parts} />
+    const chosen = similarCategory && (await openCategorySheet(part, similarCategory.parts, selectedBricks))
     if (chosen) pickPart(chosen)
   }
-  const cells = {
+  const cellProps = {
     current: parts.length === 1 ? parts[0]?.partNum : undefined,
     onTap: pickPart,
     onLongPress: (part: CatalogPart) => void openSimilar(part),
@@ -97,7 +97,7 @@ function PartFinder({
       {parts.length > 1 && (
         <div className={styles.bulk}>
           <h2 className="regular-23">{t('Bulk edit')}</h2>
-          <p className={styles.what}>
+          <p className={styles.explanation}>
             {isWholeScan
               ? t('Applies one shape to every part in the scan')
               : t('Applies a single shape to all selected parts')}
@@ -120,11 +120,11 @@ function PartFinder({
           <Loader placement="page" />
         )
       ) : (
-        <PartResults browser={browser} categories={categories} previews={previews} {...cells}>
+        <PartResults browser={browser} categories={categories} previews={previews} {...cellProps}>
           {guesses.length > 0 && (
             <Appear key={parts[0]?.partId} className={styles.guesses}>
               <h2 className={styles.heading}>{t('Best guesses')}</h2>
-              <PartsGrid parts={guesses} testId="pmScanSuggestedPart_" {...cells} />
+              <PartsGrid parts={guesses} testId="pmScanSuggestedPart_" {...cellProps} />
             </Appear>
           )}
           {recent.length > 0 && (
@@ -132,12 +132,12 @@ function PartFinder({
               <h2 className={styles.heading}>
                 <Icon name="recent-dashed-m" /> {t('Recent')}
               </h2>
-              <PartsGrid parts={partsByNumber(categories, recent)} {...cells} onLongPress={undefined} />
+              <PartsGrid parts={partsByNumber(categories, recent)} {...cellProps} onLongPress={undefined} />
             </>
           )}
         </PartResults>
       )}
-      <footer className={styles.foot}>
+      <footer className={styles.footer}>
         <SelectedBricks key={parts[0]?.partId} photo={photo} parts={parts} />
         <PrimaryButton tone="white" size="m" className={styles.unknown} onClick={() => pick(unknownShape)}>
           {t('Mark as unknown')}
@@ -161,8 +161,8 @@ function PartFinder({
 /** All parts that are like one, above the bricks that are looked for. */
 function openCategorySheet(
   part: CatalogPart,
-  similar: readonly CatalogPart[],
-  bricks: ReactNode,
+  similarParts: readonly CatalogPart[],
+  selectedBricks: ReactNode,
 ): Promise<CatalogPart | undefined> {
   const t = getText()
   const title = categoryLabel({ partGroup: part.categoryGroup, partCategory: part.categoryName }, t)
@@ -170,8 +170,8 @@ function openCategorySheet(
     (close) => (
       <div className={styles.similar}>
         <h2 className={styles.title}>{title}</h2>
-        <PartsGrid parts={similar} current={part.partNumber} onTap={close} />
-        <footer className={styles.foot}>{bricks}</footer>
+        <PartsGrid parts={similarParts} current={part.partNumber} onTap={close} />
+        <footer className={styles.footer}>{selectedBricks}</footer>
       </div>
     ),
     { label: title, background: 'grey', isFullHeight: true },

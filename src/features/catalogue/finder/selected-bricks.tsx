@@ -29,13 +29,13 @@ export function SelectedBricks({ photo, parts }: SelectedBricksProps) {
 
 function SelectedBrick({ photo, part }: { photo: string; part: PilePart }) {
   const t = useText()
-  const [isClose, setClose] = useState(false)
+  const [isExpanded, setExpanded] = useState(false)
   const { width, height } = usePhotoSize(photo)
   const crop = useMemo(
-    () => (isClose ? expandCrop(part.crop, cropMarginPx, width, height) : part.crop),
-    [isClose, part, width, height],
+    () => (isExpanded ? expandCrop(part.crop, cropMarginPx, width, height) : part.crop),
+    [isExpanded, part, width, height],
   )
-  const chosen = useMemo(
+  const highlightedBoxes = useMemo(
     () => [boxInCrop(part.boundingBox, crop, width, height)],
     [part, crop, width, height],
   )
@@ -43,11 +43,11 @@ function SelectedBrick({ photo, part }: { photo: string; part: PilePart }) {
     <Pressable
       className={styles.brick}
       aria-label={t('Photo of your parts')}
-      aria-expanded={isClose}
-      onClick={() => setClose(!isClose)}
+      aria-expanded={isExpanded}
+      onClick={() => setExpanded(!isExpanded)}
     >
       <PhotoCrop photo={photo} crop={crop} className={styles.crop} />
-      {isClose && <PartHighlight variant="outline" boxes={[]} chosen={chosen} />}
+      {isExpanded && <PartHighlight variant="outline" boxes={[]} chosen={highlightedBoxes} />}
     </Pressable>
   )
 }

@@ -16,28 +16,28 @@ interface PartBrowserState {
 
 /** Where the user is among the parts: in a group, in one of its categories, or searching. */
 export class PartBrowserBloc extends LoadingHolder<PartBrowserState> {
-  readonly #newestSearch = this.createLatestGuard()
+  readonly #latestSearch = this.createLatestGuard()
   /** Looks for the text as it is by now: a pause in typing may end after the user has gone elsewhere. */
   readonly searchRequested = this.createLoader({
-    latest: this.#newestSearch,
+    latest: this.#latestSearch,
     request: async () => {
-      const wanted = this.state.query.trim()
-      return wanted ? this.find(wanted) : null
+      const query = this.state.query.trim()
+      return query ? this.search(query) : null
     },
     onSuccess: (results) => this.emit({ searchStatus: results ? 'success' : 'initial', results }),
     onStatus: (searchStatus) => this.emit({ searchStatus }),
   })
 
   constructor(
-    private readonly find: (query: string) => Promise<readonly CatalogPart[]>,
-    place: { readonly group: string; readonly category?: string },
+    private readonly search: (query: string) => Promise<readonly CatalogPart[]>,
+    initialLocation: { readonly group: string; readonly category?: string },
     events: AppEventBus,
   ) {
-    super(events, { category: '', query: '', searchStatus: 'initial', results: null, ...place })
+    super(events, { category: '', query: '', searchStatus: 'initial', results: null, ...initialLocation })
   }
 
   groupSelected(group: string): void {
-    this.#newestSearch.invalidate()
+    this.#latestSearch.invalidate()
     this.emit({ group, category: '', query: '', searchStatus: 'initial', results: null })
   }
 

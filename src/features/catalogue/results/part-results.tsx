@@ -44,25 +44,32 @@ export function PartResults(props: PartResultsProps) {
     <>
       <div aria-live="polite">
         {count === 0 && <NothingFound onClear={() => browser.groupSelected(browser.state.group)} />}
-        {!!count && <p className={styles.found}>{t('resultsCount', { count })}</p>}
+        {!!count && <p className={styles.resultCount}>{t('resultsCount', { count })}</p>}
       </div>
-      <Parts {...props} />
+      <ResultList {...props} />
     </>
   )
 }
 
-function Parts({ browser, categories, previews = {}, hasCounts, children, ...cells }: PartResultsProps) {
+function ResultList({
+  browser,
+  categories,
+  previews = {},
+  hasCounts,
+  children,
+  ...cellProps
+}: PartResultsProps) {
   const t = useText()
   const { group, category, query, results, searchStatus } = useStateOf(browser)
   const isOverview = group === 'All' || group === 'Guesses'
-  const some = isOverview ? categories : categories.filter((one) => one.group === group)
-  const isInCategory = !isOverview && category !== '' && some.length > 1
-  const back = () => browser.categorySelected('')
-  useBackHandler(isInCategory, back)
+  const visibleCategories = isOverview ? categories : categories.filter((each) => each.group === group)
+  const isInCategory = !isOverview && category !== '' && visibleCategories.length > 1
+  const closeCategory = () => browser.categorySelected('')
+  useBackHandler(isInCategory, closeCategory)
   useBackHandler(query !== '', () => browser.groupSelected(group))
   if (searchStatus === 'error') return <ErrorState onRetry={() => void browser.searchRequested()} />
   if (!results && searchStatus === 'loading') return <Loader placement="page" />
-  if (results) return results.length > 0 && <PartsGrid parts={results} {...cells} />
+  if (results) return results.length > 0 && <PartsGrid parts={results} {...cellProps} />
 
   const countOf = (parts: readonly CatalogPart[]) =>
     hasCounts ? parts.reduce((sum, { userQuantity }) => sum + userQuantity, 0) : undefined
@@ -74,22 +81,22 @@ function Parts({ browser, categories, previews = {}, hasCounts, children, ...cel
         <h2 className={styles.heading}>
           {group === 'All' ? t('All groups') : t('Nothing seems to fit?\nLet’s search by category')}
         </h2>
-        {groupsOf(some).map((name) => {
-          const parts = some.filter((one) => one.group === name).flatMap((one) => one.parts)
-          const chosen = partsByNumber(categories, previews[name]?.parts ?? [])
+        {groupsOf(visibleCategories).map((name) => {
+          const groupCategories = visibleCategories.filter((each) => each.group === name)
+          const previewParts = partsByNumber(categories, previews[name]?.parts ?? [])
           return (
             <PartDrawer
               key={name}
               name={catalogueName(t, name)}
-              count={countOf(parts)}
-              parts={chosen.length > 0 ? chosen : firstOfEach(some.filter((one) => one.group === name))}
+              count={countOf(groupCategories.flatMap(({ parts }) => parts))}
+              parts={previewParts.length > 0 ? previewParts : pickVariedParts(groupCategories)}
               onTap={() => browser.groupSelected(name)}
             />
           )
         })}
       </>
     )
-  if (some.length === 0)
+  if (visibleCategories.length === 0)
     return (
       <>
         <h2 className={styles.heading}>{t('Marked as unknown')}</h2>
@@ -97,20 +104,21 @@ function Parts({ browser, categories, previews = {}, hasCounts, children, ...cel
       </>
     )
 
-  const [only] = some
-  const opened = some.length === 1 ? only : some.find(({ name }) => name === category)
-  if (!opened)
+  const [firstCategory] = visibleCategories
+  const shownCategory =
+    visibleCategories.length === 1 ? firstCategory : visibleCategories.find(({ name }) => name === category)
+  if (!shownCategory)
     return (
       <>
         <h2 className={styles.heading}>{catalogueName(t, group)}</h2>
-        {some.map(({ name, parts }) => {
-          const chosen = partsByNumber(categories, previews[group]?.categories[name] ?? [])
+        {visibleCategories.map(({ name, parts }) => {
+          const previewParts = partsByNumber(categories, previews[group]?.categories[name] ?? [])
           return (
             <PartDrawer
               key={name}
               name={catalogueName(t, name)}
               count={countOf(parts)}
-              parts={chosen.length > 0 ? chosen : parts}
+              parts={previewParts.length > 0 ? previewParts : parts}
               onTap={() => browser.categorySelected(name)}
             />
           )
@@ -120,16 +128,16 @@ function Parts({ browser, categories, previews = {}, hasCounts, children, ...cel
   return (
     <>
       <h2 className={styles.heading}>
-        {some.length > 1 && opened.name !== group && (
-          <Pressable className={styles.above} onClick={back}>
+        {visibleCategories.length > 1 && shownCategory.name !== group && (
+          <Pressable className={styles.parentGroup} onClick={closeCategory}>
             {catalogueName(t, group)} /
           </Pressable>
         )}
-        <span className={styles.last}>{catalogueName(t, opened.name)}</span>
+        <span className={styles.category}>{catalogueName(t, shownCategory.name)}</span>
       </h2>
-      <OpenedCategory parts={opened.parts} {...cells} />
-      {some.length > 1 && (
-        <PrimaryButton size="s" tone="grey" icon="back-m" className={styles.back} onClick={back}>
+      <CategoryParts parts={shownCategory.parts} {...cellProps} />
+      {visibleCategories.length > 1 && (
+        <PrimaryButton size="s" tone="grey" icon="back-m" className={styles.back} onClick={closeCategory}>
           {catalogueName(t, group)}
         </PrimaryButton>
       )}
@@ -138,28 +146,28 @@ function Parts({ browser, categories, previews = {}, hasCounts, children, ...cel
 }
 
 /** Shows the part that is to be changed, however far down it is. */
-function OpenedCategory({ parts, ...cells }: Cells & { parts: readonly CatalogPart[] }) {
+function CategoryParts({ parts, ...cellProps }: CellProps & { parts: readonly CatalogPart[] }) {
   const grid = useRef<HTMLDivElement>(null)
   useEffect(() => {
     grid.current?.querySelector('[data-mark=current]')?.scrollIntoView({ block: 'center' })
   }, [])
   return (
     <div ref={grid}>
-      <PartsGrid parts={parts} {...cells} />
+      <PartsGrid parts={parts} {...cellProps} />
     </div>
   )
 }
 
 /** One part of each category first, so that a group shows what there is. */
-function firstOfEach(categories: readonly PartCategory[]): readonly CatalogPart[] {
+function pickVariedParts(categories: readonly PartCategory[]): readonly CatalogPart[] {
   const first = categories.flatMap(({ parts }) => parts.slice(0, 1))
   const others = categories.flatMap(({ parts }) => parts.slice(1))
   return [...first, ...others].slice(0, 4)
 }
 
-type Cells = Pick<PartResultsProps, 'onTap' | 'onLongPress' | 'current'>
+type CellProps = Pick<PartResultsProps, 'onTap' | 'onLongPress' | 'current'>
 
-interface PartsGridProps extends Cells {
+interface PartsGridProps extends CellProps {
   parts: readonly CatalogPart[]
   /** The cells of guesses are known by their place. */
   testId?: string
