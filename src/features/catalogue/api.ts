@@ -6,14 +6,14 @@ import { cardWidth } from '../../core/models/image'
 import { type PilePart, toPileParts } from '../../core/models/pile-part'
 import { GetPomPartCatalog, PomPartsSummary, PomSearchParts } from './operations.generated'
 
-/** Parts of one kind, such as all slopes among the bricks. */
+/** Parts of one kind, such as all slopes in the group "Bricks". */
 export interface PartCategory {
   readonly name: string
   readonly group: string
   readonly parts: readonly CatalogPart[]
 }
 
-/** Without a text the whole catalogue, else what fits it. */
+/** Returns the parts that match the query, or the whole catalogue if it is empty. */
 export async function fetchPartCatalog(api: Api, searchQuery = ''): Promise<readonly PartCategory[]> {
   const { pom_part_catalog: catalogue } = await api.request(GetPomPartCatalog, { searchQuery })
   return toCategories(catalogue?.categorized_results)
@@ -21,11 +21,11 @@ export async function fetchPartCatalog(api: Api, searchQuery = ''): Promise<read
 
 export interface OwnParts {
   readonly categories: readonly PartCategory[]
-  /** Bricks that nobody could name. */
+  /** Bricks that haven't been recognised. */
   readonly unknown: readonly PilePart[]
 }
 
-/** What lies in the user's pockets. */
+/** Loads all parts in the user's pockets. */
 export async function fetchOwnParts(api: Api): Promise<OwnParts> {
   const { user_parts_summary: summary } = await api.request(PomPartsSummary, { width: cardWidth })
   return {
@@ -34,10 +34,10 @@ export async function fetchOwnParts(api: Api): Promise<OwnParts> {
   }
 }
 
-/** All at once. */
+/** High enough for all results to fit on a single page. */
 const maxResults = 3000
 
-/** Parts of the whole catalogue, with how many of them the user has. */
+/** Searches the whole catalogue. Each result includes how many of these bricks the user has. */
 export async function searchCatalogParts(api: Api, searchQuery: string): Promise<readonly CatalogPart[]> {
   const { part_search: results } = await api.request(PomSearchParts, {
     searchQuery,
@@ -53,7 +53,7 @@ const partPreviewsSchema = v.record(
   v.object({ parts: partNumbersSchema, categories: v.record(v.string(), partNumbersSchema) }),
 )
 
-/** Which parts stand for a group or a category, by their numbers. */
+/** Numbers of the parts that illustrate each group and category. */
 export type PartPreviews = v.InferOutput<typeof partPreviewsSchema>
 
 export async function fetchPartPreviews(api: Api): Promise<PartPreviews> {

@@ -16,7 +16,7 @@ interface PartCatalogState {
   readonly status: LoadStatus
   readonly categories: readonly PartCategory[]
   readonly previews: PartPreviews
-  /** Numbers of the parts that were picked last, the newest first. */
+  /** Numbers of the parts that the user selected last, newest first. */
   readonly recent: readonly string[]
 }
 
@@ -28,19 +28,19 @@ const recentPartsPreference: Preference<readonly string[]> = {
     Array.isArray(stored) && stored.every((entry) => typeof entry === 'string'),
 }
 
-/** All parts that there are. Loaded when they are first needed, and kept. */
+/** The whole parts catalogue. It is loaded when first needed and stays in memory. */
 export class PartCatalogBloc extends LoadingHolder<PartCatalogState> {
   readonly load = this.createLoader({
     request: () => {
       this.#isFresh = true
       const { api } = this.services
-      // Without previews each group is shown by its first parts.
+      // Previews are optional: without them, each group shows its first parts.
       return Promise.all([fetchPartCatalog(api), fetchPartPreviews(api).catch(() => this.state.previews)])
     },
     onSuccess: ([categories, previews]) => this.emit({ status: 'success', categories, previews }),
     onStatus: (status) => this.emit({ status }),
   })
-  /** It tells how many of each the user has. */
+  /** Whether the catalogue has the latest counts of the user's bricks. */
   #isFresh = false
 
   readonly events: AppEventBus
@@ -58,7 +58,9 @@ export class PartCatalogBloc extends LoadingHolder<PartCatalogState> {
     this.onClose(events.on('UserChanged', markStale))
   }
 
-  /** To be called when parts are about to be chosen. What is there can be used meanwhile. */
+  /**
+   * Called when the user is about to select a part. A stale catalogue can be used while the new one loads.
+   */
   loadIfStale(): void {
     const { status } = this.state
     if (status !== 'loading' && !(status === 'success' && this.#isFresh)) void this.load()

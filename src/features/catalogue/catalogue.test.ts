@@ -35,7 +35,7 @@ function createCatalogue(stored?: Record<string, string>) {
     pom_part_catalog: {
       categorized_results: [
         { name: 'Bricks', group: 'Bricks', parts: ['1', '2', '3', '4'].map((part_num) => ({ part_num })) },
-        // One that is empty must not cost the others.
+        // Empty categories are left out.
         { name: 'Tiles', group: 'Plates', parts: [] },
       ],
     },

@@ -2,10 +2,10 @@ import type { CatalogPart } from '../../core/models/catalog-part'
 import type { PilePart } from '../../core/models/pile-part'
 import type { PartCategory } from './api'
 
-/** With several bricks in hand. */
+/** Only applies to several bricks. For a single one, all guesses are shown. */
 const maxGuesses = 12
 
-/** What some bricks may be, the likeliest first: what they were taken for, then what else they look like. */
+/** Returns the numbers of the parts that the bricks may be: first the recognised ones, then similar ones. */
 export function bestGuesses(bricks: readonly PilePart[]): readonly string[] {
   const candidates = bricks.map(({ partNum, suggest }) => [partNum, ...suggest])
   const byRank = Array.from({ length: Math.max(0, ...candidates.map((list) => list.length)) }, (_, rank) =>
@@ -15,7 +15,7 @@ export function bestGuesses(bricks: readonly PilePart[]): readonly string[] {
   return bricks.length > 1 ? guesses.slice(0, maxGuesses) : guesses
 }
 
-/** Parts by their numbers, in that order; unknown numbers are left out. */
+/** Returns the parts with these numbers, in the same order. Unknown numbers are left out. */
 export function partsByNumber(
   categories: readonly PartCategory[],
   numbers: readonly string[],

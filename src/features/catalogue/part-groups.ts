@@ -13,7 +13,9 @@ const icons: Readonly<Record<(typeof partGroups)[number], IconName>> = {
   Minifigs: 'filter-minifig-m',
 }
 
-/** Such as "Bricks, Slopes", or only "Bricks" for those that are just that. */
+/**
+ * Returns a label such as "Bricks, Slopes", or only "Bricks" if the category has the same name as its group.
+ */
 export function categoryLabel(
   part: { readonly partGroup: string; readonly partCategory: string },
   t: Translate,
@@ -25,10 +27,10 @@ export function categoryLabel(
     : t('kindInGroup', { group, kind: catalogueName(t, partCategory) })
 }
 
-/** One of a kind that is just that. */
+/** Labels for a part whose category has the same name as its group. */
 const singularNames: Readonly<Record<string, Text | undefined>> = { Bricks: 'Brick %d', Plates: 'Plate %d' }
 
-/** Such as "Brick 2×4" or "Bricks, Slopes 2×1". */
+/** Returns a label such as "Brick 2×4" or "Bricks, Slopes 2×1". */
 export function categoryLabelWithSize(
   part: { readonly partGroup: string; readonly partCategory: string; readonly partSize: string },
   t: Translate,
@@ -38,12 +40,12 @@ export function categoryLabelWithSize(
   return singularName ? t(singularName).replace('%d', partSize) : `${categoryLabel(part, t)} ${partSize}`
 }
 
-/** What nobody could name says so. */
+/** Returns the label with its size, or "Unknown" for a part without a number. */
 export function partTitle(part: PartShape, t: Translate): string {
   return isUnknown(part) ? catalogueName(t, part.partNum) : categoryLabelWithSize(part, t)
 }
 
-/** The server's groups in a fixed order; such as it may add come last. */
+/** Sorts groups in a fixed order. Groups that the app doesn't know come last. */
 export function sortGroups(groups: readonly string[]): readonly string[] {
   const positionOf = (name: string) => {
     const index = partGroups.findIndex((group) => group === name)
@@ -52,7 +54,7 @@ export function sortGroups(groups: readonly string[]): readonly string[] {
   return groups.toSorted((a, b) => positionOf(a) - positionOf(b))
 }
 
-/** Of some categories, in that order. */
+/** Returns the groups of these categories, sorted and without duplicates. */
 export function groupsOf(categories: readonly { readonly group: string }[]): readonly string[] {
   return sortGroups([...new Set(categories.map(({ group }) => group))])
 }

@@ -26,18 +26,21 @@ import styles from './part-finder.module.css'
 
 interface PartFinderOptions {
   catalogue: PartCatalogBloc
-  /** Given these, the finder explains its long tap once. */
+  /** If given, a tip explains long presses when the finder is opened for the first time. */
   tips?: PartEditTipsBloc
   photo: string
-  /** What is looked for. */
+  /** The bricks whose shape the user selects. */
   parts: readonly PilePart[]
-  /** They are all that the scan has. */
+  /** Whether `parts` are all bricks of the scan. */
   isWholeScan?: boolean
-  /** Takes the answer. Whoever gives more bricks is asked for them at once. */
+  /**
+   * Called with the selected shape. If it returns other bricks, the finder continues with those instead of
+   * closing.
+   */
   onPick: (shape: PartShape, parts: readonly PilePart[]) => readonly PilePart[] | void
 }
 
-/** Asks what some bricks are. */
+/** Opens a sheet in which the user selects the shape of some bricks. */
 export function openPartFinder(options: PartFinderOptions): Promise<void> {
   options.catalogue.loadIfStale()
   return openSheet((close) => <PartFinder {...options} close={close} />, {
@@ -47,7 +50,6 @@ export function openPartFinder(options: PartFinderOptions): Promise<void> {
   })
 }
 
-/** What is this brick? Mostly the answer is among the first three. */
 function PartFinder({
   catalogue,
   tips,
@@ -158,7 +160,7 @@ function PartFinder({
   )
 }
 
-/** All parts that are like one, above the bricks that are looked for. */
+/** Opens a sheet with all parts of the same category. `selectedBricks`: shown below them. */
 function openCategorySheet(
   part: CatalogPart,
   similarParts: readonly CatalogPart[],

@@ -12,7 +12,7 @@ import {
 import { useText } from '../../../l10n'
 import styles from './selected-bricks.module.css'
 
-/** How much of the photo is seen around a brick that is looked at closely, in its pixels. */
+/** Margin around an enlarged brick, in pixels of the photo. */
 const cropMarginPx = 300
 
 interface SelectedBricksProps {
@@ -20,7 +20,7 @@ interface SelectedBricksProps {
   parts: readonly PilePart[]
 }
 
-/** What is looked for, as it lies in the photo. A single brick can be taken closer, with all that lies round it. */
+/** Shows bricks as they appear in the photo. A tap on a single brick enlarges it with its surroundings. */
 export function SelectedBricks({ photo, parts }: SelectedBricksProps) {
   const [first] = parts
   if (!first || parts.length > 1) return <CropFan photo={photo} parts={parts} />

@@ -4,20 +4,23 @@ import type { CatalogPart } from '../../../core/models/catalog-part'
 import type { LoadStatus } from '../../../core/models/load-status'
 
 interface PartBrowserState {
-  /** "Guesses", "All", "Unknown" or a group of the catalogue. */
+  /** The selected tab: "Guesses", "All", "Unknown" or a group of the catalogue. */
   readonly group: string
-  /** Empty while all categories of the group are shown. */
+  /** The selected category; empty while all categories of the group are shown. */
   readonly category: string
   readonly query: string
   readonly searchStatus: LoadStatus
-  /** What was found for the last text; null while nothing is searched for. */
+  /** Results of the last search; null if the user isn't searching. */
   readonly results: readonly CatalogPart[] | null
 }
 
-/** Where the user is among the parts: in a group, in one of its categories, or searching. */
+/** Tracks which group or category of parts the user has opened, and searches for parts. */
 export class PartBrowserBloc extends LoadingHolder<PartBrowserState> {
   readonly #latestSearch = this.createLatestGuard()
-  /** Looks for the text as it is by now: a pause in typing may end after the user has gone elsewhere. */
+  /**
+   * Called after a pause in typing. The query is read from the state, because the user may have opened a
+   * group since.
+   */
   readonly searchRequested = this.createLoader({
     latest: this.#latestSearch,
     request: async () => {
@@ -41,7 +44,7 @@ export class PartBrowserBloc extends LoadingHolder<PartBrowserState> {
     this.emit({ group, category: '', query: '', searchStatus: 'initial', results: null })
   }
 
-  /** An empty one leads back to its group. */
+  /** `category`: empty to return to the group. */
   categorySelected(category: string): void {
     this.emit({ category })
   }

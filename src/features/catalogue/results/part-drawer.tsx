@@ -4,14 +4,14 @@ import styles from './part-drawer.module.css'
 
 interface PartDrawerProps {
   name: string
-  /** How many bricks are in it. */
+  /** Number of bricks in the drawer. */
   count?: number
-  /** Some that stand for all. */
+  /** The first four of these parts are shown. */
   parts: readonly CatalogPart[]
   onTap: () => void
 }
 
-/** A group or category of parts, like a drawer of a cabinet. */
+/** A group or category of parts, shown like a drawer of a cabinet. */
 export function PartDrawer({ name, count, parts, onTap }: PartDrawerProps) {
   return (
     <Pressable className={styles.drawer} onClick={onTap}>

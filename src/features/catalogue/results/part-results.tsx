@@ -25,15 +25,15 @@ interface PartResultsProps {
   previews?: PartPreviews
   onTap: (part: CatalogPart) => void
   onLongPress?: (part: CatalogPart) => void
-  /** The number of the part that is to be changed. */
+  /** Number of the part being edited, which is highlighted. */
   current?: string
-  /** Tells how many bricks the user has in each group. */
+  /** Whether to show how many bricks the user has in each group and category. */
   hasCounts?: boolean
-  /** What only one screen has: the guesses, or bricks that are in no group. */
+  /** Content for one screen only, such as guesses or unrecognised bricks. */
   children?: ReactNode
 }
 
-/** What a search found, else the group or category where the user is. */
+/** Shows the search results or, without a search, the selected group or category. */
 export function PartResults(props: PartResultsProps) {
   const t = useText()
   const { browser } = props
@@ -145,7 +145,7 @@ function ResultList({
   )
 }
 
-/** Shows the part that is to be changed, however far down it is. */
+/** Lists the parts of a category and scrolls to the one being edited. */
 function CategoryParts({ parts, ...cellProps }: CellProps & { parts: readonly CatalogPart[] }) {
   const grid = useRef<HTMLDivElement>(null)
   useEffect(() => {
@@ -158,7 +158,7 @@ function CategoryParts({ parts, ...cellProps }: CellProps & { parts: readonly Ca
   )
 }
 
-/** One part of each category first, so that a group shows what there is. */
+/** Returns four parts from as many categories as possible. */
 function pickVariedParts(categories: readonly PartCategory[]): readonly CatalogPart[] {
   const first = categories.flatMap(({ parts }) => parts.slice(0, 1))
   const others = categories.flatMap(({ parts }) => parts.slice(1))
@@ -169,7 +169,7 @@ type CellProps = Pick<PartResultsProps, 'onTap' | 'onLongPress' | 'current'>
 
 interface PartsGridProps extends CellProps {
   parts: readonly CatalogPart[]
-  /** The cells of guesses are known by their place. */
+  /** Prefix of the cells' test ids, followed by their index. */
   testId?: string
 }
 

@@ -8,18 +8,18 @@ import type { PartBrowserBloc } from './part-browser-bloc'
 interface PartSearchProps {
   browser: PartBrowserBloc
   categories: readonly PartCategory[]
-  /** Stands before the groups of the categories. */
+  /** Shown before the tabs of the groups. */
   firstTab: GroupTab<string>
-  /** Stands behind them. */
+  /** Shown after the tabs of the groups. */
   lastTab?: GroupTab<string> | false
-  /** The parts below are scrolled. */
+  /** Whether to shrink the tabs because the list below is scrolled. */
   isCollapsed: boolean
   background?: 'white' | 'grey'
-  /** Of the field. */
+  /** Class of the search field's container. */
   className?: string
 }
 
-/** Above many parts: a field that finds any of them, and the groups to choose from. */
+/** A search field for parts, and tabs for their groups. */
 export function PartSearch({
   browser,
   categories,
