@@ -4,7 +4,7 @@ import type { SnBDataSource } from '../../schema.generated'
 import { sumByPartNumber, type PartAmount } from '../parts/part'
 import { scansOfSource, type Stock } from '../parts/stock'
 import { readPieces, type Piece } from '../scans/pieces'
-import { idsInTurns } from '../scans/scan'
+import { scanIdBatches } from '../scans/scan'
 import { ownedSets } from './sets'
 
 /** The user's pieces that an idea needs. */
@@ -52,7 +52,7 @@ export async function matchingPieces(context: Context, { idea, source }: IdeaMat
   const { db } = context
   const needed = JSON.stringify(partsOf(idea).map(({ part }) => part.number))
   const owned: OwnedPiece[] = []
-  for await (const ids of idsInTurns(context, scansOfSource(context, source))) {
+  for await (const ids of scanIdBatches(context, scansOfSource(context, source))) {
     const pieces = db.all<OwnedPiece>(
       `select scan_parts.rowid piece, part_num, color_name, is_available
        from scans join scan_parts on scan_id = scans.id

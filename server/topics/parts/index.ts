@@ -1,7 +1,7 @@
 import { world } from '../../bricks/world'
 import { paginateArray } from '../../graphql/paging'
 import { ownedSets } from '../ideas/sets'
-import { scansOf, toScan } from '../scans/scan'
+import { scansOf, toApiScan } from '../scans/scan'
 import type { Topic } from '../topic'
 import { searchParts } from './catalogue'
 import { readPartsVersions, partsChangesMigration } from './changes'
@@ -48,7 +48,7 @@ export const parts: Topic = {
         const [scan] = scansOf(context, 'current')
         if (!scan) return null
         return {
-          ...toScan(scan),
+          ...toApiScan(scan),
           brick_count: scan.total_parts,
           last_change: readPartsVersions(context).CURRENT,
           is_demo: scan.is_demo === 1,

@@ -1,7 +1,7 @@
 import type { Context } from '../../context'
 import type { SnBDataSource } from '../../schema.generated'
 import { ownedSets } from '../ideas/sets'
-import { findLatestDraft, idsInTurns, scansOf, type ScanRow } from '../scans/scan'
+import { findLatestDraft, scanIdBatches, scansOf, type ScanRow } from '../scans/scan'
 
 /** How many pieces there are of each part number. */
 export type Stock = ReadonlyMap<string, number>
@@ -20,7 +20,7 @@ export async function stockOf(context: Context, source: SnBDataSource | null | u
   if (!source) return new Map()
   if (source === 'COLLECTION') return stockOfSets(context)
   const stock = new Map<string, number>()
-  for await (const ids of idsInTurns(context, scansOfSource(context, source))) {
+  for await (const ids of scanIdBatches(context, scansOfSource(context, source))) {
     const rows = context.db.all<{ part_num: string; quantity: number }>(
       `select part_num, count(*) as quantity from scan_parts
        where scan_id in (select value from json_each(?)) and is_available = 1 group by part_num`,

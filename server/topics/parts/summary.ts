@@ -2,7 +2,7 @@ import { world } from '../../bricks/world'
 import type { Context } from '../../context'
 import { ownedSets } from '../ideas/sets'
 import { readAllPieces, type Piece } from '../scans/pieces'
-import { idsInTurns, type ScanRow } from '../scans/scan'
+import { scanIdBatches, type ScanRow } from '../scans/scan'
 import { sumByPartNumber, type PartAmount } from './part'
 import { closestColourPicture } from './pictures'
 import { scansOfSource } from './stock'
@@ -24,7 +24,7 @@ export async function partsOfPockets(context: Context): Promise<{ known: PartAmo
   const { db } = context
   const pockets = scansOfSource(context, 'POM')
   const amounts = new Map<string, Map<string, ColourRow>>()
-  for await (const ids of idsInTurns(context, pockets)) {
+  for await (const ids of scanIdBatches(context, pockets)) {
     const rows = db.all<ColourRow>(
       `select part_num, color_name, color, count(*) as quantity, sum(is_available) as available
        from scan_parts where scan_id in (select value from json_each(?))

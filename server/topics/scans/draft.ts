@@ -36,23 +36,23 @@ export async function saveDraft(context: Context, image: string, isDemo: boolean
  * once a clock was set back, it would take what is new for old.
  */
 function trackNewestPhoto({ db, account }: Context): () => void {
-  const count = () =>
+  const readCount = () =>
     db.get<{ scans_sent: number }>('select scans_sent from accounts where id = ?', account)?.scans_sent
   db.run('update accounts set scans_sent = scans_sent + 1 where id = ?', account)
-  const number = count()
+  const ownCount = readCount()
   return () => {
-    if (count() !== number) throw badInput('A newer photo has taken the place of this one')
+    if (readCount() !== ownCount) throw badInput('A newer photo has taken the place of this one')
   }
 }
 
-interface NewScan {
+interface NewDraft {
   readonly photo: StoredPhoto
   readonly pieces: readonly FoundPiece[]
   readonly sentAt: string
   readonly isDemo: boolean
 }
 
-function addDraft(context: Context, { photo, pieces, sentAt, isDemo }: NewScan) {
+function addDraft(context: Context, { photo, pieces, sentAt, isDemo }: NewDraft) {
   const { db, userId, account } = context
   const id = randomUUID()
   return db.transaction(() => {
@@ -76,8 +76,8 @@ function addDraft(context: Context, { photo, pieces, sentAt, isDemo }: NewScan) 
       isDemo,
     )
     // Whoever looks through them meets first what is most likely wrong.
-    const inDoubt = pieces.toSorted((a, b) => a.score - b.score)
-    inDoubt.forEach((piece, position) => addPiece(db, id, randomUUID(), position, piece, photo))
+    const leastCertainFirst = pieces.toSorted((a, b) => a.score - b.score)
+    leastCertainFirst.forEach((piece, position) => addPiece(db, id, randomUUID(), position, piece, photo))
     recountParts(db, id)
     return { draft: findOwnScan(context, id), replaced }
   })
@@ -86,7 +86,7 @@ function addDraft(context: Context, { photo, pieces, sentAt, isDemo }: NewScan) 
 interface CommitOptions {
   /** Of the draft; without one, what this phone has scanned last. */
   readonly id?: string | null
-  readonly as: 'current' | 'pocket'
+  readonly kind: 'current' | 'pocket'
   readonly number?: number | null
   readonly name?: string | null
 }
@@ -98,36 +98,36 @@ interface CommittedScan {
 }
 
 /** Turns a draft into a scan that counts. Asked again, it answers the scan that the draft became. */
-export async function commitDraft(context: Context, use: CommitOptions): Promise<CommittedScan> {
+export async function commitDraft(context: Context, options: CommitOptions): Promise<CommittedScan> {
   const { db, userId, pictures, now } = context
-  const draft = use.id ? findOwnScan(context, use.id) : lastScan(context)
+  const draft = options.id ? findOwnScan(context, options.id) : findLatestScan(context)
   if (draft.kind !== 'draft') return { id: draft.id }
-  const number = validateNumber(use.number ?? nextPocketNumber(db, userId))
-  const name = validateName(use.name ?? '')
+  const number = validateNumber(options.number ?? nextPocketNumber(db, userId))
+  const name = validateName(options.name ?? '')
   const replaced = db.transaction(() => {
-    const piles = use.as === 'current' ? scansOf(context, 'current') : []
-    const pockets = piles.map((old) => ({ photo: old.photo, pocket: replacePile(context, old) }))
+    const piles = options.kind === 'current' ? scansOf(context, 'current') : []
+    const results = piles.map((old) => ({ photo: old.photo, pocket: replacePile(context, old) }))
     db.run(
       'update scans set kind = ?, number = ?, name = ?, kept_at = ? where id = ?',
-      use.as,
+      options.kind,
       number,
       name,
       now().toISOString(),
       draft.id,
     )
-    return pockets
+    return results
   })
   const removed = replaced.filter(({ pocket }) => pocket === null)
   await Promise.all(removed.map(({ photo }) => pictures.removePhoto(photo)))
   return { id: draft.id, pocket: replaced.find(({ pocket }) => pocket !== null)?.pocket ?? undefined }
 }
 
-function lastScan({ db, userId, account }: Context): ScanRow {
-  const last = db.get<ScanRow>(
+function findLatestScan({ db, userId, account }: Context): ScanRow {
+  const latest = db.get<ScanRow>(
     'select * from scans where user_id = ? and account_id = ? order by rowid desc limit 1',
     userId,
     account,
   )
-  if (!last) throw badInput('There is no scan to keep')
-  return last
+  if (!latest) throw badInput('There is no scan to keep')
+  return latest
 }

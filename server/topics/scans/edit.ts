@@ -4,10 +4,10 @@ import { badInput } from '../../graphql/errors'
 import type { PoMScanPartInput, PomScanPartBboxInput } from '../../schema.generated'
 import type { SqlValue } from '../../store/database'
 import { validateName, validateNumber } from './validation'
-import { addPiece, clampBox, readPieces, writeBox, type PhotoSize, type Piece } from './pieces'
+import { addPiece, clampBox, readPieces, serialiseBox, type PhotoSize, type Piece } from './pieces'
 import { findOwnScan, photoSizeOf, recountParts } from './scan'
 
-const maxWordLength = 40
+const maxLabelLength = 40
 const maxIdLength = 100
 
 interface ScanChange {
@@ -48,45 +48,45 @@ export function updatePieces(
       const columns = toColumns(change, photo)
       const names = Object.keys(columns)
       const assignments = ['id = id', ...names.map((name) => `${name} = ?`)].join(', ')
-      const found = db.run(
+      const isFound = db.run(
         `update scan_parts set ${assignments} where scan_id = ? and id = ?`,
         ...Object.values(columns),
         scanId,
         change.part_id,
       )
-      return found ? [change.part_id] : []
+      return isFound ? [change.part_id] : []
     })
     recountParts(db, scanId)
-    const isChanged = 'scan_id = ? and scan_parts.id in (select value from json_each(?))'
-    const changed = readPieces(db, isChanged, scanId, JSON.stringify(ids))
-    const places = new Map(changed.map((piece) => [piece.part_id, piece]))
-    return ids.map((id) => places.get(id)!)
+    const condition = 'scan_id = ? and scan_parts.id in (select value from json_each(?))'
+    const changed = readPieces(db, condition, scanId, JSON.stringify(ids))
+    const changedById = new Map(changed.map((piece) => [piece.part_id, piece]))
+    return ids.map((id) => changedById.get(id)!)
   })
 }
 
 /** Names what is in the box and adds it to the scan, in place of the part that has the id. */
-export async function addBox(
+export async function addPieceInBox(
   context: Context,
   scanId: string,
-  given: PomScanPartBboxInput,
+  input: PomScanPartBboxInput,
   partId: string = randomUUID(),
 ): Promise<Piece | undefined> {
   const { db, pictures, recogniser, limits } = context
   if (partId.length > maxIdLength) throw badInput('This is no id of a part')
-  const box = clampBox(given)
+  const box = clampBox(input)
   const scan = findOwnScan(context, scanId)
   limits.limitBoxes(context)
-  const found = await recogniser.recogniseBox(await pictures.readPhoto(scan.photo), box, context)
+  const piece = await recogniser.recogniseBox(await pictures.readPhoto(scan.photo), box, context)
   // Meanwhile the scan may have been deleted or given away.
   findOwnScan(updateUserId(context), scanId)
   db.transaction(() => {
-    const place = db.get<{ position: number }>(
+    const replaced = db.get<{ position: number }>(
       'select position from scan_parts where scan_id = ? and id = ?',
       scanId,
       partId,
     )
-    const position = place?.position ?? scan.all_parts
-    addPiece(db, scanId, partId, position, found, photoSizeOf(scan))
+    const position = replaced?.position ?? scan.all_parts
+    addPiece(db, scanId, partId, position, piece, photoSizeOf(scan))
     recountParts(db, scanId)
   })
   return readPieces(db, 'scan_id = ? and scan_parts.id = ?', scanId, partId)[0]
@@ -103,25 +103,27 @@ export function deletePiece(context: Context, scanId: string, partId: string): v
 /** Only what the app gave. */
 function toColumns(change: PoMScanPartInput, photo: PhotoSize): Record<string, SqlValue> {
   const columns: Record<string, SqlValue> = {}
-  if (change.bbox) columns.bbox = writeBox(clampBox(change.bbox))
-  if (change.crop) columns.crop = writeBox(clampBox(change.crop, photo))
-  if (change.part_num != null) columns.part_num = checkWord(change.part_num)
+  if (change.bbox) columns.bbox = serialiseBox(clampBox(change.bbox))
+  if (change.crop) columns.crop = serialiseBox(clampBox(change.crop, photo))
+  if (change.part_num != null) columns.part_num = validateLabel(change.part_num)
   if (change.score != null) columns.score = change.score
-  if (change.color_name != null) columns.color_name = checkWord(change.color_name)
+  if (change.color_name != null) columns.color_name = validateLabel(change.color_name)
   if (change.color) columns.color = JSON.stringify(change.color.slice(0, 3).map((value) => toByte(value)))
   if (change.is_available != null) columns.is_available = change.is_available
   if (change.is_transparent != null) columns.is_transparent = change.is_transparent
   if (change.is_print != null) columns.is_print = change.is_print
   if (change.suggest) {
-    const numbers = change.suggest.slice(0, 20).flatMap((entry) => (entry ? [checkWord(entry.part_num)] : []))
+    const numbers = change.suggest
+      .slice(0, 20)
+      .flatMap((entry) => (entry ? [validateLabel(entry.part_num)] : []))
     columns.suggested = JSON.stringify(numbers)
   }
   return columns
 }
 
 /** A part number, or the name of a colour. */
-function checkWord(text: string): string {
-  if (text.length > maxWordLength) throw badInput('A part number or colour name is too long')
+function validateLabel(text: string): string {
+  if (text.length > maxLabelLength) throw badInput('A part number or colour name is too long')
   return text
 }
 

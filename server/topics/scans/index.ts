@@ -2,9 +2,9 @@ import { badInput } from '../../graphql/errors'
 import { scansOfSource } from '../parts/stock'
 import type { Topic } from '../topic'
 import { saveDraft, commitDraft } from './draft'
-import { addBox, deletePiece, deleteScan, updatePieces, updateScan } from './edit'
+import { addPieceInBox, deletePiece, deleteScan, updatePieces, updateScan } from './edit'
 import { piecesOf, readAllPieces } from './pieces'
-import { idsInTurns, findOwnScan, scansOf, toScan } from './scan'
+import { scanIdBatches, findOwnScan, scansOf, toApiScan } from './scan'
 import { migrations } from './tables'
 
 export const scans: Topic = {
@@ -13,7 +13,7 @@ export const scans: Topic = {
   photosSql: 'select photo from scans',
   resolvers: {
     Query: {
-      user_scans_summary: (_root, _args, context) => scansOf(context, 'pocket').map(toScan),
+      user_scans_summary: (_root, _args, context) => scansOf(context, 'pocket').map(toApiScan),
       scan_bboxes: (_root, { scan_id }, context) => {
         const id = scan_id || scansOf(context, 'current')[0]?.id
         return id ? piecesOf(context.db, findOwnScan(context, id).id) : []
@@ -24,28 +24,28 @@ export const scans: Topic = {
       },
       taken_parts: async (_root, { part_ids }, context) => {
         const wanted = new Set(part_ids)
-        const taken: string[] = []
+        const removed: string[] = []
         const scans = (['pocket', 'current', 'draft'] as const).flatMap((kind) => scansOf(context, kind))
-        for await (const ids of idsInTurns(context, scans)) {
+        for await (const ids of scanIdBatches(context, scans)) {
           const sql =
             'select id from scan_parts where scan_id in (select value from json_each(?)) and is_available = 0'
-          for (const { id } of context.db.all<{ id: string }>(sql, ids)) if (wanted.has(id)) taken.push(id)
+          for (const { id } of context.db.all<{ id: string }>(sql, ids)) if (wanted.has(id)) removed.push(id)
         }
-        return taken
+        return removed
       },
     },
     Mutation: {
       save_scan_draft: async (_root, { image, is_demo }, context) => {
         const scan = await saveDraft(context, image, is_demo)
-        return { scan: toScan(scan), parts: piecesOf(context.db, scan.id) }
+        return { scan: toApiScan(scan), parts: piecesOf(context.db, scan.id) }
       },
       use_scan_draft: async (_root, { scan_type, scan_number, scan_name, scan_id }, context) => {
         if (scan_type !== 'CURRENT' && scan_type !== 'POM')
           throw badInput('A scan is kept for quick play or as a pocket')
-        const as = scan_type === 'POM' ? 'pocket' : 'current'
+        const kind = scan_type === 'POM' ? 'pocket' : 'current'
         const { id, pocket } = await commitDraft(context, {
           id: scan_id,
-          as,
+          kind,
           number: scan_number,
           name: scan_name,
         })
@@ -67,7 +67,7 @@ export const scans: Topic = {
         parts: updatePieces(context, scan_id, parts),
       }),
       add_scan_part: async (_root, { scan_id, bbox, bbox_id }, context) => ({
-        part: await addBox(context, scan_id, bbox, bbox_id ?? undefined),
+        part: await addPieceInBox(context, scan_id, bbox, bbox_id ?? undefined),
       }),
       delete_pom_part: (_root, { part_id, scan_id }, context) => {
         deletePiece(context, scan_id, part_id)

@@ -4,7 +4,7 @@ import type { PomScanPart, PomScanPartBbox, PomScanPartBboxInput } from '../../s
 import { badInput } from '../../graphql/errors'
 import type { Box, FoundPiece } from '../../bricks/recognition'
 import { world } from '../../bricks/world'
-import { idsInTurns, type ScanRow } from './scan'
+import { scanIdBatches, type ScanRow } from './scan'
 
 /** A piece in the photo of a scan, as the API names its fields. */
 export type Piece = Omit<PomScanPart, 'part' | '__typename'>
@@ -43,13 +43,13 @@ export function readPieces(db: Database, condition: string, ...values: SqlValue[
     is_transparent: row.is_transparent === 1,
     is_print: row.is_print === 1,
     suggested_classes: JSON.parse(row.suggested) as string[],
-    bbox: readBox(row.bbox),
-    crop: readBox(row.crop),
+    bbox: parseBox(row.bbox),
+    crop: parseBox(row.crop),
   }))
 }
 
 /** A response has room for fewer pieces: it is refused then, so the rest needn't be read. */
-const mostPieces = 10_000
+const maxPieces = 10_000
 
 /** Like `readPieces`, for any number of scans. Other requests are handled meanwhile. */
 export async function readAllPieces(
@@ -59,10 +59,11 @@ export async function readAllPieces(
   ...values: SqlValue[]
 ): Promise<Piece[]> {
   const pieces: Piece[] = []
-  for await (const ids of idsInTurns(context, scans)) {
-    const isIn = 'scan_id in (select value from json_each(?))'
-    for (const piece of readPieces(context.db, `${isIn} and ${condition}`, ids, ...values)) pieces.push(piece)
-    if (pieces.length > mostPieces) break
+  for await (const ids of scanIdBatches(context, scans)) {
+    const isInBatch = 'scan_id in (select value from json_each(?))'
+    for (const piece of readPieces(context.db, `${isInBatch} and ${condition}`, ids, ...values))
+      pieces.push(piece)
+    if (pieces.length > maxPieces) break
   }
   return pieces
 }
@@ -98,43 +99,43 @@ export function addPiece(
     world().colours.get(piece.colour)?.transparent ?? false,
     // With the part itself: the user may take it for something else, and then look for it again.
     JSON.stringify(piece.suggestions.map(({ part }) => part)),
-    writeBox(piece.box),
-    writeBox(cropAround(piece.box, photo)),
+    serialiseBox(piece.box),
+    serialiseBox(cropAround(piece.box, photo)),
   )
 }
 
 /** What shows the piece: a square around its box with a little air, in the photo's pixels. */
 function cropAround(box: Box, { width, height }: PhotoSize): Box {
-  const air = 20
-  const across = (box.right - box.left) * width
-  const down = (box.bottom - box.top) * height
-  const sideways = Math.max(0, (down - across) / 2) + air
-  const upwards = Math.max(0, (across - down) / 2) + air
+  const minMargin = 20
+  const boxWidth = (box.right - box.left) * width
+  const boxHeight = (box.bottom - box.top) * height
+  const marginX = Math.max(0, (boxHeight - boxWidth) / 2) + minMargin
+  const marginY = Math.max(0, (boxWidth - boxHeight) / 2) + minMargin
   return {
-    left: Math.max(0, box.left * width - sideways),
-    top: Math.max(0, box.top * height - upwards),
-    right: Math.min(width, box.right * width + sideways),
-    bottom: Math.min(height, box.bottom * height + upwards),
+    left: Math.max(0, box.left * width - marginX),
+    top: Math.max(0, box.top * height - marginY),
+    right: Math.min(width, box.right * width + marginX),
+    bottom: Math.min(height, box.bottom * height + marginY),
   }
 }
 
 /** A box from the app, kept inside the photo. */
-export function clampBox(box: PomScanPartBboxInput, size: PhotoSize = { width: 1, height: 1 }): Box {
-  const inside = {
+export function clampBox(box: PomScanPartBboxInput, max: PhotoSize = { width: 1, height: 1 }): Box {
+  const clamped = {
     left: Math.max(0, box.left),
     top: Math.max(0, box.top),
-    right: Math.min(size.width, box.right),
-    bottom: Math.min(size.height, box.bottom),
+    right: Math.min(max.width, box.right),
+    bottom: Math.min(max.height, box.bottom),
   }
-  if (inside.left >= inside.right || inside.top >= inside.bottom) throw badInput('The box is empty')
-  return inside
+  if (clamped.left >= clamped.right || clamped.top >= clamped.bottom) throw badInput('The box is empty')
+  return clamped
 }
 
-export function writeBox({ left, top, right, bottom }: Box): string {
+export function serialiseBox({ left, top, right, bottom }: Box): string {
   return JSON.stringify([left, top, right, bottom])
 }
 
-function readBox(text: string): PomScanPartBbox {
+function parseBox(text: string): PomScanPartBbox {
   const [left, top, right, bottom] = JSON.parse(text) as number[]
   return { left, top, right, bottom }
 }

@@ -8,9 +8,9 @@ import type { ScanRow } from './scan'
  * A user has one pile for quick play. This one gives way to a new scan, in a pocket when another phone has scanned it:
  * somebody may be building from it. Gives the number of that pocket, or null when the pile is gone.
  */
-export function replacePile({ db, account, language }: Context, old: ScanRow): number | null {
-  if (old.account_id !== account && !old.is_demo) return moveToPocket(db, old, language)
-  db.run('delete from scans where id = ?', old.id)
+export function replacePile({ db, account, language }: Context, pile: ScanRow): number | null {
+  if (pile.account_id !== account && !pile.is_demo) return moveToPocket(db, pile, language)
+  db.run('delete from scans where id = ?', pile.id)
   return null
 }
 
@@ -19,13 +19,13 @@ export function replacePile({ db, account, language }: Context, old: ScanRow): n
  * when nothing had to move. A demo pile is nobody's own.
  */
 export function mergePiles(db: Database, userId: string, language: LanguageCode): number | null {
-  const [, other] = db.all<ScanRow>(
+  const [, olderPile] = db.all<ScanRow>(
     "select * from scans where user_id = ? and kind = 'current' order by is_demo, rowid desc",
     userId,
   )
-  if (!other) return null
-  if (!other.is_demo) return moveToPocket(db, other, language)
-  db.run('delete from scans where id = ?', other.id)
+  if (!olderPile) return null
+  if (!olderPile.is_demo) return moveToPocket(db, olderPile, language)
+  db.run('delete from scans where id = ?', olderPile.id)
   return null
 }
 
@@ -38,10 +38,10 @@ function moveToPocket(db: Database, { id, user_id }: ScanRow, language: Language
 
 /** Whatever number somebody has given to a pocket, and then the pocket to this user, there is a next one. */
 export function nextPocketNumber(db: Database, userId: string): number {
-  const last = db.get<{ number: number | null }>(
+  const highest = db.get<{ number: number | null }>(
     "select max(number) as number from scans where user_id = ? and kind = 'pocket' and number < ?",
     userId,
     maxScanNumber,
   )
-  return (last?.number ?? 0) + 1
+  return (highest?.number ?? 0) + 1
 }

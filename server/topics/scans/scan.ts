@@ -32,14 +32,14 @@ export function findOwnScan({ db, userId }: Context, id: string): ScanRow {
 }
 
 /** Nobody keeps more pockets by hand, and a response couldn't list many more. */
-const maxScans = 5000
+const maxListedScans = 5000
 
 export function scansOf({ db, userId }: Context, kind: ScanRow['kind']): ScanRow[] {
   return db.all<ScanRow>(
     'select * from scans where user_id = ? and kind = ? order by number desc, created_at desc limit ?',
     userId,
     kind,
-    maxScans,
+    maxListedScans,
   )
 }
 
@@ -53,18 +53,18 @@ export function findLatestDraft({ db, userId, account }: Context): ScanRow | und
 }
 
 /** Number of scans whose pieces are read in one go, which takes a few milliseconds. */
-const scansAtOnce = 20
+const batchSize = 20
 
 /**
  * Yields the ids of the scans for SQL, where `scan_id in (select value from json_each(?))`. Only a few scans at a time,
  * ordered by number: between them the server handles other requests, however many pieces a user has collected.
  */
-export async function* idsInTurns(context: Context, scans: readonly ScanRow[]): AsyncGenerator<string> {
-  const answer = responseTaskOf(context)
+export async function* scanIdBatches(context: Context, scans: readonly ScanRow[]): AsyncGenerator<string> {
+  const task = responseTaskOf(context)
   const sorted = scans.toSorted((a, b) => a.number - b.number || (a.id < b.id ? -1 : 1))
-  for (let start = 0; start < sorted.length; start += scansAtOnce) {
-    while (answer.isSliceOver) await answer.nextSlice()
-    yield JSON.stringify(sorted.slice(start, start + scansAtOnce).map(({ id }) => id))
+  for (let start = 0; start < sorted.length; start += batchSize) {
+    while (task.isSliceOver) await task.nextSlice()
+    yield JSON.stringify(sorted.slice(start, start + batchSize).map(({ id }) => id))
   }
 }
 
@@ -84,7 +84,7 @@ export function photoSizeOf({ photo_width: width, photo_height: height }: ScanRo
 }
 
 /** As the API shows a scan. */
-export function toScan(scan: ScanRow) {
+export function toApiScan(scan: ScanRow) {
   return {
     scan_id: scan.id,
     scan_number: scan.number,

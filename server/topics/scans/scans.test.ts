@@ -40,65 +40,65 @@ const pockets = async () => (await client.request(PomScansSummary, { width })).u
 const partsOf = async (scanId: string) =>
   (await client.request(pile.PomBBoxByScan, { scanId, width })).scan_bboxes!
 
-test('a draft becomes one scan, however often and for whatever it is kept', async () => {
+test('a draft becomes one scan, even if it is saved several times', async () => {
   const image = await photo()
   const { save_scan_draft } = await client.request(SaveScanDraft, { image, width, is_demo: false })
-  const answers = await Promise.all([
+  const responses = await Promise.all([
     client.request(UseScanDraft, { scan_type: 'POM', scan_number: 7 }),
     client.request(UseScanDraft, { scan_type: 'POM' }),
   ])
-  answers.push(await client.request(UseScanDraft, { scan_type: 'CURRENT' }))
-  const ids = new Set(answers.map((answer) => answer.use_scan_draft!.scan_id))
+  responses.push(await client.request(UseScanDraft, { scan_type: 'CURRENT' }))
+  const ids = new Set(responses.map((answer) => answer.use_scan_draft!.scan_id))
   expect(ids).toEqual(new Set([save_scan_draft!.scan!.scan_id]))
   expect(await pockets()).toMatchObject([{ scan_number: 7, total_parts: pieces.length }])
   await scan()
   expect((await pockets()).map((pocket) => pocket!.scan_number)).toEqual([8, 7])
 })
 
-test('a scan that is named is kept itself, whatever was scanned since, or is gone', async () => {
+test('saving a draft by its id never saves another draft', async () => {
   const draft = async () =>
     (await client.request(SaveScanDraft, { image: await photo(), width, is_demo: false })).save_scan_draft!
       .scan!.scan_id!
-  const keep = async (scan_id: string) =>
+  const saveDraft = async (scan_id: string) =>
     (await client.request(UseScanDraft, { scan_type: 'POM', scan_id })).use_scan_draft!.scan_id
-  const kept = await draft()
-  expect(await keep(kept)).toBe(kept)
+  const saved = await draft()
+  expect(await saveDraft(saved)).toBe(saved)
   const replaced = await draft()
   const last = await draft()
-  expect(await keep(kept)).toBe(kept)
-  await expect(keep(replaced)).rejects.toThrow('NOT_FOUND')
+  expect(await saveDraft(saved)).toBe(saved)
+  await expect(saveDraft(replaced)).rejects.toThrow('NOT_FOUND')
   client = await server.signIn()
-  await expect(keep(last)).rejects.toThrow('NOT_FOUND')
+  await expect(saveDraft(last)).rejects.toThrow('NOT_FOUND')
 })
 
-test('a photo that takes long does not replace a newer one', async () => {
-  const usual = fakeRecogniser(pieces)
+test('a photo that takes long to recognise does not replace a newer one', async () => {
+  const recogniser = fakeRecogniser(pieces)
   let finish!: () => void
-  const isSlow = new Promise<void>((resolve) => (finish = resolve))
-  const waits = [isSlow]
+  const finished = new Promise<void>((resolve) => (finish = resolve))
+  const delays = [finished]
   const recognise = async (content: Buffer) => {
-    await waits.shift()
-    return usual.recognise(content)
+    await delays.shift()
+    return recogniser.recognise(content)
   }
-  const slowServer = await startTestServer({ recogniser: { ...usual, recognise } })
+  const slowServer = await startTestServer({ recogniser: { ...recogniser, recognise } })
   const user = await slowServer.signIn()
   const send = async () => user.request(SaveScanDraft, { image: await photo(), width, is_demo: false })
   const first = send()
-  await expect.poll(() => waits.length).toBe(0)
+  await expect.poll(() => delays.length).toBe(0)
   const second = await send()
   finish()
   await expect(first).rejects.toThrow('newer photo')
-  const kept = await user.request(UseScanDraft, { scan_type: 'CURRENT' })
-  expect(kept.use_scan_draft!.scan_id).toBe(second.save_scan_draft!.scan!.scan_id)
+  const saved = await user.request(UseScanDraft, { scan_type: 'CURRENT' })
+  expect(saved.use_scan_draft!.scan_id).toBe(second.save_scan_draft!.scan!.scan_id)
   await slowServer.close()
 })
 
-test('a review begins with the names that are most in doubt', async () => {
+test('a review begins with the pieces whose part numbers are least certain', async () => {
   const scores = [0.9, 0.2, 0.6]
-  const usual = fakeRecogniser(['3001', '3002', '3003'])
+  const recogniser = fakeRecogniser(['3001', '3002', '3003'])
   const recognise = async (content: Buffer) =>
-    (await usual.recognise(content)).map((piece, i) => ({ ...piece, score: scores[i]! }))
-  const unsure = await startTestServer({ recogniser: { ...usual, recognise } })
+    (await recogniser.recognise(content)).map((piece, i) => ({ ...piece, score: scores[i]! }))
+  const unsure = await startTestServer({ recogniser: { ...recogniser, recognise } })
   const user = await unsure.signIn()
   const { save_scan_draft } = await user.request(SaveScanDraft, {
     image: await photo(),
@@ -109,17 +109,17 @@ test('a review begins with the names that are most in doubt', async () => {
   await unsure.close()
 })
 
-test('of many photos that a phone sends at once only the last is worth the work', async () => {
-  const usual = fakeRecogniser(pieces)
-  let looked = 0
+test('when a phone sends many photos at once, hardly any but the last are recognised', async () => {
+  const recogniser = fakeRecogniser(pieces)
+  let recognitions = 0
   let finish!: () => void
-  const isSlow = new Promise<void>((resolve) => (finish = resolve))
+  const finished = new Promise<void>((resolve) => (finish = resolve))
   const recognise = async (content: Buffer) => {
-    looked++
-    await isSlow
-    return usual.recognise(content)
+    recognitions++
+    await finished
+    return recogniser.recognise(content)
   }
-  const busyServer = await startTestServer({ recogniser: { ...usual, recognise } })
+  const busyServer = await startTestServer({ recogniser: { ...recogniser, recognise } })
   const user = await busyServer.signIn()
   const image = await photo()
   const send = () => user.request(SaveScanDraft, { image, width, is_demo: false })
@@ -127,15 +127,15 @@ test('of many photos that a phone sends at once only the last is worth the work'
   const count = () => busyServer.services.db.get('select max(scans_sent) count from accounts')
   await expect.poll(count, { timeout: 20_000 }).toEqual({ count: 20 })
   finish()
-  const answers = await sent
-  const refused = answers.filter(({ status }) => status === 'rejected') as PromiseRejectedResult[]
-  expect(refused).toHaveLength(19)
-  for (const { reason } of refused) expect(String(reason)).toContain('newer photo')
-  expect(looked).toBeLessThan(4)
+  const responses = await sent
+  const rejected = responses.filter(({ status }) => status === 'rejected') as PromiseRejectedResult[]
+  expect(rejected).toHaveLength(19)
+  for (const { reason } of rejected) expect(String(reason)).toContain('newer photo')
+  expect(recognitions).toBeLessThan(4)
   await busyServer.close()
 })
 
-test('a new quick-play scan takes the place of the last one, with its photo', async () => {
+test('a new quick-play scan replaces the previous one and its photo', async () => {
   const first = await scan('CURRENT')
   const file = server.services.db.get<{ photo: string }>('select photo from scans where id = ?', first)!.photo
   expect(existsSync(join(server.dataFolder, 'pictures', file))).toBe(true)
@@ -153,12 +153,12 @@ test('totals, matches and lists follow every change of the parts', async () => {
     string,
   ]
   const matching = async () => {
-    const answer = await client.request(GetUserPartsForIdea, {
+    const response = await client.request(GetUserPartsForIdea, {
       buildable_id: idea.id,
       data_source: 'POM',
       width,
     })
-    return answer.user_buildable_parts!.user_part_count
+    return response.user_buildable_parts!.user_part_count
   }
   expect(await matching()).toBe(pieces.length)
 
@@ -189,20 +189,20 @@ test('totals, matches and lists follow every change of the parts', async () => {
 
   // One that can't be changed keeps the others from it, but none that another phone has deleted.
   const change = { part_id: second, part_num: '3001' }
-  const half = [change, { part_id: first, color_name: 'x'.repeat(50) }]
-  await expect(client.request(pile.PomUpdateParts, { scanId, width, parts: half })).rejects.toThrow(
+  const partlyInvalid = [change, { part_id: first, color_name: 'x'.repeat(50) }]
+  await expect(client.request(pile.PomUpdateParts, { scanId, width, parts: partlyInvalid })).rejects.toThrow(
     'too long',
   )
   expect((await partsOf(scanId)).find((part) => part!.part_id === second)!.part_num).toBe('Unknown')
-  const rest = await client.request(pile.PomUpdateParts, {
+  const response = await client.request(pile.PomUpdateParts, {
     scanId,
     width,
     parts: [{ part_id: third }, change],
   })
-  expect(rest.update_pom_part!.parts).toMatchObject([change])
+  expect(response.update_pom_part!.parts).toMatchObject([change])
 })
 
-test('the feed holds what the asked parts suffice for', async () => {
+test('the feed lists the ideas that can be built from the chosen parts', async () => {
   await client.request(SaveScanDraft, { image: await photo(), width, is_demo: false })
   const feed = async (data_source: 'DRAFT' | 'CURRENT' | 'POM' | 'COLLECTION', match_threshold = 1) => {
     const page = { page_size: 10_000, cursor: '', width, recreateAvatar: false }
@@ -234,7 +234,7 @@ test('a large idea that lacks a part comes before small ones that lack none', as
   expect(others.some((node) => node.user_parts!.user_part_count === node.part_count)).toBe(true)
 })
 
-test('nobody reaches the scans of another', async () => {
+test('users have no access to the scans of others', async () => {
   const scanId = await scan()
   const partId = (await partsOf(scanId))[0]!.part_id!
   const stranger = await server.signIn()
@@ -254,7 +254,7 @@ test('nobody reaches the scans of another', async () => {
   expect(await pockets()).toHaveLength(1)
 })
 
-test('a photo may come as a file beside the operation', async () => {
+test('a photo can be sent as a file, separately from the operation', async () => {
   const send = async (parts: Record<string, string | Blob>) => {
     const body = new FormData()
     for (const [name, part] of Object.entries(parts)) body.append(name, part)
@@ -270,9 +270,9 @@ test('a photo may come as a file beside the operation', async () => {
   await expect(client.request(SaveScanDraft, variables)).rejects.toThrow('BAD_USER_INPUT')
 })
 
-test('a photo that can not be read is an error and leaves nothing behind', async () => {
-  const whole = Buffer.from(await photo(), 'base64')
-  const huge = Buffer.from(whole)
+test('an unreadable photo is an error and leaves no draft behind', async () => {
+  const valid = Buffer.from(await photo(), 'base64')
+  const huge = Buffer.from(valid)
   // A JPEG tells its height and width behind this mark: 65,535 pixels each.
   huge.writeUInt32BE(0xffffffff, huge.indexOf(Buffer.from([0xff, 0xc0])) + 5)
   const photos = {
@@ -282,7 +282,7 @@ test('a photo that can not be read is an error and leaves nothing behind', async
     'a drawing': Buffer.from('<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>').toString(
       'base64',
     ),
-    'half a picture': whole.subarray(0, whole.length / 2).toString('base64'),
+    'half a picture': valid.subarray(0, valid.length / 2).toString('base64'),
     'far too many pixels': huge.toString('base64'),
   }
   for (const [name, image] of Object.entries(photos))
@@ -293,15 +293,15 @@ test('a photo that can not be read is an error and leaves nothing behind', async
   await expect(client.request(UseScanDraft, { scan_type: 'COLLECTION' })).rejects.toThrow('BAD_USER_INPUT')
 })
 
-test('whatever number a pocket has, there is one for the next', async () => {
-  const gift = await scan()
-  const number = (scan_number: number) =>
-    client.request(pile.PomUpdateScan, { scanId: gift, scanNumber: scan_number })
-  await number(999_999_999)
-  await expect(number(1_000_000_000)).rejects.toThrow('nine digits')
+test('there is always a number for the next pocket, even after the highest one', async () => {
+  const firstPocket = await scan()
+  const renumber = (scan_number: number) =>
+    client.request(pile.PomUpdateScan, { scanId: firstPocket, scanNumber: scan_number })
+  await renumber(999_999_999)
+  await expect(renumber(1_000_000_000)).rejects.toThrow('nine digits')
   await scan()
   // From a time when any number was taken.
-  server.services.db.run('update scans set number = ? where id = ?', 2 ** 31 - 1, gift)
+  server.services.db.run('update scans set number = ? where id = ?', 2 ** 31 - 1, firstPocket)
   await scan()
   expect((await pockets()).map((pocket) => pocket!.scan_number)).toEqual([2 ** 31 - 1, 2, 1])
 })

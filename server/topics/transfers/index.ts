@@ -1,7 +1,7 @@
 import { HttpError } from '../../http/errors'
 import type { Route } from '../../http/router'
 import { TimeSlicedTask } from '../../time-sliced-task'
-import { toScan } from '../scans/scan'
+import { toApiScan } from '../scans/scan'
 import type { Topic } from '../topic'
 import { layouts, PartList, type ExportedPart } from './part-list'
 import { acceptTransfer, cancelTransfer, offeredScans, offerScans, findPreviewId } from './transfer'
@@ -61,7 +61,7 @@ export const transfers: Topic = {
   resolvers: {
     Query: {
       preview_id: (_root, { export_id }, context) => findPreviewId(context, export_id),
-      scans_export_preview: (_root, { export_id }, { db }) => offeredScans(db, export_id).map(toScan),
+      scans_export_preview: (_root, { export_id }, { db }) => offeredScans(db, export_id).map(toApiScan),
     },
     Mutation: {
       declare_scans_export: (_root, { scan_ids }, context) => {
