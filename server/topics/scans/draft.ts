@@ -8,7 +8,10 @@ import { addPiece } from './pieces'
 import { nextPocketNumber, replacePile } from './pile'
 import { findOwnScan, recountParts, scansOf, type ScanRow } from './scan'
 
-/** Recognises the photo and keeps it as this phone's only draft, unless the phone has sent another one since. */
+/**
+ * Recognises the parts in a photo and saves both as a draft. Each phone has only one draft, of its latest
+ * photo.
+ */
 export async function saveDraft(context: Context, image: string, isDemo: boolean): Promise<ScanRow> {
   const { pictures, recogniser, limits, now } = context
   const sentAt = now().toISOString()
@@ -32,8 +35,8 @@ export async function saveDraft(context: Context, image: string, isDemo: boolean
 }
 
 /**
- * Counts the photos that this phone has sent. What it gives throws as soon as there is a newer one. The time wouldn't do:
- * once a clock was set back, it would take what is new for old.
+ * Returns a function that throws if the phone has sent another photo since. Compares the number of photos
+ * instead of their times, which would be wrong after the server's clock was set back.
  */
 function trackNewestPhoto({ db, account }: Context): () => void {
   const readCount = () =>
@@ -56,7 +59,7 @@ function addDraft(context: Context, { photo, pieces, sentAt, isDemo }: NewDraft)
   const { db, userId, account } = context
   const id = randomUUID()
   return db.transaction(() => {
-    // Those of phones that have signed out belong to none.
+    // Also replaces drafts without an account: their phone has signed out.
     const replaced = scansOf(context, 'draft').filter(
       ({ account_id }) => !account_id || account_id === account,
     )
@@ -75,7 +78,7 @@ function addDraft(context: Context, { photo, pieces, sentAt, isDemo }: NewDraft)
       photo.height,
       isDemo,
     )
-    // Whoever looks through them meets first what is most likely wrong.
+    // The user reviews the pieces in this order, so the ones that are probably wrong come first.
     const leastCertainFirst = pieces.toSorted((a, b) => a.score - b.score)
     leastCertainFirst.forEach((piece, position) => addPiece(db, id, randomUUID(), position, piece, photo))
     recountParts(db, id)
@@ -84,7 +87,7 @@ function addDraft(context: Context, { photo, pieces, sentAt, isDemo }: NewDraft)
 }
 
 interface CommitOptions {
-  /** Of the draft; without one, what this phone has scanned last. */
+  /** Id of the draft. Without it, the phone's latest scan is used. */
   readonly id?: string | null
   readonly kind: 'current' | 'pocket'
   readonly number?: number | null
@@ -93,11 +96,13 @@ interface CommitOptions {
 
 interface CommittedScan {
   readonly id: string
-  /** The number of the pocket that another phone's pile has become. */
+  /** Number of the pocket that another phone's quick-play scan has become. */
   readonly pocket?: number
 }
 
-/** Turns a draft into a scan that counts. Asked again, it answers the scan that the draft became. */
+/**
+ * Turns a draft into a quick-play scan or a pocket. If that has already happened, returns the existing scan.
+ */
 export async function commitDraft(context: Context, options: CommitOptions): Promise<CommittedScan> {
   const { db, userId, pictures, now } = context
   const draft = options.id ? findOwnScan(context, options.id) : findLatestScan(context)

@@ -33,7 +33,10 @@ export async function deleteScan(context: Context, id: string): Promise<void> {
   await context.pictures.removePhoto(scan.photo)
 }
 
-/** Changes all of the parts that are still there; another phone may have deleted some. When one can't be, none is. */
+/**
+ * Changes either all given pieces or, if one change is invalid, none. Skips pieces that another phone has
+ * deleted.
+ */
 export function updatePieces(
   context: Context,
   scanId: string,
@@ -64,7 +67,7 @@ export function updatePieces(
   })
 }
 
-/** Names what is in the box and adds it to the scan, in place of the part that has the id. */
+/** Recognises the part inside a box and adds it to the scan. A piece that already has this id is replaced. */
 export async function addPieceInBox(
   context: Context,
   scanId: string,
@@ -77,7 +80,7 @@ export async function addPieceInBox(
   const scan = findOwnScan(context, scanId)
   limits.limitBoxes(context)
   const piece = await recogniser.recogniseBox(await pictures.readPhoto(scan.photo), box, context)
-  // Meanwhile the scan may have been deleted or given away.
+  // Throws if the scan was deleted or handed over during the recognition.
   findOwnScan(updateUserId(context), scanId)
   db.transaction(() => {
     const replaced = db.get<{ position: number }>(
@@ -100,7 +103,7 @@ export function deletePiece(context: Context, scanId: string, partId: string): v
   })
 }
 
-/** Only what the app gave. */
+/** Returns the new values by column, without those that the app has not sent. */
 function toColumns(change: PoMScanPartInput, photo: PhotoSize): Record<string, SqlValue> {
   const columns: Record<string, SqlValue> = {}
   if (change.bbox) columns.bbox = serialiseBox(clampBox(change.bbox))
@@ -121,7 +124,7 @@ function toColumns(change: PoMScanPartInput, photo: PhotoSize): Record<string, S
   return columns
 }
 
-/** A part number, or the name of a colour. */
+/** Checks the length of a part number or colour name. */
 function validateLabel(text: string): string {
   if (text.length > maxLabelLength) throw badInput('A part number or colour name is too long')
   return text

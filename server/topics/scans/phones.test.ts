@@ -19,9 +19,8 @@ import {
 const width = 327
 
 let server: TestServer
-/** How many bricks lie in the next photo. */
+/** Number of bricks that the recogniser finds in the next photo. */
 let nextBrickCount = 0
-/** The address of the last one. */
 let lastPhotoUrl = ''
 let duringRecognition: () => Promise<unknown> = async () => {}
 let clockOffsetMs = 0
@@ -47,7 +46,10 @@ beforeEach(async () => {
   ;[phone, tablet] = [await server.signIn(), await server.signIn()]
 })
 
-/** The phone goes on as the user of the tablet. Gives the pocket that a pile has become. */
+/**
+ * Moves the phone's data to the tablet's user. Returns the number of the pocket that a quick-play scan has
+ * become.
+ */
 async function signInAsTabletUser(client = phone): Promise<string | null | undefined> {
   const tokens = { sourceToken: client.token, targetToken: tablet.token }
   return (await client.request(MergeProfiles, tokens)).merge_profiles!.target_user!.merged
@@ -68,7 +70,7 @@ async function nameOf(client: TestClient): Promise<string> {
     .username
 }
 
-/** The bricks of the quick-play pile, and those of the pockets by their names. */
+/** Returns the number of bricks in the quick-play scan, and in each pocket by its name. */
 async function readBricks(client: TestClient) {
   const { user_parts_data } = await client.request(UserPartsData, { width })
   const { user_scans_summary } = await client.request(PomScansSummary, { width })
@@ -82,7 +84,7 @@ test('two phones of one user can scan at the same time, and each saves its own p
   await signInAsTabletUser()
   const ids = [await scan(phone, 2), await scan(tablet, 3)]
   expect([await saveDraft(phone, 'POM', 'Phone'), await saveDraft(tablet, 'POM', 'Tablet')]).toEqual(ids)
-  // Its answer was lost.
+  // The app repeats a request if the response was lost.
   expect(await saveDraft(phone, 'POM', 'Phone')).toBe(ids[0])
   expect(await readBricks(phone)).toEqual([undefined, { Phone: 2, Tablet: 3 }])
 
@@ -92,7 +94,7 @@ test('two phones of one user can scan at the same time, and each saves its own p
   expect([await saveDraft(phone, 'CURRENT'), await saveDraft(tablet, 'CURRENT')]).toEqual(piles)
   const both = { Phone: 2, Tablet: 3, 'Quick Play': 4 }
   expect(await readBricks(phone)).toEqual([5, both])
-  // By its photo the phone finds the pocket that its pile has become.
+  // The phone uses the photo to find the pocket that its quick-play scan has become.
   const { user_parts_data } = await phone.request(UserPartsData, { width })
   const pocket = user_parts_data!.multiscan!.items!.find((item) => item!.brick_count === 4)
   expect(pocket!.media!.image_preview!.url).toBe(phonesPhoto)
@@ -161,7 +163,7 @@ test('signing in on a phone that has a quick-play scan keeps both scans', async 
   expect(await readBricks(tablet)).toEqual([3, { 'Quick Play': 2 }])
   expect(await signInAsTabletUser()).toBeNull()
 
-  // A demo pile is nobody's own, however new.
+  // A scan of the demo photo is not worth keeping, even if it is the newest.
   const other = await server.signIn()
   await scan(other, 9, true)
   await saveDraft(other, 'CURRENT')

@@ -6,7 +6,7 @@ import type { Box, FoundPiece } from '../../bricks/recognition'
 import { world } from '../../bricks/world'
 import { scanIdBatches, type ScanRow } from './scan'
 
-/** A piece in the photo of a scan, as the API names its fields. */
+/** A piece in the photo of a scan, with the field names of the GraphQL API. */
 export type Piece = Omit<PomScanPart, 'part' | '__typename'>
 
 interface PieceRow {
@@ -24,7 +24,7 @@ interface PieceRow {
   crop: string
 }
 
-/** The condition speaks of the tables `scans` and `scan_parts`. */
+/** `condition`: SQL that can use the tables `scans` and `scan_parts`. */
 export function readPieces(db: Database, condition: string, ...values: SqlValue[]): Piece[] {
   const rows = db.all<PieceRow>(
     `select scan_parts.* from scans join scan_parts on scan_id = scans.id
@@ -48,10 +48,10 @@ export function readPieces(db: Database, condition: string, ...values: SqlValue[
   }))
 }
 
-/** A response has room for fewer pieces: it is refused then, so the rest needn't be read. */
+/** A response with more pieces would exceed the size limit and be rejected anyway. */
 const maxPieces = 10_000
 
-/** Like `readPieces`, for any number of scans. Other requests are handled meanwhile. */
+/** Does the same as `readPieces` for any number of scans, without blocking other requests. */
 export async function readAllPieces(
   context: Context,
   scans: readonly ScanRow[],
@@ -97,14 +97,14 @@ export function addPiece(
     piece.family,
     JSON.stringify(piece.rgb),
     world().colours.get(piece.colour)?.transparent ?? false,
-    // With the part itself: the user may take it for something else, and then look for it again.
+    // Includes the recognised part, so that users find it again after they have chosen another one.
     JSON.stringify(piece.suggestions.map(({ part }) => part)),
     serialiseBox(piece.box),
     serialiseBox(cropAround(piece.box, photo)),
   )
 }
 
-/** What shows the piece: a square around its box with a little air, in the photo's pixels. */
+/** Returns the section of the photo that shows a piece: a square around its box with a margin, in pixels. */
 function cropAround(box: Box, { width, height }: PhotoSize): Box {
   const minMargin = 20
   const boxWidth = (box.right - box.left) * width
@@ -119,7 +119,7 @@ function cropAround(box: Box, { width, height }: PhotoSize): Box {
   }
 }
 
-/** A box from the app, kept inside the photo. */
+/** Limits a box that the app has sent to the photo. `max`: size of the photo in the unit of the box. */
 export function clampBox(box: PomScanPartBboxInput, max: PhotoSize = { width: 1, height: 1 }): Box {
   const clamped = {
     left: Math.max(0, box.left),

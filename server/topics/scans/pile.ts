@@ -5,8 +5,9 @@ import { maxScanNumber } from './validation'
 import type { ScanRow } from './scan'
 
 /**
- * A user has one pile for quick play. This one gives way to a new scan, in a pocket when another phone has scanned it:
- * somebody may be building from it. Gives the number of that pocket, or null when the pile is gone.
+ * Makes room for a new quick-play scan, of which each user has only one. If another phone has made the old
+ * scan, its user may still be building from it, so it becomes a pocket. Returns the number of that pocket, or
+ * null if the scan was deleted.
  */
 export function replacePile({ db, account, language }: Context, pile: ScanRow): number | null {
   if (pile.account_id !== account && !pile.is_demo) return moveToPocket(db, pile, language)
@@ -15,8 +16,8 @@ export function replacePile({ db, account, language }: Context, pile: ScanRow): 
 }
 
 /**
- * Two users with a pile each have become one: the newest stays, the other becomes a pocket. Gives its number, or null
- * when nothing had to move. A demo pile is nobody's own.
+ * Called after two users were merged. If both had a quick-play scan, the older one becomes a pocket. A scan of
+ * the demo photo is deleted instead. Returns the number of the new pocket, or null if there is none.
  */
 export function mergePiles(db: Database, userId: string, language: LanguageCode): number | null {
   const [, olderPile] = db.all<ScanRow>(
@@ -36,7 +37,7 @@ function moveToPocket(db: Database, { id, user_id }: ScanRow, language: Language
   return number
 }
 
-/** Whatever number somebody has given to a pocket, and then the pocket to this user, there is a next one. */
+/** Ignores pockets with the highest allowed number, because no number could follow it. */
 export function nextPocketNumber(db: Database, userId: string): number {
   const highest = db.get<{ number: number | null }>(
     "select max(number) as number from scans where user_id = ? and kind = 'pocket' and number < ?",

@@ -7,7 +7,7 @@ import type { PhotoSize } from './pieces'
 export interface ScanRow {
   readonly id: string
   readonly user_id: string
-  /** Of the phone that took the photo; null once it has signed out. */
+  /** Account of the phone that took the photo; null after it has signed out. */
   readonly account_id: string | null
   readonly kind: 'draft' | 'current' | 'pocket'
   readonly number: number
@@ -24,14 +24,14 @@ export interface ScanRow {
   readonly export_id: string | null
 }
 
-/** The scan, if it is the signed-in user's. To all others it does not exist. */
+/** Throws if the scan does not exist or belongs to another user. */
 export function findOwnScan({ db, userId }: Context, id: string): ScanRow {
   const scan = db.get<ScanRow>('select * from scans where id = ? and user_id = ?', id, userId)
   if (!scan) throw notFound('This scan')
   return scan
 }
 
-/** Nobody keeps more pockets by hand, and a response couldn't list many more. */
+/** More than users collect by hand. A response could not hold many more. */
 const maxListedScans = 5000
 
 export function scansOf({ db, userId }: Context, kind: ScanRow['kind']): ScanRow[] {
@@ -43,7 +43,7 @@ export function scansOf({ db, userId }: Context, kind: ScanRow['kind']): ScanRow
   )
 }
 
-/** What this phone has photographed last and not kept yet. */
+/** Returns the latest photo of this phone that has not been saved as a scan. */
 export function findLatestDraft({ db, userId, account }: Context): ScanRow | undefined {
   return db.get<ScanRow>(
     "select * from scans where user_id = ? and kind = 'draft' and account_id = ? order by rowid desc limit 1",
@@ -52,12 +52,12 @@ export function findLatestDraft({ db, userId, account }: Context): ScanRow | und
   )
 }
 
-/** Number of scans whose pieces are read in one go, which takes a few milliseconds. */
+/** Number of scans whose pieces are read at once, which takes a few milliseconds. */
 const batchSize = 20
 
 /**
- * Yields the ids of the scans for SQL, where `scan_id in (select value from json_each(?))`. Only a few scans at a time,
- * ordered by number: between them the server handles other requests, however many pieces a user has collected.
+ * Yields the ids of a few scans at a time, as JSON for `scan_id in (select value from json_each(?))`. The
+ * server can handle other requests between two batches, however many pieces a user has. Sorted by number.
  */
 export async function* scanIdBatches(context: Context, scans: readonly ScanRow[]): AsyncGenerator<string> {
   const task = responseTaskOf(context)
@@ -68,7 +68,7 @@ export async function* scanIdBatches(context: Context, scans: readonly ScanRow[]
   }
 }
 
-/** To be called after every change of a scan's parts. */
+/** Must be called after every change to the pieces of a scan. */
 export function recountParts(db: Database, scanId: string): void {
   db.run(
     `update scans set
@@ -83,7 +83,7 @@ export function photoSizeOf({ photo_width: width, photo_height: height }: ScanRo
   return { width, height }
 }
 
-/** As the API shows a scan. */
+/** Returns the scan as the GraphQL type `POMScan`. */
 export function toApiScan(scan: ScanRow) {
   return {
     scan_id: scan.id,

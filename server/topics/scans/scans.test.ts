@@ -187,7 +187,7 @@ test('totals, matches and lists follow every change of the parts', async () => {
     total_brick_count: pieces.length - 1,
   })
 
-  // One that can't be changed keeps the others from it, but none that another phone has deleted.
+  // An invalid change prevents the others, but a piece that another phone has deleted does not.
   const change = { part_id: second, part_num: '3001' }
   const partlyInvalid = [change, { part_id: first, color_name: 'x'.repeat(50) }]
   await expect(client.request(pile.PomUpdateParts, { scanId, width, parts: partlyInvalid })).rejects.toThrow(
@@ -273,7 +273,7 @@ test('a photo can be sent as a file, separately from the operation', async () =>
 test('an unreadable photo is an error and leaves no draft behind', async () => {
   const valid = Buffer.from(await photo(), 'base64')
   const huge = Buffer.from(valid)
-  // A JPEG tells its height and width behind this mark: 65,535 pixels each.
+  // In a JPEG, height and width follow five bytes after this marker. Sets both to 65,535 pixels.
   huge.writeUInt32BE(0xffffffff, huge.indexOf(Buffer.from([0xff, 0xc0])) + 5)
   const photos = {
     nothing: '',
@@ -300,7 +300,7 @@ test('there is always a number for the next pocket, even after the highest one',
   await renumber(999_999_999)
   await expect(renumber(1_000_000_000)).rejects.toThrow('nine digits')
   await scan()
-  // From a time when any number was taken.
+  // Earlier versions of the server accepted any number.
   server.services.db.run('update scans set number = ? where id = ?', 2 ** 31 - 1, firstPocket)
   await scan()
   expect((await pockets()).map((pocket) => pocket!.scan_number)).toEqual([2 ** 31 - 1, 2, 1])

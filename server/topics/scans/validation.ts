@@ -1,7 +1,7 @@
 import { badInput } from '../../graphql/errors'
 
 const maxNameLength = 200
-/** As many digits as the app takes. */
+/** Nine digits, which is also the limit in the app. */
 export const maxScanNumber = 999_999_999
 
 export function validateName(name: string): string {
