@@ -38,7 +38,7 @@ async function open() {
   return { server, profile }
 }
 
-it('a failed profile is never another user: the known one stays until the server names one', async () => {
+it('keeps the known user while loading the profile fails', async () => {
   const { server, profile } = await open()
   server.mockOperation(GetOrCreateUserProfile, failOffline)
   await profile.load()
@@ -56,30 +56,30 @@ it('a failed profile is never another user: the known one stays until the server
   expect(profile.state).toMatchObject({ status: 'success', user: { id: '8' } })
 })
 
-it('learns what another phone has changed, but not from before a change made here', async () => {
+it('takes over changes from another phone, unless the user has changed the profile here meanwhile', async () => {
   const { server, profile } = await open()
-  const told: string[] = []
-  server.events.on('ProfileChanged', ({ user }) => told.push(user.username))
+  const announced: string[] = []
+  server.events.on('ProfileChanged', ({ user }) => announced.push(user.username))
   server.mockOperation(GetOrCreateUserProfile, failOffline)
   await profile.checkOtherDevices()
   expect(profile.state).toMatchObject({ status: 'success', user: { username: 'builder7' } })
-  const named = (username: string) => ({ get_or_create_user: { user: { ...frida, username } } })
-  server.mockOperation(GetOrCreateUserProfile, () => named('owl'))
+  const response = (username: string) => ({ get_or_create_user: { user: { ...frida, username } } })
+  server.mockOperation(GetOrCreateUserProfile, () => response('owl'))
   await profile.checkOtherDevices()
   await profile.checkOtherDevices()
-  expect([profile.state.user?.username, told]).toEqual(['owl', ['owl']])
+  expect([profile.state.user?.username, announced]).toEqual(['owl', ['owl']])
 
-  let answer = (_old: ReturnType<typeof named>) => {}
-  server.mockOperation(GetOrCreateUserProfile, () => new Promise((resolve) => (answer = resolve)))
-  const late = profile.checkOtherDevices()
+  let respond = (_outdated: ReturnType<typeof response>) => {}
+  server.mockOperation(GetOrCreateUserProfile, () => new Promise((resolve) => (respond = resolve)))
+  const pendingCheck = profile.checkOtherDevices()
   void profile.usernameTyped('elk')
   await vi.advanceTimersByTimeAsync(1000)
-  answer(named('owl'))
-  await late
+  respond(response('owl'))
+  await pendingCheck
   expect(profile.state.user?.username).toBe('elk')
 })
 
-it('asks for a name once the user pauses, and says what is wrong with it', async () => {
+it('saves the username once the user stops typing, or says what is wrong with it', async () => {
   const { server, profile } = await open()
   for (const name of ['b', 'bo', 'bob']) void profile.usernameTyped(name)
   expect(profile.state.usernameStatus).toBe('checking')
@@ -90,9 +90,9 @@ it('asks for a name once the user pauses, and says what is wrong with it', async
   expect(profile.state).toMatchObject({ usernameStatus: 'taken', user: { username: 'builder7' } })
 
   void profile.usernameTyped('frida')
-  const isRight = profile.confirmUsername()
+  const isValid = profile.confirmUsername()
   await vi.advanceTimersByTimeAsync(1000)
-  await expect(isRight).resolves.toBe(true)
+  await expect(isValid).resolves.toBe(true)
   expect(profile.state).toMatchObject({ usernameStatus: 'saved', user: { username: 'frida' } })
 
   void profile.usernameTyped('')
@@ -105,7 +105,7 @@ it('asks for a name once the user pauses, and says what is wrong with it', async
   expect(profile.state.usernameStatus).toBe('initial')
 })
 
-it('saves the name of whoever leaves right after typing it, or says why it canâ€™t be', async () => {
+it('saves the username when the user leaves right after typing it, or says what is wrong with it', async () => {
   const { server, profile } = await open()
   const type = async (username: string) => {
     const page = new EditProfileBloc(profile)
@@ -132,7 +132,7 @@ it('saves the name of whoever leaves right after typing it, or says why it canâ€
   expect(profile.state.user?.username).toBe('frida')
 })
 
-it('saves a name that failed when the server is back', async () => {
+it('retries saving the username when the server is back', async () => {
   const { server, profile } = await open()
   server.mockOperation(UpdateUserProfile, failOffline)
   void profile.usernameTyped('frida')
@@ -146,7 +146,7 @@ it('saves a name that failed when the server is back', async () => {
   expect(profile.state).toMatchObject({ usernameStatus: 'saved', user: { username: 'frida' } })
 })
 
-it('takes back a country and keeps a picture that could not be changed', async () => {
+it('restores the country and the picture when changing them fails', async () => {
   const { server, profile } = await open()
   await profile.updatePicture(Promise.resolve(new Blob(['me'])))
   server.mockOperation(UpdateUserProfile, failOffline)
@@ -161,7 +161,7 @@ it('takes back a country and keeps a picture that could not be changed', async (
   })
 })
 
-it('advises only somebody without an account to sign in, once there is something to lose', async () => {
+it('advises only anonymous users to sign in, once they have something to lose', async () => {
   const { server, profile } = await open()
   server.events.send('IdeaFavoriteChanged', { ideaId: 'fox' })
   expect(profile.state.isSignInAdvised).toBe(true)

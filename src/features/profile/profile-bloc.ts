@@ -45,8 +45,8 @@ interface UserProfileState {
     | 'saved'
     | 'empty'
     | 'taken'
-    | 'refused'
-    | 'barred'
+    | 'invalid'
+    | 'forbidden'
     | 'failed'
   readonly isPictureUpdating: boolean
   /** How much of a new picture has left, when that takes its time; null when there is nothing to wait for. */
@@ -56,7 +56,7 @@ interface UserProfileState {
   readonly hasNewPuzzles: boolean
 }
 
-const madeSomething = [
+const signInAdviceEvents = [
   'PartsChanged',
   'IdeaFavoriteChanged',
   'UserCraftsChanged',
@@ -102,17 +102,17 @@ export class UserProfileBloc extends LoadingHolder<UserProfileState> {
       ),
     )
     this.onClose(events.on('UserChanged', () => this.#userChanged()))
-    for (const change of madeSomething) this.onClose(events.on(change, () => this.#userMadeSomething()))
+    for (const change of signInAdviceEvents) this.onClose(events.on(change, () => this.#adviseSignIn()))
   }
 
   /** The user may have another name on another phone. Nobody has asked: should it fail, the next time will do. */
   async checkOtherDevices(): Promise<void> {
     const before = this.state.user
     if (!before) return
-    const answer = await this.#fetchUser().catch(throwUnlessApiError)
+    const response = await this.#fetchUser().catch(throwUnlessApiError)
     // What was changed here meanwhile is newer.
-    if (!answer || this.state.user !== before) return
-    const user = toUserProfile(answer)
+    if (!response || this.state.user !== before) return
+    const user = toUserProfile(response)
     if (isEqual(user, before)) return
     this.emit({ user })
     this.services.events.send('ProfileChanged', { user })
@@ -121,7 +121,7 @@ export class UserProfileBloc extends LoadingHolder<UserProfileState> {
   async #fetchUser() {
     const variables = { countryCode: deviceCountryCode(), recreateAvatar: false }
     const { get_or_create_user } = await this.services.api.request(GetOrCreateUserProfile, variables)
-    if (!get_or_create_user?.user) throw new ApiError('The server named no user', 'refused')
+    if (!get_or_create_user?.user) throw new ApiError('The server returned no user', 'refused')
     return get_or_create_user.user
   }
 
@@ -145,7 +145,7 @@ export class UserProfileBloc extends LoadingHolder<UserProfileState> {
       new Promise<void>((resolve) => (this.#skipDebounce = resolve)),
     ])
     if (!isNewest()) return
-    const usernameStatus = await this.#change({ username }).then(() => 'saved' as const, statusOfRefusal)
+    const usernameStatus = await this.#save({ username }).then(() => 'saved' as const, usernameStatusOf)
     if (isNewest()) this.emit({ usernameStatus })
   }
 
@@ -153,14 +153,14 @@ export class UserProfileBloc extends LoadingHolder<UserProfileState> {
   confirmUsername(): Promise<boolean> {
     this.#skipDebounce()
     return new Promise((resolve) => {
-      const look = () => {
+      const check = () => {
         const { usernameStatus } = this.state
         if (usernameStatus === 'checking') return
-        stop()
+        unsubscribe()
         resolve(usernameStatus === 'saved' || usernameStatus === 'initial')
       }
-      const stop = this.subscribe(look)
-      look()
+      const unsubscribe = this.subscribe(check)
+      check()
     })
   }
 
@@ -169,10 +169,11 @@ export class UserProfileBloc extends LoadingHolder<UserProfileState> {
     if (!user) return
     this.emit({ user: { ...user, countryCode } })
     try {
-      await this.#change({ countryCode }, { isIdempotent: true })
+      await this.#save({ countryCode }, { isIdempotent: true })
     } catch (error) {
-      const now = this.state.user
-      if (now?.countryCode === countryCode) this.emit({ user: { ...now, countryCode: user.countryCode } })
+      const current = this.state.user
+      if (current?.countryCode === countryCode)
+        this.emit({ user: { ...current, countryCode: user.countryCode } })
       throw error
     }
   }
@@ -184,8 +185,8 @@ export class UserProfileBloc extends LoadingHolder<UserProfileState> {
       const photo = (await picture) ?? undefined
       const onUploadProgress = (sentPercent: number | null) => this.emit({ sentPercent })
       await (photo
-        ? this.#change({ profilePicture: photoPlaceholder }, { photo, onUploadProgress })
-        : this.#change({ profilePicture: '' }, { isIdempotent: true }))
+        ? this.#save({ profilePicture: photoPlaceholder }, { photo, onUploadProgress })
+        : this.#save({ profilePicture: '' }, { isIdempotent: true }))
     } finally {
       this.emit({ isPictureUpdating: false, sentPercent: null })
     }
@@ -199,12 +200,12 @@ export class UserProfileBloc extends LoadingHolder<UserProfileState> {
     this.emit({ hasNewPuzzles })
   }
 
-  #change(change: UpdateUserProfileMutationVariables, options?: RequestOptions): Promise<void> {
+  #save(changes: UpdateUserProfileMutationVariables, options?: RequestOptions): Promise<void> {
     return this.#enqueue(async () => {
       const { api, events } = this.services
-      const variables = { ...change, recreateAvatar: false, validateOnly: false }
+      const variables = { ...changes, recreateAvatar: false, validateOnly: false }
       const { update_user_profile } = await api.request(UpdateUserProfile, variables, options)
-      if (!update_user_profile?.user) throw new ApiError('The server named no user', 'refused')
+      if (!update_user_profile?.user) throw new ApiError('The server returned no user', 'refused')
       const user = toUserProfile(update_user_profile.user)
       if (user.id === this.state.user?.id) this.emit({ user })
       events.send('ProfileChanged', { user })
@@ -217,14 +218,14 @@ export class UserProfileBloc extends LoadingHolder<UserProfileState> {
     void this.load()
   }
 
-  #userMadeSomething(): void {
+  #adviseSignIn(): void {
     if (this.state.user?.isAnonymous) this.emit({ isSignInAdvised: true })
   }
 }
 
-function statusOfRefusal(error: unknown): 'taken' | 'refused' | 'barred' | 'failed' {
+function usernameStatusOf(error: unknown): 'taken' | 'invalid' | 'forbidden' | 'failed' {
   throwUnlessApiError(error)
-  if (isForbidden(error)) return 'barred'
+  if (isForbidden(error)) return 'forbidden'
   if (error.code !== 'BAD_USER_INPUT') return 'failed'
-  return error.message.includes('already exists') ? 'taken' : 'refused'
+  return error.message.includes('already exists') ? 'taken' : 'invalid'
 }

@@ -19,7 +19,7 @@ export function offerProfileCompletion({
   preferences,
   profile,
 }: PickServices<'auth' | 'preferences' | 'profile'>): () => void {
-  const look = () => {
+  const offerIfDue = () => {
     const { user } = profile.state
     if (!user || user.isAnonymous || !user.isDefaultUser) return
     // At a later start the phone may have forgotten that it has asked.
@@ -27,8 +27,8 @@ export function offerProfileCompletion({
     preferences.set(askedPreference, user.id)
     void openCompleteProfile(profile)
   }
-  look()
-  return profile.subscribe(look)
+  offerIfDue()
+  return profile.subscribe(offerIfDue)
 }
 
 /** A name of one's own, then a picture. */
@@ -42,7 +42,7 @@ async function openCompleteProfile(profile: UserProfileBloc): Promise<void> {
 }
 
 /** It is glad about the name, and always looks at what is asked for. */
-const moods = {
+const mascotAnimations = {
   name: { intro: [400, 'look_down'], loop: [5000, 'blink'] },
   picture: { intro: ['joy', 'look_down'], loop: [5000, 'blink'] },
 } as const
@@ -55,36 +55,36 @@ interface CompleteProfileProps {
 function CompleteProfile({ profile, onDone }: CompleteProfileProps) {
   const t = useText()
   const { user, isPictureUpdating } = useStateOf(profile)
-  const refusal = useNameError(profile)
+  const nameError = useNameError(profile)
   const [page, setPage] = useState<'name' | 'picture'>('name')
-  const [isDeciding, setDeciding] = useState(false)
+  const [isConfirming, setConfirming] = useState(false)
 
   useBackHandler(page === 'picture', () => setPage('name'))
 
   if (!user) return null
-  const goOn = async () => {
-    setDeciding(true)
-    const isRight = await profile.confirmUsername()
-    setDeciding(false)
-    if (!isRight) return
+  const confirmName = async () => {
+    setConfirming(true)
+    const isValid = await profile.confirmUsername()
+    setConfirming(false)
+    if (!isValid) return
     if (user.pictureUrl) onDone()
     else setPage('picture')
   }
 
   return (
     <div className={styles.sheet}>
-      <Mascot size={64} animation={moods[page]} className={styles.mascot} />
+      <Mascot size={64} animation={mascotAnimations[page]} className={styles.mascot} />
       <div className={styles.pages} data-page={page}>
         <Step
           title={t('Wonderful! Add your photo and name to complete your profile')}
-          hint={refusal || t('Everyone can see it, so a made-up name is best')}
+          hint={nameError || t('Everyone can see it, so a made-up name is best')}
           isShown={page === 'name'}
         >
           <div className={styles.name}>
             <NameField
               isLarge
               name={user.username}
-              hasError={refusal !== undefined}
+              hasError={nameError !== undefined}
               onChange={(name) => void profile.usernameTyped(name)}
             />
           </div>
@@ -109,9 +109,9 @@ function CompleteProfile({ profile, onDone }: CompleteProfileProps) {
         {page === 'name' ? (
           <PrimaryButton
             size="m"
-            isLoading={isDeciding}
-            disabled={refusal !== undefined}
-            onClick={() => void goOn()}
+            isLoading={isConfirming}
+            disabled={nameError !== undefined}
+            onClick={() => void confirmName()}
           >
             {t('Next')}
           </PrimaryButton>

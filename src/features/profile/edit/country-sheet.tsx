@@ -4,7 +4,7 @@ import { countryName, initialOf, getText, useLanguage } from '../../../l10n'
 import { countryCodes } from './countries'
 import styles from './country-sheet.module.css'
 
-export function openCountries(chosen: string): Promise<string | undefined> {
+export function openCountrySheet(chosen: string): Promise<string | undefined> {
   return openSheet<string>((close) => <Countries chosen={chosen.toUpperCase()} onChoose={close} />, {
     label: getText()('Country'),
     isFullHeight: true,
@@ -21,10 +21,10 @@ function Countries({ chosen, onChoose }: CountriesProps) {
   const list = useRef<HTMLUListElement>(null)
   const countries = countryCodes
     .map((code) => ({ code, name: countryName(code, language) }))
-    .sort((one, other) => one.name.localeCompare(other.name, language))
+    .sort((a, b) => a.name.localeCompare(b.name, language))
   const letterOf = (index: number) => countries[index] && initialOf(countries[index].name, language)
   const letters = [...new Set(countries.map((_, index) => letterOf(index)))]
-  const show = (selector: string, block: ScrollLogicalPosition) =>
+  const scrollTo = (selector: string, block: ScrollLogicalPosition) =>
     list.current?.querySelector(selector)?.scrollIntoView({ block })
 
   // The user finds their own country in the middle.
@@ -49,7 +49,7 @@ function Countries({ chosen, onChoose }: CountriesProps) {
                 <Flag code={code} size={20} />
                 <span className={styles.name}>{name}</span>
                 {code === chosen && (
-                  <span className={styles.mark}>
+                  <span className={styles.checkmark}>
                     <Icon name="checkmark-s" />
                   </span>
                 )}
@@ -64,7 +64,7 @@ function Countries({ chosen, onChoose }: CountriesProps) {
             key={letter}
             type="button"
             tabIndex={-1}
-            onClick={() => show(`[data-letter="${letter}"]`, 'start')}
+            onClick={() => scrollTo(`[data-letter="${letter}"]`, 'start')}
           >
             {letter}
           </button>

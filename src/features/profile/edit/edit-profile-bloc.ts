@@ -9,12 +9,12 @@ export class EditProfileBloc extends StateHolder<object> {
   constructor(readonly profile: UserProfileBloc) {
     super({})
     profile.resetUsernameStatus()
-    this.onClose(() => profile.state.usernameStatus === 'checking' && void this.#sayRefusal())
+    this.onClose(() => profile.state.usernameStatus === 'checking' && void this.#showNameError())
   }
 
-  async #sayRefusal(): Promise<void> {
+  async #showNameError(): Promise<void> {
     if (await this.profile.confirmUsername()) return
-    const refusal = nameErrors[this.profile.state.usernameStatus]
-    if (refusal) showToast(getText()(refusal))
+    const message = nameErrors[this.profile.state.usernameStatus]
+    if (message) showToast(getText()(message))
   }
 }

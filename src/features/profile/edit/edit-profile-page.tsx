@@ -15,7 +15,7 @@ import {
 } from '../../../design-system'
 import { countryName, useLanguage, useText } from '../../../l10n'
 import type { UserProfileBloc } from '../profile-bloc'
-import { openCountries } from './country-sheet'
+import { openCountrySheet } from './country-sheet'
 import type { EditProfileBloc } from './edit-profile-bloc'
 import styles from './edit-profile-page.module.css'
 import { NameField } from './name-field'
@@ -44,11 +44,11 @@ function Fields({ profile, user }: { profile: UserProfileBloc; user: UserProfile
   const t = useText()
   const language = useLanguage()
   const isChecking = useStateOf(profile, ({ usernameStatus }) => usernameStatus === 'checking')
-  const refusal = useNameError(profile)
+  const nameError = useNameError(profile)
   const { pictureUrl, countryCode } = user
 
   const changeCountry = async () => {
-    const code = await openCountries(countryCode)
+    const code = await openCountrySheet(countryCode)
     if (code) await tryWithToast(profile.updateCountry(code))
   }
 
@@ -63,12 +63,12 @@ function Fields({ profile, user }: { profile: UserProfileBloc; user: UserProfile
       <div className={styles.fields}>
         <Field
           title={t('Username')}
-          aside={isChecking && <Loader size="s" />}
+          indicator={isChecking && <Loader size="s" />}
           hint={t('Everyone can see it, so a made-up name is best')}
         >
           <NameField
             name={user.username}
-            hasError={refusal !== undefined}
+            hasError={nameError !== undefined}
             onChange={(name) => void profile.usernameTyped(name)}
           />
         </Field>
@@ -82,24 +82,24 @@ function Fields({ profile, user }: { profile: UserProfileBloc; user: UserProfile
           </Field>
         </Pressable>
       </div>
-      <Toast isShown={!!refusal}>{refusal}</Toast>
+      <Toast isShown={!!nameError}>{nameError}</Toast>
     </>
   )
 }
 
 interface FieldProps {
   title: string
-  aside?: ReactNode
+  indicator?: ReactNode
   hint?: string
   children: ReactNode
 }
 
-function Field({ title, aside, hint, children }: FieldProps) {
+function Field({ title, indicator, hint, children }: FieldProps) {
   return (
     <div>
       <div className={styles.field}>
         <span className={styles.title}>
-          {title} {aside}
+          {title} {indicator}
         </span>
         {children}
       </div>

@@ -15,7 +15,7 @@ export function NameField({ name, hasError, isLarge, onChange }: NameFieldProps)
   return (
     <label
       className={isLarge ? `${styles.field} ${styles.large}` : styles.field}
-      data-refused={hasError || undefined}
+      data-invalid={hasError || undefined}
     >
       @
       <input

@@ -49,7 +49,7 @@ export function PicturePicker({ profile, pictureUrl, avatarUrl, className }: Pic
         <AppImage src={pictureUrl} alt="" fit="cover" width="100%" height="100%" />
       ) : (
         <>
-          {avatarUrl && <AppImage src={avatarUrl} alt="" fit="cover" className={styles.drawn} />}
+          {avatarUrl && <AppImage src={avatarUrl} alt="" fit="cover" className={styles.avatar} />}
           <Icon name="plus-l" />
         </>
       )}

@@ -7,8 +7,8 @@ type Status = UserProfileBloc['state']['usernameStatus']
 /** What is wrong with the name that was typed. */
 export const nameErrors: Partial<Record<Status, Text>> = {
   taken: 'This name is already taken',
-  refused: 'A name has up to 30 characters, and not only digits',
-  barred: 'This account can no longer show anything to others',
+  invalid: 'A name has up to 30 characters, and not only digits',
+  forbidden: 'This account can no longer show anything to others',
   failed: 'Something went wrong. Try again',
 }
 
@@ -16,6 +16,6 @@ export const nameErrors: Partial<Record<Status, Text>> = {
 export function useNameError(profile: UserProfileBloc): string | undefined {
   const t = useText()
   const status = useStateOf(profile, ({ usernameStatus }) => usernameStatus)
-  const refusal = nameErrors[status]
-  return status === 'empty' ? '' : refusal && t(refusal)
+  const message = nameErrors[status]
+  return status === 'empty' ? '' : message && t(message)
 }

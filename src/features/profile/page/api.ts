@@ -34,9 +34,9 @@ export interface ProfileCounts {
 /** `user` is null when there is nobody by this id or name, or no longer, or when the signed-in user blocked them. */
 export async function fetchUser(
   api: Api,
-  who: { readonly userId?: string; readonly username?: string },
+  identity: { readonly userId?: string; readonly username?: string },
 ): Promise<{ readonly user: UserProfile | null; readonly blockedName: string | null }> {
-  const { userId = '', username } = who
+  const { userId = '', username } = identity
   const { public_user, blocked_username: blockedName } = await api.request(GetPublicUserProfile, {
     userId,
     username,
@@ -46,8 +46,8 @@ export async function fetchUser(
 }
 
 export async function fetchProfileCounts(api: Api, userId: string): Promise<ProfileCounts> {
-  const answer = await api.request(GetProfileCounts, { userId })
-  const { public_user: user, rbr_puzzle_collections: albums } = answer
+  const response = await api.request(GetProfileCounts, { userId })
+  const { public_user: user, rbr_puzzle_collections: albums } = response
   return {
     photos: user?.rbr_crafts?.totalCount ?? 0,
     ideas: user?.rbr_mocs?.totalCount ?? 0,

@@ -4,7 +4,7 @@ import { Follows } from '../../community/follows'
 import { ProfileContentBloc } from './content-bloc'
 import { GetProfileCounts, PublicUserMocs } from './operations.generated'
 
-it('passes over no idea on the next page when one was deleted before it', async () => {
+it('skips no idea on the next page after one from this page was deleted', async () => {
   const server = testServices()
   let ideas = ['a', 'b', 'c', 'd']
   server.mockOperation(GetProfileCounts, () => ({ public_user: { rbr_mocs: { totalCount: ideas.length } } }))

@@ -38,7 +38,7 @@ export class ProfileContentBloc extends LoadedBloc<ProfileCounts> {
     const { api, events } = services
     super(events, async () => {
       const counts = await fetchProfileCounts(api, userId)
-      if (isOwn) reportOwn(services, counts)
+      if (isOwn) reportOwnCounts(services, counts)
       return counts
     })
     this.photos = createPostList(services, (cursor) =>
@@ -65,7 +65,7 @@ export class ProfileContentBloc extends LoadedBloc<ProfileCounts> {
         (photos) => photos !== null && this.change({ photos }),
       ),
     )
-    this.onClose(events.on('IdeaHidden', (hidden) => this.#ideaHidden(hidden.id)))
+    this.onClose(events.on('IdeaHidden', (hidden) => this.#removeIdea(hidden.id)))
     if (!isOwn) return
     this.onClose(events.on('UserCraftsChanged', () => void this.refresh('photo')))
     this.onClose(
@@ -86,12 +86,12 @@ export class ProfileContentBloc extends LoadedBloc<ProfileCounts> {
 
   /** Another device of the user may have brought something, or taken it away. */
   revalidateAll(): void {
-    for (const part of [this, this.photos, this.albums, this.ideas]) void part.revalidate()
+    for (const holder of [this, this.photos, this.albums, this.ideas]) void holder.revalidate()
   }
 
-  #ideaHidden(hidden: string): void {
-    if (!this.ideas.state.items.some(({ id }) => id === hidden)) return
-    this.ideas.changeItems((ideas) => ideas.filter(({ id }) => id !== hidden))
+  #removeIdea(hiddenId: string): void {
+    if (!this.ideas.state.items.some(({ id }) => id === hiddenId)) return
+    this.ideas.changeItems((ideas) => ideas.filter(({ id }) => id !== hiddenId))
     // The next page begins one idea earlier now.
     void this.refresh('moc')
   }
@@ -113,7 +113,7 @@ export function countersOf(counts: ProfileCounts, isOwn: boolean): readonly Cont
   return isOwn ? counters : counters.filter(({ count }) => count > 0)
 }
 
-function reportOwn({ analytics, preferences, profile }: ContentServices, counts: ProfileCounts): void {
+function reportOwnCounts({ analytics, preferences, profile }: ContentServices, counts: ProfileCounts): void {
   preferences.set(userCounters.user_crafts_count, counts.photos)
   analytics.setAnalyticsUserProperties({
     user_crafts_count: counts.photos,

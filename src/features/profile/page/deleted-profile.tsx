@@ -14,7 +14,7 @@ export function DeletedProfile({ blockedName, onBack }: DeletedProfileProps) {
   return (
     <>
       <TopBar onBack={onBack} />
-      <div className={styles.gone}>
+      <div className={styles.content}>
         <span className={styles.portrait} data-testid="publicUserProfileDeletedAvatar">
           <Icon name="deleted-avatar" />
         </span>

@@ -4,7 +4,7 @@ import { useNavigator } from '../../../core/navigation/navigator'
 import { AppImage, EmptyState, Icon, PagedList, Pressable, PrimaryButton } from '../../../design-system'
 import { useText } from '../../../l10n'
 import type { ProfileContentBloc } from './content-bloc'
-import nothing from './empty-content.module.css'
+import emptyStyles from './empty-content.module.css'
 import styles from './idea-grid.module.css'
 
 interface IdeaGridProps {
@@ -17,7 +17,7 @@ interface IdeaGridProps {
 export function IdeaGrid({ content, count, onSubmit }: IdeaGridProps) {
   const t = useText()
   const navigator = useNavigator()
-  const draw = useCallback(
+  const renderIdea = useCallback(
     (idea: IdeaItem) => (
       <Pressable
         className={styles.idea}
@@ -26,7 +26,7 @@ export function IdeaGrid({ content, count, onSubmit }: IdeaGridProps) {
       >
         <AppImage src={idea.imageUrl} alt="" placeholder className={styles.model} />
         <span className={styles.name}>{idea.name}</span>
-        <DesignSize count={idea.partCount} />
+        <BrickCount count={idea.partCount} />
       </Pressable>
     ),
     [navigator],
@@ -36,9 +36,9 @@ export function IdeaGrid({ content, count, onSubmit }: IdeaGridProps) {
       {content.isOwn && count > 0 && (
         <Pressable className={styles.submit} onClick={onSubmit}>
           <Icon name="submit-idea-m" />
-          <span className={styles.words}>
-            <span className={styles.call}>{t('Submit an idea')}</span>
-            <span className={styles.hint}>{t('Let everyone give it a try')}</span>
+          <span className={styles.submitText}>
+            <span className={styles.submitTitle}>{t('Submit an idea')}</span>
+            <span className={styles.submitHint}>{t('Let everyone give it a try')}</span>
           </span>
           <Icon name="arrow-right-m" colour="var(--icon)" />
         </Pressable>
@@ -59,19 +59,19 @@ export function IdeaGrid({ content, count, onSubmit }: IdeaGridProps) {
                     {t('Submit an idea')}
                   </PrimaryButton>
                 }
-                className={nothing.state}
+                className={emptyStyles.state}
               />
             )
           }
         >
-          {draw}
+          {renderIdea}
         </PagedList>
       </div>
     </>
   )
 }
 
-function DesignSize({ count }: { count: number }) {
+function BrickCount({ count }: { count: number }) {
   const t = useText()
   return <span className={styles.parts}>{t('bricksCount', { count })}</span>
 }

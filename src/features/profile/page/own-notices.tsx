@@ -22,45 +22,48 @@ export function OwnNotices({ rank, profile, onSignIn }: OwnNoticesProps) {
   const isSignInAdvised = useStateOf(profile, (state) => state.isSignInAdvised)
   const isPromoSeen = useStateOf(rank.promo, ({ isSeen }) => isSeen)
   // Where it can't be had the leaderboard is still worth a look.
-  const place = useStateOf(rank, ({ status, data }) => data?.rank ?? (status === 'error' ? 0 : undefined))
+  const rankNumber = useStateOf(
+    rank,
+    ({ status, data }) => data?.rank ?? (status === 'error' ? 0 : undefined),
+  )
   // One thing at a time: what comes next waits for the next visit.
-  const [isAnswered, setAnswered] = useState(false)
-  const isFollowed = useRef(false)
+  const [isDismissed, setDismissed] = useState(false)
+  const isLeaderboardOpened = useRef(false)
   useEffect(
     () => () => {
       // The card stays until the page is out of sight: nothing jumps while it slides away.
-      if (isFollowed.current) rank.promoAnswered('leaderboard')
-      isFollowed.current = false
-      setAnswered(false)
+      if (isLeaderboardOpened.current) rank.promoAnswered('leaderboard')
+      isLeaderboardOpened.current = false
+      setDismissed(false)
     },
     [rank],
   )
 
-  const isInvitationDue = !isPromoSeen && !isAnswered
-  const due = isSignInAdvised ? 'signIn' : isInvitationDue ? 'leaderboard' : null
+  const isPromoDue = !isPromoSeen && !isDismissed
+  const notice = isSignInAdvised ? 'signIn' : isPromoDue ? 'leaderboard' : null
   // What was turned down stays in the card while that shrinks.
-  const [shown, setShown] = useState(due)
-  if (due && shown !== due) setShown(due)
+  const [renderedNotice, setRenderedNotice] = useState(notice)
+  if (notice && renderedNotice !== notice) setRenderedNotice(notice)
 
   const signIn = async () => {
     await onSignIn()
-    adviceAnswered()
+    dismissAdvice()
   }
-  const adviceAnswered = () => {
-    setAnswered(true)
+  const dismissAdvice = () => {
+    setDismissed(true)
     profile.dismissSignInAdvice()
   }
   const openLeaderboard = () => {
     if (isPromoSeen) rank.ribbonTapped()
-    else isFollowed.current = true
+    else isLeaderboardOpened.current = true
     void navigator.push('/leaderboard', {})
   }
 
   return (
     <>
-      <div className={styles.place} data-shown={!!due || undefined} inert={!due}>
-        <div className={styles.room}>
-          {shown === 'signIn' ? (
+      <div className={styles.collapsible} data-shown={!!notice || undefined} inert={!notice}>
+        <div className={styles.content}>
+          {renderedNotice === 'signIn' ? (
             <MessageCard
               picture={<Mascot size={44} idleClip="blink" />}
               title={t('Sign in to save your account')}
@@ -69,7 +72,7 @@ export function OwnNotices({ rank, profile, onSignIn }: OwnNoticesProps) {
               <PrimaryButton size="s" onClick={() => void signIn()}>
                 {t('Sign in')}
               </PrimaryButton>
-              <PrimaryButton size="s" tone="ink" onClick={adviceAnswered}>
+              <PrimaryButton size="s" tone="ink" onClick={dismissAdvice}>
                 {t('Not now')}
               </PrimaryButton>
             </MessageCard>
@@ -78,12 +81,12 @@ export function OwnNotices({ rank, profile, onSignIn }: OwnNoticesProps) {
               picture={<Mascot size={44} idleClip="blink" />}
               title={
                 // Whoever is on the leaderboard already needn't be told how to get there.
-                <span className={styles.invitation}>
-                  <span data-shown={place === 0 || undefined}>
+                <span className={styles.promoTitle}>
+                  <span data-shown={rankNumber === 0 || undefined}>
                     {t('SCAN BRICKS TO START YOUR COLLECTION AND JOIN THE LEADERBOARD')}
                   </span>
-                  <span data-shown={!!place || undefined}>
-                    {t('Your Collector Rank')} #{place?.toLocaleString(language)}
+                  <span data-shown={!!rankNumber || undefined}>
+                    {t('Your Collector Rank')} #{rankNumber?.toLocaleString(language)}
                   </span>
                 </span>
               }
@@ -101,11 +104,11 @@ export function OwnNotices({ rank, profile, onSignIn }: OwnNoticesProps) {
       {/* A small phone has no room for a card: there each is a ribbon. */}
       {isSignInAdvised && (
         <div className={styles.onSmall}>
-          <Ribbon words={t('Sign in to save your account')} end=">" onTap={() => void signIn()} />
+          <Ribbon text={t('Sign in to save your account')} trailing=">" onTap={() => void signIn()} />
         </div>
       )}
       <div className={`${isPromoSeen ? '' : styles.onSmall} ${isSignInAdvised ? styles.onLarge : ''}`}>
-        <RankRibbon rank={place} onTap={openLeaderboard} />
+        <RankRibbon rank={rankNumber} onTap={openLeaderboard} />
       </div>
     </>
   )

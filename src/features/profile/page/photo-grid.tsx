@@ -5,14 +5,14 @@ import { AppImage, EmptyState, PagedList, Pressable } from '../../../design-syst
 import { useText } from '../../../l10n'
 import { ReviewBadge } from '../../community'
 import type { ProfileContentBloc } from './content-bloc'
-import nothing from './empty-content.module.css'
+import emptyStyles from './empty-content.module.css'
 import styles from './photo-grid.module.css'
 
 /** The photos of what the user has built. Which ones only the author sees shows on the own profile. */
 export function PhotoGrid({ content }: { content: ProfileContentBloc }) {
   const t = useText()
   const navigator = useNavigator()
-  const draw = useCallback(
+  const renderPhoto = useCallback(
     (post: UserCraft) => (
       <Pressable
         className={styles.photo}
@@ -21,7 +21,7 @@ export function PhotoGrid({ content }: { content: ProfileContentBloc }) {
         onClick={() => void navigator.push('/photoDetailedScreen', { id: post.id, post })}
       >
         <AppImage src={post.imageUrl} alt="" fit="cover" placeholder className={styles.picture} />
-        <span className={styles.mark}>
+        <span className={styles.badge}>
           <ReviewBadge status={post.reviewStatus} isIconOnly />
         </span>
       </Pressable>
@@ -40,12 +40,12 @@ export function PhotoGrid({ content }: { content: ProfileContentBloc }) {
             <EmptyState
               icon="camera-xl"
               text={t("Every time you take a photo\nof\u00a0your build, it'll be safely\nstored\u00a0here")}
-              className={nothing.state}
+              className={emptyStyles.state}
             />
           )
         }
       >
-        {draw}
+        {renderPhoto}
       </PagedList>
     </div>
   )

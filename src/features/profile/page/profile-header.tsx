@@ -15,23 +15,23 @@ interface ProfileHeaderProps {
   page: ProfilePageBloc
   user: UserProfile
   content: ProfileContentBloc
-  name: Ref<HTMLHeadingElement>
+  nameRef: Ref<HTMLHeadingElement>
 }
 
 /** The head of a profile: who it is, who follows whom, and what can be done. */
-export function ProfileHeader({ page, user, content, name }: ProfileHeaderProps) {
+export function ProfileHeader({ page, user, content, nameRef }: ProfileHeaderProps) {
   const t = useText()
   const navigator = useNavigator()
   const { username, countryCode, isCurrentUser } = user
   const edit = () => (user.isAnonymous ? openSignIn(page.services) : navigator.push('/profileEditScreen', {}))
   return (
-    <header className={styles.who}>
-      <div className={styles.person}>
+    <header className={styles.header}>
+      <div className={styles.overview}>
         <Portrait user={user} size={102} />
         <Counter user={user} content={content} kind="followers" />
         <Counter user={user} content={content} kind="followings" />
       </div>
-      <h1 ref={name} className={styles.name}>
+      <h1 ref={nameRef} className={styles.name}>
         <span data-testid="userProfileUsernameText">@{username}</span>{' '}
         {countryCode && <Flag code={countryCode} size={23} />}
       </h1>

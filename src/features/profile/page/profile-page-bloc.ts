@@ -30,7 +30,7 @@ export class ProfilePageBloc extends LoadingHolder<ProfilePageState> {
   readonly #load = this.createLoader({
     request: () => fetchUser(this.services.api, this.#args),
     onSuccess: ({ user, blockedName }) => {
-      if (user) return this.#show({ status: 'success', user })
+      if (user) return this.#showUser({ status: 'success', user })
       const userId = this.#args.userId ?? this.state.user?.id
       this.emit({ status: 'gone', user: null, blockedName })
       // The lists that led here don't know it yet.
@@ -39,7 +39,7 @@ export class ProfilePageBloc extends LoadingHolder<ProfilePageState> {
     onStatus: (status) => this.emit({ status }),
   })
   #content: ProfileContentBloc | undefined
-  #isToReport = false
+  #isReportPending = false
 
   constructor(services: ProfilePageServices, args: ProfileArguments) {
     super(services.events, { status: 'loading', user: null })
@@ -51,29 +51,32 @@ export class ProfilePageBloc extends LoadingHolder<ProfilePageState> {
     if (this.isOwn) {
       const rank = (this.rank = new RankBloc(services))
       this.onClose(() => rank.close())
-      const follow = () => this.#show(profile.state)
-      follow()
-      const renew = () => {
-        this.#countFollows()
+      const showOwnUser = () => this.#showUser(profile.state)
+      showOwnUser()
+      const revalidateUser = () => {
+        this.#revalidateFollowCounts()
         void profile.checkOtherDevices()
       }
       this.onClose(
-        profile.subscribe(follow),
+        profile.subscribe(showOwnUser),
         onTabShown(navigator, 'profile', () => {
           this.#reportShown()
           this.#content?.revalidateAll()
         }),
-        onFirstPageShown(navigator, 'profile', renew),
+        onFirstPageShown(navigator, 'profile', revalidateUser),
         status.onForeground(() => {
           if (!isFirstPageShown(navigator.state, 'profile')) return
-          renew()
+          revalidateUser()
           this.#content?.revalidateAll()
         }),
-        events.on('NotificationsChanged', ({ count }) => count === undefined && this.#countFollows()),
+        events.on(
+          'NotificationsChanged',
+          ({ count }) => count === undefined && this.#revalidateFollowCounts(),
+        ),
       )
       return
     }
-    if (args.user) this.#show({ status: 'loading', user: args.user })
+    if (args.user) this.#showUser({ status: 'loading', user: args.user })
     this.onClose(events.on('UserChanged', () => void this.load()))
     this.onClose(events.on('UserHidden', ({ userId }) => userId === this.state.user?.id && void this.load()))
     this.#reportShown()
@@ -103,33 +106,33 @@ export class ProfilePageBloc extends LoadingHolder<ProfilePageState> {
   }
 
   /** Others may have followed the user meanwhile. */
-  #countFollows(): void {
+  #revalidateFollowCounts(): void {
     void this.#content?.follows.revalidate()
   }
 
-  #show({ status, user }: ProfilePageState): void {
+  #showUser({ status, user }: ProfilePageState): void {
     if (user?.id !== this.#content?.userId) {
       this.#content?.close()
       const content = user ? new ProfileContentBloc(this.services, user.id, this.isOwn) : undefined
       this.#content = content
-      for (const part of content ? [content, content.follows] : [])
-        part.subscribe(() => this.#reportShown(false))
+      for (const holder of content ? [content, content.follows] : [])
+        holder.subscribe(() => this.#reportShown(false))
     }
     this.emit({ status, user })
     this.#reportShown(false)
   }
 
   /** Once all that it tells is known. */
-  #reportShown(isShownAnew = true): void {
-    this.#isToReport ||= isShownAnew
+  #reportShown(isNewVisit = true): void {
+    this.#isReportPending ||= isNewVisit
     if (
-      !this.#isToReport ||
+      !this.#isReportPending ||
       !this.state.user ||
       !this.#content?.state.data ||
       !this.#content.follows.state.data
     )
       return
-    this.#isToReport = false
+    this.#isReportPending = false
     this.#report('profile_shown', {
       source: this.#args.source,
       logged_in: String(!this.state.user.isAnonymous),

@@ -41,11 +41,11 @@ interface ProfilePageProps {
 export function ProfilePage({ page, profile, settings }: ProfilePageProps) {
   const navigator = useNavigator()
   const { user, status, blockedName } = useStateOf(page)
-  const name = useRef<HTMLHeadingElement>(null)
+  const nameRef = useRef<HTMLHeadingElement>(null)
   if (status === 'gone') return <DeletedProfile blockedName={blockedName} onBack={() => navigator.pop()} />
   return (
     <div className={styles.page} data-testid="userProfileScreen">
-      <Bar page={page} settings={settings} name={name} />
+      <ProfileBar page={page} settings={settings} nameRef={nameRef} />
       {status === 'error' && <ErrorState compact={user !== null} onRetry={() => void page.retry()} />}
       {!user && status !== 'error' && <Loader placement="page" />}
       {user && page.content && (
@@ -53,7 +53,7 @@ export function ProfilePage({ page, profile, settings }: ProfilePageProps) {
           {page.rank && (
             <OwnNotices rank={page.rank} profile={profile} onSignIn={() => openSignIn(page.services)} />
           )}
-          <ProfileHeader key={user.id} page={page} user={user} content={page.content} name={name} />
+          <ProfileHeader key={user.id} page={page} user={user} content={page.content} nameRef={nameRef} />
           <Content key={`${user.id} content`} page={page} content={page.content} />
         </>
       )}
@@ -61,28 +61,28 @@ export function ProfilePage({ page, profile, settings }: ProfilePageProps) {
   )
 }
 
-interface BarProps {
+interface ProfileBarProps {
   page: ProfilePageBloc
   settings: SettingsBloc
   /** Once it is under the bar, the bar says whose page it is. */
-  name: RefObject<HTMLElement | null>
+  nameRef: RefObject<HTMLElement | null>
 }
 
-function Bar({ page, settings, name }: BarProps) {
+function ProfileBar({ page, settings, nameRef }: ProfileBarProps) {
   const t = useText()
   const navigator = useNavigator()
   const user = useStateOf(page, ({ user }) => user)
-  const hasNews = useStateOf(settings, ({ surveyBannerSeen }) => !surveyBannerSeen)
+  const hasNewSurvey = useStateOf(settings, ({ surveyBannerSeen }) => !surveyBannerSeen)
   const bar = useRef<HTMLDivElement>(null)
-  const isCollapsed = useScrolledUnder(bar, name, user?.username)
+  const isCollapsed = useScrolledUnder(bar, nameRef, user?.username)
   return (
     <div ref={bar} className={styles.top} data-collapsed={isCollapsed || undefined}>
       <TopBar
         title={
           user && (
-            <span className={styles.short}>
+            <span className={styles.barUser}>
               <Portrait user={user} size={28} />
-              <span className={styles.shortName}>@{user.username}</span>
+              <span className={styles.barName}>@{user.username}</span>
             </span>
           )
         }
@@ -105,7 +105,7 @@ function Bar({ page, settings, name }: BarProps) {
               data-testid="myProfileSettingsButton"
               onClick={() => void navigator.push('/settingsScreen', {})}
             />
-            <DotBadge visible={hasNews} className={styles.news} />
+            <DotBadge visible={hasNewSurvey} className={styles.surveyDot} />
           </span>
         )}
         {user && !user.isCurrentUser && (
@@ -143,7 +143,7 @@ function Content({ page, content }: ContentProps) {
       {(counts) => {
         const counters = countersOf(counts, content.isOwn)
         const shown = counters.find(({ kind }) => kind === chosen) ?? counters[0]
-        if (!shown) return <NothingYet />
+        if (!shown) return <EmptyProfile />
         const views: Record<ContentKind, ReactNode> = {
           photo: <PhotoGrid content={content} />,
           puzzle: <PuzzleAlbums content={content} />,
@@ -173,9 +173,9 @@ function Content({ page, content }: ContentProps) {
   )
 }
 
-function NothingYet() {
+function EmptyProfile() {
   const t = useText()
-  return <p className={styles.nothing}>{t('Nothing here yet')}</p>
+  return <p className={styles.empty}>{t('Nothing here yet')}</p>
 }
 
 interface ContentTabsProps {

@@ -5,7 +5,7 @@ import { EmptyState, PagedList } from '../../../design-system'
 import { useText } from '../../../l10n'
 import { PuzzleAlbumRow } from '../../puzzles'
 import type { ProfileContentBloc } from './content-bloc'
-import nothing from './empty-content.module.css'
+import emptyStyles from './empty-content.module.css'
 
 /** The puzzles that a user has solved, deck by deck. */
 export function PuzzleAlbums({ content }: { content: ProfileContentBloc }) {
@@ -16,7 +16,7 @@ export function PuzzleAlbums({ content }: { content: ProfileContentBloc }) {
     if (isLoaded) void content.markPuzzlesViewed()
   }, [content, isLoaded])
   const { isOwn } = content
-  const draw = useCallback(
+  const renderAlbum = useCallback(
     (album: PuzzleCollection) => <PuzzleAlbumRow album={album} isOwn={isOwn} />,
     [isOwn],
   )
@@ -29,12 +29,12 @@ export function PuzzleAlbums({ content }: { content: ProfileContentBloc }) {
           <EmptyState
             icon="card-deck"
             text={t('Puzzles are unique little games\nthat you can find through Quick Play')}
-            className={nothing.state}
+            className={emptyStyles.state}
           />
         )
       }
     >
-      {draw}
+      {renderAlbum}
     </PagedList>
   )
 }

@@ -40,8 +40,8 @@ export class RankBloc extends LoadedBloc<{ readonly rank: number }> {
     this.#services.analytics.logAnalyticsEvent('leaderboard_ribbon_tapped', { parts_count: this.#partsCount })
   }
 
-  promoAnswered(answer: 'leaderboard' | 'later'): void {
-    this.promo.answered(answer, this.#partsCount)
+  promoAnswered(action: 'leaderboard' | 'later'): void {
+    this.promo.answered(action, this.#partsCount)
   }
 
   get #partsCount(): number {

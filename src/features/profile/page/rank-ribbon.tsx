@@ -13,26 +13,27 @@ interface RankRibbonProps {
 export function RankRibbon({ rank, onTap }: RankRibbonProps) {
   const t = useText()
   const language = useLanguage()
-  if (!rank) return <Ribbon words={t('Leaderboard')} end={rank === 0 && t('Check it out >')} onTap={onTap} />
-  const end = <span className={styles.rank}>#{rank.toLocaleString(language)}</span>
-  return <Ribbon isWon words={t('Your Collector Rank')} end={end} onTap={onTap} />
+  if (!rank)
+    return <Ribbon text={t('Leaderboard')} trailing={rank === 0 && t('Check it out >')} onTap={onTap} />
+  const trailing = <span className={styles.rank}>#{rank.toLocaleString(language)}</span>
+  return <Ribbon isHighlighted text={t('Your Collector Rank')} trailing={trailing} onTap={onTap} />
 }
 
 interface RibbonProps {
-  words: string
-  end: ReactNode
-  isWon?: boolean
+  text: string
+  trailing: ReactNode
+  isHighlighted?: boolean
   onTap: () => void
 }
 
-export function Ribbon({ words, end, isWon, onTap }: RibbonProps) {
+export function Ribbon({ text, trailing, isHighlighted, onTap }: RibbonProps) {
   return (
-    <Pressable className={styles.ribbon} data-won={isWon} onClick={onTap}>
+    <Pressable className={styles.ribbon} data-highlighted={isHighlighted} onClick={onTap}>
       <Tail />
       <Tail />
       <span className={styles.band}>
-        <span className={styles.words}>{words}</span>
-        <span>{end}</span>
+        <span className={styles.text}>{text}</span>
+        <span>{trailing}</span>
       </span>
     </Pressable>
   )
