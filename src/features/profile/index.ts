@@ -1,12 +1,12 @@
 import type { AnalyticsSource } from '../../core/analytics/source'
 import type { UserProfile } from '../../core/models/user-profile'
 
-/** Somebody by id or by name; without either the user's own profile. */
+/** Whose profile to open, by id or name. Without either, the page is the signed-in user's profile tab. */
 export interface ProfileArguments {
   source: AnalyticsSource
   userId?: string
   username?: string
-  /** What the list knows that leads here: it is shown at once. */
+  /** The user as the previous page knows them, shown until the profile has loaded. */
   user?: UserProfile
 }
 

@@ -100,7 +100,7 @@ it('saves the username once the user stops typing, or says what is wrong with it
   expect(profile.state).toMatchObject({ usernameStatus: 'empty', user: { username: 'frida' } })
   expect(server.requestsOf(UpdateUserProfile)).toHaveLength(2)
 
-  // Whoever comes back to the field finds the name that they have.
+  // The field shows the saved username when it is opened again, so the error is gone.
   profile.resetUsernameStatus()
   expect(profile.state.usernameStatus).toBe('initial')
 })

@@ -19,25 +19,25 @@ import { UpdateUserProfile } from './operations.generated'
 
 declare module '../../core/services' {
   interface AppServices {
-    /** The signed-in user's own one. */
+    /** Profile of the signed-in user. */
     readonly profile: UserProfileBloc
   }
 }
 
 declare module '../../core/events' {
   interface AppEvents {
-    /** The user has another name, picture or country. */
+    /** Sent after the signed-in user has changed their username, picture or country. */
     ProfileChanged: { user: UserProfile }
   }
 }
 
 interface UserProfileState {
-  /** Of the newest load; a failed one keeps the user that was known. */
+  /** Status of the latest request. If it fails, `user` stays. */
   readonly status: LoadStatus
   readonly user: UserProfile | null
   /**
-   * `refused`: no name could be this one. `barred`: the user may not choose any. `failed`: it is not known, and asked
-   * again when the server is back.
+   * `invalid`: the name breaks the rules for usernames. `forbidden`: the operator has blocked this user from
+   * publishing. `failed`: saving is retried when the server is back.
    */
   readonly usernameStatus:
     | 'initial'
@@ -49,9 +49,9 @@ interface UserProfileState {
     | 'forbidden'
     | 'failed'
   readonly isPictureUpdating: boolean
-  /** How much of a new picture has left, when that takes its time; null when there is nothing to wait for. */
+  /** Percentage of a new picture that is uploaded; null unless the upload is slow. */
   readonly sentPercent: number | null
-  /** Somebody without an account has made something that could be lost with the device. */
+  /** Whether an anonymous user has created something that would be lost with the device. */
   readonly isSignInAdvised: boolean
   readonly hasNewPuzzles: boolean
 }
@@ -64,10 +64,10 @@ const signInAdviceEvents = [
   'FollowChanged',
 ] as const
 
-/** In milliseconds, from the last key to the question whether a name is free. */
+/** Delay between the last keystroke and the request that saves the username. */
 const usernameDebounceMs = 1000
 
-/** Who the user is for others, wherever the app shows or changes it. */
+/** The public profile of the signed-in user, shared by all pages that show or edit it. */
 export class UserProfileBloc extends LoadingHolder<UserProfileState> {
   readonly load = this.createLoader({
     request: () => this.#fetchUser(),
@@ -80,7 +80,7 @@ export class UserProfileBloc extends LoadingHolder<UserProfileState> {
   })
   readonly #newestName = this.createLatestGuard()
   #typedName = ''
-  /** The user types no further. */
+  /** Ends the delay after the last keystroke. */
   #skipDebounce = () => {}
   readonly #enqueue = createSerialQueue()
 
@@ -105,12 +105,12 @@ export class UserProfileBloc extends LoadingHolder<UserProfileState> {
     for (const change of signInAdviceEvents) this.onClose(events.on(change, () => this.#adviseSignIn()))
   }
 
-  /** The user may have another name on another phone. Nobody has asked: should it fail, the next time will do. */
+  /** Loads changes from the user's other devices. Errors are ignored, because the next call tries again. */
   async checkOtherDevices(): Promise<void> {
     const before = this.state.user
     if (!before) return
     const response = await this.#fetchUser().catch(throwUnlessApiError)
-    // What was changed here meanwhile is newer.
+    // A change made on this device since the request is newer than the response.
     if (!response || this.state.user !== before) return
     const user = toUserProfile(response)
     if (isEqual(user, before)) return
@@ -129,12 +129,12 @@ export class UserProfileBloc extends LoadingHolder<UserProfileState> {
     if (this.state.status === 'error') await this.load()
   }
 
-  /** The field has the user's own name again: nothing is wrong with that, whatever was typed before. */
+  /** Called when a username field is opened with the saved name: an earlier error no longer applies. */
   resetUsernameStatus(): void {
     if (this.state.usernameStatus !== 'checking') this.emit({ usernameStatus: 'initial' })
   }
 
-  /** To be called with every key. */
+  /** Called on every keystroke. Saves the username once the user stops typing. */
   async usernameTyped(username: string): Promise<void> {
     const isNewest = this.#newestName()
     this.#typedName = username
@@ -149,7 +149,7 @@ export class UserProfileBloc extends LoadingHolder<UserProfileState> {
     if (isNewest()) this.emit({ usernameStatus })
   }
 
-  /** Gives whether the name that was typed last holds, as soon as that is known: nothing more is typed. */
+  /** Called when the user has finished typing. Returns whether the username is valid and saved. */
   confirmUsername(): Promise<boolean> {
     this.#skipDebounce()
     return new Promise((resolve) => {
@@ -178,7 +178,7 @@ export class UserProfileBloc extends LoadingHolder<UserProfileState> {
     }
   }
 
-  /** `picture`: it may still be on its way out of a large photo; null takes away the one there is. */
+  /** `picture`: a promise, because preparing a large photo takes a while; null removes the picture. */
   async updatePicture(picture: Promise<Blob> | null): Promise<void> {
     this.emit({ isPictureUpdating: true })
     try {

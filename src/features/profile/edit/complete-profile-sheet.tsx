@@ -13,7 +13,10 @@ import { useNameError } from './use-name-error'
 
 const askedPreference = textPreference('profileCompletionAskedOf')
 
-/** Asks whoever has signed in and has no name of their own yet, once. Gives the function that ends it. */
+/**
+ * Asks users who have just signed in for a username and a picture, once, unless they have chosen a username
+ * already. Returns the unsubscribe function.
+ */
 export function offerProfileCompletion({
   auth,
   preferences,
@@ -22,7 +25,7 @@ export function offerProfileCompletion({
   const offerIfDue = () => {
     const { user } = profile.state
     if (!user || user.isAnonymous || !user.isDefaultUser) return
-    // At a later start the phone may have forgotten that it has asked.
+    // Only right after signing in: a later start may have lost the preference and would ask again.
     if (auth.state.signInStatus !== 'success' || preferences.get(askedPreference) === user.id) return
     preferences.set(askedPreference, user.id)
     void openCompleteProfile(profile)
@@ -31,7 +34,6 @@ export function offerProfileCompletion({
   return profile.subscribe(offerIfDue)
 }
 
-/** A name of one's own, then a picture. */
 async function openCompleteProfile(profile: UserProfileBloc): Promise<void> {
   profile.resetUsernameStatus()
   await openSheet((close) => <CompleteProfile profile={profile} onDone={close} />, {
@@ -41,7 +43,7 @@ async function openCompleteProfile(profile: UserProfileBloc): Promise<void> {
   })
 }
 
-/** It is glad about the name, and always looks at what is asked for. */
+/** The mascot looks down at the input. On the second page it first celebrates the username. */
 const mascotAnimations = {
   name: { intro: [400, 'look_down'], loop: [5000, 'blink'] },
   picture: { intro: ['joy', 'look_down'], loop: [5000, 'blink'] },

@@ -1,4 +1,4 @@
-/** Where a user can be from. Names come from the browser, in the user's language. */
+/** Countries that a user can choose. Their names come from the browser, in the language of the app. */
 export const countryCodes: readonly string[] = `
   AF AX AL DZ AS AD AO AI AQ AG AR AM AW AU AT AZ BS BH BD BB BY BE BZ BJ BM BT BO BA BW BR IO BN
   BG BF BI KH CM CA CV KY CF TD CL CN CX CC CO KM CG CD CK CR CI HR CU CY CZ DK DJ DM DO EC EG SV

@@ -27,7 +27,7 @@ function Countries({ chosen, onChoose }: CountriesProps) {
   const scrollTo = (selector: string, block: ScrollLogicalPosition) =>
     list.current?.querySelector(selector)?.scrollIntoView({ block })
 
-  // The user finds their own country in the middle.
+  // Scrolls the chosen country to the middle of the list.
   useLayoutEffect(
     () => void list.current?.querySelector('[aria-pressed=true]')?.scrollIntoView({ block: 'center' }),
     [],

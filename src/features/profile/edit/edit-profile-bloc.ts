@@ -4,7 +4,10 @@ import { getText } from '../../../l10n'
 import type { UserProfileBloc } from '../profile-bloc'
 import { nameErrors } from './use-name-error'
 
-/** Whoever types a name and leaves at once still hears that it can't be theirs. */
+/**
+ * State of the page for editing the profile. If the user leaves while a username is being checked, a toast
+ * reports what is wrong with it.
+ */
 export class EditProfileBloc extends StateHolder<object> {
   constructor(readonly profile: UserProfileBloc) {
     super({})

@@ -3,13 +3,13 @@ import styles from './name-field.module.css'
 
 interface NameFieldProps {
   name: string
-  /** Taken already, or empty. */
+  /** Whether the typed name is empty or could not be saved. */
   hasError?: boolean
   isLarge?: boolean
   onChange: (name: string) => void
 }
 
-/** Takes letters, digits, dots and underscores; whatever else is typed never appears. */
+/** Accepts letters, digits, dots and underscores. All other characters are removed while typing. */
 export function NameField({ name, hasError, isLarge, onChange }: NameFieldProps) {
   const t = useText()
   return (

@@ -18,14 +18,14 @@ import { pickImage } from '../../../platform/pick-image'
 import type { UserProfileBloc } from '../profile-bloc'
 import styles from './picture-picker.module.css'
 
-/** In pixels. No profile ever shows more. */
+/** Profile pictures are reduced to this width in pixels. No page shows them larger. */
 const maxWidth = 1080
 
 interface PicturePickerProps {
   profile: UserProfileBloc
-  /** Empty without one. */
+  /** Empty if the user has no picture. */
   pictureUrl: string
-  /** Others see this until there is one. */
+  /** Generated picture that others see as long as the user has chosen none. */
   avatarUrl?: string
   className?: string
 }
@@ -57,7 +57,7 @@ export function PicturePicker({ profile, pictureUrl, avatarUrl, className }: Pic
   )
 }
 
-/** Asks for a new picture, and shows it to others from then on. */
+/** Lets the user take, choose or remove a profile picture, and uploads it. */
 export async function changePicture(profile: UserProfileBloc): Promise<void> {
   const file = await choosePicture(!!profile.state.user?.pictureUrl)
   if (file === undefined) return
@@ -70,7 +70,7 @@ export async function changePicture(profile: UserProfileBloc): Promise<void> {
   }
 }
 
-/** Gives `null` when the user wants none any more, and nothing when they turn back. */
+/** Returns null if the user removes the picture, and undefined if they cancel. */
 async function choosePicture(hasPicture: boolean): Promise<File | null | undefined> {
   const t = getText()
   const source = await openActionMenu<'camera' | 'library' | 'none'>(

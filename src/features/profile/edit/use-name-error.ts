@@ -4,7 +4,7 @@ import type { UserProfileBloc } from '../profile-bloc'
 
 type Status = UserProfileBloc['state']['usernameStatus']
 
-/** What is wrong with the name that was typed. */
+/** Error messages for the username field. */
 export const nameErrors: Partial<Record<Status, Text>> = {
   taken: 'This name is already taken',
   invalid: 'A name has up to 30 characters, and not only digits',
@@ -12,7 +12,7 @@ export const nameErrors: Partial<Record<Status, Text>> = {
   failed: 'Something went wrong. Try again',
 }
 
-/** Nothing to say about an empty one but that it can't be. */
+/** Returns an empty string for an empty name, which is an error that needs no message. */
 export function useNameError(profile: UserProfileBloc): string | undefined {
   const t = useText()
   const status = useStateOf(profile, ({ usernameStatus }) => usernameStatus)

@@ -14,7 +14,7 @@ import {
 
 const pageSize = 16
 
-/** What a user shows: photos of builds, solved puzzles, designs of their own. */
+/** Content on a profile: photos of builds, solved puzzles, and ideas by the user (`moc`). */
 export type ContentKind = 'photo' | 'puzzle' | 'moc'
 
 export interface ContentCounter {
@@ -31,7 +31,10 @@ export interface ProfileCounts {
   readonly hasNewPuzzles: boolean
 }
 
-/** `user` is null when there is nobody by this id or name, or no longer, or when the signed-in user blocked them. */
+/**
+ * Finds a user by id or name. `user` is null if the account doesn't exist or one of the two users has blocked
+ * the other. `blockedName` is set only if the signed-in user has blocked this one.
+ */
 export async function fetchUser(
   api: Api,
   identity: { readonly userId?: string; readonly username?: string },
@@ -63,7 +66,7 @@ export async function fetchPhotos(api: Api, userId: string, cursor: string): Pro
   return toListPage(public_user?.rbr_crafts, toUserCraft)
 }
 
-/** With those that others don't see yet, or no longer. */
+/** Includes photos that others can't see, because they are not approved yet or were hidden. */
 export async function fetchOwnPhotos(api: Api, cursor: string): Promise<ListPage<UserCraft>> {
   const variables = { cursor, pageSize: 2 * pageSize, width: cardWidth, recreateAvatar: false }
   const { user } = await api.request(GetUserCrafts, variables)

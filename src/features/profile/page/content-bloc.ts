@@ -23,7 +23,7 @@ export type ContentServices = PickServices<
   'api' | 'events' | 'analytics' | 'auth' | 'follows' | 'preferences' | 'profile'
 >
 
-/** What one user shows, and how many there are of each kind. */
+/** A user's photos, puzzle albums and ideas as lists. The state contains their numbers. */
 export class ProfileContentBloc extends LoadedBloc<ProfileCounts> {
   readonly photos: PagedListBloc<UserCraft>
   readonly albums: PagedListBloc<PuzzleCollection>
@@ -57,7 +57,7 @@ export class ProfileContentBloc extends LoadedBloc<ProfileCounts> {
     this.follows = new FollowCountsBloc(services, userId)
     for (const holder of [this.photos, this.albums, this.ideas, this.follows])
       this.onClose(() => holder.close())
-    // A photo may turn out to be gone.
+    // Updates the number of photos when some of them turn out to be deleted.
     this.onClose(
       onChange(
         this.photos,
@@ -75,16 +75,16 @@ export class ProfileContentBloc extends LoadedBloc<ProfileCounts> {
     )
   }
 
-  /** The user has their solved puzzles before them. */
+  /** Called when the user's solved puzzles are visible. Removes the dot that marks new ones. */
   async markPuzzlesViewed(): Promise<void> {
     if (!this.isOwn || !this.state.data?.hasNewPuzzles) return
     this.change({ hasNewPuzzles: false })
     this.services.profile.setHasNewPuzzles(false)
-    // What was not noted is news again the next time.
+    // If this request fails, the dot appears again the next time.
     await viewPuzzleSolutions(this.services.api).catch(throwUnlessApiError)
   }
 
-  /** Another device of the user may have brought something, or taken it away. */
+  /** Called when the user returns to the profile, because another device may have changed the content. */
   revalidateAll(): void {
     for (const holder of [this, this.photos, this.albums, this.ideas]) void holder.revalidate()
   }
@@ -92,18 +92,18 @@ export class ProfileContentBloc extends LoadedBloc<ProfileCounts> {
   #removeIdea(hiddenId: string): void {
     if (!this.ideas.state.items.some(({ id }) => id === hiddenId)) return
     this.ideas.changeItems((ideas) => ideas.filter(({ id }) => id !== hiddenId))
-    // The next page begins one idea earlier now.
+    // The next page now starts one idea earlier, so the list has to be reloaded.
     void this.refresh('moc')
   }
 
-  /** Something of this kind came or went. Whoever is far down among the others stays there. */
+  /** Reloads the counts and one list after an item was added or removed. Keeps the scroll position. */
   async refresh(kind: ContentKind): Promise<void> {
     const list = { photo: this.photos, puzzle: this.albums, moc: this.ideas }[kind]
     await Promise.all([this.load(), list.refreshInPlace()])
   }
 }
 
-/** One for each tab: all on the own profile, and what there is on others'. */
+/** Returns one counter for each tab. Tabs without content are left out on other users' profiles. */
 export function countersOf(counts: ProfileCounts, isOwn: boolean): readonly ContentCounter[] {
   const counters: readonly ContentCounter[] = [
     { kind: 'photo', count: counts.photos },

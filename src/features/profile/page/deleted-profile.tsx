@@ -3,12 +3,12 @@ import { useText } from '../../../l10n'
 import styles from './deleted-profile.module.css'
 
 interface DeletedProfileProps {
-  /** Of whom the user has blocked. */
+  /** Username, if the signed-in user has blocked this user. */
   blockedName?: string | null
   onBack: () => void
 }
 
-/** In the place of a profile whose owner has left, or is not to be seen any more. */
+/** Replaces the profile of a user who was deleted or blocked. */
 export function DeletedProfile({ blockedName, onBack }: DeletedProfileProps) {
   const t = useText()
   return (

@@ -13,7 +13,7 @@ interface IdeaGridProps {
   onSubmit: () => void
 }
 
-/** The user's own designs, and on the own profile the way to hand in another. */
+/** Ideas that the user has designed. The user's own profile also has a button to submit a new one. */
 export function IdeaGrid({ content, count, onSubmit }: IdeaGridProps) {
   const t = useText()
   const navigator = useNavigator()

@@ -14,24 +14,28 @@ interface OwnNoticesProps {
   onSignIn: () => Promise<unknown>
 }
 
-/** What stands above one's own profile: the advice to sign in, else the way to the leaderboard. */
+/**
+ * Notices above the user's own profile: the advice to sign in, or else a card or ribbon that leads to the
+ * leaderboard.
+ */
 export function OwnNotices({ rank, profile, onSignIn }: OwnNoticesProps) {
   const t = useText()
   const language = useLanguage()
   const navigator = useNavigator()
   const isSignInAdvised = useStateOf(profile, (state) => state.isSignInAdvised)
   const isPromoSeen = useStateOf(rank.promo, ({ isSeen }) => isSeen)
-  // Where it can't be had the leaderboard is still worth a look.
+  // 0 if the user has no rank or it could not be loaded; undefined while loading.
   const rankNumber = useStateOf(
     rank,
     ({ status, data }) => data?.rank ?? (status === 'error' ? 0 : undefined),
   )
-  // One thing at a time: what comes next waits for the next visit.
+  // Only one notice per visit: after it is dismissed, the next appears when the page is opened again.
   const [isDismissed, setDismissed] = useState(false)
   const isLeaderboardOpened = useRef(false)
   useEffect(
     () => () => {
-      // The card stays until the page is out of sight: nothing jumps while it slides away.
+      // The promotion is marked as seen only after the page is hidden. Otherwise the card would collapse
+      // during the transition to the leaderboard.
       if (isLeaderboardOpened.current) rank.promoAnswered('leaderboard')
       isLeaderboardOpened.current = false
       setDismissed(false)
@@ -41,7 +45,7 @@ export function OwnNotices({ rank, profile, onSignIn }: OwnNoticesProps) {
 
   const isPromoDue = !isPromoSeen && !isDismissed
   const notice = isSignInAdvised ? 'signIn' : isPromoDue ? 'leaderboard' : null
-  // What was turned down stays in the card while that shrinks.
+  // A dismissed notice stays rendered while the card collapses.
   const [renderedNotice, setRenderedNotice] = useState(notice)
   if (notice && renderedNotice !== notice) setRenderedNotice(notice)
 
@@ -80,7 +84,7 @@ export function OwnNotices({ rank, profile, onSignIn }: OwnNoticesProps) {
             <MessageCard
               picture={<Mascot size={44} idleClip="blink" />}
               title={
-                // Whoever is on the leaderboard already needn't be told how to get there.
+                // Users who already have a rank see it here, instead of being told how to get one.
                 <span className={styles.promoTitle}>
                   <span data-shown={rankNumber === 0 || undefined}>
                     {t('SCAN BRICKS TO START YOUR COLLECTION AND JOIN THE LEADERBOARD')}
@@ -101,7 +105,7 @@ export function OwnNotices({ rank, profile, onSignIn }: OwnNoticesProps) {
           )}
         </div>
       </div>
-      {/* A small phone has no room for a card: there each is a ribbon. */}
+      {/* Small phones have no room for the card, so they show a ribbon for each notice. */}
       {isSignInAdvised && (
         <div className={styles.onSmall}>
           <Ribbon text={t('Sign in to save your account')} trailing=">" onTap={() => void signIn()} />

@@ -8,7 +8,7 @@ import type { ProfileContentBloc } from './content-bloc'
 import emptyStyles from './empty-content.module.css'
 import styles from './photo-grid.module.css'
 
-/** The photos of what the user has built. Which ones only the author sees shows on the own profile. */
+/** Photos of what the user has built. Those that only the user can see have a badge. */
 export function PhotoGrid({ content }: { content: ProfileContentBloc }) {
   const t = useText()
   const navigator = useNavigator()

@@ -16,7 +16,7 @@ export function shareProfile(page: ProfilePageBloc, user: UserProfile): void {
   })
 }
 
-/** Lets the user block another one. Gives whether they did: then there is nothing more to see here. */
+/** Opens the menu for blocking another user. Returns whether the user was blocked. */
 export async function openUserActions(
   { abuseReports, events }: PickServices<'abuseReports' | 'events'>,
   { id, username }: UserProfile,

@@ -18,7 +18,7 @@ interface ProfileHeaderProps {
   nameRef: Ref<HTMLHeadingElement>
 }
 
-/** The head of a profile: who it is, who follows whom, and what can be done. */
+/** Top of a profile, with picture, username, follower counts and buttons. */
 export function ProfileHeader({ page, user, content, nameRef }: ProfileHeaderProps) {
   const t = useText()
   const navigator = useNavigator()
@@ -103,7 +103,7 @@ function Counter({ user, content, kind }: CounterProps) {
       }
     >
       <span className={styles.count} data-testid={testIds[kind]}>
-        {/* What is not known is no zero. */}
+        {/* An unknown count must not look like zero. */}
         {count?.toLocaleString(language) ?? '–'}
       </span>
       {t(`${kind}Caption`, { count: count ?? 0 })}

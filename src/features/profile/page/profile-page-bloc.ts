@@ -12,18 +12,18 @@ import { RankBloc } from './rank-bloc'
 interface ProfilePageState {
   readonly status: LoadStatus
   readonly user: UserProfile | null
-  /** Why there is no user. */
+  /** Username, if `user` is null because the signed-in user has blocked them. */
   readonly blockedName?: string | null
 }
 
 type ProfilePageServices = ContentServices &
   PickServices<'navigator' | 'config' | 'status' | 'userParts' | 'abuseReports'>
 
-/** Whose page it is: the signed-in user's on the profile tab, else somebody's. */
+/** State of a profile page: the profile tab of the signed-in user, or a page about any user. */
 export class ProfilePageBloc extends LoadingHolder<ProfilePageState> {
-  /** The profile tab itself. */
+  /** Whether this is the profile tab. */
   readonly isOwn: boolean
-  /** Only on the own one. */
+  /** Set only on the profile tab. */
   readonly rank: RankBloc | undefined
   readonly services: ProfilePageServices
   readonly #args: ProfileArguments
@@ -33,7 +33,7 @@ export class ProfilePageBloc extends LoadingHolder<ProfilePageState> {
       if (user) return this.#showUser({ status: 'success', user })
       const userId = this.#args.userId ?? this.state.user?.id
       this.emit({ status: 'gone', user: null, blockedName })
-      // The lists that led here don't know it yet.
+      // Removes the user from the previous pages too.
       if (userId) this.services.events.send('UserHidden', { userId })
     },
     onStatus: (status) => this.emit({ status }),
@@ -83,7 +83,7 @@ export class ProfilePageBloc extends LoadingHolder<ProfilePageState> {
     void this.load()
   }
 
-  /** Of the user who is shown; there is one whenever `user` is known. */
+  /** Content of the displayed user; set whenever `state.user` is. */
   get content(): ProfileContentBloc | undefined {
     return this.#content
   }
@@ -96,7 +96,7 @@ export class ProfilePageBloc extends LoadingHolder<ProfilePageState> {
     if (this.state.status === 'error') await this.load()
   }
 
-  /** The way to this page from outside. */
+  /** Public URL of this profile. */
   get link(): string {
     return webUrl(this.services.config, this.state.user?.username ?? '')
   }
@@ -105,7 +105,7 @@ export class ProfilePageBloc extends LoadingHolder<ProfilePageState> {
     this.#report('profile_share_tapped', {})
   }
 
-  /** Others may have followed the user meanwhile. */
+  /** Other users may have followed or unfollowed this one. */
   #revalidateFollowCounts(): void {
     void this.#content?.follows.revalidate()
   }
@@ -122,7 +122,10 @@ export class ProfilePageBloc extends LoadingHolder<ProfilePageState> {
     this.#reportShown(false)
   }
 
-  /** Once all that it tells is known. */
+  /**
+   * Reports a visit to analytics once all its properties are loaded. `isNewVisit`: false to check a pending
+   * report.
+   */
   #reportShown(isNewVisit = true): void {
     this.#isReportPending ||= isNewVisit
     if (

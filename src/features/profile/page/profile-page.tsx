@@ -64,7 +64,7 @@ export function ProfilePage({ page, profile, settings }: ProfilePageProps) {
 interface ProfileBarProps {
   page: ProfilePageBloc
   settings: SettingsBloc
-  /** Once it is under the bar, the bar says whose page it is. */
+  /** The username in the header. Once it is scrolled under the bar, the bar shows the username itself. */
   nameRef: RefObject<HTMLElement | null>
 }
 
@@ -135,7 +135,7 @@ interface ContentProps {
   content: ProfileContentBloc
 }
 
-/** What the user shows, with a tab for each kind as soon as there are two. */
+/** The user's content. There are tabs if it has more than one kind. */
 function Content({ page, content }: ContentProps) {
   const [chosen, setChosen] = useState<ContentKind>()
   return (

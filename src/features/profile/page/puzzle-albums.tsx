@@ -7,11 +7,11 @@ import { PuzzleAlbumRow } from '../../puzzles'
 import type { ProfileContentBloc } from './content-bloc'
 import emptyStyles from './empty-content.module.css'
 
-/** The puzzles that a user has solved, deck by deck. */
+/** The puzzles that a user has solved, grouped by album. */
 export function PuzzleAlbums({ content }: { content: ProfileContentBloc }) {
   const t = useText()
   const isLoaded = useStateOf(content.albums, ({ status }) => status === 'success')
-  // Until then the server has to know which ones are new.
+  // The response has to mark the new puzzles, so they count as viewed only after it has arrived.
   useEffect(() => {
     if (isLoaded) void content.markPuzzlesViewed()
   }, [content, isLoaded])

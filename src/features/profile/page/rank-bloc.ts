@@ -3,7 +3,7 @@ import { onFirstPageShown, onTabShown } from '../../../core/navigation/tab-shown
 import type { PickServices } from '../../../core/services'
 import { fetchLeaderboard, LeaderboardPromoBloc, ownEntryOf } from '../../community'
 
-/** How far the user has come on the leaderboard, and the card that invites to it until it was answered. */
+/** The user's rank on the leaderboard (0 without one), and the card that promotes the leaderboard. */
 export class RankBloc extends LoadedBloc<{ readonly rank: number }> {
   readonly promo: LeaderboardPromoBloc
   readonly #services: PickServices<'analytics' | 'userParts'>
@@ -20,7 +20,7 @@ export class RankBloc extends LoadedBloc<{ readonly rank: number }> {
     this.#services = services
     this.promo = new LeaderboardPromoBloc(services)
     this.onClose(() => this.promo.close())
-    // Others have scanned meanwhile.
+    // New scans by other users may have changed the rank.
     this.onClose(onFirstPageShown(services.navigator, 'profile', () => void this.revalidate()))
     this.onClose(
       onTabShown(services.navigator, 'profile', () => {

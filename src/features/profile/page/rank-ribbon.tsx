@@ -4,12 +4,12 @@ import { useLanguage, useText } from '../../../l10n'
 import styles from './rank-ribbon.module.css'
 
 interface RankRibbonProps {
-  /** 0 without one; undefined until it is known. */
+  /** 0 if the user has no rank; undefined while loading. */
   rank: number | undefined
   onTap: () => void
 }
 
-/** The award ribbon over one’s own profile: grey until there is a rank. It leads to the leaderboard. */
+/** Ribbon above the user's own profile that opens the leaderboard. Grey if the user has no rank. */
 export function RankRibbon({ rank, onTap }: RankRibbonProps) {
   const t = useText()
   const language = useLanguage()

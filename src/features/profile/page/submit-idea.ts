@@ -9,7 +9,7 @@ export function ideaSubmissionPage({ config }: PickServices<'config'>): WebPage 
   return { title: getText()('Submit an idea'), url }
 }
 
-/** Shows the form of our site. What was handed in stands among the user's ideas at once. */
+/** Opens the submission form of our website, then reloads the list to include a new idea. */
 export async function submitIdea(
   services: PickServices<'config'>,
   content: ProfileContentBloc,
