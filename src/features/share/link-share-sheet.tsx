@@ -17,11 +17,11 @@ export interface SharedLink {
 export async function openLinkShareSheet(shared: SharedLink): Promise<void> {
   await openActionMenu((close) => <ShareActions link={shared.link} onDone={close} />, {
     label: shared.title,
-    header: <SharedThing {...shared} />,
+    header: <SharedLinkHeader {...shared} />,
   })
 }
 
-function SharedThing({ link, title, imageUrl, kind }: SharedLink) {
+function SharedLinkHeader({ link, title, imageUrl, kind }: SharedLink) {
   return (
     <div className={styles.header}>
       <AppImage src={imageUrl} alt="" width={40} height={40} className={styles[kind]} />

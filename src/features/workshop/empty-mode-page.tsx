@@ -11,7 +11,7 @@ import type { WorkshopPageProps } from './workshop-page'
 
 interface EmptyModePageProps {
   mode: ScanMode
-  call: Text
+  title: Text
   text: Text
   onTap: () => void
   /** More ways on, below the words. */
@@ -21,13 +21,13 @@ interface EmptyModePageProps {
 }
 
 /** A way to build that has no parts yet: one big button, and what it is good for. */
-export function EmptyModePage({ mode, call, text, onTap, children, card }: EmptyModePageProps) {
+export function EmptyModePage({ mode, title, text, onTap, children, card }: EmptyModePageProps) {
   const t = useText()
   return (
     <>
       <Appear className={styles.middle}>
-        <PartsSourceButton mode={mode} size={120} label={t(call)} onTap={onTap} />
-        <h2 className={styles.call}>{t(call)}</h2>
+        <PartsSourceButton mode={mode} size={120} label={t(title)} onTap={onTap} />
+        <h2 className={styles.title}>{t(title)}</h2>
         <p className={styles.text}>{t(text)}</p>
         {children}
       </Appear>
@@ -45,7 +45,7 @@ export function NoSets({ workshop }: Pick<WorkshopPageProps, 'workshop'>) {
   return (
     <EmptyModePage
       mode="collection"
-      call="Add your sets"
+      title="Add your sets"
       text="Keep track of sets you own or rebuild them into something new"
       onTap={add}
       card={<SetsCard onTap={add} />}
@@ -66,7 +66,7 @@ export function NoPockets({ workshop }: Pick<WorkshopPageProps, 'workshop'>) {
   return (
     <EmptyModePage
       mode="multiscan"
-      call="Craft a pocket"
+      title="Craft a pocket"
       text="Scan your bricks bunch by bunch, put in bags and use them all to build big"
       onTap={craft}
       card={<PocketsCard onTap={learn} />}

@@ -6,7 +6,7 @@ import styles from './mode-carousel.module.css'
 interface ModeCarouselProps {
   activeMode: ScanMode
   /** The user has swiped to another. */
-  onSwipe: (way: ScanMode) => void
+  onSwipe: (mode: ScanMode) => void
   pages: Readonly<Record<ScanMode, ReactNode>>
   /** At a page's right edge; it goes out and comes in with the swipe. */
   strips: Readonly<Record<ScanMode, ReactNode>>
@@ -15,35 +15,35 @@ interface ModeCarouselProps {
 /** The ways to build side by side, one a screen. */
 export function ModeCarousel({ activeMode, onSwipe, pages, strips }: ModeCarouselProps) {
   const scroller = useRef<HTMLDivElement>(null)
-  const edge = useRef<HTMLDivElement>(null)
+  const stripsElement = useRef<HTMLDivElement>(null)
   /** It moves by itself, past pages that nobody has chosen. */
   const isAutoScrolling = useRef(false)
-  const index = scanModes.indexOf(activeMode)
+  const activeIndex = scanModes.indexOf(activeMode)
 
   const scrollPosition = () => scroller.current!.scrollLeft / scroller.current!.clientWidth
-  const moveTo = useEffectEvent((page: number, behavior: ScrollBehavior) => {
+  const scrollTo = useEffectEvent((page: number, behavior: ScrollBehavior) => {
     const { clientWidth, scrollLeft } = scroller.current!
     if (Math.abs(scrollLeft - page * clientWidth) < 1) return
     isAutoScrolling.current = behavior === 'smooth'
     scroller.current!.scrollTo({ left: page * clientWidth, behavior })
   })
-  const placeAtOnce = useEffectEvent(() => moveTo(index, 'instant'))
+  const jumpToActiveMode = useEffectEvent(() => scrollTo(activeIndex, 'instant'))
   // Each time the tab is shown; the way may have changed meanwhile.
-  useLayoutEffect(() => placeAtOnce(), [])
-  const follow = useEffectEvent((page: number) => {
+  useLayoutEffect(() => jumpToActiveMode(), [])
+  const followActiveMode = useEffectEvent((page: number) => {
     // A swipe gets there by itself. Led there as well, it would go on to the next page with what is left of its speed.
     if (isAutoScrolling.current || Math.round(scrollPosition()) !== page)
-      moveTo(page, prefersReducedMotion() ? 'instant' : 'smooth')
+      scrollTo(page, prefersReducedMotion() ? 'instant' : 'smooth')
   })
-  useEffect(() => follow(index), [index])
+  useEffect(() => followActiveMode(activeIndex), [activeIndex])
 
-  const scrolled = () => {
+  const handleScroll = () => {
     // The browser tells of it late: another tab may be shown by now.
     if (!scroller.current) return
-    const at = scrollPosition()
-    edge.current!.style.setProperty('--at', String(at))
-    if (isAutoScrolling.current) isAutoScrolling.current = Math.abs(at - index) > 0.01
-    else if (Math.round(at) !== index) onSwipe(scanModes[Math.round(at)]!)
+    const position = scrollPosition()
+    stripsElement.current!.style.setProperty('--position', String(position))
+    if (isAutoScrolling.current) isAutoScrolling.current = Math.abs(position - activeIndex) > 0.01
+    else if (Math.round(position) !== activeIndex) onSwipe(scanModes[Math.round(position)]!)
   }
 
   return (
@@ -51,7 +51,7 @@ export function ModeCarousel({ activeMode, onSwipe, pages, strips }: ModeCarouse
       <div
         ref={scroller}
         className={styles.pages}
-        onScroll={scrolled}
+        onScroll={handleScroll}
         // Whoever takes hold of it leads it from then on.
         onPointerDown={() => (isAutoScrolling.current = false)}
       >
@@ -61,13 +61,17 @@ export function ModeCarousel({ activeMode, onSwipe, pages, strips }: ModeCarouse
           </section>
         ))}
       </div>
-      <div ref={edge} className={styles.strips} style={{ '--at': index } as React.CSSProperties}>
-        {scanModes.map((mode, at) => (
+      <div
+        ref={stripsElement}
+        className={styles.strips}
+        style={{ '--position': activeIndex } as React.CSSProperties}
+      >
+        {scanModes.map((mode, index) => (
           <div
             key={mode}
             className={styles.strip}
             inert={mode !== activeMode}
-            style={{ '--index': at } as React.CSSProperties}
+            style={{ '--index': index } as React.CSSProperties}
           >
             {strips[mode]}
           </div>

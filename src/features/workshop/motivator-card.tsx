@@ -33,7 +33,7 @@ interface MotivatorCardProps {
 /** Shows what can be built, and lets those without bricks at hand try it with a pile of ours. */
 export function DemoCard({ onTap }: MotivatorCardProps) {
   return (
-    <MotivatorCard text="Hundreds of builds await.  " call="Try a demo scan >" onTap={onTap}>
+    <MotivatorCard text="Hundreds of builds await.  " callToAction="Try a demo scan >" onTap={onTap}>
       <Builds />
     </MotivatorCard>
   )
@@ -42,7 +42,7 @@ export function DemoCard({ onTap }: MotivatorCardProps) {
 /** What becomes of sets that are taken apart. */
 export function SetsCard({ onTap }: MotivatorCardProps) {
   return (
-    <MotivatorCard text="Rebuild your sets " call="into something new >" onTap={onTap}>
+    <MotivatorCard text="Rebuild your sets " callToAction="into something new >" onTap={onTap}>
       <Builds isPlain />
     </MotivatorCard>
   )
@@ -51,7 +51,7 @@ export function SetsCard({ onTap }: MotivatorCardProps) {
 /** Leads to what pockets are. */
 export function PocketsCard({ onTap }: MotivatorCardProps) {
   return (
-    <MotivatorCard text="Build big. Use every brick. " call="Learn about pockets >" onTap={onTap}>
+    <MotivatorCard text="Build big. Use every brick. " callToAction="Learn about pockets >" onTap={onTap}>
       <span className={styles.bags}>
         <PocketBag photo={reds} number={1} size="xs" tiltDegrees={-4} />
         <PocketBag photo={garden} number={2} size="xs" tiltDegrees={2} />
@@ -64,11 +64,11 @@ export function PocketsCard({ onTap }: MotivatorCardProps) {
 interface CardProps extends MotivatorCardProps {
   text: Text
   /** The end of the sentence, in orange. */
-  call: Text
+  callToAction: Text
   children: ReactNode
 }
 
-function MotivatorCard({ text, call, onTap, children }: CardProps) {
+function MotivatorCard({ text, callToAction, onTap, children }: CardProps) {
   const t = useText()
 
   return (
@@ -76,7 +76,7 @@ function MotivatorCard({ text, call, onTap, children }: CardProps) {
       {children}
       <span className={styles.words}>
         <span className={styles.text}>
-          {t(text)} <span className={styles.call}>{t(call)}</span>
+          {t(text)} <span className={styles.callToAction}>{t(callToAction)}</span>
         </span>
         <Mascot size={50} pose="up" animation={mascotSteps.lookUp} />
       </span>
@@ -95,18 +95,18 @@ function Builds({ isPlain }: { isPlain?: boolean }) {
     if (prefersReducedMotion()) return
     const duration = builds.length * slideMs
     const frames = builds.flatMap((_, index) => [
-      { translate: placeOf(index), offset: (index * slideMs) / duration },
+      { translate: translateTo(index), offset: (index * slideMs) / duration },
       {
-        translate: placeOf(index),
+        translate: translateTo(index),
         offset: ((index + 1) * slideMs - transitionMs) / duration,
         easing: 'cubic-bezier(0.4, 0, 0.2, 1)',
       },
     ])
-    const moving = row.current?.animate([...frames, { translate: placeOf(builds.length) }], {
+    const animation = row.current?.animate([...frames, { translate: translateTo(builds.length) }], {
       duration,
       iterations: Infinity,
     })
-    return () => moving?.cancel()
+    return () => animation?.cancel()
   }, [])
 
   return (
@@ -120,4 +120,4 @@ function Builds({ isPlain }: { isPlain?: boolean }) {
   )
 }
 
-const placeOf = (index: number) => `calc(var(--tile) * ${-index})`
+const translateTo = (index: number) => `calc(var(--tile) * ${-index})`

@@ -37,7 +37,7 @@ export function QuickPlay({ workshop, userParts }: WorkshopPageProps) {
     return (
       <EmptyModePage
         mode="single"
-        call="Scan for a quick play"
+        title="Scan for a quick play"
         text={'Match ideas with the\u00a0bricks you have'}
         onTap={scan}
         card={<DemoCard onTap={scanDemo} />}

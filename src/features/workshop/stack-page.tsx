@@ -99,7 +99,7 @@ function Stack({ name, kind, pictures, onTap, children }: StackProps) {
         onClick={onTap}
       >
         {pictures.map((picture, index) => (
-          <span key={index} className={styles.place}>
+          <span key={index} className={styles.item}>
             {picture}
           </span>
         ))}

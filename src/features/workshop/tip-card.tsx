@@ -7,7 +7,7 @@ interface TipCardProps {
   picture?: string
   isDark?: boolean
   /** What its arrow points at: a button of the tab bar below, or a way to build above, counted from 0. */
-  pointsAt: { readonly tab: number } | { readonly way: number }
+  pointsAt: { readonly tabIndex: number } | { readonly modeIndex: number }
   onTap: () => void
   /** At its end: the mascot, or a badge. */
   children: ReactNode
@@ -15,14 +15,14 @@ interface TipCardProps {
 
 /** A word from the app, with an arrow to where it leads. */
 export function TipCard({ text, picture, isDark, pointsAt, onTap, children }: TipCardProps) {
-  const isAbove = 'way' in pointsAt
-  const at = isAbove ? pointsAt.way : pointsAt.tab
+  const isAbove = 'modeIndex' in pointsAt
+  const targetIndex = isAbove ? pointsAt.modeIndex : pointsAt.tabIndex
   return (
     <Pressable
       className={styles.tip}
       data-dark={isDark || undefined}
       data-arrow={isAbove ? 'above' : 'below'}
-      style={{ '--at': at } as CSSProperties}
+      style={{ '--target-index': targetIndex } as CSSProperties}
       onClick={onTap}
     >
       {picture && (

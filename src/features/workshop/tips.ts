@@ -5,7 +5,7 @@ import { hasParts } from '../parts-source'
 /** Fewer bricks make next to nothing. */
 const minBricksForIdeas = 10
 /** A stash that is worth a look at the ideas. */
-const stash = { bricks: 500, pockets: 3 }
+const largeCollection = { bricks: 500, pockets: 3 }
 
 /** The next way to build, for somebody who has come as far as `way`. */
 export function nextMode(mode: ScanMode, data: UserPartsInfo): ScanMode | null {
@@ -20,8 +20,8 @@ export function tipFor(mode: ScanMode, data: UserPartsInfo): 'ideas' | 'leaderbo
   if (!hasParts(data, mode)) return null
   if (mode === 'single') return data.single.brickCount >= minBricksForIdeas ? 'ideas' : null
   const { brickCount, itemCount } = data.multiscan
-  const isStash = brickCount >= stash.bricks || itemCount >= stash.pockets
+  const hasLargeCollection = brickCount >= largeCollection.bricks || itemCount >= largeCollection.pockets
   if (scanModes.every((mode) => hasParts(data, mode)))
-    return mode === 'collection' || isStash ? 'ideas' : null
-  return mode === 'multiscan' && !isStash ? 'leaderboard' : null
+    return mode === 'collection' || hasLargeCollection ? 'ideas' : null
+  return mode === 'multiscan' && !hasLargeCollection ? 'leaderboard' : null
 }

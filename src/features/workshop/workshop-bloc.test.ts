@@ -20,12 +20,12 @@ async function openWorkshop(scan: number, sets = 0, pockets = 0, pocketCount = 1
   services.mockOperation(CountFinishableIdeas, () => ({ rbr_stavlin_snb: { totalCount: 0 } }))
   const userParts = new UserPartsDataBloc(services)
   await userParts.load()
-  const screen = { isSeen: true }
-  const workshop = new WorkshopBloc({ ...services, userParts }, () => screen.isSeen)
+  const screen = { isVisible: true }
+  const workshop = new WorkshopBloc({ ...services, userParts }, () => screen.isVisible)
   return { workshop, userParts, services, screen, tracked: services.tracked }
 }
 
-it('tells what it shows whenever the user comes to it or changes the way', async () => {
+it('reports the visible mode when the user opens the tab or changes the mode', async () => {
   const { workshop, userParts, tracked } = await openWorkshop(40, 90)
   workshop.shown()
   userParts.workshopModeChanged('collection')
@@ -44,25 +44,25 @@ it('tells what it shows whenever the user comes to it or changes the way', async
   ])
 })
 
-it('tells it once, when the user sees it: not under the first run, nor while another tab changes the way', async () => {
+it('reports a visit only once the workshop is visible, not during the first run or on another tab', async () => {
   const { workshop, userParts, screen, tracked } = await openWorkshop(40, 90)
-  screen.isSeen = false
+  screen.isVisible = false
   workshop.shown()
   userParts.workshopModeChanged('collection')
   expect(tracked).toEqual([])
-  screen.isSeen = true
+  screen.isVisible = true
   workshop.shown()
   expect(tracked.map(([name]) => name)).toEqual(['set_workshop_shown'])
 })
 
-it('leads to the ideas for the parts that it shows', async () => {
+it('opens the ideas for the parts of the visible mode', async () => {
   const { workshop, userParts } = await openWorkshop(40, 90)
   workshop.ideasTapped('collection')
   expect(userParts.state.selectedSource).toBe('collection')
   await vi.waitFor(() => expect(userParts.state.status).toBe('success'))
 })
 
-it('tells collectors their rank, when there is one', async () => {
+it('shows collectors their rank if they have one', async () => {
   const { workshop, userParts, services } = await openWorkshop(0, 0, 40)
   services.mockOperation(GetLeaderBoard, failOffline)
   userParts.workshopModeChanged('multiscan')
@@ -80,18 +80,18 @@ it('tells collectors their rank, when there is one', async () => {
   await vi.waitFor(() => expect(workshop.state.rank).toBe(12))
 })
 
-it('promises a build only while the pile holds all bricks of one', async () => {
+it('promises a build only while the pile contains all bricks of an idea', async () => {
   const { workshop, services } = await openWorkshop(40)
-  const found = (totalCount: number) =>
+  const mockFullMatches = (totalCount: number) =>
     services.mockOperation(CountFinishableIdeas, () => ({ rbr_stavlin_snb: { totalCount } }))
-  found(2)
+  mockFullMatches(2)
   workshop.shown()
-  await vi.waitFor(() => expect(workshop.state.canFinish).toBe(true))
-  found(0)
+  await vi.waitFor(() => expect(workshop.state.hasFullMatch).toBe(true))
+  mockFullMatches(0)
   services.events.send('PartsChanged', {})
-  await vi.waitFor(() => expect(workshop.state.canFinish).toBe(false))
+  await vi.waitFor(() => expect(workshop.state.hasFullMatch).toBe(false))
   services.events.send('UserChanged', {})
-  expect(workshop.state.canFinish, 'of another user').toBeNull()
+  expect(workshop.state.hasFullMatch, 'after the user has changed').toBeNull()
 })
 
 it.each([
@@ -104,11 +104,11 @@ it.each([
   [[40, 90, 120, 3], 'null ideas, null ideas, null ideas'],
   [[40, 90, 500, 1], 'null ideas, null ideas, null ideas'],
   [[0, 0, 300, 3], 'null null, null null, null null'],
-] as const)('with %j bricks it says %s', async (bricks, expected) => {
+] as const)('with %j bricks it shows %s', async (bricks, expected) => {
   const { userParts } = await openWorkshop(...(bricks as unknown as [number]))
   const { data } = userParts.state
-  const said = (['single', 'collection', 'multiscan'] as const).map(
-    (way) => `${nextMode(way, data)} ${tipFor(way, data)}`,
+  const summaries = (['single', 'collection', 'multiscan'] as const).map(
+    (mode) => `${nextMode(mode, data)} ${tipFor(mode, data)}`,
   )
-  expect(said.join(', ')).toBe(expected)
+  expect(summaries.join(', ')).toBe(expected)
 })

@@ -14,11 +14,11 @@ interface WorkshopState {
   /** Among those who collect bricks; null until it is asked for, and while the user has none. */
   readonly rank: number | null
   /** The quick-play pile holds all bricks of an idea; null until that is known. */
-  readonly canFinish: boolean | null
+  readonly hasFullMatch: boolean | null
 }
 
 /** What can be tapped on the pages of sets and pockets, as statistics call it. */
-type Tapped =
+type CollectionEventName =
   | 'sets_collection_tapped'
   | 'sets_parts_collection_tapped'
   | 'pockets_collection_tapped'
@@ -26,11 +26,11 @@ type Tapped =
 
 /** The ways to build that the home tab offers, and what statistics learn of them. */
 export class WorkshopBloc extends LoadingHolder<WorkshopState> {
-  readonly #countFinishable = this.createLoader({
+  readonly #countFullMatches = this.createLoader({
     request: () => this.services.api.request(CountFinishableIdeas, {}),
-    onSuccess: ({ rbr_stavlin_snb: feed }) => this.emit({ canFinish: !!feed?.totalCount }),
+    onSuccess: ({ rbr_stavlin_snb: feed }) => this.emit({ hasFullMatch: !!feed?.totalCount }),
     // Better no promise than an empty one.
-    onStatus: (status) => status !== 'loading' && this.emit({ canFinish: false }),
+    onStatus: (status) => status !== 'loading' && this.emit({ hasFullMatch: false }),
   })
   readonly #loadRank = this.createLoader({
     request: () => fetchLeaderboard(this.services, 1),
@@ -39,27 +39,27 @@ export class WorkshopBloc extends LoadingHolder<WorkshopState> {
     onStatus: () => {},
   })
   /** The user has come to the tab or to another way, and it is still unknown what they see there. */
-  #isShownNewly = false
+  #isVisitUnreported = false
 
   /** `isSeen`: nothing else is before the user now, such as another tab. */
   constructor(
     private readonly services: PickServices<'api' | 'analytics' | 'events' | 'userParts'>,
-    private readonly isSeen: () => boolean,
+    private readonly isVisible: () => boolean,
   ) {
     const { events, userParts } = services
-    super(events, { ...shown(userParts), rank: null, canFinish: null })
+    super(events, { ...modeState(userParts), rank: null, hasFullMatch: null })
     this.onClose(
       events.on('PartsChanged', ({ pile }) => {
-        if (pile) this.emit({ canFinish: null })
-        void this.#countFinishable()
+        if (pile) this.emit({ hasFullMatch: null })
+        void this.#countFullMatches()
       }),
       events.on('UserChanged', () => {
-        this.emit({ rank: null, canFinish: null })
-        void this.#countFinishable()
+        this.emit({ rank: null, hasFullMatch: null })
+        void this.#countFullMatches()
       }),
-      userParts.on('workshopMode', () => (this.#isShownNewly = true)),
+      userParts.on('workshopMode', () => (this.#isVisitUnreported = true)),
       userParts.subscribe(() => {
-        this.emit(shown(userParts))
+        this.emit(modeState(userParts))
         this.#reportShown()
       }),
     )
@@ -67,7 +67,7 @@ export class WorkshopBloc extends LoadingHolder<WorkshopState> {
 
   /** The user comes to it. */
   shown(): void {
-    this.#isShownNewly = true
+    this.#isVisitUnreported = true
     this.#reportShown()
   }
 
@@ -84,7 +84,7 @@ export class WorkshopBloc extends LoadingHolder<WorkshopState> {
     })
   }
 
-  collectionTapped(name: Tapped): void {
+  collectionTapped(name: CollectionEventName): void {
     const counts = this.#counts(name.startsWith('sets') ? 'collection' : 'multiscan')
     this.#log(name, counts)
   }
@@ -119,13 +119,13 @@ export class WorkshopBloc extends LoadingHolder<WorkshopState> {
   }
 
   #reportShown(): void {
-    if (!this.#isShownNewly || !this.services.userParts.state.isLoaded || !this.isSeen()) return
-    this.#isShownNewly = false
+    if (!this.#isVisitUnreported || !this.services.userParts.state.isLoaded || !this.isVisible()) return
+    this.#isVisitUnreported = false
     const { mode } = this.state
     const isRankShown =
       mode === 'multiscan' && tipFor(mode, this.services.userParts.state.data) === 'leaderboard'
     if (isRankShown) void this.#loadRank()
-    void this.#countFinishable()
+    void this.#countFullMatches()
     const names = {
       single: 'quick_play_workshop_shown',
       collection: 'set_workshop_shown',
@@ -153,7 +153,7 @@ export class WorkshopBloc extends LoadingHolder<WorkshopState> {
   }
 }
 
-function shown({ state }: UserPartsDataBloc): Pick<WorkshopState, 'mode' | 'showsPromo'> {
+function modeState({ state }: UserPartsDataBloc): Pick<WorkshopState, 'mode' | 'showsPromo'> {
   const { workshopMode: mode, multiscanTutorialShown } = state
   return { mode, showsPromo: mode === 'multiscan' && !multiscanTutorialShown }
 }

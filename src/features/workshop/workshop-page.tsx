@@ -32,7 +32,7 @@ export function WorkshopPage(props: WorkshopPageProps) {
   return (
     <div className={styles.workshop} data-dark={showsPromo || undefined} data-testid="pmHomeScreen">
       <h1 className={styles.title}>{t('Workshop')}</h1>
-      <div className={styles.ways}>
+      <div className={styles.modes}>
         <Tabs
           variant="pill"
           label={t('Workshop')}
@@ -71,15 +71,15 @@ function ModePage({ mode, ...props }: ModePageProps) {
   const isShown = useStateOf(workshop, (state) => state.mode === mode)
   const { status, isLoaded, multiscanTutorialShown } = useStateOf(userParts)
   // Pockets stay in reach when there is nothing to build with in them, such as those that are being handed over.
-  const isFilled = useStateOf(userParts, ({ data }) => data[mode].itemCount > 0)
+  const hasItems = useStateOf(userParts, ({ data }) => data[mode].itemCount > 0)
   // Said once, not on every page.
   const hasFailed = status === 'error' && isShown
   const retry = () => void userParts.load()
 
   // Nothing may have become something since: only an answer says that there is nothing.
-  if (!isFilled && (!isLoaded || status === 'error'))
-    return <div className={styles.waiting}>{hasFailed ? <ErrorState onRetry={retry} /> : <Loader />}</div>
-  if (!isFilled) {
+  if (!hasItems && (!isLoaded || status === 'error'))
+    return <div className={styles.pending}>{hasFailed ? <ErrorState onRetry={retry} /> : <Loader />}</div>
+  if (!hasItems) {
     if (mode === 'single') return <QuickPlay {...props} />
     if (mode === 'collection') return <NoSets {...props} />
     return multiscanTutorialShown ? <NoPockets {...props} /> : <PocketsPromo {...props} />

@@ -25,7 +25,7 @@ export function WorkshopSourceHint({ userParts, mode }: TipProps) {
   }
   const next = nextMode(mode, data)
   if (!next) return null
-  const [call, text]: [Text, Text] =
+  const [callToAction, text]: [Text, Text] =
     next === 'collection'
       ? ['Add your sets', ' and reveal their potential!']
       : ['Craft pockets ', 'and unlock complex builds!']
@@ -34,11 +34,11 @@ export function WorkshopSourceHint({ userParts, mode }: TipProps) {
       <TipCard
         text={
           <>
-            <em>{t(call)}</em>
+            <em>{t(callToAction)}</em>
             {t(text)}
           </>
         }
-        pointsAt={{ way: scanModes.indexOf(next) }}
+        pointsAt={{ modeIndex: scanModes.indexOf(next) }}
         onTap={() => userParts.workshopModeChanged(next)}
       >
         <Mascot size={46} idleClip="blink" />
@@ -47,7 +47,7 @@ export function WorkshopSourceHint({ userParts, mode }: TipProps) {
   )
 }
 
-const words: Record<ScanMode, readonly [text: Text, call?: Text]> = {
+const tipTexts: Record<ScanMode, readonly [text: Text, callToAction?: Text]> = {
   single: ['Enough bricks for a nice little build. ', 'Let’s go!'],
   collection: ['Now rebuild your sets into something cool!'],
   multiscan: ['Let’s build smth fun with all the pockets!'],
@@ -64,10 +64,10 @@ function IdeasTip({ workshop, userParts, mode }: TipProps) {
   const t = useText()
   const navigator = useNavigator()
   const data = useStateOf(userParts, (state) => state.data)
-  const canFinish = useStateOf(workshop, (state) => state.canFinish)
-  const greeter = useGreeter(data.scanDate)
+  const hasFullMatch = useStateOf(workshop, (state) => state.hasFullMatch)
+  const mascotAnimator = useMascotGreeting(data.scanDate)
 
-  const [text, call] = words[mode]
+  const [text, callToAction] = tipTexts[mode]
   const showIdeas = () => {
     workshop.ideasTapped(mode)
     navigator.selectTab('ideas')
@@ -77,21 +77,27 @@ function IdeasTip({ workshop, userParts, mode }: TipProps) {
       text={
         <>
           {t(
-            mode === 'single' && canFinish === false ? 'See which ideas your bricks come closest to. ' : text,
+            mode === 'single' && hasFullMatch === false
+              ? 'See which ideas your bricks come closest to. '
+              : text,
           )}
-          {call && <em>{t(call)}</em>}
+          {callToAction && <em>{t(callToAction)}</em>}
         </>
       }
       picture={mode === 'single' ? undefined : data[mode].items[0]?.imageUrl}
       isDark={mode !== 'single'}
-      pointsAt={{ tab: 1 }}
+      pointsAt={{ tabIndex: 1 }}
       onTap={showIdeas}
     >
-      {mode === 'single' ? <Mascot size={50} animator={greeter} /> : <Mascot size={46} idleClip="blink" />}
+      {mode === 'single' ? (
+        <Mascot size={50} animator={mascotAnimator} />
+      ) : (
+        <Mascot size={46} idleClip="blink" />
+      )}
     </TipCard>
   )
   // It keeps its room until it is known what it says.
-  if (mode === 'single' && canFinish === null) return <div className={styles.unsaid}>{tip}</div>
+  if (mode === 'single' && hasFullMatch === null) return <div className={styles.invisible}>{tip}</div>
   return (
     <Appear delayMs={150} className={mode === 'single' ? undefined : styles.extra}>
       {tip}
@@ -120,7 +126,7 @@ function LeaderboardTip({ workshop }: TipProps) {
           </>
         }
         isDark
-        pointsAt={{ tab: 4 }}
+        pointsAt={{ tabIndex: 4 }}
         onTap={showLeaderboard}
       >
         <span className={styles.badge}>
@@ -132,13 +138,13 @@ function LeaderboardTip({ workshop }: TipProps) {
 }
 
 /** The mascot is glad about a new scan. */
-function useGreeter(scanDate: Date | null): MascotAnimator {
+function useMascotGreeting(scanDate: Date | null): MascotAnimator {
   const [mascot] = useState(() => new MascotAnimator())
   const scanTime = scanDate?.getTime()
-  const greeted = useRef(scanTime)
+  const greetedScanTime = useRef(scanTime)
   useEffect(() => {
-    const isNew = greeted.current !== scanTime
-    greeted.current = scanTime
+    const isNew = greetedScanTime.current !== scanTime
+    greetedScanTime.current = scanTime
     const greeting: MascotStep = { intro: isNew ? ['joy', 'look_down'] : [400, 'look_down'] }
     void mascot.play({ ...greeting, loop: [5000, 'blink'] })
     return () => mascot.stop()

@@ -18,7 +18,7 @@ export interface SharePictureSpec {
 }
 
 /** In units; a file has three pixels to one of them, a preview two. */
-const size: Record<ShareFormat, readonly [number, number]> = { square: [400, 400], tall: [400, 712] }
+const canvasSize: Record<ShareFormat, readonly [number, number]> = { square: [400, 400], tall: [400, 712] }
 
 /** The picture that people send: their build, and the mascot that says what it is. */
 export function paintSharePicture(
@@ -27,126 +27,127 @@ export function paintSharePicture(
   format: ShareFormat,
   scale: number,
 ): void {
-  const [width, height] = size[format]
+  const [width, height] = canvasSize[format]
   canvas.width = width * scale
   canvas.height = height * scale
-  const pen = canvas.getContext('2d')!
-  pen.scale(scale, scale)
-  pen.imageSmoothingQuality = 'high'
-  if (format === 'tall') paintPrint(pen, spec.photo)
-  else pen.drawImage(spec.photo, 0, 0, width, width)
-  paintCaption(pen, spec, format)
+  const context = canvas.getContext('2d')!
+  context.scale(scale, scale)
+  context.imageSmoothingQuality = 'high'
+  if (format === 'tall') paintFramedPhoto(context, spec.photo)
+  else context.drawImage(spec.photo, 0, 0, width, width)
+  paintCaption(context, spec, format)
 }
 
 /** In a story the photo is a print on a ground of its own colours. Phones cover the first and last 100 units. */
-function paintPrint(pen: CanvasRenderingContext2D, photo: Picture): void {
-  pen.drawImage(melt(photo), 0, 0, 400, 712)
-  pen.save()
-  shade(pen, 40, 14)
-  pen.beginPath()
-  pen.roundRect(20, 150, 360, 360, 28)
-  pen.fillStyle = '#ccc4bc'
-  pen.fill()
-  pen.shadowColor = 'transparent'
-  pen.clip()
-  pen.drawImage(photo, 20, 150, 360, 360)
-  pen.restore()
+function paintFramedPhoto(context: CanvasRenderingContext2D, photo: Picture): void {
+  context.drawImage(blurPhoto(photo), 0, 0, 400, 712)
+  context.save()
+  setShadow(context, 40, 14)
+  context.beginPath()
+  context.roundRect(20, 150, 360, 360, 28)
+  context.fillStyle = '#ccc4bc'
+  context.fill()
+  context.shadowColor = 'transparent'
+  context.clip()
+  context.drawImage(photo, 20, 150, 360, 360)
+  context.restore()
 }
 
 /** So small that only its colours are left, then enlarged step by step. Not every browser can blur a canvas. */
-function melt(photo: Picture): Picture {
+function blurPhoto(photo: Picture): Picture {
   let picture: Picture = photo
   for (const width of [64, 16, 5, 20, 80, 320]) {
     const next = document.createElement('canvas')
     next.width = width
     next.height = Math.round(width * 1.78)
-    const pen = next.getContext('2d')!
-    pen.imageSmoothingQuality = 'high'
-    pen.drawImage(picture, 0, 0, next.width, next.height)
+    const context = next.getContext('2d')!
+    context.imageSmoothingQuality = 'high'
+    context.drawImage(picture, 0, 0, next.width, next.height)
     picture = next
   }
   return picture
 }
 
-function shade(pen: CanvasRenderingContext2D, blur: number, down: number): void {
-  const scale = Math.hypot(pen.getTransform().a, pen.getTransform().b)
-  pen.shadowColor = 'rgb(51 49 48 / 0.24)'
-  pen.shadowBlur = blur * scale
-  pen.shadowOffsetY = down * scale
+function setShadow(context: CanvasRenderingContext2D, blur: number, offsetY: number): void {
+  const scale = Math.hypot(context.getTransform().a, context.getTransform().b)
+  context.shadowColor = 'rgb(51 49 48 / 0.24)'
+  context.shadowBlur = blur * scale
+  context.shadowOffsetY = offsetY * scale
 }
 
 /**
  * A speech bubble with the mascot at its right end, a little askew, near the photo's lower edge. It is 60 high, and grows
  * upwards when the name needs a second line.
  */
-function paintCaption(pen: CanvasRenderingContext2D, spec: SharePictureSpec, format: ShareFormat): void {
+function paintCaption(context: CanvasRenderingContext2D, spec: SharePictureSpec, format: ShareFormat): void {
   const { idea, mascot, tiltDegrees, position } = spec
-  const gap = idea ? 62 : 20
-  const madeWith = getText()('Built with Stavlin')
-  pen.save()
-  setSmall(pen)
-  const minWidth = pen.measureText(madeWith).width
-  const title = layOut(pen, spec.title)
-  const more = title.lines.length > 1 ? 22 : 0
-  const bubble = gap + Math.max(title.width, minWidth) + 20
-  const totalWidth = bubble + 66
-  const zoom = format === 'square' ? 1 : Math.min(1.24, 368 / totalWidth)
-  pen.translate(
-    16 + ((368 - totalWidth * zoom) * position) / 2 + (totalWidth * zoom) / 2,
+  const textX = idea ? 62 : 20
+  const subtitle = getText()('Built with Stavlin')
+  context.save()
+  setSubtitleFont(context)
+  const minWidth = context.measureText(subtitle).width
+  const title = layOutTitle(context, spec.title)
+  const extraHeight = title.lines.length > 1 ? 22 : 0
+  const bubbleWidth = textX + Math.max(title.width, minWidth) + 20
+  const totalWidth = bubbleWidth + 66
+  const captionScale = format === 'square' ? 1 : Math.min(1.24, 368 / totalWidth)
+  context.translate(
+    16 + ((368 - totalWidth * captionScale) * position) / 2 + (totalWidth * captionScale) / 2,
     format === 'square' ? 359 : 520,
   )
-  pen.rotate((tiltDegrees * Math.PI) / 180)
-  pen.scale(zoom, zoom)
-  pen.translate(-totalWidth / 2, -30 - more)
+  context.rotate((tiltDegrees * Math.PI) / 180)
+  context.scale(captionScale, captionScale)
+  context.translate(-totalWidth / 2, -30 - extraHeight)
 
-  shade(pen, 18, 4)
-  pen.fillStyle = '#fff'
-  pen.beginPath()
-  pen.roundRect(0, 0, bubble, 60 + more, 16)
-  pen.moveTo(bubble - 1, 24 + more)
-  pen.quadraticCurveTo(bubble + 5, 31 + more, bubble + 12, 32 + more)
-  pen.quadraticCurveTo(bubble + 5, 38 + more, bubble - 1, 44 + more)
-  pen.fill()
-  pen.shadowColor = 'transparent'
+  setShadow(context, 18, 4)
+  context.fillStyle = '#fff'
+  context.beginPath()
+  context.roundRect(0, 0, bubbleWidth, 60 + extraHeight, 16)
+  context.moveTo(bubbleWidth - 1, 24 + extraHeight)
+  context.quadraticCurveTo(bubbleWidth + 5, 31 + extraHeight, bubbleWidth + 12, 32 + extraHeight)
+  context.quadraticCurveTo(bubbleWidth + 5, 38 + extraHeight, bubbleWidth - 1, 44 + extraHeight)
+  context.fill()
+  context.shadowColor = 'transparent'
 
   if (idea) {
-    const part = 48 / Math.max(idea.width, idea.height)
-    const [width, height] = [idea.width * part, idea.height * part]
-    pen.drawImage(idea, 8 + (48 - width) / 2, 6 + (48 + more - height) / 2, width, height)
+    const ideaScale = 48 / Math.max(idea.width, idea.height)
+    const [width, height] = [idea.width * ideaScale, idea.height * ideaScale]
+    context.drawImage(idea, 8 + (48 - width) / 2, 6 + (48 + extraHeight - height) / 2, width, height)
   }
-  pen.fillStyle = '#000'
-  setLarge(pen, title.letters)
-  title.lines.forEach((line, index) => pen.fillText(line, gap, 27 + 22 * index))
-  setSmall(pen)
-  pen.fillStyle = '#706f6e'
-  pen.fillText(madeWith, gap, 46 + more)
-  pen.drawImage(mascot, bubble + 7, 4 + more, 62, 62)
-  pen.restore()
+  context.fillStyle = '#000'
+  setTitleFont(context, title.fontSize)
+  title.lines.forEach((line, index) => context.fillText(line, textX, 27 + 22 * index))
+  setSubtitleFont(context)
+  context.fillStyle = '#706f6e'
+  context.fillText(subtitle, textX, 46 + extraHeight)
+  context.drawImage(mascot, bubbleWidth + 7, 4 + extraHeight, 62, 62)
+  context.restore()
 }
 
-function setSmall(pen: CanvasRenderingContext2D): void {
-  pen.font = '400 13px "Inter Variable", sans-serif'
-  pen.letterSpacing = '-0.1px'
+function setSubtitleFont(context: CanvasRenderingContext2D): void {
+  context.font = '400 13px "Inter Variable", sans-serif'
+  context.letterSpacing = '-0.1px'
 }
 
-function setLarge(pen: CanvasRenderingContext2D, letters: number): void {
-  pen.font = `500 ${letters}px "Inter Variable", sans-serif`
-  pen.letterSpacing = `${-0.02 * letters}px`
+function setTitleFont(context: CanvasRenderingContext2D, fontSize: number): void {
+  context.font = `500 ${fontSize}px "Inter Variable", sans-serif`
+  context.letterSpacing = `${-0.02 * fontSize}px`
 }
 
 /** A long name takes two lines, as even as its words allow. None is cut, for the joke stands at its end. */
-function layOut(pen: CanvasRenderingContext2D, title: string) {
-  const fontSize = 19
-  setLarge(pen, fontSize)
-  const widthOf = (lines: readonly string[]) => Math.max(...lines.map((line) => pen.measureText(line).width))
+function layOutTitle(context: CanvasRenderingContext2D, title: string) {
+  const maxFontSize = 19
+  setTitleFont(context, maxFontSize)
+  const widthOf = (lines: readonly string[]) =>
+    Math.max(...lines.map((line) => context.measureText(line).width))
   const words = title.split(' ')
   let lines = [title]
   if (widthOf(lines) > 150)
-    for (let at = 1; at < words.length; at++) {
-      const broken = [words.slice(0, at).join(' '), words.slice(at).join(' ')]
-      if (widthOf(broken) < widthOf(lines)) lines = broken
+    for (let breakIndex = 1; breakIndex < words.length; breakIndex++) {
+      const twoLines = [words.slice(0, breakIndex).join(' '), words.slice(breakIndex).join(' ')]
+      if (widthOf(twoLines) < widthOf(lines)) lines = twoLines
     }
   const width = widthOf(lines)
   const maxWidth = 220
-  return { lines, width: Math.min(width, maxWidth), letters: fontSize * Math.min(1, maxWidth / width) }
+  return { lines, width: Math.min(width, maxWidth), fontSize: maxFontSize * Math.min(1, maxWidth / width) }
 }

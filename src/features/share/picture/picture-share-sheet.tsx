@@ -36,17 +36,17 @@ interface SharedPost extends Omit<SharedBuild, 'photo'> {
 interface Target {
   readonly icon: IconName
   readonly colour: string
-  readonly place: string
+  readonly appName: string
   readonly text: Text
-  readonly form: ShareFormat
+  readonly format: ShareFormat
 }
 
 /** A page can't open a chosen app: each sends the form that it likes to the phone's own dialog. */
 const targets: readonly Target[] = [
-  { icon: 'social-instagram', colour: 'var(--pink)', place: 'Instagram', text: 'Feed', form: 'square' },
-  { icon: 'social-instagram', colour: 'var(--pink)', place: 'Instagram', text: 'Stories', form: 'tall' },
-  { icon: 'social-facebook', colour: '#4d9bf0', place: 'Facebook', text: 'Feed', form: 'square' },
-  { icon: 'social-facebook', colour: '#4d9bf0', place: 'Facebook', text: 'Stories', form: 'tall' },
+  { icon: 'social-instagram', colour: 'var(--pink)', appName: 'Instagram', text: 'Feed', format: 'square' },
+  { icon: 'social-instagram', colour: 'var(--pink)', appName: 'Instagram', text: 'Stories', format: 'tall' },
+  { icon: 'social-facebook', colour: '#4d9bf0', appName: 'Facebook', text: 'Feed', format: 'square' },
+  { icon: 'social-facebook', colour: '#4d9bf0', appName: 'Facebook', text: 'Stories', format: 'tall' },
 ]
 
 /** Lets the user send a picture of what they have built. Done once the sheet has closed. */
@@ -60,7 +60,9 @@ export async function openPictureShareSheet(post: SharedPost): Promise<void> {
 function ShareSheet({ post, onDone }: { post: SharedPost; onDone: () => void }) {
   const t = useText()
   const [isBusy, setBusy] = useState(false)
-  const holder = useHolder(() => new LoadedBloc(post.events ?? new AppEventBus(), () => loadShared(post)))
+  const holder = useHolder(
+    () => new LoadedBloc(post.events ?? new AppEventBus(), () => loadPhotoAndPicture(post)),
+  )
   const { status, data } = useStateOf(holder)
   const hasFailed = status === 'error'
   const picture = post.picture ?? data?.picture ?? null
@@ -99,13 +101,13 @@ function ShareSheet({ post, onDone }: { post: SharedPost; onDone: () => void }) 
         )}
       </div>
       <div className={styles.targets} inert={hasFailed}>
-        {targets.map(({ icon, colour, place, text, form }) => (
+        {targets.map(({ icon, colour, appName, text, format }) => (
           <Pressable
-            key={place + text}
+            key={appName + text}
             className={styles.target}
-            aria-label={`${place} ${t(text)}`}
+            aria-label={`${appName} ${t(text)}`}
             disabled={!picture}
-            onClick={() => picture && void run(() => picture.share(form))}
+            onClick={() => picture && void run(() => picture.share(format))}
           >
             <span className={styles.icon}>
               <Icon name={icon} size={24} colour={colour} />
@@ -151,13 +153,13 @@ function ShareSheet({ post, onDone }: { post: SharedPost; onDone: () => void }) 
   )
 }
 
-async function loadShared(post: SharedPost): Promise<{ photo: Blob; picture: SharePicture }> {
+async function loadPhotoAndPicture(post: SharedPost): Promise<{ photo: Blob; picture: SharePicture }> {
   const photo = await post.photo()
   return { photo, picture: post.picture ?? (await SharePicture.create({ ...post, photo })) }
 }
 
 /** The photo alone, as it was taken. */
 function photoFile(photo: Blob): File {
-  const ending = photo.type.split('/')[1] ?? 'jpeg'
-  return new File([photo], `stavlin.${ending === 'jpeg' ? 'jpg' : ending}`, { type: photo.type })
+  const subtype = photo.type.split('/')[1] ?? 'jpeg'
+  return new File([photo], `stavlin.${subtype === 'jpeg' ? 'jpg' : subtype}`, { type: photo.type })
 }

@@ -21,7 +21,7 @@ export class SharePicture {
     const [build, idea, mascot] = await Promise.all([
       createImageBitmap(photo),
       loadCachedImage(ideaImageUrl).catch(() => null),
-      drawMascot(),
+      renderMascot(),
       loadFonts(title),
     ])
     const tiltDegrees = Math.random() < 0.5 ? -3 : 3
@@ -42,20 +42,20 @@ export class SharePicture {
     const canvas = document.createElement('canvas')
     this.paint(canvas, format, 3)
     const blob = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, 'image/jpeg', 0.92))
-    if (!blob) throw new Error('The picture could not be made')
+    if (!blob) throw new Error('The canvas could not be encoded as JPEG')
     return new File([blob], `stavlin-${format}.jpg`, { type: blob.type })
   }
 }
 
 /** Its eyes are on the build above it. */
-async function drawMascot(): Promise<HTMLImageElement> {
-  const drawing = new MascotAnimator('choosing').element
-  drawing.setAttribute('xmlns', 'http://www.w3.org/2000/svg')
-  drawing.setAttribute('width', '336')
-  drawing.setAttribute('height', '336')
-  drawing.style.setProperty('--brick', '#333130')
+async function renderMascot(): Promise<HTMLImageElement> {
+  const svg = new MascotAnimator('choosing').element
+  svg.setAttribute('xmlns', 'http://www.w3.org/2000/svg')
+  svg.setAttribute('width', '336')
+  svg.setAttribute('height', '336')
+  svg.style.setProperty('--brick', '#333130')
   const image = new Image()
-  image.src = `data:image/svg+xml,${encodeURIComponent(drawing.outerHTML)}`
+  image.src = `data:image/svg+xml,${encodeURIComponent(svg.outerHTML)}`
   await image.decode()
   return image
 }
