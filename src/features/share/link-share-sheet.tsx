@@ -6,14 +6,14 @@ import { showLinkCopiedToast } from './link-copied-toast'
 
 export interface SharedLink {
   readonly link: string
-  /** What it leads to: an idea's name, "@" and a user's name. */
+  /** Name of what the link opens, such as an idea's name or "@" and a user's name. */
   readonly title: string
   readonly imageUrl: string
-  /** Gives the picture its shape. */
+  /** Determines the shape of the image. */
   readonly kind: 'idea' | 'photo' | 'profile'
 }
 
-/** Lets the user copy a link to something in the app, or hand it to another app. Done once the sheet has closed. */
+/** Lets the user copy a link or share it with another app. Resolves once the sheet has closed. */
 export async function openLinkShareSheet(shared: SharedLink): Promise<void> {
   await openActionMenu((close) => <ShareActions link={shared.link} onDone={close} />, {
     label: shared.title,
@@ -48,7 +48,9 @@ function ShareActions({ link, onDone }: ShareActionsProps) {
   }
   const share = async () => (await shareLink(link)) === 'shared'
 
-  /** Whoever turns back from the phone's own dialog may still want to copy. */
+  /**
+   * Keeps the sheet open if the user cancels the native share dialog: they may still want to copy the link.
+   */
   const closeAfter = async (action: () => Promise<boolean>) => {
     try {
       if (await action()) onDone()

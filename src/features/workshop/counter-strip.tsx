@@ -7,7 +7,7 @@ interface CounterStripProps {
   onTap: () => void
 }
 
-/** A paper strip at the edge of the screen with a stamped number; it opens all parts of a source. */
+/** Paper strip at the edge of the screen with the number of parts. A tap opens the list of these parts. */
 export function CounterStrip({ count, label, onTap }: CounterStripProps) {
   return (
     <Pressable className={styles.strip} aria-label={`${count} ${label}`} onClick={onTap}>

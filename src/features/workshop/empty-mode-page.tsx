@@ -14,13 +14,13 @@ interface EmptyModePageProps {
   title: Text
   text: Text
   onTap: () => void
-  /** More ways on, below the words. */
+  /** Further buttons below the text. */
   children?: ReactNode
-  /** What can be had of it, at the page's end. */
+  /** Card at the end of the page that shows what the mode is good for. */
   card: ReactNode
 }
 
-/** A way to build that has no parts yet: one big button, and what it is good for. */
+/** Page of a mode that has no parts yet. One large button lets the user add some. */
 export function EmptyModePage({ mode, title, text, onTap, children, card }: EmptyModePageProps) {
   const t = useText()
   return (

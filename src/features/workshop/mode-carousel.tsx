@@ -5,18 +5,18 @@ import styles from './mode-carousel.module.css'
 
 interface ModeCarouselProps {
   activeMode: ScanMode
-  /** The user has swiped to another. */
+  /** Called when the user has swiped to another mode. */
   onSwipe: (mode: ScanMode) => void
   pages: Readonly<Record<ScanMode, ReactNode>>
-  /** At a page's right edge; it goes out and comes in with the swipe. */
+  /** Shown at the right edge of each page. They slide out and in with the swipe. */
   strips: Readonly<Record<ScanMode, ReactNode>>
 }
 
-/** The ways to build side by side, one a screen. */
+/** Swipeable pages, one for each mode. */
 export function ModeCarousel({ activeMode, onSwipe, pages, strips }: ModeCarouselProps) {
   const scroller = useRef<HTMLDivElement>(null)
   const stripsElement = useRef<HTMLDivElement>(null)
-  /** It moves by itself, past pages that nobody has chosen. */
+  /** Whether the carousel scrolls by itself. The pages that it passes must not be selected. */
   const isAutoScrolling = useRef(false)
   const activeIndex = scanModes.indexOf(activeMode)
 
@@ -28,17 +28,18 @@ export function ModeCarousel({ activeMode, onSwipe, pages, strips }: ModeCarouse
     scroller.current!.scrollTo({ left: page * clientWidth, behavior })
   })
   const jumpToActiveMode = useEffectEvent(() => scrollTo(activeIndex, 'instant'))
-  // Each time the tab is shown; the way may have changed meanwhile.
+  // Runs each time the tab is shown, because the mode may have changed while it was hidden.
   useLayoutEffect(() => jumpToActiveMode(), [])
   const followActiveMode = useEffectEvent((page: number) => {
-    // A swipe gets there by itself. Led there as well, it would go on to the next page with what is left of its speed.
+    // A swipe reaches the page by itself. Scrolling there as well would add to its momentum and end on the
+    // next page.
     if (isAutoScrolling.current || Math.round(scrollPosition()) !== page)
       scrollTo(page, prefersReducedMotion() ? 'instant' : 'smooth')
   })
   useEffect(() => followActiveMode(activeIndex), [activeIndex])
 
   const handleScroll = () => {
-    // The browser tells of it late: another tab may be shown by now.
+    // Browsers send scroll events late: another tab may be visible by now.
     if (!scroller.current) return
     const position = scrollPosition()
     stripsElement.current!.style.setProperty('--position', String(position))
@@ -52,7 +53,7 @@ export function ModeCarousel({ activeMode, onSwipe, pages, strips }: ModeCarouse
         ref={scroller}
         className={styles.pages}
         onScroll={handleScroll}
-        // Whoever takes hold of it leads it from then on.
+        // A touch ends the automatic scrolling, and the user's swipe selects the page.
         onPointerDown={() => (isAutoScrolling.current = false)}
       >
         {scanModes.map((mode) => (

@@ -30,7 +30,7 @@ interface MotivatorCardProps {
   onTap: () => void
 }
 
-/** Shows what can be built, and lets those without bricks at hand try it with a pile of ours. */
+/** Shows examples of builds, and starts a demo scan for users without bricks at hand. */
 export function DemoCard({ onTap }: MotivatorCardProps) {
   return (
     <MotivatorCard text="Hundreds of builds await.  " callToAction="Try a demo scan >" onTap={onTap}>
@@ -39,7 +39,7 @@ export function DemoCard({ onTap }: MotivatorCardProps) {
   )
 }
 
-/** What becomes of sets that are taken apart. */
+/** Shows what users can build from the parts of their sets. */
 export function SetsCard({ onTap }: MotivatorCardProps) {
   return (
     <MotivatorCard text="Rebuild your sets " callToAction="into something new >" onTap={onTap}>
@@ -48,7 +48,7 @@ export function SetsCard({ onTap }: MotivatorCardProps) {
   )
 }
 
-/** Leads to what pockets are. */
+/** Opens the introduction to pockets. */
 export function PocketsCard({ onTap }: MotivatorCardProps) {
   return (
     <MotivatorCard text="Build big. Use every brick. " callToAction="Learn about pockets >" onTap={onTap}>
@@ -63,7 +63,7 @@ export function PocketsCard({ onTap }: MotivatorCardProps) {
 
 interface CardProps extends MotivatorCardProps {
   text: Text
-  /** The end of the sentence, in orange. */
+  /** End of the sentence, in orange. */
   callToAction: Text
   children: ReactNode
 }
@@ -84,11 +84,13 @@ function MotivatorCard({ text, callToAction, onTap, children }: CardProps) {
   )
 }
 
-/** Milliseconds that a build stays in the middle, and that the row takes to the next one. */
+/** Time for each build, including the transition to the next one. */
 const slideMs = 3000
 const transitionMs = 800
 
-/** Goes round for ever: the row is there twice, and begins anew where both look the same. */
+/**
+ * Endless slide show. The builds are rendered twice, and the row jumps back when both halves look the same.
+ */
 function Builds({ isPlain }: { isPlain?: boolean }) {
   const row = useRef<HTMLSpanElement>(null)
   useEffect(() => {

@@ -6,7 +6,7 @@ import garden from './pictures/pocket-garden.webp'
 import styles from './pockets-promo.module.css'
 import type { WorkshopPageProps } from './workshop-page'
 
-/** Makes those curious who have not heard of pockets. It stays until they have. */
+/** Makes users curious about pockets. Shown until they have opened the introduction. */
 export function PocketsPromo({ workshop }: Pick<WorkshopPageProps, 'workshop'>) {
   const t = useText()
   const navigator = useNavigator()

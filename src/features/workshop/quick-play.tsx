@@ -12,14 +12,14 @@ import styles from './quick-play.module.css'
 import { ScanCard } from './scan-card'
 import type { WorkshopPageProps } from './workshop-page'
 
-/** One scan, one build: the last scan, or the way to the first. */
+/** Page for building from a single scan. Shows the last scan, or a button to make the first one. */
 export function QuickPlay({ workshop, userParts }: WorkshopPageProps) {
   const t = useText()
   const navigator = useNavigator()
   const data = useStateOf(userParts, (state) => state.data)
 
   useEffect(() => {
-    // Ready before it is asked for, but not ahead of the first screen.
+    // Preloads the code of the scanner, but only after the first screen has loaded.
     const timer = setTimeout(() => navigator.prefetch('/scanner'), 500)
     return () => clearTimeout(timer)
   }, [navigator])

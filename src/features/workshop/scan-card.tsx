@@ -9,7 +9,7 @@ interface ScanCardProps {
   onTap: () => void
 }
 
-/** The last quick scan, as cut out of its photo. A tap shows what was found in it. */
+/** Photo of the last quick-play scan. A tap shows the parts that were found in it. */
 export function ScanCard({ data, onTap }: ScanCardProps) {
   const t = useText()
   const days = daysSince(data.scanDate)

@@ -8,7 +8,7 @@ import { PocketBag } from '../pockets'
 import styles from './stack-page.module.css'
 import type { WorkshopPageProps } from './workshop-page'
 
-/** The last three pockets on the table, and the way to one more. */
+/** The three newest pockets, with buttons to add one and to see all. */
 export function PocketsStack({ workshop, userParts }: WorkshopPageProps) {
   const t = useText()
   const navigator = useNavigator()
@@ -40,7 +40,7 @@ export function PocketsStack({ workshop, userParts }: WorkshopPageProps) {
   )
 }
 
-/** The same for sets: their pictures lie like boxes. */
+/** The three newest sets, with buttons to add one and to see ideas. */
 export function SetsStack({ workshop, userParts }: WorkshopPageProps) {
   const t = useText()
   const navigator = useNavigator()
@@ -81,10 +81,10 @@ export function SetsStack({ workshop, userParts }: WorkshopPageProps) {
 interface StackProps {
   name: string
   kind: 'sets' | 'pockets'
-  /** One to three, the newest first. */
+  /** One to three images, the newest first. */
   pictures: readonly ReactNode[]
   onTap: () => void
-  /** The buttons below. */
+  /** Buttons below the stack. */
   children: ReactNode
 }
 

@@ -6,14 +6,17 @@ interface TipCardProps {
   text: ReactNode
   picture?: string
   isDark?: boolean
-  /** What its arrow points at: a button of the tab bar below, or a way to build above, counted from 0. */
+  /**
+   * Target of the arrow: a button of the tab bar below the card, or a mode tab above it. Both are counted
+   * from 0.
+   */
   pointsAt: { readonly tabIndex: number } | { readonly modeIndex: number }
   onTap: () => void
-  /** At its end: the mascot, or a badge. */
+  /** Shown at the end of the card, such as the mascot. */
   children: ReactNode
 }
 
-/** A word from the app, with an arrow to where it leads. */
+/** Tip with an arrow that points at the tab it opens. */
 export function TipCard({ text, picture, isDark, pointsAt, onTap, children }: TipCardProps) {
   const isAbove = 'modeIndex' in pointsAt
   const targetIndex = isAbove ? pointsAt.modeIndex : pointsAt.tabIndex

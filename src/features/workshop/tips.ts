@@ -2,12 +2,12 @@ import { type ScanMode, scanModes } from '../../core/models/scan-mode'
 import type { UserPartsInfo } from '../../core/models/user-parts-info'
 import { hasParts } from '../parts-source'
 
-/** Fewer bricks make next to nothing. */
+/** With fewer bricks there is hardly anything to build. */
 const minBricksForIdeas = 10
-/** A stash that is worth a look at the ideas. */
+/** With this many bricks or pockets, users are sent to the ideas instead of the leaderboard. */
 const largeCollection = { bricks: 500, pockets: 3 }
 
-/** The next way to build, for somebody who has come as far as `way`. */
+/** Returns the mode to suggest on the page of `mode`; null if there is none. */
 export function nextMode(mode: ScanMode, data: UserPartsInfo): ScanMode | null {
   const [single, collection, multiscan] = scanModes.map((mode) => hasParts(data, mode))
   if (!single || multiscan) return null
@@ -15,7 +15,7 @@ export function nextMode(mode: ScanMode, data: UserPartsInfo): ScanMode | null {
   return mode === 'collection' && collection ? 'multiscan' : null
 }
 
-/** What stands below the parts of a way: on to the ideas, or who else is collecting. */
+/** Returns which tip to show below the parts of a mode; null if there is none. */
 export function tipFor(mode: ScanMode, data: UserPartsInfo): 'ideas' | 'leaderboard' | null {
   if (!hasParts(data, mode)) return null
   if (mode === 'single') return data.single.brickCount >= minBricksForIdeas ? 'ideas' : null

@@ -7,7 +7,7 @@ import { CountFinishableIdeas } from './operations.generated'
 import { nextMode, tipFor } from './tips'
 import { WorkshopBloc } from './workshop-bloc'
 
-/** How many bricks there are in the scan, in sets and in pockets, and how many pockets. */
+/** Opens the workshop with this number of bricks in the scan, in sets and in pockets. */
 async function openWorkshop(scan: number, sets = 0, pockets = 0, pocketCount = 1) {
   const services = testServices()
   services.mockOperation(UserPartsData, () => ({
@@ -29,7 +29,7 @@ it('reports the visible mode when the user opens the tab or changes the mode', a
   const { workshop, userParts, tracked } = await openWorkshop(40, 90)
   workshop.shown()
   userParts.workshopModeChanged('collection')
-  // Nobody has told this user what pockets are.
+  // This user hasn't seen the introduction to pockets yet.
   userParts.workshopModeChanged('multiscan')
   expect(workshop.state).toMatchObject({ mode: 'multiscan', showsPromo: true })
   workshop.introTapped('pockets_promo')
@@ -95,7 +95,8 @@ it('promises a build only while the pile contains all bricks of an idea', async 
 })
 
 it.each([
-  // [scan, sets, pockets, number of pockets] gives hint and tip of quick play, sets and pockets.
+  // Given: bricks in the scan, in sets and in pockets, and the number of pockets. Expected: the suggested
+  // mode and the tip on the pages for quick play, sets and pockets.
   [[40], 'collection ideas, null null, null null'],
   [[9], 'collection null, null null, null null'],
   [[40, 90], 'null ideas, multiscan null, null null'],

@@ -7,41 +7,41 @@ import { CountFinishableIdeas } from './operations.generated'
 import { tipFor } from './tips'
 
 interface WorkshopState {
-  /** The way to build whose page is shown. */
+  /** Mode whose page is visible. */
   readonly mode: ScanMode
-  /** The page of pockets tells what they are, to those who don't know them yet. */
+  /** Whether the pockets page introduces pockets, because the user doesn't know them yet. */
   readonly showsPromo: boolean
-  /** Among those who collect bricks; null until it is asked for, and while the user has none. */
+  /** Rank on the leaderboard; null until it has loaded, and if the user has none. */
   readonly rank: number | null
-  /** The quick-play pile holds all bricks of an idea; null until that is known. */
+  /** Whether the quick-play scan contains all bricks of at least one idea; null until this is known. */
   readonly hasFullMatch: boolean | null
 }
 
-/** What can be tapped on the pages of sets and pockets, as statistics call it. */
+/** Analytics events for taps that open the user's sets, pockets or their parts. */
 type CollectionEventName =
   | 'sets_collection_tapped'
   | 'sets_parts_collection_tapped'
   | 'pockets_collection_tapped'
   | 'pocket_parts_collection_tapped'
 
-/** The ways to build that the home tab offers, and what statistics learn of them. */
+/** State of the home tab, with a page for each mode. Also logs its analytics events. */
 export class WorkshopBloc extends LoadingHolder<WorkshopState> {
   readonly #countFullMatches = this.createLoader({
     request: () => this.services.api.request(CountFinishableIdeas, {}),
     onSuccess: ({ rbr_stavlin_snb: feed }) => this.emit({ hasFullMatch: !!feed?.totalCount }),
-    // Better no promise than an empty one.
+    // If the number is unknown, the app must not promise a build.
     onStatus: (status) => status !== 'loading' && this.emit({ hasFullMatch: false }),
   })
   readonly #loadRank = this.createLoader({
     request: () => fetchLeaderboard(this.services, 1),
     onSuccess: (leaders) => this.emit({ rank: ownEntryOf(leaders)?.rank ?? null }),
-    // The page does without it.
+    // Without a rank the page only lacks a tip, so no error is shown.
     onStatus: () => {},
   })
-  /** The user has come to the tab or to another way, and it is still unknown what they see there. */
+  /** Whether the user has opened the tab or changed the mode, and this visit hasn't been logged yet. */
   #isVisitUnreported = false
 
-  /** `isSeen`: nothing else is before the user now, such as another tab. */
+  /** `isVisible`: whether the user sees the workshop now, and not another tab or the first run. */
   constructor(
     private readonly services: PickServices<'api' | 'analytics' | 'events' | 'userParts'>,
     private readonly isVisible: () => boolean,
@@ -65,7 +65,7 @@ export class WorkshopBloc extends LoadingHolder<WorkshopState> {
     )
   }
 
-  /** The user comes to it. */
+  /** Called when the workshop becomes visible. */
   shown(): void {
     this.#isVisitUnreported = true
     this.#reportShown()
@@ -93,13 +93,13 @@ export class WorkshopBloc extends LoadingHolder<WorkshopState> {
     this.#log('try_demo_tapped', { source: 'empty_quick_play_workshop' })
   }
 
-  /** The user is about to learn what pockets are. */
+  /** Called when the user opens the introduction to pockets, which counts as seen from then on. */
   introTapped(source: 'pockets_promo' | 'pockets_workshop'): void {
     this.#log('how_pockets_works_tapped', { source })
     this.services.userParts.multiscanTutorialSeen()
   }
 
-  /** The ideas that follow are for the parts of this way. */
+  /** Called when the user opens the ideas, which are then matched with the parts of this mode. */
   ideasTapped(mode: ScanMode, source: 'tips' | 'page' = 'tips'): void {
     const page = { single: 'quick_play_workshop', collection: 'set_workshop', multiscan: 'pockets_workshop' }[
       mode

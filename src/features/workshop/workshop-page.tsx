@@ -22,7 +22,7 @@ export interface WorkshopPageProps {
   userParts: UserPartsDataBloc
 }
 
-/** The home tab: three ways to build, what the user has for each, and how to get more. */
+/** The home tab, with a page for each way to build: from one scan, from sets, and from pockets. */
 export function WorkshopPage(props: WorkshopPageProps) {
   const t = useText()
   const { workshop, userParts } = props
@@ -70,13 +70,14 @@ function ModePage({ mode, ...props }: ModePageProps) {
   const { workshop, userParts } = props
   const isShown = useStateOf(workshop, (state) => state.mode === mode)
   const { status, isLoaded, multiscanTutorialShown } = useStateOf(userParts)
-  // Pockets stay in reach when there is nothing to build with in them, such as those that are being handed over.
+  // Pockets can contain no usable bricks, for example while they are being transferred. Users must still be
+  // able to open them.
   const hasItems = useStateOf(userParts, ({ data }) => data[mode].itemCount > 0)
-  // Said once, not on every page.
+  // Only the visible page shows the error.
   const hasFailed = status === 'error' && isShown
   const retry = () => void userParts.load()
 
-  // Nothing may have become something since: only an answer says that there is nothing.
+  // The data may be an older copy. Only a response from the server proves that there are no parts.
   if (!hasItems && (!isLoaded || status === 'error'))
     return <div className={styles.pending}>{hasFailed ? <ErrorState onRetry={retry} /> : <Loader />}</div>
   if (!hasItems) {
@@ -100,7 +101,7 @@ function ModePage({ mode, ...props }: ModePageProps) {
   )
 }
 
-/** How many bricks the sets or pockets hold; leads to all of them. */
+/** Shows the number of bricks in sets or pockets, and opens a list of them. */
 function PartsCounter({ workshop, userParts, mode }: ModePageProps) {
   const t = useText()
   const navigator = useNavigator()

@@ -14,7 +14,10 @@ interface TipProps extends WorkshopPageProps {
   mode: ScanMode
 }
 
-/** Above a page: the next way to build, or how much of the pockets was looked through. */
+/**
+ * Shown above the parts of a mode: the mode to try next, or how many bricks in the pockets have been
+ * reviewed.
+ */
 export function WorkshopSourceHint({ userParts, mode }: TipProps) {
   const t = useText()
   const data = useStateOf(userParts, (state) => state.data)
@@ -53,7 +56,7 @@ const tipTexts: Record<ScanMode, readonly [text: Text, callToAction?: Text]> = {
   multiscan: ['Let’s build smth fun with all the pockets!'],
 }
 
-/** Below a page: where to go from here. */
+/** Shown below the parts of a mode: where the user can go next. */
 export function WorkshopTips(props: TipProps) {
   const tip = useStateOf(props.userParts, ({ data }) => tipFor(props.mode, data))
   if (tip === 'ideas') return <IdeasTip {...props} />
@@ -96,7 +99,7 @@ function IdeasTip({ workshop, userParts, mode }: TipProps) {
       )}
     </TipCard>
   )
-  // It keeps its room until it is known what it says.
+  // Reserves the space until the text is known.
   if (mode === 'single' && hasFullMatch === null) return <div className={styles.invisible}>{tip}</div>
   return (
     <Appear delayMs={150} className={mode === 'single' ? undefined : styles.extra}>
@@ -105,7 +108,7 @@ function IdeasTip({ workshop, userParts, mode }: TipProps) {
   )
 }
 
-/** Who collects bricks wants to know how many others have. */
+/** Shows the user's rank among all collectors of bricks. */
 function LeaderboardTip({ workshop }: TipProps) {
   const t = useText()
   const navigator = useNavigator()
@@ -137,7 +140,7 @@ function LeaderboardTip({ workshop }: TipProps) {
   )
 }
 
-/** The mascot is glad about a new scan. */
+/** Lets the mascot celebrate a new scan. */
 function useMascotGreeting(scanDate: Date | null): MascotAnimator {
   const [mascot] = useState(() => new MascotAnimator())
   const scanTime = scanDate?.getTime()

@@ -5,22 +5,22 @@ type Picture = CanvasImageSource & { readonly width: number; readonly height: nu
 export type ShareFormat = 'square' | 'tall'
 
 export interface SharePictureSpec {
-  /** Square: what the user has built. */
+  /** Square photo of the finished build. */
   readonly photo: Picture
-  /** What it was built from: the idea's cover, on white. null when it can't be had. */
+  /** Image of the idea that was built, on a white background; null if it could not be loaded. */
   readonly idea: Picture | null
   readonly mascot: Picture
   readonly title: string
-  /** In degrees. Drawn by lot once a post, so that no two pictures in a feed look the same. */
+  /** Chosen at random for each post, so that the pictures in a feed don't all look the same. */
   readonly tiltDegrees: -3 | 3
-  /** Left, middle, right. */
+  /** Horizontal position of the caption: left, middle or right. */
   readonly position: 0 | 1 | 2
 }
 
-/** In units; a file has three pixels to one of them, a preview two. */
+/** Width and height before scaling. Files are scaled by 3, previews by 2. */
 const canvasSize: Record<ShareFormat, readonly [number, number]> = { square: [400, 400], tall: [400, 712] }
 
-/** The picture that people send: their build, and the mascot that says what it is. */
+/** Paints the picture that users share: the photo of their build, with a caption. */
 export function paintSharePicture(
   canvas: HTMLCanvasElement,
   spec: SharePictureSpec,
@@ -38,7 +38,10 @@ export function paintSharePicture(
   paintCaption(context, spec, format)
 }
 
-/** In a story the photo is a print on a ground of its own colours. Phones cover the first and last 100 units. */
+/**
+ * Paints the photo with rounded corners on a blurred background. In a story, phones cover the first and last
+ * 100px.
+ */
 function paintFramedPhoto(context: CanvasRenderingContext2D, photo: Picture): void {
   context.drawImage(blurPhoto(photo), 0, 0, 400, 712)
   context.save()
@@ -53,7 +56,7 @@ function paintFramedPhoto(context: CanvasRenderingContext2D, photo: Picture): vo
   context.restore()
 }
 
-/** So small that only its colours are left, then enlarged step by step. Not every browser can blur a canvas. */
+/** Blurs the photo by scaling it down and up again, because not every browser can blur on a canvas. */
 function blurPhoto(photo: Picture): Picture {
   let picture: Picture = photo
   for (const width of [64, 16, 5, 20, 80, 320]) {
@@ -76,8 +79,8 @@ function setShadow(context: CanvasRenderingContext2D, blur: number, offsetY: num
 }
 
 /**
- * A speech bubble with the mascot at its right end, a little askew, near the photo's lower edge. It is 60 high, and grows
- * upwards when the name needs a second line.
+ * Paints the title in a tilted speech bubble, next to the mascot, near the photo's lower edge. The bubble is
+ * 60px high and grows upwards if the title needs a second line.
  */
 function paintCaption(context: CanvasRenderingContext2D, spec: SharePictureSpec, format: ShareFormat): void {
   const { idea, mascot, tiltDegrees, position } = spec
@@ -134,7 +137,10 @@ function setTitleFont(context: CanvasRenderingContext2D, fontSize: number): void
   context.letterSpacing = `${-0.02 * fontSize}px`
 }
 
-/** A long name takes two lines, as even as its words allow. None is cut, for the joke stands at its end. */
+/**
+ * Splits a long title into two lines of similar width. If they are still too wide, the font gets smaller:
+ * titles are never cut, because the joke is often at the end.
+ */
 function layOutTitle(context: CanvasRenderingContext2D, title: string) {
   const maxFontSize = 19
   setTitleFont(context, maxFontSize)

@@ -23,13 +23,13 @@ import { type SharedBuild, SharePicture } from './share-picture'
 import { SharePreview } from './share-preview'
 
 interface SharedPost extends Omit<SharedBuild, 'photo'> {
-  /** Loads it in its full size. */
+  /** Loads the photo in full size. */
   readonly photo: () => Promise<Blob>
-  /** Given these, that is tried again when the server is back. */
+  /** If given, a failed load is retried when the server is back. */
   readonly events?: AppEventBus
-  /** Where the post can be seen; null while only its author sees it. */
+  /** Link to the post; null while only its author can see it. */
   readonly link: string | null
-  /** When it is made already. */
+  /** Pass this if the picture has already been created. */
   readonly picture?: SharePicture
 }
 
@@ -41,7 +41,10 @@ interface Target {
   readonly format: ShareFormat
 }
 
-/** A page can't open a chosen app: each sends the form that it likes to the phone's own dialog. */
+/**
+ * A web page can't open a specific app. Each target opens the native share dialog, with a picture in the
+ * format that suits the app.
+ */
 const targets: readonly Target[] = [
   { icon: 'social-instagram', colour: 'var(--pink)', appName: 'Instagram', text: 'Feed', format: 'square' },
   { icon: 'social-instagram', colour: 'var(--pink)', appName: 'Instagram', text: 'Stories', format: 'tall' },
@@ -49,7 +52,7 @@ const targets: readonly Target[] = [
   { icon: 'social-facebook', colour: '#4d9bf0', appName: 'Facebook', text: 'Stories', format: 'tall' },
 ]
 
-/** Lets the user send a picture of what they have built. Done once the sheet has closed. */
+/** Lets the user share a picture of their build. Resolves once the sheet has closed. */
 export async function openPictureShareSheet(post: SharedPost): Promise<void> {
   await openSheet((close) => <ShareSheet post={post} onDone={() => close()} />, {
     label: getText()('Share'),
@@ -68,7 +71,7 @@ function ShareSheet({ post, onDone }: { post: SharedPost; onDone: () => void }) 
   const picture = post.picture ?? data?.picture ?? null
   const photo = data?.photo
 
-  /** One at a time. The sheet stays open for whoever turns back from the phone's own dialog. */
+  /** Runs one action at a time. The sheet stays open if the user cancels the native share dialog. */
   const run = async (action: () => Promise<ShareOutcome>) => {
     if (isBusy) return
     setBusy(true)
@@ -158,7 +161,7 @@ async function loadPhotoAndPicture(post: SharedPost): Promise<{ photo: Blob; pic
   return { photo, picture: post.picture ?? (await SharePicture.create({ ...post, photo })) }
 }
 
-/** The photo alone, as it was taken. */
+/** Returns the original photo, without a caption. */
 function photoFile(photo: Blob): File {
   const subtype = photo.type.split('/')[1] ?? 'jpeg'
   return new File([photo], `stavlin.${subtype === 'jpeg' ? 'jpg' : subtype}`, { type: photo.type })

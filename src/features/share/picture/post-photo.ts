@@ -3,7 +3,7 @@ import { toApiError } from '../../../core/api/to-api-error'
 import { loadCachedFile } from '../../../core/storage/image-cache'
 import { GetPostPhoto } from './operations.generated'
 
-/** The photo as it was posted. Whatever list shows it has only a small one. */
+/** Returns the photo in full size. Lists of posts contain only a small version. */
 export async function fetchPostPhoto(api: Api, postId: string): Promise<Blob> {
   const { user_craft: post } = await api.request(GetPostPhoto, { craft_id: postId })
   return loadCachedFile(post?.media?.main_image?.url ?? '').catch((error: unknown) => {

@@ -5,18 +5,18 @@ import { shareFile, type ShareOutcome } from '../../../platform/share'
 import { hashtag } from './hashtag'
 import { paintSharePicture, type ShareFormat, type SharePictureSpec } from './paint'
 
-/** A photo of something built, and what it was built from. */
+/** Photo of a finished build, and the idea that was built. */
 export interface SharedBuild {
   readonly photo: Blob
   readonly title: string
   readonly ideaImageUrl: string
 }
 
-/** Both forms of the picture that people send of one build. */
+/** Picture of a finished build that the user can share, in a square and a tall format. */
 export class SharePicture {
   constructor(private readonly spec: SharePictureSpec) {}
 
-  /** The photo must be there; without the idea's cover the picture does as well. */
+  /** Rejects if the photo can't be decoded. The idea's image is optional. */
   static async create({ photo, title, ideaImageUrl }: SharedBuild): Promise<SharePicture> {
     const [build, idea, mascot] = await Promise.all([
       createImageBitmap(photo),
@@ -33,7 +33,7 @@ export class SharePicture {
     paintSharePicture(canvas, this.spec, format, scale)
   }
 
-  /** Hands it to the phone's own dialog. */
+  /** Opens the native share dialog. */
   async share(format: ShareFormat): Promise<ShareOutcome> {
     return shareFile(await this.#toFile(format), hashtag)
   }
@@ -47,7 +47,7 @@ export class SharePicture {
   }
 }
 
-/** Its eyes are on the build above it. */
+/** Renders the mascot, which looks up at the photo. */
 async function renderMascot(): Promise<HTMLImageElement> {
   const svg = new MascotAnimator('choosing').element
   svg.setAttribute('xmlns', 'http://www.w3.org/2000/svg')

@@ -4,13 +4,13 @@ import type { SharePicture } from './share-picture'
 import styles from './share-preview.module.css'
 
 interface SharePreviewProps {
-  /** null: it is still being made. */
+  /** null while the picture is being created. */
   picture: SharePicture | null
   format: ShareFormat
   className?: string
 }
 
-/** The picture as it will be sent. */
+/** Shows the picture as it will be shared. */
 export function SharePreview({ picture, format, className }: SharePreviewProps) {
   const canvas = useRef<HTMLCanvasElement>(null)
   useEffect(() => {
