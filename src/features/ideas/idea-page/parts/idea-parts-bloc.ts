@@ -85,7 +85,7 @@ export class IdeaPartsBloc extends LoadingHolder<IdeaPartsState> {
   }
 
   /** Matches all ideas with the pockets from now on, because the user is adding a new one. */
-  usePocketsForIdeas(): void {
+  selectPocketsForIdeas(): void {
     this.#services.userParts.partsSourceSelected('multiscan')
   }
 

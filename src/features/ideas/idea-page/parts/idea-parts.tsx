@@ -56,7 +56,7 @@ function ComparedParts({ parts }: { parts: IdeaPartsBloc }) {
         <ErrorState onRetry={() => parts.retry()} />
       ) : (
         <div ref={list} className={styles.list} data-shown={status === 'success' || undefined}>
-          <PartsOfTab {...state} onAddPocket={() => parts.usePocketsForIdeas()} />
+          <PartsOfTab {...state} onAddPocket={() => parts.selectPocketsForIdeas()} />
         </div>
       )}
     </>
