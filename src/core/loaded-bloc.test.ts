@@ -4,7 +4,7 @@ import { AppEventBus } from './events'
 import { LoadedBloc } from './loaded-bloc'
 import { failOffline } from './testing'
 
-it('keeps what it has through a failure, tries again, and shows nothing of the user before', async () => {
+it('keeps its data when a load fails, retries later, and drops the data of the previous user', async () => {
   const events = new AppEventBus()
   const fetch = vi.fn(async () => 'first')
   const thing = new LoadedBloc(events, fetch)
@@ -21,51 +21,51 @@ it('keeps what it has through a failure, tries again, and shows nothing of the u
   expect(thing.state.data).toBe('first')
   await vi.waitFor(() => expect(thing.state.data).toBe('erstens'))
 
-  let answerLate!: (text: string) => void
-  fetch.mockImplementationOnce(() => new Promise((resolve) => (answerLate = resolve)))
+  let respondLate!: (text: string) => void
+  fetch.mockImplementationOnce(() => new Promise((resolve) => (respondLate = resolve)))
   const late = thing.load()
   fetch.mockResolvedValueOnce('second')
   events.send('UserChanged', {})
   expect(thing.state.data).toBe(null)
   await vi.waitFor(() => expect(thing.state.data).toBe('second'))
-  answerLate('late')
+  respondLate('late')
   await late
   expect(thing.state.data).toBe('second')
 })
 
-it('is there for whoever has waited, also when another load has overtaken theirs', async () => {
-  const answers: ((text: string) => void)[] = []
-  const fetch = () => new Promise<string>((resolve) => answers.push(resolve))
+it('finishes an outdated load only when the newest one has finished', async () => {
+  const responses: ((text: string) => void)[] = []
+  const fetch = () => new Promise<string>((resolve) => responses.push(resolve))
   const thing = new LoadedBloc(new AppEventBus(), fetch)
   const first = thing.load()
   void thing.load()
-  answers[1]!('first')
-  setTimeout(() => answers[2]!('second'), 10)
+  responses[1]!('first')
+  setTimeout(() => responses[2]!('second'), 10)
   await first
   expect(thing.state).toEqual({ status: 'success', data: 'second' })
 })
 
-it('goes on with what the user has asked for when the server comes back meanwhile', async () => {
+it('does not interrupt a retry by the user when the server is reachable again', async () => {
   const events = new AppEventBus()
   const fetch = vi.fn(failOffline as () => Promise<string>)
   const thing = new LoadedBloc(events, fetch)
   await vi.waitFor(() => expect(thing.state.status).toBe('error'))
-  let answer!: (text: string) => void
-  fetch.mockImplementationOnce(() => new Promise((resolve) => (answer = resolve)))
-  const asked = thing.retry()
+  let respond!: (text: string) => void
+  fetch.mockImplementationOnce(() => new Promise((resolve) => (respond = resolve)))
+  const retried = thing.retry()
   events.send('ConnectionRestored', {})
-  answer('text')
-  await asked
+  respond('text')
+  await retried
   expect(thing.state).toEqual({ status: 'success', data: 'text' })
 })
 
-it('is renewed without a word, and what was lost before comes then', async () => {
+it('revalidates in the background, also after a failed load', async () => {
   const events = new AppEventBus()
   const fetch = vi.fn(failOffline as () => Promise<string>)
   const thing = new LoadedBloc(events, fetch)
   await vi.waitFor(() => expect(thing.state.status).toBe('error'))
-  const seen: string[] = []
-  thing.subscribe(() => seen.push(`${thing.state.status} ${thing.state.data}`))
+  const states: string[] = []
+  thing.subscribe(() => states.push(`${thing.state.status} ${thing.state.data}`))
   events.send('ConnectionRestored', {})
   await vi.waitFor(() => expect(fetch).toHaveBeenCalledTimes(2))
   for (const text of ['first', 'second']) {
@@ -73,10 +73,10 @@ it('is renewed without a word, and what was lost before comes then', async () =>
     fetch.mockResolvedValueOnce(text)
     await thing.revalidate()
   }
-  expect(seen).toEqual(['success first', 'success second'])
+  expect(states).toEqual(['success first', 'success second'])
 })
 
-it('lets go of what was deleted elsewhere, and asks for it no more', async () => {
+it('drops data that was deleted elsewhere, and does not retry', async () => {
   const events = new AppEventBus()
   const fetch = vi.fn(async () => 'text')
   const thing = new LoadedBloc(events, fetch)
@@ -88,10 +88,10 @@ it('lets go of what was deleted elsewhere, and asks for it no more', async () =>
   expect(fetch).toHaveBeenCalledTimes(2)
 })
 
-it('hides no fault of our own', async () => {
+it('does not hide bugs', async () => {
   const thing = new LoadedBloc<string>(new AppEventBus(), async () => 'text')
-  const broken = new TypeError('Not a list')
-  Reflect.set(thing, 'fetch', () => Promise.reject(broken))
-  await expect(thing.load()).rejects.toBe(broken)
+  const bug = new TypeError('Not a list')
+  Reflect.set(thing, 'fetch', () => Promise.reject(bug))
+  await expect(thing.load()).rejects.toBe(bug)
   expect(thing.state.status).toBe('error')
 })

@@ -19,13 +19,13 @@ export class LoadedBloc<Data> extends LoadingHolder<LoadedState<Data>> {
     onStatus: (status) => this.emit(status === 'gone' ? { status, data: null } : { status }),
   })
 
-  /** `known`: data from the previous page, shown until the first load has finished. */
+  /** `initialData`: data from the previous page, shown until the first load has finished. */
   constructor(
     events: AppEventBus,
     private readonly fetch: () => Promise<Data>,
-    known: Data | null = null,
+    initialData: Data | null = null,
   ) {
-    super(events, { status: 'initial', data: known })
+    super(events, { status: 'initial', data: initialData })
     this.onClose(events.on('LanguageChanged', () => void this.load()))
     this.onClose(
       events.on('UserChanged', () => {

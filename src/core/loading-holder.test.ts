@@ -29,7 +29,7 @@ class Thing extends LoadingHolder<{ status: string; thing: string }> {
 const offline = new ApiError('Away', 'offline')
 const gone = new ApiError('Gone', 'refused', 'NOT_FOUND')
 
-it('keeps what is shown when a background load fails, unless it is gone', async () => {
+it('keeps showing its data when a background load fails, unless the data no longer exists', async () => {
   const holder = new Thing()
   void holder.load()
   await holder.respond(0, 'duck')
@@ -41,7 +41,7 @@ it('keeps what is shown when a background load fails, unless it is gone', async 
   expect(holder.state.status).toBe('gone')
 })
 
-it('never loads forever when a background load replaces one that the user waits for', async () => {
+it('never keeps loading when a background load replaces one that the user waits for', async () => {
   const holder = new Thing()
   void holder.load()
   void holder.load({ isUserInitiated: false })
@@ -56,7 +56,7 @@ it('never loads forever when a background load replaces one that the user waits 
   expect(holder.state).toEqual({ status: 'success', thing: 'duck' })
 })
 
-it('does not retry a failed load that was dropped', async () => {
+it('does not retry a failed load that was invalidated', async () => {
   const holder = new Thing()
   void holder.load()
   await holder.respond(0, offline)

@@ -2,10 +2,10 @@ import { loadStatusOf, throwUnlessApiError, type OnStale } from './api/api'
 import type { AppEventBus } from './events'
 import { StateHolder } from './state-holder'
 
-interface LoaderOptions<Answer> {
+interface LoaderOptions<Data> {
   /** Pass `onStale` to the request to accept a stale response, which is then replaced by a new one. */
-  readonly request: (onStale: OnStale) => Promise<Answer>
-  readonly onSuccess: (answer: Answer) => void
+  readonly request: (onStale: OnStale) => Promise<Data>
+  readonly onSuccess: (data: Data) => void
   /** Shows the status. Data that is already visible stays. */
   readonly onStatus: (status: 'loading' | 'error' | 'gone') => void
   /** Shared by several loads when each of them replaces the others' result. */
@@ -27,36 +27,36 @@ export abstract class LoadingHolder<State extends object> extends StateHolder<St
   /**
    * Creates a load function that shows only the newest response:
    *
-   *     readonly load = this.loading({
+   *     readonly load = this.createLoader({
    *       request: () => fetchPile(this.#api),
    *       onSuccess: (pile) => this.emit({ status: 'success', pile }),
    *       onStatus: (status) => this.emit({ status }),
    *     })
    */
-  protected createLoader<Answer>({
+  protected createLoader<Data>({
     request,
     onSuccess,
     onStatus,
     latest = this.createLatestGuard(),
-  }: LoaderOptions<Answer>): Load {
+  }: LoaderOptions<Data>): Load {
     let hasFailed = false
     /** Whether the loading or error status of the newest load is still shown. A background load then replaces it. */
-    let isAwaited = () => false
+    let isStatusShown = () => false
     const onStale: OnStale = (reconnected) => void reconnected.then(() => this.isClosed || void load())
-    const begin: Load = async ({ isUserInitiated = true } = {}) => {
-      const showsStatus = isUserInitiated || isAwaited()
+    const loadOnce: Load = async ({ isUserInitiated = true } = {}) => {
+      const showsStatus = isUserInitiated || isStatusShown()
       const isNewest = latest()
-      isAwaited = () => showsStatus && isNewest()
+      isStatusShown = () => showsStatus && isNewest()
       if (isUserInitiated) {
         hasFailed = false
         onStatus('loading')
       }
       try {
-        const answer = await request(onStale)
+        const data = await request(onStale)
         if (!isNewest()) return
         hasFailed = false
-        isAwaited = () => false
-        onSuccess(answer)
+        isStatusShown = () => false
+        onSuccess(data)
       } catch (error) {
         const status = loadStatusOf(error)
         if (isNewest() && (showsStatus || status === 'gone')) {
@@ -66,18 +66,18 @@ export abstract class LoadingHolder<State extends object> extends StateHolder<St
         throwUnlessApiError(error)
       }
     }
-    let last = Promise.resolve()
+    let latestLoad = Promise.resolve()
     // An outdated call waits for the newest one, whose response is shown, but ignores its errors.
     const load: Load = (options) => {
-      const loaded: Promise<void> = begin(options).then(() =>
-        loaded === last ? undefined : last.catch(() => {}),
+      const thisLoad: Promise<void> = loadOnce(options).then(() =>
+        thisLoad === latestLoad ? undefined : latestLoad.catch(() => {}),
       )
-      return (last = loaded)
+      return (latestLoad = thisLoad)
     }
     this.onClose(
       this.#events.on(
         'ConnectionRestored',
-        () => hasFailed && isAwaited() && void load({ isUserInitiated: false }),
+        () => hasFailed && isStatusShown() && void load({ isUserInitiated: false }),
       ),
     )
     return load

@@ -12,25 +12,26 @@ interface OptimisticTogglesState {
 export type ToggleOutcome = 'saved' | 'error' | 'gone'
 
 /** Converts the mark in a response into the changed fields of the object. */
-type CachePatchOf = (isMarked: boolean | null | undefined) => EntityPatch
+type CachePatchOf = (isOn: boolean | null | undefined) => EntityPatch
 
 /** Toggles a mark on the server and returns the new value. */
-type SendToggle = (id: string, changeOf: CachePatchOf) => Promise<boolean>
+type SendToggle = (id: string, cachePatchOf: CachePatchOf) => Promise<boolean>
 
 /** `read` extracts the new value from the response. `told` is called after each successful toggle. */
-export function toggleMutation<Answer, Variables>(
+export function toggleMutation<Data, Variables>(
   api: Api,
-  operation: Operation<Answer, Variables>,
-  variables: (id: string) => Variables,
-  read: (answer: Answer) => boolean | null | undefined,
+  operation: Operation<Data, Variables>,
+  variablesOf: (id: string) => Variables,
+  readValue: (data: Data) => boolean | null | undefined,
   onSaved: (id: string) => void = () => {},
 ): SendToggle {
-  return async (id, changeOf) => {
-    const cachePatch = (answer: Answer) => changeOf(read(answer))
-    const isMarked = read(await api.request(operation, variables(id), { cachePatch }))
-    if (typeof isMarked !== 'boolean') throw new ApiError('The server did not say what holds now', 'refused')
+  return async (id, cachePatchOf) => {
+    const cachePatch = (data: Data) => cachePatchOf(readValue(data))
+    const isOn = readValue(await api.request(operation, variablesOf(id), { cachePatch }))
+    if (typeof isOn !== 'boolean')
+      throw new ApiError('The response does not contain the new value', 'refused')
     onSaved(id)
-    return isMarked
+    return isOn
   }
 }
 
@@ -48,7 +49,7 @@ export class OptimisticToggles extends StateHolder<OptimisticTogglesState> {
   constructor(
     /** Name of the mark in responses, such as `is_liked`. */
     readonly field: string,
-    private readonly toggle: SendToggle,
+    private readonly sendToggle: SendToggle,
   ) {
     super({ values: {} })
   }
@@ -65,24 +66,24 @@ export class OptimisticToggles extends StateHolder<OptimisticTogglesState> {
   async toggleValue(
     id: string,
     isOn: boolean,
-    relatedFieldsOf: (isMarked: boolean) => object = () => ({}),
+    relatedFieldsOf: (isOn: boolean) => object = () => ({}),
   ): Promise<ToggleOutcome> {
-    const changeOf: CachePatchOf = (now) => ({
+    const cachePatchOf: CachePatchOf = (value) => ({
       id,
-      ...(typeof now === 'boolean' && { [this.field]: now, ...relatedFieldsOf(now) }),
+      ...(typeof value === 'boolean' && { [this.field]: value, ...relatedFieldsOf(value) }),
     })
-    const before = this.#pending.get(id) ?? Promise.resolve(isOn)
-    const answer = before.then(() => this.#toggledTo(!isOn, id, changeOf))
-    const saved = answer.catch(() => before)
-    this.#pending.set(id, saved)
+    const previousValue = this.#pending.get(id) ?? Promise.resolve(isOn)
+    const sent = previousValue.then(() => this.#toggleTo(!isOn, id, cachePatchOf))
+    const savedValue = sent.catch(() => previousValue)
+    this.#pending.set(id, savedValue)
     this.#setValue(id, !isOn)
-    const now = await saved
-    if (this.#pending.get(id) === saved) {
-      this.#setValue(id, now)
+    const value = await savedValue
+    if (this.#pending.get(id) === savedValue) {
+      this.#setValue(id, value)
       this.#pending.delete(id)
       this.#lastTaps.set(id, ++this.#tapCount)
     }
-    return answer.then(
+    return sent.then(
       () => 'saved',
       (error: unknown) => {
         throwUnlessApiError(error)
@@ -100,7 +101,7 @@ export class OptimisticToggles extends StateHolder<OptimisticTogglesState> {
    * Call this when sending a request, and the returned function for each mark in the response. Marks may have
    * changed on another device, but taps made after the request take precedence.
    */
-  trackRequest(): (id: string, isMarked: boolean) => void {
+  trackRequest(): (id: string, isOn: boolean) => void {
     const tapCount = this.#tapCount
     return (id, isMarked) => {
       const lastTap = this.#lastTaps.get(id)
@@ -116,13 +117,13 @@ export class OptimisticToggles extends StateHolder<OptimisticTogglesState> {
   }
 
   /** The server can only toggle. After a lost response its value may be wrong, so it is toggled again. */
-  async #toggledTo(wanted: boolean, id: string, changeOf: CachePatchOf): Promise<boolean> {
-    const now = await this.toggle(id, changeOf)
-    return now === wanted ? now : this.toggle(id, changeOf)
+  async #toggleTo(wanted: boolean, id: string, cachePatchOf: CachePatchOf): Promise<boolean> {
+    const value = await this.sendToggle(id, cachePatchOf)
+    return value === wanted ? value : this.sendToggle(id, cachePatchOf)
   }
 
-  #setValue(id: string, isMarked: boolean): void {
-    this.emit({ values: { ...this.state.values, [id]: isMarked } })
+  #setValue(id: string, isOn: boolean): void {
+    this.emit({ values: { ...this.state.values, [id]: isOn } })
   }
 }
 
@@ -130,16 +131,16 @@ export class OptimisticToggles extends StateHolder<OptimisticTogglesState> {
  * Updates the marks from every response, whichever page has sent the request. Call this before the request,
  * and the returned function with the response.
  */
-export function syncTogglesFromResponse(marks: readonly OptimisticToggles[]): (answer: unknown) => void {
-  const asked = marks.map((each) => [each.field, each.trackRequest()] as const)
-  const hear = (said: unknown): void => {
-    if (typeof said !== 'object' || !said) return
-    const thing = said as Readonly<Record<string, unknown>>
-    for (const [field, take] of asked) {
-      const isMarked = thing[field]
-      if (typeof thing.id === 'string' && typeof isMarked === 'boolean') take(thing.id, isMarked)
+export function syncTogglesFromResponse(toggles: readonly OptimisticToggles[]): (data: unknown) => void {
+  const trackers = toggles.map((toggle) => [toggle.field, toggle.trackRequest()] as const)
+  const visit = (value: unknown): void => {
+    if (typeof value !== 'object' || !value) return
+    const entity = value as Readonly<Record<string, unknown>>
+    for (const [field, updateToggle] of trackers) {
+      const isOn = entity[field]
+      if (typeof entity.id === 'string' && typeof isOn === 'boolean') updateToggle(entity.id, isOn)
     }
-    for (const part of Object.values(thing)) hear(part)
+    for (const child of Object.values(entity)) visit(child)
   }
-  return hear
+  return visit
 }

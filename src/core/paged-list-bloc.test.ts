@@ -4,10 +4,10 @@ import { AppEventBus } from './events'
 import { PagedListBloc, type ListPage } from './paged-list-bloc'
 
 /** A server whose responses are triggered by the test. */
-function slowServer() {
+function openList() {
   const requests: {
     key: string
-    answer: (page: Partial<ListPage<string>>) => Promise<void>
+    respond: (page: Partial<ListPage<string>>) => Promise<void>
     fail: () => Promise<void>
   }[] = []
   const load = (key: string) =>
@@ -15,7 +15,7 @@ function slowServer() {
       const settled = () => new Promise<void>((done) => setTimeout(done))
       requests.push({
         key,
-        answer: (page) => {
+        respond: (page) => {
           resolve({ items: [], totalCount: 9, hasNextPage: true, nextPageKey: `after ${key}`, ...page })
           return settled()
         },
@@ -30,14 +30,14 @@ function slowServer() {
   return { events, list, requests, last: () => requests.at(-1)! }
 }
 
-test('grows page by page to its end, one request at a time, and drops what comes twice', async () => {
-  const { list, requests, last } = slowServer()
+test('loads page by page to the end, one request at a time, without duplicates', async () => {
+  const { list, requests, last } = openList()
   void list.loadMore()
   void list.loadMore()
   expect(requests.map(({ key }) => key)).toEqual([''])
-  await last().answer({ items: ['a', 'b'], nextPageKey: 'k' })
+  await last().respond({ items: ['a', 'b'], nextPageKey: 'k' })
   void list.loadMore()
-  await last().answer({ items: ['b', 'c'], hasNextPage: false })
+  await last().respond({ items: ['b', 'c'], hasNextPage: false })
   await list.loadMore()
   expect(requests.map(({ key }) => key)).toEqual(['', 'k'])
   expect(list.state).toMatchObject({
@@ -48,56 +48,56 @@ test('grows page by page to its end, one request at a time, and drops what comes
   })
 })
 
-test('is renewed in its place and without a word, also when that fails', async () => {
-  const { list, last } = slowServer()
+test('revalidates in the background, and keeps its items if that fails', async () => {
+  const { list, last } = openList()
   void list.loadMore()
-  await last().answer({ items: ['a', 'b'], nextPageKey: 'k' })
-  const seen: string[] = []
-  list.subscribe(() => seen.push(`${list.state.status} ${list.state.items.join('')}`))
+  await last().respond({ items: ['a', 'b'], nextPageKey: 'k' })
+  const states: string[] = []
+  list.subscribe(() => states.push(`${list.state.status} ${list.state.items.join('')}`))
   void list.revalidate()
   await last().fail()
   void list.revalidate()
-  await last().answer({ items: ['n', 'a'] })
-  expect(seen).toEqual(['success na'])
+  await last().respond({ items: ['n', 'a'] })
+  expect(states).toEqual(['success na'])
 })
 
-test('an error stands while it is tried again by itself, but not after a tap', async () => {
-  const { events, list, requests, last } = slowServer()
+test('keeps showing the error during an automatic retry, but not after a tap', async () => {
+  const { events, list, requests, last } = openList()
   void list.loadMore()
-  await last().answer({ items: ['a'], nextPageKey: 'k' })
+  await last().respond({ items: ['a'], nextPageKey: 'k' })
   void list.loadMore()
   await last().fail()
-  const seen: string[] = []
-  list.subscribe(() => seen.push(`${list.state.status} ${list.state.items.join('')}`))
+  const states: string[] = []
+  list.subscribe(() => states.push(`${list.state.status} ${list.state.items.join('')}`))
   events.send('ConnectionRestored', {})
   await last().fail()
-  expect(seen).toEqual([])
+  expect(states).toEqual([])
   void list.retry()
   await last().fail()
   events.send('ConnectionRestored', {})
-  await last().answer({ items: ['b'] })
-  expect(seen).toEqual(['loading a', 'error a', 'success ab'])
+  await last().respond({ items: ['b'] })
+  expect(states).toEqual(['loading a', 'error a', 'success ab'])
   expect(requests.map(({ key }) => key)).toEqual(['', 'k', 'k', 'k', 'k'])
 })
 
-test('ends when the next key leads back to the same page', async () => {
-  const { list, last } = slowServer()
+test('ends when the next key is that of the same page', async () => {
+  const { list, last } = openList()
   void list.loadMore()
-  await last().answer({ nextPageKey: '' })
+  await last().respond({ nextPageKey: '' })
   expect(list.state.hasNextPage).toBe(false)
 })
 
-test('keeps what is there when a page fails, and asks for that page again', async () => {
-  const { list, requests, last } = slowServer()
+test('keeps its items when a page fails, and retries that page', async () => {
+  const { list, requests, last } = openList()
   void list.loadMore()
-  await last().answer({ items: ['a', 'b'], nextPageKey: 'k' })
+  await last().respond({ items: ['a', 'b'], nextPageKey: 'k' })
   void list.loadMore()
   await last().fail()
   expect(list.state).toMatchObject({ items: ['a', 'b'], status: 'error', page: 'next' })
   await list.loadMore()
   expect(requests).toHaveLength(2)
   void list.retry()
-  await last().answer({ items: ['c'] })
+  await last().respond({ items: ['c'] })
   expect(requests.map(({ key }) => key)).toEqual(['', 'k', 'k'])
   expect(list.state).toMatchObject({ items: ['a', 'b', 'c'], status: 'success' })
 
@@ -107,35 +107,35 @@ test('keeps what is there when a page fails, and asks for that page again', asyn
   expect(list.state).toMatchObject({ items: ['a', 'b', 'c'], status: 'error', page: 'first' })
 })
 
-test('keeps the place of somebody who is far down when the list has changed', async () => {
-  const { list, last } = slowServer()
+test('refreshes as many items as the user has scrolled through', async () => {
+  const { list, last } = openList()
   void list.loadMore()
-  await last().answer({ items: ['a', 'b'], nextPageKey: 'k' })
+  await last().respond({ items: ['a', 'b'], nextPageKey: 'k' })
   void list.loadMore()
-  await last().answer({ items: ['c', 'd'] })
+  await last().respond({ items: ['c', 'd'] })
 
   void list.refreshInPlace()
-  await last().answer({ items: ['b', 'c'], nextPageKey: 'k' })
+  await last().respond({ items: ['b', 'c'], nextPageKey: 'k' })
   expect(list.state.items).toEqual(['a', 'b', 'c', 'd'])
   await last().fail()
   void list.retry()
-  await last().answer({ items: ['b', 'c'], nextPageKey: 'k' })
-  await last().answer({ items: ['d', 'e'], nextPageKey: 'n' })
+  await last().respond({ items: ['b', 'c'], nextPageKey: 'k' })
+  await last().respond({ items: ['d', 'e'], nextPageKey: 'n' })
   expect(list.state).toMatchObject({ items: ['b', 'c', 'd', 'e'], status: 'success' })
   void list.loadMore()
   expect(last().key).toBe('n')
 })
 
-test('ignores answers and failures from before a restart', async () => {
-  const { list, requests, last } = slowServer()
+test('ignores responses and failures from before a restart', async () => {
+  const { list, requests, last } = openList()
   void list.loadMore()
-  await last().answer({ items: ['old'], nextPageKey: 'k' })
+  await last().respond({ items: ['old'], nextPageKey: 'k' })
   void list.loadMore()
   void list.restart()
   expect(list.state.items).toEqual([])
-  await requests[1]!.answer({ items: ['late'] })
+  await requests[1]!.respond({ items: ['late'] })
   expect(list.state).toMatchObject({ items: [], status: 'loading' })
-  await last().answer({ items: ['new'], nextPageKey: 'n' })
+  await last().respond({ items: ['new'], nextPageKey: 'n' })
   expect(last().key).toBe('')
 
   void list.refresh()
@@ -144,9 +144,9 @@ test('ignores answers and failures from before a restart', async () => {
   expect(list.state).toMatchObject({ items: [], status: 'initial' })
 })
 
-test('asks once for restarts that follow each other quickly', async () => {
+test('sends one request for several quick restarts', async () => {
   vi.useFakeTimers()
-  const { list, requests } = slowServer()
+  const { list, requests } = openList()
   for (let typed = 0; typed < 3; typed++) {
     void list.restart(500)
     await vi.advanceTimersByTimeAsync(300)
@@ -157,33 +157,33 @@ test('asks once for restarts that follow each other quickly', async () => {
   vi.useRealTimers()
 })
 
-test('keeps a change that is made while a page is on its way', async () => {
-  const { list, last } = slowServer()
+test('keeps a change that is made while a page is loading', async () => {
+  const { list, last } = openList()
   void list.loadMore()
-  await last().answer({ items: ['a', 'b'], nextPageKey: 'k' })
+  await last().respond({ items: ['a', 'b'], nextPageKey: 'k' })
   void list.loadMore()
   list.changeItems((items) => items.filter((item) => item !== 'a' && item !== 'c'))
-  await last().answer({ items: ['c', 'd'], nextPageKey: 'n' })
+  await last().respond({ items: ['c', 'd'], nextPageKey: 'n' })
   expect(list.state.items).toEqual(['b', 'd'])
   void list.refresh()
   list.changeItems((items) => items.filter((item) => item !== 'b'))
-  await last().answer({ items: ['b', 'e'] })
+  await last().respond({ items: ['b', 'e'] })
   expect(list.state).toMatchObject({ items: ['e'], totalCount: 8 })
 
   // A change also applies to pages that have already arrived while `refreshInPlace` is loading further ones.
   void list.refresh()
-  await last().answer({ items: ['e', 'f', 'g'] })
+  await last().respond({ items: ['e', 'f', 'g'] })
   void list.refreshInPlace()
-  await last().answer({ items: ['e', 'f'], nextPageKey: 'k' })
+  await last().respond({ items: ['e', 'f'], nextPageKey: 'k' })
   list.changeItems((items) => items.filter((item) => item !== 'e'))
-  await last().answer({ items: ['g', 'h'] })
+  await last().respond({ items: ['g', 'h'] })
   expect(list.state.items).toEqual(['f', 'g', 'h'])
 })
 
-test('counts an item that was removed elsewhere out of the total', async () => {
-  const { list, last } = slowServer()
+test('subtracts an item that was removed elsewhere from the total', async () => {
+  const { list, last } = openList()
   void list.loadMore()
-  await last().answer({ items: ['a', 'b'], totalCount: 9 })
+  await last().respond({ items: ['a', 'b'], totalCount: 9 })
   list.changeItems((items) => items.filter((item) => item !== 'a'))
   expect(list.state).toMatchObject({ items: ['b'], totalCount: 8 })
 })

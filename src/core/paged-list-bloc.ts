@@ -59,10 +59,10 @@ export class PagedListBloc<Item> extends StateHolder<PagedListState<Item>> {
   readonly idOf: (item: Item) => string
   readonly #load: PagedListSource<Item>['load']
   readonly #firstKey: string
-  readonly #request = this.createLatestGuard()
+  readonly #newestRequest = this.createLatestGuard()
   #nextKey: string
   /** Changes made while a page is loading, which are then applied to that page too. */
-  #newChanges: Change<Item>[] = []
+  #changesWhileLoading: Change<Item>[] = []
 
   constructor({ load, idOf, firstKey = '', events }: PagedListSource<Item>) {
     super({ items: [], totalCount: 0, hasNextPage: true, status: 'initial', page: 'first' })
@@ -71,11 +71,11 @@ export class PagedListBloc<Item> extends StateHolder<PagedListState<Item>> {
     this.#firstKey = this.#nextKey = firstKey
     if (!events) return
     this.onClose(events.on('ConnectionRestored', () => void this.retry({ isUserInitiated: false })))
-    this.onClose(events.on('LanguageChanged', () => this.#isUserInitiated && void this.refreshInPlace()))
-    this.onClose(events.on('UserChanged', () => this.#isUserInitiated && void this.restart()))
+    this.onClose(events.on('LanguageChanged', () => this.#hasStarted && void this.refreshInPlace()))
+    this.onClose(events.on('UserChanged', () => this.#hasStarted && void this.restart()))
   }
 
-  get #isUserInitiated(): boolean {
+  get #hasStarted(): boolean {
     return this.state.status !== 'initial'
   }
 
@@ -119,14 +119,14 @@ export class PagedListBloc<Item> extends StateHolder<PagedListState<Item>> {
 
   /** Empties the list without loading another, such as for a cleared search. */
   clear(): void {
-    this.#request.invalidate()
+    this.#newestRequest.invalidate()
     this.emit({ items: [], totalCount: 0, hasNextPage: true, status: 'initial', page: 'first' })
   }
 
   /** Updates or removes items after the user has changed them elsewhere. */
   changeItems(change: Change<Item>): void {
     const { items, totalCount } = this.state
-    this.#newChanges.push(change)
+    this.#changesWhileLoading.push(change)
     const changed = change(items)
     this.emit({ items: changed, totalCount: Math.max(0, totalCount + changed.length - items.length) })
   }
@@ -135,31 +135,31 @@ export class PagedListBloc<Item> extends StateHolder<PagedListState<Item>> {
     page: 'first' | 'next',
     { debounceMs = 0, minCount = 0, isUserInitiated = true } = {},
   ): Promise<void> {
-    const isNewest = this.#request()
+    const isNewest = this.#newestRequest()
     if (isUserInitiated) this.emit({ status: 'loading', page })
     if (debounceMs > 0) await wait(debounceMs)
     if (!isNewest()) return
 
-    const changes: Change<Item>[] = (this.#newChanges = [])
+    const changes: Change<Item>[] = (this.#changesWhileLoading = [])
     let key = page === 'first' ? this.#firstKey : this.#nextKey
-    let found: readonly Item[] = []
+    let loaded: readonly Item[] = []
     let hasNextPage = true
     let totalCount = 0
     try {
       do {
-        const answer = await this.#load(key)
+        const response = await this.#load(key)
         if (!isNewest()) return
-        found = this.#withoutRepeated(found, answer.items)
-        totalCount = answer.totalCount
+        loaded = this.#appendNew(loaded, response.items)
+        totalCount = response.totalCount
         // A key that leads back to the same page would cause an endless loop.
-        hasNextPage = answer.hasNextPage && answer.nextPageKey !== key
-        key = answer.nextPageKey
-      } while (hasNextPage && found.length < minCount)
+        hasNextPage = response.hasNextPage && response.nextPageKey !== key
+        key = response.nextPageKey
+      } while (hasNextPage && loaded.length < minCount)
       this.#nextKey = key
-      const more = changes.reduce((changed, change) => change(changed), found)
+      const changed = changes.reduce((items, change) => change(items), loaded)
       this.emit({
-        items: this.#withoutRepeated(page === 'next' ? this.state.items : [], more),
-        totalCount: totalCount + more.length - found.length,
+        items: this.#appendNew(page === 'next' ? this.state.items : [], changed),
+        totalCount: totalCount + changed.length - loaded.length,
         hasNextPage,
         status: 'success',
         page,
@@ -170,8 +170,8 @@ export class PagedListBloc<Item> extends StateHolder<PagedListState<Item>> {
     }
   }
 
-  #withoutRepeated(before: readonly Item[], more: readonly Item[]): readonly Item[] {
-    const known = new Set(before.map(this.idOf))
-    return [...before, ...more.filter((item) => !known.has(this.idOf(item)) && known.add(this.idOf(item)))]
+  #appendNew(items: readonly Item[], more: readonly Item[]): readonly Item[] {
+    const ids = new Set(items.map(this.idOf))
+    return [...items, ...more.filter((item) => !ids.has(this.idOf(item)) && ids.add(this.idOf(item)))]
   }
 }

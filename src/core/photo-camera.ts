@@ -26,18 +26,18 @@ export interface PhotoCameraState {
 export const cameraDevice = { openCamera, preparePhoto }
 
 /** Gets a photo from the camera or a file. Subclasses decide what happens to it, and add their own state. */
-export abstract class PhotoCameraBloc<More extends object> extends StateHolder<PhotoCameraState & More> {
+export abstract class PhotoCameraBloc<Extra extends object> extends StateHolder<PhotoCameraState & Extra> {
   /** Opening the camera, taking a photo and choosing one cancel each other: only the latest step counts. */
   readonly #newestStep = this.createLatestGuard()
-  #isSeen = true
+  #isVisible = true
 
   constructor(
-    more: More,
+    extraState: Extra,
     /** Format of the photo, and width of the preview in pixels. */
     private readonly photoOptions: PhotoOptions & { readonly stillWidth: number },
     private readonly device: typeof cameraDevice,
   ) {
-    super({ status: 'initial', problem: null, camera: null, still: null, ...more })
+    super({ status: 'initial', problem: null, camera: null, still: null, ...extraState })
     this.onClose(() => {
       this.state.camera?.close()
       this.state.still?.close()
@@ -53,7 +53,7 @@ export abstract class PhotoCameraBloc<More extends object> extends StateHolder<P
     if (this.isClosed) return
     const isNewest = this.#startStep('initializing')
     this.#releaseCamera()
-    if (!this.#isSeen) return
+    if (!this.#isVisible) return
     try {
       const camera = await this.device.openCamera()
       if (!isNewest()) return camera.close()
@@ -97,13 +97,13 @@ export abstract class PhotoCameraBloc<More extends object> extends StateHolder<P
   }
 
   /** Releases the camera for other apps while the page is hidden. */
-  visibilityChanged(isSeen: boolean): void {
-    if (isSeen === this.#isSeen) return
-    this.#isSeen = isSeen
+  visibilityChanged(isVisible: boolean): void {
+    if (isVisible === this.#isVisible) return
+    this.#isVisible = isVisible
     const { status, problem } = this.state
     const isOpen = status === 'initializing' || status === 'ready'
     // The user may have allowed the camera meanwhile, or closed the app that was using it.
-    if (isOpen || (isSeen && problem && problem !== 'photo')) void this.cameraStartRequested()
+    if (isOpen || (isVisible && problem && problem !== 'photo')) void this.cameraStartRequested()
   }
 
   /** Shows the preview long before the photo is ready to be uploaded. */
@@ -112,14 +112,14 @@ export abstract class PhotoCameraBloc<More extends object> extends StateHolder<P
     problemFor: (error: unknown) => PhotoCameraState['problem'],
   ): Promise<Blob | null> {
     const isNewest = this.#startStep('captureInProgress')
-    const show = (still: ImageBitmap) => {
+    const onPreview = (still: ImageBitmap) => {
       if (!isNewest()) return still.close()
       this.#change({ still })
       this.#releaseCamera()
     }
     try {
-      const { stillWidth: width, ...shape } = this.photoOptions
-      const photo = await this.device.preparePhoto(await read(), shape, { width, show })
+      const { stillWidth: width, ...options } = this.photoOptions
+      const photo = await this.device.preparePhoto(await read(), options, { width, show: onPreview })
       if (!isNewest()) return null
       this.#change({ status: 'captureSuccess' })
       return photo
@@ -150,7 +150,7 @@ export abstract class PhotoCameraBloc<More extends object> extends StateHolder<P
   }
 
   #change(change: Partial<PhotoCameraState>): void {
-    this.emit(change as Partial<PhotoCameraState & More>)
+    this.emit(change as Partial<PhotoCameraState & Extra>)
   }
 }
 

@@ -6,14 +6,14 @@
  *
  * Once `due` resolves, the task starts without waiting for its turn, because the app may be closed.
  */
-export function createSerialQueue(): <Answer>(
-  work: () => Promise<Answer>,
+export function createSerialQueue(): <Result>(
+  task: () => Promise<Result>,
   flushed?: Promise<void>,
-) => Promise<Answer> {
-  let last: Promise<unknown> = Promise.resolve()
-  return (work, due) => {
-    const answer = (due ? Promise.race([last, due]) : last).then(work)
-    last = Promise.allSettled([last, answer])
-    return answer
+) => Promise<Result> {
+  let previous: Promise<unknown> = Promise.resolve()
+  return (task, flushed) => {
+    const result = (flushed ? Promise.race([previous, flushed]) : previous).then(task)
+    previous = Promise.allSettled([previous, result])
+    return result
   }
 }

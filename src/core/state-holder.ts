@@ -27,9 +27,12 @@ export abstract class StateHolder<State extends object> {
     return () => void this.#listeners.delete(listener)
   }
 
-  /** Calls `react` whenever this field changes. Returns the unsubscribe function. */
-  on<Key extends keyof State>(key: Key, react: (now: State[Key], before: State[Key]) => void): () => void {
-    return onChange(this, (state) => state[key], react)
+  /** Calls `listener` whenever this field changes. Returns the unsubscribe function. */
+  on<Key extends keyof State>(
+    key: Key,
+    listener: (value: State[Key], previous: State[Key]) => void,
+  ): () => void {
+    return onChange(this, (state) => state[key], listener)
   }
 
   /** Does nothing if the holder is closed or no value has changed. */
@@ -58,34 +61,34 @@ export abstract class StateHolder<State extends object> {
    * Prevents race conditions between requests. Call the returned function when sending a request; its result
    * then tells whether that request is still the latest one and the holder still open:
    *
-   *     const isNewest = this.#search()
+   *     const isNewest = this.#newestSearch()
    *     const found = await api.search(text)
    *     if (!isNewest()) return
    *
-   * `this.#search.drop()` makes all pending requests outdated.
+   * `this.#newestSearch.invalidate()` makes all pending requests outdated.
    */
   protected createLatestGuard() {
-    let last = 0
-    const take = () => {
-      const mine = ++last
-      return () => mine === last && !this.#closed
+    let latestId = 0
+    const start = () => {
+      const id = ++latestId
+      return () => id === latestId && !this.#closed
     }
-    return Object.assign(take, { invalidate: () => void last++ })
+    return Object.assign(start, { invalidate: () => void latestId++ })
   }
 }
 
 /** Like `on`, for any value that is derived from the state. */
 export function onChange<State extends object, Part>(
   holder: StateHolder<State>,
-  choose: (state: State) => Part,
-  react: (now: Part, before: Part) => void,
+  select: (state: State) => Part,
+  listener: (value: Part, previous: Part) => void,
 ): () => void {
-  let before = choose(holder.state)
+  let value = select(holder.state)
   return holder.subscribe(() => {
-    const now = choose(holder.state)
-    if (isEqual(now, before)) return
-    const last = before
-    before = now
-    react(now, last)
+    const newValue = select(holder.state)
+    if (isEqual(newValue, value)) return
+    const previous = value
+    value = newValue
+    listener(newValue, previous)
   })
 }

@@ -22,17 +22,17 @@ class SilentSounds extends SoundFeedbackService {
 
 /** Services for testing state holders, with a fake server: `answer(GetThing, () => ({ thing: … }))`. */
 export function testServices(stored: Readonly<Record<string, string>> = {}) {
-  const answers = new Map<string, (variables: never, options?: never) => unknown>()
-  const asked: { readonly name: string; readonly variables: unknown }[] = []
+  const handlers = new Map<string, (variables: never, options?: never) => unknown>()
+  const requests: { readonly name: string; readonly variables: unknown }[] = []
   const tracked: [string, object][] = []
   const kept = new Map(Object.entries(stored))
   const preferences = new Preferences(memoryStorage(kept))
   const api: Api = {
     async request({ name }, variables, options) {
-      const answer = answers.get(name)
-      if (!answer) throw new Error(`The test has no answer to ${name}`)
-      asked.push({ name, variables })
-      return (await answer(variables as never, options as never)) as never
+      const handler = handlers.get(name)
+      if (!handler) throw new Error(`The test has no mock for the operation ${name}`)
+      requests.push({ name, variables })
+      return (await handler(variables as never, options as never)) as never
     },
   }
   return {
@@ -50,15 +50,15 @@ export function testServices(stored: Readonly<Record<string, string>> = {}) {
     tracked,
     mockOperation<Answer, Variables>(
       { name }: Operation<Answer, Variables>,
-      give: (
+      handler: (
         variables: Variables,
         options?: RequestOptions<Answer>,
       ) => DeepPartial<Answer> | Promise<DeepPartial<Answer>>,
     ): void {
-      answers.set(name, give)
+      handlers.set(name, handler)
     },
     /** Returns the variables of each request for this operation. */
     requestsOf: <Answer, Variables>({ name }: Operation<Answer, Variables>) =>
-      asked.filter((request) => request.name === name).map(({ variables }) => variables as Variables),
+      requests.filter((request) => request.name === name).map(({ variables }) => variables as Variables),
   }
 }
