@@ -1,6 +1,6 @@
 /**
- * Events between features, with their payloads. Each feature declares its own next to the code that sends
- * them:
+ * Events that features send each other, with their payloads. Each feature declares its own next to the code
+ * that sends them:
  *
  *     declare module '../../core/events' {
  *       interface AppEvents { PartsChanged: { scanId?: string } }

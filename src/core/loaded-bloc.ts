@@ -3,14 +3,15 @@ import { LoadingHolder } from './loading-holder'
 import type { LoadStatus } from './models/load-status'
 
 interface LoadedState<Data> {
-  /** Status of the latest request. On an error, the data of an earlier request stays. */
+  /** Status of the latest request. After an error, the data of an earlier request stays. */
   readonly status: LoadStatus
   readonly data: Data | null
 }
 
 /**
- * Server data of a screen, rendered by `Loaded`. Reloads for another language or user, and retries a failed
- * load when the server is back. For paginated lists, use `PagedListBloc`.
+ * Data that a screen loads from the server; the component `Loaded` renders it. Reloads for another language
+ * or user, and retries a failed load when the server is reachable again. For paginated lists, use
+ * `PagedListBloc`.
  */
 export class LoadedBloc<Data> extends LoadingHolder<LoadedState<Data>> {
   readonly load = this.createLoader({
@@ -37,7 +38,7 @@ export class LoadedBloc<Data> extends LoadingHolder<LoadedState<Data>> {
     void this.load()
   }
 
-  /** Refreshes in the background when the user returns to the screen: the data may have changed elsewhere. */
+  /** Reloads in the background. For pages that the user returns to: the data may have changed elsewhere. */
   async revalidate(): Promise<void> {
     const { status } = this.state
     if (status === 'success' || status === 'error') await this.load({ isUserInitiated: false })
@@ -47,7 +48,7 @@ export class LoadedBloc<Data> extends LoadingHolder<LoadedState<Data>> {
     if (this.state.status === 'error') await this.load()
   }
 
-  /** Applies the user's change immediately, before the server has confirmed it. */
+  /** Shows a change by the user immediately, before the server has confirmed it. */
   change(change: Partial<Data>): void {
     const { data } = this.state
     if (data) this.emit({ data: { ...data, ...change } })

@@ -3,19 +3,19 @@ import type { AppEventBus } from './events'
 import { StateHolder } from './state-holder'
 
 interface LoaderOptions<Data> {
-  /** Pass `onStale` to the request to accept a stale response, which is then replaced by a new one. */
+  /** Pass `onStale` to the request if a cached response will do until the server's arrives. */
   readonly request: (onStale: OnStale) => Promise<Data>
   readonly onSuccess: (data: Data) => void
-  /** Shows the status. Data that is already visible stays. */
+  /** Called with the new status. Keep the data that is already visible. */
   readonly onStatus: (status: 'loading' | 'error' | 'gone') => void
-  /** Shared by several loads when each of them replaces the others' result. */
+  /** Pass the same guard to several loaders if each of them replaces the others' result. */
   readonly latest?: () => () => boolean
 }
 
 /** `isUserInitiated: false` loads in the background, without showing the loading or error status. */
 export type Load = (options?: { readonly isUserInitiated?: boolean }) => Promise<void>
 
-/** State loaded from the server. A failed load is retried as soon as the server is back. */
+/** Loads data from the server, and retries a failed load when the server is reachable again. */
 export abstract class LoadingHolder<State extends object> extends StateHolder<State> {
   readonly #events: AppEventBus
 
@@ -25,7 +25,8 @@ export abstract class LoadingHolder<State extends object> extends StateHolder<St
   }
 
   /**
-   * Creates a load function that shows only the newest response:
+   * Creates a function that loads the data. If it is called again before it has finished, only the newest
+   * response is shown:
    *
    *     readonly load = this.createLoader({
    *       request: () => fetchPile(this.#api),
@@ -40,7 +41,7 @@ export abstract class LoadingHolder<State extends object> extends StateHolder<St
     latest = this.createLatestGuard(),
   }: LoaderOptions<Data>): Load {
     let hasFailed = false
-    /** Whether the loading or error status of the newest load is still shown. A background load then replaces it. */
+    /** Whether the loading or error status is still visible. A background load has to replace it then. */
     let isStatusShown = () => false
     const onStale: OnStale = (reconnected) => void reconnected.then(() => this.isClosed || void load())
     const loadOnce: Load = async ({ isUserInitiated = true } = {}) => {
@@ -67,7 +68,7 @@ export abstract class LoadingHolder<State extends object> extends StateHolder<St
       }
     }
     let latestLoad = Promise.resolve()
-    // An outdated call waits for the newest one, whose response is shown, but ignores its errors.
+    // Resolves once the newest load has finished, even if this one was outdated by then.
     const load: Load = (options) => {
       const thisLoad: Promise<void> = loadOnce(options).then(() =>
         thisLoad === latestLoad ? undefined : latestLoad.catch(() => {}),

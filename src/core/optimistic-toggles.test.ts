@@ -46,7 +46,7 @@ it('applies changes from another device, unless the user has tapped since the re
   expect(likes.state.values).toEqual(liked)
 
   const onResponse = syncTogglesFromResponse([likes])
-  // Unliked and liked again after the request was sent, so the response is outdated for this post.
+  // Tapped twice after the request was sent, so the response is outdated for this post.
   await likes.toggleValue('tapped', true)
   await likes.toggleValue('tapped', false)
   const pending = likes.toggleValue('unliked', false)

@@ -4,20 +4,23 @@ import type { Operation } from './api/operation'
 import { StateHolder } from './state-holder'
 
 interface OptimisticTogglesState {
-  /** By object id. Contains only objects that were tapped since the app started. */
+  /** Values of the objects that were tapped since the app started, by object id. */
   readonly values: Readonly<Record<string, boolean>>
 }
 
 /** `gone`: the tapped object no longer exists. */
 export type ToggleOutcome = 'saved' | 'error' | 'gone'
 
-/** Converts the mark in a response into the changed fields of the object. */
+/** Converts the toggle's value in a response into the changed fields of the object. */
 type CachePatchOf = (isOn: boolean | null | undefined) => EntityPatch
 
-/** Toggles a mark on the server and returns the new value. */
+/** Toggles the value on the server and returns the new one. */
 type SendToggle = (id: string, cachePatchOf: CachePatchOf) => Promise<boolean>
 
-/** `read` extracts the new value from the response. `told` is called after each successful toggle. */
+/**
+ * Creates the function that toggles the value on the server. `readValue`: returns the new value from the
+ * response. `onSaved`: called after each successful toggle.
+ */
 export function toggleMutation<Data, Variables>(
   api: Api,
   operation: Operation<Data, Variables>,
@@ -36,32 +39,32 @@ export function toggleMutation<Data, Variables>(
 }
 
 /**
- * Marks that the user sets and removes: likes, follows, saved ideas. All pages share one instance, so a tap
- * shows everywhere immediately and is reverted everywhere if saving fails. Cached responses are updated too.
+ * Something that the user turns on and off on many objects: likes, follows, saved ideas. All pages share one
+ * instance, so a tap shows everywhere immediately, and is reverted everywhere if it can't be saved.
  */
 export class OptimisticToggles extends StateHolder<OptimisticTogglesState> {
-  /** The value of each mark on the server after all pending taps, by object id. */
+  /** Value on the server after the pending taps, by object id. */
   readonly #pending = new Map<string, Promise<boolean>>()
-  /** Number of completed taps, and for each object the number of its last tap. */
+  /** Number of taps saved so far, and for each object the number of its last one. */
   #tapCount = 0
   readonly #lastTaps = new Map<string, number>()
 
   constructor(
-    /** Name of the mark in responses, such as `is_liked`. */
+    /** Name of the value in responses, such as `is_liked`. */
     readonly field: string,
     private readonly sendToggle: SendToggle,
   ) {
     super({ values: {} })
   }
 
-  /** `fallback`: the value in the response that contained the object. Views use `useOptimisticToggle` instead. */
+  /** `fallback`: value in the response that contained the object. Views use `useOptimisticToggle` instead. */
   isOn(id: string, fallback: boolean): boolean {
     return this.state.values[id] ?? fallback
   }
 
   /**
-   * Toggles a mark. Taps on the same object are sent in order. `isOn`: the value that the user saw.
-   * `relatedFieldsOf`: returns other fields that change with the mark.
+   * Toggles the value. Taps on the same object are sent in order. `isOn`: the value that the user saw.
+   * `relatedFieldsOf`: returns other fields of the object that change too, for cached responses.
    */
   async toggleValue(
     id: string,
@@ -92,14 +95,14 @@ export class OptimisticToggles extends StateHolder<OptimisticTogglesState> {
     )
   }
 
-  /** Whether a tap is being saved: a change of the mark then comes from this device. */
+  /** Whether a tap is still being saved. */
   isPending(id: string): boolean {
     return this.#pending.has(id)
   }
 
   /**
-   * Call this when sending a request, and the returned function for each mark in the response. Marks may have
-   * changed on another device, but taps made after the request take precedence.
+   * Takes over values that have changed on another device. Call this when sending a request, and the returned
+   * function for each value in the response: it ignores values that the user has changed since.
    */
   trackRequest(): (id: string, isOn: boolean) => void {
     const tapCount = this.#tapCount
@@ -109,14 +112,14 @@ export class OptimisticToggles extends StateHolder<OptimisticTogglesState> {
     }
   }
 
-  /** Called when the user changes. */
+  /** Call this when the user changes. */
   reset(): void {
     this.#pending.clear()
     this.#lastTaps.clear()
     this.emit({ values: {} })
   }
 
-  /** The server can only toggle. After a lost response its value may be wrong, so it is toggled again. */
+  /** The server can only toggle. If a lost response has left it with the other value, toggles again. */
   async #toggleTo(wanted: boolean, id: string, cachePatchOf: CachePatchOf): Promise<boolean> {
     const value = await this.sendToggle(id, cachePatchOf)
     return value === wanted ? value : this.sendToggle(id, cachePatchOf)
@@ -128,8 +131,8 @@ export class OptimisticToggles extends StateHolder<OptimisticTogglesState> {
 }
 
 /**
- * Updates the marks from every response, whichever page has sent the request. Call this before the request,
- * and the returned function with the response.
+ * Updates the toggles from any response. Call this before each request, and the returned function with the
+ * response.
  */
 export function syncTogglesFromResponse(toggles: readonly OptimisticToggles[]): (data: unknown) => void {
   const trackers = toggles.map((toggle) => [toggle.field, toggle.trackRequest()] as const)

@@ -3,7 +3,7 @@ import { ApiError } from './api/api'
 import { AppEventBus } from './events'
 import { PagedListBloc, type ListPage } from './paged-list-bloc'
 
-/** A server whose responses are triggered by the test. */
+/** A list whose requests stay pending until the test responds to them. */
 function openList() {
   const requests: {
     key: string

@@ -32,7 +32,7 @@ interface PagedListSource<Item> {
   readonly events?: AppEventBus
 }
 
-/** A GraphQL connection. */
+/** A paginated list in a GraphQL response. */
 interface Connection<Edge> {
   readonly totalCount?: number | null
   readonly pageInfo: { readonly hasNextPage?: boolean | null; readonly endCursor?: string | null }
@@ -52,8 +52,8 @@ export function toListPage<Edge, Item>(
 }
 
 /**
- * A list that is loaded page by page, rendered by `PagedList`. Responses from before the last refresh or
- * restart are ignored. A failed request keeps the items, and `retry` sends it again.
+ * A list that is loaded page by page; the component `PagedList` renders it. After a failed request the items
+ * stay, and `retry` sends it again.
  */
 export class PagedListBloc<Item> extends StateHolder<PagedListState<Item>> {
   readonly idOf: (item: Item) => string
@@ -61,7 +61,7 @@ export class PagedListBloc<Item> extends StateHolder<PagedListState<Item>> {
   readonly #firstKey: string
   readonly #newestRequest = this.createLatestGuard()
   #nextKey: string
-  /** Changes made while a page is loading, which are then applied to that page too. */
+  /** Changes made while a page is loading. They are applied to that page too. */
   #changesWhileLoading: Change<Item>[] = []
 
   constructor({ load, idOf, firstKey = '', events }: PagedListSource<Item>) {
@@ -98,12 +98,12 @@ export class PagedListBloc<Item> extends StateHolder<PagedListState<Item>> {
     await this.#loadPage('first')
   }
 
-  /** Like `refresh`, but loads as many items as are present, so that the scroll position can be kept. */
+  /** Like `refresh`, but loads as many items as there are now, so that the scroll position can be kept. */
   async refreshInPlace(): Promise<void> {
     await this.#loadPage('first', { minCount: this.state.items.length })
   }
 
-  /** For pages that the user returns to: like `refreshInPlace`, but without showing the status. */
+  /** Reloads in the background. For pages that the user returns to: the list may have changed elsewhere. */
   async revalidate(): Promise<void> {
     const { status, items } = this.state
     if (status === 'success')
@@ -111,19 +111,22 @@ export class PagedListBloc<Item> extends StateHolder<PagedListState<Item>> {
     else await this.retry({ isUserInitiated: false })
   }
 
-  /** Empties the list and loads another, for a new search or filter. `debounceMs`: debounce in milliseconds. */
+  /**
+   * Empties the list and loads another, for a new search or filter. `debounceMs`: how long to wait for the
+   * next call, which then replaces this one.
+   */
   async restart(debounceMs = 0): Promise<void> {
     this.emit({ items: [], totalCount: 0, hasNextPage: true })
     await this.#loadPage('first', { debounceMs })
   }
 
-  /** Empties the list without loading another, such as for a cleared search. */
+  /** Empties the list without loading another, as when the user clears a search. */
   clear(): void {
     this.#newestRequest.invalidate()
     this.emit({ items: [], totalCount: 0, hasNextPage: true, status: 'initial', page: 'first' })
   }
 
-  /** Updates or removes items after the user has changed them elsewhere. */
+  /** Updates or removes items that the user has changed elsewhere. */
   changeItems(change: Change<Item>): void {
     const { items, totalCount } = this.state
     this.#changesWhileLoading.push(change)
@@ -151,7 +154,7 @@ export class PagedListBloc<Item> extends StateHolder<PagedListState<Item>> {
         if (!isNewest()) return
         loaded = this.#appendNew(loaded, response.items)
         totalCount = response.totalCount
-        // A key that leads back to the same page would cause an endless loop.
+        // If the next page had the same key, loading would never end.
         hasNextPage = response.hasNextPage && response.nextPageKey !== key
         key = response.nextPageKey
       } while (hasNextPage && loaded.length < minCount)

@@ -12,28 +12,28 @@ export type CameraStatus =
 
 export interface PhotoCameraState {
   readonly status: CameraStatus
-  /** Why there is no picture. `photo`: the chosen file can't be read. */
+  /** Why the camera or the photo failed. `photo`: the chosen file can't be read. */
   readonly problem: CameraProblem | 'photo' | null
   /**
-   * Shown by a `CameraPreview` that fills the frame. Set before the camera is ready. The picture freezes when
-   * the photo is taken, until `still` is set.
+   * Drawn by the component `CameraPreview`, even before it is ready. The preview freezes when the photo is
+   * taken, until `still` replaces it.
    */
   readonly camera: Camera | null
-  /** The taken or chosen photo, already cropped, until the next photo. Only draw it: this class closes it. */
+  /** The photo that was taken or chosen, already cropped. This class closes it: only draw it. */
   readonly still: ImageBitmap | null
 }
 
 export const cameraDevice = { openCamera, preparePhoto }
 
-/** Gets a photo from the camera or a file. Subclasses decide what happens to it, and add their own state. */
+/** Takes a photo with the camera, or uses one from a file. Subclasses send it, and add their own state. */
 export abstract class PhotoCameraBloc<Extra extends object> extends StateHolder<PhotoCameraState & Extra> {
-  /** Opening the camera, taking a photo and choosing one cancel each other: only the latest step counts. */
+  /** Starting the camera, taking a photo and choosing one cancel each other: only the latest counts. */
   readonly #newestStep = this.createLatestGuard()
   #isVisible = true
 
   constructor(
     extraState: Extra,
-    /** Format of the photo, and width of the preview in pixels. */
+    /** Format of the photo, and width of `still` in pixels. */
     private readonly photoOptions: PhotoOptions & { readonly stillWidth: number },
     private readonly device: typeof cameraDevice,
   ) {
@@ -44,11 +44,11 @@ export abstract class PhotoCameraBloc<Extra extends object> extends StateHolder<
     })
   }
 
-  /** Called when a new photo is started: reset the state of the last one. */
+  /** Called before the next photo: reset the state of the last one. */
   protected abstract photoStarted(): void
   protected abstract cameraFailed(error: unknown): void
 
-  /** Also restarts the camera after an error or a photo. */
+  /** Starts the camera, also after an error or for another photo. */
   async cameraStartRequested(): Promise<void> {
     if (this.isClosed) return
     const isNewest = this.#startStep('initializing')
@@ -84,7 +84,7 @@ export abstract class PhotoCameraBloc<Extra extends object> extends StateHolder<
     return this.#getPhoto(read, () => 'photo')
   }
 
-  /** Shows a photo that has already been processed. */
+  /** Shows a photo that was taken earlier. */
   async photoRestored(photo: Blob): Promise<void> {
     const isNewest = this.#startStep('captureSuccess')
     try {
@@ -96,7 +96,7 @@ export abstract class PhotoCameraBloc<Extra extends object> extends StateHolder<
     }
   }
 
-  /** Releases the camera for other apps while the page is hidden. */
+  /** Releases the camera while the page is hidden, so that other apps can use it. */
   visibilityChanged(isVisible: boolean): void {
     if (isVisible === this.#isVisible) return
     this.#isVisible = isVisible
@@ -106,7 +106,7 @@ export abstract class PhotoCameraBloc<Extra extends object> extends StateHolder<
     if (isOpen || (isVisible && problem && problem !== 'photo')) void this.cameraStartRequested()
   }
 
-  /** Shows the preview long before the photo is ready to be uploaded. */
+  /** Shows the photo as soon as it is decoded, long before it is ready to be uploaded. */
   async #getPhoto(
     read: () => Promise<Blob | ImageBitmap>,
     problemFor: (error: unknown) => PhotoCameraState['problem'],

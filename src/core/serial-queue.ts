@@ -1,10 +1,10 @@
 /**
- * Runs tasks one after the other, even if one fails, so that the user's last change wins on the server.
+ * Runs tasks one after the other, even if one fails, so that the user's last change wins on the server:
  *
- *     readonly #inOrder = createSerialQueue()
- *     await this.#inOrder(() => save(count))
+ *     readonly #enqueue = createSerialQueue()
+ *     await this.#enqueue(() => save(count))
  *
- * Once `due` resolves, the task starts without waiting for its turn, because the app may be closed.
+ * Once `flushed` resolves, the task no longer waits for the others, because the app may be about to close.
  */
 export function createSerialQueue(): <Result>(
   task: () => Promise<Result>,

@@ -13,8 +13,7 @@ import type { SettingsBloc } from './settings/settings-bloc'
 import type { Preferences } from './storage/preferences'
 
 /**
- * Services that live as long as the app, by name. Each feature declares its own next to the class, as with
- * events:
+ * Services that live as long as the app, by name. Each feature declares its own next to the class:
  *
  *     declare module '../../core/services' {
  *       interface AppServices { readonly likes: OptimisticToggles }
@@ -36,5 +35,5 @@ export interface AppServices {
   readonly sounds: SoundFeedbackService
 }
 
-/** The services that a class needs: `constructor({ api, events }: Use<'api' | 'events'>)`. */
+/** The services that a class needs: `constructor({ api, events }: PickServices<'api' | 'events'>)`. */
 export type PickServices<Name extends keyof AppServices> = Pick<AppServices, Name>

@@ -1,8 +1,8 @@
 import { isEqual } from './is-equal'
 
 /**
- * The state of a screen or an app-wide service, with the methods that change it. Independent of React: views
- * read the state with `useStateOf`.
+ * State of a screen or of an app-wide service, with the methods that change it. Doesn't depend on React:
+ * views read the state with `useStateOf`.
  */
 export abstract class StateHolder<State extends object> {
   #state: State
@@ -27,7 +27,7 @@ export abstract class StateHolder<State extends object> {
     return () => void this.#listeners.delete(listener)
   }
 
-  /** Calls `listener` whenever this field changes. Returns the unsubscribe function. */
+  /** Calls `listener` whenever this field of the state changes. Returns the unsubscribe function. */
   on<Key extends keyof State>(
     key: Key,
     listener: (value: State[Key], previous: State[Key]) => void,
@@ -35,7 +35,7 @@ export abstract class StateHolder<State extends object> {
     return onChange(this, (state) => state[key], listener)
   }
 
-  /** Does nothing if the holder is closed or no value has changed. */
+  /** Changes the state and notifies the listeners, unless all values are equal or the holder is closed. */
   protected emit(change: Partial<State>): void {
     if (this.#closed) return
     const keys = Object.keys(change) as (keyof State)[]
@@ -44,7 +44,7 @@ export abstract class StateHolder<State extends object> {
     for (const listener of [...this.#listeners]) listener()
   }
 
-  /** Registers clean-up functions for `close`. If the holder is already closed, they run immediately. */
+  /** Registers functions that run when the holder is closed, or immediately if it already is. */
   onClose(...cleanUps: readonly (() => void)[]): void {
     if (this.#closed) for (const cleanUp of cleanUps) cleanUp()
     else this.#cleanUps.push(...cleanUps)
@@ -58,14 +58,16 @@ export abstract class StateHolder<State extends object> {
   }
 
   /**
-   * Prevents race conditions between requests. Call the returned function when sending a request; its result
-   * then tells whether that request is still the latest one and the holder still open:
+   * Prevents race conditions between requests. Call the returned function before each request; it returns
+   * another, which tells whether that request is still the latest one:
+   *
+   *     readonly #newestSearch = this.createLatestGuard()
    *
    *     const isNewest = this.#newestSearch()
    *     const found = await api.search(text)
    *     if (!isNewest()) return
    *
-   * `this.#newestSearch.invalidate()` makes all pending requests outdated.
+   * `this.#newestSearch.invalidate()` makes all pending requests outdated. So does closing the holder.
    */
   protected createLatestGuard() {
     let latestId = 0
@@ -77,7 +79,7 @@ export abstract class StateHolder<State extends object> {
   }
 }
 
-/** Like `on`, for any value that is derived from the state. */
+/** Like `StateHolder.on`, for any value that is derived from the state. */
 export function onChange<State extends object, Part>(
   holder: StateHolder<State>,
   select: (state: State) => Part,

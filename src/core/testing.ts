@@ -6,7 +6,7 @@ import { readAppConfig } from './settings/app-config'
 import { memoryStorage, Preferences } from './storage/preferences'
 import { SoundFeedbackService } from '../platform/sound-feedback'
 
-/** A response reduced to the fields that a test needs. Fields unknown to the server are type errors. */
+/** A response reduced to the fields that a test needs. Fields missing in the schema are type errors. */
 export type DeepPartial<Value> = Value extends readonly (infer Item)[]
   ? readonly DeepPartial<Item>[]
   : Value extends object
@@ -20,7 +20,11 @@ class SilentSounds extends SoundFeedbackService {
   override playSoundEffect(): void {}
 }
 
-/** Services for testing state holders, with a fake server: `answer(GetThing, () => ({ thing: … }))`. */
+/**
+ * Services for tests of state holders. This defines a response of the fake server:
+ *
+ *     services.mockOperation(GetThing, () => ({ thing: { name: 'brick' } }))
+ */
 export function testServices(stored: Readonly<Record<string, string>> = {}) {
   const handlers = new Map<string, (variables: never, options?: never) => unknown>()
   const requests: { readonly name: string; readonly variables: unknown }[] = []

@@ -3,7 +3,7 @@ import { isEqual } from './is-equal'
 import type { OptimisticToggles } from './optimistic-toggles'
 import type { StateHolder } from './state-holder'
 
-/** Re-renders when the chosen part of the state changes: `useStateOf(scanner, ({ status }) => status)`. */
+/** Returns part of the state and keeps it up to date: `useStateOf(scanner, ({ status }) => status)`. */
 export function useStateOf<State extends object, Part = State>(
   holder: StateHolder<State>,
   select: (state: State) => Part = (state) => state as unknown as Part,
@@ -11,18 +11,21 @@ export function useStateOf<State extends object, Part = State>(
   const last = useRef<{ part: Part } | null>(null)
   return useSyncExternalStore(holder.subscribe, () => {
     const part = select(holder.state)
-    // An equal part keeps its identity, so `choose` may create new arrays and objects.
+    // An equal part keeps its identity, so `select` may create new objects without causing renders.
     if (!last.current || !isEqual(last.current.part, part)) last.current = { part }
     return last.current.part
   })
 }
 
-/** Whether an object is liked, followed or saved. `sent`: the value in the response with the object. */
+/** Whether an object is liked, followed or saved. `fallback`: value in the response with the object. */
 export function useOptimisticToggle(toggles: OptimisticToggles, id: string, fallback: boolean): boolean {
   return useStateOf(toggles, ({ values }) => values[id] ?? fallback)
 }
 
-/** Creates a state holder for a view that is never hidden, such as a sheet. Pages use their route. */
+/**
+ * Creates a state holder that is closed with its view. Only for views that are never hidden, such as sheets,
+ * because React also cleans up the effects of hidden views. Pages create their holders in their route.
+ */
 export function useHolder<Holder extends { close(): void }>(create: () => Holder): Holder {
   const [holder] = useState(create)
   useEffect(() => () => holder.close(), [holder])

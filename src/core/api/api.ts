@@ -11,7 +11,7 @@ export interface RequestOptions<Data = unknown> {
   photo?: Blob
   /** Whether the mutation is idempotent, so that it can be sent again after a network error. */
   isIdempotent?: boolean
-  /** Turns on caching. Called if a cached response is returned; null always waits for the server's response. */
+  /** Turns on caching. Called if a cached response is returned; null always waits for the server's. */
   onStale?: OnStale | null
   /** Whether the cached response stays valid when the user's bricks change. */
   isIndependentOfParts?: boolean
@@ -25,7 +25,7 @@ export interface RequestOptions<Data = unknown> {
  */
 export type OnStale = (reconnected: Promise<void>) => void
 
-/** Stands for `options.photo` in the variables. The photo is sent as a file: Base64 would be a third larger. */
+/** Stands for `options.photo` in the variables. It is sent as a file: Base64 would be a third larger. */
 export const photoPlaceholder = 'file:photo'
 
 /** Sends a GraphQL operation and returns its data. Every failure is thrown as an `ApiError`. */
@@ -56,7 +56,7 @@ export function throwUnlessApiError(error: unknown): asserts error is ApiError {
   if (!(error instanceof ApiError)) throw error
 }
 
-/** Whether the server responded, even if with an error. `error`: of the request, or undefined if it succeeded. */
+/** Whether the server responded, even if with an error. `error`: undefined if the request succeeded. */
 export function isServerReached(error: unknown): boolean {
   return !(error instanceof ApiError && (error.kind === 'offline' || error.kind === 'timeout'))
 }

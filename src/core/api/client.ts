@@ -70,7 +70,7 @@ export class ApiClient implements Api {
     const requestInit = {
       headers: { 'Accept-Language': currentLanguage() },
       body: options.photo ? toFormData(operationJson, options.photo) : operationJson,
-      // Lets a change reach the server even if the user closes the page now. Browsers limit this to small bodies.
+      // Lets a change reach the server even if the page is closed now. Browsers limit this to small bodies.
       keepalive: isWrite && !options.photo && operationJson.length < 8000,
     }
     const send = (signal: AbortSignal) =>

@@ -61,8 +61,7 @@ const maxPatches = 100
 
 /**
  * Caches responses for times when the server is unreachable or slow. A cached response is valid only while
- * the user, the language and, unless `isIndependentOfParts`, the user's bricks are unchanged. Storing the first
- * response for a new user deletes those of the previous user.
+ * the user, the language and, unless `isIndependentOfParts`, the user's bricks are unchanged.
  */
 export class ResponseCache {
   #lastUid = ''

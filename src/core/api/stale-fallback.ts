@@ -15,7 +15,7 @@ interface PendingResponse {
   readonly mutationCount: number
 }
 
-/** Time until a cached response is returned in place of the server's; shorter if the server was slow before. */
+/** Time until a cached response is returned instead; shorter if the server has been slow before. */
 const fallbackDelayMs = { usual: 3000, whenSlow: 500 }
 
 /** Returns the server's response, or a cached one if the server is unreachable or slow. */
