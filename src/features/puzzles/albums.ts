@@ -24,6 +24,6 @@ export async function fetchPuzzleAlbums(
 
 /** None of the user's solved puzzles is news any more. */
 export async function viewPuzzleSolutions(api: Api): Promise<void> {
-  const { view_puzzle_solutions: answer } = await api.request(ViewPuzzleSolutions, {})
-  if (!answer?.success) throw new ApiError('The server did not take note', 'refused')
+  const { view_puzzle_solutions: result } = await api.request(ViewPuzzleSolutions, {})
+  if (!result?.success) throw new ApiError('The solutions could not be marked as viewed', 'refused')
 }

@@ -27,7 +27,7 @@ declare module '../../core/events' {
 }
 
 /** In pixels: the answer, and the photo of the user's build, fill a screen. */
-const width = 1080
+const fullScreenWidth = 1080
 const cardWidth = 480
 
 /** The cards that the user's pile holds the bricks for. */
@@ -42,18 +42,18 @@ export interface PuzzlesFeed {
 }
 
 export async function fetchPuzzlesFeed(api: Api): Promise<PuzzlesFeed> {
-  const question = { dataSource: 'CURRENT', width: cardWidth } as const
-  const { rbr_stavlin_puzzles_feed: feed } = await api.request(GetPuzzlesFeed, question)
+  const variables = { dataSource: 'CURRENT', width: cardWidth } as const
+  const { rbr_stavlin_puzzles_feed: feed } = await api.request(GetPuzzlesFeed, variables)
   const deck = (feed?.puzzles ?? []).flatMap((card) =>
     card?.puzzle ? toPuzzleItem(card.puzzle, toBack(card.puzzle_back)) : [],
   )
-  const openCount = deck.filter(({ progress }) => progress !== 'solved').length
+  const unsolvedCount = deck.filter(({ progress }) => progress !== 'solved').length
   return {
     totalCount: feed?.total_count ?? 0,
     isOnboardingCompleted: feed?.is_onboarding_completed ?? false,
     deck,
     nextBacks: (feed?.next_page_puzzles ?? []).flatMap((card) => card?.puzzle_back?.active_img ?? []),
-    remainingCount: Math.max(0, (feed?.unsolved_count ?? 0) - openCount),
+    remainingCount: Math.max(0, (feed?.unsolved_count ?? 0) - unsolvedCount),
   }
 }
 
@@ -64,8 +64,8 @@ function toBack(
 }
 
 export async function fetchPuzzle(api: Api, id: string): Promise<PuzzleDetails> {
-  const { rbr_puzzle: puzzle } = await api.request(GetPuzzle, { id, width })
-  if (!puzzle) throw new ApiError('This puzzle is no more', 'refused', 'NOT_FOUND')
+  const { rbr_puzzle: puzzle } = await api.request(GetPuzzle, { id, width: fullScreenWidth })
+  if (!puzzle) throw new ApiError('This puzzle no longer exists', 'refused', 'NOT_FOUND')
   return toPuzzleDetails(puzzle)
 }
 
@@ -102,9 +102,9 @@ export async function savePuzzleSolution(
     ...(options.photo && { image: photoPlaceholder }),
     ...(progress && { progress: solutionStates[progress] }),
     ...(clientHints && { clientHints }),
-    width,
+    width: fullScreenWidth,
   }
-  const { update_puzzle_solution: answer } = await api.request(SavePuzzleSolution, changes, options)
-  if (!answer?.puzzle) throw new ApiError('The server did not take the solution', 'refused')
-  return toPuzzleItem(answer.puzzle)
+  const { update_puzzle_solution: result } = await api.request(SavePuzzleSolution, changes, options)
+  if (!result?.puzzle) throw new ApiError('The server returned no puzzle', 'refused')
+  return toPuzzleItem(result.puzzle)
 }

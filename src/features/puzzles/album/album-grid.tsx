@@ -11,13 +11,13 @@ interface AlbumGridProps {
   /** These drop into their places when the user sees them. */
   isNew?: (puzzle: PuzzleItem) => boolean
   /** Has just been found: a light shines on its place, and there it stands once it has arrived. */
-  found?: { readonly id: string; readonly isThere: boolean }
+  revealed?: { readonly id: string; readonly hasLanded: boolean }
   onOpen?: (puzzle: PuzzleItem) => void
   ref?: Ref<HTMLUListElement>
 }
 
 /** Figurines that were found, and the shapes of those that weren't. Four stand two by two, as on the table. */
-export function AlbumGrid({ puzzles, isDark, isNew, found, onOpen, ref }: AlbumGridProps) {
+export function AlbumGrid({ puzzles, isDark, isNew, revealed, onOpen, ref }: AlbumGridProps) {
   const columns = puzzles.length === 4 ? 2 : 3
   return (
     <ul
@@ -32,7 +32,7 @@ export function AlbumGrid({ puzzles, isDark, isNew, found, onOpen, ref }: AlbumG
             puzzle={puzzle}
             isDark={isDark}
             isNew={isNew?.(puzzle) ?? false}
-            found={puzzle.id === found?.id ? found : undefined}
+            revealed={puzzle.id === revealed?.id ? revealed : undefined}
             onOpen={onOpen}
           />
         </li>
@@ -45,21 +45,21 @@ interface AlbumCardProps {
   puzzle: PuzzleItem
   isDark?: boolean
   isNew: boolean
-  found?: { readonly isThere: boolean }
+  revealed?: { readonly hasLanded: boolean }
   onOpen?: (puzzle: PuzzleItem) => void
 }
 
-function AlbumCard({ puzzle, isDark, isNew, found, onOpen }: AlbumCardProps) {
+function AlbumCard({ puzzle, isDark, isNew, revealed, onOpen }: AlbumCardProps) {
   const t = useText()
   const { imageUrl, name, rarity, progress } = puzzle
   const isSolved = progress === 'solved'
-  const [isSeen, setSeen] = useState(!isNew)
-  const card = useVisibility<HTMLButtonElement>({ threshold: 0.6, onShown: () => setSeen(true) })
+  const [hasBeenSeen, setHasBeenSeen] = useState(!isNew)
+  const card = useVisibility<HTMLButtonElement>({ threshold: 0.6, onShown: () => setHasBeenSeen(true) })
   return (
     <Pressable
       ref={card}
       className={styles.card}
-      data-found={found && (found.isThere ? 'there' : 'coming')}
+      data-revealed={revealed && (revealed.hasLanded ? 'landed' : 'flying')}
       data-testid={isSolved ? 'pzlCollectionItemSolved' : 'pzlCollectionItemHidden'}
       disabled={!isSolved || !onOpen}
       aria-label={isSolved ? name : '?'}
@@ -67,7 +67,7 @@ function AlbumCard({ puzzle, isDark, isNew, found, onOpen }: AlbumCardProps) {
     >
       <Silhouette src={imageUrl} shade={isDark ? 0.18 : 0.86} className={styles.shape} />
       {isSolved && (
-        <span className={styles.figure} data-shown={isSeen || undefined}>
+        <span className={styles.figure} data-shown={hasBeenSeen || undefined}>
           <AppImage src={imageUrl} alt="" className={styles.picture} />
         </span>
       )}

@@ -11,22 +11,22 @@ const minSwipePx = 40
 /** Content of the sheet of one card: the figurine on its front, the user's own build on its back. */
 export function PuzzleCardSheet({ puzzle }: { puzzle: PuzzleItem }) {
   const t = useText()
-  const [isTurned, setTurned] = useState(false)
-  const start = useRef(0)
+  const [isFlipped, setFlipped] = useState(false)
+  const startX = useRef(0)
   const hasBack = puzzle.solutionImageUrl !== ''
-  const swipe = {
-    onPointerDown: ({ clientX }: PointerEvent) => void (start.current = clientX),
+  const swipeHandlers = {
+    onPointerDown: ({ clientX }: PointerEvent) => void (startX.current = clientX),
     onPointerUp: ({ clientX }: PointerEvent) => {
-      const way = clientX - start.current
-      if (hasBack && Math.abs(way) > minSwipePx) setTurned(way < 0)
+      const distancePx = clientX - startX.current
+      if (hasBack && Math.abs(distancePx) > minSwipePx) setFlipped(distancePx < 0)
     },
     // A second finger has come, to look closer.
-    onPointerCancel: () => void (start.current = NaN),
+    onPointerCancel: () => void (startX.current = NaN),
   }
   return (
-    <div className={styles.sheet} {...swipe}>
+    <div className={styles.sheet} {...swipeHandlers}>
       <Flip
-        isFlipped={isTurned}
+        isFlipped={isFlipped}
         front={<PuzzleFace puzzle={puzzle} />}
         back={
           <PinchZoom>
@@ -41,15 +41,15 @@ export function PuzzleCardSheet({ puzzle }: { puzzle: PuzzleItem }) {
       />
       {hasBack && (
         <Thumbnail
-          label={isTurned ? puzzle.name : t('Your build')}
+          label={isFlipped ? puzzle.name : t('Your build')}
           shape="square"
-          className={styles.turn}
-          onTap={() => setTurned(!isTurned)}
+          className={styles.flip}
+          onTap={() => setFlipped(!isFlipped)}
         >
           <AppImage
-            src={isTurned ? puzzle.imageUrl : puzzle.solutionImageUrl}
+            src={isFlipped ? puzzle.imageUrl : puzzle.solutionImageUrl}
             alt=""
-            fit={isTurned ? 'contain' : 'cover'}
+            fit={isFlipped ? 'contain' : 'cover'}
           />
         </Thumbnail>
       )}

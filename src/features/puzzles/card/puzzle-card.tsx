@@ -25,8 +25,8 @@ export function PuzzleCard({ puzzle, isLocked, isWiggling = false, onTap }: Puzz
         aria-label={isSolved ? puzzle.name : `#${puzzle.number}`}
         disabled={isLocked}
         data-testid={isSolved ? 'pzlFeedPuzzleFace' : 'scanAndBuildPuzzleBack'}
-        onPointerDown={lean}
-        onPointerMove={lean}
+        onPointerDown={updatePointerPosition}
+        onPointerMove={updatePointerPosition}
         onClick={onTap}
       >
         <Flip
@@ -40,7 +40,7 @@ export function PuzzleCard({ puzzle, isLocked, isWiggling = false, onTap }: Puzz
 }
 
 /** Tells the styles where the finger is: the card leans towards it and catches the light there. */
-function lean({ currentTarget: card, clientX, clientY }: PointerEvent<HTMLElement>) {
+function updatePointerPosition({ currentTarget: card, clientX, clientY }: PointerEvent<HTMLElement>) {
   const { left, top, width, height } = card.getBoundingClientRect()
   card.style.setProperty('--x', String((clientX - left) / width))
   card.style.setProperty('--y', String((clientY - top) / height))
@@ -56,7 +56,7 @@ function PuzzleBack({ puzzle, isLocked }: { puzzle: PuzzleItem; isLocked?: boole
         alt=""
         fit="cover"
         decoding="sync"
-        className={styles.print}
+        className={styles.picture}
       />
       {isLocked ? (
         <span className={styles.lock} data-testid="pzlFeedLockIcon">

@@ -29,23 +29,23 @@ export function Deck({ feed, isFirst, onFinished }: DeckProps) {
   const cards = useRef<HTMLUListElement>(null)
   // Only once, though a tab that is shown again begins all its animations anew.
   const [isDealt, setIsDealt] = useState(false)
-  const isFresh = useTimedSteps([imageTimeoutMs]) === 0
-  const [table, setTable] = useState({ deck: feed.deck, isFirst })
+  const awaitsImages = useTimedSteps([imageTimeoutMs]) === 0
+  const [displayed, setDisplayed] = useState({ deck: feed.deck, isFirst })
   useEffect(() => {
-    const timer = setTimeout(() => setTable({ deck: feed.deck, isFirst }), flipDelayMs)
+    const timer = setTimeout(() => setDisplayed({ deck: feed.deck, isFirst }), flipDelayMs)
     return () => clearTimeout(timer)
   }, [feed.deck, isFirst])
 
-  const isDone = table.deck.every(({ progress }) => progress === 'solved')
-  const step = useTimedSteps([flipMs + viewMs, gatherMs], isDone)
-  const isAway = step > 1
-  const leave = useEffectEvent(async () => {
+  const isSolved = displayed.deck.every(({ progress }) => progress === 'solved')
+  const step = useTimedSteps([flipMs + viewMs, gatherMs], isSolved)
+  const isGathered = step > 1
+  const flyToAlbums = useEffectEvent(async () => {
     await flyToTab(cards.current!, 'profile')
     onFinished()
   })
   useEffect(() => {
-    if (isAway) void leave()
-  }, [isAway])
+    if (isGathered) void flyToAlbums()
+  }, [isGathered])
 
   return (
     <>
@@ -53,22 +53,24 @@ export function Deck({ feed, isFirst, onFinished }: DeckProps) {
         ref={cards}
         className={styles.deck}
         data-dealt={isDealt}
-        data-fresh={isFresh || undefined}
+        data-awaits-images={awaitsImages || undefined}
         data-gathered={step > 0 || undefined}
         onAnimationEnd={({ target }) => target === cards.current && setIsDealt(true)}
       >
-        {table.deck.map((puzzle, index) => (
+        {displayed.deck.map((puzzle, index) => (
           <li key={puzzle.id} style={{ '--index': index } as CSSProperties}>
             <PuzzleCard
               puzzle={puzzle}
-              isLocked={table.isFirst && index > 0}
-              isWiggling={table.isFirst && index === 0}
-              onTap={() => void navigator.push('/puzzleScreen', { id: puzzle.id, isFirst: table.isFirst })}
+              isLocked={displayed.isFirst && index > 0}
+              isWiggling={displayed.isFirst && index === 0}
+              onTap={() =>
+                void navigator.push('/puzzleScreen', { id: puzzle.id, isFirst: displayed.isFirst })
+              }
             />
           </li>
         ))}
       </ul>
-      {!table.isFirst && feed.nextBacks.length > 0 && (
+      {!displayed.isFirst && feed.nextBacks.length > 0 && (
         <section className={styles.next}>
           <CardFan backs={feed.nextBacks} />
           <h2 className={styles.nextTitle} data-testid="pzlFeedNextPuzzleDeckTitle">

@@ -14,12 +14,12 @@ const card = (id: string, progress = 'not_started') => ({
 })
 
 let services: ReturnType<typeof testServices> & { userParts: UserPartsDataBloc }
-let scan: { brick_count: number; is_demo: boolean }
+let currentScan: { brick_count: number; is_demo: boolean }
 beforeEach(() => {
   const parts = testServices()
   services = { ...parts, userParts: new UserPartsDataBloc(parts) }
-  scan = { brick_count: 45, is_demo: false }
-  services.mockOperation(UserPartsData, () => ({ user_parts_data: { current_scan: scan } }))
+  currentScan = { brick_count: 45, is_demo: false }
+  services.mockOperation(UserPartsData, () => ({ user_parts_data: { current_scan: currentScan } }))
   services.mockOperation(GetPuzzleOnboarding, () => ({
     puzzle: { onboarding_assets: [{ step_number: 3, step_img_url: 'three.webp' }] },
   }))
@@ -41,7 +41,7 @@ async function open() {
   return feed
 }
 
-it('deals what the pile holds, and opens the other cards with the first that is solved', async () => {
+it('shows the puzzles for the pile, and unlocks all cards when the first one is solved', async () => {
   const feed = await open()
   expect(feed.state).toMatchObject({
     didSolveFirstPuzzle: false,
@@ -61,17 +61,17 @@ it('deals what the pile holds, and opens the other cards with the first that is 
 })
 
 it.each([
-  { name: 'the demo pile', scan: { brick_count: 45, is_demo: true } },
-  { name: 'no pile', scan: { brick_count: 0, is_demo: false } },
-])('deals nothing for $name', async (without) => {
-  scan = without.scan
+  { name: 'the demo pile', currentScan: { brick_count: 45, is_demo: true } },
+  { name: 'no pile', currentScan: { brick_count: 0, is_demo: false } },
+])('shows no puzzles for $name', async (parts) => {
+  currentScan = parts.currentScan
   const feed = await open()
   expect(feed.state.feed).toMatchObject({ deck: [], totalCount: 0 })
   expect(services.requestsOf(GetPuzzlesFeed)).toEqual([])
   expect(services.preferences.get(didSolveFirstPuzzlePreference)).toBe(false)
 })
 
-it('keeps the deck when the next one cannot be had, and tries again when the server is back', async () => {
+it('keeps the deck if the next one fails to load, and retries when the server is back', async () => {
   const feed = await open()
   services.mockOperation(GetPuzzlesFeed, failOffline)
   feed.nextDeckRequested()
@@ -82,7 +82,7 @@ it('keeps the deck when the next one cannot be had, and tries again when the ser
   await vi.waitFor(() => expect(feed.state.feed!.deck).toMatchObject([{ id: 'bus' }]))
 })
 
-it('learns what another phone has solved when the user is back, and says nothing if it cannot', async () => {
+it('loads what another phone has solved when the user returns, without showing failures', async () => {
   const feed = await open()
   services.mockOperation(GetPuzzlesFeed, failOffline)
   feed.checkOtherDevices()
@@ -95,7 +95,7 @@ it('learns what another phone has solved when the user is back, and says nothing
   await vi.waitFor(() => expect(feed.state.feed!.deck[0]!.progress).toBe('solved'))
 })
 
-it('leaves a deck that is just solved to be looked at, until the page asks for the next one', async () => {
+it('keeps showing a solved deck until the page requests the next one', async () => {
   const feed = await open()
   services.mockOperation(GetPuzzlesFeed, () => ({ rbr_stavlin_puzzles_feed: { puzzles: [card('bus')] } }))
   for (const { id } of feed.state.feed!.deck)
@@ -109,7 +109,7 @@ it('leaves a deck that is just solved to be looked at, until the page asks for t
   await vi.waitFor(() => expect(feed.state.feed!.deck).toMatchObject([{ id: 'bus' }]))
 })
 
-it('has nothing on the table after a new scan until its own deck comes, also when the server is slow', async () => {
+it('removes the old deck after a new scan, even if the server is slow', async () => {
   const feed = await open()
   const decks: ((deck: object) => void)[] = []
   services.mockOperation(GetPuzzlesFeed, () => new Promise((resolve) => decks.push(resolve)))
@@ -129,33 +129,33 @@ it('has nothing on the table after a new scan until its own deck comes, also whe
   expect(feed.state).toMatchObject({ status: 'loading', feed: { deck: [{ id: 'bus' }] } })
 })
 
-it('shows nobody the deck of the user before', async () => {
-  let deal = (_feed: object) => {}
-  services.mockOperation(GetPuzzlesFeed, () => new Promise((resolve) => (deal = resolve)))
+it('never shows the deck of the previous user', async () => {
+  let respond = (_feed: object) => {}
+  services.mockOperation(GetPuzzlesFeed, () => new Promise((resolve) => (respond = resolve)))
   const feed = new PuzzlesFeedBloc(services)
   void services.userParts.load()
   await vi.waitFor(() => expect(services.requestsOf(GetPuzzlesFeed)).toHaveLength(1))
   services.mockOperation(UserPartsData, () => new Promise(() => {}))
   services.events.send('UserChanged', {})
-  deal({ rbr_stavlin_puzzles_feed: { puzzles: [card('duck')] } })
+  respond({ rbr_stavlin_puzzles_feed: { puzzles: [card('duck')] } })
   await new Promise((resolve) => setTimeout(resolve))
   expect(feed.state.feed).toBe(null)
 })
 
 it.each([
-  { road: 'a retry', take: (feed: PuzzlesFeedBloc) => feed.retry() },
-  { road: 'the next deck', take: (feed: PuzzlesFeedBloc) => feed.nextDeckRequested() },
-  { road: 'a return to the tab', take: (feed: PuzzlesFeedBloc) => feed.checkOtherDevices() },
-  { road: 'another language', take: () => services.events.send('LanguageChanged', {}) },
-  { road: 'a restored connection', take: () => services.events.send('ConnectionRestored', {}) },
-])('does not claim after $road that there are no puzzles while the bricks are unknown', async ({ take }) => {
+  { action: 'a retry', run: (feed: PuzzlesFeedBloc) => feed.retry() },
+  { action: 'a request for the next deck', run: (feed: PuzzlesFeedBloc) => feed.nextDeckRequested() },
+  { action: 'a return to the tab', run: (feed: PuzzlesFeedBloc) => feed.checkOtherDevices() },
+  { action: 'a change of the language', run: () => services.events.send('LanguageChanged', {}) },
+  { action: 'a restored connection', run: () => services.events.send('ConnectionRestored', {}) },
+])('keeps loading after $action while the bricks of the user are unknown', async ({ run }) => {
   const feed = await open()
   services.mockOperation(GetPuzzlesFeed, failOffline)
   feed.nextDeckRequested()
   await vi.waitFor(() => expect(feed.state.status).toBe('error'))
   services.mockOperation(UserPartsData, () => new Promise(() => {}))
   services.events.send('UserChanged', {})
-  take(feed)
+  run(feed)
   await new Promise((resolve) => setTimeout(resolve))
   expect(feed.state).toMatchObject({ status: 'loading', feed: null })
 })

@@ -17,7 +17,7 @@ interface PuzzlesFeedState {
 
 type PuzzlesFeedServices = PickServices<'api' | 'events' | 'preferences' | 'analytics' | 'userParts'>
 
-const nothing: PuzzlesFeed = {
+const emptyFeed: PuzzlesFeed = {
   totalCount: 0,
   isOnboardingCompleted: false,
   deck: [],
@@ -34,18 +34,18 @@ export class PuzzlesFeedBloc extends LoadingHolder<PuzzlesFeedState> {
     request: async () => {
       const { api, analytics, userParts } = this.services
       const { single, isDemo } = userParts.state.data
-      this.#newChanges = []
-      if (isDemo || !single.brickCount) return nothing
+      this.#recentChanges = []
+      if (isDemo || !single.brickCount) return emptyFeed
       return fetchPuzzlesFeed(api).catch((error: unknown) => {
         analytics.logAnalyticsEvent('puzzle_feed_error', { error: String(error) })
         throw error
       })
     },
-    onSuccess: (feed) => this.#deckCame(feed),
+    onSuccess: (feed) => this.#showFeed(feed),
     onStatus: (status) => this.emit({ status }),
   })
   /** What the user has done while a deck was on its way, which may not know of it. */
-  #newChanges: PuzzleItem[] = []
+  #recentChanges: PuzzleItem[] = []
 
   constructor(private readonly services: PuzzlesFeedServices) {
     const didSolveFirstPuzzle = services.preferences.get(didSolveFirstPuzzlePreference)
@@ -56,9 +56,9 @@ export class PuzzlesFeedBloc extends LoadingHolder<PuzzlesFeedState> {
       observeParts(
         services,
         {
-          reset: () => this.#forget('initial'),
+          reset: () => this.#clear('initial'),
           restart: () => {
-            this.#forget('loading')
+            this.#clear('loading')
             void this.#load()
           },
           refresh: () => void this.#load(),
@@ -66,11 +66,11 @@ export class PuzzlesFeedBloc extends LoadingHolder<PuzzlesFeedState> {
         () => 'single',
       ),
     )
-    const follow = () => this.#partsAwaited(userParts.state)
-    follow()
-    this.onClose(userParts.subscribe(follow))
-    for (const told of ['PuzzleProgressChanged', 'SolvedPuzzleLoaded'] as const)
-      this.onClose(events.on(told, ({ puzzle }) => this.#puzzleChanged(puzzle)))
+    const showPartsStatus = () => this.#showPartsStatus(userParts.state)
+    showPartsStatus()
+    this.onClose(userParts.subscribe(showPartsStatus))
+    for (const eventName of ['PuzzleProgressChanged', 'SolvedPuzzleLoaded'] as const)
+      this.onClose(events.on(eventName, ({ puzzle }) => this.#puzzleChanged(puzzle)))
     this.onClose(events.on('LanguageChanged', () => this.state.feed && void this.#load()))
   }
 
@@ -98,30 +98,30 @@ export class PuzzlesFeedBloc extends LoadingHolder<PuzzlesFeedState> {
   }
 
   /** Nothing of another pile, or of the user before, may stay or still come. */
-  #forget(status: LoadStatus): void {
+  #clear(status: LoadStatus): void {
     this.#newestLoad.invalidate()
     this.emit({ status, feed: null })
   }
 
   /** Until it is known what the user has there is no feed to ask for. */
-  #partsAwaited({ isLoaded, status }: UserPartsDataState): void {
+  #showPartsStatus({ isLoaded, status }: UserPartsDataState): void {
     if (!isLoaded && status !== 'initial') this.emit({ status })
   }
 
-  #deckCame(feed: PuzzlesFeed): void {
+  #showFeed(feed: PuzzlesFeed): void {
     // A background load must not replace a solved deck: the page requests the next one after the last card has turned.
     if (this.state.status === 'success' && isSolved(this.state.feed)) return
     const { preferences } = this.services
     if (feed.isOnboardingCompleted) preferences.set(didSolveFirstPuzzlePreference, true)
     const didSolveFirstPuzzle = preferences.get(didSolveFirstPuzzlePreference)
-    if (!didSolveFirstPuzzle && feed.deck[0]) void this.lessons.prepare(feed.deck)
-    const deck = this.#newChanges.reduce(withProgress, feed.deck)
+    if (!didSolveFirstPuzzle && feed.deck[0]) void this.lessons.savePictures(feed.deck)
+    const deck = this.#recentChanges.reduce(withProgress, feed.deck)
     this.emit({ status: 'success', feed: { ...feed, deck }, didSolveFirstPuzzle })
   }
 
   #puzzleChanged(puzzle: PuzzleItem): void {
     const { feed } = this.state
-    this.#newChanges.push(puzzle)
+    this.#recentChanges.push(puzzle)
     if (feed) this.emit({ feed: { ...feed, deck: withProgress(feed.deck, puzzle) } })
     if (puzzle.progress !== 'solved' || this.state.didSolveFirstPuzzle) return
     this.services.preferences.set(didSolveFirstPuzzlePreference, true)

@@ -23,17 +23,17 @@ export function PuzzlesFeedPage({ feed: bloc, userParts }: PuzzlesFeedPageProps)
   const t = useText()
   const { status, feed, didSolveFirstPuzzle } = useStateOf(bloc)
   const parts = useStateOf(userParts, ({ data }) => data)
-  const isFilled = hasParts(parts, 'single')
-  const scan = useScan(userParts)
+  const hasPile = hasParts(parts, 'single')
+  const openScan = useOpenScan(userParts)
   return (
     <div className={styles.page}>
-      {isFilled && <SourceStrip parts={parts} onScan={scan} />}
-      <h1 className={styles.title} data-first={!isFilled || undefined}>
+      {hasPile && <SourceStrip parts={parts} onScan={openScan} />}
+      <h1 className={styles.title} data-first={!hasPile || undefined}>
         {t('Puzzles')}
       </h1>
       {status === 'error' && <ErrorState compact={feed !== null} onRetry={() => bloc.retry()} />}
       {!feed && status !== 'error' && <Loader placement="page" />}
-      {feed && !feed.deck.length && <NoPuzzles hadPuzzles={feed.totalCount > 0} onScan={scan} />}
+      {feed && !feed.deck.length && <NoPuzzles hadPuzzles={feed.totalCount > 0} onScan={openScan} />}
       {feed && feed.deck.length > 0 && (
         <Deck
           key={feed.deck[0]!.id}
@@ -48,7 +48,7 @@ export function PuzzlesFeedPage({ feed: bloc, userParts }: PuzzlesFeedPageProps)
 }
 
 /** Puzzles come from a quick scan, whatever the workshop shows. */
-function useScan(userParts: UserPartsDataBloc): (isDemo?: boolean) => void {
+function useOpenScan(userParts: UserPartsDataBloc): (isDemo?: boolean) => void {
   const navigator = useNavigator()
   return (isDemo) => {
     userParts.workshopModeChanged('single')
@@ -73,8 +73,8 @@ function Lessons({ bloc, isFirst }: { bloc: PuzzlesFeedBloc; isFirst: boolean })
 /** Before the first scan, and when this pile has no puzzle left. */
 function NoPuzzles({ hadPuzzles, onScan }: { hadPuzzles: boolean; onScan: (isDemo?: boolean) => void }) {
   const t = useText()
-  const help = async () => {
-    const wish = await openSheet<'demo' | 'tutorial'>(
+  const openHelp = async () => {
+    const choice = await openSheet<'demo' | 'tutorial'>(
       (close) => (
         <HelpSheet
           onClose={() => close()}
@@ -84,17 +84,17 @@ function NoPuzzles({ hadPuzzles, onScan }: { hadPuzzles: boolean; onScan: (isDem
       ),
       { label: t('Help'), isFullHeight: true },
     )
-    if (wish === 'demo') onScan(true)
-    if (wish === 'tutorial') void showHowToScanSheet('light')
+    if (choice === 'demo') onScan(true)
+    if (choice === 'tutorial') void showHowToScanSheet('light')
   }
   const testId = hadPuzzles ? 'pzlFeedNoNextRescan' : 'pzlFeedNoPuzzles'
   return (
-    <section className={styles.none}>
+    <section className={styles.empty}>
       <CardFan backs={sampleBacks} width={118} />
-      <h2 className={styles.noneTitle} data-testid={`${testId}TitleText`}>
+      <h2 className={styles.emptyTitle} data-testid={`${testId}TitleText`}>
         {hadPuzzles ? t('Scan again for more puzzles') : t('No puzzles for now')}
       </h2>
-      <p className={styles.noneText} data-testid={`${testId}DescText`}>
+      <p className={styles.emptyText} data-testid={`${testId}DescText`}>
         {hadPuzzles
           ? t('There are no more puzzles to\u00a0solve. Add other bricks and scan again')
           : t(
@@ -102,7 +102,7 @@ function NoPuzzles({ hadPuzzles, onScan }: { hadPuzzles: boolean; onScan: (isDem
             )}
       </p>
       <div className={styles.actions}>
-        <PrimaryButton size="m" tone="pale" icon="vurorevizi_graduationhat_m" onClick={() => void help()}>
+        <PrimaryButton size="m" tone="pale" icon="vurorevizi_graduationhat_m" onClick={() => void openHelp()}>
           {t('Help')}
         </PrimaryButton>
         <PrimaryButton size="m" icon="scan-m" onClick={() => onScan()}>

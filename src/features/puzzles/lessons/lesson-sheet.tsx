@@ -19,7 +19,7 @@ export function openLessonSheet(label: string, pages: readonly LessonPage[]): Pr
 function LessonSheet({ pages, onClose }: { pages: readonly LessonPage[]; onClose: () => void }) {
   const [index, setIndex] = useState(0)
   const { paragraphs, picture, button, mascot } = pages[index]!
-  const after = (step: number) => (index ? 300 * (step + 1) : 0)
+  const appearDelayMs = (position: number) => (index ? 300 * (position + 1) : 0)
 
   return (
     <div className={styles.sheet}>
@@ -33,12 +33,12 @@ function LessonSheet({ pages, onClose }: { pages: readonly LessonPage[]; onClose
       </header>
       <div aria-live="polite">
         <div key={index} data-testid={`pzl_onboarding_page_${index}`}>
-          {paragraphs.map((paragraph, step) => (
-            <Appear key={paragraph} as="p" delayMs={after(step)} className={styles.text}>
+          {paragraphs.map((paragraph, position) => (
+            <Appear key={paragraph} as="p" delayMs={appearDelayMs(position)} className={styles.text}>
               <span data-testid="pzlOnboardingText">{paragraph}</span>
             </Appear>
           ))}
-          <Appear delayMs={after(paragraphs.length)}>{picture}</Appear>
+          <Appear delayMs={appearDelayMs(paragraphs.length)}>{picture}</Appear>
         </div>
       </div>
       <PrimaryButton

@@ -5,14 +5,14 @@ import type { Lesson, PuzzleLessons } from './puzzle-lessons'
 import styles from './lesson-sheet.module.css'
 
 const { blink, lookUp, choiceStart, choiceEnd } = mascotSteps
-const looksDown = { intro: ['blink', 'look_down'], loop: [5000, 'blink'] } as const
-const winks = { intro: [200, 'wink'], loop: [5000, 'blink'] } as const
-const cheers = { intro: [200, 'joy'], loop: [5000, 'blink'] } as const
+const lookDown = { intro: ['blink', 'look_down'], loop: [5000, 'blink'] } as const
+const wink = { intro: [200, 'wink'], loop: [5000, 'blink'] } as const
+const cheer = { intro: [200, 'joy'], loop: [5000, 'blink'] } as const
 
 /** Once in the user's life. */
 export async function openLesson(lessons: PuzzleLessons, lesson: Lesson): Promise<void> {
   if (!lessons.isDue(lesson)) return
-  lessons.shown(lesson)
+  lessons.markShown(lesson)
   const t = getText()
   await openLessonSheet(t('Puzzles'), pages[lesson](t, lessons))
 }
@@ -20,8 +20,8 @@ export async function openLesson(lessons: PuzzleLessons, lesson: Lesson): Promis
 /** The whole story again, for who asks. */
 export async function openAllLessons(lessons: PuzzleLessons): Promise<void> {
   const t = getText()
-  const story = (['card', 'picking', 'solving'] as const).flatMap((lesson) => pages[lesson](t, lessons))
-  await openLessonSheet(t('Puzzles'), story)
+  const allPages = (['card', 'picking', 'solving'] as const).flatMap((lesson) => pages[lesson](t, lessons))
+  await openLessonSheet(t('Puzzles'), allPages)
 }
 
 const pages: Record<Lesson, (t: Translate, lessons: PuzzleLessons) => readonly LessonPage[]> = {
@@ -33,7 +33,7 @@ const pages: Record<Lesson, (t: Translate, lessons: PuzzleLessons) => readonly L
       ],
       picture: <DeckStack backs={cardBacks} />,
       button: t('I’m in!'),
-      mascot: looksDown,
+      mascot: lookDown,
     },
   ],
   picking: (t, { pictures }) => [
@@ -72,7 +72,7 @@ const pages: Record<Lesson, (t: Translate, lessons: PuzzleLessons) => readonly L
       // Not yet in colour: that would be the answer.
       picture: <Silhouette src={pictures[4]} shade={0.86} className={styles.picture} />,
       button: t('Don’t mind, if I do'),
-      mascot: winks,
+      mascot: wink,
     },
   ],
   solved: (t) => [
@@ -83,7 +83,7 @@ const pages: Record<Lesson, (t: Translate, lessons: PuzzleLessons) => readonly L
         t('But it’s just the beginning of a\u00a0journey. More secrets are lying ahead.'),
       ],
       button: t('Sounds great!'),
-      mascot: cheers,
+      mascot: cheer,
     },
   ],
 }

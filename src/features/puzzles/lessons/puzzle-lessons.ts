@@ -15,8 +15,8 @@ const lessonKeys = {
 } as const
 export type Lesson = keyof typeof lessonKeys
 
-const pictures = v.array(v.string())
-const isPictures = (stored: unknown): stored is readonly string[] => v.is(pictures, stored)
+const picturesSchema = v.array(v.string())
+const isPictures = (stored: unknown): stored is readonly string[] => v.is(picturesSchema, stored)
 const cardsPreference: Preference<readonly string[]> = {
   key: 'assetCardsKey',
   fallback: sampleBacks,
@@ -41,7 +41,7 @@ export class PuzzleLessons {
     return this.services.preferences.get(illustrationsPreference)
   }
 
-  async prepare(deck: readonly PuzzleItem[]): Promise<void> {
+  async savePictures(deck: readonly PuzzleItem[]): Promise<void> {
     const { api, preferences } = this.services
     preferences.set(
       cardsPreference,
@@ -59,7 +59,7 @@ export class PuzzleLessons {
     return !this.services.preferences.get(flagPreference(lessonKeys[lesson]))
   }
 
-  shown(lesson: Lesson): void {
+  markShown(lesson: Lesson): void {
     this.services.preferences.set(flagPreference(lessonKeys[lesson]), true)
   }
 }

@@ -48,8 +48,8 @@ export const puzzlePhotoRoute = route('/takePuzzlePhotoScreen', {
 })
 
 /** Done once it can be shown, or can't be had. */
-async function preloadImage(address: string): Promise<void> {
+async function preloadImage(url: string): Promise<void> {
   const image = new Image()
-  image.src = address
+  image.src = url
   await image.decode().catch(() => {})
 }

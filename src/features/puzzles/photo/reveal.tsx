@@ -41,20 +41,20 @@ interface RevealProps {
 export function Reveal({ photo, puzzle, album, onDone }: RevealProps) {
   const t = useText()
   const [magicWord] = useState(() => magicWords[Math.floor(Math.random() * magicWords.length)]!)
-  const [isPlaced, setPlaced] = useState(false)
-  const answer = useRef<HTMLDivElement>(null)
+  const [hasLanded, setHasLanded] = useState(false)
+  const figurine = useRef<HTMLDivElement>(null)
   const grid = useRef<HTMLUListElement>(null)
-  const place = album?.puzzles.some(({ id }) => id === puzzle.id) ? album : null
-  const passed = useTimedSteps([50, 1400])
-  const step = passed > 1 && place ? 'album' : passed > 0 ? 'answer' : 'photo'
+  const albumOfPuzzle = album?.puzzles.some(({ id }) => id === puzzle.id) ? album : null
+  const passedSteps = useTimedSteps([50, 1400])
+  const step = passedSteps > 1 && albumOfPuzzle ? 'album' : passedSteps > 0 ? 'figurine' : 'photo'
   useEffect(() => setStatusBar('#000'), [])
 
-  const fly = useEffectEvent(() => {
-    const slot = grid.current!.querySelector('[data-found] [data-shown]')!
-    void flyInto(answer.current!.firstElementChild!, slot).then(() => setPlaced(true))
+  const flyIntoAlbum = useEffectEvent(() => {
+    const target = grid.current!.querySelector('[data-revealed] [data-shown]')!
+    void flyInto(figurine.current!.firstElementChild!, target).then(() => setHasLanded(true))
   })
   useEffect(() => {
-    if (step === 'album') fly()
+    if (step === 'album') flyIntoAlbum()
   }, [step])
 
   return (
@@ -62,30 +62,30 @@ export function Reveal({ photo, puzzle, album, onDone }: RevealProps) {
       <div className={styles.photo}>{photo}</div>
       <h1 className={styles.title}>{t('Your build')}</h1>
       {/* Its pictures come while the answer is looked at. */}
-      {place && (
+      {albumOfPuzzle && (
         <div className={styles.album} inert={step !== 'album'}>
           <AlbumGrid
             ref={grid}
             isDark
-            found={{ id: puzzle.id, isThere: isPlaced }}
-            puzzles={place.puzzles.map((one) =>
-              one.id === puzzle.id ? { ...one, progress: 'solved' } : one,
+            revealed={{ id: puzzle.id, hasLanded }}
+            puzzles={albumOfPuzzle.puzzles.map((item) =>
+              item.id === puzzle.id ? { ...item, progress: 'solved' } : item,
             )}
           />
-          <p className={styles.news} data-testid="pzlSolvedCollectionText">
-            {t('newCollectibleInSet', { set: catalogueName(t, place.name) })}
+          <p className={styles.newCollectible} data-testid="pzlSolvedCollectionText">
+            {t('newCollectibleInSet', { set: catalogueName(t, albumOfPuzzle.name) })}
           </p>
         </div>
       )}
       {step !== 'photo' && (
         <div
-          ref={answer}
-          className={styles.answer}
+          ref={figurine}
+          className={styles.figurine}
           data-leaving={step === 'album' || undefined}
-          data-placed={isPlaced || undefined}
+          data-landed={hasLanded || undefined}
         >
-          <AppImage src={puzzle.imageUrl} alt={puzzle.name} className={styles.figure} />
-          <p className={styles.call}>{t(magicWord)}</p>
+          <AppImage src={puzzle.imageUrl} alt={puzzle.name} className={styles.picture} />
+          <p className={styles.magicWord}>{t(magicWord)}</p>
         </div>
       )}
       <IconButton icon="close-m" label={t('Close')} className={styles.close} onClick={onDone} />
@@ -98,9 +98,9 @@ export function Reveal({ photo, puzzle, album, onDone }: RevealProps) {
   )
 }
 
-async function flyInto(figure: Element, slot: Element): Promise<void> {
+async function flyInto(figure: Element, target: Element): Promise<void> {
   if (prefersReducedMotion()) return
-  const [from, to] = [figure, slot].map((element) => element.getBoundingClientRect())
+  const [from, to] = [figure, target].map((element) => element.getBoundingClientRect())
   const x = to!.x + to!.width / 2 - from!.x - from!.width / 2
   const y = to!.y + to!.height / 2 - from!.y - from!.height / 2
   const scale = Math.min(to!.width / from!.width, to!.height / from!.height)

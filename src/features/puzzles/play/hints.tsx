@@ -26,11 +26,11 @@ interface HintsProps {
 /** What is known of the figurine, and the way to know more. */
 export function Hints({ game, puzzle: { item, hints }, isBuilding }: HintsProps) {
   const t = useText()
-  const [hasBegun, setBegun] = useState(isBuilding)
-  if (isBuilding && !hasBegun) setBegun(true)
+  const [hasStartedBuilding, setHasStartedBuilding] = useState(isBuilding)
+  if (isBuilding && !hasStartedBuilding) setHasStartedBuilding(true)
   const next = nextHint(hints)
   const { bitsOpenedIndexes } = hints.BITS
-  const open = async ({ hintType }: PuzzleHint) => {
+  const openHint = async ({ hintType }: PuzzleHint) => {
     if (hintType === 'BITS') {
       await openSheet((close) => <BitsHint game={game} item={item} onClose={close} />, {
         label: t('Hint 2: Bits and pieces'),
@@ -58,8 +58,8 @@ export function Hints({ game, puzzle: { item, hints }, isBuilding }: HintsProps)
         </div>
       )}
       <p className={styles.name}>{item.name}</p>
-      {next && hasBegun && (
-        <HintRow key={next.hintType} game={game} hint={next} onTap={() => void open(next)} />
+      {next && hasStartedBuilding && (
+        <HintRow key={next.hintType} game={game} hint={next} onTap={() => void openHint(next)} />
       )}
     </div>
   )
@@ -76,7 +76,7 @@ function HintRow({ game, hint, onTap }: HintRowProps) {
   const { hintType } = hint
   const [seconds] = useState(() => game.secondsUntilAvailable(hint))
   const [isWaiting, setWaiting] = useState(seconds > 0)
-  const left = useCountdown(seconds, () => setWaiting(false))
+  const secondsLeft = useCountdown(seconds, () => setWaiting(false))
   return (
     <Pressable className={styles.row} disabled={isWaiting} data-testid={`hint-${hintType}`} onClick={onTap}>
       <Icon name="bulb-m-slim" />
@@ -84,7 +84,7 @@ function HintRow({ game, hint, onTap }: HintRowProps) {
       {isWaiting && (
         <span className={styles.wait}>
           <Icon name="hourglass-S-slim" />
-          <span className={styles.seconds}>{left}</span>
+          <span className={styles.seconds}>{secondsLeft}</span>
         </span>
       )}
     </Pressable>
@@ -106,7 +106,7 @@ function SilhouetteHint({ item, onClose }: { item: PuzzleItem; onClose: () => vo
   )
 }
 
-const bits = Array.from({ length: 16 }, (_, bit) => bit)
+const bitIndexes = Array.from({ length: 16 }, (_, bit) => bit)
 
 /** The user chooses which bits of the picture to see. */
 function BitsHint({
@@ -120,24 +120,24 @@ function BitsHint({
 }) {
   const t = useText()
   const hint = useStateOf(game, ({ data }) => data?.hints.BITS)
-  const open = hint?.bitsOpenedIndexes ?? []
-  const left = (hint?.bitsTotalCount ?? 0) - open.length
+  const openedBits = hint?.bitsOpenedIndexes ?? []
+  const bitsLeft = (hint?.bitsTotalCount ?? 0) - openedBits.length
   return (
     <div className={styles.sheet}>
       <h2 className={styles.title}>{t('Hint 2: Bits and pieces')}</h2>
       <div className={styles.stage}>
-        <div className={styles.board} data-done={left <= 0 || undefined}>
+        <div className={styles.board} data-done={bitsLeft <= 0 || undefined}>
           <Silhouette src={item.imageUrl} className={styles.silhouette} />
           <div className={styles.bits}>
-            <TileReveal src={item.imageUrl} tiles={open} />
+            <TileReveal src={item.imageUrl} tiles={openedBits} />
           </div>
           <div className={styles.tiles}>
-            {bits.map((bit) => (
+            {bitIndexes.map((bit) => (
               <button
                 key={bit}
                 type="button"
                 aria-label={`${t('Tap to reveal a part')} ${bit + 1}`}
-                disabled={left <= 0 || open.includes(bit)}
+                disabled={bitsLeft <= 0 || openedBits.includes(bit)}
                 onClick={() => {
                   soundFeedback.playHapticFeedback('mediumImpact')
                   game.bitOpened(bit)
@@ -146,11 +146,11 @@ function BitsHint({
             ))}
           </div>
         </div>
-        <p className={styles.call}>
-          {left > 0 ? (
+        <p className={styles.prompt}>
+          {bitsLeft > 0 ? (
             <>
               <strong>{t('Tap to reveal a part')}</strong>
-              {t('moreToReveal', { count: left })}
+              {t('moreToReveal', { count: bitsLeft })}
             </>
           ) : (
             t('The rest is mystery')

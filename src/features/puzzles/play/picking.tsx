@@ -26,15 +26,15 @@ interface PickingStepProps {
 export function PickingStep({ game, puzzle, isShown, tips }: PickingStepProps) {
   const t = useText()
   const { parts, scanPhoto } = puzzle
-  const [chosen, setChosen] = useState(parts[0]?.partNumber ?? '')
+  const [selectedPartNumber, setSelectedPartNumber] = useState(parts[0]?.partNumber ?? '')
   const [zoom, setZoom] = useState(1)
-  const boxes = useMemo(() => pieceBoxesOf(puzzle, chosen), [puzzle, chosen])
-  const photoTouched = () => {
+  const boxes = useMemo(() => pieceBoxesOf(puzzle, selectedPartNumber), [puzzle, selectedPartNumber])
+  const dismissMapTip = () => {
     if (tips && isMapTipDue(tips.state)) tips.dismissPuzzleTooltip('puzzleMap')
   }
   return (
     <div className={styles.step} data-shown={isShown || undefined} inert={!isShown}>
-      <div className={styles.scan} onPointerDown={photoTouched}>
+      <div className={styles.scan} onPointerDown={dismissMapTip}>
         {scanPhoto ? (
           <div className={styles.view} style={{ aspectRatio: scanPhoto.width / scanPhoto.height }}>
             <Zoomable onZoom={setZoom}>
@@ -46,9 +46,9 @@ export function PickingStep({ game, puzzle, isShown, tips }: PickingStepProps) {
           </div>
         ) : (
           <AppImage
-            src={parts.find(({ partNumber }) => partNumber === chosen)?.imageUrl}
+            src={parts.find(({ partNumber }) => partNumber === selectedPartNumber)?.imageUrl}
             alt=""
-            className={styles.sought}
+            className={styles.partPicture}
           />
         )}
         {tips && <MapTip tips={tips} />}
@@ -73,9 +73,9 @@ export function PickingStep({ game, puzzle, isShown, tips }: PickingStepProps) {
               name={catalogueName(t, name) || partNumber}
               picture={imageUrl}
               caption={`×${quantity}`}
-              chosen={chosen === partNumber}
+              chosen={selectedPartNumber === partNumber}
               onTap={() => {
-                setChosen(partNumber)
+                setSelectedPartNumber(partNumber)
                 if (tips?.state.puzzleTooltips.puzzleItem) tips.dismissPuzzleTooltip('puzzleItem')
               }}
             />
@@ -88,31 +88,31 @@ export function PickingStep({ game, puzzle, isShown, tips }: PickingStepProps) {
 
 function BrickTip({ tips }: { tips: SettingsBloc }) {
   const t = useText()
-  const isDue = useStateOf(tips, ({ puzzleTooltips }) => puzzleTooltips.puzzleItem)
+  const isVisible = useStateOf(tips, ({ puzzleTooltips }) => puzzleTooltips.puzzleItem)
   return (
     <HintBubble
       className={styles.tip}
       arrowLeftPx={88}
       text={t('Tap on a brick to highlight it on the scan')}
-      visible={isDue}
+      visible={isVisible}
       onTap={() => tips.dismissPuzzleTooltip('puzzleItem')}
     />
   )
 }
 
 /** After the other one. */
-function isMapTipDue({ puzzleTooltips: due }: SettingsState): boolean {
-  return due.puzzleMap && !due.puzzleItem
+function isMapTipDue({ puzzleTooltips: tooltips }: SettingsState): boolean {
+  return tooltips.puzzleMap && !tooltips.puzzleItem
 }
 
 function MapTip({ tips }: { tips: SettingsBloc }) {
   const t = useText()
-  const isDue = useStateOf(tips, isMapTipDue)
+  const isVisible = useStateOf(tips, isMapTipDue)
   return (
     <HintBubble
       className={styles.mapTip}
       text={t('Pinch to zoom\nin or out')}
-      visible={isDue}
+      visible={isVisible}
       onTap={() => tips.dismissPuzzleTooltip('puzzleMap')}
     />
   )

@@ -55,7 +55,7 @@ async function open() {
   return game
 }
 
-it('tells what to look for, where it lies, and in which order it is put together', async () => {
+it('lists the bricks to find, where they are in the photo, and the build order', async () => {
   const game = await open()
   const data = game.state.data!
   expect(data.parts.map(({ partNumber, quantity }) => [partNumber, quantity])).toEqual([
@@ -71,7 +71,7 @@ it('tells what to look for, where it lies, and in which order it is put together
   expect(pieceBoxesOf(data, '3001')).toEqual([{ left: 0.1, top: 0.2, right: 0.3, bottom: 0.4 }])
 })
 
-it('goes on where the user left, with the hints that were open', async () => {
+it('continues where the user left, with the opened hints', async () => {
   const game = await open()
   game.stepChanged('solving')
   game.hintUsed('SILHOUETTE')
@@ -88,7 +88,7 @@ it('goes on where the user left, with the hints that were open', async () => {
   })
 })
 
-it('goes on waiting for a hint while the app is closed', async () => {
+it('keeps counting down to a hint while the app is closed', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   const game = await open()
   const hint = game.state.data!.hints.SILHOUETTE
@@ -101,46 +101,46 @@ it('goes on waiting for a hint while the app is closed', async () => {
   vi.useRealTimers()
 })
 
-it('plays on while the server is away, and tells it once it is back', async () => {
-  const told: PuzzleProgressState[] = []
-  services.events.on('PuzzleProgressChanged', ({ puzzle }) => told.push(puzzle.progress))
+it('lets the user continue offline, and saves the progress when the server is back', async () => {
+  const savedSteps: PuzzleProgressState[] = []
+  services.events.on('PuzzleProgressChanged', ({ puzzle }) => savedSteps.push(puzzle.progress))
   const game = await open()
   services.mockOperation(SavePuzzleSolution, failOffline)
   game.stepChanged('solving')
   expect(stepOf(game.state.data!.item)).toBe('solving')
   await vi.waitFor(() => expect(services.requestsOf(SavePuzzleSolution)).toHaveLength(1))
   await expect(game.photoRemoved()).rejects.toThrow(ApiError)
-  expect(told).toEqual([])
+  expect(savedSteps).toEqual([])
 
   services.mockOperation(SavePuzzleSolution, ({ progress }) => {
     solution = { ...solution, progress: progress!.toLowerCase() }
     return { update_puzzle_solution: { puzzle: puzzle() } }
   })
   services.events.send('ConnectionRestored', {})
-  await vi.waitFor(() => expect(told).toEqual(['solving']))
+  await vi.waitFor(() => expect(savedSteps).toEqual(['solving']))
 })
 
 it.each([
-  ['who left without a network', [], 'solving'],
-  ['nobody who is another user by then', ['UserChanged'], 'not_started'],
-] as const)('tells the server the last step of %s', async (_whose, before, progress) => {
+  ['is saved after the user has left the puzzle', [], 'solving'],
+  ['is not saved for another user', ['UserChanged'], 'not_started'],
+] as const)('a step taken offline %s', async (_title, eventsBefore, progress) => {
   const game = await open()
   const { mockOperation, events } = services
-  const settled = () => new Promise((resolve) => setTimeout(resolve))
+  const settle = () => new Promise((resolve) => setTimeout(resolve))
   mockOperation(SavePuzzleSolution, failOffline)
   game.stepChanged('solving')
   game.close()
-  await settled()
+  await settle()
   mockOperation(SavePuzzleSolution, (changes) => {
     solution = { ...solution, progress: changes.progress!.toLowerCase() }
     return { update_puzzle_solution: { puzzle: puzzle() } }
   })
-  for (const name of [...before, 'ConnectionRestored'] as const) events.send(name, {})
-  await settled()
+  for (const name of [...eventsBefore, 'ConnectionRestored'] as const) events.send(name, {})
+  await settle()
   expect(solution.progress).toBe(progress)
 })
 
-it('goes on where who left without a network was, also before anybody has noticed that it is back', async () => {
+it('saves a step taken offline before the puzzle is loaded again', async () => {
   const game = await open()
   const { mockOperation } = services
   mockOperation(SavePuzzleSolution, failOffline)
@@ -154,7 +154,7 @@ it('goes on where who left without a network was, also before anybody has notice
   expect(stepOf((await open()).state.data!.item)).toBe('solving')
 })
 
-it('keeps the last step of who leaves while the server still answers to the one before', async () => {
+it('saves the last step when the user leaves, even if an earlier one is still being saved', async () => {
   const game = await open()
   services.mockOperation(SavePuzzleSolution, () => new Promise<never>(() => {}))
   for (const step of ['solving', 'picking', 'solving'] as const) game.stepChanged(step)
@@ -166,21 +166,21 @@ it('keeps the last step of who leaves while the server still answers to the one 
   ])
 })
 
-it('takes hints that cannot be read for unopened ones', async () => {
+it('treats hints that can’t be read as unopened', async () => {
   solution = { progress: 'solving', used_hints: '{"SILHOUETTE":{"hintType":"SILHOUETTE"},"BITS":5}' }
   const { hints } = (await open()).state.data!
   expect([hints.SILHOUETTE.isUsed, hints.BITS.bitsTotalCount]).toEqual([false, 2])
 })
 
-it('tells the deck what another phone has solved, and nobody that it was solved just now', async () => {
-  const told = vi.fn()
-  const saved = vi.fn()
-  services.events.on('SolvedPuzzleLoaded', ({ puzzle }) => told(puzzle.progress))
-  services.events.on('PuzzleProgressChanged', saved)
+it('reports a puzzle that another phone has solved, but not as newly solved', async () => {
+  const onSolvedLoaded = vi.fn()
+  const onProgressChanged = vi.fn()
+  services.events.on('SolvedPuzzleLoaded', ({ puzzle }) => onSolvedLoaded(puzzle.progress))
+  services.events.on('PuzzleProgressChanged', onProgressChanged)
   await open()
-  expect(told).not.toHaveBeenCalled()
+  expect(onSolvedLoaded).not.toHaveBeenCalled()
   solution = { ...solution, progress: 'solved' }
   await open()
-  expect(told).toHaveBeenCalledWith('solved')
-  expect(saved).not.toHaveBeenCalled()
+  expect(onSolvedLoaded).toHaveBeenCalledWith('solved')
+  expect(onProgressChanged).not.toHaveBeenCalled()
 })

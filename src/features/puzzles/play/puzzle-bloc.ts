@@ -49,7 +49,7 @@ export function stepOf({ progress }: PuzzleItem): PuzzleScreenStep {
 export class PuzzleScreenBloc extends LoadedBloc<PlayedPuzzle> {
   #isSaved = true
   #isSaving = false
-  readonly #endSaving: () => void
+  readonly #stopSaving: () => void
 
   constructor(
     private readonly services: PickServices<'api' | 'events' | 'preferences'>,
@@ -70,13 +70,16 @@ export class PuzzleScreenBloc extends LoadedBloc<PlayedPuzzle> {
       }),
     )
     // Whoever has left without a network still has steps to tell, as long as they are the same user.
-    const ends = [
-      events.on('ConnectionRestored', () => void this.#save()),
-      events.on('PuzzleLoadRequested', (due) => due.puzzleId === puzzleId && void this.#save()),
-      events.on('UserChanged', () => this.isClosed && this.#endSaving()),
+    const unsubscribers = [
+      events.on('ConnectionRestored', () => void this.#saveProgress()),
+      events.on(
+        'PuzzleLoadRequested',
+        (request) => request.puzzleId === puzzleId && void this.#saveProgress(),
+      ),
+      events.on('UserChanged', () => this.isClosed && this.#stopSaving()),
     ]
-    this.#endSaving = () => ends.forEach((end) => end())
-    this.onClose(() => this.#isSaved && !this.#isSaving && this.#endSaving())
+    this.#stopSaving = () => unsubscribers.forEach((unsubscribe) => unsubscribe())
+    this.onClose(() => this.#isSaved && !this.#isSaving && this.#stopSaving())
     this.onClose(
       events.on('PartsChanged', ({ pile }) => {
         if (!pile) return
@@ -91,27 +94,29 @@ export class PuzzleScreenBloc extends LoadedBloc<PlayedPuzzle> {
   stepChanged(step: 'picking' | 'solving'): void {
     const { data } = this.state
     if (!data || data.item.progress === 'solved') return
-    this.#played({ item: { ...data.item, progress: step === 'solving' ? 'solving' : 'pickingBricks' } })
+    this.#applyProgress({
+      item: { ...data.item, progress: step === 'solving' ? 'solving' : 'pickingBricks' },
+    })
   }
 
   /** Until a hint can be opened. The wait begins when it is asked for first, and goes on while the app is closed. */
   secondsUntilAvailable({ hintType, timeInterval }: PuzzleHint): number {
     const { preferences } = this.services
-    const awaited = numberPreference(`hintAwaited/${this.puzzleId}/${hintType}`, Date.now())
-    const since = preferences.get(awaited)
-    preferences.set(awaited, since)
-    return Math.max(0, timeInterval - Math.floor((Date.now() - since) / 1000))
+    const waitStartPreference = numberPreference(`hintAwaited/${this.puzzleId}/${hintType}`, Date.now())
+    const waitStart = preferences.get(waitStartPreference)
+    preferences.set(waitStartPreference, waitStart)
+    return Math.max(0, timeInterval - Math.floor((Date.now() - waitStart) / 1000))
   }
 
   hintUsed(type: PuzzleHintType): void {
     const { data } = this.state
-    if (data && !data.hints[type].isUsed) this.#played({ hints: withHintUsed(data.hints, type) })
+    if (data && !data.hints[type].isUsed) this.#applyProgress({ hints: withHintUsed(data.hints, type) })
   }
 
   bitOpened(bit: number): void {
     const { data } = this.state
     const hints = data && withBitOpened(data.hints, bit)
-    if (hints && hints !== data.hints) this.#played({ hints })
+    if (hints && hints !== data.hints) this.#applyProgress({ hints })
   }
 
   async photoRemoved(): Promise<void> {
@@ -120,31 +125,31 @@ export class PuzzleScreenBloc extends LoadedBloc<PlayedPuzzle> {
     events.send('PuzzleProgressChanged', { puzzle })
   }
 
-  #played(change: Partial<PlayedPuzzle>): void {
+  #applyProgress(change: Partial<PlayedPuzzle>): void {
     this.change(change)
     this.#isSaved = false
-    void this.#save()
+    void this.#saveProgress()
   }
 
   /** To be called when the user leaves: what waits for an answer to the step before could be lost. */
   flushProgress(): void {
-    void this.#send()
+    void this.#sendProgress()
   }
 
   /** One after the other, so that the last word is the newest. */
-  async #save(): Promise<void> {
+  async #saveProgress(): Promise<void> {
     if (this.#isSaving) return
     this.#isSaving = true
     try {
-      while (await this.#send());
+      while (await this.#sendProgress());
     } finally {
       this.#isSaving = false
-      if (this.isClosed && this.#isSaved) this.#endSaving()
+      if (this.isClosed && this.#isSaved) this.#stopSaving()
     }
   }
 
   /** Gives whether there may be more to send. */
-  async #send(): Promise<boolean> {
+  async #sendProgress(): Promise<boolean> {
     const { api, events } = this.services
     const { data } = this.state
     // The photo has said it all; and nobody's game is there while the user changes.

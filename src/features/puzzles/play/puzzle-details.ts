@@ -38,25 +38,28 @@ export function toPuzzleDetails(puzzle: PomPuzzleFullFragment): PuzzleDetails {
   )
   return {
     item: toPuzzleItem(puzzle),
-    parts: sumUp(pages.flat()),
-    pages: pages.filter((parts) => parts.length).map(brickByBrick),
+    parts: mergeByPartNumber(pages.flat()),
+    pages: pages.filter((parts) => parts.length).map(toSingleBricks),
     usedHints: puzzle.solution?.used_hints ?? '',
   }
 }
 
-function sumUp(parts: readonly PuzzlePart[]): readonly PuzzlePart[] {
-  const sums = new Map<string, PuzzlePart>()
+function mergeByPartNumber(parts: readonly PuzzlePart[]): readonly PuzzlePart[] {
+  const merged = new Map<string, PuzzlePart>()
   for (const part of parts) {
-    const known = sums.get(part.partNumber)
-    sums.set(part.partNumber, known ? { ...known, quantity: known.quantity + part.quantity } : part)
+    const existing = merged.get(part.partNumber)
+    merged.set(
+      part.partNumber,
+      existing ? { ...existing, quantity: existing.quantity + part.quantity } : part,
+    )
   }
-  return [...sums.values()]
+  return [...merged.values()]
 }
 
 /** Pairs come first, then what is left of the others, the most frequent before the rest. */
-function brickByBrick(parts: readonly PuzzlePart[]): readonly PuzzlePart[] {
+function toSingleBricks(parts: readonly PuzzlePart[]): readonly PuzzlePart[] {
   const isEven = ({ quantity }: PuzzlePart) => quantity % 2 === 0
-  const odd = parts.filter((part) => !isEven(part)).toSorted((one, other) => other.quantity - one.quantity)
+  const odd = parts.filter((part) => !isEven(part)).toSorted((a, b) => b.quantity - a.quantity)
   return [...parts.filter(isEven), ...odd].flatMap((part) =>
     Array.from({ length: part.quantity }, () => ({ ...part, quantity: 1 })),
   )

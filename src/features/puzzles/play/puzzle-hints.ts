@@ -8,25 +8,27 @@ import type { PuzzleItem } from '../../../core/models/puzzle'
 const hintTypes = ['TITLE', 'SILHOUETTE', 'BITS'] as const
 export type PuzzleHintType = (typeof hintTypes)[number]
 
-const count = v.pipe(v.number(), v.integer(), v.minValue(0))
-const hintShape = v.object({
+const countSchema = v.pipe(v.number(), v.integer(), v.minValue(0))
+const hintSchema = v.object({
   hintType: v.picklist(hintTypes),
   isUsed: v.boolean(),
   /** Seconds that the user waits before it can be opened. */
-  timeInterval: count,
+  timeInterval: countSchema,
   ideaName: v.string(),
   ideaPath: v.string(),
   /** Which of the picture's 16 bits are open. */
-  bitsOpenedIndexes: v.array(count),
-  bitsTotalCount: count,
-  bitsOpenedCount: count,
+  bitsOpenedIndexes: v.array(countSchema),
+  bitsTotalCount: countSchema,
+  bitsOpenedCount: countSchema,
 })
 
-export type PuzzleHint = Readonly<v.InferOutput<typeof hintShape>>
+export type PuzzleHint = Readonly<v.InferOutput<typeof hintSchema>>
 export type PuzzleHints = Readonly<Record<PuzzleHintType, PuzzleHint>>
 
-const configShape = v.object({
-  hints: v.array(v.object({ hintType: v.picklist(hintTypes), timeInterval: count, maxItems: count })),
+const configSchema = v.object({
+  hints: v.array(
+    v.object({ hintType: v.picklist(hintTypes), timeInterval: countSchema, maxItems: countSchema }),
+  ),
 })
 type HintsConfig = Readonly<Record<PuzzleHintType, { timeInterval: number; maxItems: number }>>
 
@@ -38,7 +40,7 @@ const defaultConfig: HintsConfig = {
 
 /** How long each hint is waited for. The game doesn't depend on the server having an opinion. */
 export async function fetchPuzzleHintsConfig(api: Api): Promise<HintsConfig> {
-  const config = await getJsonConfig(api, 'puzzle_hints_config', configShape).catch((error: unknown) => {
+  const config = await getJsonConfig(api, 'puzzle_hints_config', configSchema).catch((error: unknown) => {
     throwUnlessApiError(error)
     return null
   })
@@ -79,7 +81,7 @@ function readHints(text: string): Partial<PuzzleHints> {
   const stored = v.safeParse(v.pipe(v.string(), v.parseJson(), v.record(v.string(), v.unknown())), text)
   if (!stored.success) return {}
   return Object.fromEntries(
-    Object.entries(stored.output).filter(([type, hint]) => v.is(hintShape, hint) && hint.hintType === type),
+    Object.entries(stored.output).filter(([type, hint]) => v.is(hintSchema, hint) && hint.hintType === type),
   )
 }
 
@@ -89,9 +91,9 @@ export function withHintUsed(hints: PuzzleHints, type: PuzzleHintType): PuzzleHi
 
 /** The hint is used up with the last bit that may be opened. */
 export function withBitOpened(hints: PuzzleHints, bit: number): PuzzleHints {
-  const { bitsOpenedIndexes: open, bitsTotalCount } = hints.BITS
-  if (open.length >= bitsTotalCount || open.includes(bit)) return hints
-  const bitsOpenedIndexes = [...open, bit]
+  const { bitsOpenedIndexes: openedIndexes, bitsTotalCount } = hints.BITS
+  if (openedIndexes.length >= bitsTotalCount || openedIndexes.includes(bit)) return hints
+  const bitsOpenedIndexes = [...openedIndexes, bit]
   const bitsOpenedCount = bitsOpenedIndexes.length
   const BITS = {
     ...hints.BITS,

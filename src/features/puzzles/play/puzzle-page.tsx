@@ -25,12 +25,12 @@ export function PuzzlePage({ game, settings, args: { isFirst = false } }: Puzzle
   const t = useText()
   const navigator = useNavigator()
   const step = useStateOf(game, ({ data }) => data && stepOf(data.item))
-  const [areHintsAway, setHintsAway] = useState(false)
+  const [areHintsHidden, setHintsHidden] = useState(false)
   const scroller = useRef<HTMLDivElement>(null)
   useEffect(() => keepAwake(), [])
   useLesson(game, isFirst ? step : null)
-  const pickAgain = () => game.stepChanged('picking')
-  useBackHandler(step === 'solving', pickAgain)
+  const backToPicking = () => game.stepChanged('picking')
+  useBackHandler(step === 'solving', backToPicking)
 
   return (
     <div className={styles.page}>
@@ -52,7 +52,7 @@ export function PuzzlePage({ game, settings, args: { isFirst = false } }: Puzzle
                 puzzle={puzzle}
                 isShown={step === 'solving'}
                 scroller={scroller}
-                onHintsHiddenChange={setHintsAway}
+                onHintsHiddenChange={setHintsHidden}
               />
             </>
           )
@@ -60,7 +60,7 @@ export function PuzzlePage({ game, settings, args: { isFirst = false } }: Puzzle
       </Loaded>
       <header className={styles.bar}>
         {step === 'solving' && (
-          <IconButton icon="back-m" label={t('Back')} className={styles.button} onClick={pickAgain} />
+          <IconButton icon="back-m" label={t('Back')} className={styles.button} onClick={backToPicking} />
         )}
         {step && step !== 'solved' && (
           <IconButton
@@ -70,7 +70,7 @@ export function PuzzlePage({ game, settings, args: { isFirst = false } }: Puzzle
             onClick={() => void openAllLessons(game.lessons)}
           />
         )}
-        {step === 'solving' && areHintsAway && (
+        {step === 'solving' && areHintsHidden && (
           <IconButton
             icon="bulb-m-slim"
             label={t('Hints')}
@@ -91,13 +91,13 @@ export function PuzzlePage({ game, settings, args: { isFirst = false } }: Puzzle
 }
 
 /** In milliseconds: the user sees the page first. */
-const lessonDelay = 700
+const lessonDelayMs = 700
 
 function useLesson(game: PuzzleScreenBloc, step: PuzzleScreenStep | null): void {
   const open = useEffectEvent((lesson: Lesson) => void openLesson(game.lessons, lesson))
   useEffect(() => {
     if (step !== 'picking' && step !== 'solving') return
-    const timer = setTimeout(() => open(step), lessonDelay)
+    const timer = setTimeout(() => open(step), lessonDelayMs)
     return () => clearTimeout(timer)
   }, [step])
 }

@@ -33,9 +33,9 @@ const titles: readonly (readonly [Text, Text])[] = [
 export function SolvedStep({ game, puzzle: { item } }: { game: PuzzleScreenBloc; puzzle: PlayedPuzzle }) {
   const t = useText()
   const navigator = useNavigator()
-  const [[found, built]] = useState(() => titles[Math.floor(Math.random() * titles.length)]!)
+  const [[cardTitle, buildTitle]] = useState(() => titles[Math.floor(Math.random() * titles.length)]!)
   const removePhoto = async (withLoader: WithLoader) => {
-    const isWanted = await openActionMenu<boolean>(
+    const isConfirmed = await openActionMenu<boolean>(
       (close) => (
         <DestructiveCell icon="delete-m" onClick={() => close(true)}>
           {t('Delete photo')}
@@ -43,18 +43,18 @@ export function SolvedStep({ game, puzzle: { item } }: { game: PuzzleScreenBloc;
       ),
       { label: t('Your build') },
     )
-    if (isWanted) await withLoader(tryWithToast(game.photoRemoved()))
+    if (isConfirmed) await withLoader(tryWithToast(game.photoRemoved()))
   }
   return (
     <>
       <div className={styles.scroll}>
-        <Section title={t(found)}>
+        <Section title={t(cardTitle)}>
           <div className={styles.card}>
             <PuzzleFace puzzle={item} />
           </div>
         </Section>
         <Section
-          title={t(built)}
+          title={t(buildTitle)}
           end={item.solutionImageUrl && <MenuButton className={styles.menu} onOpen={removePhoto} />}
         >
           <div className={styles.result}>

@@ -14,7 +14,7 @@ interface SolvingStepProps {
   isShown: boolean
   scroller: RefObject<HTMLDivElement | null>
   /** The hints have been scrolled out of sight, or are back. */
-  onHintsHiddenChange: (areAway: boolean) => void
+  onHintsHiddenChange: (areHidden: boolean) => void
 }
 
 /** Second step: build what the silhouette and the order of the bricks give away. */
@@ -22,7 +22,7 @@ export function SolvingStep({ game, puzzle, isShown, scroller, onHintsHiddenChan
   const t = useText()
   const navigator = useNavigator()
   const { item, hints, pages } = puzzle
-  const hintsPlace = useVisibility<HTMLElement>({
+  const hintsSection = useVisibility<HTMLElement>({
     threshold: 0.1,
     onShown: () => onHintsHiddenChange(false),
     onHidden: () => onHintsHiddenChange(true),
@@ -38,7 +38,7 @@ export function SolvingStep({ game, puzzle, isShown, scroller, onHintsHiddenChan
           </p>
         </Section>
         <Section
-          ref={hintsPlace}
+          ref={hintsSection}
           title={t('Hints')}
           end={
             <span className={styles.count}>
@@ -54,10 +54,10 @@ export function SolvingStep({ game, puzzle, isShown, scroller, onHintsHiddenChan
             // oxlint-disable-next-line react/no-array-index-key
             <li key={index} className={styles.bricks}>
               <span className={styles.number}>{index + 1}</span>
-              {parts.map(({ partNumber, name, imageUrl }, place) => (
+              {parts.map(({ partNumber, name, imageUrl }, brickIndex) => (
                 <AppImage
                   // oxlint-disable-next-line react/no-array-index-key
-                  key={place}
+                  key={brickIndex}
                   src={imageUrl}
                   alt={catalogueName(t, name) || partNumber}
                   className={styles.brick}
