@@ -6,7 +6,7 @@ import { GetPuzzleCollections, ViewPuzzleSolutions } from './operations.generate
 
 const pageSize = 16
 
-/** The decks of which a user has solved something, with all their puzzles. */
+/** Returns all decks in which the user has solved a puzzle, including their unsolved puzzles. */
 export async function fetchPuzzleAlbums(
   api: Api,
   userId: string,
@@ -22,7 +22,7 @@ export async function fetchPuzzleAlbums(
   }
 }
 
-/** None of the user's solved puzzles is news any more. */
+/** Marks all solved puzzles of the user as viewed. */
 export async function viewPuzzleSolutions(api: Api): Promise<void> {
   const { view_puzzle_solutions: result } = await api.request(ViewPuzzleSolutions, {})
   if (!result?.success) throw new ApiError('The solutions could not be marked as viewed', 'refused')

@@ -19,25 +19,25 @@ import { type PuzzleDetails, toPuzzleDetails } from './play/puzzle-details'
 
 declare module '../../core/events' {
   interface AppEvents {
-    /** The server has taken what the user did with a puzzle. */
+    /** The server has saved the user's progress in a puzzle. */
     PuzzleProgressChanged: { readonly puzzle: PuzzleItem }
-    /** It has said that a puzzle is solved, which may be no news. */
+    /** A loaded puzzle is solved already, perhaps for a long time or on another phone. */
     SolvedPuzzleLoaded: { readonly puzzle: PuzzleItem }
   }
 }
 
-/** In pixels: the answer, and the photo of the user's build, fill a screen. */
+/** Width in pixels of pictures that fill the screen: the figurine and the photo of the user's build. */
 const fullScreenWidth = 1080
 const cardWidth = 480
 
-/** The cards that the user's pile holds the bricks for. */
+/** The puzzles that can be built from the user's pile, one deck at a time. */
 export interface PuzzlesFeed {
   readonly totalCount: number
   readonly isOnboardingCompleted: boolean
   readonly deck: readonly PuzzleItem[]
-  /** The cards of the next deck, face down. */
+  /** Pictures on the backs of the next deck's cards. */
   readonly nextBacks: readonly string[]
-  /** Those that come after this deck. */
+  /** Number of unsolved puzzles after this deck. */
   readonly remainingCount: number
 }
 
@@ -69,14 +69,14 @@ export async function fetchPuzzle(api: Api, id: string): Promise<PuzzleDetails> 
   return toPuzzleDetails(puzzle)
 }
 
-/** The album that the puzzle belongs to. */
+/** Returns the album that the puzzle belongs to. */
 export async function fetchPuzzleCollection(api: Api, puzzleId: string): Promise<PuzzleCollection> {
   const variables = { id: puzzleId, width: cardWidth }
   const { rbr_puzzle_collection: album } = await api.request(GetPuzzleCollection, variables)
   return album ? toPuzzleCollection(album) : { name: '', puzzles: [] }
 }
 
-/** Pictures for steps 2 to 6 of the lessons, drawn of this puzzle; empty where there is none. */
+/** Returns pictures of this puzzle for steps 2 to 6 of the lessons. Missing ones are empty strings. */
 export async function fetchLessonPictures(api: Api, puzzleId: string): Promise<readonly string[]> {
   const { puzzle } = await api.request(GetPuzzleOnboarding, { id: puzzleId })
   const assets = puzzle?.onboarding_assets ?? []
@@ -90,7 +90,10 @@ interface SolutionChanges {
   readonly clientHints?: string
 }
 
-/** Changes only what is given. Without anything it takes the photo away. */
+/**
+ * Changes only the given properties. Without any of them and without a photo, the server deletes the old
+ * photo.
+ */
 export async function savePuzzleSolution(
   api: Api,
   puzzleId: string,

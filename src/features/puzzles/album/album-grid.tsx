@@ -6,17 +6,20 @@ import styles from './albums.module.css'
 
 interface AlbumGridProps {
   puzzles: readonly PuzzleItem[]
-  /** On black, where the answer is revealed. */
+  /** Colours for a black background, as on the reveal page. */
   isDark?: boolean
-  /** These drop into their places when the user sees them. */
+  /** New figurines drop into their slots when they become visible. */
   isNew?: (puzzle: PuzzleItem) => boolean
-  /** Has just been found: a light shines on its place, and there it stands once it has arrived. */
+  /** The figurine that has just been revealed. `hasLanded`: whether it has reached its slot. */
   revealed?: { readonly id: string; readonly hasLanded: boolean }
   onOpen?: (puzzle: PuzzleItem) => void
   ref?: Ref<HTMLUListElement>
 }
 
-/** Figurines that were found, and the shapes of those that weren't. Four stand two by two, as on the table. */
+/**
+ * Shows the solved figurines of a deck, and the silhouettes of the others. Four puzzles form two rows, as in
+ * the deck.
+ */
 export function AlbumGrid({ puzzles, isDark, isNew, revealed, onOpen, ref }: AlbumGridProps) {
   const columns = puzzles.length === 4 ? 2 : 3
   return (

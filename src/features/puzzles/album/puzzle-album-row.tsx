@@ -7,11 +7,11 @@ import { PuzzleCardSheet } from './puzzle-card-sheet'
 
 interface PuzzleAlbumRowProps {
   album: PuzzleCollection
-  /** New cards are shown as such, and all can be taken out. */
+  /** Whether the album belongs to the current user, who sees which cards are new and can open them. */
   isOwn: boolean
 }
 
-/** A deck that was played, as it stands in a profile. */
+/** The album of one deck, as a row in a profile. */
 export function PuzzleAlbumRow({ album: { name, puzzles }, isOwn }: PuzzleAlbumRowProps) {
   const t = useText()
   const solved = puzzles.filter(({ progress }) => progress === 'solved')

@@ -5,10 +5,10 @@ import { useText } from '../../../l10n'
 import { PuzzleFace } from '../card/puzzle-face'
 import styles from './albums.module.css'
 
-/** In pixels, until a finger that is drawn sideways turns the card. */
+/** Minimum length of a horizontal swipe that flips the card. */
 const minSwipePx = 40
 
-/** Content of the sheet of one card: the figurine on its front, the user's own build on its back. */
+/** Sheet of one solved card: the figurine is on the front, a photo of the user's build on the back. */
 export function PuzzleCardSheet({ puzzle }: { puzzle: PuzzleItem }) {
   const t = useText()
   const [isFlipped, setFlipped] = useState(false)
@@ -20,7 +20,7 @@ export function PuzzleCardSheet({ puzzle }: { puzzle: PuzzleItem }) {
       const distancePx = clientX - startX.current
       if (hasBack && Math.abs(distancePx) > minSwipePx) setFlipped(distancePx < 0)
     },
-    // A second finger has come, to look closer.
+    // A second finger starts a pinch zoom, so this is no swipe.
     onPointerCancel: () => void (startX.current = NaN),
   }
   return (

@@ -7,14 +7,14 @@ import styles from './puzzle-card.module.css'
 
 interface PuzzleCardProps {
   puzzle: PuzzleItem
-  /** Locked cards stay pale until the first puzzle is solved. */
+  /** Locked cards are pale and can't be opened until the first puzzle is solved. */
   isLocked?: boolean
-  /** The very first card asks to be taken. */
+  /** Invites a new user to open the first card. */
   isWiggling?: boolean
   onTap: () => void
 }
 
-/** Lies face down with the loose bricks on its back, and turns over once it is solved. */
+/** A card of the deck. Its back shows the loose bricks; it flips over when the puzzle is solved. */
 export function PuzzleCard({ puzzle, isLocked, isWiggling = false, onTap }: PuzzleCardProps) {
   const card = useReplay<HTMLDivElement>('wiggle', isWiggling)
   const isSolved = puzzle.progress === 'solved'
@@ -39,7 +39,7 @@ export function PuzzleCard({ puzzle, isLocked, isWiggling = false, onTap }: Puzz
   )
 }
 
-/** Tells the styles where the finger is: the card leans towards it and catches the light there. */
+/** Passes the finger's position to the styles, which tilt the card and place its reflection. */
 function updatePointerPosition({ currentTarget: card, clientX, clientY }: PointerEvent<HTMLElement>) {
   const { left, top, width, height } = card.getBoundingClientRect()
   card.style.setProperty('--x', String((clientX - left) / width))

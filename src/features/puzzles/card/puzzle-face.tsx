@@ -3,7 +3,7 @@ import { AppImage } from '../../../design-system'
 import { catalogueName, useText } from '../../../l10n'
 import styles from './puzzle-card.module.css'
 
-/** What the puzzle hid. Its words and picture grow with the card. */
+/** Front of a solved card, with the figurine. Its text and picture scale with the card. */
 export function PuzzleFace({ puzzle: { imageUrl, name, number, rarity } }: { puzzle: PuzzleItem }) {
   const t = useText()
   return (
@@ -18,7 +18,7 @@ export function PuzzleFace({ puzzle: { imageUrl, name, number, rarity } }: { puz
         </span>
         <span className={styles.number}>#{number}</span>
       </span>
-      {/* It is to be there as soon as the card has turned. */}
+      {/* Decoded synchronously, so that the picture is visible as soon as the card has flipped. */}
       <AppImage src={imageUrl} alt="" decoding="sync" className={styles.figure} />
       <span className={styles.name}>{name}</span>
     </span>

@@ -6,28 +6,29 @@ import type { PuzzlesFeed } from '../api'
 import { PuzzleCard } from '../card/puzzle-card'
 import styles from './feed-page.module.css'
 
-/** Until a solved card turns, once the user is back; then it has to turn, and to be looked at. */
+/** Delay before a solved card flips, so that the user sees it after returning to the deck. */
 const flipDelayMs = 300
+/** When the deck is solved, the last card flips, stays visible, and all cards gather in the centre. */
 const flipMs = 600
 const viewMs = 800
 const gatherMs = 350
-/** So long a card waits for the pictures of the others. */
+/** How long to hide the cards that have loaded, so that all cards appear together. */
 const imageTimeoutMs = 1500
 
 interface DeckProps {
   feed: PuzzlesFeed
-  /** No puzzle was solved yet: only the first card can be taken. */
+  /** Whether the user has solved no puzzle yet. Only the first card can be opened then. */
   isFirst: boolean
-  /** All are solved, and have gone into the user's albums. */
+  /** Called when all cards are solved and have moved to the user's albums. */
   onFinished: () => void
 }
 
-/** Up to four cards on the table. What was solved turns over before the user's eyes, not behind another page. */
+/** Up to four puzzle cards. A solved card flips only when the user is back on this page. */
 export function Deck({ feed, isFirst, onFinished }: DeckProps) {
   const t = useText()
   const navigator = useNavigator()
   const cards = useRef<HTMLUListElement>(null)
-  // Only once, though a tab that is shown again begins all its animations anew.
+  // The animation must play only once, but browsers restart it whenever the tab is shown again.
   const [isDealt, setIsDealt] = useState(false)
   const awaitsImages = useTimedSteps([imageTimeoutMs]) === 0
   const [displayed, setDisplayed] = useState({ deck: feed.deck, isFirst })

@@ -100,7 +100,7 @@ it('keeps showing a solved deck until the page requests the next one', async () 
   services.mockOperation(GetPuzzlesFeed, () => ({ rbr_stavlin_puzzles_feed: { puzzles: [card('bus')] } }))
   for (const { id } of feed.state.feed!.deck)
     services.events.send('PuzzleProgressChanged', { puzzle: { id, progress: 'solved' } as PuzzleItem })
-  // The phone was locked for a moment.
+  // The user returns to the app.
   feed.checkOtherDevices()
   await vi.waitFor(() => expect(services.requestsOf(GetPuzzlesFeed)).toHaveLength(2))
   await new Promise((resolve) => setTimeout(resolve))
@@ -121,7 +121,7 @@ it('removes the old deck after a new scan, even if the server is slow', async ()
   decks[0]!({ rbr_stavlin_puzzles_feed: { puzzles: [card('bus')] } })
   await vi.waitFor(() => expect(feed.state.feed!.deck).toMatchObject([{ id: 'bus' }]))
 
-  // Bricks that are put right leave the cards on the table.
+  // Corrections of the pile don't remove the deck.
   const current_scan = { brick_count: 20, scan_date: scanDate.toISOString() }
   services.mockOperation(UserPartsData, () => ({ user_parts_data: { current_scan } }))
   services.events.send('PartsChanged', {})

@@ -9,9 +9,9 @@ import { PuzzleLessons } from '../lessons/puzzle-lessons'
 
 interface PuzzlesFeedState {
   readonly status: LoadStatus
-  /** The last one that came; null until it is known what the user has. */
+  /** The latest feed; null until one has loaded for the user's current pile. */
   readonly feed: PuzzlesFeed | null
-  /** Until then only the first card can be taken. */
+  /** Unlocks all cards of the deck. Before, only the first one can be opened. */
   readonly didSolveFirstPuzzle: boolean
 }
 
@@ -25,7 +25,7 @@ const emptyFeed: PuzzlesFeed = {
   remainingCount: 0,
 }
 
-/** The puzzles that the user's last pile holds the bricks for, dealt deck by deck. */
+/** The puzzles that can be built from the user's quick play pile, one deck at a time. */
 export class PuzzlesFeedBloc extends LoadingHolder<PuzzlesFeedState> {
   readonly lessons: PuzzleLessons
   readonly #newestLoad = this.createLatestGuard()
@@ -44,7 +44,7 @@ export class PuzzlesFeedBloc extends LoadingHolder<PuzzlesFeedState> {
     onSuccess: (feed) => this.#showFeed(feed),
     onStatus: (status) => this.emit({ status }),
   })
-  /** What the user has done while a deck was on its way, which may not know of it. */
+  /** Puzzles that have changed since the last request. Its response may still contain their old progress. */
   #recentChanges: PuzzleItem[] = []
 
   constructor(private readonly services: PuzzlesFeedServices) {
@@ -87,29 +87,33 @@ export class PuzzlesFeedBloc extends LoadingHolder<PuzzlesFeedState> {
     void (userParts.state.isLoaded ? this.#load() : userParts.load())
   }
 
-  /** The one on the table is solved, and put away. */
+  /** Called when all cards of the deck are solved and have moved to the albums. */
   nextDeckRequested(): void {
     if (this.state.feed) void this.#load()
   }
 
-  /** Another phone of the user's may have gone on. Nobody has asked for it: should it fail, the next time will do. */
+  /**
+   * Loads the progress that the user has made on another phone. Failures aren't shown, because the user
+   * didn't request it.
+   */
   checkOtherDevices(): void {
     if (this.state.status === 'success') void this.#load({ isUserInitiated: false })
   }
 
-  /** Nothing of another pile, or of the user before, may stay or still come. */
+  /** Removes the deck and ignores pending responses. Both belong to another pile or to the previous user. */
   #clear(status: LoadStatus): void {
     this.#newestLoad.invalidate()
     this.emit({ status, feed: null })
   }
 
-  /** Until it is known what the user has there is no feed to ask for. */
+  /** While the user's parts are loading, shows their status: the feed can't be requested before. */
   #showPartsStatus({ isLoaded, status }: UserPartsDataState): void {
     if (!isLoaded && status !== 'initial') this.emit({ status })
   }
 
   #showFeed(feed: PuzzlesFeed): void {
-    // A background load must not replace a solved deck: the page requests the next one after the last card has turned.
+    // A background load must not replace a solved deck: the page requests the next one after the last card
+    // has flipped.
     if (this.state.status === 'success' && isSolved(this.state.feed)) return
     const { preferences } = this.services
     if (feed.isOnboardingCompleted) preferences.set(didSolveFirstPuzzlePreference, true)
@@ -133,7 +137,7 @@ function isSolved(feed: PuzzlesFeed | null): boolean {
   return !!feed?.deck.length && feed.deck.every(({ progress }) => progress === 'solved')
 }
 
-/** The card keeps its back, which only the deck knows. */
+/** Changes only the progress: `puzzle` has no `back`, which the server sends only with the deck. */
 function withProgress(deck: readonly PuzzleItem[], { id, progress }: PuzzleItem): readonly PuzzleItem[] {
   return deck.map((card) => (card.id === id ? { ...card, progress } : card))
 }

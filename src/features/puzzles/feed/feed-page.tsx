@@ -47,7 +47,10 @@ export function PuzzlesFeedPage({ feed: bloc, userParts }: PuzzlesFeedPageProps)
   )
 }
 
-/** Puzzles come from a quick scan, whatever the workshop shows. */
+/**
+ * Returns a function that opens the scanner. It also selects quick play in the workshop, because puzzles only
+ * use that pile.
+ */
 function useOpenScan(userParts: UserPartsDataBloc): (isDemo?: boolean) => void {
   const navigator = useNavigator()
   return (isDemo) => {
@@ -56,11 +59,11 @@ function useOpenScan(userParts: UserPartsDataBloc): (isDemo?: boolean) => void {
   }
 }
 
-/** The mascot introduces the first card, and is glad with the user about the first that was solved. */
+/** Opens the lesson about the first card or, later, about the first solved puzzle. */
 function Lessons({ bloc, isFirst }: { bloc: PuzzlesFeedBloc; isFirst: boolean }) {
   const open = useEffectEvent(() => {
     if (isFirst) void openLesson(bloc.lessons, 'card')
-    // Who never heard of cards has solved their first elsewhere.
+    // If the lesson about the card was never shown here, the first puzzle was solved on another phone.
     else if (!bloc.lessons.isDue('card')) void openLesson(bloc.lessons, 'solved')
   })
   useEffect(() => {
@@ -70,7 +73,7 @@ function Lessons({ bloc, isFirst }: { bloc: PuzzlesFeedBloc; isFirst: boolean })
   return null
 }
 
-/** Before the first scan, and when this pile has no puzzle left. */
+/** Shown before the first scan, and when no unsolved puzzle is left for the pile. */
 function NoPuzzles({ hadPuzzles, onScan }: { hadPuzzles: boolean; onScan: (isDemo?: boolean) => void }) {
   const t = useText()
   const openHelp = async () => {

@@ -7,11 +7,11 @@ interface HelpSheetProps {
   onClose: () => void
   /** Scans the demo pile. */
   onDemo: () => void
-  /** Plays the videos on scanning. */
+  /** Opens the videos about scanning. */
   onTutorial: () => void
 }
 
-/** Content of the sheet behind "Help": three ways to a pile that holds more puzzles. */
+/** Explains three ways to get more puzzles. */
 export function HelpSheet({ onClose, onDemo, onTutorial }: HelpSheetProps) {
   const t = useText()
   return (

@@ -6,7 +6,7 @@ import { SourceRow } from '../../parts-source'
 import { sampleBacks } from '../media/samples'
 import styles from './feed-page.module.css'
 
-/** Says which pile the puzzles come from, and unfolds into an offer to scan another. */
+/** Shows which pile the puzzles are for. A tap expands it into an offer to scan another pile. */
 export function SourceStrip({ parts, onScan }: { parts: UserPartsInfo; onScan: () => void }) {
   const t = useText()
   const [isOpen, setOpen] = useState(false)

@@ -5,9 +5,9 @@ import styles from './lesson-sheet.module.css'
 export interface LessonPage {
   readonly paragraphs: readonly string[]
   readonly picture?: ReactNode
-  /** What the user answers. */
+  /** Label of the button, which is the user's reply to the mascot. */
   readonly button: string
-  /** What the mascot does meanwhile. */
+  /** Animation of the mascot. */
   readonly mascot: MascotStep
 }
 
@@ -57,7 +57,7 @@ export function LessonPicture({ src }: { src: string | undefined }) {
   return <AppImage src={src} alt="" className={styles.picture} />
 }
 
-/** The deck, fanned out towards its end. The first card lies in front. */
+/** Shows up to four cards of a deck in an overlapping row, with the first one in front. */
 export function DeckStack({ backs }: { backs: readonly string[] }) {
   return (
     <div className={styles.stack}>

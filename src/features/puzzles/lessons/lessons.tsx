@@ -9,7 +9,7 @@ const lookDown = { intro: ['blink', 'look_down'], loop: [5000, 'blink'] } as con
 const wink = { intro: [200, 'wink'], loop: [5000, 'blink'] } as const
 const cheer = { intro: [200, 'joy'], loop: [5000, 'blink'] } as const
 
-/** Once in the user's life. */
+/** Opens a lesson, unless the user has already seen it. */
 export async function openLesson(lessons: PuzzleLessons, lesson: Lesson): Promise<void> {
   if (!lessons.isDue(lesson)) return
   lessons.markShown(lesson)
@@ -17,7 +17,7 @@ export async function openLesson(lessons: PuzzleLessons, lesson: Lesson): Promis
   await openLessonSheet(t('Puzzles'), pages[lesson](t, lessons))
 }
 
-/** The whole story again, for who asks. */
+/** Opens all lessons again, when the user asks for help. */
 export async function openAllLessons(lessons: PuzzleLessons): Promise<void> {
   const t = getText()
   const allPages = (['card', 'picking', 'solving'] as const).flatMap((lesson) => pages[lesson](t, lessons))
@@ -69,7 +69,7 @@ const pages: Record<Lesson, (t: Translate, lessons: PuzzleLessons) => readonly L
       paragraphs: [
         t('When you’ve finished your build, simply snap its photo to unveil the secret figurine.'),
       ],
-      // Not yet in colour: that would be the answer.
+      // Without its colours, because they would give away the solution.
       picture: <Silhouette src={pictures[4]} shade={0.86} className={styles.picture} />,
       button: t('Don’t mind, if I do'),
       mascot: wink,

@@ -6,7 +6,7 @@ import { flagPreference, type Preference } from '../../../core/storage/preferenc
 import { fetchLessonPictures } from '../api'
 import { sampleBacks, samplePictures } from '../media/samples'
 
-/** When the mascot explains something, once each. */
+/** Preferences that remember which lessons the user has seen. */
 const lessonKeys = {
   card: 'firstScreenShownKey',
   picking: 'secondScreenShownKey',
@@ -28,7 +28,10 @@ const illustrationsPreference: Preference<readonly string[]> = {
   accepts: isPictures,
 }
 
-/** What the mascot has explained already, and the pictures for it: of the user's own first puzzle, once it is known. */
+/**
+ * Remembers which of the mascot's lessons the user has seen, and their pictures. These show the user's own
+ * puzzles, or samples before the first deck.
+ */
 export class PuzzleLessons {
   constructor(private readonly services: PickServices<'api' | 'preferences'>) {}
 
@@ -36,7 +39,7 @@ export class PuzzleLessons {
     return this.services.preferences.get(cardsPreference)
   }
 
-  /** For the steps 2 to 6. */
+  /** Pictures for steps 2 to 6 of the lessons. */
   get pictures(): readonly string[] {
     return this.services.preferences.get(illustrationsPreference)
   }
@@ -50,7 +53,7 @@ export class PuzzleLessons {
     try {
       preferences.set(illustrationsPreference, await fetchLessonPictures(api, deck[0]!.id))
     } catch (error) {
-      // The samples do as well.
+      // The lessons then show the sample pictures.
       throwUnlessApiError(error)
     }
   }

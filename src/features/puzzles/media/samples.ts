@@ -8,7 +8,7 @@ import step4 from './step-4.webp'
 import step5 from './step-5.webp'
 import step6 from './step-6.webp'
 
-/** Cards as they lie face down, for when there are none of the user's own. */
+/** Backs of cards, for users who have no deck yet. */
 export const sampleBacks: readonly string[] = [deck1, deck2, deck3, deck4]
-/** Of the lessons' steps 2 to 6. */
+/** Pictures for steps 2 to 6 of the lessons. */
 export const samplePictures: readonly string[] = [step2, step3, step4, step5, step6]

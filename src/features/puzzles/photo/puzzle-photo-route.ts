@@ -13,7 +13,7 @@ declare module '../../../core/navigation/route' {
   }
 }
 
-/** In milliseconds: so long the answer waits for its picture. */
+/** How long the reveal waits for the picture of the figurine. */
 const imageTimeoutMs = 1500
 
 export const puzzlePhotoRoute = route('/takePuzzlePhotoScreen', {
@@ -40,14 +40,14 @@ export const puzzlePhotoRoute = route('/takePuzzlePhotoScreen', {
     })
     bindCameraToPage(photo, '/takePuzzlePhotoScreen', services)
     void photo.opened()
-    // Ahead, so that the answer finds its place at once.
+    // Loaded in advance, so that the figurine can move to its album without a delay.
     const album = new LoadedBloc<PuzzleCollection>(events, () => fetchPuzzleCollection(api, puzzleId))
     return { photo, album }
   },
   page: PuzzlePhotoPage,
 })
 
-/** Done once it can be shown, or can't be had. */
+/** Resolves when the image can be shown, or has failed to load. */
 async function preloadImage(url: string): Promise<void> {
   const image = new Image()
   image.src = url

@@ -29,15 +29,15 @@ const magicWords: readonly Text[] = [
 ]
 
 interface RevealProps {
-  /** The photo that was sent. */
+  /** The user's photo, which was just uploaded. */
   photo: ReactNode
   puzzle: PuzzleItem
-  /** As it was before; null while it isn't known. */
+  /** The album as it was before this solution; null until it has loaded. */
   album: PuzzleCollection | null
   onDone: () => void
 }
 
-/** The photo is sent: it makes room for the figurine, which then takes its place among the others. */
+/** Reveals the figurine after the photo was uploaded, then moves it to its slot in the album. */
 export function Reveal({ photo, puzzle, album, onDone }: RevealProps) {
   const t = useText()
   const [magicWord] = useState(() => magicWords[Math.floor(Math.random() * magicWords.length)]!)
@@ -61,7 +61,7 @@ export function Reveal({ photo, puzzle, album, onDone }: RevealProps) {
     <div className={styles.page} data-step={step} data-testid="pzlReveal">
       <div className={styles.photo}>{photo}</div>
       <h1 className={styles.title}>{t('Your build')}</h1>
-      {/* Its pictures come while the answer is looked at. */}
+      {/* Rendered in advance, so that its pictures load while the user looks at the figurine. */}
       {albumOfPuzzle && (
         <div className={styles.album} inert={step !== 'album'}>
           <AlbumGrid

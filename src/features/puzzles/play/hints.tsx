@@ -19,11 +19,14 @@ import { nextHint, type PuzzleHint } from './puzzle-hints'
 interface HintsProps {
   game: PuzzleScreenBloc
   puzzle: PlayedPuzzle
-  /** The wait for the next hint begins once the user builds. */
+  /**
+   * Whether the building step is visible. The countdown to the first hint starts when it appears for the
+   * first time.
+   */
   isBuilding: boolean
 }
 
-/** What is known of the figurine, and the way to know more. */
+/** Shows what the opened hints reveal, and a button for the next hint. */
 export function Hints({ game, puzzle: { item, hints }, isBuilding }: HintsProps) {
   const t = useText()
   const [hasStartedBuilding, setHasStartedBuilding] = useState(isBuilding)
@@ -108,7 +111,7 @@ function SilhouetteHint({ item, onClose }: { item: PuzzleItem; onClose: () => vo
 
 const bitIndexes = Array.from({ length: 16 }, (_, bit) => bit)
 
-/** The user chooses which bits of the picture to see. */
+/** Lets the user choose which tiles of the picture to reveal. */
 function BitsHint({
   game,
   item,

@@ -18,11 +18,14 @@ interface PickingStepProps {
   game: PuzzleScreenBloc
   puzzle: PlayedPuzzle
   isShown: boolean
-  /** Say what can be touched, to who plays for the first time. */
+  /**
+   * Settings that remember which tips were dismissed. Only given for the user's first puzzle, which shows the
+   * tips.
+   */
   tips?: SettingsBloc
 }
 
-/** First step: find the bricks in the scan and lay them in front of you. */
+/** First step: find the bricks in the photo of the pile. */
 export function PickingStep({ game, puzzle, isShown, tips }: PickingStepProps) {
   const t = useText()
   const { parts, scanPhoto } = puzzle
@@ -100,7 +103,7 @@ function BrickTip({ tips }: { tips: SettingsBloc }) {
   )
 }
 
-/** After the other one. */
+/** This tip follows the one about the bricks. */
 function isMapTipDue({ puzzleTooltips: tooltips }: SettingsState): boolean {
   return tooltips.puzzleMap && !tooltips.puzzleItem
 }

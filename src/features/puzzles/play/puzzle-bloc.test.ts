@@ -13,7 +13,7 @@ const part = (part_num: string, quantity: number) => ({ part_num, quantity })
 const pages = [[part('3001', 1), part('3020', 2), part('3003', 3)], [], [part('3001', 2), part('3021', 1)]]
 
 let services: ReturnType<typeof testServices>
-/** What the server keeps. */
+/** The user's progress on the server. */
 let solution: { progress: string; used_hints: string | null }
 const puzzle = () => ({
   id: 'duck',
@@ -36,7 +36,7 @@ beforeEach(() => {
     user_buildable_parts: {
       parts: [
         { part_num: '3001', bbox: box },
-        // Taken out of the pile.
+        // A brick that was removed from the pile.
         { part_num: '3001', bbox: { ...box, left: 0 }, is_available: false },
         { part_num: '3020' },
       ],

@@ -23,16 +23,16 @@ import {
 
 declare module '../../../core/events' {
   interface AppEvents {
-    /** The server is about to be asked for it: whoever has steps to tell does so first. */
+    /** A puzzle is about to be loaded. Unsaved progress in it has to be sent first. */
     PuzzleLoadRequested: { readonly puzzleId: string }
   }
 }
 
 export interface PlayedPuzzle extends Omit<PuzzleDetails, 'usedHints'> {
   readonly hints: PuzzleHints
-  /** The user's pile; null when it has no photo. */
+  /** Photo of the user's pile; null if there is none. */
   readonly scanPhoto: Picture | null
-  /** The bricks in it that the puzzle needs. */
+  /** The bricks of the pile that the puzzle needs. */
   readonly userParts: readonly PilePart[]
 }
 
@@ -43,8 +43,9 @@ export function stepOf({ progress }: PuzzleItem): PuzzleScreenStep {
 }
 
 /**
- * One puzzle from the first brick to the answer. The server notes how far the user is, so that they can go on there;
- * while it is away they play on, and it learns of it as soon as it is back.
+ * State of a puzzle, from finding the bricks to the solution. Progress is saved on the server, so that the
+ * user can continue later. While the server can't be reached, the user plays on, and the progress is saved
+ * afterwards.
  */
 export class PuzzleScreenBloc extends LoadedBloc<PlayedPuzzle> {
   #isSaved = true
@@ -60,7 +61,7 @@ export class PuzzleScreenBloc extends LoadedBloc<PlayedPuzzle> {
     super(events, async () => {
       events.send('PuzzleLoadRequested', { puzzleId })
       const game = await loadGame(api, puzzleId)
-      // It may have been solved on another phone, which the deck that led here doesn't know then.
+      // The puzzle may have been solved on another phone. The deck then needs an update.
       if (game.item.progress === 'solved') events.send('SolvedPuzzleLoaded', { puzzle: game.item })
       return game
     })
@@ -69,7 +70,8 @@ export class PuzzleScreenBloc extends LoadedBloc<PlayedPuzzle> {
         if (puzzle.id === puzzleId && puzzle.progress === 'solved') this.change({ item: puzzle })
       }),
     )
-    // Whoever has left without a network still has steps to tell, as long as they are the same user.
+    // These also save progress after the page has closed, in case the server was not reached. They stop when
+    // the user changes.
     const unsubscribers = [
       events.on('ConnectionRestored', () => void this.#saveProgress()),
       events.on(
@@ -83,14 +85,14 @@ export class PuzzleScreenBloc extends LoadedBloc<PlayedPuzzle> {
     this.onClose(
       events.on('PartsChanged', ({ pile }) => {
         if (!pile) return
-        // The photo in which the bricks lie is another one.
+        // There is a new pile, so the bricks have to be found in another photo.
         this.emit({ data: null })
         void this.load()
       }),
     )
   }
 
-  /** Between looking for the bricks and building with them, to and fro. */
+  /** Switches between finding the bricks and building. */
   stepChanged(step: 'picking' | 'solving'): void {
     const { data } = this.state
     if (!data || data.item.progress === 'solved') return
@@ -99,7 +101,10 @@ export class PuzzleScreenBloc extends LoadedBloc<PlayedPuzzle> {
     })
   }
 
-  /** Until a hint can be opened. The wait begins when it is asked for first, and goes on while the app is closed. */
+  /**
+   * Returns how long the user still has to wait for a hint. The countdown starts with the first call, and
+   * continues while the app is closed.
+   */
   secondsUntilAvailable({ hintType, timeInterval }: PuzzleHint): number {
     const { preferences } = this.services
     const waitStartPreference = numberPreference(`hintAwaited/${this.puzzleId}/${hintType}`, Date.now())
@@ -131,12 +136,15 @@ export class PuzzleScreenBloc extends LoadedBloc<PlayedPuzzle> {
     void this.#saveProgress()
   }
 
-  /** To be called when the user leaves: what waits for an answer to the step before could be lost. */
+  /**
+   * Sends the latest progress without waiting for a pending request. Call this when the user leaves the app,
+   * because the browser may stop the page.
+   */
   flushProgress(): void {
     void this.#sendProgress()
   }
 
-  /** One after the other, so that the last word is the newest. */
+  /** Sends one change after the other, so that the newest one is saved last. */
   async #saveProgress(): Promise<void> {
     if (this.#isSaving) return
     this.#isSaving = true
@@ -148,11 +156,11 @@ export class PuzzleScreenBloc extends LoadedBloc<PlayedPuzzle> {
     }
   }
 
-  /** Gives whether there may be more to send. */
+  /** Returns whether there may be more changes to send. */
   async #sendProgress(): Promise<boolean> {
     const { api, events } = this.services
     const { data } = this.state
-    // The photo has said it all; and nobody's game is there while the user changes.
+    // A solved puzzle was saved together with its photo. There is no data while the user changes.
     if (this.#isSaved || !data || data.item.progress === 'solved') return false
     const { item, hints } = data
     this.#isSaved = true
@@ -179,7 +187,7 @@ async function loadGame(api: PickServices<'api'>['api'], puzzleId: string): Prom
   return { ...puzzle, hints: createHints(puzzle.item, usedHints, config), scanPhoto, userParts }
 }
 
-/** Where pieces of a part lie in the photo. */
+/** Returns where the pieces of a part are in the photo. */
 export function pieceBoxesOf({ userParts }: PlayedPuzzle, partNumber: string): readonly Box[] {
   return userParts
     .filter(({ partNum, isAvailable }) => partNum === partNumber && isAvailable)

@@ -9,14 +9,14 @@ interface PuzzlePart {
   readonly quantity: number
 }
 
-/** A puzzle with all that it takes to play it. */
+/** A puzzle with everything needed to play it. */
 export interface PuzzleDetails {
   readonly item: PuzzleItem
-  /** What to look for in the pile. */
+  /** All parts of the puzzle, which the user has to find in the pile. */
   readonly parts: readonly PuzzlePart[]
-  /** The order in which they are put together, brick by brick. */
+  /** The bricks of each instruction page, in build order. */
   readonly pages: readonly (readonly PuzzlePart[])[]
-  /** What the user has seen of the answer, as the app has noted it. */
+  /** The opened hints, in the format of `clientHintsText`. */
   readonly usedHints: string
 }
 
@@ -56,7 +56,10 @@ function mergeByPartNumber(parts: readonly PuzzlePart[]): readonly PuzzlePart[] 
   return [...merged.values()]
 }
 
-/** Pairs come first, then what is left of the others, the most frequent before the rest. */
+/**
+ * Lists each brick separately. Parts with an even quantity come first, then the others by descending
+ * quantity.
+ */
 function toSingleBricks(parts: readonly PuzzlePart[]): readonly PuzzlePart[] {
   const isEven = ({ quantity }: PuzzlePart) => quantity % 2 === 0
   const odd = parts.filter((part) => !isEven(part)).toSorted((a, b) => b.quantity - a.quantity)

@@ -4,7 +4,7 @@ import { throwUnlessApiError } from '../../../core/api/api'
 import { getJsonConfig } from '../../../core/api/json-config'
 import type { PuzzleItem } from '../../../core/models/puzzle'
 
-/** In the order in which they open. */
+/** Types of hints, in the order in which the user can open them. */
 const hintTypes = ['TITLE', 'SILHOUETTE', 'BITS'] as const
 export type PuzzleHintType = (typeof hintTypes)[number]
 
@@ -12,11 +12,11 @@ const countSchema = v.pipe(v.number(), v.integer(), v.minValue(0))
 const hintSchema = v.object({
   hintType: v.picklist(hintTypes),
   isUsed: v.boolean(),
-  /** Seconds that the user waits before it can be opened. */
+  /** Seconds to wait before the user can open the hint. */
   timeInterval: countSchema,
   ideaName: v.string(),
   ideaPath: v.string(),
-  /** Which of the picture's 16 bits are open. */
+  /** Indexes of the opened tiles. The picture has 16 of them. */
   bitsOpenedIndexes: v.array(countSchema),
   bitsTotalCount: countSchema,
   bitsOpenedCount: countSchema,
@@ -38,7 +38,10 @@ const defaultConfig: HintsConfig = {
   BITS: { timeInterval: 30, maxItems: 2 },
 }
 
-/** How long each hint is waited for. The game doesn't depend on the server having an opinion. */
+/**
+ * Returns the waiting time and the number of tiles for each hint, by default or as the server has configured
+ * them.
+ */
 export async function fetchPuzzleHintsConfig(api: Api): Promise<HintsConfig> {
   const config = await getJsonConfig(api, 'puzzle_hints_config', configSchema).catch((error: unknown) => {
     throwUnlessApiError(error)
@@ -50,7 +53,7 @@ export async function fetchPuzzleHintsConfig(api: Api): Promise<HintsConfig> {
   }
 }
 
-/** Those of a new game, or as the user left them. */
+/** Creates the hints of a puzzle, and restores those that the user has already opened. */
 export function createHints(
   { name: ideaName, imageUrl: ideaPath }: PuzzleItem,
   usedHints: string,
@@ -71,12 +74,12 @@ export function createHints(
   return { TITLE: hint('TITLE'), SILHOUETTE: hint('SILHOUETTE'), BITS: hint('BITS') }
 }
 
-/** As the server keeps it. */
+/** Converts the hints to the text that the server stores. */
 export function clientHintsText(hints: PuzzleHints): string {
   return JSON.stringify(hints)
 }
 
-/** What can't be read counts as not opened yet. */
+/** Returns the stored hints. Invalid ones are left out, so they start unopened. */
 function readHints(text: string): Partial<PuzzleHints> {
   const stored = v.safeParse(v.pipe(v.string(), v.parseJson(), v.record(v.string(), v.unknown())), text)
   if (!stored.success) return {}
@@ -89,7 +92,7 @@ export function withHintUsed(hints: PuzzleHints, type: PuzzleHintType): PuzzleHi
   return { ...hints, [type]: { ...hints[type], isUsed: true } }
 }
 
-/** The hint is used up with the last bit that may be opened. */
+/** Opens a tile of the picture. The hint is used up when no more tiles may be opened. */
 export function withBitOpened(hints: PuzzleHints, bit: number): PuzzleHints {
   const { bitsOpenedIndexes: openedIndexes, bitsTotalCount } = hints.BITS
   if (openedIndexes.length >= bitsTotalCount || openedIndexes.includes(bit)) return hints
@@ -107,6 +110,6 @@ export function withBitOpened(hints: PuzzleHints, bit: number): PuzzleHints {
 export const usedHintCount = (hints: PuzzleHints): number =>
   Object.values(hints).filter(({ isUsed }) => isUsed).length
 
-/** The one that can be opened next. */
+/** Returns the first unused hint. */
 export const nextHint = (hints: PuzzleHints): PuzzleHint | undefined =>
   hintTypes.map((type) => hints[type]).find(({ isUsed }) => !isUsed)

@@ -20,7 +20,7 @@ interface PuzzlePageProps {
   args: { readonly isFirst?: boolean }
 }
 
-/** First find the bricks, then build what they may be, then see. */
+/** A puzzle in three steps: find the bricks, build the figurine, see the solution. */
 export function PuzzlePage({ game, settings, args: { isFirst = false } }: PuzzlePageProps) {
   const t = useText()
   const navigator = useNavigator()
@@ -39,7 +39,7 @@ export function PuzzlePage({ game, settings, args: { isFirst = false } }: Puzzle
           step === 'solved' ? (
             <SolvedStep game={game} puzzle={puzzle} />
           ) : (
-            // Both stay: who goes back finds everything as it was.
+            // Both steps stay mounted, so that the user finds them unchanged after going back.
             <>
               <PickingStep
                 game={game}
@@ -90,7 +90,7 @@ export function PuzzlePage({ game, settings, args: { isFirst = false } }: Puzzle
   )
 }
 
-/** In milliseconds: the user sees the page first. */
+/** The user sees the page for a moment before a lesson covers it. */
 const lessonDelayMs = 700
 
 function useLesson(game: PuzzleScreenBloc, step: PuzzleScreenStep | null): void {

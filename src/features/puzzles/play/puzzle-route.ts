@@ -7,7 +7,7 @@ declare module '../../../core/navigation/route' {
   interface PageArguments {
     '/puzzleScreen': {
       id: string
-      /** The user has solved none yet: the mascot explains each step. */
+      /** Whether the user has solved no puzzle yet. The mascot then explains each step. */
       isFirst?: boolean
     }
   }

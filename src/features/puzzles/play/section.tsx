@@ -3,7 +3,7 @@ import styles from './puzzle-page.module.css'
 
 interface SectionProps {
   title: string
-  /** Beside the title. */
+  /** Content beside the title. */
   end?: ReactNode
   ref?: Ref<HTMLElement>
   children: ReactNode

@@ -16,7 +16,7 @@ import type { PlayedPuzzle, PuzzleScreenBloc } from './puzzle-bloc'
 import styles from './puzzle-page.module.css'
 import { Section } from './section'
 
-/** Over the card, and over the photo. */
+/** Pairs of titles: one for the card, one for the user's photo. */
 const titles: readonly (readonly [Text, Text])[] = [
   ['The beauty you’ve found', 'The marvel you’ve built'],
   ['Yet another discovery', 'And here’s your build'],
@@ -29,7 +29,7 @@ const titles: readonly (readonly [Text, Text])[] = [
   ['What a catch!', 'What a build!'],
 ]
 
-/** The card that was won, and the build that won it. */
+/** Last step: shows the solved card and the photo of the user's build. */
 export function SolvedStep({ game, puzzle: { item } }: { game: PuzzleScreenBloc; puzzle: PlayedPuzzle }) {
   const t = useText()
   const navigator = useNavigator()

@@ -13,11 +13,11 @@ interface SolvingStepProps {
   puzzle: PlayedPuzzle
   isShown: boolean
   scroller: RefObject<HTMLDivElement | null>
-  /** The hints have been scrolled out of sight, or are back. */
+  /** Called when the user scrolls the hints out of view, or back. */
   onHintsHiddenChange: (areHidden: boolean) => void
 }
 
-/** Second step: build what the silhouette and the order of the bricks give away. */
+/** Second step: build the figurine with the help of the hints and the build order. */
 export function SolvingStep({ game, puzzle, isShown, scroller, onHintsHiddenChange }: SolvingStepProps) {
   const t = useText()
   const navigator = useNavigator()
