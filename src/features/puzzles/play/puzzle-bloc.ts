@@ -70,8 +70,8 @@ export class PuzzleScreenBloc extends LoadedBloc<PlayedPuzzle> {
         if (puzzle.id === puzzleId && puzzle.progress === 'solved') this.change({ item: puzzle })
       }),
     )
-    // These also save progress after the page has closed, in case the server was not reached. They stop when
-    // the user changes.
+    // If the page is closed with unsaved progress, these listeners stay until it has been saved or the user has
+    // changed.
     const unsubscribers = [
       events.on('ConnectionRestored', () => void this.#saveProgress()),
       events.on(
