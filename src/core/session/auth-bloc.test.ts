@@ -16,15 +16,15 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-function start(stored = new Map<string, string>()) {
-  const server = { user: 'ann', deletes: true, answer: async () => {} }
+function startApp(stored = new Map<string, string>()) {
+  const server = { user: 'ann', deletesAccounts: true, beforeResponse: async () => {} }
   /** User properties that analytics has stored. */
-  const profile: Record<string, unknown> = {}
+  const analyticsProperties: Record<string, unknown> = {}
   /** The account that was signed in each time analytics sent its events. */
-  const sentAs: string[] = []
+  const flushedAccounts: string[] = []
   const events = new AppEventBus()
-  const heard: (keyof AppEvents)[] = []
-  for (const name of ['AccountChanged', 'UserChanged'] as const) events.on(name, () => heard.push(name))
+  const sentEvents: (keyof AppEvents)[] = []
+  for (const name of ['AccountChanged', 'UserChanged'] as const) events.on(name, () => sentEvents.push(name))
   const session = {
     uid: 'account',
     onUserReplaced: () => {},
@@ -36,10 +36,10 @@ function start(stored = new Map<string, string>()) {
   }
   const api = {
     request: vi.fn(async ({ name }: { name: string }) => {
-      const { user, answer } = server
-      await answer()
+      const { user, beforeResponse } = server
+      await beforeResponse()
       return name === 'DeleteAccount'
-        ? { delete_account: { success: server.deletes } }
+        ? { delete_account: { success: server.deletesAccounts } }
         : { get_or_create_user: { user: { id: user } } }
     }),
   }
@@ -52,114 +52,124 @@ function start(stored = new Map<string, string>()) {
     events,
     analytics: new AnalyticsService({
       track() {},
-      flush: () => void sentAs.push(session.uid),
-      setUserProperties: (properties) => void Object.assign(profile, properties),
-      setUser: () => Object.keys(profile).forEach((name) => delete profile[name]),
+      flush: () => void flushedAccounts.push(session.uid),
+      setUserProperties: (properties) => void Object.assign(analyticsProperties, properties),
+      setUser: () => Object.keys(analyticsProperties).forEach((name) => delete analyticsProperties[name]),
     }),
   })
-  return { profile, sentAs, server, stored, session, api, events, heard, auth }
+  return {
+    analyticsProperties,
+    flushedAccounts,
+    server,
+    stored,
+    session,
+    api,
+    events,
+    sentEvents,
+    auth,
+  }
 }
 
 const offline = () => Promise.reject(new ApiError('Away', 'offline'))
 
-it('knows a new user before anything is shown, and an old one without asking', async () => {
-  const first = start()
+it('loads a new user before showing the app, and does not wait for a known one', async () => {
+  const first = startApp()
   await first.auth.initUserRequested()
   expect(first.auth.state).toMatchObject({ accessStatus: 'authorized', userId: 'ann' })
   expect(first.api.request).toHaveBeenCalledWith(expect.anything(), { countryCode: 'AT' })
-  expect(first.heard).toEqual([])
+  expect(first.sentEvents).toEqual([])
 
-  const second = start(first.stored)
-  second.server.answer = () => new Promise(() => {})
+  const second = startApp(first.stored)
+  second.server.beforeResponse = () => new Promise(() => {})
   await second.auth.initUserRequested()
   expect(second.auth.state).toMatchObject({ accessStatus: 'authorized', userId: 'ann' })
 })
 
 it.each([
-  ['is away', offline],
-  ['does not answer', () => new Promise<void>(() => {})],
-])('lets a new user in when the server %s, and learns who it is later', async (_name, answer) => {
-  const { server, events, heard, auth } = start()
-  server.answer = answer
+  ['is unreachable', offline],
+  ['does not respond', () => new Promise<void>(() => {})],
+])('lets a new user in when the server %s, and loads them later', async (_name, beforeResponse) => {
+  const { server, events, sentEvents, auth } = startApp()
+  server.beforeResponse = beforeResponse
   const started = auth.initUserRequested()
   await vi.advanceTimersByTimeAsync(3000)
   await started
   expect(auth.state).toMatchObject({ accessStatus: 'authorized', userId: '' })
-  server.answer = async () => {}
+  server.beforeResponse = async () => {}
   events.send('ConnectionRestored', {})
   await vi.advanceTimersByTimeAsync(0)
   expect(auth.state.userId).toBe('ann')
-  expect(heard).toEqual(['UserChanged'])
+  expect(sentEvents).toEqual(['UserChanged'])
 })
 
 it.each(['signOutRequested', 'deleteAccountRequested'] as const)(
-  '%s: nothing is given up until the next user is there',
-  async (leave) => {
-    const { profile, sentAs, server, session, heard, auth } = start()
+  '%s keeps the user until there is a new one',
+  async (signOut) => {
+    const { analyticsProperties, flushedAccounts, server, session, sentEvents, auth } = startApp()
     await auth.initUserRequested()
     session.switchToAnonymous.mockImplementationOnce(offline)
-    await auth[leave]()
+    await auth[signOut]()
     expect(auth.state).toMatchObject({ signOutStatus: 'error', userId: 'ann' })
-    expect(heard).toEqual([])
+    expect(sentEvents).toEqual([])
     server.user = 'ann'
-    await auth[leave]()
+    await auth[signOut]()
     expect(auth.state).toMatchObject({ signOutStatus: 'success', userId: 'bob' })
-    expect(heard).toEqual(['AccountChanged', 'UserChanged'])
-    expect(profile).toMatchObject({ stavlin_user_id: 'bob' })
-    expect(new Set(sentAs)).toEqual(new Set(['account']))
+    expect(sentEvents).toEqual(['AccountChanged', 'UserChanged'])
+    expect(analyticsProperties).toMatchObject({ stavlin_user_id: 'bob' })
+    expect(new Set(flushedAccounts)).toEqual(new Set(['account']))
   },
 )
 
-it('leaves nothing of who has signed out when the next user is known only later', async () => {
-  const { server, stored, events, heard, auth } = start()
+it('finishes signing out when the new user is loaded only later', async () => {
+  const { server, stored, events, sentEvents, auth } = startApp()
   await auth.initUserRequested()
-  server.answer = offline
+  server.beforeResponse = offline
   await auth.signOutRequested()
-  expect([auth.state.signOutStatus, heard]).toEqual(['error', []])
+  expect([auth.state.signOutStatus, sentEvents]).toEqual(['error', []])
 
-  const closedMeanwhile = start(new Map(stored))
-  closedMeanwhile.server.user = 'bob'
-  await closedMeanwhile.auth.initUserRequested()
+  const restarted = startApp(new Map(stored))
+  restarted.server.user = 'bob'
+  await restarted.auth.initUserRequested()
   await vi.advanceTimersByTimeAsync(0)
-  expect(closedMeanwhile.heard).toEqual(['AccountChanged', 'UserChanged'])
+  expect(restarted.sentEvents).toEqual(['AccountChanged', 'UserChanged'])
 
-  server.answer = async () => {}
+  server.beforeResponse = async () => {}
   events.send('ConnectionRestored', {})
   await vi.advanceTimersByTimeAsync(0)
-  expect([auth.state.signOutStatus, heard]).toEqual(['success', ['AccountChanged', 'UserChanged']])
+  expect([auth.state.signOutStatus, sentEvents]).toEqual(['success', ['AccountChanged', 'UserChanged']])
 })
 
-it('leaves nothing of a deleted account when the server makes the next one later by itself', async () => {
-  const { server, session, heard, auth } = start()
+it('finishes deleting an account when the server creates the new user later', async () => {
+  const { server, session, sentEvents, auth } = startApp()
   await auth.initUserRequested()
   session.switchToAnonymous.mockImplementationOnce(offline)
   await auth.deleteAccountRequested()
-  expect([auth.state.signOutStatus, heard]).toEqual(['error', []])
+  expect([auth.state.signOutStatus, sentEvents]).toEqual(['error', []])
   server.user = 'bob'
   session.onUserReplaced()
   await vi.advanceTimersByTimeAsync(0)
-  expect([auth.state.signOutStatus, heard]).toEqual(['success', ['AccountChanged', 'UserChanged']])
+  expect([auth.state.signOutStatus, sentEvents]).toEqual(['success', ['AccountChanged', 'UserChanged']])
 })
 
-it('does not go back to who has signed out, however late the server tells of them', async () => {
-  const { server, events, heard, auth } = start()
+it('does not return to a user who has signed out when a late response names them', async () => {
+  const { server, events, sentEvents, auth } = startApp()
   await auth.initUserRequested()
-  let arrive = () => {}
-  server.answer = () => new Promise((resolve) => (arrive = resolve))
+  let releaseResponse = () => {}
+  server.beforeResponse = () => new Promise((resolve) => (releaseResponse = resolve))
   events.send('ConnectionRestored', {})
-  server.answer = async () => {}
+  server.beforeResponse = async () => {}
   await auth.signOutRequested()
-  heard.length = 0
-  arrive()
+  sentEvents.length = 0
+  releaseResponse()
   await vi.advanceTimersByTimeAsync(0)
   expect(auth.state.userId).toBe('bob')
-  expect(heard).toEqual([])
+  expect(sentEvents).toEqual([])
 })
 
-it('keeps an account that the server did not delete', async () => {
-  const { server, session, auth } = start()
+it('keeps the user if the server did not delete the account', async () => {
+  const { server, session, auth } = startApp()
   await auth.initUserRequested()
-  server.deletes = false
+  server.deletesAccounts = false
   await auth.deleteAccountRequested()
   expect(auth.state).toMatchObject({ signOutStatus: 'error', userId: 'ann' })
   expect(session.switchToAnonymous).not.toHaveBeenCalled()

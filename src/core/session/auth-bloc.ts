@@ -62,7 +62,7 @@ const providerNames: Record<SignInProvider, string> = { google: 'Google', facebo
 
 /** The user of the app: anonymous from the first start until they sign in, and kept across restarts. */
 export class AuthBloc extends StateHolder<AuthState> {
-  #signingIn: Promise<void> | undefined
+  #signInInProgress: Promise<void> | undefined
   /** Account id of the user who is leaving, until the next user is known. Survives closing the app. */
   #signedOutUid: string
 
@@ -75,13 +75,10 @@ export class AuthBloc extends StateHolder<AuthState> {
       signOutStatus: 'initial',
     })
     this.#signedOutUid = services.preferences.get(signedOutUidPreference)
-    services.session.onUserReplaced = (isBack) => void this.#replaced(isBack)
-    this.onClose(services.events.on('ConnectionRestored', () => void this.#connected()))
+    services.session.onUserReplaced = (isPreviousUser) => void this.#onUserReplaced(isPreviousUser)
+    this.onClose(services.events.on('ConnectionRestored', () => void this.#loadUserAndFinishSignIn()))
     this.onClose(
-      services.signInWindow.onStorageChange(
-        signInResultPreference.key,
-        () => void this.#signInResultStored(),
-      ),
+      services.signInWindow.onStorageChange(signInResultPreference.key, () => void this.#onSignInResult()),
     )
   }
 
@@ -90,7 +87,7 @@ export class AuthBloc extends StateHolder<AuthState> {
    * without a profile, and the first successful request creates one.
    */
   async initUserRequested(): Promise<void> {
-    const loaded = this.#connected()
+    const loaded = this.#loadUserAndFinishSignIn()
     const isNew = !this.state.userId
     if (isNew) await Promise.race([loaded, wait(maxStartUpWaitMs)])
     this.emit({ accessStatus: 'authorized' })
@@ -119,7 +116,7 @@ export class AuthBloc extends StateHolder<AuthState> {
       return
     }
     // The window seems to have closed without a result. A result that arrives later still counts.
-    const isDone = this.state.signInStatus !== 'loading' || this.#signingIn
+    const isDone = this.state.signInStatus !== 'loading' || this.#signInInProgress
     if (!isDone && !preferences.has(signInResultPreference)) this.emit({ signInStatus: 'initial' })
   }
 
@@ -137,35 +134,35 @@ export class AuthBloc extends StateHolder<AuthState> {
   }
 
   /** Also finishes a sign-in that was interrupted by closing the app or losing the network. */
-  async #connected(): Promise<void> {
+  async #loadUserAndFinishSignIn(): Promise<void> {
     await this.#tryToLoadUser()
     await this.#finishSignIn()
   }
 
-  async #replaced(isBack: boolean): Promise<void> {
+  async #onUserReplaced(isPreviousUser: boolean): Promise<void> {
     await this.#tryToLoadUser()
-    if (isBack) this.services.events.send('PreviousUserRestored', {})
+    if (isPreviousUser) this.services.events.send('PreviousUserRestored', {})
   }
 
   /** A sign-in that is still being finished has read the previous result, so this one waits for it. */
-  async #signInResultStored(): Promise<void> {
-    await this.#signingIn
+  async #onSignInResult(): Promise<void> {
+    await this.#signInInProgress
     await this.#finishSignIn()
   }
 
   #finishSignIn(): Promise<void> {
-    this.#signingIn ??= this.#processSignInResult().finally(() => (this.#signingIn = undefined))
-    return this.#signingIn
+    this.#signInInProgress ??= this.#processSignInResult().finally(() => (this.#signInInProgress = undefined))
+    return this.#signInInProgress
   }
 
   async #processSignInResult(): Promise<void> {
     const { session, preferences } = this.services
-    const answer = preferences.get(signInResultPreference)
-    if (answer && 'error' in answer) {
+    const result = preferences.get(signInResultPreference)
+    if (result && 'error' in result) {
       preferences.remove(signInResultPreference)
-      this.emit({ signInStatus: answer.error === 'cancelled' ? 'initial' : 'error' })
+      this.emit({ signInStatus: result.error === 'cancelled' ? 'initial' : 'error' })
     }
-    const code = answer && 'code' in answer ? answer.code : undefined
+    const code = result && 'code' in result ? result.code : undefined
     if (!code && !session.hasPendingSignIn) return
     const verifier = preferences.get(verifierPreference)
     /** The user may have started another sign-in meanwhile. */
@@ -182,8 +179,8 @@ export class AuthBloc extends StateHolder<AuthState> {
       await this.#mergeProfiles()
     } catch (error) {
       // Network errors are retried when the connection is restored. A refusal is final.
-      const isOver = !(error instanceof ApiError) || error.kind === 'refused'
-      if (isOver && isNewest()) preferences.remove(signInResultPreference)
+      const isFinal = !(error instanceof ApiError) || error.kind === 'refused'
+      if (isFinal && isNewest()) preferences.remove(signInResultPreference)
       this.emit({ signInStatus: 'error' })
       throwUnlessApiError(error)
     }
@@ -199,7 +196,7 @@ export class AuthBloc extends StateHolder<AuthState> {
       const { merge_profiles } = await api.request(MergeProfiles, { sourceToken, targetToken })
       userId = merge_profiles?.target_user?.id ?? ''
       pocket = Number(merge_profiles?.target_user?.merged)
-      if (!userId) throw new ApiError('The server named no user', 'refused')
+      if (!userId) throw new ApiError('The response contains no user', 'refused')
     })
     preferences.set(userIdPreference, userId)
     this.emit({ userId, isAnonymous: !session.provider, signInStatus: 'success' })
@@ -230,12 +227,12 @@ export class AuthBloc extends StateHolder<AuthState> {
   }
 
   /** The present session is kept until a new one exists. */
-  async #signOut(beforeLeaving: () => Promise<void>): Promise<void> {
+  async #signOut(beforeSignOut: () => Promise<void>): Promise<void> {
     const { session, preferences, analytics } = this.services
     this.emit({ signOutStatus: 'loading' })
     analytics.flushAnalytics()
     try {
-      await beforeLeaving()
+      await beforeSignOut()
       const { uid = '' } = session
       // Stored first, because `switchToAnonymous` may fail after the account was deleted: the next request then
       // creates a new user, and `#left` still has to run.
@@ -254,21 +251,21 @@ export class AuthBloc extends StateHolder<AuthState> {
     const { session, preferences, events, analytics } = this.services
     this.#signedOutUid = ''
     preferences.remove(signedOutUidPreference)
-    const now = this.state
+    const newUser = this.state
     const { uid: newUid = '' } = session
     analytics.logAnalyticsEvent('user_profile_logout', {
       cur_firebase_uid: uid,
       new_firebase_uid: newUid,
       cur_stavlin_uid: userId,
-      new_stavlin_uid: now.userId,
+      new_stavlin_uid: newUser.userId,
     })
     analytics.resetAnalyticsUser()
     analytics.logAnalyticsEvent('user_profile_init_after_logout', {
       prev_firebase_uid: uid,
       cur_firebase_uid: newUid,
       prev_stavlin_uid: userId,
-      cur_stavlin_uid: now.userId,
-      is_anonymous: String(now.isAnonymous),
+      cur_stavlin_uid: newUser.userId,
+      is_anonymous: String(newUser.isAnonymous),
     })
     this.emit({ signOutStatus: 'success' })
     events.send('AccountChanged', { signedOut: true })
@@ -285,7 +282,7 @@ export class AuthBloc extends StateHolder<AuthState> {
     const countryCode = deviceCountryCode()
     const { get_or_create_user } = await api.request(GetOrCreateUserProfileMinimal, { countryCode })
     const userId = get_or_create_user?.user?.id
-    if (!userId) throw new ApiError('The server named no user', 'refused')
+    if (!userId) throw new ApiError('The response contains no user', 'refused')
 
     // The user may have changed while the request was pending.
     if (from !== this.state.userId) return

@@ -8,31 +8,35 @@ afterEach(() => void vi.useRealTimers())
 const day = 86_400_000
 
 /** A phone, and a server that can run on different data folders. Each folder knows only its own users. */
-function start() {
-  const folders: Record<string, Map<string, string>> = { home: new Map(), wrong: new Map(), worse: new Map() }
-  const server = { folder: 'home', users: 0, isAway: false }
-  const kept = new Map<string, string>()
-  const preferences = new Preferences(memoryStorage(kept))
+function startPhone() {
+  const usersByFolder: Record<string, Map<string, string>> = {
+    home: new Map(),
+    wrong: new Map(),
+    worse: new Map(),
+  }
+  const server = { folder: 'home', users: 0, isUnreachable: false }
+  const stored = new Map<string, string>()
+  const preferences = new Preferences(memoryStorage(stored))
   let cookie: string | undefined
   const fetch = async (_address: RequestInfo | URL, request?: RequestInit) => {
-    if (server.isAway) throw new TypeError('Failed to fetch')
-    const known = folders[server.folder]!
+    if (server.isUnreachable) throw new TypeError('Failed to fetch')
+    const users = usersByFolder[server.folder]!
     const body = JSON.parse(String(request?.body ?? '{}')) as { refresh_token?: string; known?: boolean }
-    const recognised = body.known ? cookie : undefined
-    const refresh_token = body.refresh_token ?? recognised ?? `phone ${server.users}`
+    const refreshTokenFromCookie = body.known ? cookie : undefined
+    const refresh_token = body.refresh_token ?? refreshTokenFromCookie ?? `phone ${server.users}`
     cookie = refresh_token
-    const uid = known.get(refresh_token) ?? `user ${++server.users}`
-    known.set(refresh_token, uid)
+    const uid = users.get(refresh_token) ?? `user ${++server.users}`
+    users.set(refresh_token, uid)
     return Response.json({ uid, token: `${server.folder}: ${uid}`, refresh_token, expires_in: 3600 })
   }
   const open = () => {
     const session = new Session('', preferences, fetch)
-    session.onUserReplaced = (isBack) => void told.push(isBack)
+    session.onUserReplaced = (isPreviousUser) => void replacements.push(isPreviousUser)
     return session
   }
-  const told: boolean[] = []
+  const replacements: boolean[] = []
   /** Sends a request to the server on this data folder, and returns the resulting user id. */
-  const comeTo = async (folder: string) => {
+  const connectTo = async (folder: string) => {
     server.folder = folder
     const session = open()
     await session.withToken(
@@ -41,17 +45,17 @@ function start() {
     )
     return session.uid
   }
-  return { server, folders, kept, told, open, comeTo }
+  return { server, usersByFolder, stored, replacements, open, connectTo }
 }
 
-it('is itself again as soon as a server knows it, however many did not', async () => {
-  const { server, told, comeTo } = start()
-  expect(await comeTo('home')).toBe('user 1')
-  expect(await comeTo('wrong')).toBe('user 2')
-  expect(await comeTo('worse')).toBe('user 3')
-  expect(await comeTo('home')).toBe('user 1')
-  expect(told).toEqual([false, false, true])
-  expect([await comeTo('worse'), await comeTo('wrong'), await comeTo('home')]).toEqual([
+it('returns to an earlier user as soon as a server knows them', async () => {
+  const { server, replacements, connectTo } = startPhone()
+  expect(await connectTo('home')).toBe('user 1')
+  expect(await connectTo('wrong')).toBe('user 2')
+  expect(await connectTo('worse')).toBe('user 3')
+  expect(await connectTo('home')).toBe('user 1')
+  expect(replacements).toEqual([false, false, true])
+  expect([await connectTo('worse'), await connectTo('wrong'), await connectTo('home')]).toEqual([
     'user 3',
     'user 2',
     'user 1',
@@ -59,35 +63,35 @@ it('is itself again as soon as a server knows it, however many did not', async (
   expect(server.users).toBe(3)
 })
 
-it('waits no longer for who has signed in when the server has forgotten them', async () => {
-  const { folders, comeTo, open } = start()
-  await comeTo('home')
+it('cancels a sign-in when the server no longer knows the user', async () => {
+  const { usersByFolder, connectTo, open } = startPhone()
+  await connectTo('home')
   const session = open()
   await session.signIn('code', 'verifier')
   expect(session.hasPendingSignIn).toBe(true)
-  folders.home!.clear()
+  usersByFolder.home!.clear()
   vi.setSystemTime(Date.now() + day)
   await expect(session.completeSignIn(async () => {})).rejects.toThrow('no longer knows')
   expect([session.uid, session.hasPendingSignIn]).toEqual(['user 1', false])
 })
 
-it('keeps the user while the server goes away in the middle', async () => {
-  const { server, comeTo, open } = start()
-  await comeTo('home')
-  server.isAway = true
-  await expect(comeTo('wrong')).rejects.toThrow('not reached')
+it('keeps the user while the server is unreachable', async () => {
+  const { server, connectTo, open } = startPhone()
+  await connectTo('home')
+  server.isUnreachable = true
+  await expect(connectTo('wrong')).rejects.toThrow('not reached')
   expect(open().uid).toBe('user 1')
-  server.isAway = false
-  expect(await comeTo('home')).toBe('user 1')
+  server.isUnreachable = false
+  expect(await connectTo('home')).toBe('user 1')
 })
 
-it('is the phone’s present user in every tab when the browser has deleted what was stored', async () => {
-  const { kept, open } = start()
+it('uses the same user in every tab after the browser has deleted the storage', async () => {
+  const { stored, open } = startPhone()
   const tokenOf = (session: Session) => session.withToken(async (token) => token)
-  const [old, other] = [open(), open()]
-  expect(await tokenOf(old)).toBe('home: user 1')
-  await other.switchToAnonymous()
-  kept.clear()
-  expect(await tokenOf(old)).toBe('home: user 2')
-  expect(await tokenOf(other)).toBe('home: user 2')
+  const [tab, otherTab] = [open(), open()]
+  expect(await tokenOf(tab)).toBe('home: user 1')
+  await otherTab.switchToAnonymous()
+  stored.clear()
+  expect(await tokenOf(tab)).toBe('home: user 2')
+  expect(await tokenOf(otherTab)).toBe('home: user 2')
 })

@@ -56,11 +56,11 @@ export const tokenErrorCodes = ['FIREBASE_TOKEN_EXPIRED', 'UNRECOGNIZED_USER_IDE
  */
 export class Session {
   /** Called when the server has replaced the user. `isBack`: whether by an earlier user of this phone. */
-  onUserReplaced: (isBack: boolean) => void = () => {}
+  onUserReplaced: (isPreviousUser: boolean) => void = () => {}
 
   #refreshInFlight: Promise<StoredSession> | undefined
   /** Used only where nothing can be stored. Otherwise another window may have stored the next user's session. */
-  #latest: StoredSession | null = null
+  #unstoredSession: StoredSession | null = null
 
   constructor(
     private readonly server: string,
@@ -90,39 +90,39 @@ export class Session {
    * Sends a request with the token. If the server rejects the token, it is renewed once for all waiting
    * requests, and the request is sent a second and last time.
    */
-  async withToken<Answer>(
-    send: (token: string) => Promise<Answer>,
-    isTokenRefused: (answer: Answer) => boolean = () => false,
-  ): Promise<Answer> {
+  async withToken<Result>(
+    send: (token: string) => Promise<Result>,
+    isTokenRejected: (result: Result) => boolean = () => false,
+  ): Promise<Result> {
     const stored = this.#stored
     const { token } = stored && isFresh(stored) ? stored : await this.#refreshedSession(stored?.token)
-    const answer = await send(token)
-    if (!isTokenRefused(answer)) return answer
+    const result = await send(token)
+    if (!isTokenRejected(result)) return result
     return send((await this.#refreshedSession(token)).token)
   }
 
   /** Switches to a new anonymous user. On failure the old user stays. */
   async switchToAnonymous(): Promise<void> {
     const oldToken = this.provider && (await this.withToken(async (token) => token))
-    const next = await this.#requestSession('anonymous')
+    const newSession = await this.#requestSession('anonymous')
     this.preferences.remove(pendingSessionPreference)
     await this.#refreshSettled()
-    this.#saveSession(next)
+    this.#saveSession(newSession)
     // Deletes the old account, so that nothing stored on this phone can open it. The user can still sign in.
     if (oldToken) void this.#deleteAccountOf(oldToken).catch(() => {})
   }
 
   /** Exchanges the code from the provider's page for a session. The present user stays until `completeSignIn`. */
   async signIn(code: string, verifier: string): Promise<void> {
-    const next = await this.withToken(
+    const newSession = await this.withToken(
       (token) =>
         this.#requestSession('sign-in', { code, verifier }, token).catch((error: unknown) =>
           toApiError(error),
         ),
-      (answer) => answer instanceof ApiError && tokenErrorCodes.includes(answer.code ?? ''),
+      (result) => result instanceof ApiError && tokenErrorCodes.includes(result.code ?? ''),
     )
-    if (next instanceof ApiError) throw next
-    this.preferences.set(pendingSessionPreference, next)
+    if (newSession instanceof ApiError) throw newSession
+    this.preferences.set(pendingSessionPreference, newSession)
   }
 
   /**
@@ -130,23 +130,23 @@ export class Session {
    * failure the present user stays, and `completeSignIn` can be called again.
    */
   async completeSignIn(merge: (from: string, to: string) => Promise<void>): Promise<void> {
-    const signedIn = this.preferences.get(pendingSessionPreference)
-    if (!signedIn) return
-    const next = isFresh(signedIn) ? signedIn : await this.#refresh(signedIn)
-    if (next.uid !== signedIn.uid) {
+    const pending = this.preferences.get(pendingSessionPreference)
+    if (!pending) return
+    const newSession = isFresh(pending) ? pending : await this.#refresh(pending)
+    if (newSession.uid !== pending.uid) {
       // The server was restored from a backup that doesn't include the signed-in user.
       this.preferences.remove(pendingSessionPreference)
-      throw new ApiError('The server no longer knows who has signed in', 'refused')
+      throw new ApiError('The server no longer knows the signed-in user', 'refused')
     }
-    const { token, provider, email } = next
-    await this.withToken((present) => merge(present, token))
+    const { token, provider, email } = newSession
+    await this.withToken((currentToken) => merge(currentToken, token))
     await this.#refreshSettled()
     this.#saveSession({ ...this.#stored!, provider, email })
     this.preferences.remove(pendingSessionPreference)
   }
 
   get #stored(): StoredSession | null {
-    return this.preferences.get(sessionPreference) ?? this.#latest
+    return this.preferences.get(sessionPreference) ?? this.#unstoredSession
   }
 
   /** Deletes the account on the server, not only the session on this device. */
@@ -177,20 +177,22 @@ export class Session {
 
   async #refreshOrCreate(stored: StoredSession | null): Promise<StoredSession> {
     // Without a stored session, the server may still recognise the phone by its cookie.
-    const next = await (stored ? this.#refresh(stored) : this.#requestSession('anonymous', { known: true }))
+    const newSession = await (stored
+      ? this.#refresh(stored)
+      : this.#requestSession('anonymous', { known: true }))
     // Another window may have stored another account meanwhile. Renewing that one updates the cookie.
-    const present = this.#stored
-    if (present && present.uid !== stored?.uid) return this.#refreshOrCreate(present)
-    if (!stored || stored.uid === next.uid) return this.#saveSession(next)
+    const current = this.#stored
+    if (current && current.uid !== stored?.uid) return this.#refreshOrCreate(current)
+    if (!stored || stored.uid === newSession.uid) return this.#saveSession(newSession)
     const earlier = [...new Set(stored.earlier).add(stored.uid)]
-    this.#saveSession({ ...next, earlier })
-    this.onUserReplaced(earlier.includes(next.uid))
-    return next
+    this.#saveSession({ ...newSession, earlier })
+    this.onUserReplaced(earlier.includes(newSession.uid))
+    return newSession
   }
 
   async #refresh({ refreshToken, email, earlier }: StoredSession): Promise<StoredSession> {
-    const next = await this.#requestSession('refresh', { refresh_token: refreshToken })
-    return { ...next, email: next.provider && email, earlier }
+    const newSession = await this.#requestSession('refresh', { refresh_token: refreshToken })
+    return { ...newSession, email: newSession.provider && email, earlier }
   }
 
   /** Waits for a pending renewal, which would otherwise restore the old user. */
@@ -200,7 +202,7 @@ export class Session {
 
   #saveSession(session: StoredSession): StoredSession {
     this.preferences.set(sessionPreference, session)
-    this.#latest = this.preferences.get(sessionPreference) ? null : session
+    this.#unstoredSession = this.preferences.get(sessionPreference) ? null : session
     return session
   }
 
@@ -219,17 +221,17 @@ export class Session {
       if (!response.ok) throw await errorFromResponse(response)
       const {
         uid,
-        token: fresh,
+        token: newToken,
         refresh_token,
         expires_in,
-        ...who
+        ...account
       } = v.parse(sessionResponseSchema, await response.json())
       return {
         uid,
-        token: fresh,
+        token: newToken,
         refreshToken: refresh_token,
         expiresAt: Date.now() + expires_in * 1000,
-        ...who,
+        ...account,
       }
     } catch (error) {
       throw toApiError(error)

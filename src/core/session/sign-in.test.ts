@@ -11,11 +11,11 @@ afterEach(() => vi.unstubAllGlobals())
 const hour = 3600
 
 /** An app whose anonymous user is "guest". Signing in leads to the user "frida". */
-function startApp(kept = new Map<string, string>()) {
-  const server = testServices(Object.fromEntries(kept))
+function startApp(stored = new Map<string, string>()) {
+  const server = testServices(Object.fromEntries(stored))
   const users = { guest: 'guest' }
-  const sent: string[] = []
-  const answers: Record<string, () => Promise<unknown> | unknown> = {
+  const authRequests: string[] = []
+  const authResponses: Record<string, () => Promise<unknown> | unknown> = {
     anonymous: () => ({ uid: 'a', token: 'guest-token', refresh_token: 'r', expires_in: hour }),
     refresh: () => ({ uid: 'a', token: 'guest-token-2', refresh_token: 'r', expires_in: hour }),
     'sign-in': () => ({
@@ -29,31 +29,31 @@ function startApp(kept = new Map<string, string>()) {
   }
   const session = new Session('', server.preferences, async (url, request) => {
     const path = String(url).replace('/auth/', '')
-    sent.push(`${path} ${String(request?.body)}`)
-    return Response.json(await answers[path]!())
+    authRequests.push(`${path} ${String(request?.body)}`)
+    return Response.json(await authResponses[path]!())
   })
   server.mockOperation(GetOrCreateUserProfileMinimal, async () => {
     const id = await session.withToken(async (token) => (token.startsWith('frida') ? 'frida' : users.guest))
     return { get_or_create_user: { user: { id } } }
   })
   server.mockOperation(MergeProfiles, () => ({ merge_profiles: { target_user: { id: 'frida' } } }))
-  const heard: (keyof AppEvents)[] = []
+  const sentEvents: (keyof AppEvents)[] = []
   for (const name of ['UserChanged', 'ProfilesMerged', 'AccountChanged'] as const)
-    server.events.on(name, () => heard.push(name))
+    server.events.on(name, () => sentEvents.push(name))
 
-  let stored = () => {}
-  let address = ''
-  let close = () => {}
+  let onStorageChange = () => {}
+  let signInUrl = ''
+  let closeWindow = () => {}
   const auth = new AuthBloc({
     ...server,
     session,
     signInWindow: {
-      open: async (addressFor) => {
-        address = await addressFor(true)
-        await new Promise<void>((resolve) => (close = resolve))
+      open: async (urlFor) => {
+        signInUrl = await urlFor(true)
+        await new Promise<void>((resolve) => (closeWindow = resolve))
       },
-      onStorageChange: (_key, react) => {
-        stored = react
+      onStorageChange: (_key, listener) => {
+        onStorageChange = listener
         return () => {}
       },
     },
@@ -63,24 +63,24 @@ function startApp(kept = new Map<string, string>()) {
     users,
     session,
     auth,
-    heard,
-    sent,
-    answers,
-    opened: () => address,
+    sentEvents,
+    authRequests,
+    authResponses,
+    openedUrl: () => signInUrl,
     /** Completes the provider's page, which stores the result and closes. */
-    async signIn(answer: object = { code: 'c' }) {
-      address = ''
+    async signIn(result: object = { code: 'c' }) {
+      signInUrl = ''
       const closed = auth.signInRequested('google')
       await vi.waitFor(() =>
-        expect(address).toMatch(/^https:\/\/our.site\/auth\/google\/start\?challenge=[\w-]{43}&/),
+        expect(signInUrl).toMatch(/^https:\/\/our.site\/auth\/google\/start\?challenge=[\w-]{43}&/),
       )
       server.preferences.set(
         { key: 'signInAnswer', fallback: {}, accepts: () => true } as never,
-        answer as never,
+        result as never,
       )
-      stored()
+      onStorageChange()
       await settled()
-      close()
+      closeWindow()
       await closed
     },
   }
@@ -88,7 +88,7 @@ function startApp(kept = new Map<string, string>()) {
 
 const settled = () => new Promise((resolve) => setTimeout(resolve, 5))
 
-it('brings along what the anonymous user had, and only then changes the user', async () => {
+it('moves the data of the anonymous user first, and then switches to the signed-in user', async () => {
   const app = startApp()
   app.server.mockOperation(MergeProfiles, () => ({
     merge_profiles: { target_user: { id: 'frida', merged: '3' } },
@@ -101,19 +101,19 @@ it('brings along what the anonymous user had, and only then changes the user', a
     { sourceToken: 'guest-token', targetToken: 'frida-token' },
   ])
   expect(app.auth.state).toMatchObject({ userId: 'frida', isAnonymous: false, signInStatus: 'success' })
-  expect(app.heard).toEqual(['ProfilesMerged', 'AccountChanged', 'UserChanged'])
+  expect(app.sentEvents).toEqual(['ProfilesMerged', 'AccountChanged', 'UserChanged'])
   expect(pileMoved).toHaveBeenCalledExactlyOnceWith({ pocket: 3 })
   expect(app.session).toMatchObject({ uid: 'a', provider: 'google', hasPendingSignIn: false })
 
   await app.auth.signOutRequested()
   expect(app.auth.state).toMatchObject({ userId: 'guest', isAnonymous: true })
-  expect(app.sent.at(-1)).toMatch(/^account/)
+  expect(app.authRequests.at(-1)).toMatch(/^account/)
 })
 
 it.each([
-  ['the connection comes back', (app: ReturnType<typeof startApp>) => app],
-  ['the app is opened again', (app: ReturnType<typeof startApp>) => startApp(app.server.kept)],
-])('keeps the user when the network goes in the middle, and goes on when %s', async (_when, next) => {
+  ['the server is reachable again', (app: ReturnType<typeof startApp>) => app],
+  ['the app is started again', (app: ReturnType<typeof startApp>) => startApp(app.server.kept)],
+])('keeps the user when a sign-in is interrupted, and finishes it when %s', async (_when, nextApp) => {
   const app = startApp()
   await app.auth.initUserRequested()
   app.server.mockOperation(MergeProfiles, failOffline)
@@ -121,7 +121,7 @@ it.each([
   expect(app.auth.state).toMatchObject({ userId: 'guest', isAnonymous: true, signInStatus: 'error' })
   expect(app.session.uid).toBe('a')
 
-  const later = next(app)
+  const later = nextApp(app)
   later.server.mockOperation(MergeProfiles, () => ({ merge_profiles: { target_user: { id: 'frida' } } }))
   if (later === app) app.server.events.send('ConnectionRestored', {})
   else await later.auth.initUserRequested()
@@ -130,10 +130,10 @@ it.each([
   expect(later.session.provider).toBe('google')
 })
 
-it('hands over what lies on the phone also when only the answer was lost', async () => {
+it('moves the data on the phone to the new user even if the response was lost', async () => {
   const app = startApp()
-  const handedOver = vi.fn()
-  app.server.events.on('ProfilesMerged', handedOver)
+  const onProfilesMerged = vi.fn()
+  app.server.events.on('ProfilesMerged', onProfilesMerged)
   await app.auth.initUserRequested()
   app.server.mockOperation(MergeProfiles, () => {
     app.users.guest = 'frida'
@@ -144,46 +144,46 @@ it('hands over what lies on the phone also when only the answer was lost', async
   app.server.events.send('ConnectionRestored', {})
   await settled()
   expect(app.session.provider).toBe('google')
-  expect(handedOver).toHaveBeenCalledExactlyOnceWith({ from: 'guest', to: 'frida' })
+  expect(onProfilesMerged).toHaveBeenCalledExactlyOnceWith({ from: 'guest', to: 'frida' })
 })
 
 it.each(['sign-in', 'merge'])(
-  'takes an answer also when it comes during the %s that an earlier one has begun',
+  'processes a sign-in result that arrives during the %s of an earlier one',
   async (step) => {
     const app = startApp()
     await app.auth.initUserRequested()
-    let end = () => {}
-    const ended = new Promise<void>((resolve) => (end = resolve))
-    const signIn = app.answers['sign-in']!
-    if (step === 'sign-in') app.answers['sign-in'] = () => ended.then(signIn)
+    let release = () => {}
+    const released = new Promise<void>((resolve) => (release = resolve))
+    const signIn = app.authResponses['sign-in']!
+    if (step === 'sign-in') app.authResponses['sign-in'] = () => released.then(signIn)
     app.server.mockOperation(MergeProfiles, async () => {
-      await ended
+      await released
       return { merge_profiles: { target_user: { id: 'frida' } } }
     })
     await app.signIn()
     await app.signIn({ code: 'next' })
-    end()
+    release()
     await settled()
-    expect(app.sent).toContainEqual(expect.stringMatching(/^sign-in .*"next"/))
+    expect(app.authRequests).toContainEqual(expect.stringMatching(/^sign-in .*"next"/))
   },
 )
 
-it('leads nowhere while the server is away, where the browser would show its own error', async () => {
+it('opens no sign-in page while the server is unreachable', async () => {
   const app = startApp()
   await app.auth.initUserRequested()
   app.server.mockOperation(GetOrCreateUserProfileMinimal, failOffline)
   await app.auth.signInRequested('google')
-  expect(app.opened()).toBe('')
+  expect(app.openedUrl()).toBe('')
   expect(app.auth.state.signInStatus).toBe('error')
 })
 
-it('is not undone by a token that is renewed meanwhile', async () => {
+it('keeps the signed-in user when a pending token renewal ends later', async () => {
   const app = startApp()
   await app.auth.initUserRequested()
-  let renew = () => {}
-  app.answers.refresh = () =>
+  let finishRenewal = () => {}
+  app.authResponses.refresh = () =>
     new Promise((resolve) => {
-      renew = () => resolve({ uid: 'a', token: 'guest-late', refresh_token: 'r', expires_in: hour })
+      finishRenewal = () => resolve({ uid: 'a', token: 'guest-late', refresh_token: 'r', expires_in: hour })
     })
   app.server.mockOperation(MergeProfiles, () => {
     // Meanwhile the server rejects the token of another request.
@@ -194,7 +194,7 @@ it('is not undone by a token that is renewed meanwhile', async () => {
     return { merge_profiles: { target_user: { id: 'frida' } } }
   })
   await app.signIn()
-  renew()
+  finishRenewal()
   await settled()
   expect(app.session.provider).toBe('google')
 })
@@ -202,10 +202,10 @@ it('is not undone by a token that is renewed meanwhile', async () => {
 it.each([
   [{ error: 'cancelled' }, 'initial'],
   [{ error: 'failed' }, 'error'],
-])('stays who it was after %o', async (answer, signInStatus) => {
+])('keeps the user when the sign-in ends with %o', async (result, signInStatus) => {
   const app = startApp()
   await app.auth.initUserRequested()
-  await app.signIn(answer)
+  await app.signIn(result)
   expect(app.auth.state).toMatchObject({ userId: 'guest', signInStatus })
-  expect(app.sent.some((request) => request.startsWith('sign-in'))).toBe(false)
+  expect(app.authRequests.some((request) => request.startsWith('sign-in'))).toBe(false)
 })
