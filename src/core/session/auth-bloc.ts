@@ -15,11 +15,11 @@ declare module '../events' {
   interface AppEvents {
     /** The app now belongs to another user: reload all user data. */
     UserChanged: object
-    /** The server has moved all data of user `from` to user `to`: update what is stored on this device. */
+    /** The server has moved all data of user `from` to user `to`: update what this device has stored. */
     ProfilesMerged: { from: string; to: string }
-    /** Two phones of the user each had a pile for quick play. One of the piles was moved to this pocket. */
+    /** Two phones of the user each had a pile for quick play. This pocket now contains one of them. */
     PileMovedToPocket: { pocket: number }
-    /** The app belongs to an earlier user of this phone again, because the server knows them again. */
+    /** An earlier user of this phone has replaced the current one, because the server knows them again. */
     PreviousUserRestored: object
     /** A user has signed in, signed out or deleted the account. `UserChanged` follows. */
     AccountChanged: { signedOut: boolean }
@@ -29,7 +29,7 @@ declare module '../events' {
 interface AuthState {
   /** The app shows its content once this is `authorized`. */
   readonly accessStatus: 'initial' | 'authorized'
-  /** Public id of the user; empty until the server was reached for the first time. */
+  /** Public id of the user; empty until the server has responded for the first time. */
   readonly userId: string
   readonly isAnonymous: boolean
   readonly signInStatus: LoadStatus
@@ -42,7 +42,7 @@ interface AuthServices extends PickServices<'api' | 'config' | 'preferences' | '
   readonly signInWindow: SignInWindow
 }
 
-/** How long the start waits for a new user's profile, in milliseconds. */
+/** How long the app waits for a new user's profile when it starts. */
 const maxStartUpWaitMs = 3000
 const timeoutMs = 10_000
 
@@ -51,7 +51,7 @@ const verifierPreference = textPreference('signInVerifier')
 const signedOutUidPreference = textPreference('leftAccount')
 
 const signInResultSchema = v.union([v.object({ code: v.string() }), v.object({ error: v.string() })])
-/** The result that the last page of a sign-in has stored. */
+/** Result of a sign-in, which the last page in the provider's window has stored. */
 const signInResultPreference: Preference<v.InferOutput<typeof signInResultSchema> | null> = {
   key: 'signInAnswer',
   fallback: null,
@@ -60,10 +60,10 @@ const signInResultPreference: Preference<v.InferOutput<typeof signInResultSchema
 
 const providerNames: Record<SignInProvider, string> = { google: 'Google', facebook: 'Facebook' }
 
-/** The user of the app: anonymous from the first start until they sign in, and kept across restarts. */
+/** The user of the app, who is anonymous until they sign in. */
 export class AuthBloc extends StateHolder<AuthState> {
   #signInInProgress: Promise<void> | undefined
-  /** Account id of the user who is leaving, until the next user is known. Survives closing the app. */
+  /** Account id of the user who is signing out, until the next user is known. Survives a restart. */
   #signedOutUid: string
 
   constructor(private readonly services: AuthServices) {
@@ -93,13 +93,14 @@ export class AuthBloc extends StateHolder<AuthState> {
     this.emit({ accessStatus: 'authorized' })
   }
 
-  /** Must be called in a tap handler, because the provider's page opens in a new window. */
+  /** Call this in a tap handler: browsers open the provider's page in a new window only there. */
   async signInRequested(provider: SignInProvider): Promise<void> {
     const { api, config, preferences, signInWindow } = this.services
     this.emit({ signInStatus: 'loading' })
     try {
       await signInWindow.open(async (hasWindow) => {
-        // Fails without a network, which closes the window: it would only show the browser's error page.
+        // If the server is unreachable, this request fails and the window closes, instead of showing the
+        // browser's error page.
         await api.request(GetOrCreateUserProfileMinimal, { countryCode: deviceCountryCode() }, { timeoutMs })
         const { verifier, challenge } = await createPkceChallenge()
         preferences.remove(signInResultPreference)
@@ -115,7 +116,7 @@ export class AuthBloc extends StateHolder<AuthState> {
       this.emit({ signInStatus: 'error' })
       return
     }
-    // The window seems to have closed without a result. A result that arrives later still counts.
+    // The window may have closed without a result. If one arrives later, it still counts.
     const isDone = this.state.signInStatus !== 'loading' || this.#signInInProgress
     if (!isDone && !preferences.has(signInResultPreference)) this.emit({ signInStatus: 'initial' })
   }
@@ -128,12 +129,12 @@ export class AuthBloc extends StateHolder<AuthState> {
     await this.#signOut(async () => {
       const { delete_account } = await this.services.api.request(DeleteAccount, {})
       if (!delete_account?.success) throw new ApiError('The account was not deleted', 'refused')
-      // The user's data is already deleted. If this fails, the account that is left over does no harm.
+      // The user's data is deleted by now. If this fails, the empty account that is left does no harm.
       await this.services.session.deleteAccount().catch(() => {})
     })
   }
 
-  /** Also finishes a sign-in that was interrupted by closing the app or losing the network. */
+  /** Also finishes a sign-in that was interrupted by closing the app or by a network error. */
   async #loadUserAndFinishSignIn(): Promise<void> {
     await this.#tryToLoadUser()
     await this.#finishSignIn()
@@ -144,7 +145,7 @@ export class AuthBloc extends StateHolder<AuthState> {
     if (isPreviousUser) this.services.events.send('PreviousUserRestored', {})
   }
 
-  /** A sign-in that is still being finished has read the previous result, so this one waits for it. */
+  /** Waits for the present attempt first: it has already read the previous result. */
   async #onSignInResult(): Promise<void> {
     await this.#signInInProgress
     await this.#finishSignIn()
@@ -178,7 +179,7 @@ export class AuthBloc extends StateHolder<AuthState> {
       }
       await this.#mergeProfiles()
     } catch (error) {
-      // Network errors are retried when the connection is restored. A refusal is final.
+      // Network errors are retried when the server is reachable again. An error response is final.
       const isFinal = !(error instanceof ApiError) || error.kind === 'refused'
       if (isFinal && isNewest()) preferences.remove(signInResultPreference)
       this.emit({ signInStatus: 'error' })
@@ -186,7 +187,7 @@ export class AuthBloc extends StateHolder<AuthState> {
     }
   }
 
-  /** Switches to the signed-in user once the present user's data was merged into theirs. */
+  /** Merges the current user's data into the signed-in user's, and then switches to them. */
   async #mergeProfiles(): Promise<void> {
     const { api, session, preferences, events, analytics } = this.services
     const { userId: from } = this.state
@@ -226,7 +227,7 @@ export class AuthBloc extends StateHolder<AuthState> {
     })
   }
 
-  /** The present session is kept until a new one exists. */
+  /** Switches to a new anonymous user. The current session is kept until there is a new one. */
   async #signOut(beforeSignOut: () => Promise<void>): Promise<void> {
     const { session, preferences, analytics } = this.services
     this.emit({ signOutStatus: 'loading' })
@@ -234,8 +235,8 @@ export class AuthBloc extends StateHolder<AuthState> {
     try {
       await beforeSignOut()
       const { uid = '' } = session
-      // Stored first, because `switchToAnonymous` may fail after the account was deleted: the next request then
-      // creates a new user, and `#left` still has to run.
+      // Stored first, because `switchToAnonymous` may fail after the account was deleted. The next request
+      // then creates a new user, and `#reportSignOut` still has to run.
       this.#signedOutUid = uid
       preferences.set(signedOutUidPreference, uid)
       await session.switchToAnonymous()
@@ -246,7 +247,7 @@ export class AuthBloc extends StateHolder<AuthState> {
     }
   }
 
-  /** Reports that the old user has left. Runs before `UserChanged`, which loads the new user's data. */
+  /** Reports the sign-out. Must run before `UserChanged`, which loads the new user's data. */
   #reportSignOut(uid: string, userId: string): void {
     const { session, preferences, events, analytics } = this.services
     this.#signedOutUid = ''
@@ -271,7 +272,7 @@ export class AuthBloc extends StateHolder<AuthState> {
     events.send('AccountChanged', { signedOut: true })
   }
 
-  /** On failure the app continues with the stored user. */
+  /** If this fails, the app continues with the stored user. */
   async #tryToLoadUser(): Promise<void> {
     await this.#loadUser().catch(throwUnlessApiError)
   }
@@ -291,9 +292,9 @@ export class AuthBloc extends StateHolder<AuthState> {
     this.emit({ userId, isAnonymous: !session.provider })
     if (isNew && this.#signedOutUid) this.#reportSignOut(this.#signedOutUid, from)
     this.#reportUser()
-    // The users are merged already, but the response to `MergeProfiles` was lost.
+    // The server has merged the users already, but the response to `MergeProfiles` was lost.
     if (isNew && from && session.hasPendingSignIn) events.send('ProfilesMerged', { from, to: userId })
-    // During the start no user data has been loaded yet, so there is nothing to reload.
+    // While the app is starting, no user data has been loaded yet.
     if (isNew && this.state.accessStatus === 'authorized') events.send('UserChanged', {})
   }
 }

@@ -7,7 +7,7 @@ afterEach(() => void vi.useRealTimers())
 
 const day = 86_400_000
 
-/** A phone, and a server that can run on different data folders. Each folder knows only its own users. */
+/** A phone, and a server that can run on different data folders. Each folder has its own users. */
 function startPhone() {
   const usersByFolder: Record<string, Map<string, string>> = {
     home: new Map(),
@@ -35,7 +35,7 @@ function startPhone() {
     return session
   }
   const replacements: boolean[] = []
-  /** Sends a request to the server on this data folder, and returns the resulting user id. */
+  /** Sends a request to the server while it runs on this folder. Returns the id of the phone's user there. */
   const connectTo = async (folder: string) => {
     server.folder = folder
     const session = open()

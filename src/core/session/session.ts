@@ -15,7 +15,7 @@ const sessionSchema = v.object({
   /** The sign-in provider; undefined for anonymous users. */
   provider: v.optional(v.picklist(signInProviders)),
   email: v.optional(v.string()),
-  /** Ids of this phone's accounts on servers with other data. */
+  /** Ids that this phone's user had on servers with other data. */
   earlier: v.optional(v.array(v.string())),
 })
 type StoredSession = v.InferOutput<typeof sessionSchema>
@@ -26,7 +26,7 @@ export const sessionPreference: Preference<StoredSession | null> = {
   accepts: (stored): stored is StoredSession => v.is(sessionSchema, stored),
 }
 
-/** Session of a user who has signed in, kept until the present user's data was merged into theirs. */
+/** Session of a user who has signed in, until the current user's data has been merged into theirs. */
 const pendingSessionPreference: Preference<StoredSession | null> = {
   ...sessionPreference,
   key: 'nextSession',
@@ -41,7 +41,7 @@ const sessionResponseSchema = v.object({
   email: v.optional(v.string()),
 })
 
-/** Tokens are renewed this many milliseconds before they expire, so that they are still valid on arrival. */
+/** Tokens are refreshed a little before they expire, so that they are still valid on arrival. */
 const expiryMarginMs = 30_000
 const timeoutMs = 10_000
 /** The server accepts each code only once: after a timeout, the user has to sign in again. */
@@ -50,16 +50,15 @@ const signInTimeoutMs = 60_000
 export const tokenErrorCodes = ['FIREBASE_TOKEN_EXPIRED', 'UNRECOGNIZED_USER_IDENTIFIER']
 
 /**
- * Identifies the app to the server. The first request creates an anonymous user, who is then kept. A server
- * with other data doesn't know this user and creates a new one; the old user returns together with the old
- * data. Tokens leave this class only inside requests.
+ * The user's session on the server. The first request creates an anonymous user. A server with other data
+ * doesn't know that user and creates another one; the first user returns together with the old data.
  */
 export class Session {
-  /** Called when the server has replaced the user. `isBack`: whether by an earlier user of this phone. */
+  /** Called when the server has replaced the user. `isPreviousUser`: with an earlier user of this phone. */
   onUserReplaced: (isPreviousUser: boolean) => void = () => {}
 
   #refreshInFlight: Promise<StoredSession> | undefined
-  /** Used only where nothing can be stored. Otherwise another window may have stored the next user's session. */
+  /** Only used if the browser stores nothing. Otherwise another window may have stored a newer session. */
   #unstoredSession: StoredSession | null = null
 
   constructor(
@@ -68,7 +67,7 @@ export class Session {
     private readonly fetch: typeof globalThis.fetch = globalThis.fetch.bind(globalThis),
   ) {}
 
-  /** Id of the phone's account, which survives a sign-in. `AuthBloc` has the id of the user. */
+  /** Id of the account, which stays the same after a sign-in. `AuthBloc` has the user's public id. */
   get uid(): string | undefined {
     return this.#stored?.uid
   }
@@ -87,8 +86,8 @@ export class Session {
   }
 
   /**
-   * Sends a request with the token. If the server rejects the token, it is renewed once for all waiting
-   * requests, and the request is sent a second and last time.
+   * Sends a request with a valid token. If the server rejects the token, it is refreshed once for all waiting
+   * requests, and each request is sent one more time.
    */
   async withToken<Result>(
     send: (token: string) => Promise<Result>,
@@ -101,18 +100,18 @@ export class Session {
     return send((await this.#refreshedSession(token)).token)
   }
 
-  /** Switches to a new anonymous user. On failure the old user stays. */
+  /** Switches to a new anonymous user. If this fails, the old user stays. */
   async switchToAnonymous(): Promise<void> {
     const oldToken = this.provider && (await this.withToken(async (token) => token))
     const newSession = await this.#requestSession('anonymous')
     this.preferences.remove(pendingSessionPreference)
     await this.#refreshSettled()
     this.#saveSession(newSession)
-    // Deletes the old account, so that nothing stored on this phone can open it. The user can still sign in.
+    // Deletes the old account, so that tokens left on this phone can't open it. The user can still sign in.
     if (oldToken) void this.#deleteAccountOf(oldToken).catch(() => {})
   }
 
-  /** Exchanges the code from the provider's page for a session. The present user stays until `completeSignIn`. */
+  /** Exchanges the code from the provider's page for a session. `completeSignIn` then switches to it. */
   async signIn(code: string, verifier: string): Promise<void> {
     const newSession = await this.withToken(
       (token) =>
@@ -126,8 +125,8 @@ export class Session {
   }
 
   /**
-   * Switches to the signed-in user after `merge` has moved the present user's data and this phone to them. On
-   * failure the present user stays, and `completeSignIn` can be called again.
+   * Switches to the signed-in user after `merge` has moved the current user's data to them. If this fails,
+   * the current user stays, and `completeSignIn` can be called again.
    */
   async completeSignIn(merge: (from: string, to: string) => Promise<void>): Promise<void> {
     const pending = this.preferences.get(pendingSessionPreference)
@@ -180,7 +179,7 @@ export class Session {
     const newSession = await (stored
       ? this.#refresh(stored)
       : this.#requestSession('anonymous', { known: true }))
-    // Another window may have stored another account meanwhile. Renewing that one updates the cookie.
+    // Another window may have switched to another account meanwhile. Refreshing that one sets its cookie.
     const current = this.#stored
     if (current && current.uid !== stored?.uid) return this.#refreshOrCreate(current)
     if (!stored || stored.uid === newSession.uid) return this.#saveSession(newSession)
@@ -195,7 +194,7 @@ export class Session {
     return { ...newSession, email: newSession.provider && email, earlier }
   }
 
-  /** Waits for a pending renewal, which would otherwise restore the old user. */
+  /** Waits for a pending refresh, which would otherwise restore the old user. */
   async #refreshSettled(): Promise<void> {
     while (this.#refreshInFlight) await this.#refreshInFlight.catch(() => {})
   }

@@ -67,7 +67,7 @@ function startApp(stored = new Map<string, string>()) {
     authRequests,
     authResponses,
     openedUrl: () => signInUrl,
-    /** Completes the provider's page, which stores the result and closes. */
+    /** Signs in on the provider's page, which stores the result and closes. */
     async signIn(result: object = { code: 'c' }) {
       signInUrl = ''
       const closed = auth.signInRequested('google')
