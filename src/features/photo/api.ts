@@ -19,10 +19,10 @@ export function withLink(config: AppConfig, craft: UserCraft): PostedCraft {
 export function withReviewStatus(
   config: AppConfig,
   posted: PostedCraft,
-  told: readonly UserCraft[],
+  updatedPosts: readonly UserCraft[],
 ): PostedCraft {
-  const now = told.find(({ id }) => id === posted.craft.id)
-  return now ? withLink(config, { ...posted.craft, reviewStatus: now.reviewStatus }) : posted
+  const updated = updatedPosts.find(({ id }) => id === posted.craft.id)
+  return updated ? withLink(config, { ...posted.craft, reviewStatus: updated.reviewStatus }) : posted
 }
 
 /** The user's own photo of an idea; null when there is none. */
@@ -49,10 +49,10 @@ export async function saveUserCraft(
   onUploadProgress: RequestOptions['onUploadProgress'],
 ): Promise<UserCraft> {
   const variables = { buildable_id: ideaId, image: photoPlaceholder, recreateAvatar: false, width: cardWidth }
-  const { save_pom_user_craft: answer } = await api.request(SaveUserCraft, variables, {
+  const { save_pom_user_craft: result } = await api.request(SaveUserCraft, variables, {
     photo,
     onUploadProgress,
   })
-  if (!answer?.craft) throw new ApiError('The photo was not posted', 'refused')
-  return toUserCraft(answer.craft)
+  if (!result?.craft) throw new ApiError('The photo was not posted', 'refused')
+  return toUserCraft(result.craft)
 }

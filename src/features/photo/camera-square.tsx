@@ -12,11 +12,11 @@ export function CameraSquare({ camera }: { camera: Camera }) {
   const t = useText()
   const [zoom, setZoom] = useState(zoomSteps[0]!)
   const [step, setStep] = useState(0)
-  const zoomTo = (wanted: number) => {
-    setZoom(wanted)
-    void camera.setZoom(wanted)
+  const zoomTo = (level: number) => {
+    setZoom(level)
+    void camera.setZoom(level)
   }
-  const pinch = usePinch(zoom, (wanted) => zoomTo(Math.min(Math.max(wanted, 1), camera.maxZoom)))
+  const pinch = usePinch(zoom, (level) => zoomTo(Math.min(Math.max(level, 1), camera.maxZoom)))
 
   useEffect(() => {
     void camera.setZoom(zoomSteps[0]!)
@@ -38,7 +38,7 @@ export function CameraSquare({ camera }: { camera: Camera }) {
       {/* oxlint-disable-next-line jsx-a11y/click-events-have-key-events, jsx-a11y/no-static-element-interactions */}
       <div className={styles.view} onClick={focus} {...pinch}>
         <CameraPreview camera={camera} className={styles.video} />
-        <span className={styles.scope} aria-hidden>
+        <span className={styles.corners} aria-hidden>
           {[0, 1, 2, 3].map((corner) => (
             <Icon key={corner} name="viewfinder-scope-angle" size={24} />
           ))}
@@ -57,15 +57,15 @@ function usePinch(zoom: number, onZoom: (zoom: number) => void) {
   const start = useRef({ zoom, distance: 0 })
 
   const distance = () => {
-    const [one, two] = [...fingers.current.values()]
-    return one && two ? Math.hypot(one.x - two.x, one.y - two.y) : 0
+    const [first, second] = [...fingers.current.values()]
+    return first && second ? Math.hypot(first.x - second.x, first.y - second.y) : 0
   }
-  const moved = ({ pointerId, clientX: x, clientY: y }: PointerEvent) => {
+  const pointerMoved = ({ pointerId, clientX: x, clientY: y }: PointerEvent) => {
     if (!fingers.current.has(pointerId)) return
     fingers.current.set(pointerId, { x, y })
     if (start.current.distance) onZoom((start.current.zoom * distance()) / start.current.distance)
   }
-  const left = ({ pointerId }: PointerEvent) => {
+  const pointerEnded = ({ pointerId }: PointerEvent) => {
     fingers.current.delete(pointerId)
     start.current = { zoom, distance: 0 }
   }
@@ -74,8 +74,8 @@ function usePinch(zoom: number, onZoom: (zoom: number) => void) {
       fingers.current.set(pointerId, { x, y })
       start.current = { zoom, distance: distance() }
     },
-    onPointerMove: moved,
-    onPointerUp: left,
-    onPointerCancel: left,
+    onPointerMove: pointerMoved,
+    onPointerUp: pointerEnded,
+    onPointerCancel: pointerEnded,
   }
 }

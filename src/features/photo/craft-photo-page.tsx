@@ -22,7 +22,7 @@ export function CraftPhotoPage({ photo, args: { ideaName, ideaImageUrl } }: Craf
         photo={posted.photo}
         ideaName={ideaName}
         ideaImageUrl={ideaImageUrl}
-        onRetake={() => photo.postedPhotoDeleted()}
+        onRetake={() => photo.deletePostedPhoto()}
         onDone={() => navigator.pop(posted.saved.craft)}
       />
     )

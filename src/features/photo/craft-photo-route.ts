@@ -47,7 +47,7 @@ export const craftPhotoRoute = route('/takeCraftPhotoScreen', {
     })
     photo.onClose(
       events.on('CraftsUpdated', ({ posts }) =>
-        photo.savedChanged((saved) => withReviewStatus(config, saved, posts)),
+        photo.updateSaved((saved) => withReviewStatus(config, saved, posts)),
       ),
     )
     bindCameraToPage(photo, '/takeCraftPhotoScreen', services)

@@ -7,12 +7,12 @@ export async function deleteCraft(
   { api, events }: PickServices<'api' | 'events'>,
   id: string,
 ): Promise<void> {
-  const { delete_pom_user_craft: answer } = await api.request(
+  const { delete_pom_user_craft: result } = await api.request(
     DeleteUserCraft,
     { craft_id: id },
     { isIdempotent: true },
   )
-  if (typeof answer?.deleted !== 'boolean')
+  if (typeof result?.deleted !== 'boolean')
     throw new ApiError('The server did not delete the photo', 'refused')
   events.send('CraftHidden', { id })
   events.send('UserCraftsChanged', { isDeleted: true })

@@ -9,11 +9,11 @@ export async function offerPendingPhoto({
   auth,
   navigator,
 }: PickServices<'auth' | 'navigator'>): Promise<boolean> {
-  const waiting = await pendingPhotos.findByUser(auth.state.userId)
-  if (!waiting) return false
+  const pendingPhoto = await pendingPhotos.findByUser(auth.state.userId)
+  if (!pendingPhoto) return false
   const t = getText()
   const title = t('Your photo is waiting')
-  const address = URL.createObjectURL(waiting.photo)
+  const photoUrl = URL.createObjectURL(pendingPhoto.photo)
   const choice = await openActionMenu<'post' | 'delete'>(
     (close) => (
       <>
@@ -28,11 +28,11 @@ export async function offerPendingPhoto({
     {
       label: title,
       closeLabel: t('Later'),
-      header: <MessageBlock title={title} picture={<img src={address} alt="" className={styles.photo} />} />,
+      header: <MessageBlock title={title} picture={<img src={photoUrl} alt="" className={styles.photo} />} />,
     },
   )
-  URL.revokeObjectURL(address)
-  if (choice === 'delete') await pendingPhotos.delete(waiting.key)
-  if (choice === 'post') void navigator.push(waiting.page.name, waiting.page.args)
+  URL.revokeObjectURL(photoUrl)
+  if (choice === 'delete') await pendingPhotos.delete(pendingPhoto.key)
+  if (choice === 'post') void navigator.push(pendingPhoto.page.name, pendingPhoto.page.args)
   return true
 }

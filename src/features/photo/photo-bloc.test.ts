@@ -2,20 +2,20 @@ import { expect, it, vi } from 'vitest'
 import { ApiError } from '../../core/api/api'
 import { CraftPhotoBloc } from './photo-bloc'
 
-const photosIn = (kept: Map<string, Blob>) => ({
-  read: async (key: string) => kept.get(key),
-  save: async (key: string, photo: Blob) => void kept.set(key, photo),
-  delete: async (key: string) => void kept.delete(key),
+const photoStore = (photos: Map<string, Blob>) => ({
+  read: async (key: string) => photos.get(key),
+  save: async (key: string, photo: Blob) => void photos.set(key, photo),
+  delete: async (key: string) => void photos.delete(key),
 })
 
 /** A phone that keeps photos, and a server that can go away. */
-function openPhone() {
-  const [kept, posted] = [new Map<string, Blob>(), new Map<string, Blob>()]
-  const server = { isAway: false, refusal: undefined as string | undefined, got: [] as Blob[] }
-  const phone = {
+function createDevice() {
+  const [pending, posted] = [new Map<string, Blob>(), new Map<string, Blob>()]
+  const server = { isOffline: false, errorCode: undefined as string | undefined, received: [] as Blob[] }
+  const device = {
     openCamera: async () => ({
       close() {},
-      firstPicture: Promise.resolve(),
+      firstFrame: Promise.resolve(),
       onLost() {},
       takePhoto: async () => ({}),
     }),
@@ -25,8 +25,8 @@ function openPhone() {
         return new Blob([JSON.stringify(options)])
       },
     ),
-    pendingPhotos: photosIn(kept),
-    postedPhotos: photosIn(posted),
+    pendingPhotos: photoStore(pending),
+    postedPhotos: photoStore(posted),
   }
   const sounds = {
     playSoundEffect: vi.fn(),
@@ -36,12 +36,12 @@ function openPhone() {
     stopAmbienceLoop: vi.fn(),
   }
   const save = async (photo: Blob) => {
-    if (server.isAway) throw new ApiError('Away', 'offline')
-    if (server.refusal) throw new ApiError('No', 'refused', server.refusal)
-    return server.got.push(photo)
+    if (server.isOffline) throw new ApiError('Away', 'offline')
+    if (server.errorCode) throw new ApiError('No', 'refused', server.errorCode)
+    return server.received.push(photo)
   }
   const remove = async () => {
-    if (server.isAway) throw new ApiError('Away', 'offline')
+    if (server.isOffline) throw new ApiError('Away', 'offline')
   }
   const user = { id: 'ann' }
   const open = () =>
@@ -54,35 +54,35 @@ function openPhone() {
         page: { name: '/feed', args: {} },
         savedSound: 'posted',
         save,
-        findSaved: async () => server.got.length,
+        findSaved: async () => server.received.length,
         remove,
       },
-      phone as never,
+      device as never,
     )
-  return { user, open, kept, posted, server, phone, sounds }
+  return { user, open, pending, posted, server, device, sounds }
 }
 
-it('keeps a photo that could not be posted, over a restart too, and posts it once', async () => {
-  const { open, kept, posted, server, sounds } = openPhone()
+it('saves a photo that could not be posted, and posts it once after a restart', async () => {
+  const { open, pending, posted, server, sounds } = createDevice()
   const photo = open()
   await photo.opened()
   await photo.photoTakeRequested()
-  server.isAway = true
+  server.isOffline = true
   expect(await photo.photoSubmitted()).toBe('error')
   expect(photo.state).toMatchObject({ postStatus: 'error', posted: null, status: 'captureSuccess' })
   expect(sounds.playSoundEffect).not.toHaveBeenCalledWith('posted', expect.anything())
   photo.close()
 
-  server.isAway = false
-  const waiting = kept.get('ann fox')
+  server.isOffline = false
+  const pendingPhoto = pending.get('ann fox')
   const again = open()
   await again.opened()
   expect(again.state).toMatchObject({ postStatus: 'error', status: 'captureSuccess' })
   await Promise.all([again.photoSubmitted(), again.photoSubmitted()])
   expect(again.state).toMatchObject({ postStatus: 'success', posted: { saved: 1 } })
-  expect([server.got.length, kept.size, posted.size]).toEqual([1, 0, 1])
+  expect([server.received.length, pending.size, posted.size]).toEqual([1, 0, 1])
   // The server may have it already, and knows it by its bytes.
-  expect(server.got[0]).toBe(waiting)
+  expect(server.received[0]).toBe(pendingPhoto)
 
   // Another app needed the memory while the photo was shared there.
   vi.stubGlobal('createImageBitmap', async () => ({ close() {} }))
@@ -93,59 +93,59 @@ it('keeps a photo that could not be posted, over a restart too, and posts it onc
   expect(posted.size).toBe(0)
   vi.unstubAllGlobals()
 
-  server.isAway = true
-  await expect(again.postedPhotoDeleted()).rejects.toThrow(ApiError)
+  server.isOffline = true
+  await expect(again.deletePostedPhoto()).rejects.toThrow(ApiError)
   expect(again.state.posted).not.toBe(null)
-  server.isAway = false
-  await again.postedPhotoDeleted()
+  server.isOffline = false
+  await again.deletePostedPhoto()
   expect(again.state).toMatchObject({ status: 'ready', posted: null, postStatus: 'initial' })
 })
 
 it.each([
-  ['of what was deleted meanwhile', 'NOT_FOUND', 'gone'],
-  ['for a user who may not show any', 'FORBIDDEN', 'barred'],
-])('keeps no photo %s', async (_reason, refusal, outcome) => {
-  const { open, kept, server } = openPhone()
+  ['of an idea that was deleted meanwhile', 'NOT_FOUND', 'gone'],
+  ['from a user who is blocked from publishing', 'FORBIDDEN', 'forbidden'],
+])('saves no photo %s', async (_reason, errorCode, outcome) => {
+  const { open, pending, server } = createDevice()
   const photo = open()
   await photo.opened()
   await photo.photoTakeRequested()
-  server.refusal = refusal
+  server.errorCode = errorCode
   expect(await photo.photoSubmitted()).toBe(outcome)
-  expect(kept.size).toBe(0)
+  expect(pending.size).toBe(0)
 })
 
 it.each([
   [1, -1],
   [3, -3],
   [4, undefined],
-])('turned %i times to the left it is sent so', async (taps, quarterTurns) => {
-  const { open, server } = openPhone()
+])('sends the photo as the user has rotated it with %i taps', async (taps, quarterTurns) => {
+  const { open, server } = createDevice()
   const photo = open()
   await photo.opened()
   await photo.photoTakeRequested()
   for (let tap = 0; tap < taps; tap++) photo.photoRotated()
   await photo.photoSubmitted()
-  expect(JSON.parse(await server.got[0]!.text()).quarterTurns).toBe(quarterTurns)
+  expect(JSON.parse(await server.received[0]!.text()).quarterTurns).toBe(quarterTurns)
 })
 
-it('forgets a posted photo also when its user has become another meanwhile', async () => {
-  const { user, open, kept, server } = openPhone()
+it('deletes the saved photo after posting, even if the user has signed in meanwhile', async () => {
+  const { user, open, pending, server } = createDevice()
   const photo = open()
   await photo.opened()
   await photo.photoTakeRequested()
-  server.isAway = true
+  server.isOffline = true
   await photo.photoSubmitted()
   // The network is back, and with it a sign-in that had waited.
-  server.isAway = false
-  kept.set('bob fox', kept.get('ann fox')!)
-  kept.delete('ann fox')
+  server.isOffline = false
+  pending.set('bob fox', pending.get('ann fox')!)
+  pending.delete('ann fox')
   user.id = 'bob'
   expect(await photo.photoSubmitted()).toBe('saved')
-  expect(kept.size).toBe(0)
+  expect(pending.size).toBe(0)
 })
 
-it('hums from aiming until the photo is posted, and never after the page was left', async () => {
-  const { open, sounds } = openPhone()
+it('plays the ambience sound until the photo is posted, and not after the page was closed', async () => {
+  const { open, sounds } = createDevice()
   const photo = open()
   await photo.opened()
   await photo.photoTakeRequested()
@@ -154,9 +154,9 @@ it('hums from aiming until the photo is posted, and never after the page was lef
   await photo.photoSubmitted()
   expect(sounds.stopAmbienceLoop).toHaveBeenCalledTimes(1)
 
-  const left = open()
-  const opening = left.opened()
-  left.close()
+  const closed = open()
+  const opening = closed.opened()
+  closed.close()
   await opening
   expect(sounds.startAmbienceLoop).toHaveBeenCalledTimes(1)
 })

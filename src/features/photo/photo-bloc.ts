@@ -19,7 +19,7 @@ interface PhotoPurpose<Saved> {
   readonly page: PageReference
   readonly savedSound: SoundEffect
   /** Tells the server, and everybody who must know. Throws when it could not be saved. */
-  readonly save: (photo: Blob, onSent: RequestOptions['onUploadProgress']) => Promise<Saved>
+  readonly save: (photo: Blob, onUploadProgress: RequestOptions['onUploadProgress']) => Promise<Saved>
   /** What the server has made of it, for a page that was lost after that; null when it is gone meanwhile. */
   readonly findSaved: () => Promise<Saved | null>
   /** Takes it back. */
@@ -38,7 +38,7 @@ interface CraftPhotoState<Saved> {
   readonly posted: { readonly saved: Saved; readonly photo: Blob } | null
 }
 
-const device = { ...cameraDevice, pendingPhotos, postedPhotos }
+const defaultDependencies = { ...cameraDevice, pendingPhotos, postedPhotos }
 const photoOptions = { ratio: 1, maxWidth: 2024, stillWidth: 1170 } satisfies PhotoOptions & {
   stillWidth: number
 }
@@ -57,13 +57,13 @@ export class CraftPhotoBloc<Saved> extends PhotoCameraBloc<CraftPhotoState<Saved
   constructor(
     { sounds }: PickServices<'sounds'>,
     private readonly purpose: PhotoPurpose<Saved>,
-    private readonly dependencies = device,
+    private readonly dependencies = defaultDependencies,
   ) {
     super(noPhoto, photoOptions, dependencies)
     this.#sounds = sounds
     sounds.preload('camera-layer-1', 'rotate-photo', 'post', purpose.savedSound)
-    onChange(this, isAtWork, (isIt) =>
-      isIt ? sounds.startAmbienceLoop('camera-layer-1') : sounds.stopAmbienceLoop(),
+    onChange(this, isTakingPhoto, (isTaking) =>
+      isTaking ? sounds.startAmbienceLoop('camera-layer-1') : sounds.stopAmbienceLoop(),
     )
     this.onClose(() => sounds.stopAmbienceLoop())
     this.onClose(() => void dependencies.postedPhotos.delete(purpose.key))
@@ -71,15 +71,15 @@ export class CraftPhotoBloc<Saved> extends PhotoCameraBloc<CraftPhotoState<Saved
 
   /** Goes on with the photo that was posted or could not be, else opens the camera. */
   async opened(): Promise<void> {
-    if (await this.#findPosted()) return
-    const waiting = await this.dependencies.pendingPhotos.read(this.purpose.key)
-    if (!waiting) return this.cameraStartRequested()
-    await this.photoPicked(waiting)
+    if (await this.#restorePosted()) return
+    const pendingPhoto = await this.dependencies.pendingPhotos.read(this.purpose.key)
+    if (!pendingPhoto) return this.cameraStartRequested()
+    await this.photoPicked(pendingPhoto)
     // As it was: made anew it would be another one for the server, which may have it already.
-    if (this.state.photo) this.emit({ photo: waiting, postStatus: 'error' })
+    if (this.state.photo) this.emit({ photo: pendingPhoto, postStatus: 'error' })
   }
 
-  async #findPosted(): Promise<boolean> {
+  async #restorePosted(): Promise<boolean> {
     const photo = await this.dependencies.postedPhotos.read(this.purpose.key)
     if (!photo) return false
     try {
@@ -119,7 +119,7 @@ export class CraftPhotoBloc<Saved> extends PhotoCameraBloc<CraftPhotoState<Saved
   }
 
   /** After an `error` it waits for the next try, also on a page that was left. */
-  async photoSubmitted(): Promise<ToggleOutcome | 'barred'> {
+  async photoSubmitted(): Promise<ToggleOutcome | 'forbidden'> {
     const { photo: taken, quarterTurns, postStatus } = this.state
     if (!taken || postStatus === 'loading' || postStatus === 'success') return 'saved'
     const { purpose } = this
@@ -137,7 +137,7 @@ export class CraftPhotoBloc<Saved> extends PhotoCameraBloc<CraftPhotoState<Saved
       this.#sounds.playSoundEffect(purpose.savedSound, 'lightImpact')
       return 'saved'
     } catch (error) {
-      const outcome = isForbidden(error) ? 'barred' : loadStatusOf(error)
+      const outcome = isForbidden(error) ? 'forbidden' : loadStatusOf(error)
       const isFinal = outcome !== 'error'
       this.emit({ postStatus: isFinal ? 'gone' : 'error', sentPercent: null })
       throwUnlessApiError(error)
@@ -147,13 +147,13 @@ export class CraftPhotoBloc<Saved> extends PhotoCameraBloc<CraftPhotoState<Saved
   }
 
   /** The server has told how it stands with it. */
-  savedChanged(change: (saved: Saved) => Saved): void {
+  updateSaved(change: (saved: Saved) => Saved): void {
     const { posted } = this.state
     if (posted) this.emit({ posted: { ...posted, saved: change(posted.saved) } })
   }
 
   /** For a new photo in its place. When it throws, the old one stays. */
-  async postedPhotoDeleted(): Promise<void> {
+  async deletePostedPhoto(): Promise<void> {
     const { posted } = this.state
     if (!posted) return
     await this.purpose.remove?.(posted.saved)
@@ -168,6 +168,6 @@ export class CraftPhotoBloc<Saved> extends PhotoCameraBloc<CraftPhotoState<Saved
 }
 
 /** From aiming until the photo is out; that hums. */
-function isAtWork({ camera, still, posted }: PhotoCameraState & CraftPhotoState<unknown>): boolean {
+function isTakingPhoto({ camera, still, posted }: PhotoCameraState & CraftPhotoState<unknown>): boolean {
   return !posted && (camera ?? still) !== null
 }

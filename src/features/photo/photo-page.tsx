@@ -61,20 +61,20 @@ export function PhotoPage<Saved>({
   useEffect(() => setStatusBar('#000'), [])
 
   const submit = async () => {
-    let outcome: ToggleOutcome | 'barred' = 'error'
+    let outcome: ToggleOutcome | 'forbidden' = 'error'
     try {
       outcome = await photo.photoSubmitted()
     } finally {
       const failures = {
         gone: texts.gone,
-        barred: 'This account can no longer show anything to others',
+        forbidden: 'This account can no longer show anything to others',
         error: photo.isClosed
           ? 'Your photo isn’t sent yet. Go back to its camera to try again'
           : 'Something went wrong. Try again',
       } as const
       if (outcome !== 'saved') showToast(t(failures[outcome]))
     }
-    if ((outcome === 'gone' || outcome === 'barred') && !photo.isClosed) onClose()
+    if ((outcome === 'gone' || outcome === 'forbidden') && !photo.isClosed) onClose()
   }
   const choose = async () => {
     const file = await pickImage()
@@ -84,11 +84,15 @@ export function PhotoPage<Saved>({
   return (
     <section className={styles.page} data-testid="craftPhotoScreen">
       <header className={styles.top}>
-        <HiddenTapArea requiredTaps={5} testId="craftTestMenuBtn" onUnlock={() => void chooseSample(photo)} />
+        <HiddenTapArea
+          requiredTaps={5}
+          testId="craftTestMenuBtn"
+          onUnlock={() => void chooseTestPhoto(photo)}
+        />
         <IconButton icon="close-M-thin-enlarged" label={t('Close')} onClick={onClose} />
       </header>
 
-      <div className={styles.place}>
+      <div className={styles.stage}>
         <div className={styles.target}>{target}</div>
         <div className={styles.square}>
           {camera && <CameraSquare camera={camera} />}
@@ -105,7 +109,7 @@ export function PhotoPage<Saved>({
             <FrostedButton
               icon="rotate-left-m"
               label={t('Rotate photo')}
-              className={styles.turn}
+              className={styles.rotate}
               onClick={() => photo.photoRotated()}
             />
           )}
@@ -181,9 +185,9 @@ export function PhotoPage<Saved>({
 }
 
 /** For testers without a camera. */
-async function chooseSample(photo: { photoPicked(file: Blob): Promise<void> }): Promise<void> {
+async function chooseTestPhoto(photo: { photoPicked(file: Blob): Promise<void> }): Promise<void> {
   const title = 'Select craft photo for debug purposes'
-  const isWanted = await openActionMenu<boolean>(
+  const isConfirmed = await openActionMenu<boolean>(
     (close) => (
       <Cell isCentred data-testid="craftTestPhotoButton" onClick={() => close(true)}>
         Empty image
@@ -191,7 +195,7 @@ async function chooseSample(photo: { photoPicked(file: Blob): Promise<void> }): 
     ),
     { label: title, header: <MessageBlock text={title} isSmall />, isDark: true },
   )
-  if (!isWanted) return
+  if (!isConfirmed) return
   const canvas = new OffscreenCanvas(1200, 1200)
   const pen = canvas.getContext('2d')!
   pen.fillStyle = '#ccc4bc'

@@ -18,7 +18,7 @@ import { copyHashtag, hashtag, openPictureShareSheet, SharePicture, SharePreview
 import styles from './posted-photo.module.css'
 import { PublicSoonNotice } from './public-soon-notice'
 
-const cheers = { intro: ['joy', 'wink'], loop: [3000, 'joy'] } as const
+const mascotAnimation = { intro: ['joy', 'wink'], loop: [3000, 'joy'] } as const
 
 interface PostedPhotoProps {
   /** Of the post; null while only its author sees it. */
@@ -35,42 +35,42 @@ interface PostedPhotoProps {
 export function PostedPhoto({ link, photo, ideaName, ideaImageUrl, onRetake, onDone }: PostedPhotoProps) {
   const t = useText()
   const [picture, setPicture] = useState<SharePicture | null>(null)
-  const print = useRef<HTMLDivElement>(null)
+  const photoCard = useRef<HTMLDivElement>(null)
   const [isDeleting, setDeleting] = useState(false)
-  const [isSending, setSending] = useState(false)
+  const [isSharingStory, setSharingStory] = useState(false)
   useEffect(() => {
     SharePicture.create({ photo, title: ideaName, ideaImageUrl }).then(setPicture, (error: unknown) =>
-      console.warn('The picture could not be made:', error),
+      console.warn('The picture for sharing could not be created:', error),
     )
   }, [photo, ideaName, ideaImageUrl])
 
   /** It shows where the photo is found from now on. */
-  const leave = async () => {
-    if (print.current) await flyToTab(print.current, 'profile')
+  const finish = async () => {
+    if (photoCard.current) await flyToTab(photoCard.current, 'profile')
     onDone()
   }
-  const sendStory = async () => {
-    setSending(true)
+  const shareStory = async () => {
+    setSharingStory(true)
     try {
       if ((await picture?.share('tall')) === 'saved') showToast(t('Saved'))
     } catch {
       showErrorToast()
     }
-    setSending(false)
+    setSharingStory(false)
   }
   const share = () => {
     const build = { photo: async () => photo, title: ideaName, ideaImageUrl }
     void openPictureShareSheet({ ...build, link, picture: picture ?? undefined })
   }
   const retake = async () => {
-    const isWanted = await openConfirmDialog({
+    const isConfirmed = await openConfirmDialog({
       title: t('Delete that post and retake a photo?'),
       confirmLabel: t('Delete photo'),
       isDestructive: true,
       isDark: true,
       isInRow: true,
     })
-    if (!isWanted) return
+    if (!isConfirmed) return
     setDeleting(true)
     if (!(await tryWithToast(onRetake()))) setDeleting(false)
   }
@@ -81,19 +81,19 @@ export function PostedPhoto({ link, photo, ideaName, ideaImageUrl, onRetake, onD
         <h1 className={styles.title}>{t('Hooray!')}</h1>
         <p className={styles.text}>{t('Good job! Wanna share it with friends now?')}</p>
       </header>
-      <div className={styles.place}>
-        <div ref={print} className={styles.print}>
+      <div className={styles.stage}>
+        <div ref={photoCard} className={styles.photoCard}>
           <BrickBurst />
-          <Mascot size={92} pose="down" animation={cheers} className={styles.mascot} />
+          <Mascot size={92} pose="down" animation={mascotAnimation} className={styles.mascot} />
           <SharePreview picture={picture} format="square" className={styles.picture} />
         </div>
       </div>
       <PublicSoonNotice
-        className={link ? styles.past : styles.soon}
+        className={link ? styles.hiddenNotice : styles.notice}
         isDeleting={isDeleting}
         onDelete={() => void retake()}
       />
-      <Appear delayMs={600} className={styles.tag}>
+      <Appear delayMs={600} className={styles.postedRow}>
         <Icon name="checkmark-s" size={16} colour="var(--orange)" />
         {t('Posted')}
         <Pressable className={styles.copy} onClick={() => void copyHashtag()}>
@@ -116,8 +116,8 @@ export function PostedPhoto({ link, photo, ideaName, ideaImageUrl, onRetake, onD
           icon="social-instagram"
           label="Instagram"
           disabled={!picture}
-          isLoading={isSending}
-          onClick={() => void sendStory()}
+          isLoading={isSharingStory}
+          onClick={() => void shareStory()}
         />
         <PrimaryButton icon="share-m" className={styles.share} onClick={share}>
           {t('Share')}
@@ -128,7 +128,7 @@ export function PostedPhoto({ link, photo, ideaName, ideaImageUrl, onRetake, onD
           icon="checkmark-maxi-m"
           label={t('Done')}
           data-testid="builderPostingDoneButton"
-          onClick={() => void leave()}
+          onClick={() => void finish()}
         />
       </footer>
     </section>

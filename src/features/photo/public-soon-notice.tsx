@@ -14,7 +14,7 @@ export function PublicSoonNotice({ className, isDeleting, onDelete }: PublicSoon
   return (
     <p className={className}>
       {t('Soon everyone here can see it. A face in it?')}{' '}
-      <Pressable className={styles.now} disabled={isDeleting} onClick={onDelete}>
+      <Pressable className={styles.deleteButton} disabled={isDeleting} onClick={onDelete}>
         {t('Delete it now.')}
       </Pressable>
     </p>
