@@ -7,7 +7,7 @@ import { CraftByBuildableId, SaveUserCraft } from './operations.generated'
 
 export interface PostedCraft {
   readonly craft: UserCraft
-  /** null while the photo is being looked at: nobody else can open it. */
+  /** Public URL of the post; null until it is approved, because nobody else can open it before. */
   readonly link: string | null
 }
 
@@ -15,7 +15,7 @@ export function withLink(config: AppConfig, craft: UserCraft): PostedCraft {
   return { craft, link: craft.reviewStatus === 'APPROVED' ? webUrl(config, 'posts', craft.id) : null }
 }
 
-/** As it is once the server has told of these posts. */
+/** Returns the posted photo with its new review status, if `updatedPosts` contains it. */
 export function withReviewStatus(
   config: AppConfig,
   posted: PostedCraft,
@@ -25,7 +25,7 @@ export function withReviewStatus(
   return updated ? withLink(config, { ...posted.craft, reviewStatus: updated.reviewStatus }) : posted
 }
 
-/** The user's own photo of an idea; null when there is none. */
+/** Returns the user's own photo of an idea, or null if there is none. */
 export async function fetchOwnPhoto(
   { api, config, events }: PickServices<'api' | 'config' | 'events'>,
   ideaId: string,
@@ -37,7 +37,7 @@ export async function fetchOwnPhoto(
   })
   if (!craft) return null
   const photo = toUserCraft(craft)
-  // Whoever follows its review tells when others can see it.
+  // Lets `watchReviews` poll the photo until it is approved.
   events.send('CraftsUpdated', { posts: [photo] })
   return withLink(config, photo)
 }

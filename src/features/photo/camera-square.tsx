@@ -4,10 +4,10 @@ import { useText } from '../../l10n'
 import type { Camera } from '../../platform/camera'
 import styles from './camera-square.module.css'
 
-/** The first one holds when the camera opens: a build is small. */
+/** Zoom levels of the button. The camera starts with the first one, because builds are small. */
 const zoomSteps = [2, 3, 1]
 
-/** What the camera sees. Two fingers zoom, so does the button; a tap says where to focus. */
+/** Square camera preview. A pinch or the button zooms, and a tap sets the focus. */
 export function CameraSquare({ camera }: { camera: Camera }) {
   const t = useText()
   const [zoom, setZoom] = useState(zoomSteps[0]!)
@@ -34,7 +34,7 @@ export function CameraSquare({ camera }: { camera: Camera }) {
 
   return (
     <>
-      {/* A keyboard has nothing to aim with; the lens focuses by itself. */}
+      {/* No keyboard equivalent is needed: the camera also focuses automatically. */}
       {/* oxlint-disable-next-line jsx-a11y/click-events-have-key-events, jsx-a11y/no-static-element-interactions */}
       <div className={styles.view} onClick={focus} {...pinch}>
         <CameraPreview camera={camera} className={styles.video} />
@@ -51,7 +51,7 @@ export function CameraSquare({ camera }: { camera: Camera }) {
   )
 }
 
-/** `onZoom` gets what the value was when the second finger came, times how far the two have parted since. */
+/** Calls `onZoom` while two fingers move. The zoom grows with their distance since the pinch began. */
 function usePinch(zoom: number, onZoom: (zoom: number) => void) {
   const fingers = useRef(new Map<number, { x: number; y: number }>())
   const start = useRef({ zoom, distance: 0 })

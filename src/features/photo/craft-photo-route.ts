@@ -11,7 +11,7 @@ export interface CraftPhotoArguments {
   readonly ideaId: string
   readonly ideaName: string
   readonly ideaImageUrl: string
-  /** What statistics learn of the build once it is posted. */
+  /** Properties of the analytics event that is sent when the photo is posted. */
   readonly report?: AnalyticsProperties
 }
 
@@ -20,7 +20,7 @@ declare module '../../core/navigation/route' {
     '/takeCraftPhotoScreen': CraftPhotoArguments
   }
   interface PageResults {
-    /** The photo, when it was posted and kept. */
+    /** The posted photo, unless the user has left without one. */
     '/takeCraftPhotoScreen': UserCraft
   }
 }

@@ -2,7 +2,7 @@ import { ApiError } from '../../core/api/api'
 import type { PickServices } from '../../core/services'
 import { DeleteUserCraft } from './operations.generated'
 
-/** Of the user's own photos. One that was deleted already, on another device, is as good as deleted now. */
+/** Deletes one of the user's photos. Also succeeds if another device has deleted it already. */
 export async function deleteCraft(
   { api, events }: PickServices<'api' | 'events'>,
   id: string,

@@ -8,7 +8,7 @@ export { deleteCraft } from './delete-craft'
 
 declare module '../../core/events' {
   interface AppEvents {
-    /** The user has posted a photo, or deleted one. */
+    /** Sent after the user has posted or deleted a photo. */
     UserCraftsChanged: { isDeleted?: true }
   }
 }

@@ -4,7 +4,10 @@ import { getText } from '../../l10n'
 import styles from './offer-pending-photo.module.css'
 import { pendingPhotos } from './pending-photos'
 
-/** Leads to a photo that the app was closed with before it was sent. Gives whether there is one. */
+/**
+ * If the app was closed before a photo could be posted, offers to post or delete it. Returns whether there is
+ * such a photo.
+ */
 export async function offerPendingPhoto({
   auth,
   navigator,

@@ -2,7 +2,7 @@ import { LoadedBloc } from '../../core/loaded-bloc'
 import type { PickServices } from '../../core/services'
 import { fetchOwnPhoto, withReviewStatus, type PostedCraft } from './api'
 
-/** The photo that the user has posted of an idea; null when there is none. */
+/** The photo that the user has posted of an idea; null if there is none. */
 export class OwnPhotoBloc extends LoadedBloc<PostedCraft | null> {
   constructor(
     readonly services: PickServices<'api' | 'config' | 'events'>,
@@ -11,7 +11,7 @@ export class OwnPhotoBloc extends LoadedBloc<PostedCraft | null> {
     const { config, events } = services
     super(events, () => fetchOwnPhoto(services, ideaId))
     this.onClose(events.on('UserCraftsChanged', () => void this.load()))
-    // Once it is through its review it has a link.
+    // The photo gets its public link when it is approved.
     this.onClose(
       events.on('CraftsUpdated', ({ posts }) => {
         const { data } = this.state

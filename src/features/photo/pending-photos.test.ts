@@ -18,7 +18,7 @@ it('moves and deletes pending photos together with their account', async () => {
   expect(await pendingPhotos.read('anonymous idea fox')).toBe(undefined)
   expect(await (await pendingPhotos.read('other idea owl'))?.text()).toBe('owl')
 
-  // The next start leads to where one waits.
+  // After a restart, the app finds the photo together with the page for posting it.
   const page = { name: '/feed', args: { ideaName: 'Füchslein' } } as const
   expect(await pendingPhotos.findByUser('frida')).toBe(undefined)
   await pendingPhotos.save('anonymous idea elk', new Blob(['elk']), page)

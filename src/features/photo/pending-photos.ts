@@ -4,15 +4,15 @@ import { openStorage } from '../../core/storage/preferences'
 const cacheName = 'photos-to-post'
 const pageHeader = 'X-Page'
 
-/** Where a photo is posted. */
+/** The page for posting a photo, with its arguments. */
 export interface PageReference {
   readonly name: PageName
   readonly args: PageArguments[PageName]
 }
 
 /**
- * Photos that the server doesn't have yet. They outlive a reload, so that nobody has to build their model again. A
- * phone that can't keep them still posts them.
+ * Photos that are not posted yet. They are saved on the device, so that after a reload the user doesn't have
+ * to build the model again. If saving fails, the photo can still be posted.
  */
 export const pendingPhotos = {
   async read(key: string): Promise<Blob | undefined> {
@@ -25,7 +25,7 @@ export const pendingPhotos = {
   },
 
   async save(key: string, photo: Blob, page?: PageReference): Promise<void> {
-    // A header takes plain letters only.
+    // HTTP headers can't contain all characters, such as umlauts.
     const headers = page && { [pageHeader]: encodeURIComponent(JSON.stringify(page)) }
     try {
       await (await caches.open(cacheName)).put(urlOf(key), new Response(photo, { headers }))
@@ -38,11 +38,11 @@ export const pendingPhotos = {
     try {
       await (await caches.open(cacheName)).delete(urlOf(key))
     } catch {
-      // Then it was never kept.
+      // If the browser blocks the cache, nothing was saved in it.
     }
   },
 
-  /** The user's last one, with the page that it waits for. */
+  /** Returns the user's latest pending photo, with the page for posting it. */
   async findByUser(user: string): Promise<{ key: string; photo: Blob; page: PageReference } | undefined> {
     const photos = await openCache()
     if (!photos) return undefined
@@ -57,7 +57,7 @@ export const pendingPhotos = {
     return undefined
   },
 
-  /** All that waits of one user is another's from now on. */
+  /** Called when an anonymous user's data is merged into an account. */
   async moveToUser(from: string, to: string): Promise<void> {
     const photos = await openCache()
     if (!photos) return
@@ -70,7 +70,7 @@ export const pendingPhotos = {
     }
   },
 
-  /** With an account goes what it has not posted, too. */
+  /** Called when the user deletes their account. */
   async deleteByUser(user: string): Promise<void> {
     const photos = await openCache()
     if (!photos) return
@@ -81,8 +81,8 @@ export const pendingPhotos = {
 const postedKey = 'posted'
 
 /**
- * The photo that the user has just posted and is sharing: a phone may drop the page meanwhile. Only the same tab finds
- * it again; an app that is opened anew begins with the camera.
+ * The photo that the user has just posted, saved because the browser may discard the page while the user
+ * shares the photo in another app. Only the same tab restores it; a newly opened app starts with the camera.
  */
 export const postedPhotos = {
   async read(key: string): Promise<Blob | undefined> {
@@ -104,7 +104,7 @@ export const postedPhotos = {
   },
 }
 
-/** undefined where nothing can be kept: browsers that block cookies have the place, but refuse it. */
+/** Returns undefined if the browser blocks the cache, as some do together with cookies. */
 async function openCache(): Promise<Cache | undefined> {
   try {
     return await caches.open(cacheName)

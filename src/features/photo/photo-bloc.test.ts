@@ -8,7 +8,7 @@ const photoStore = (photos: Map<string, Blob>) => ({
   delete: async (key: string) => void photos.delete(key),
 })
 
-/** A phone that keeps photos, and a server that can go away. */
+/** Fakes a device that stores photos, and a server that can be offline or return errors. */
 function createDevice() {
   const [pending, posted] = [new Map<string, Blob>(), new Map<string, Blob>()]
   const server = { isOffline: false, errorCode: undefined as string | undefined, received: [] as Blob[] }
@@ -81,10 +81,10 @@ it('saves a photo that could not be posted, and posts it once after a restart', 
   await Promise.all([again.photoSubmitted(), again.photoSubmitted()])
   expect(again.state).toMatchObject({ postStatus: 'success', posted: { saved: 1 } })
   expect([server.received.length, pending.size, posted.size]).toEqual([1, 0, 1])
-  // The server may have it already, and knows it by its bytes.
+  // The bytes must not change: they tell the server if it has received this photo already.
   expect(server.received[0]).toBe(pendingPhoto)
 
-  // Another app needed the memory while the photo was shared there.
+  // The browser discards the page while the user shares the photo in another app.
   vi.stubGlobal('createImageBitmap', async () => ({ close() {} }))
   const shared = open()
   await shared.opened()
@@ -135,7 +135,7 @@ it('deletes the saved photo after posting, even if the user has signed in meanwh
   await photo.photoTakeRequested()
   server.isOffline = true
   await photo.photoSubmitted()
-  // The network is back, and with it a sign-in that had waited.
+  // When the network is back, a pending sign-in is completed first, which moves the photo to another user.
   server.isOffline = false
   pending.set('bob fox', pending.get('ann fox')!)
   pending.delete('ann fox')

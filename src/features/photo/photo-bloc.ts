@@ -8,33 +8,33 @@ import type { PhotoOptions } from '../../platform/photo'
 import type { SoundEffect } from '../../platform/sound-feedback'
 import { type PageReference, postedPhotos, pendingPhotos } from './pending-photos'
 
-/** What is photographed, and what becomes of the photo. */
+/** What the photo is for, such as an idea or a puzzle, and how to save it on the server. */
 interface PhotoPurpose<Saved> {
   /**
-   * Names the photo while it waits to be saved: the user's, and of this very thing. To be asked each time: a sign-in that
-   * ends meanwhile hands it to another user.
+   * Identifies the pending photo by user and subject. A getter, because the user id changes if a sign-in is
+   * completed meanwhile.
    */
   readonly key: string
-  /** Where it goes on after a restart. */
+  /** The page that the app offers to open if it was closed before the photo was posted. */
   readonly page: PageReference
   readonly savedSound: SoundEffect
-  /** Tells the server, and everybody who must know. Throws when it could not be saved. */
+  /** Uploads the photo and sends the events about it. Throws if the upload fails. */
   readonly save: (photo: Blob, onUploadProgress: RequestOptions['onUploadProgress']) => Promise<Saved>
-  /** What the server has made of it, for a page that was lost after that; null when it is gone meanwhile. */
+  /** Loads the result of `save` again after the browser has discarded the page; null if it was deleted. */
   readonly findSaved: () => Promise<Saved | null>
-  /** Takes it back. */
+  /** Deletes the posted photo from the server. */
   readonly remove?: (saved: Saved) => Promise<void>
 }
 
 interface CraftPhotoState<Saved> {
-  /** Square and ready to be sent, but not turned yet. */
+  /** The cropped photo, not rotated yet. */
   readonly photo: Blob | null
-  /** To the left. */
+  /** Number of rotations to the left, by 90 degrees each. */
   readonly quarterTurns: number
   readonly postStatus: LoadStatus
-  /** How much of the photo has left, when that takes its time; null when there is nothing to wait for. */
+  /** Percentage of the photo that is uploaded; null unless the upload is slow. */
   readonly sentPercent: number | null
-  /** What the server made of it, with the photo that it got. */
+  /** Result of `save`, with the photo as it was uploaded. */
   readonly posted: { readonly saved: Saved; readonly photo: Blob } | null
 }
 
@@ -50,7 +50,7 @@ const noPhoto = {
   posted: null,
 } as const
 
-/** Photographs what the user has built, and posts it. */
+/** Takes a photo of something that the user has built, and posts it. */
 export class CraftPhotoBloc<Saved> extends PhotoCameraBloc<CraftPhotoState<Saved>> {
   readonly #sounds: PickServices<'sounds'>['sounds']
 
@@ -69,13 +69,13 @@ export class CraftPhotoBloc<Saved> extends PhotoCameraBloc<CraftPhotoState<Saved
     this.onClose(() => void dependencies.postedPhotos.delete(purpose.key))
   }
 
-  /** Goes on with the photo that was posted or could not be, else opens the camera. */
+  /** Restores a photo that was just posted or could not be posted. Otherwise starts the camera. */
   async opened(): Promise<void> {
     if (await this.#restorePosted()) return
     const pendingPhoto = await this.dependencies.pendingPhotos.read(this.purpose.key)
     if (!pendingPhoto) return this.cameraStartRequested()
     await this.photoPicked(pendingPhoto)
-    // As it was: made anew it would be another one for the server, which may have it already.
+    // The bytes must not change: they tell the server if it has received this photo already.
     if (this.state.photo) this.emit({ photo: pendingPhoto, postStatus: 'error' })
   }
 
@@ -110,7 +110,7 @@ export class CraftPhotoBloc<Saved> extends PhotoCameraBloc<CraftPhotoState<Saved
     this.emit({ quarterTurns: this.state.quarterTurns + 1 })
   }
 
-  /** Throws the photo away for a new one. */
+  /** Discards the photo and starts the camera again. */
   async retakeRequested(): Promise<void> {
     if (this.state.postStatus === 'loading') return
     await this.dependencies.pendingPhotos.delete(this.purpose.key)
@@ -118,7 +118,7 @@ export class CraftPhotoBloc<Saved> extends PhotoCameraBloc<CraftPhotoState<Saved
     await this.cameraStartRequested()
   }
 
-  /** After an `error` it waits for the next try, also on a page that was left. */
+  /** Posts the photo. After an `error` it stays saved on the device, even if the page is closed. */
   async photoSubmitted(): Promise<ToggleOutcome | 'forbidden'> {
     const { photo: taken, quarterTurns, postStatus } = this.state
     if (!taken || postStatus === 'loading' || postStatus === 'success') return 'saved'
@@ -146,13 +146,13 @@ export class CraftPhotoBloc<Saved> extends PhotoCameraBloc<CraftPhotoState<Saved
     }
   }
 
-  /** The server has told how it stands with it. */
+  /** Called when the posted photo has changed on the server, such as after its review. */
   updateSaved(change: (saved: Saved) => Saved): void {
     const { posted } = this.state
     if (posted) this.emit({ posted: { ...posted, saved: change(posted.saved) } })
   }
 
-  /** For a new photo in its place. When it throws, the old one stays. */
+  /** Deletes the posted photo and starts the camera for a new one. Throws if deleting fails. */
   async deletePostedPhoto(): Promise<void> {
     const { posted } = this.state
     if (!posted) return
@@ -167,7 +167,7 @@ export class CraftPhotoBloc<Saved> extends PhotoCameraBloc<CraftPhotoState<Saved
   protected cameraFailed(): void {}
 }
 
-/** From aiming until the photo is out; that hums. */
+/** Whether to play the ambience sound: from the start of the camera until the photo is posted. */
 function isTakingPhoto({ camera, still, posted }: PhotoCameraState & CraftPhotoState<unknown>): boolean {
   return !posted && (camera ?? still) !== null
 }

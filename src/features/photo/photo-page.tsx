@@ -27,22 +27,22 @@ import styles from './photo-page.module.css'
 
 interface PhotoPageProps<Saved> {
   photo: CraftPhotoBloc<Saved>
-  /** What it should look like, 100 by 100. */
+  /** Picture of what the user has built, 100 × 100 pixels. */
   target: ReactNode
   /**
-   * What the mascot says while one aims, and to the photo; what is happening to it then, and why it can't be sent when
-   * nobody knows what it shows any more.
+   * `aim` and `taken`: what the mascot says before and after taking the photo. `posting`: shown during the
+   * upload. `gone`: error message if the idea or puzzle was deleted.
    */
   texts: Record<'aim' | 'taken' | 'posting' | 'gone', Text>
   submitLabel: Text
-  /** Who will see it. */
+  /** Tells the user who will see the photo. */
   audience: Text
-  /** Also photos that were taken before. */
+  /** Whether the user may choose an existing photo instead. */
   allowsUpload?: boolean
   onClose: () => void
 }
 
-/** A square picture of a finished build: aim, look at it, post it. */
+/** Page for taking, checking and posting a square photo of a finished build. */
 export function PhotoPage<Saved>({
   photo,
   target,
@@ -101,7 +101,8 @@ export function PhotoPage<Saved>({
               picture={still}
               className={styles.still}
               style={{ rotate: `${quarterTurns * -90}deg` }}
-              // Once it was to be sent, it lies on the phone.
+              // After a failed upload the photo is saved on the device, and reloading the page doesn't lose
+              // it.
               data-unsaved={postStatus !== 'error' || undefined}
             />
           )}
@@ -184,7 +185,7 @@ export function PhotoPage<Saved>({
   )
 }
 
-/** For testers without a camera. */
+/** Lets testers without a camera use a blank picture. */
 async function chooseTestPhoto(photo: { photoPicked(file: Blob): Promise<void> }): Promise<void> {
   const title = 'Select craft photo for debug purposes'
   const isConfirmed = await openActionMenu<boolean>(

@@ -21,17 +21,19 @@ import { PublicSoonNotice } from './public-soon-notice'
 const mascotAnimation = { intro: ['joy', 'wink'], loop: [3000, 'joy'] } as const
 
 interface PostedPhotoProps {
-  /** Of the post; null while only its author sees it. */
+  /** Public URL of the post; null until it is approved. */
   link: string | null
   photo: Blob
   ideaName: string
   ideaImageUrl: string
-  /** Gives whether the post is gone. */
+  /** Deletes the post and starts the camera again. Rejects if deleting fails. */
   onRetake: () => Promise<void>
   onDone: () => void
 }
 
-/** The photo is out. The picture that can be sent is made already, so sharing is one tap. */
+/**
+ * Shown after posting a photo. The picture for sharing is created in advance, so that sharing takes one tap.
+ */
 export function PostedPhoto({ link, photo, ideaName, ideaImageUrl, onRetake, onDone }: PostedPhotoProps) {
   const t = useText()
   const [picture, setPicture] = useState<SharePicture | null>(null)
@@ -44,7 +46,7 @@ export function PostedPhoto({ link, photo, ideaName, ideaImageUrl, onRetake, onD
     )
   }, [photo, ideaName, ideaImageUrl])
 
-  /** It shows where the photo is found from now on. */
+  /** The photo flies to the profile tab, where the user can find it from now on. */
   const finish = async () => {
     if (photoCard.current) await flyToTab(photoCard.current, 'profile')
     onDone()

@@ -8,7 +8,7 @@ interface PublicSoonNoticeProps {
   onDelete: () => void
 }
 
-/** Nobody looks at a photo before it is public, so its author is asked to. */
+/** Asks the author to check the photo for faces: nobody else reviews it before it becomes public. */
 export function PublicSoonNotice({ className, isDeleting, onDelete }: PublicSoonNoticeProps) {
   const t = useText()
   return (
