@@ -6,14 +6,14 @@ import { checkConfig, readConfig, type ConfigName } from './config'
 import { readSettings } from './settings'
 
 let folder: string
-const said = vi.spyOn(console, 'error').mockImplementation(() => {})
+const consoleError = vi.spyOn(console, 'error').mockImplementation(() => {})
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), 'config-test-'))
   mkdirSync(join(folder, 'config'))
-  said.mockClear()
+  consoleError.mockClear()
 })
 afterEach(() => rmSync(folder, { recursive: true, force: true }))
-afterAll(() => said.mockRestore())
+afterAll(() => consoleError.mockRestore())
 
 const write = (file: string, content: string) => writeFileSync(join(folder, 'config', file), content)
 const settings = () => readSettings({ DATA_DIR: folder }, [])
@@ -24,18 +24,18 @@ test.each([
   ['version-gate.json', '{"block_type":"UPDATE","before_build":1790000000}', 'not seconds'],
   ['limits.json', '{"accounts":"2"}', '"accounts" must be number, not "2"'],
   ['limits.json', '{"acounts":2}', 'no setting "acounts"'],
-  ['sign-in.json', '{"google":{},}', 'no JSON'],
+  ['sign-in.json', '{"google":{},}', 'Invalid JSON'],
   ['sign-in.json', '{"gogle":{}}', 'no setting "gogle"'],
   ['remote.json', '{"scan_config_variation":1}', '"scan_config_variation" must be string, not 1'],
   ['community.json', '{"url":"example.org"}', '"url"'],
   ['bad_scan_config.json', '{"single_scan_angle":{"max":"5"}}', '"single_scan_angle.max" must be number'],
-  ['limit.json', '{}', 'none of the settings'],
-  ['sign-in.json.txt', '{}', 'none of the settings'],
-])('a slip in %s is said at the start, and holds for nobody: %s', (file, content, expected) => {
+  ['limit.json', '{}', 'not a known setting'],
+  ['sign-in.json.txt', '{}', 'not a known setting'],
+])('a mistake in %s is logged at the start, and the file is ignored: %s', (file, content, expected) => {
   write(file, content)
   checkConfig(settings())
-  expect(said.mock.calls.flat()).toEqual([expect.stringContaining(expected)])
-  expect(said.mock.lastCall![0]).toContain(file)
+  expect(consoleError.mock.calls.flat()).toEqual([expect.stringContaining(expected)])
+  expect(consoleError.mock.lastCall![0]).toContain(file)
   expect(readConfig(settings(), file.replace('.json', '') as ConfigName)).toBeUndefined()
 })
 
@@ -66,19 +66,19 @@ test.each([
     'pom_survey_banner',
     '{"isActive":true,"cacheKey":"a","title":"A","buttonText":"B","timeToComplete":"C","colorHex":"#fff","imageUrl":"/a.webp","surveyUrl":"/survey"}',
   ],
-] as const)('all settings of %s.json are known', (name, content) => {
+] as const)('all settings in %s.json are accepted', (name, content) => {
   write(`${name}.json`, content)
   checkConfig(settings())
-  expect(said.mock.calls).toEqual([])
+  expect(consoleError.mock.calls).toEqual([])
   expect(readConfig(settings(), name)).toEqual(JSON.parse(content))
 })
 
-test('a fault is said once, and once more when it is another or comes again', () => {
+test('an error is logged once, and again if it changes or comes back', () => {
   const counts = ['{"posts":', '{"posts":', '{"posts":"2"}', '{"posts":2}', '{"posts":"2"}'].map(
     (content) => {
       write('limits.json', content)
       readConfig(settings(), 'limits')
-      return said.mock.calls.length
+      return consoleError.mock.calls.length
     },
   )
   expect(counts).toEqual([1, 1, 2, 2, 3])

@@ -4,23 +4,26 @@ import * as v from 'valibot'
 import type { Settings } from './settings'
 import { documentSchemas } from './topics/app/documents'
 
-const address = v.pipe(v.string(), v.url())
-const provider = v.object({
-  authorize: address,
-  token: address,
-  user: address,
+const urlSchema = v.pipe(v.string(), v.url())
+const providerSchema = v.object({
+  authorize: urlSchema,
+  token: urlSchema,
+  user: urlSchema,
   client_id: v.pipe(v.string(), v.nonEmpty()),
   client_secret: v.pipe(v.string(), v.nonEmpty()),
 })
-const blocked = {
+const blockMessage = {
   title: v.optional(v.string()),
   message: v.optional(v.string()),
   image_url: v.optional(v.string()),
 }
 /** A build number: the minute of its commit, counted since 1970. */
-const build = v.pipe(
+const buildNumber = v.pipe(
   v.number(),
-  v.check((minute) => minute <= Date.now() / 60_000, 'No build is that new: it counts minutes, not seconds'),
+  v.check(
+    (minute) => minute <= Date.now() / 60_000,
+    'This build number is in the future: it counts minutes, not seconds',
+  ),
 )
 
 /**
@@ -30,8 +33,12 @@ const build = v.pipe(
 const schemas = {
   'version-gate': v.variant('block_type', [
     // `before_build` is required: asking the newest version to update would lock everybody out.
-    v.strictObject({ block_type: v.literal('UPDATE'), before_build: build, ...blocked }),
-    v.strictObject({ block_type: v.literal('DISABLE'), before_build: v.optional(build), ...blocked }),
+    v.strictObject({ block_type: v.literal('UPDATE'), before_build: buildNumber, ...blockMessage }),
+    v.strictObject({
+      block_type: v.literal('DISABLE'),
+      before_build: v.optional(buildNumber),
+      ...blockMessage,
+    }),
   ]),
   limits: v.partial(
     v.strictObject({
@@ -42,8 +49,8 @@ const schemas = {
       freeMegabytes: v.number(),
     }),
   ),
-  'sign-in': v.partial(v.strictObject({ google: provider, facebook: provider })),
-  community: v.strictObject({ url: v.pipe(address, v.regex(/^https?:/)) }),
+  'sign-in': v.partial(v.strictObject({ google: providerSchema, facebook: providerSchema })),
+  community: v.strictObject({ url: v.pipe(urlSchema, v.regex(/^https?:/)) }),
   remote: v.record(v.string(), v.string()),
   ...documentSchemas,
 }
@@ -52,7 +59,7 @@ type Schemas = typeof schemas
 export type ConfigName = keyof Schemas
 
 /** The last error logged for each file, so that it isn't logged again. */
-const lastFaults = new Map<string, string>()
+const lastErrors = new Map<string, string>()
 
 /** Returns undefined if the file is missing or invalid. Errors are logged. */
 export function readConfig<Name extends ConfigName>(
@@ -72,13 +79,13 @@ export function readConfigOrThrow<Name extends ConfigName>(
   name: Name,
 ): v.InferOutput<Schemas[Name]> | undefined {
   const file = join(dataFolder, 'config', `${name}.json`)
-  const { value, fault } = read(file, schemas[name])
-  if (fault && lastFaults.get(file) !== fault)
+  const { value, error } = parseFile(file, schemas[name])
+  if (error && lastErrors.get(file) !== error)
     console.error(
-      `${file}: ${fault}. Until this is mended, ${name === 'sign-in' ? 'nobody can sign in' : 'the file counts for nothing'}.`,
+      `${file}: ${error}. Until this is fixed, ${name === 'sign-in' ? 'nobody can sign in' : 'the file is ignored'}.`,
     )
-  lastFaults.set(file, fault ?? '')
-  if (fault) throw new Error(`${file}: ${fault}`)
+  lastErrors.set(file, error ?? '')
+  if (error) throw new Error(`${file}: ${error}`)
   return value as v.InferOutput<Schemas[Name]> | undefined
 }
 
@@ -90,37 +97,40 @@ export function checkConfig(settings: Settings): void {
     if (file !== name && Object.hasOwn(schemas, name)) readConfig(settings, name as ConfigName)
     else
       console.error(
-        `${join(folder, file)} is none of the settings: ${Object.keys(schemas).join('.json, ')}.json`,
+        `${join(folder, file)} is not a known setting. Known are ${Object.keys(schemas).join('.json, ')}.json`,
       )
   }
 }
 
-function read(file: string, shape: v.GenericSchema): { readonly value?: unknown; readonly fault?: string } {
+function parseFile(
+  file: string,
+  schema: v.GenericSchema,
+): { readonly value?: unknown; readonly error?: string } {
   let text: string
   try {
     text = readFileSync(file, 'utf8')
   } catch (error) {
     const { code, message } = error as NodeJS.ErrnoException
-    return code === 'ENOENT' ? {} : { fault: message }
+    return code === 'ENOENT' ? {} : { error: message }
   }
   let value: unknown
   try {
     // Some editors add a byte order mark, which `JSON.parse` rejects.
     value = JSON.parse(text.replace(/^\uFEFF/, ''))
   } catch (error) {
-    return { fault: `This is no JSON: ${(error as Error).message}` }
+    return { error: `Invalid JSON: ${(error as Error).message}` }
   }
-  const parsed = v.safeParse(shape, value)
-  return parsed.success ? { value: parsed.output } : { fault: parsed.issues.map(describe).join(', ') }
+  const parsed = v.safeParse(schema, value)
+  return parsed.success ? { value: parsed.output } : { error: parsed.issues.map(describe).join(', ') }
 }
 
 function describe(issue: v.BaseIssue<unknown>): string {
   const { expected, received, message } = issue
-  const place = v.getDotPath(issue)
-  if (!place) return message
-  if (expected === 'never') return `there is no setting "${place}"`
-  if (received === 'undefined') return `"${place}" is missing`
-  return expected ? `"${place}" must be ${expected}, not ${received}` : `"${place}": ${message}`
+  const path = v.getDotPath(issue)
+  if (!path) return message
+  if (expected === 'never') return `there is no setting "${path}"`
+  if (received === 'undefined') return `"${path}" is missing`
+  return expected ? `"${path}" must be ${expected}, not ${received}` : `"${path}": ${message}`
 }
 
 function filesIn(folder: string): string[] {

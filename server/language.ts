@@ -24,7 +24,7 @@ export function translateName(name: string, language: LanguageCode): string {
 
 /** Returns the `lang` of the address, or else the best language that the browser accepts. */
 export function languageOf(request: HttpRequest): LanguageCode {
-  const asked = new URL(request.url).searchParams.get('lang')
+  const requested = new URL(request.url).searchParams.get('lang')
   // Browsers send a handful. Thousands would keep the server busy.
   const accepted = (request.headers.get('accept-language') ?? '')
     .split(',', 20)
@@ -33,5 +33,5 @@ export function languageOf(request: HttpRequest): LanguageCode {
       return { tag: tag.trim(), quality: Number(quality ?? 1) }
     })
     .sort((a, b) => b.quality - a.quality)
-  return resolveLocale([...(asked ? [asked] : []), ...accepted.map(({ tag }) => tag)])
+  return resolveLocale([...(requested ? [requested] : []), ...accepted.map(({ tag }) => tag)])
 }

@@ -24,11 +24,11 @@ const unlimited: typeof defaultLimits = {
 /** The limit for an address is this many times that for an account: a whole school may share one address. */
 const addressFactor = 10
 /** Blocks and reports by one account per day. */
-const mostComplaints = 500
+const maxComplaintsPerDay = 500
 /** Push messages to one user per hour. Further activities only appear in their list. */
 const maxNotificationsPerHour = 20
 
-interface Period {
+interface TimeWindow {
   readonly number: number
   readonly counts: Map<string, number>
 }
@@ -36,7 +36,7 @@ interface Period {
 /** Rate limits, and protection against a full disk. */
 export class Limits {
   /** The current minute, hour and day, by their length. */
-  readonly #periods = new Map<number, Period>()
+  readonly #windows = new Map<number, TimeWindow>()
 
   constructor(
     private readonly settings: Settings,
@@ -58,7 +58,7 @@ export class Limits {
   }
 
   /** To be called once the photo is saved: only then its size on the disk is known. */
-  photoSaved({ address }: Sender, bytes: number): void {
+  countPhotoSize({ address }: Sender, bytes: number): void {
     this.#add('megabytes', address, day, bytes / 1e6)
   }
 
@@ -69,12 +69,12 @@ export class Limits {
   assertDiskSpace(share = 1): void {
     const { bavail, bsize } = statfsSync(this.settings.dataFolder)
     if ((bavail * bsize) / 1e6 < share * this.#limits.freeMegabytes)
-      throw refusal('NO_SPACE', 'There is no space for more at the moment')
+      throw limitError('NO_SPACE', 'There is no space for more at the moment')
   }
 
   /** Limits blocking users and reporting what they show. This protects people, so it needs no free space. */
   newComplaint(sender: Sender): void {
-    this.#countBoth('complaints', sender, mostComplaints, day)
+    this.#countBoth('complaints', sender, maxComplaintsPerDay, day)
   }
 
   /** Throws only if the disk is almost full: for rows that take a few bytes, but may come by the million. */
@@ -88,8 +88,8 @@ export class Limits {
   }
 
   /** Prevents guessing of passwords. `person`: the e-mail address that is tried. */
-  limitSignIns(address: string, person = ''): void {
-    this.#countBoth('sign-ins', { address, account: person }, 60, minute)
+  limitSignIns(address: string, email = ''): void {
+    this.#countBoth('sign-ins', { address, account: email }, 60, minute)
   }
 
   /** Limits events and crash reports. `sender`: a user, or an address before anybody has signed in. */
@@ -103,11 +103,11 @@ export class Limits {
    */
   mayNotify(user: string, activity: string): boolean {
     if (
-      this.#add('rings', user, hour, 0) === maxNotificationsPerHour ||
-      this.#add('news', activity, hour) > 1
+      this.#add('notifications', user, hour, 0) === maxNotificationsPerHour ||
+      this.#add('activities', activity, hour) > 1
     )
       return false
-    this.#add('rings', user, hour)
+    this.#add('notifications', user, hour)
     return true
   }
 
@@ -119,30 +119,30 @@ export class Limits {
   }
 
   /** Applies the limit to the account, and a higher one to all accounts of the address. */
-  #countBoth(what: string, { address, account }: Sender, max: number, windowMs: number): void {
+  #countBoth(action: string, { address, account }: Sender, max: number, windowMs: number): void {
     // A client may invent any number of names: past the limit of its address, none is remembered.
-    this.#count(what, address, addressFactor * max, windowMs, 0)
-    if (account) this.#count(what, `${address} ${account}`, max, windowMs)
-    this.#count(what, address, addressFactor * max, windowMs)
+    this.#count(action, address, addressFactor * max, windowMs, 0)
+    if (account) this.#count(action, `${address} ${account}`, max, windowMs)
+    this.#count(action, address, addressFactor * max, windowMs)
   }
 
-  #count(what: string, who: string, max: number, windowMs: number, times = 1): void {
-    if (this.#add(what, who, windowMs, times) > max)
-      throw refusal('TOO_MANY_REQUESTS', 'That is too often. Please try again later')
+  #count(action: string, client: string, max: number, windowMs: number, amount = 1): void {
+    if (this.#add(action, client, windowMs, amount) > max)
+      throw limitError('TOO_MANY_REQUESTS', 'That is too often. Please try again later')
   }
 
   /** Returns the sum within the current period. `time`: its length. */
-  #add(what: string, who: string, windowMs: number, times = 1): number {
+  #add(action: string, client: string, windowMs: number, amount = 1): number {
     const number = Math.floor(this.now().getTime() / windowMs)
-    let period = this.#periods.get(windowMs)
-    if (period?.number !== number) this.#periods.set(windowMs, (period = { number, counts: new Map() }))
-    const key = `${what} ${who}`
-    const count = (period.counts.get(key) ?? 0) + times
-    period.counts.set(key, count)
-    return count
+    let window = this.#windows.get(windowMs)
+    if (window?.number !== number) this.#windows.set(windowMs, (window = { number, counts: new Map() }))
+    const key = `${action} ${client}`
+    const total = (window.counts.get(key) ?? 0) + amount
+    window.counts.set(key, total)
+    return total
   }
 }
 
-function refusal(code: string, message: string): GraphQLError {
+function limitError(code: string, message: string): GraphQLError {
   return new GraphQLError(message, { extensions: { code } })
 }

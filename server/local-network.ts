@@ -15,12 +15,16 @@ export function printAddress(
   firstAddress: string | undefined,
 ): void {
   if (!address)
-    return console.log('This computer is in no network, so no phone finds it. Connect it, and start again.')
+    return console.log(
+      'This computer is not connected to a network, so phones can not reach it. Connect it, and start again.',
+    )
   console.log(`\n${encodeQR(url, 'term')}`)
   console.log('Scan this with your phone, which must be in the same network.')
-  console.log('The certificate was made by this computer: let your browser go on when it warns.')
+  console.log(
+    'The browser will warn you, because this computer has created its certificate itself. Continue anyway.',
+  )
   if (address !== firstAddress)
     console.warn(
-      `\nThis computer was ${firstAddress} and is ${address} now. To phones that is another app, which knows nobody: only who has signed in finds their things there. Let your router give this computer its old address again; server/README.md tells more.`,
+      `\nThe address of this computer has changed from ${firstAddress} to ${address}. Phones treat the new address as another app, where only users who have signed in find their data. Let your router give this computer its old address again; server/README.md explains more.`,
     )
 }

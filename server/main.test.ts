@@ -15,20 +15,20 @@ const { set } = [...world().ideas.values()].find(({ type }) => type === 'pom_set
 const isWindows = process.platform === 'win32'
 
 test.concurrent.each([100, 200, 300])(
-  'loses nothing that it answered when it is killed after %i ms in the middle of writing',
-  async (life) => {
+  'a server that is killed after %i ms of writing loses no change that it has confirmed',
+  async (lifeMs) => {
     const folder = newFolder()
     const { program, url } = await spawnServer(folder)
     const { token } = await signIn(url)
     const killed = new Promise((resolve) => program.once('exit', resolve))
     const client = new TestClient(url, token)
-    let kept = 0
+    let confirmedCount = 0
     try {
       for (;;) {
-        const next = (kept % 100) + 1
+        const next = (confirmedCount % 100) + 1
         await client.request(UpdatePoMUserSetCount, { set_num: set!.number, set_count: next })
-        if (!kept) setTimeout(() => program.kill('SIGKILL'), life)
-        kept = next
+        if (!confirmedCount) setTimeout(() => program.kill('SIGKILL'), lifeMs)
+        confirmedCount = next
       }
     } catch {
       await killed
@@ -40,15 +40,17 @@ test.concurrent.each([100, 200, 300])(
       width: 300,
     })
     // The last change may have been saved without its response reaching the client.
-    expect([kept, (kept % 100) + 1]).toContain(user!.rbr_sets!.edges![0]!.user_inventory_count!)
+    expect([confirmedCount, (confirmedCount % 100) + 1]).toContain(
+      user!.rbr_sets!.edges![0]!.user_inventory_count!,
+    )
     await server.close()
     rmSync(folder, { recursive: true, force: true })
   },
   180_000,
 )
 
-test.concurrent('ends in good order when asked, whatever half a request says', async (context) => {
-  context.skip(isWindows, 'No program can ask another to end there')
+test.concurrent('shuts down cleanly despite an incomplete request', async (context) => {
+  context.skip(isWindows, 'Windows has no signals that let a process shut down')
   const folder = newFolder()
   const { program, url } = await spawnServer(folder)
   const socket = createConnection(Number(new URL(url).port), '127.0.0.1', () =>

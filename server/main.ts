@@ -28,11 +28,12 @@ async function start(): Promise<void> {
   const certificate = settings.servesLocalNetwork
     ? readOrCreateCertificate(addresses, settings.dataFolder)
     : undefined
-  const isNew = !existsSync(join(settings.dataFolder, 'server.db'))
+  const isFirstStart = !existsSync(join(settings.dataFolder, 'server.db'))
   const server = await startServer(settings, { certificate })
-  endWhenAsked(server)
+  closeOnSignal(server)
   // Explains why no phone is known any more: the disk may be missing, or DATA_DIR misspelt.
-  if (isNew) console.log(`Nothing was kept in ${settings.dataFolder} yet: this is a new beginning.`)
+  if (isFirstStart)
+    console.log(`There was no data in ${settings.dataFolder} yet: the server starts from scratch.`)
 
   if (!certificate) return console.log(`Ready: http://${settings.host}:${server.port}`)
   const { firstAddress } = certificate
@@ -44,13 +45,13 @@ async function start(): Promise<void> {
 }
 
 /** Ignores further signals: Ctrl+C reaches all processes of a terminal, and `npm start` forwards it. */
-function endWhenAsked(server: RunningServer): void {
-  let isEnding = false
-  const end = () => {
-    if (isEnding) return
-    isEnding = true
+function closeOnSignal(server: RunningServer): void {
+  let isClosing = false
+  const close = () => {
+    if (isClosing) return
+    isClosing = true
     setTimeout(() => process.exit(1), shutdownTimeoutMs)
     void server.close().then(() => process.exit(0))
   }
-  process.on('SIGINT', end).on('SIGTERM', end)
+  process.on('SIGINT', close).on('SIGTERM', close)
 }

@@ -42,7 +42,7 @@ import {
 const width = 327
 const recreateAvatar = false
 const set = [...world().ideas.values()].find((idea) => idea.type === 'pom_set' && !idea.secret)!
-const pieces = set.parts.flatMap(({ part, quantity }) => Array.from({ length: quantity }, () => part))
+const partNumbers = set.parts.flatMap(({ part, quantity }) => Array.from({ length: quantity }, () => part))
 
 /** Fields for which null or empty is a valid value. */
 const mayBeEmpty = new Set([
@@ -55,34 +55,34 @@ const mayBeEmpty = new Set([
 ])
 
 /** Fields that are empty for new users. */
-const newUser = ['profile_picture']
+const emptyForNewUsers = ['profile_picture']
 
 /** The last page shows the finished model and needs no parts. */
-const lastPage = ['parts']
+const emptyOnLastPage = ['parts']
 
 let server: TestServer
 let client: TestClient
 /** How far the server's clock is ahead, in milliseconds. */
-let later = 0
-const asked = new Set<string>()
+let clockOffsetMs = 0
+const testedOperations = new Set<string>()
 
 beforeAll(async () => {
-  const now = () => new Date(Date.now() + later)
+  const now = () => new Date(Date.now() + clockOffsetMs)
   // As in production, the server accepts only the app's own operations.
-  server = await startTestServer({ recogniser: fakeRecogniser(pieces), now }, undefined, false)
+  server = await startTestServer({ recogniser: fakeRecogniser(partNumbers), now }, undefined, false)
   client = await server.signIn()
 })
 afterAll(() => server.close())
 
-async function ask<Answer, Variables>(
+async function send<Answer, Variables>(
   operation: Operation<Answer, Variables>,
   variables: Variables,
-  alsoEmpty: readonly string[] = [],
+  mayBeEmptyToo: readonly string[] = [],
 ): Promise<Answer> {
-  const answer = await client.request(operation, variables)
-  asked.add(operation.name)
-  expect(findGaps(answer, new Set([...mayBeEmpty, ...alsoEmpty])), operation.name).toEqual([])
-  return answer
+  const data = await client.request(operation, variables)
+  testedOperations.add(operation.name)
+  expect(findEmptyFields(data, new Set([...mayBeEmpty, ...mayBeEmptyToo])), operation.name).toEqual([])
+  return data
 }
 
 async function userOf(client: TestClient): Promise<{ readonly id: string }> {
@@ -91,72 +91,74 @@ async function userOf(client: TestClient): Promise<{ readonly id: string }> {
 }
 
 /** Returns the paths of all empty fields. */
-function findGaps(value: unknown, allowed: ReadonlySet<string>, path = ''): string[] {
+function findEmptyFields(value: unknown, allowed: ReadonlySet<string>, path = ''): string[] {
   if (value === null || value === '' || (Array.isArray(value) && !value.length)) return [path]
   if (typeof value !== 'object') return []
-  const gaps = Object.entries(value).flatMap(([name, field]) =>
-    allowed.has(name) ? [] : findGaps(field, allowed, Array.isArray(value) ? `${path}[]` : `${path}.${name}`),
+  const emptyFields = Object.entries(value).flatMap(([name, field]) =>
+    allowed.has(name)
+      ? []
+      : findEmptyFields(field, allowed, Array.isArray(value) ? `${path}[]` : `${path}.${name}`),
   )
-  return [...new Set(gaps)]
+  return [...new Set(emptyFields)]
 }
 
 test('a pile becomes a pocket and is edited', async () => {
   const image = await photo()
-  await ask(scanner.SaveScanDraft, { image, width, is_demo: false })
-  const used = await ask(scanner.UseScanDraft, { scan_type: 'POM', scan_name: 'Blue box' })
-  const scanId = used.use_scan_draft!.scan_id!
-  await ask(pile.PomUpdateScan, { scanId, scanName: 'Red box', verifiedPartCount: 3 })
-  await ask(pockets.PomScansSummary, { width })
-  const { scan_bboxes } = await ask(pile.PomBBoxByScan, { scanId, width })
+  await send(scanner.SaveScanDraft, { image, width, is_demo: false })
+  const savedScan = await send(scanner.UseScanDraft, { scan_type: 'POM', scan_name: 'Blue box' })
+  const scanId = savedScan.use_scan_draft!.scan_id!
+  await send(pile.PomUpdateScan, { scanId, scanName: 'Red box', verifiedPartCount: 3 })
+  await send(pockets.PomScansSummary, { width })
+  const { scan_bboxes } = await send(pile.PomBBoxByScan, { scanId, width })
   const [partId, strangeId] = scan_bboxes!.map((piece) => piece!.part_id!) as [string, string]
   const partNum = scan_bboxes![0]!.part_num!
-  await ask(pile.PomBBoxByClass, { partNum, width })
-  await ask(pile.PomUpdateParts, { scanId, width, parts: [{ part_id: partId, is_print: true }] })
-  const change = { part_id: strangeId, part_num: 'Unknown' }
-  await ask(pile.PomUpdateParts, { scanId, width, parts: [change] }, ['part'])
+  await send(pile.PomBBoxByClass, { partNum, width })
+  await send(pile.PomUpdateParts, { scanId, width, parts: [{ part_id: partId, is_print: true }] })
+  const partChange = { part_id: strangeId, part_num: 'Unknown' }
+  await send(pile.PomUpdateParts, { scanId, width, parts: [partChange] }, ['part'])
   const box = { left: 0.1, top: 0.1, right: 0.3, bottom: 0.3 }
-  await ask(pile.PomAddPart, { scan_id: scanId, bbox: box, width })
-  await ask(pile.PomDeletePart, { scanId, partId })
+  await send(pile.PomAddPart, { scan_id: scanId, bbox: box, width })
+  await send(pile.PomDeletePart, { scanId, partId })
 
-  await ask(catalogue.PomPartsSummary, { width }, ['part'])
-  await ask(catalogue.PomSearchParts, { searchQuery: 'brick', first: 3000, width })
-  await ask(catalogue.GetPomPartCatalog, { searchQuery: '' })
+  await send(catalogue.PomPartsSummary, { width }, ['part'])
+  await send(catalogue.PomSearchParts, { searchQuery: 'brick', first: 3000, width })
+  await send(catalogue.GetPomPartCatalog, { searchQuery: '' })
 })
 
-test('ideas are found, kept and built', async () => {
-  await ask(scanner.SaveScanDraft, { image: await photo(), width, is_demo: true })
-  await ask(scanner.CountDraftIdeas, {})
-  await ask(scanner.CountDraftPuzzles, {})
-  await ask(scanner.UseScanDraft, { scan_type: 'CURRENT' })
+test('ideas are found, saved and built', async () => {
+  await send(scanner.SaveScanDraft, { image: await photo(), width, is_demo: true })
+  await send(scanner.CountDraftIdeas, {})
+  await send(scanner.CountDraftPuzzles, {})
+  await send(scanner.UseScanDraft, { scan_type: 'CURRENT' })
   const feed = { page_size: 16, cursor: '', match_threshold: 0.8, width, recreateAvatar }
-  await ask(ideas.TogglePomFavorite, { id: set.id })
-  await ask(instructions.TakenParts, { ids: [] }, ['taken_parts'])
-  await ask(instructions.UpdatePomInstructionProgress, { id: set.id, pageNumber: 1 })
-  const leftAt = new Date(Date.now() + later).toISOString()
-  await ask(instructions.CatchUpInstructionProgress, { id: set.id, pageNumber: 1, leftAt })
-  await ask(ideas.RbrStavlinSnB, { ...feed, data_source: 'CURRENT' })
-  await ask(ideas.GetRbrStavlinFeedFilters, { matchThreshold: 0, width })
-  await ask(ideaPage.GetPocketIdea, { itemId: set.id, width }, ['additional_images', 'child_buildables'])
-  await ask(ideaPage.GetPocketInstructionPage, { itemId: set.id, first: 999, width }, lastPage)
-  await ask(ideaPage.GetUserPartsForIdea, { buildable_id: set.id, data_source: 'CURRENT', width })
+  await send(ideas.TogglePomFavorite, { id: set.id })
+  await send(instructions.TakenParts, { ids: [] }, ['taken_parts'])
+  await send(instructions.UpdatePomInstructionProgress, { id: set.id, pageNumber: 1 })
+  const leftAt = new Date(Date.now() + clockOffsetMs).toISOString()
+  await send(instructions.CatchUpInstructionProgress, { id: set.id, pageNumber: 1, leftAt })
+  await send(ideas.RbrStavlinSnB, { ...feed, data_source: 'CURRENT' })
+  await send(ideas.GetRbrStavlinFeedFilters, { matchThreshold: 0, width })
+  await send(ideaPage.GetPocketIdea, { itemId: set.id, width }, ['additional_images', 'child_buildables'])
+  await send(ideaPage.GetPocketInstructionPage, { itemId: set.id, first: 999, width }, emptyOnLastPage)
+  await send(ideaPage.GetUserPartsForIdea, { buildable_id: set.id, data_source: 'CURRENT', width })
   const search = { query: set.title, cursor: '', pageSize: 21, width, setsOnly: true }
-  await ask(ideasSearch.GetIdeasSearchCursorPockets, search)
+  await send(ideasSearch.GetIdeasSearchCursorPockets, search)
 })
 
 test('sets are collected', async () => {
-  await ask(ideaPage.UpdatePoMUserSetCount, { set_num: set.set!.number, set_count: 2 })
-  await ask(partsSource.UserPartsData, { width })
-  await ask(workshop.CountFinishableIdeas, {})
-  await ask(pile.QuickPlayScan, { width })
-  await ask(collection.GetUserInventory, { cursor: '', limit: 127, width })
-  await ask(collection.GetCollectionFeed, { cursor: '', limit: 32, width })
-  await ask(ideasSearch.GetCatalogThemesFast, { width })
-  await ask(collection.GetCatalogTheme, { themeName: set.set!.theme, cursor: '', pageSize: 32, width })
+  await send(ideaPage.UpdatePoMUserSetCount, { set_num: set.set!.number, set_count: 2 })
+  await send(partsSource.UserPartsData, { width })
+  await send(workshop.CountFinishableIdeas, {})
+  await send(pile.QuickPlayScan, { width })
+  await send(collection.GetUserInventory, { cursor: '', limit: 127, width })
+  await send(collection.GetCollectionFeed, { cursor: '', limit: 32, width })
+  await send(ideasSearch.GetCatalogThemesFast, { width })
+  await send(collection.GetCatalogTheme, { themeName: set.set!.theme, cursor: '', pageSize: 32, width })
 })
 
 test('photos are shown, liked and reported', async () => {
   const image = await photo()
-  const { save_pom_user_craft } = await ask(
+  const { save_pom_user_craft } = await send(
     photos.SaveUserCraft,
     {
       buildable_id: set.id,
@@ -164,30 +166,34 @@ test('photos are shown, liked and reported', async () => {
       width,
       recreateAvatar,
     },
-    newUser,
+    emptyForNewUsers,
   )
   const { id: craft_id, author } = save_pom_user_craft!.craft!
-  await ask(photos.CraftByBuildableId, { buildable_id: set.id, width, recreateAvatar }, newUser)
-  await ask(communityPost.GetPublicUserCraft, { craft_id, width, recreateAvatar }, newUser)
-  await ask(sharedPicture.GetPostPhoto, { craft_id })
-  await ask(communityPost.GetAuthorPhotosCount, { userId: author!.id!, first: 9999 })
-  await ask(profilePage.GetUserCrafts, { pageSize: 9999, cursor: '', width, recreateAvatar }, newUser)
-  await ask(account.GetNewestPhotos, {})
+  await send(photos.CraftByBuildableId, { buildable_id: set.id, width, recreateAvatar }, emptyForNewUsers)
+  await send(communityPost.GetPublicUserCraft, { craft_id, width, recreateAvatar }, emptyForNewUsers)
+  await send(sharedPicture.GetPostPhoto, { craft_id })
+  await send(communityPost.GetAuthorPhotosCount, { userId: author!.id!, first: 9999 })
+  await send(
+    profilePage.GetUserCrafts,
+    { pageSize: 9999, cursor: '', width, recreateAvatar },
+    emptyForNewUsers,
+  )
+  await send(account.GetNewestPhotos, {})
 
   const feed = { limit: 15, config_name: 'pom_mediafeed_ordered', width, recreateAvatar }
-  const { media_feed } = await ask(communityPost.GetMediaFeed, feed, newUser)
-  const shown = media_feed!.edges.flatMap((post) => (post?.__typename === 'POMUserCraft' ? [post] : []))
-  const other = shown.find(({ author }) => !author!.is_current_user)!
-  const buildable_id = other.buildable.id!
-  await ask(ideaPage.CraftsByBuildable, { buildable_id, first: 14, width, recreateAvatar }, newUser)
-  const userId = other.author!.id!
-  await ask(profilePage.GetPublicUserCrafts, { userId, limit: 16, cursor: '', width, recreateAvatar })
-  await ask(community.ToggleCraftLike, { craft_id: other.id })
-  await ask(community.GetAbuseTags, {})
-  await ask(community.ReportCraftAbuse, { craft_id: other.id, report_reason: 'advertising' })
+  const { media_feed } = await send(communityPost.GetMediaFeed, feed, emptyForNewUsers)
+  const posts = media_feed!.edges.flatMap((post) => (post?.__typename === 'POMUserCraft' ? [post] : []))
+  const otherPost = posts.find(({ author }) => !author!.is_current_user)!
+  const buildable_id = otherPost.buildable.id!
+  await send(ideaPage.CraftsByBuildable, { buildable_id, first: 14, width, recreateAvatar }, emptyForNewUsers)
+  const userId = otherPost.author!.id!
+  await send(profilePage.GetPublicUserCrafts, { userId, limit: 16, cursor: '', width, recreateAvatar })
+  await send(community.ToggleCraftLike, { craft_id: otherPost.id })
+  await send(community.GetAbuseTags, {})
+  await send(community.ReportCraftAbuse, { craft_id: otherPost.id, report_reason: 'advertising' })
   const stranger = await userOf(await server.signIn())
-  await ask(community.BlockUser, { user_id: stranger.id })
-  await ask(photos.DeleteUserCraft, { craft_id })
+  await send(community.BlockUser, { user_id: stranger.id })
+  await send(photos.DeleteUserCraft, { craft_id })
 
   const { db, now } = server.services
   const design = {
@@ -198,103 +204,111 @@ test('photos are shown, liked and reported', async () => {
     picture: 'ideas/toasty.webp',
   } as const
   const submittedBy = (author: string) => ({ buildable_id: addDesign(db, { ...design, author }, now())! })
-  await ask(ideaPage.DeleteIdea, submittedBy(author!.id!))
+  await send(ideaPage.DeleteIdea, submittedBy(author!.id!))
   const somebody = await userOf(await server.signIn())
-  await ask(ideaPage.ReportIdea, { ...submittedBy(somebody.id), report_reason: 'advertising' })
+  await send(ideaPage.ReportIdea, { ...submittedBy(somebody.id), report_reason: 'advertising' })
 })
 
 test('people have a profile and follow each other', async () => {
   const countryCode = 'PT'
-  const { get_or_create_user } = await ask(
+  const { get_or_create_user } = await send(
     session.GetOrCreateUserProfile,
     { countryCode, recreateAvatar },
-    newUser,
+    emptyForNewUsers,
   )
   const userId = get_or_create_user!.user.id!
-  await ask(session.GetOrCreateUserProfileMinimal, { countryCode })
-  await ask(communityNews.GetUserUnviewedNotificationsCount, { countryCode })
-  await ask(profile.UpdateUserProfile, { profilePicture: await photo(), recreateAvatar, validateOnly: false })
-  await ask(notifications.UpdateRegistrationToken, { newToken: JSON.stringify({ device: randomUUID() }) })
+  await send(session.GetOrCreateUserProfileMinimal, { countryCode })
+  await send(communityNews.GetUserUnviewedNotificationsCount, { countryCode })
+  await send(profile.UpdateUserProfile, {
+    profilePicture: await photo(),
+    recreateAvatar,
+    validateOnly: false,
+  })
+  await send(notifications.UpdateRegistrationToken, { newToken: JSON.stringify({ device: randomUUID() }) })
 
-  const fan = await server.signIn()
+  const follower = await server.signIn()
   const { save_pom_user_craft } = await client.request(photos.SaveUserCraft, {
     buildable_id: set.id,
     image: await photo(),
     width,
     recreateAvatar,
   })
-  later += 61_000
-  await fan.request(community.ToggleCraftLike, { craft_id: save_pom_user_craft!.craft!.id })
-  await fan.request(community.ToggleFollowUser, { userId })
-  await ask(communityNews.GetActivityFeed, { cursor: '0', limit: 16, width, recreateAvatar }, newUser)
-  await ask(communityFollowLists.GetUserFollowers, { userId, limit: 16, cursor: '' }, newUser)
-  await ask(communityNews.BulkNotifications, { recreateAvatar })
+  clockOffsetMs += 61_000
+  await follower.request(community.ToggleCraftLike, { craft_id: save_pom_user_craft!.craft!.id })
+  await follower.request(community.ToggleFollowUser, { userId })
+  await send(
+    communityNews.GetActivityFeed,
+    { cursor: '0', limit: 16, width, recreateAvatar },
+    emptyForNewUsers,
+  )
+  await send(communityFollowLists.GetUserFollowers, { userId, limit: 16, cursor: '' }, emptyForNewUsers)
+  await send(communityNews.BulkNotifications, { recreateAvatar })
 
   const author = world().people[0]!
-  await ask(profilePage.GetPublicUserProfile, { userId: '', username: author.username, recreateAvatar })
-  await ask(community.ToggleFollowUser, { userId: author.id })
-  await ask(communityFollowLists.GetUserFollowings, { userId, limit: 16, cursor: '' })
-  await ask(communityLeaderboard.GetLeaderBoard, { pageSize: 50 })
+  await send(profilePage.GetPublicUserProfile, { userId: '', username: author.username, recreateAvatar })
+  await send(community.ToggleFollowUser, { userId: author.id })
+  await send(communityFollowLists.GetUserFollowings, { userId, limit: 16, cursor: '' })
+  await send(communityLeaderboard.GetLeaderBoard, { pageSize: 50 })
   const designer = [...world().ideas.values()].find((idea) => idea.author && !idea.secret)!.author
   const designerId = world().people.find(({ username }) => username === designer)!.id
-  await ask(profilePage.GetProfileCounts, { userId: designerId })
-  await ask(profilePage.PublicUserMocs, { userId: designerId, first: 16, after: '', width })
+  await send(profilePage.GetProfileCounts, { userId: designerId })
+  await send(profilePage.PublicUserMocs, { userId: designerId, first: 16, after: '', width })
 })
 
 test('puzzles are solved', async () => {
   const [puzzle] = world().decks[0]!.puzzles
   const id = puzzle!.id
-  await ask(
+  await send(
     puzzles.SavePuzzleSolution,
     { puzzleId: id, progress: 'SOLVING', clientHints: '{"TITLE":{}}', width },
-    ['media', ...lastPage],
+    ['media', ...emptyOnLastPage],
   )
-  await ask(puzzles.GetPuzzlesFeed, { dataSource: 'CURRENT', width }, ['used_hints', 'media'])
-  await ask(puzzles.GetPuzzle, { id, width }, ['media', ...lastPage])
-  await ask(puzzles.GetPuzzleOnboarding, { id })
-  await ask(
+  await send(puzzles.GetPuzzlesFeed, { dataSource: 'CURRENT', width }, ['used_hints', 'media'])
+  await send(puzzles.GetPuzzle, { id, width }, ['media', ...emptyOnLastPage])
+  await send(puzzles.GetPuzzleOnboarding, { id })
+  await send(
     puzzles.SavePuzzleSolution,
     { puzzleId: id, progress: 'SOLVED', image: await photo(), width },
-    lastPage,
+    emptyOnLastPage,
   )
-  await ask(puzzles.GetPuzzleCollection, { id, width }, ['media'])
+  await send(puzzles.GetPuzzleCollection, { id, width }, ['media'])
   const user = await userOf(client)
-  await ask(puzzles.GetPuzzleCollections, { first: 16, after: '', userId: user.id, width }, [
+  await send(puzzles.GetPuzzleCollections, { first: 16, after: '', userId: user.id, width }, [
     'endCursor',
     'media',
   ])
-  await ask(puzzles.ViewPuzzleSolutions, {})
+  await send(puzzles.ViewPuzzleSolutions, {})
 })
 
-test('scans change hands, accounts too', async () => {
+test('scans are transferred, and accounts are merged', async () => {
   await client.request(scanner.SaveScanDraft, { image: await photo(), width, is_demo: false })
   const { use_scan_draft } = await client.request(scanner.UseScanDraft, { scan_type: 'POM' })
   const scan_ids = [use_scan_draft!.scan_id!]
   const offer = async () =>
-    (await ask(pockets.DeclareScansExport, { scan_ids })).declare_scans_export!.export_id
-  await ask(pockets.CancelScansExport, { export_id: await offer() })
+    (await send(pockets.DeclareScansExport, { scan_ids })).declare_scans_export!.export_id
+  await send(pockets.CancelScansExport, { export_id: await offer() })
   const export_id = await offer()
-  await ask(pockets.GetPreviewID, { export_id })
+  await send(pockets.GetPreviewID, { export_id })
 
   const sender = client
   client = await server.signIn()
-  await ask(pockets.PreviewImportScans, { export_id, width })
-  await ask(pockets.AcceptImport, { export_id })
-  await ask(session.MergeProfiles, { sourceToken: sender.token, targetToken: client.token }, ['merged'])
-  await ask(pockets.PomDeleteScan, { scanId: scan_ids[0]! })
-  await ask(session.DeleteAccount, {})
+  await send(pockets.PreviewImportScans, { export_id, width })
+  await send(pockets.AcceptImport, { export_id })
+  await send(session.MergeProfiles, { sourceToken: sender.token, targetToken: client.token }, ['merged'])
+  await send(pockets.PomDeleteScan, { scanId: scan_ids[0]! })
+  await send(session.DeleteAccount, {})
 })
 
-test('the app asks what holds for it', async () => {
+test('the app loads its configuration', async () => {
   for (const configName of ['bad_scan_config', 'vurorevizi_color_scheme', 'pom_survey_banner'])
-    await ask(api.GetJsonConfig, { configName })
-  await ask(settings.GetStavlinBlockStatus, { clientVersion: '1.0.0', buildNumber: 1 }, [
+    await send(api.GetJsonConfig, { configName })
+  await send(settings.GetStavlinBlockStatus, { clientVersion: '1.0.0', buildNumber: 1 }, [
     'check_client_version',
   ])
-  await ask(onboarding.SavePollResult, { poll_result: '{"first_answer":1}', source: 'FTUE_V1' })
+  await send(onboarding.SavePollResult, { poll_result: '{"first_answer":1}', source: 'FTUE_V1' })
 })
 
-test('no operation of the app was left out', () => {
+test('all operations of the app were tested', () => {
   const files = readdirSync('src', { recursive: true, encoding: 'utf8' })
   const documents = files
     .filter((file) => file.endsWith('.graphql'))
@@ -304,5 +318,5 @@ test('no operation of the app was left out', () => {
       ),
     )
   expect(documents.length).toBeGreaterThanOrEqual(68)
-  expect(documents.filter((name) => !asked.has(name))).toEqual([])
+  expect(documents.filter((name) => !testedOperations.has(name))).toEqual([])
 })

@@ -11,17 +11,17 @@ interface PushMessage {
 /** Creates the message in the language of the device. */
 export type LocalisedMessage = (language: LanguageCode) => PushMessage
 
-interface Device {
+interface OpenPage {
   /** The account instead of the user, who may change while the stream is open. */
   readonly account: string
   readonly language: LanguageCode
   /** Id that the browser has created for itself. */
-  readonly name: string
+  readonly deviceId: string
   readonly stream: ReadableStreamDefaultController<string>
 }
 
 const heartbeatMs = 25_000
-const maxDevicesPerUser = 10
+const maxPagesPerUser = 10
 /** Browsers open at most six connections to a server: streams for all pages would block other requests. */
 const maxPagesPerDevice = 3
 
@@ -30,62 +30,68 @@ const maxPagesPerDevice = 3
  * devices whose app is closed.
  */
 export class Push {
-  readonly #devices = new Set<Device>()
-  readonly #timer = setInterval(() => this.#beat(), heartbeatMs).unref()
+  readonly #pages = new Set<OpenPage>()
+  readonly #heartbeatTimer = setInterval(() => this.#sendHeartbeats(), heartbeatMs).unref()
 
   constructor(
     private readonly db: Database,
     private readonly webPush: WebPush,
   ) {}
 
-  open(userId: string, account: string, language: LanguageCode, name: string): ReadableStream<Uint8Array> {
-    const others = this.#devicesOf(userId)
-    const pages = others.filter((other) => other.name === name)
-    if (pages.length >= maxPagesPerDevice) this.#close(pages[0]!)
-    else if (others.length >= maxDevicesPerUser) this.#close(others[0]!)
-    let device: Device
+  open(
+    userId: string,
+    account: string,
+    language: LanguageCode,
+    deviceId: string,
+  ): ReadableStream<Uint8Array> {
+    const openPages = this.#pagesOf(userId)
+    const pagesOfDevice = openPages.filter((other) => other.deviceId === deviceId)
+    if (pagesOfDevice.length >= maxPagesPerDevice) this.#close(pagesOfDevice[0]!)
+    else if (openPages.length >= maxPagesPerUser) this.#close(openPages[0]!)
+    let page: OpenPage
     const stream = new ReadableStream<string>({
       start: (controller) => {
-        device = { account, language, name, stream: controller }
-        this.#devices.add(device)
+        page = { account, language, deviceId, stream: controller }
+        this.#pages.add(page)
         controller.enqueue('retry: 3000\n\n')
       },
       cancel: () => {
-        this.#devices.delete(device)
+        this.#pages.delete(page)
       },
     })
     return stream.pipeThrough(new TextEncoderStream())
   }
 
-  send(userId: string, write: LocalisedMessage): void {
-    const open = this.#devicesOf(userId)
-    for (const { language, stream } of open) stream.enqueue(`data: ${JSON.stringify(write(language))}\n\n`)
-    this.webPush.send(userId, write, new Set(open.map(({ name }) => name)))
+  send(userId: string, createMessage: LocalisedMessage): void {
+    const openPages = this.#pagesOf(userId)
+    for (const { language, stream } of openPages)
+      stream.enqueue(`data: ${JSON.stringify(createMessage(language))}\n\n`)
+    this.webPush.send(userId, createMessage, new Set(openPages.map(({ deviceId }) => deviceId)))
   }
 
   /** Called when the account is deleted, which includes signing out. */
   closeStreamsOf(account: string): void {
-    for (const device of this.#devices) if (device.account === account) this.#close(device)
+    for (const page of this.#pages) if (page.account === account) this.#close(page)
   }
 
   close(): void {
-    clearInterval(this.#timer)
-    for (const device of this.#devices) this.#close(device)
+    clearInterval(this.#heartbeatTimer)
+    for (const page of this.#pages) this.#close(page)
   }
 
-  #devicesOf(userId: string): Device[] {
+  #pagesOf(userId: string): OpenPage[] {
     const accounts = this.db.all<{ id: string }>('select id from accounts where user_id = ?', userId)
     const ids = new Set(accounts.map(({ id }) => id))
-    return [...this.#devices].filter(({ account }) => ids.has(account))
+    return [...this.#pages].filter(({ account }) => ids.has(account))
   }
 
-  #close(device: Device): void {
-    this.#devices.delete(device)
-    device.stream.close()
+  #close(page: OpenPage): void {
+    this.#pages.delete(page)
+    page.stream.close()
   }
 
   /** Keeps the connections open and detects dead ones. */
-  #beat(): void {
-    for (const { stream } of this.#devices) stream.enqueue(':\n\n')
+  #sendHeartbeats(): void {
+    for (const { stream } of this.#pages) stream.enqueue(':\n\n')
   }
 }

@@ -11,29 +11,29 @@ export const unknownSender: Sender = { address: '', account: '' }
 
 /** Fair scheduling: addresses take turns, and so do the accounts of an address. */
 export class RoundRobin {
-  #turns = 0
-  readonly #last = new Map<string, number>()
+  #turnCount = 0
+  readonly #lastTurns = new Map<string, number>()
 
   /** Returns the item whose address, then whose account, had its last turn longest ago; else the first. */
-  takeNext<Waiting extends Sender>(waiting: readonly Waiting[]): Waiting | undefined {
-    let chosen: Waiting | undefined
-    let least = [Infinity, Infinity] as const
-    for (const one of waiting) {
-      const address = this.#last.get(one.address) ?? 0
-      if (address > least[0]) continue
-      const account = this.#last.get(accountKey(one)) ?? 0
-      if (address === least[0] && account >= least[1]) continue
-      chosen = one
-      least = [address, account]
+  takeNext<Item extends Sender>(waiting: readonly Item[]): Item | undefined {
+    let chosen: Item | undefined
+    let oldestTurns = [Infinity, Infinity] as const
+    for (const item of waiting) {
+      const address = this.#lastTurns.get(item.address) ?? 0
+      if (address > oldestTurns[0]) continue
+      const account = this.#lastTurns.get(accountKey(item)) ?? 0
+      if (address === oldestTurns[0] && account >= oldestTurns[1]) continue
+      chosen = item
+      oldestTurns = [address, account]
     }
-    this.#turns++
-    if (chosen) this.#last.set(chosen.address, this.#turns).set(accountKey(chosen), this.#turns)
+    this.#turnCount++
+    if (chosen) this.#lastTurns.set(chosen.address, this.#turnCount).set(accountKey(chosen), this.#turnCount)
     return chosen
   }
 
   /** Forgets all turns, because nothing is left to do. */
   reset(): void {
-    this.#last.clear()
+    this.#lastTurns.clear()
   }
 }
 
@@ -46,7 +46,7 @@ const slowAddressTtlMs = 600_000
 
 interface Task extends Sender {
   readonly start: () => void
-  readonly refuse: (error: Error) => void
+  readonly reject: (error: Error) => void
 }
 
 /**
@@ -55,9 +55,9 @@ interface Task extends Sender {
  */
 export class Queue {
   readonly #roundRobin = new RoundRobin()
-  readonly #atWork = new Set<Task>()
+  readonly #running = new Set<Task>()
   readonly #waiting = new Set<Task>()
-  readonly #slow = new Set<string>()
+  readonly #slowAddresses = new Set<string>()
 
   /**
    * `atOnce`: tasks that run at the same time. As many again may run for addresses without a running task, so
@@ -72,47 +72,47 @@ export class Queue {
 
   async run<Result>({ address, account }: Sender, work: () => Promise<Result>): Promise<Result> {
     let task!: Task
-    await new Promise<void>((start, refuse) => {
-      task = { address, account, start, refuse }
+    await new Promise<void>((start, reject) => {
+      task = { address, account, start, reject }
       this.#waiting.add(task)
       this.#startNext()
-      if (this.#waiting.size + this.#atWork.size > this.maxTasks) this.#refuseOne()
+      if (this.#waiting.size + this.#running.size > this.maxTasks) this.#rejectOne()
     })
     const start = performance.now()
     try {
       return await work()
     } finally {
       if (performance.now() - start > this.slowAfterMs) {
-        this.#slow.add(address)
-        setTimeout(() => this.#slow.delete(address), slowAddressTtlMs).unref()
+        this.#slowAddresses.add(address)
+        setTimeout(() => this.#slowAddresses.delete(address), slowAddressTtlMs).unref()
       }
-      this.#atWork.delete(task)
+      this.#running.delete(task)
       this.#startNext()
     }
   }
 
   #startNext(): void {
-    const nameOf = ({ address }: Task) => (this.#slow.has(address) ? 'slow' : address)
-    while (this.#atWork.size < 2 * this.concurrency) {
-      const served = new Set([...this.#atWork].map(nameOf))
-      const isFull = this.#atWork.size >= this.concurrency
-      const ready = [...this.#waiting].filter((place) => !isFull || !served.has(nameOf(place)))
+    const clientOf = ({ address }: Task) => (this.#slowAddresses.has(address) ? 'slow' : address)
+    while (this.#running.size < 2 * this.concurrency) {
+      const busyClients = new Set([...this.#running].map(clientOf))
+      const isAtLimit = this.#running.size >= this.concurrency
+      const ready = [...this.#waiting].filter((task) => !isAtLimit || !busyClients.has(clientOf(task)))
       const next = this.#roundRobin.takeNext(ready)
       if (!next) break
       this.#waiting.delete(next)
-      this.#atWork.add(next)
+      this.#running.add(next)
       next.start()
     }
-    if (!this.#atWork.size) this.#roundRobin.reset()
+    if (!this.#running.size) this.#roundRobin.reset()
   }
 
-  #refuseOne(): void {
-    const address = mostFrequent([...this.#waiting].map((place) => place.address))
-    const waiting = [...this.#waiting].filter((place) => place.address === address)
-    const account = mostFrequent(waiting.map((place) => place.account))
-    const last = waiting.findLast((place) => place.account === account)!
-    this.#waiting.delete(last)
-    last.refuse(tooBusy())
+  #rejectOne(): void {
+    const address = mostFrequent([...this.#waiting].map((task) => task.address))
+    const waiting = [...this.#waiting].filter((task) => task.address === address)
+    const account = mostFrequent(waiting.map((task) => task.account))
+    const rejected = waiting.findLast((task) => task.account === account)!
+    this.#waiting.delete(rejected)
+    rejected.reject(tooBusy())
   }
 }
 

@@ -30,14 +30,14 @@ import { removeData } from './store/data-folder'
 import type { Settings } from './settings'
 import { TestClient, photo, startTestServer, type TestServer } from './testing/test-server'
 
-const long = Array.from({ length: 4000 }, () => 0)
+const longList = Array.from({ length: 4000 }, () => 0)
 const idea = [...world().ideas.values()].find(({ type }) => type === 'pom_set')!
-const look = { buildable_id: idea.id, width: 327, recreateAvatar: false }
+const pictureOptions = { buildable_id: idea.id, width: 327, recreateAvatar: false }
 
 /** Repeats a field under different aliases. */
-const again = (times: number, field: string, name = 'a') =>
+const repeatField = (times: number, field: string, name = 'a') =>
   Array.from({ length: times }, (_, i) => `${name}${i}: ${field}`).join(' ')
-const search = (first: number | null, after = '') =>
+const partSearch = (first: number | null, after = '') =>
   `{ part_search(first: ${first}, after: "${after}") { totalCount edges { part_num } pageInfo { endCursor } } }`
 
 describe('a running server', () => {
@@ -55,33 +55,33 @@ describe('a running server', () => {
       body: content === undefined ? undefined : JSON.stringify(content),
       headers: token ? { authorization: `Bearer ${token}` } : {},
     })
-  const codeFor = async (token: string) => {
+  const errorCodeOf = async (token: string) => {
     const { errors } = await new TestClient(server.url, token).sendQuery('{ user { id } }')
     return errors?.[0]?.extensions?.code
   }
 
-  test('takes only tokens that it signed, for as long as they last', async () => {
+  test('accepts only tokens that it has signed itself, until they expire', async () => {
     const session = (await (await post('/auth/anonymous')).json()) as Record<string, string>
     const token = session.token!
-    expect(await codeFor(token)).toBeUndefined()
+    expect(await errorCodeOf(token)).toBeUndefined()
     const [head, claims, signature] = token.split('.') as [string, string, string]
-    const other = Buffer.from(claims, 'base64url')
+    const forgedClaims = Buffer.from(claims, 'base64url')
       .toString()
       .replace(/"exp":\d+/, '"exp":9999999999')
-    for (const wrong of [
+    for (const invalidToken of [
       '',
       'x',
       'a.b.c',
       `${head}.${claims}.${'é'.repeat(signature!.length)}`,
-      `${head}.${Buffer.from(other).toString('base64url')}.${signature}`,
+      `${head}.${Buffer.from(forgedClaims).toString('base64url')}.${signature}`,
     ])
-      expect(await codeFor(wrong)).toBe('UNRECOGNIZED_USER_IDENTIFIER')
+      expect(await errorCodeOf(invalidToken)).toBe('UNRECOGNIZED_USER_IDENTIFIER')
 
     await post('/test/expire-tokens')
-    expect(await codeFor(token)).toBe('FIREBASE_TOKEN_EXPIRED')
-    const answer = await post('/auth/refresh', { refresh_token: session.refresh_token })
-    const renewed = ((await answer.json()) as Record<string, string>).token!
-    expect(await codeFor(renewed)).toBeUndefined()
+    expect(await errorCodeOf(token)).toBe('FIREBASE_TOKEN_EXPIRED')
+    const response = await post('/auth/refresh', { refresh_token: session.refresh_token })
+    const renewed = ((await response.json()) as Record<string, string>).token!
+    expect(await errorCodeOf(renewed)).toBeUndefined()
     expect((await post('/auth/refresh', { refresh_token: 'guess' })).status).toBe(400)
     // The client needs this error code to renew its token and send the photo again.
     const photo = await new TestClient(server.url, token).sendQuery('{ user { id } }', {
@@ -89,13 +89,13 @@ describe('a running server', () => {
     })
     expect(photo.errors?.[0]?.extensions?.code).toBe('FIREBASE_TOKEN_EXPIRED')
 
-    const elsewhere = { method: 'POST', headers: { 'sec-fetch-site': 'cross-site' } }
+    const crossSite = { method: 'POST', headers: { 'sec-fetch-site': 'cross-site' } }
     for (const path of ['anonymous', 'refresh'])
-      expect((await fetch(`${server.url}/auth/${path}`, elsewhere)).status).toBe(403)
+      expect((await fetch(`${server.url}/auth/${path}`, crossSite)).status).toBe(403)
 
     const headers = { authorization: `Bearer ${renewed}` }
     expect((await fetch(`${server.url}/auth/account`, { method: 'DELETE', headers })).status).toBe(204)
-    expect(await codeFor(renewed)).toBe('UNRECOGNIZED_USER_IDENTIFIER')
+    expect(await errorCodeOf(renewed)).toBe('UNRECOGNIZED_USER_IDENTIFIER')
     const next = await post('/auth/refresh', { refresh_token: session.refresh_token })
     expect(((await next.json()) as Record<string, string>).uid).not.toBe(session.uid)
     client = await server.signIn()
@@ -103,29 +103,29 @@ describe('a running server', () => {
 
   test.each([
     [
-      'lists in lists, none of which says its length',
+      'nested lists without a page size',
       `{ rbr_stavlin_snb(first: 1000, match_threshold: 0) { edges { node { instruction { pages { edges { node {
-        parts { ...A } } } } } } } } } fragment A on POMPart { ${again(300, 'part_num')} }`,
+        parts { ...A } } } } } } } } } fragment A on POMPart { ${repeatField(300, 'part_num')} }`,
       'TOO_COMPLEX',
     ],
     [
       'short lists with long names',
-      `{ pom_part_catalog { categorized_results { parts { ${again(60, 'part_num', 'a'.repeat(700))} } } } }`,
+      `{ pom_part_catalog { categorized_results { parts { ${repeatField(60, 'part_num', 'a'.repeat(700))} } } } }`,
       'TOO_COMPLEX',
     ],
     [
-      'a fragment within itself',
+      'a fragment that contains itself',
       'query { ...A } fragment A on Query { user { id } ...A }',
       'GRAPHQL_VALIDATION_FAILED',
     ],
-    ['a long text', search(5, 'x'.repeat(50_000)), 'TOO_COMPLEX'],
+    ['a long text', partSearch(5, 'x'.repeat(50_000)), 'TOO_COMPLEX'],
     ['megabytes of text', `{ user { id } } #${'x'.repeat(20_000_000)}`, 'TOO_COMPLEX'],
-    ['no GraphQL', '{ user { ', 'GRAPHQL_PARSE_FAILED'],
-    ['a negative page', search(-1), 'BAD_USER_INPUT'],
-    ['a cursor of nobody', search(5, 'nonsense'), 'BAD_USER_INPUT'],
+    ['invalid GraphQL', '{ user { ', 'GRAPHQL_PARSE_FAILED'],
+    ['a negative page size', partSearch(-1), 'BAD_USER_INPUT'],
+    ['an invalid cursor', partSearch(5, 'nonsense'), 'BAD_USER_INPUT'],
     [
       'a cursor of another list',
-      search(5, Buffer.from('["posts","2026",1]').toString('base64url')),
+      partSearch(5, Buffer.from('["posts","2026",1]').toString('base64url')),
       'BAD_USER_INPUT',
     ],
     ['an idea that does not exist', '{ pom_buildable(buildable_id: "no") { id } }', 'NOT_FOUND'],
@@ -135,95 +135,92 @@ describe('a running server', () => {
     expect(JSON.stringify(errors)).not.toMatch(/node_modules|\.ts|stack/)
   })
 
-  test('refuses a request of millions of things, or a thousand within each other, before it reads them', async () => {
-    const deep = JSON.parse('['.repeat(1000) + ']'.repeat(1000)) as unknown
-    for (const ids of [Array.from({ length: 100 }, () => long), deep]) {
+  test('rejects variables with millions of values or a thousand levels before it processes them', async () => {
+    const deepList = JSON.parse('['.repeat(1000) + ']'.repeat(1000)) as unknown
+    for (const ids of [Array.from({ length: 100 }, () => longList), deepList]) {
       const { errors } = await client.sendQuery('{ user { id } }', { ids })
       expect(errors?.[0]?.extensions?.code).toBe('TOO_COMPLEX')
     }
   })
 
-  test('gives nothing back of what is long', async () => {
+  test('does not repeat long inputs in its responses', async () => {
     const query =
       'query ($text: String!) { part_search(search_query: $text, first: 1) { pageInfo { endCursor } } }'
     const { errors } = await client.sendQuery(query, { text: `brick${' '.repeat(60_000)}` })
     expect(errors?.[0]?.extensions?.code).toBe('TOO_COMPLEX')
-    const lists = Array.from({ length: 60 }, () => ({ [`a${'x'.repeat(40_000)}`]: 1 }))
-    const wrong =
+    const longNames = Array.from({ length: 60 }, () => ({ [`a${'x'.repeat(40_000)}`]: 1 }))
+    const withUnknownFields =
       'mutation ($parts: [PoMScanPartInput!]) { update_pom_part(scan_id: "a", parts: $parts) { parts { id } } }'
-    const change = wrong.replace('parts { id }', 'parts { part_id }')
-    for (const ask of [wrong, change])
-      expect(JSON.stringify(await client.sendQuery(ask, { parts: lists })).length).toBeLessThan(100_000)
+    const valid = withUnknownFields.replace('parts { id }', 'parts { part_id }')
+    for (const mutation of [withUnknownFields, valid])
+      expect(JSON.stringify(await client.sendQuery(mutation, { parts: longNames })).length).toBeLessThan(
+        100_000,
+      )
   })
 
-  test('takes a photo as a text within the operation, however large it is', async () => {
+  test('accepts a large photo as Base64 text in the operation', async () => {
     const noise = { type: 'gaussian', mean: 128, sigma: 50 } as const
     const large = sharp({ create: { width: 900, height: 900, channels: 3, background: 'red', noise } })
     const image = (await large.jpeg().toBuffer()).toString('base64')
     expect(image.length).toBeGreaterThan(100_000)
-    const look = { width: 327, recreateAvatar: false }
-    const { save_pom_user_craft } = await client.request(SaveUserCraft, {
-      buildable_id: idea.id,
-      image,
-      ...look,
-    })
+    const { save_pom_user_craft } = await client.request(SaveUserCraft, { ...pictureOptions, image })
     expect(save_pom_user_craft?.craft?.media.main_image?.url).toBeTruthy()
   })
 
-  test('answers others while a long answer is made', async () => {
-    const parts = `parts { ${again(40, 'part_num')} }`
+  test('responds to others while it creates a long response', async () => {
+    const parts = `parts { ${repeatField(40, 'part_num')} }`
     const query = `{ rbr_stavlin_snb(first: 1000, match_threshold: 0) { edges { node { ${parts} } } } }`
-    const done: unknown[] = []
-    const answer = client.sendQuery(query).finally(() => done.push(query))
+    const finished: unknown[] = []
+    const response = client.sendQuery(query).finally(() => finished.push(query))
     let others = 0
-    for (; !done.length; others++) await codeFor(client.token)
-    expect((await answer).errors).toBeUndefined()
+    for (; !finished.length; others++) await errorCodeOf(client.token)
+    expect((await response).errors).toBeUndefined()
     expect(others).toBeGreaterThan(3)
   })
 
-  test('stops making a long answer when the client has gone', async () => {
-    const sized = vi.spyOn(server.services.pictures, 'getSizedPicture')
-    onTestFinished(() => sized.mockRestore())
+  test('stops creating a long response when the client disconnects', async () => {
+    const getSizedPicture = vi.spyOn(server.services.pictures, 'getSizedPicture')
+    onTestFinished(() => getSizedPicture.mockRestore())
     // Takes many time slices: within a single one the server can't notice that the client has gone.
-    const parts = `parts { ${again(10, 'media { main_image(width: 64) { url } }')} }`
+    const parts = `parts { ${repeatField(10, 'media { main_image(width: 64) { url } }')} }`
     const query = `{ rbr_stavlin_snb(first: 1000, match_threshold: 0) { edges { node { ${parts} } } } }`
     const start = performance.now()
     expect((await client.sendQuery(query)).errors).toBeUndefined()
-    const time = performance.now() - start
-    const whole = sized.mock.calls.length
-    sized.mockClear()
-    const leaving = new AbortController()
-    const answer = client.post(query, {}, leaving.signal)
-    await expect.poll(() => sized.mock.calls.length, { interval: 1 }).toBeGreaterThan(0)
-    leaving.abort()
-    await expect(answer).rejects.toThrow('aborted')
-    await new Promise((resolve) => setTimeout(resolve, time))
-    expect(sized.mock.calls.length).toBeLessThan(whole / 2)
+    const durationMs = performance.now() - start
+    const totalCalls = getSizedPicture.mock.calls.length
+    getSizedPicture.mockClear()
+    const abort = new AbortController()
+    const response = client.post(query, {}, abort.signal)
+    await expect.poll(() => getSizedPicture.mock.calls.length, { interval: 1 }).toBeGreaterThan(0)
+    abort.abort()
+    await expect(response).rejects.toThrow('aborted')
+    await new Promise((resolve) => setTimeout(resolve, durationMs))
+    expect(getSizedPicture.mock.calls.length).toBeLessThan(totalCalls / 2)
   })
 
-  test('takes texts alone where ids are meant', async () => {
+  test('accepts only texts as ids', async () => {
     const query = 'query ($id: UUID!) { pom_buildable(buildable_id: $id) { id } }'
     const { errors } = await client.sendQuery(query, { id: { like: '%' } })
     expect(errors?.[0]?.message).toContain('non string value')
   })
 
-  test('takes lists as long as a pile may be, and no longer', async () => {
-    const answer = async (length: number) => {
+  test('accepts lists with as many parts as a pile may have, but no more', async () => {
+    const errorCodeFor = async (length: number) => {
       const parts = Array.from({ length }, () => null)
       const query =
         'mutation ($parts: [PoMScanPartInput]!) { update_pom_part(scan_id: "a", parts: $parts) { parts { part_id } } }'
       return (await client.sendQuery(query, { parts })).errors?.[0]?.extensions?.code
     }
-    expect(await answer(5000)).toBe('NOT_FOUND')
-    expect(await answer(5001)).toBe('TOO_COMPLEX')
+    expect(await errorCodeFor(5000)).toBe('NOT_FOUND')
+    expect(await errorCodeFor(5001)).toBe('TOO_COMPLEX')
   })
 
-  test('pages through a list without gaps, and tells its length alone', async () => {
+  test('reads a list in pages without gaps, or only its length', async () => {
     type Found = {
       part_search: { totalCount: number; edges: { part_num: string }[]; pageInfo: { endCursor: string } }
     }
     const read = async (first: number | null, after?: string) =>
-      ((await client.sendQuery(search(first, after))).data as Found).part_search
+      ((await client.sendQuery(partSearch(first, after))).data as Found).part_search
     const all = await read(null)
     expect(all.edges).toHaveLength(world().parts.size)
     expect(await read(0)).toMatchObject({ totalCount: world().parts.size, edges: [] })
@@ -232,7 +229,7 @@ describe('a running server', () => {
     expect([...start.edges, ...rest.edges]).toEqual(all.edges)
   })
 
-  test('gives pictures in the asked width and no other files', async () => {
+  test('serves pictures in the requested width, but no other files', async () => {
     const picture = await fetch(`${server.url}/pictures/${idea.picture}?width=200`)
     expect(picture.headers.get('content-type')).toBe('image/webp')
     expect(picture.headers.get('cache-control')).toContain('immutable')
@@ -245,7 +242,7 @@ describe('a running server', () => {
       expect(await rawRequest(server.port, path)).toMatch(/^HTTP\/1.1 404/)
   })
 
-  test('keeps resized pictures again once somebody has removed their folder, or a power cut has emptied them', async () => {
+  test('saves resized pictures again after their folder was deleted or a power cut has emptied them', async () => {
     const folder = join(server.dataFolder, 'resized')
     const read = async () =>
       (await (await fetch(`${server.url}/pictures/${idea.picture}?width=300`)).arrayBuffer()).byteLength
@@ -257,16 +254,16 @@ describe('a running server', () => {
     expect(statSync(join(folder, name)).size).toBe(size)
   })
 
-  test('refuses what is too large and goes on', async () => {
-    const answer = await post('/auth/refresh', { refresh_token: 'x'.repeat(100_000) })
-    expect(answer.status).toBe(413)
+  test('rejects large and unknown requests, and keeps running', async () => {
+    const response = await post('/auth/refresh', { refresh_token: 'x'.repeat(100_000) })
+    expect(response.status).toBe(413)
     // A large body for a route that accepts none must get a response too.
     expect((await post('/remote-config', 'x'.repeat(100_000))).status).toBe(405)
     expect((await post('/no/where', 'x')).status).toBe(404)
-    expect(await codeFor(client.token)).toBeUndefined()
+    expect(await errorCodeOf(client.token)).toBeUndefined()
   })
 
-  test('serves the built app, its own pages and nothing beside it', async () => {
+  test('serves the built app and its pages, but no files outside of it', async () => {
     const app = join(server.dataFolder, 'app')
     mkdirSync(join(app, 'assets'), { recursive: true })
     writeFileSync(join(app, 'index.html'), '<title>App</title><script>start()</script>')
@@ -286,7 +283,7 @@ describe('a running server', () => {
     expect(await rawRequest(server.port, '/..%2ftoken.key')).toMatch(/^HTTP\/1.1 404/)
   })
 
-  test('fails or waits when a test asks for it', async () => {
+  test('fails operations when a test has switched this on', async () => {
     await post('/test/faults', { operation: 'TogglePomFavorite', code: 'OUT_OF_ORDER', times: 1 })
     await expect(client.request(TogglePomFavorite, { id: idea.id })).rejects.toThrow('OUT_OF_ORDER')
     expect(await client.request(TogglePomFavorite, { id: idea.id })).toMatchObject({
@@ -295,14 +292,14 @@ describe('a running server', () => {
   })
 })
 
-test('lets nobody fill the disk, and says so', async () => {
+test('rejects requests that exceed a limit or would fill the disk', async () => {
   const server = await startTestServer()
   const client = await server.signIn()
   const { user } = (await client.sendQuery('{ user { id } }')).data as { user: { id: string } }
   mkdirSync(join(server.dataFolder, 'config'))
   const limit = (limits: object) =>
     writeFileSync(join(server.dataFolder, 'config/limits.json'), JSON.stringify(limits))
-  const post = async () => client.request(SaveUserCraft, { ...look, image: await photo() })
+  const post = async () => client.request(SaveUserCraft, { ...pictureOptions, image: await photo() })
   await post()
   limit({ posts: 2 })
   await post()
@@ -325,7 +322,7 @@ test('lets nobody fill the disk, and says so', async () => {
   await server.close()
 })
 
-test('counts accounts, not those who share an address with a whole school', async () => {
+test('limits each account, so that a whole school can share one address', async () => {
   const limits = new Limits({ dataFolder: tmpdir(), testSwitches: false } as Settings, () => new Date())
   const pupil = (account: number | string) => ({ address: '1.2.3.4', account: String(account) })
   for (let number = 0; number < 1000; number++) {
@@ -333,21 +330,23 @@ test('counts accounts, not those who share an address with a whole school', asyn
     for (let times = 0; times < 2; times++) limits.limitPosts(pupil(number))
     limits.limitPhotos(pupil(number))
   }
-  const flood = () => Array.from({ length: 1000 }, () => limits.limitBoxes(pupil('greedy')))
-  expect(flood).toThrow('too often')
-  const rings = Array.from({ length: 500 }, (_, stranger) => limits.mayNotify('ann', `${stranger} follows`))
-  expect(rings.filter(Boolean)).toHaveLength(20)
+  const sendManyBoxes = () => Array.from({ length: 1000 }, () => limits.limitBoxes(pupil('greedy')))
+  expect(sendManyBoxes).toThrow('too often')
+  const notifications = Array.from({ length: 500 }, (_, stranger) =>
+    limits.mayNotify('ann', `${stranger} follows`),
+  )
+  expect(notifications.filter(Boolean)).toHaveLength(20)
   expect(() => limits.limitBoxes(pupil('other'))).not.toThrow()
 })
 
-test('counts the megabytes that an address leaves for a whole day', () => {
+test('limits the megabytes of photos from one address per day', () => {
   let hour = 0
   const settings = { dataFolder: tmpdir(), testSwitches: false } as Settings
   const limits = new Limits(settings, () => new Date(hour * 3_600_000))
   const send = (address = '1.2.3.4') => {
     const sender = { address, account: String(hour) }
     limits.limitPhotos(sender)
-    limits.photoSaved(sender, 250_000_000)
+    limits.countPhotoSize(sender, 250_000_000)
   }
   for (; hour < 21; hour++) send()
   expect(send).toThrow('too often')
@@ -356,7 +355,7 @@ test('counts the megabytes that an address leaves for a whole day', () => {
   expect(send).not.toThrow()
 })
 
-test('remembers few of the names that somebody makes up to sign in', () => {
+test('takes little memory for invented names that are used to sign in', () => {
   const limits = new Limits({ dataFolder: tmpdir(), testSwitches: false } as Settings, () => new Date())
   const signIn = (name: number) => limits.limitSignIns('1.2.3.4', String(name).padEnd(200, 'x'))
   setFlagsFromString('--expose-gc')
@@ -373,79 +372,85 @@ test('remembers few of the names that somebody makes up to sign in', () => {
   expect(() => signIn(0)).toThrow('too often')
 })
 
-const openFiles = 'Windows moves no open file, and closes it only when its last statement is forgotten'
+const windowsReason =
+  'Windows moves no open files, and SQLite closes a file only after its last statement was released'
 
-test('a start without its tables is refused, and one with nothing else than settings is a first one', async (context) => {
-  context.skip(process.platform === 'win32', openFiles)
-  const folder = mkdtempSync(join(tmpdir(), 'server-whole-'))
+test('the server refuses to start if its database is missing, but not if there are only settings', async (context) => {
+  context.skip(process.platform === 'win32', windowsReason)
+  const folder = mkdtempSync(join(tmpdir(), 'server-database-'))
   mkdirSync(join(folder, 'config'))
   writeFileSync(join(folder, 'certificate.pem'), 'of --phone')
   const start = () => startTestServer({}, folder)
   const first = await start()
-  await (await first.signIn()).request(SaveUserCraft, { ...look, image: await photo() })
+  await (await first.signIn()).request(SaveUserCraft, { ...pictureOptions, image: await photo() })
   await first.close()
-  const table = join(folder, 'server.db')
-  renameSync(table, `${table}.aside`)
-  for (const part of ['token.key', 'push-keys.json', 'pictures/photos']) {
+  const databaseFile = join(folder, 'server.db')
+  renameSync(databaseFile, `${databaseFile}.aside`)
+  for (const name of ['token.key', 'push-keys.json', 'pictures/photos']) {
     // A copy that was made with a full disk: an empty file.
-    if (part === 'push-keys.json') writeFileSync(table, '')
+    if (name === 'push-keys.json') writeFileSync(databaseFile, '')
     // A copy that was made while the server was running, without the write-ahead log.
-    if (part === 'pictures/photos') writeFileSync(table, Buffer.alloc(4096))
-    await expect(start()).rejects.toThrow(`${part} is there. Put server.db back`)
-    rmSync(join(folder, part), { recursive: true })
+    if (name === 'pictures/photos') writeFileSync(databaseFile, Buffer.alloc(4096))
+    await expect(start()).rejects.toThrow(`${name} is there. Put server.db back`)
+    rmSync(join(folder, name), { recursive: true })
   }
-  rmSync(table)
+  rmSync(databaseFile)
   await (await start()).close()
   rmSync(folder, { recursive: true, force: true })
 })
 
-test('photos wait for the tables that name them, and what was deleted is gone', async (context) => {
-  context.skip(process.platform === 'win32', openFiles)
+test('photos that are missing in a restored database are kept for a month', async (context) => {
+  context.skip(process.platform === 'win32', windowsReason)
   const folder = mkdtempSync(join(tmpdir(), 'server-photos-'))
-  const table = join(folder, 'server.db')
-  let clock = 0
-  const start = () => startTestServer({ now: () => new Date(Date.now() + clock) }, folder)
+  const databaseFile = join(folder, 'server.db')
+  let clockOffsetMs = 0
+  const start = () => startTestServer({ now: () => new Date(Date.now() + clockOffsetMs) }, folder)
   let server = await start()
   const { token } = await server.signIn()
   const post = async () => {
     const image = await photo()
-    const answer = await new TestClient(server.url, token).request(SaveUserCraft, { ...look, image })
-    const { id, media } = answer.save_pom_user_craft!.craft!
+    const response = await new TestClient(server.url, token).request(SaveUserCraft, {
+      ...pictureOptions,
+      image,
+    })
+    const { id, media } = response.save_pom_user_craft!.craft!
     return { id, path: new URL(media.main_image!.url!).pathname.replace('/pictures/', '') }
   }
-  const old = await post()
+  const oldPost = await post()
   await server.close()
-  copyFileSync(table, `${table}.older`)
+  copyFileSync(databaseFile, `${databaseFile}.older`)
   server = await start()
-  const [newer, deleted] = [await post(), await post()]
+  const [newerPost, deletedPost] = [await post(), await post()]
   await server.close()
-  renameSync(table, `${table}.newest`)
-  const shown = () =>
+  renameSync(databaseFile, `${databaseFile}.newest`)
+  const readStatuses = () =>
     Promise.all(
-      [old, newer, deleted].map(async ({ path }) => (await fetch(`${server.url}/pictures/${path}`)).status),
+      [oldPost, newerPost, deletedPost].map(
+        async ({ path }) => (await fetch(`${server.url}/pictures/${path}`)).status,
+      ),
     )
 
-  copyFileSync(`${table}.older`, table)
+  copyFileSync(`${databaseFile}.older`, databaseFile)
   server = await start()
-  expect(await shown()).toEqual([200, 404, 404])
+  expect(await readStatuses()).toEqual([200, 404, 404])
   await server.close()
 
-  renameSync(`${table}.newest`, table)
-  const tables = new Database(folder)
-  tables.run('delete from posts where id = ?', deleted.id!)
-  tables.close()
+  renameSync(`${databaseFile}.newest`, databaseFile)
+  const database = new Database(folder)
+  database.run('delete from posts where id = ?', deletedPost.id!)
+  database.close()
   server = await start()
-  expect(await shown()).toEqual([200, 200, 404])
+  expect(await readStatuses()).toEqual([200, 200, 404])
   await server.close()
   const files = () =>
     readdirSync(folder, { recursive: true, encoding: 'utf8' }).filter((name) => name.endsWith('.jpg'))
   expect(files()).toHaveLength(2)
 
   // Photos that no table has named for a month are deleted. Files that the server didn't create stay.
-  copyFileSync(`${table}.older`, table)
+  copyFileSync(`${databaseFile}.older`, databaseFile)
   mkdirSync(join(folder, 'pictures/photos/holidays'))
   for (const days of [0, 29, 31]) {
-    clock = days * 86_400_000
+    clockOffsetMs = days * 86_400_000
     await (await start()).close()
     expect(files()).toHaveLength(days > 30 ? 1 : 2)
   }
@@ -453,8 +458,8 @@ test('photos wait for the tables that name them, and what was deleted is gone', 
   rmSync(folder, { recursive: true, force: true })
 })
 
-test('a reset removes what servers have made, never beside a running one, and nothing else', async (context) => {
-  context.skip(process.platform === 'win32', openFiles)
+test('a reset removes only files of the server, and only while it is stopped', async (context) => {
+  context.skip(process.platform === 'win32', windowsReason)
   const folder = mkdtempSync(join(tmpdir(), 'server-reset-'))
   const start = () => startTestServer({}, folder)
   const running = await start()
@@ -464,12 +469,12 @@ test('a reset removes what servers have made, never beside a running one, and no
   expect(existsSync(folder)).toBe(false)
 
   await (await start()).close()
-  const ours = ['config', 'holiday.jpg', 'pictures', 'server.db.old']
-  for (const name of ours)
+  const foreignFiles = ['config', 'holiday.jpg', 'pictures', 'server.db.old']
+  for (const name of foreignFiles)
     writeFileSync(join(folder, name === 'pictures' ? 'pictures/holiday.jpg' : name), 'mine')
   writeFileSync(join(folder, 'server.db'), 'no database'.repeat(1000))
-  expect(removeData(folder)).toEqual(ours)
-  expect(readdirSync(folder)).toEqual(ours)
+  expect(removeData(folder)).toEqual(foreignFiles)
+  expect(readdirSync(folder)).toEqual(foreignFiles)
   expect(readdirSync(join(folder, 'pictures'))).toEqual(['holiday.jpg'])
   mkdirSync(join(folder, 'logs'))
   expect(() => removeData(folder)).toThrow('No server keeps anything in')
@@ -483,33 +488,33 @@ function rawRequest(port: number, path: string): Promise<string> {
     const socket = createConnection(port, '127.0.0.1', () => {
       socket.write(`GET ${path} HTTP/1.1\r\nHost: localhost\r\nConnection: close\r\n\r\n`)
     })
-    let answer = ''
-    socket.on('data', (data) => (answer += data.toString()))
-    socket.on('end', () => resolve(answer))
+    let response = ''
+    socket.on('data', (data) => (response += data.toString()))
+    socket.on('end', () => resolve(response))
     socket.on('error', reject)
   })
 }
 
-test('reserves the last of the disk, which blocking a user may use, up to a daily number', async () => {
+test('on a nearly full disk users can still change what they have, and block up to 500 others a day', async () => {
   const server = await startTestServer()
   const client = await server.signIn()
   mkdirSync(join(server.dataFolder, 'config'))
-  const reserve = (freeMegabytes: number) =>
+  const reserveSpace = (freeMegabytes: number) =>
     writeFileSync(join(server.dataFolder, 'config/limits.json'), JSON.stringify({ freeMegabytes }))
-  const [started, other] = [...world().ideas.values()].filter(({ pages }) => pages.length > 2)
-  const favour = ({ id }: Idea) => client.request(TogglePomFavorite, { id })
+  const [startedIdea, newIdea] = [...world().ideas.values()].filter(({ pages }) => pages.length > 2)
+  const toggleFavourite = ({ id }: Idea) => client.request(TogglePomFavorite, { id })
   const build = ({ id }: Idea, pageNumber: number) =>
     client.request(UpdatePomInstructionProgress, { id, pageNumber })
 
   const { bavail, bsize } = statfsSync(server.dataFolder)
-  reserve((2 * bavail * bsize) / 1e6)
-  await favour(started!)
-  await build(started!, 1)
-  reserve(1e12)
-  await expect(favour(other!)).rejects.toThrow('NO_SPACE')
-  await expect(build(other!, 1)).rejects.toThrow('NO_SPACE')
-  await favour(started!)
-  await build(started!, 2)
+  reserveSpace((2 * bavail * bsize) / 1e6)
+  await toggleFavourite(startedIdea!)
+  await build(startedIdea!, 1)
+  reserveSpace(1e12)
+  await expect(toggleFavourite(newIdea!)).rejects.toThrow('NO_SPACE')
+  await expect(build(newIdea!, 1)).rejects.toThrow('NO_SPACE')
+  await toggleFavourite(startedIdea!)
+  await build(startedIdea!, 2)
 
   const users = Array.from({ length: 501 }, (_, index) => String(7_000_000_000 + index))
   for (const id of users)

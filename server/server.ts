@@ -50,7 +50,7 @@ export async function startServer(
   seed(db, topics, worldVersion(), now())
 
   const limits = new Limits(settings, now)
-  const pictures = new Pictures(settings.dataFolder, (sender, bytes) => limits.photoSaved(sender, bytes))
+  const pictures = new Pictures(settings.dataFolder, (sender, bytes) => limits.countPhotoSize(sender, bytes))
   const webPush = new WebPush(db, settings)
   const services: Services = {
     settings,

@@ -26,12 +26,12 @@ export interface Settings {
 const project = fileURLToPath(new URL('..', import.meta.url))
 
 export function readSettings(environment: NodeJS.ProcessEnv, args: readonly string[]): Settings {
-  const phone = args.includes('--phone')
+  const servesLocalNetwork = args.includes('--phone')
   const port = Number(environment.PORT || 4173)
   if (!Number.isInteger(port) || port < 0 || port > 65535)
-    throw new StartError(`PORT is no port: ${environment.PORT}`)
+    throw new StartError(`PORT is not a valid port: ${environment.PORT}`)
   return {
-    host: environment.HOST || (phone ? '0.0.0.0' : '127.0.0.1'),
+    host: environment.HOST || (servesLocalNetwork ? '0.0.0.0' : '127.0.0.1'),
     port,
     dataFolder: resolve(project, environment.DATA_DIR || 'data'),
     appFolder: resolve(project, 'dist'),
@@ -39,27 +39,27 @@ export function readSettings(environment: NodeJS.ProcessEnv, args: readonly stri
     contact: readContact(environment.CONTACT),
     testSwitches: readSwitch(environment, 'TEST_SWITCHES'),
     testDelayMs: readNumber(environment, 'TEST_DELAY', 0),
-    servesLocalNetwork: phone,
+    servesLocalNetwork,
     behindProxy: readSwitch(environment, 'BEHIND_PROXY'),
   }
 }
 
-function readContact(given: string | undefined): string | undefined {
-  if (!given) return undefined
-  const contact = /^[^\s:/@]+@[^\s:/@]+$/.test(given) ? `mailto:${given}` : given
+function readContact(input: string | undefined): string | undefined {
+  if (!input) return undefined
+  const contact = /^[^\s:/@]+@[^\s:/@]+$/.test(input) ? `mailto:${input}` : input
   if (!/^(mailto:[^\s@]+@[^\s@]+|https:\/\/[^\s/]+\S*)$/.test(contact))
-    throw new StartError(`CONTACT must be an e-mail address or begin with https://, unlike ${given}`)
+    throw new StartError(`CONTACT must be an e-mail address or begin with https://, not ${input}`)
   return contact
 }
 
 function readSwitch(environment: NodeJS.ProcessEnv, name: string): boolean {
   const value = environment[name] || '0'
-  if (value !== '0' && value !== '1') throw new StartError(`${name} is either 1 or 0, not ${value}`)
+  if (value !== '0' && value !== '1') throw new StartError(`${name} must be 1 or 0, not ${value}`)
   return value === '1'
 }
 
-function readNumber(environment: NodeJS.ProcessEnv, name: string, otherwise: number): number {
-  const value = Number(environment[name] || otherwise)
-  if (!(value >= 0)) throw new StartError(`${name} is no number: ${environment[name]}`)
+function readNumber(environment: NodeJS.ProcessEnv, name: string, defaultValue: number): number {
+  const value = Number(environment[name] || defaultValue)
+  if (!(value >= 0)) throw new StartError(`${name} must be a number of at least 0, not ${environment[name]}`)
   return value
 }

@@ -31,35 +31,37 @@ async function start(dataFolder: string): Promise<string> {
     env: { ...process.env, PORT: '0', DATA_DIR: dataFolder },
     uid,
   })
-  const [said, [status]] = await Promise.all([text(server.stderr), once(server, 'exit')])
+  const [output, [status]] = await Promise.all([text(server.stderr), once(server, 'exit')])
   expect(status).toBe(1)
-  return said
+  return output
 }
 
 test.skipIf(!mayRun).concurrent.each([
-  ['a file that only others may write', 'server.db', 0o444],
-  ['a folder that only others may write', 'pictures/photos', 0o555],
-  ['a photo that only others may read', 'pictures/photos/1.jpg', 0],
-])('%s is named, and nobody is told to begin anew', async (_what, name, mode) => {
+  ['a file that this user may not write', 'server.db', 0o444],
+  ['a folder that this user may not write', 'pictures/photos', 0o555],
+  ['a photo that this user may not read', 'pictures/photos/1.jpg', 0],
+])('the error names %s, and does not suggest to start from scratch', async (_what, name, mode) => {
   const folder = newFolder()
   const path = join(folder, name)
   mkdirSync(join(folder, 'pictures/photos'), { recursive: true })
   if (name !== 'pictures/photos') writeFileSync(path, '')
   for (const file of ['pictures', 'pictures/photos', name]) if (uid) chownSync(join(folder, file), uid, uid)
   chmodSync(path, mode)
-  const said = await start(folder)
-  expect(said).toContain(path)
-  expect(said.trim().split('\n')).toHaveLength(1)
-  expect(said).not.toMatch(/reset|DATA_DIR/)
+  const output = await start(folder)
+  expect(output).toContain(path)
+  expect(output.trim().split('\n')).toHaveLength(1)
+  expect(output).not.toMatch(/reset|DATA_DIR/)
 })
 
-test.skipIf(!mayRun).concurrent('a link to a disk that is missing is no new beginning', async () => {
-  const folder = newFolder()
-  symlinkSync(join(folder, 'disk'), join(folder, 'data'))
-  expect(await start(join(folder, 'data'))).toContain('Is its disk connected?')
-})
+test
+  .skipIf(!mayRun)
+  .concurrent('the server does not start if the data folder links to a missing disk', async () => {
+    const folder = newFolder()
+    symlinkSync(join(folder, 'disk'), join(folder, 'data'))
+    expect(await start(join(folder, 'data'))).toContain('Is its disk connected?')
+  })
 
-test.skipIf(!mayRun).concurrent('a file that holds no data is named in a sentence', async () => {
+test.skipIf(!mayRun).concurrent('a corrupted database is reported in one sentence', async () => {
   const folder = newFolder()
   writeFileSync(join(folder, 'server.db'), 'no database'.repeat(1000), { mode: 0o666 })
   if (uid) chownSync(join(folder, 'server.db'), uid, uid)
@@ -71,7 +73,7 @@ test.skipIf(process.platform === 'win32').each([
   ['token.key', ''],
   ['push-keys.json', ''],
   ['push-keys.json', '{"publicKey":"BPx'],
-])('half a %s is named and not used: %s', async (name, content) => {
+])('an incomplete %s is reported and not used: %s', async (name, content) => {
   const folder = newFolder()
   await (await startTestServer({}, folder)).close()
   writeFileSync(join(folder, name), content)

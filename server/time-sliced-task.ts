@@ -10,14 +10,14 @@ const waiting = new Map<TimeSlicedTask, () => void>()
 const roundRobin = new RoundRobin()
 let sliceEnd = 0
 /** Whether requests that arrive in the same tick share the current time slice. */
-let isShared = false
+let isSliceShared = false
 
 /** Time slices for creating a response, so that long responses don't block the only thread. */
 export class TimeSlicedTask implements Sender {
   readonly address: string
   readonly #account: string
-  #count = 0
-  #next = Promise.resolve()
+  #sliceCount = 0
+  #resumed = Promise.resolve()
 
   constructor({ address, account }: Sender) {
     this.address = address
@@ -26,10 +26,10 @@ export class TimeSlicedTask implements Sender {
 
   /** Most responses finish within their first time slice, and wait for it only under load. */
   async begin(): Promise<void> {
-    if (waiting.size || (isShared && this.isSliceOver)) return this.nextSlice()
-    if (isShared) return
-    isShared = true
-    setImmediate(() => (isShared = false))
+    if (waiting.size || (isSliceShared && this.isSliceOver)) return this.nextSlice()
+    if (isSliceShared) return
+    isSliceShared = true
+    setImmediate(() => (isSliceShared = false))
     sliceEnd = performance.now() + sliceMs
   }
 
@@ -41,23 +41,23 @@ export class TimeSlicedTask implements Sender {
   nextSlice(): Promise<void> {
     if (!waiting.has(this)) {
       if (!waiting.size) setImmediate(resumeNext)
-      this.#next = new Promise((resume) => waiting.set(this, resume))
+      this.#resumed = new Promise((resume) => waiting.set(this, resume))
     }
-    return this.#next
+    return this.#resumed
   }
 
   /** All long responses of an address count as one account when the accounts take turns. */
   get account(): string {
-    return this.#count < shortTaskSlices ? this.#account : 'long'
+    return this.#sliceCount < shortTaskSlices ? this.#account : 'long'
   }
 
   /** Short responses first. Long ones finish one after another, because each takes memory until then. */
   get rank(): number {
-    return this.#count < shortTaskSlices ? this.#count : shortTaskSlices + 1 / this.#count
+    return this.#sliceCount < shortTaskSlices ? this.#sliceCount : shortTaskSlices + 1 / this.#sliceCount
   }
 
-  goOn(): void {
-    this.#count++
+  resume(): void {
+    this.#sliceCount++
     sliceEnd = performance.now() + sliceMs
     waiting.get(this)?.()
     waiting.delete(this)
@@ -65,7 +65,7 @@ export class TimeSlicedTask implements Sender {
 }
 
 function resumeNext(): void {
-  roundRobin.takeNext([...waiting.keys()].sort((one, other) => one.rank - other.rank))?.goOn()
+  roundRobin.takeNext([...waiting.keys()].sort((a, b) => a.rank - b.rank))?.resume()
   if (waiting.size) setImmediate(resumeNext)
   else roundRobin.reset()
 }

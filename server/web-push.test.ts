@@ -34,7 +34,7 @@ afterAll(async () => {
   await server.close()
 })
 
-test('no name leads to what only this machine can see', async () => {
+test('recognises host names that resolve to private addresses', async () => {
   for (const name of [
     'localhost',
     '127.0.0.1',
@@ -49,26 +49,26 @@ test('no name leads to what only this machine can see', async () => {
     expect(await resolvesToPrivateAddress(name), name).toBe(false)
 })
 
-test('somebody whose app is closed hears of a new follower, until they want no more', async () => {
+test('a user whose app is closed gets a push message about a new follower, until they unsubscribe', async () => {
   const browser = createECDH('prime256v1')
   const p256dh = browser.generateKeys('base64url')
   const auth = randomBytes(16).toString('base64url')
   const phone = randomUUID()
   const endpoint = `http://127.0.0.1:${(service.address() as AddressInfo).port}/phone`
   const builder = await server.signIn()
-  const tell = (address?: object, device = phone) =>
+  const register = (address?: object, device = phone) =>
     builder.request(UpdateRegistrationToken, {
       newToken: JSON.stringify({ device, language: 'de', ...(address && { address }) }),
     })
-  await tell({ endpoint, keys: { p256dh, auth } })
+  await register({ endpoint, keys: { p256dh, auth } })
   const { user } = (await builder.sendQuery('{ user { id } }')).data as { user: { id: string } }
   /** A new user follows, unfollows and follows again. */
-  const fan = async () => {
+  const addFollower = async () => {
     const client = await server.signIn()
     for (let tap = 0; tap < 3; tap++) await client.request(ToggleFollowUser, { userId: user.id })
   }
 
-  await fan()
+  await addFollower()
   await expect.poll(() => received).toHaveLength(1)
   const [message] = received
   expect(message).toMatchObject({ path: '/phone', headers: { 'content-encoding': 'aes128gcm' } })
@@ -78,16 +78,16 @@ test('somebody whose app is closed hears of a new follower, until they want no m
 
   // The push service reports that the subscription has ended, so the server must delete it.
   status = 410
-  await fan()
+  await addFollower()
   await expect.poll(() => received).toHaveLength(2)
   await expect.poll(() => server.services.db.all('select * from push_devices')).toEqual([])
 
-  await tell({ endpoint, keys: { p256dh, auth } })
-  await tell()
-  await fan()
+  await register({ endpoint, keys: { p256dh, auth } })
+  await register()
+  await addFollower()
   expect(received).toHaveLength(2)
 
   // A user can register only a few devices, so that the server never writes to thousands of addresses.
-  for (let i = 0; i < 12; i++) await tell({ endpoint, keys: { p256dh, auth } }, randomUUID())
+  for (let i = 0; i < 12; i++) await register({ endpoint, keys: { p256dh, auth } }, randomUUID())
   expect(server.services.db.all('select * from push_devices')).toHaveLength(10)
 })

@@ -94,10 +94,10 @@ export class WebPush {
     if (!parsed.success) return false
     const { device: id, language, address } = parsed.output
     if (!address) {
-      this.#forget(id)
+      this.#unregister(id)
       return true
     }
-    if (!this.#mayReach(address.endpoint)) return false
+    if (!this.#isAllowedEndpoint(address.endpoint)) return false
     this.db.run(
       'insert or replace into push_devices (id, user_id, language, address) values (?, ?, ?, ?)',
       id,
@@ -116,19 +116,19 @@ export class WebPush {
   }
 
   /** Runs in the background. `open`: ids of devices that get the message in the open app instead. */
-  send(userId: string, write: LocalisedMessage, open: ReadonlySet<string>): void {
+  send(userId: string, createMessage: LocalisedMessage, openDevices: ReadonlySet<string>): void {
     const devices = this.db.all<Device>(
       'select id, language, address from push_devices where user_id = ?',
       userId,
     )
     for (const { id, language, address } of devices)
-      if (!open.has(id))
-        this.#sendTo(address, JSON.stringify(write(language)))
-          .then((isKnown) => isKnown || this.#forget(id))
-          .catch((error: unknown) => console.warn('A message did not reach its device:', String(error)))
+      if (!openDevices.has(id))
+        this.#sendTo(address, JSON.stringify(createMessage(language)))
+          .then((isRegistered) => isRegistered || this.#unregister(id))
+          .catch((error: unknown) => console.warn('A push message could not be delivered:', String(error)))
   }
 
-  #forget(device: string): void {
+  #unregister(device: string): void {
     this.db.run('delete from push_devices where id = ?', device)
   }
 
@@ -151,11 +151,12 @@ export class WebPush {
   }
 
   /** Clients choose this address, so it must not lead into the server's own network. */
-  #mayReach(endpoint: string): boolean {
+  #isAllowedEndpoint(endpoint: string): boolean {
     const { protocol, hostname } = new URL(endpoint)
-    const isName = /^[a-z\d-]+(\.[a-z\d-]+)*\.[a-z]{2,}$/i.test(hostname)
+    const isPublicName = /^[a-z\d-]+(\.[a-z\d-]+)*\.[a-z]{2,}$/i.test(hostname)
     return (
-      this.settings.testSwitches || (protocol === 'https:' && isName && !/\.(local|internal)$/.test(hostname))
+      this.settings.testSwitches ||
+      (protocol === 'https:' && isPublicName && !/\.(local|internal)$/.test(hostname))
     )
   }
 }

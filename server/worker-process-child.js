@@ -8,13 +8,13 @@ process.on('disconnect', killSelf)
 if (!process.connected) killSelf()
 
 /** Does the work for each question of the server. `most`: with how many bytes left over it is better started anew. */
-export function handleRequests(work, maxIdleMemoryBytes = Infinity) {
-  process.on('message', async ({ id, question }) => {
-    const said = await work(question).then(
-      (answer) => ({ answer }),
-      (error) => ({ failure: String(error) }),
+export function handleRequests(handle, maxIdleMemoryBytes = Infinity) {
+  process.on('message', async ({ id, request }) => {
+    const response = await handle(request).then(
+      (result) => ({ result }),
+      (error) => ({ error: String(error) }),
     )
     gc() // photos lie outside of JavaScript's own memory, which is why it would leave dozens of them about
-    process.send({ id, ...said, isLast: process.memoryUsage.rss() > maxIdleMemoryBytes })
+    process.send({ id, ...response, isLast: process.memoryUsage.rss() > maxIdleMemoryBytes })
   })
 }

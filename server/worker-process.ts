@@ -13,15 +13,15 @@ interface Options {
   readonly idleTimeoutMs?: number
 }
 
-interface WorkerResponse<Answer> {
+interface WorkerResponse<Result> {
   readonly id: number
-  readonly answer?: Answer
-  readonly failure?: string
+  readonly result?: Result
+  readonly error?: string
   readonly isLast: boolean
 }
 
-interface Waiting<Answer> {
-  readonly resolve: (answer: Answer | undefined) => void
+interface PendingRequest<Result> {
+  readonly resolve: (result: Result | undefined) => void
   readonly reject: (error: Error) => void
 }
 
@@ -29,24 +29,24 @@ interface Waiting<Answer> {
  * A child process for work that takes much memory or may crash. Starts on demand and is killed when idle,
  * because only then does the system get all the memory back.
  */
-export class WorkerProcess<Question, Answer> {
-  readonly #waiting = new Map<number, Waiting<Answer>>()
+export class WorkerProcess<Request, Result> {
+  readonly #pending = new Map<number, PendingRequest<Result>>()
   #process: ChildProcess | undefined
   #lastId = 0
-  #ending: NodeJS.Timeout | undefined
+  #endTimer: NodeJS.Timeout | undefined
   #isClosed = false
 
   constructor(private readonly options: Options) {}
 
   /** Returns undefined if the process ends before it has responded. The next request starts a new process. */
-  request(question: Question): Promise<Answer | undefined> {
+  request(request: Request): Promise<Result | undefined> {
     return new Promise((resolve, reject) => {
       this.start()
       if (!this.#process) return resolve(undefined)
       const id = ++this.#lastId
-      this.#waiting.set(id, { resolve, reject })
-      if (this.#waiting.size === 1) this.#endLater()
-      this.#process.send({ id, question })
+      this.#pending.set(id, { resolve, reject })
+      if (this.#pending.size === 1) this.#endLater()
+      this.#process.send({ id, request })
     })
   }
 
@@ -54,7 +54,7 @@ export class WorkerProcess<Question, Answer> {
   start(): void {
     if (this.#isClosed) return
     this.#process ??= this.#fork()
-    if (!this.#waiting.size) this.#endLater()
+    if (!this.#pending.size) this.#endLater()
   }
 
   /** Kills the process immediately, as it has nothing to save. */
@@ -66,47 +66,47 @@ export class WorkerProcess<Question, Answer> {
   #fork(): ChildProcess {
     const { file, parameters } = this.options
     const name = basename(fileURLToPath(file))
-    const started = fork(name, parameters, {
+    const child = fork(name, parameters, {
       cwd: fileURLToPath(new URL('.', file)),
       execArgv: ['--expose-gc', ...(name.endsWith('.ts') ? ['--import', 'tsx'] : [])],
       serialization: 'advanced',
     })
-    started.on('message', (message) => {
-      if (started !== this.#process) return
-      const { id, answer, failure, isLast } = message as unknown as WorkerResponse<Answer>
-      const { resolve, reject } = this.#waiting.get(id)!
-      this.#waiting.delete(id)
-      if (failure) reject(new Error(failure))
-      else resolve(answer)
+    child.on('message', (message) => {
+      if (child !== this.#process) return
+      const { id, result, error, isLast } = message as unknown as WorkerResponse<Result>
+      const { resolve, reject } = this.#pending.get(id)!
+      this.#pending.delete(id)
+      if (error) reject(new Error(error))
+      else resolve(result)
       if (isLast) void this.#end()
       else this.#endLater()
     })
-    started.on('error', (error) => this.#discard(started, error))
-    started.on('exit', () => this.#discard(started))
-    return started
+    child.on('error', (error) => this.#discard(child, error))
+    child.on('exit', () => this.#discard(child))
+    return child
   }
 
   #endLater(): void {
-    clearTimeout(this.#ending)
+    clearTimeout(this.#endTimer)
     const { timeoutMs, idleTimeoutMs = 60_000 } = this.options
     const end = () => void this.#end()
-    this.#ending = this.#waiting.size ? setTimeout(end, timeoutMs) : setTimeout(end, idleTimeoutMs).unref()
+    this.#endTimer = this.#pending.size ? setTimeout(end, timeoutMs) : setTimeout(end, idleTimeoutMs).unref()
   }
 
   async #end(): Promise<void> {
-    const ended = this.#process
-    if (!ended) return
-    this.#discard(ended)
-    if (ended.kill('SIGKILL')) await once(ended, 'exit')
+    const child = this.#process
+    if (!child) return
+    this.#discard(child)
+    if (child.kill('SIGKILL')) await once(child, 'exit')
   }
 
-  #discard(lost: ChildProcess, error?: Error): void {
-    if (lost !== this.#process) return
+  #discard(child: ChildProcess, error?: Error): void {
+    if (child !== this.#process) return
     this.#process = undefined
-    clearTimeout(this.#ending)
-    for (const { resolve, reject } of this.#waiting.values())
+    clearTimeout(this.#endTimer)
+    for (const { resolve, reject } of this.#pending.values())
       if (error) reject(error)
       else resolve(undefined)
-    this.#waiting.clear()
+    this.#pending.clear()
   }
 }

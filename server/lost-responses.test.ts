@@ -22,7 +22,7 @@ import { photo, fakeRecogniser, startTestServer, type TestServer } from './testi
 import { addDesign } from './topics/designs/design'
 
 const width = 300
-const look = { width, recreateAvatar: false }
+const pictureOptions = { width, recreateAvatar: false }
 
 let server: TestServer
 let services: ReturnType<typeof appServices>
@@ -58,25 +58,25 @@ async function losingFetch(...request: Parameters<typeof fetch>): Promise<Respon
   throw new TypeError('Failed to fetch')
 }
 
-async function newPocket({ api } = services): Promise<string> {
+async function createPocket({ api } = services): Promise<string> {
   await api.request(SaveScanDraft, { image: await photo(), width, is_demo: false })
   const { use_scan_draft } = await api.request(UseScanDraft, { scan_type: 'POM' })
   return use_scan_draft!.scan_id!
 }
 
-async function newPost(): Promise<string> {
+async function createPost(): Promise<string> {
   const idea = { buildable_id: [...world().ideas.keys()][0]!, image: await photo() }
-  const { save_pom_user_craft } = await services.api.request(SaveUserCraft, { ...idea, ...look })
+  const { save_pom_user_craft } = await services.api.request(SaveUserCraft, { ...idea, ...pictureOptions })
   return save_pom_user_craft!.craft!.id!
 }
 
-async function strangersPost() {
-  const feed = { limit: 15, config_name: 'pom_mediafeed_ordered', ...look }
+async function findPostOfOthers() {
+  const feed = { limit: 15, config_name: 'pom_mediafeed_ordered', ...pictureOptions }
   const { media_feed } = await services.api.request(GetMediaFeed, feed)
   return media_feed!.edges.flatMap((post) => (post?.__typename === 'POMUserCraft' ? [post] : []))[0]!
 }
 
-function newIdea(author: string): string {
+function createIdea(author: string): string {
   const design = {
     title: 'Raft',
     genre: 'Ships',
@@ -87,7 +87,7 @@ function newIdea(author: string): string {
   return addDesign(server.services.db, { ...design, author }, new Date())!
 }
 
-async function loadedProfile(): Promise<UserProfileBloc> {
+async function loadProfile(): Promise<UserProfileBloc> {
   const profile = new UserProfileBloc(services)
   await profile.load()
   return profile
@@ -96,21 +96,21 @@ async function loadedProfile(): Promise<UserProfileBloc> {
 /** Each prepares a change and returns what makes it. */
 const changes: Record<string, () => Promise<() => Promise<unknown>>> = {
   'a pocket gets a label': async () => {
-    const id = await newPocket()
+    const id = await createPocket()
     return () => updatePomScan(services.api, id, { scanName: 'Blue' })
   },
   'a pocket is deleted': async () => {
-    const [id, scans] = [await newPocket(), new ScansSummaryBloc(services)]
+    const [id, scans] = [await createPocket(), new ScansSummaryBloc(services)]
     return () => scans.scanDeleteRequested(id)
   },
   'pockets are accepted': async () => {
     const sender = appServices()
-    const scan_ids = [await newPocket(sender)]
+    const scan_ids = [await createPocket(sender)]
     const { declare_scans_export } = await sender.api.request(DeclareScansExport, { scan_ids })
     return () => acceptScansImport(services.api, declare_scans_export!.export_id!)
   },
   'a photo is deleted': async () => {
-    const id = await newPost()
+    const id = await createPost()
     return () => deleteCraft(services, id)
   },
   'the photo of a solved puzzle is removed': async () => {
@@ -122,27 +122,27 @@ const changes: Record<string, () => Promise<() => Promise<unknown>>> = {
     return () => game.photoRemoved()
   },
   'an idea is deleted': async () => {
-    const id = newIdea((await loadedProfile()).state.user!.id)
+    const id = createIdea((await loadProfile()).state.user!.id)
     return () => deleteIdea(services, id)
   },
   'an idea is reported': async () => {
-    const id = newIdea(world().people[0]!.id)
+    const id = createIdea(world().people[0]!.id)
     return () => reportIdea(services, id, 'advertising')
   },
   'a photo is reported': async () => {
-    const { id } = await strangersPost()
+    const { id } = await findPostOfOthers()
     return () => new AbuseReportService(services).reportPost(id!, 'advertising')
   },
   'a user is blocked': async () => {
-    const { author } = await strangersPost()
+    const { author } = await findPostOfOthers()
     return () => new AbuseReportService(services).blockUser(author!.id!)
   },
   'the country changes': async () => {
-    const profile = await loadedProfile()
+    const profile = await loadProfile()
     return () => profile.updateCountry('PT')
   },
   'the profile picture is removed': async () => {
-    const profile = await loadedProfile()
+    const profile = await loadProfile()
     return () => profile.updatePicture(null)
   },
 }
