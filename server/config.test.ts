@@ -42,7 +42,9 @@ test.each([
 const provider =
   '{"authorize":"https://a.org/","token":"https://a.org/","user":"https://a.org/","client_id":"1","client_secret":"2"}'
 
-/** Config files as operators have them. They are text, so that renaming a member in the code makes a test fail. */
+/**
+ * Examples of the operators' config files, as text: if somebody renames a setting in the code, a test fails.
+ */
 test.each([
   [
     'version-gate',

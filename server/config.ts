@@ -17,7 +17,7 @@ const blockMessage = {
   message: v.optional(v.string()),
   image_url: v.optional(v.string()),
 }
-/** A build number: the minute of its commit, counted since 1970. */
+/** A build is numbered by the minute of its commit, counted since 1970. */
 const buildNumber = v.pipe(
   v.number(),
   v.check(
@@ -27,12 +27,12 @@ const buildNumber = v.pipe(
 )
 
 /**
- * Settings that the operator can change without a restart, each in `config/NAME.json` of the data folder.
- * Unknown names are errors, because a typo could let everybody in, or nobody.
+ * Schemas of the files `config/NAME.json` in the data folder, which the operator can change without a
+ * restart. Unknown names are errors, because a typo could let in everybody or nobody.
  */
 const schemas = {
   'version-gate': v.variant('block_type', [
-    // `before_build` is required: asking the newest version to update would lock everybody out.
+    // `before_build` is required, because otherwise even the newest version would be blocked until an update.
     v.strictObject({ block_type: v.literal('UPDATE'), before_build: buildNumber, ...blockMessage }),
     v.strictObject({
       block_type: v.literal('DISABLE'),
@@ -58,7 +58,7 @@ const schemas = {
 type Schemas = typeof schemas
 export type ConfigName = keyof Schemas
 
-/** The last error logged for each file, so that it isn't logged again. */
+/** Last logged error by file, so that the same error isn't logged again. */
 const lastErrors = new Map<string, string>()
 
 /** Returns undefined if the file is missing or invalid. Errors are logged. */
@@ -73,7 +73,9 @@ export function readConfig<Name extends ConfigName>(
   }
 }
 
-/** Throws if the file is invalid, for settings that must not be ignored then. */
+/**
+ * Like `readConfig`, but throws if the file is invalid. For settings that must not be ignored in that case.
+ */
 export function readConfigOrThrow<Name extends ConfigName>(
   { dataFolder }: Settings,
   name: Name,
@@ -89,7 +91,7 @@ export function readConfigOrThrow<Name extends ConfigName>(
   return value as v.InferOutput<Schemas[Name]> | undefined
 }
 
-/** Logs all errors at the start, rather than when a setting is first needed. */
+/** Logs the errors of all files at the start, instead of when a setting is first needed. */
 export function checkConfig(settings: Settings): void {
   const folder = join(settings.dataFolder, 'config')
   for (const file of filesIn(folder)) {

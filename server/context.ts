@@ -2,7 +2,7 @@ import { notFound } from './graphql/errors'
 import type { LanguageCode } from './language'
 import type { Services } from './services'
 
-/** Context of a GraphQL resolver. Requests without a valid token are rejected before. */
+/** Context of the GraphQL resolvers. Requests without a valid token never reach them. */
 export interface Context extends Services {
   readonly userId: string
   /** The account with which the user is signed in. Each phone has its own. */
@@ -15,12 +15,12 @@ export interface Context extends Services {
   readonly address: string
   /** Whether the client has disconnected. */
   readonly isDisconnected: () => boolean
-  /** The file that was sent with the request, see `readUploadedPhoto`. */
+  /** The file that was sent with the request. `readUploadedPhoto` reads it. */
   readonly photo?: Uint8Array
 }
 
 /**
- * Call this after slow work: the user may have signed in meanwhile, which moves all their data to another
+ * Updates the user after slow work: the user may have signed in meanwhile, which moves all data to another
  * user. The rest of the response is then created for that user.
  */
 export function updateUserId(context: Context): Context {

@@ -22,10 +22,10 @@ export function translateName(name: string, language: LanguageCode): string {
   return catalogueName((text) => translate(text, language), name)
 }
 
-/** Returns the `lang` of the address, or else the best language that the browser accepts. */
+/** Returns the language from the `lang` parameter, or the best one that the browser accepts. */
 export function languageOf(request: HttpRequest): LanguageCode {
   const requested = new URL(request.url).searchParams.get('lang')
-  // Browsers send a handful. Thousands would keep the server busy.
+  // Reads at most 20 entries. Browsers send only a few, and thousands would keep the server busy.
   const accepted = (request.headers.get('accept-language') ?? '')
     .split(',', 20)
     .map((entry) => {

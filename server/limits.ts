@@ -10,7 +10,8 @@ const day = 24 * hour
 
 /**
  * Per hour: accounts by address, photos and posts by account. Per day: megabytes of photos by address.
- * `config/limits.json` overrides them.
+ * `freeMegabytes` is the disk space that stays reserved, see `assertDiskSpace`. `config/limits.json`
+ * overrides all of them.
  */
 const defaultLimits = { accounts: 3000, photos: 500, posts: 200, photoMegabytes: 5000, freeMegabytes: 1000 }
 const unlimited: typeof defaultLimits = {
@@ -21,11 +22,11 @@ const unlimited: typeof defaultLimits = {
   freeMegabytes: 0,
 }
 
-/** The limit for an address is this many times that for an account: a whole school may share one address. */
+/** An address may do this many times as much as an account, because a whole school may share one address. */
 const addressFactor = 10
-/** Blocks and reports by one account per day. */
+/** Maximum number of blocks and reports by one account. */
 const maxComplaintsPerDay = 500
-/** Push messages to one user per hour. Further activities only appear in their list. */
+/** Maximum number of push messages to one user. Further activities only appear in the user's list. */
 const maxNotificationsPerHour = 20
 
 interface TimeWindow {
@@ -35,7 +36,7 @@ interface TimeWindow {
 
 /** Rate limits, and protection against a full disk. */
 export class Limits {
-  /** The current minute, hour and day, by their length. */
+  /** The current minute, hour and day, by their length in milliseconds. */
   readonly #windows = new Map<number, TimeWindow>()
 
   constructor(
@@ -57,14 +58,14 @@ export class Limits {
     this.assertDiskSpace()
   }
 
-  /** To be called once the photo is saved: only then its size on the disk is known. */
+  /** Call this after saving a photo: only then its size on the disk is known. */
   countPhotoSize({ address }: Sender, bytes: number): void {
     this.#add('megabytes', address, day, bytes / 1e6)
   }
 
   /**
-   * Throws if the disk is nearly full. The rest is reserved for names and accounts, which are essential. `share`: of that
-   * reserve.
+   * Throws if the disk is nearly full. The remaining space is reserved for essential data, such as accounts.
+   * `share`: the part of the reserved space that must be free.
    */
   assertDiskSpace(share = 1): void {
     const { bavail, bsize } = statfsSync(this.settings.dataFolder)
@@ -72,27 +73,32 @@ export class Limits {
       throw limitError('NO_SPACE', 'There is no space for more at the moment')
   }
 
-  /** Limits blocking users and reporting what they show. This protects people, so it needs no free space. */
+  /** Limits blocking and reporting. Both protect people, so they are possible on a full disk too. */
   newComplaint(sender: Sender): void {
     this.#countBoth('complaints', sender, maxComplaintsPerDay, day)
   }
 
-  /** Throws only if the disk is almost full: for rows that take a few bytes, but may come by the million. */
+  /**
+   * Like `assertDiskSpace`, but allows using most of the reserved space. For rows of a few bytes, which may
+   * still come by the million.
+   */
   assertMinimalDiskSpace(): void {
     this.assertDiskSpace(0.2)
   }
 
-  /** Recognising one piece takes as long as a whole photo. Nobody draws boxes faster by hand. */
+  /**
+   * Limits the boxes that a user draws by hand, because recognising one piece takes as long as a whole photo.
+   */
   limitBoxes({ account }: Sender): void {
     this.#count('boxes', account, 60, minute)
   }
 
-  /** Prevents guessing of passwords. `person`: the e-mail address that is tried. */
+  /** Prevents guessing of passwords. `email`: the address that the user has entered. */
   limitSignIns(address: string, email = ''): void {
     this.#countBoth('sign-ins', { address, account: email }, 60, minute)
   }
 
-  /** Limits events and crash reports. `sender`: a user, or an address before anybody has signed in. */
+  /** Limits events and crash reports. `sender`: a user, or a network address if nobody is signed in. */
   limitReports(sender: string): void {
     this.#count('reports', sender, 120, minute)
   }
@@ -120,7 +126,7 @@ export class Limits {
 
   /** Applies the limit to the account, and a higher one to all accounts of the address. */
   #countBoth(action: string, { address, account }: Sender, max: number, windowMs: number): void {
-    // A client may invent any number of names: past the limit of its address, none is remembered.
+    // A client may invent any number of names. Once its address is over the limit, no further name is stored.
     this.#count(action, address, addressFactor * max, windowMs, 0)
     if (account) this.#count(action, `${address} ${account}`, max, windowMs)
     this.#count(action, address, addressFactor * max, windowMs)
@@ -131,7 +137,10 @@ export class Limits {
       throw limitError('TOO_MANY_REQUESTS', 'That is too often. Please try again later')
   }
 
-  /** Returns the sum within the current period. `time`: its length. */
+  /**
+   * Adds to the counter of the current time window and returns the new total. `windowMs`: length of the
+   * window.
+   */
   #add(action: string, client: string, windowMs: number, amount = 1): number {
     const number = Math.floor(this.now().getTime() / windowMs)
     let window = this.#windows.get(windowMs)

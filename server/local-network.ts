@@ -8,7 +8,10 @@ export function localAddresses(): string[] {
     .map(({ address }) => address)
 }
 
-/** `firstAddress`: the address by which phones have known this machine so far. */
+/**
+ * Prints a QR code with the address for phones. `firstAddress`: the address by which phones know this
+ * machine.
+ */
 export function printAddress(
   url: string,
   address: string | undefined,

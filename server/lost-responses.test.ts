@@ -38,7 +38,7 @@ afterAll(() => {
   return server.close()
 })
 
-/** Services of an app whose user the server knows. */
+/** Services of an app that is connected to the test server. */
 function appServices() {
   const services = testServices()
   const config = { ...services.config, server: server.url }
@@ -49,7 +49,7 @@ function appServices() {
   }
 }
 
-/** The server carries the request out, but its response doesn't reach the app. */
+/** Sends the request, but loses the response if `isNextLost` is set. */
 async function losingFetch(...request: Parameters<typeof fetch>): Promise<Response> {
   const response = await fetch(...request)
   if (!isNextLost) return response
@@ -93,7 +93,7 @@ async function loadProfile(): Promise<UserProfileBloc> {
   return profile
 }
 
-/** Each prepares a change and returns what makes it. */
+/** Each function prepares a change, and returns a function that carries it out. */
 const changes: Record<string, () => Promise<() => Promise<unknown>>> = {
   'a pocket gets a label': async () => {
     const id = await createPocket()

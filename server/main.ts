@@ -8,7 +8,7 @@ import { readSettings } from './settings'
 import { explainError } from './start-error'
 import { assertDataAccess } from './store/data-folder'
 
-/** Timeout for a clean shutdown, in milliseconds. */
+/** Time for a clean shutdown. Then the process exits anyway. */
 const shutdownTimeoutMs = 10_000
 
 // Other users of this machine must not read the server's files.
@@ -31,20 +31,23 @@ async function start(): Promise<void> {
   const isFirstStart = !existsSync(join(settings.dataFolder, 'server.db'))
   const server = await startServer(settings, { certificate })
   closeOnSignal(server)
-  // Explains why no phone is known any more: the disk may be missing, or DATA_DIR misspelt.
+  // An unexpected first start explains why phones are unknown: a disk may be missing, or DATA_DIR misspelt.
   if (isFirstStart)
     console.log(`There was no data in ${settings.dataFolder} yet: the server starts from scratch.`)
 
   if (!certificate) return console.log(`Ready: http://${settings.host}:${server.port}`)
   const { firstAddress } = certificate
-  // Phones know the app by its first address, so that one is preferred while the machine still has it.
+  // Phones know the app by this machine's first address, so it is preferred if the machine still has it.
   const address = addresses.find((address) => address === firstAddress) ?? addresses[0]
   const url = `https://${address ?? 'localhost'}:${server.port}`
   printAddress(url, address, firstAddress)
   console.log(`Ready: ${url}`)
 }
 
-/** Ignores further signals: Ctrl+C reaches all processes of a terminal, and `npm start` forwards it. */
+/**
+ * Closes the server at the first signal and ignores further ones: Ctrl+C reaches all processes of a terminal,
+ * and `npm start` forwards it too.
+ */
 function closeOnSignal(server: RunningServer): void {
   let isClosing = false
   const close = () => {

@@ -57,12 +57,12 @@ const mayBeEmpty = new Set([
 /** Fields that are empty for new users. */
 const emptyForNewUsers = ['profile_picture']
 
-/** The last page shows the finished model and needs no parts. */
+/** The last instruction page shows the finished model and needs no parts. */
 const emptyOnLastPage = ['parts']
 
 let server: TestServer
 let client: TestClient
-/** How far the server's clock is ahead, in milliseconds. */
+/** How far the server's clock is ahead. */
 let clockOffsetMs = 0
 const testedOperations = new Set<string>()
 

@@ -2,7 +2,7 @@ import type { LanguageCode } from './language'
 import type { Database } from './store/database'
 import type { WebPush } from './web-push'
 
-/** A push message to one user. `data` tells the app which page a tap opens. */
+/** A push message to one user. `data` holds the page that opens when the user taps the message. */
 interface PushMessage {
   readonly notification: { readonly title: string; readonly body: string }
   readonly data: Readonly<Record<string, string>>
@@ -12,7 +12,7 @@ interface PushMessage {
 export type LocalisedMessage = (language: LanguageCode) => PushMessage
 
 interface OpenPage {
-  /** The account instead of the user, who may change while the stream is open. */
+  /** The account is stored instead of the user, because the user may change while the stream is open. */
   readonly account: string
   readonly language: LanguageCode
   /** Id that the browser has created for itself. */
@@ -22,12 +22,14 @@ interface OpenPage {
 
 const heartbeatMs = 25_000
 const maxPagesPerUser = 10
-/** Browsers open at most six connections to a server: streams for all pages would block other requests. */
+/**
+ * Browsers open at most six connections to a server, so streams for more pages would block other requests.
+ */
 const maxPagesPerDevice = 3
 
 /**
- * Sends messages to open pages as server-sent events, without an external service. `WebPush` reaches the
- * devices whose app is closed.
+ * Sends messages to open pages as server-sent events, without an external service. `WebPush` sends them to
+ * devices on which the app is closed.
  */
 export class Push {
   readonly #pages = new Set<OpenPage>()
@@ -90,7 +92,7 @@ export class Push {
     page.stream.close()
   }
 
-  /** Keeps the connections open and detects dead ones. */
+  /** Keeps the connections open, and reveals those whose client has disappeared. */
   #sendHeartbeats(): void {
     for (const { stream } of this.#pages) stream.enqueue(':\n\n')
   }

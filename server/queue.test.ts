@@ -2,7 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import type { GraphQLError } from 'graphql'
 import { Queue } from './queue'
 
-/** Runs tasks that finish when the test says so, and records them. */
+/** Adds tasks to the queue and records when they start. Each task runs until `finishOne` is called. */
 function observe(queue: Queue) {
   const started: string[] = []
   const rejected: string[] = []

@@ -9,12 +9,15 @@ export interface Sender {
 
 export const unknownSender: Sender = { address: '', account: '' }
 
-/** Fair scheduling: addresses take turns, and so do the accounts of an address. */
+/** Decides who is next: addresses take turns, and the accounts of an address do too. */
 export class RoundRobin {
   #turnCount = 0
   readonly #lastTurns = new Map<string, number>()
 
-  /** Returns the item whose address, then whose account, had its last turn longest ago; else the first. */
+  /**
+   * Returns the item whose address had its last turn longest ago. If several items share that address, the
+   * last turn of their accounts decides.
+   */
   takeNext<Item extends Sender>(waiting: readonly Item[]): Item | undefined {
     let chosen: Item | undefined
     let oldestTurns = [Infinity, Infinity] as const
@@ -31,7 +34,7 @@ export class RoundRobin {
     return chosen
   }
 
-  /** Forgets all turns, because nothing is left to do. */
+  /** Deletes all recorded turns. Called when no items are left. */
   reset(): void {
     this.#lastTurns.clear()
   }
@@ -41,7 +44,7 @@ function accountKey({ address, account }: Sender): string {
   return `${address} ${account}`
 }
 
-/** How long an address counts as slow, in milliseconds. */
+/** How long an address counts as slow after a slow task. */
 const slowAddressTtlMs = 600_000
 
 interface Task extends Sender {
@@ -50,8 +53,8 @@ interface Task extends Sender {
 }
 
 /**
- * Limits how many tasks run at the same time. A single client may use all slots; when others wait, they take
- * turns. If the queue is full, the client with the most waiting tasks loses the last of them.
+ * Limits how many tasks run at the same time. A single client may use all slots, but takes turns when others
+ * wait. If the queue is full, the client with the most waiting tasks loses its last one.
  */
 export class Queue {
   readonly #roundRobin = new RoundRobin()
@@ -60,9 +63,9 @@ export class Queue {
   readonly #slowAddresses = new Set<string>()
 
   /**
-   * `atOnce`: tasks that run at the same time. As many again may run for addresses without a running task, so
-   * that they needn't wait for others. `long`: in milliseconds. Addresses with a longer task count as one, so
-   * that they only delay each other.
+   * `concurrency`: number of tasks that run at the same time. As many again may run for addresses without a
+   * running task, so that they needn't wait for others. `slowAfterMs`: all addresses with a longer task count
+   * as a single one, so that they only delay each other.
    */
   constructor(
     private readonly concurrency: number,

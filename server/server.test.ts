@@ -34,7 +34,7 @@ const longList = Array.from({ length: 4000 }, () => 0)
 const idea = [...world().ideas.values()].find(({ type }) => type === 'pom_set')!
 const pictureOptions = { buildable_id: idea.id, width: 327, recreateAvatar: false }
 
-/** Repeats a field under different aliases. */
+/** Repeats a field in the query, each time with another alias. */
 const repeatField = (times: number, field: string, name = 'a') =>
   Array.from({ length: times }, (_, i) => `${name}${i}: ${field}`).join(' ')
 const partSearch = (first: number | null, after = '') =>
@@ -83,7 +83,7 @@ describe('a running server', () => {
     const renewed = ((await response.json()) as Record<string, string>).token!
     expect(await errorCodeOf(renewed)).toBeUndefined()
     expect((await post('/auth/refresh', { refresh_token: 'guess' })).status).toBe(400)
-    // The client needs this error code to renew its token and send the photo again.
+    // The client needs this error code to renew its token and to send the photo again.
     const photo = await new TestClient(server.url, token).sendQuery('{ user { id } }', {
       photo: 'x'.repeat(1e6),
     })
@@ -181,7 +181,8 @@ describe('a running server', () => {
   test('stops creating a long response when the client disconnects', async () => {
     const getSizedPicture = vi.spyOn(server.services.pictures, 'getSizedPicture')
     onTestFinished(() => getSizedPicture.mockRestore())
-    // Takes many time slices: within a single one the server can't notice that the client has gone.
+    // The response takes many time slices. Within a single one the server can't notice that the client has
+    // disconnected.
     const parts = `parts { ${repeatField(10, 'media { main_image(width: 64) { url } }')} }`
     const query = `{ rbr_stavlin_snb(first: 1000, match_threshold: 0) { edges { node { ${parts} } } } }`
     const start = performance.now()
@@ -257,7 +258,7 @@ describe('a running server', () => {
   test('rejects large and unknown requests, and keeps running', async () => {
     const response = await post('/auth/refresh', { refresh_token: 'x'.repeat(100_000) })
     expect(response.status).toBe(413)
-    // A large body for a route that accepts none must get a response too.
+    // Routes that accept no large body must still respond.
     expect((await post('/remote-config', 'x'.repeat(100_000))).status).toBe(405)
     expect((await post('/no/where', 'x')).status).toBe(404)
     expect(await errorCodeOf(client.token)).toBeUndefined()
@@ -387,9 +388,9 @@ test('the server refuses to start if its database is missing, but not if there a
   const databaseFile = join(folder, 'server.db')
   renameSync(databaseFile, `${databaseFile}.aside`)
   for (const name of ['token.key', 'push-keys.json', 'pictures/photos']) {
-    // A copy that was made with a full disk: an empty file.
+    // A copy made on a full disk: an empty file.
     if (name === 'push-keys.json') writeFileSync(databaseFile, '')
-    // A copy that was made while the server was running, without the write-ahead log.
+    // A copy made while the server was running, without the write-ahead log.
     if (name === 'pictures/photos') writeFileSync(databaseFile, Buffer.alloc(4096))
     await expect(start()).rejects.toThrow(`${name} is there. Put server.db back`)
     rmSync(join(folder, name), { recursive: true })
@@ -446,7 +447,8 @@ test('photos that are missing in a restored database are kept for a month', asyn
     readdirSync(folder, { recursive: true, encoding: 'utf8' }).filter((name) => name.endsWith('.jpg'))
   expect(files()).toHaveLength(2)
 
-  // Photos that no table has named for a month are deleted. Files that the server didn't create stay.
+  // The older database doesn't refer to the newer photo, which is deleted after a month. Files that the
+  // server hasn't created stay.
   copyFileSync(`${databaseFile}.older`, databaseFile)
   mkdirSync(join(folder, 'pictures/photos/holidays'))
   for (const days of [0, 29, 31]) {

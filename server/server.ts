@@ -130,7 +130,7 @@ export async function startServer(
   }
 }
 
-/** Hash of the brick data. A new value makes the next start seed the database again. */
+/** Returns a hash of the brick data. When it changes, the next start adds the new data to the database. */
 function worldVersion(): string {
   const folder = new URL('./bricks/data/', import.meta.url)
   const hash = createHash('sha1')

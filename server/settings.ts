@@ -5,19 +5,19 @@ import { StartError } from './start-error'
 export interface Settings {
   readonly host: string
   readonly port: number
-  /** Contains everything that the server stores. */
+  /** Folder for all data of the server. */
   readonly dataFolder: string
-  /** Contains the built app. */
+  /** Folder of the built app. */
   readonly appFolder: string
-  /** How long a new post is visible only to its author, in milliseconds. */
+  /** How long a new post is visible only to its author. */
   readonly reviewTimeMs: number
-  /** The operator's contact for users and push services: "mailto:…" or "https://…". */
+  /** The operator's contact for users and push services, such as "mailto:ann@example.org" or "https://…". */
   readonly contact?: string
-  /** Allows tests to make operations fail or wait, and tokens expire. */
+  /** Allows tests to slow down or break operations, and to expire tokens. */
   readonly testSwitches: boolean
-  /** Delay of all responses except the app's files, in milliseconds. Needs `testSwitches`. */
+  /** Delay of all responses except the app's files. Needs `testSwitches`. */
   readonly testDelayMs: number
-  /** Serves the local network over HTTPS. */
+  /** Whether phones in the local network can use the app. Needs HTTPS. */
   readonly servesLocalNetwork: boolean
   /** Whether a reverse proxy forwards the requests and adds the client's address. */
   readonly behindProxy: boolean

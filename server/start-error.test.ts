@@ -10,7 +10,7 @@ import { startTestServer } from './testing/test-server'
 const folders: string[] = []
 afterAll(() => folders.forEach((folder) => rmSync(folder, { recursive: true, force: true })))
 
-/** Root ignores file permissions, so the server runs as "nobody" then. */
+/** Root ignores file permissions. The tests then run the server as the user "nobody". */
 const isRoot = process.getuid?.() === 0
 const uid = isRoot ? 65_534 : undefined
 /** Whether these tests can run: Windows has no such file permissions. */
@@ -68,7 +68,7 @@ test.skipIf(!mayRun).concurrent('a corrupted database is reported in one sentenc
   expect(await start(folder)).toMatch(/^The data can't be read: .*\n$/)
 })
 
-// Windows can't open the database again before its last statement has been released.
+// Windows can't open the database again before SQLite has released its last statement.
 test.skipIf(process.platform === 'win32').each([
   ['token.key', ''],
   ['push-keys.json', ''],

@@ -1,4 +1,4 @@
-/** An error that tells the operator how to solve the problem. Shown without a stack trace. */
+/** An error that the operator can solve. Its message says how, and is shown without a stack trace. */
 export class StartError extends Error {}
 
 type SystemError = NodeJS.ErrnoException & { readonly port?: number }
@@ -9,12 +9,12 @@ const invalidHost = () =>
   'HOST is not an address of this computer. Start without HOST, or with --phone to let in the whole network.'
 
 const messages: Record<string, (error: SystemError) => string | undefined> = {
-  // Any other missing file is a bug.
+  // A missing file is a bug, but a missing folder may be a link to a disk that isn't connected.
   ENOENT: ({ path, syscall }) =>
     syscall === 'mkdir'
       ? `${path} links to a folder that doesn't exist. Is its disk connected? Connect it, and start again.`
       : undefined,
-  // Browsers treat another port as another app, with its own storage.
+  // Browsers treat another port as another app with its own storage, so users would lose their data.
   EADDRINUSE: ({ port }) =>
     `Port ${port} is used by another program. Stop that program, or choose another port with PORT. Change the port only if nobody uses the app yet.`,
   EADDRNOTAVAIL: invalidHost,
@@ -31,7 +31,9 @@ const messages: Record<string, (error: SystemError) => string | undefined> = {
   SQLITE_FULL: diskFull,
 }
 
-/** Returns a sentence for known problems of the machine, or the whole error if it must be a bug. */
+/**
+ * Returns a message for known problems of the machine. Other errors must be bugs and are returned unchanged.
+ */
 export function explainError(error: unknown): unknown {
   if (error instanceof StartError) return error.message
   const systemError = error as SystemError

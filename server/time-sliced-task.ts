@@ -1,18 +1,20 @@
 import { RoundRobin, type Sender } from './queue'
 
-/** Length of a time slice in milliseconds. Between two slices the event loop handles other work. */
+/** Between two time slices the event loop handles other work. */
 const sliceMs = 10
 /** Responses that need more time slices count as long. */
 const shortTaskSlices = 10
 
-/** Waiting responses, with the function that resumes each. */
+/** Tasks that wait for their next time slice, with the function that resumes each. */
 const waiting = new Map<TimeSlicedTask, () => void>()
 const roundRobin = new RoundRobin()
 let sliceEnd = 0
 /** Whether requests that arrive in the same tick share the current time slice. */
 let isSliceShared = false
 
-/** Time slices for creating a response, so that long responses don't block the only thread. */
+/**
+ * Divides the creation of a response into time slices, so that long responses don't block the only thread.
+ */
 export class TimeSlicedTask implements Sender {
   readonly address: string
   readonly #account: string
@@ -24,7 +26,7 @@ export class TimeSlicedTask implements Sender {
     this.#account = account
   }
 
-  /** Most responses finish within their first time slice, and wait for it only under load. */
+  /** Starts the first time slice. Most responses finish within it, and wait for it only under load. */
   async begin(): Promise<void> {
     if (waiting.size || (isSliceShared && this.isSliceOver)) return this.nextSlice()
     if (isSliceShared) return
@@ -37,7 +39,10 @@ export class TimeSlicedTask implements Sender {
     return performance.now() > sliceEnd
   }
 
-  /** Waits for the next time slice, which resumes all parts of a response: each must check `isOver` again. */
+  /**
+   * Waits for the next time slice. It resumes all parts of a response, so each must check `isSliceOver`
+   * again.
+   */
   nextSlice(): Promise<void> {
     if (!waiting.has(this)) {
       if (!waiting.size) setImmediate(resumeNext)
@@ -46,12 +51,15 @@ export class TimeSlicedTask implements Sender {
     return this.#resumed
   }
 
-  /** All long responses of an address count as one account when the accounts take turns. */
+  /** Account for taking turns. All long responses of an address count as one account. */
   get account(): string {
     return this.#sliceCount < shortTaskSlices ? this.#account : 'long'
   }
 
-  /** Short responses first. Long ones finish one after another, because each takes memory until then. */
+  /**
+   * The lowest rank is resumed first: short responses before long ones. Long ones finish one after another,
+   * because each takes memory until then.
+   */
   get rank(): number {
     return this.#sliceCount < shortTaskSlices ? this.#sliceCount : shortTaskSlices + 1 / this.#sliceCount
   }

@@ -62,7 +62,7 @@ test('a user whose app is closed gets a push message about a new follower, until
     })
   await register({ endpoint, keys: { p256dh, auth } })
   const { user } = (await builder.sendQuery('{ user { id } }')).data as { user: { id: string } }
-  /** A new user follows, unfollows and follows again. */
+  /** A new user follows, unfollows and follows again, which must send only one message. */
   const addFollower = async () => {
     const client = await server.signIn()
     for (let tap = 0; tap < 3; tap++) await client.request(ToggleFollowUser, { userId: user.id })
@@ -76,7 +76,7 @@ test('a user whose app is closed gets a push message about a new follower, until
   const read = decrypt(message!.body, { version: 'aes128gcm', privateKey: browser, authSecret: auth })
   expect(JSON.parse(read.toString())).toMatchObject({ notification: { body: 'folgt dir jetzt' } })
 
-  // The push service reports that the subscription has ended, so the server must delete it.
+  // Status 410 means that the subscription has ended, so the server must delete it.
   status = 410
   await addFollower()
   await expect.poll(() => received).toHaveLength(2)
@@ -87,7 +87,7 @@ test('a user whose app is closed gets a push message about a new follower, until
   await addFollower()
   expect(received).toHaveLength(2)
 
-  // A user can register only a few devices, so that the server never writes to thousands of addresses.
+  // The number of devices is limited, so that the server never sends requests to thousands of addresses.
   for (let i = 0; i < 12; i++) await register({ endpoint, keys: { p256dh, auth } }, randomUUID())
   expect(server.services.db.all('select * from push_devices')).toHaveLength(10)
 })

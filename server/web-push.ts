@@ -10,7 +10,7 @@ import type { Settings } from './settings'
 import type { Database } from './store/database'
 import { readOrCreateSecret } from './store/secret-file'
 
-/** Push subscription of a browser. Without `address`, the browser unsubscribes. */
+/** Push subscription of a device. Without `address`, the device unsubscribes. */
 const registrationSchema = v.object({
   device: v.pipe(v.string(), v.uuid()),
   language: v.optional(v.string(), 'en'),
@@ -36,7 +36,7 @@ interface Device {
 
 /** Push services require a contact, even if the operator has set none. */
 const defaultContact = 'mailto:support@stavlin.example'
-/** How long push services keep an undelivered message, in seconds. */
+/** How long push services store an undelivered message. */
 const ttlSeconds = 86_400
 const timeoutMs = 10_000
 const maxDevicesPerUser = 10
@@ -60,7 +60,7 @@ for (const [net, bits] of [
 ] as const)
   privateNetworks.addSubnet(net, bits, 'ipv6')
 
-/** Whether a host name resolves to a private address. Any name can, so the name alone proves nothing. */
+/** Whether a host name resolves to a private address. A public name may do so too. */
 export async function resolvesToPrivateAddress(name: string): Promise<boolean> {
   const found = await lookup(name, { all: true })
   return found.some(({ address, family }) => privateNetworks.check(address, family === 6 ? 'ipv6' : 'ipv4'))
@@ -74,7 +74,7 @@ export class WebPush {
     private readonly db: Database,
     private readonly settings: Settings,
   ) {
-    // Stored, because with new keys all browsers would have to subscribe again.
+    // The keys are stored, because with new ones all browsers would have to subscribe again.
     const keys = readOrCreateSecret(
       join(settings.dataFolder, 'push-keys.json'),
       () => JSON.stringify(generateVAPIDKeys()),
@@ -83,12 +83,15 @@ export class WebPush {
     this.#keys = JSON.parse(keys.toString()) as VapidKeys
   }
 
-  /** Browsers only accept messages that were signed with the matching private key. */
+  /** Browsers need this key to subscribe. They only accept messages signed with the matching private key. */
   get publicKey(): string {
     return this.#keys.publicKey
   }
 
-  /** Registers a device for this user only, or removes it. Returns false if the text is invalid. */
+  /**
+   * Registers a device for this user only, or removes it. `text`: see `registrationSchema`. Returns false if
+   * it is invalid.
+   */
   register(userId: string, text: string): boolean {
     const parsed = v.safeParse(v.pipe(v.string(), v.parseJson(), registrationSchema), text)
     if (!parsed.success) return false
@@ -105,7 +108,7 @@ export class WebPush {
       isSupportedLanguage(language) ? language : 'en',
       JSON.stringify(address),
     )
-    // Limits the devices of a user: one like must not send thousands of requests to arbitrary hosts.
+    // Without this limit a single like could send thousands of requests to arbitrary hosts.
     this.db.run(
       `delete from push_devices where rowid in (
          select rowid from push_devices where user_id = ? order by rowid desc limit -1 offset ?)`,
@@ -115,7 +118,9 @@ export class WebPush {
     return true
   }
 
-  /** Runs in the background. `open`: ids of devices that get the message in the open app instead. */
+  /**
+   * Sends the message in the background. `openDevices`: ids of devices that show it in the open app instead.
+   */
   send(userId: string, createMessage: LocalisedMessage, openDevices: ReadonlySet<string>): void {
     const devices = this.db.all<Device>(
       'select id, language, address from push_devices where user_id = ?',
@@ -132,7 +137,7 @@ export class WebPush {
     this.db.run('delete from push_devices where id = ?', device)
   }
 
-  /** Returns whether the push service still knows the device. */
+  /** Returns whether the device is still subscribed. */
   async #sendTo(address: string, message: string): Promise<boolean> {
     const { endpoint, method, headers, body } = generateRequestDetails(JSON.parse(address), message, {
       TTL: ttlSeconds,
@@ -150,7 +155,10 @@ export class WebPush {
     return status !== 404 && status !== 410
   }
 
-  /** Clients choose this address, so it must not lead into the server's own network. */
+  /**
+   * Whether the server may send requests to this address. Clients choose it, so it must not lead into the
+   * server's own network.
+   */
   #isAllowedEndpoint(endpoint: string): boolean {
     const { protocol, hostname } = new URL(endpoint)
     const isPublicName = /^[a-z\d-]+(\.[a-z\d-]+)*\.[a-z]{2,}$/i.test(hostname)

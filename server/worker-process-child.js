@@ -1,20 +1,25 @@
-// What the processes beside the server's have in common, see `WorkerProcess`. Plain JavaScript, as not all of them know more.
+// Common code of all worker processes, see `WorkerProcess`. It is plain JavaScript, because some of them run
+// without TypeScript.
 
-// A terminal tells all processes to end. The server may still wait for an answer, and ends this one itself.
+// Ctrl+C in a terminal reaches all its processes. The server may still wait for a response, and ends this
+// process itself.
 for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => {})
 export const killSelf = () => process.kill(process.pid, 'SIGKILL')
 process.on('disconnect', killSelf)
-// The server was killed before anybody listened here.
+// The server may have been killed before the line above.
 if (!process.connected) killSelf()
 
-/** Does the work for each question of the server. `most`: with how many bytes left over it is better started anew. */
+/**
+ * Handles the requests of the server. If the process takes more than `maxIdleMemoryBytes` after a response,
+ * the server replaces it.
+ */
 export function handleRequests(handle, maxIdleMemoryBytes = Infinity) {
   process.on('message', async ({ id, request }) => {
     const response = await handle(request).then(
       (result) => ({ result }),
       (error) => ({ error: String(error) }),
     )
-    gc() // photos lie outside of JavaScript's own memory, which is why it would leave dozens of them about
+    gc() // frees photos, which are outside of the JavaScript heap and would accumulate
     process.send({ id, ...response, isLast: process.memoryUsage.rss() > maxIdleMemoryBytes })
   })
 }

@@ -52,5 +52,5 @@ test.each(['bricks/recognition/process.ts', 'media/decode-photo.js'])(
     })
     await Promise.all(processes)
   },
-  120_000, // for busy machines
+  120_000, // long enough for busy machines
 )

@@ -4,12 +4,12 @@ import { basename } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
 interface Options {
-  /** The program to run, which calls `answer` from `aside-process.js`. */
+  /** The program to run, which calls `handleRequests` from `worker-process-child.js`. */
   readonly file: URL
   readonly parameters?: readonly string[]
-  /** Timeout for a response, in milliseconds. After that the process is killed. */
+  /** After this time without a response the process is killed. */
   readonly timeoutMs: number
-  /** How long the idle process waits for the next request, in milliseconds. */
+  /** How long the idle process waits for the next request before it ends. */
   readonly idleTimeoutMs?: number
 }
 
@@ -26,8 +26,8 @@ interface PendingRequest<Result> {
 }
 
 /**
- * A child process for work that takes much memory or may crash. Starts on demand and is killed when idle,
- * because only then does the system get all the memory back.
+ * A child process for work that takes much memory or may crash. It starts on demand and is killed when idle,
+ * because only then the system gets all its memory back.
  */
 export class WorkerProcess<Request, Result> {
   readonly #pending = new Map<number, PendingRequest<Result>>()
@@ -38,7 +38,10 @@ export class WorkerProcess<Request, Result> {
 
   constructor(private readonly options: Options) {}
 
-  /** Returns undefined if the process ends before it has responded. The next request starts a new process. */
+  /**
+   * Returns undefined if the process ends before it has responded. The next request then starts a new
+   * process.
+   */
   request(request: Request): Promise<Result | undefined> {
     return new Promise((resolve, reject) => {
       this.start()
@@ -50,7 +53,7 @@ export class WorkerProcess<Request, Result> {
     })
   }
 
-  /** Starts the process before the first request, to save time later. */
+  /** Starts the process in advance, so that the first request is faster. */
   start(): void {
     if (this.#isClosed) return
     this.#process ??= this.#fork()
