@@ -13,7 +13,7 @@ import {
 } from '../testing/test-server'
 
 const width = 327
-const pockets = 400
+const pocketCount = 400
 const idea = [...world().ideas.values()].find(({ secret, partCount }) => !secret && partCount > 10)!
 const { part } = idea.parts[0]!
 
@@ -25,11 +25,11 @@ beforeAll(async () => {
   await collector.request(SaveScanDraft, { image: await photo(), width, is_demo: false })
   const { scan_id } = (await collector.request(UseScanDraft, { scan_type: 'POM' })).use_scan_draft!
   const { db } = server.services
-  const copy = (table: string, changed: Record<string, string>, condition: string) => {
+  const copy = (table: string, overrides: Record<string, string>, condition: string) => {
     const columns = db.all<{ name: string }>(`select name from pragma_table_info('${table}')`)
-    const values = columns.map(({ name }) => changed[name] ?? name)
+    const values = columns.map(({ name }) => overrides[name] ?? name)
     db.run(
-      `with recursive copies (n) as (select 2 union all select n + 1 from copies where n < ${pockets})
+      `with recursive copies (n) as (select 2 union all select n + 1 from copies where n < ${pocketCount})
        insert into ${table} (${columns.map(({ name }) => name).join()})
        select ${values.join()} from ${table}, copies where ${condition}`,
       scan_id!,
@@ -43,19 +43,19 @@ beforeAll(async () => {
 afterAll(() => server.close())
 
 /** Returns how often other work came between the queries that contain the word. */
-async function countPauses(word: string, request: () => Promise<unknown>): Promise<number> {
+async function countPauses(sqlPart: string, request: () => Promise<unknown>): Promise<number> {
   const { db } = server.services
   const readAll = db.all.bind(db)
   let tick = 0
   const ticksWithReads = new Set<number>()
-  const ticking = setInterval(() => tick++, 0)
-  const reading = vi.spyOn(db, 'all').mockImplementation((sql, ...values) => {
-    if (sql.includes(word)) ticksWithReads.add(tick)
+  const timer = setInterval(() => tick++, 0)
+  const readSpy = vi.spyOn(db, 'all').mockImplementation((sql, ...values) => {
+    if (sql.includes(sqlPart)) ticksWithReads.add(tick)
     return readAll(sql, ...values)
   })
   await request()
-  clearInterval(ticking)
-  reading.mockRestore()
+  clearInterval(timer)
+  readSpy.mockRestore()
   return ticksWithReads.size - 1
 }
 
@@ -82,7 +82,7 @@ test('other requests are handled while thousands of favourites are looked up', a
     id,
   )
   db.run("insert into favourites select ?, id, '' from designs", id)
-  const saved = {
+  const variables = {
     match_threshold: 0,
     page_size: 16,
     cursor: '',
@@ -92,7 +92,7 @@ test('other requests are handled while thousands of favourites are looked up', a
   }
   let found = 0
   const pauses = await countPauses('from designs', async () => {
-    found = (await collector.request(RbrStavlinSnB, saved)).rbr_stavlin_snb!.totalCount!
+    found = (await collector.request(RbrStavlinSnB, variables)).rbr_stavlin_snb!.totalCount!
   })
   expect(found).toBe(5000)
   expect(pauses).toBeGreaterThan(3)
@@ -101,8 +101,8 @@ test('other requests are handled while thousands of favourites are looked up', a
 test('the summary counts the pieces of all pockets', async () => {
   const { user_parts_summary } = await collector.request(PomPartsSummary, { width })
   const { categorized_results: categories, unknown_parts } = user_parts_summary!
-  const [only] = categories.flatMap((category) => category!.parts!)
-  const renamed = 2 * (pockets - 1)
-  expect(only).toMatchObject({ part_num: part, user_quantity: 250 * pockets - renamed })
-  expect(unknown_parts).toHaveLength(renamed)
+  const [onlyPart] = categories.flatMap((category) => category!.parts!)
+  const unknownCount = 2 * (pocketCount - 1)
+  expect(onlyPart).toMatchObject({ part_num: part, user_quantity: 250 * pocketCount - unknownCount })
+  expect(unknown_parts).toHaveLength(unknownCount)
 })

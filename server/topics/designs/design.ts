@@ -21,13 +21,14 @@ export interface NewDesign {
 export type Viewer = Pick<Context, 'db'> & { readonly userId?: string }
 
 /** `?1` is the one who looks: they don't see what they have reported, nor anything of who is hidden from them. */
-const rows = `select designs.id, title, genre, username author, notes, part_count partCount, designs.picture
+const selectVisibleDesigns = `
+  select designs.id, title, genre, username author, notes, part_count partCount, designs.picture
   from designs join users on users.id = author_id
   where designs.id not in (select design_id from design_reports where user_id = ?1)
     and author_id not in (${hiddenUsersSql})`
 
 export function findDesign({ db, userId = '' }: Viewer, id: string): Idea | undefined {
-  const row = db.get<Design>(`${rows} and designs.id = ?2`, userId, id)
+  const row = db.get<Design>(`${selectVisibleDesigns} and designs.id = ?2`, userId, id)
   return row && ideaFromDesign(row)
 }
 
@@ -37,13 +38,13 @@ const maxDesigns = 1000
 /** What a user designed, the newest first. */
 export function designsOf({ db, userId = '' }: Viewer, user: string): Idea[] {
   const submitted = db.all<Design>(
-    `${rows} and author_id = ?2 order by submitted_at desc, designs.id limit ${maxDesigns}`,
+    `${selectVisibleDesigns} and author_id = ?2 order by submitted_at desc, designs.id limit ${maxDesigns}`,
     userId,
     user,
   )
   const name = world().people.find(({ id }) => id === user)?.username
-  const built = [...world().ideas.values()].filter(({ author, secret }) => author === name && !secret)
-  return [...submitted.map(ideaFromDesign), ...built]
+  const builtIn = [...world().ideas.values()].filter(({ author, secret }) => author === name && !secret)
+  return [...submitted.map(ideaFromDesign), ...builtIn]
 }
 
 /** `sentHash`: of all that was sent. undefined: the same is there already, because its answer was lost on the way. */

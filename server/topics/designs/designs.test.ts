@@ -42,7 +42,7 @@ async function submit(title: string): Promise<string> {
   return addDesign(db, design, now())!
 }
 
-const open = async (client: TestClient, itemId: string) =>
+const openIdea = async (client: TestClient, itemId: string) =>
   (await client.request(GetPocketIdea, { itemId, width })).pom_buildable!
 
 async function titlesSeenBy(client: TestClient): Promise<unknown[]> {
@@ -51,9 +51,9 @@ async function titlesSeenBy(client: TestClient): Promise<unknown[]> {
   return public_user?.rbr_mocs!.edges.map((idea) => idea!.name) ?? []
 }
 
-test('who has sent in an idea takes it back with its photo; what others have made of it stays', async () => {
+test('users can delete their submitted ideas with the photo, but posts by others stay', async () => {
   const buildable_id = await submit('Crooked boat')
-  const { media, ...idea } = await open(reader, buildable_id)
+  const { media, ...idea } = await openIdea(reader, buildable_id)
   expect(idea).toMatchObject({ name: 'Crooked boat', notes: 'Glue helps' })
   const image = await photo()
   const { save_pom_user_craft } = await reader.request(SaveUserCraft, {
@@ -67,7 +67,7 @@ test('who has sent in an idea takes it back with its photo; what others have mad
   await expect(reader.request(DeleteIdea, { buildable_id })).rejects.toThrow('NOT_FOUND')
   await author.request(DeleteIdea, { buildable_id })
   expect((await fetch(media.main_image!.url!)).status).toBe(404)
-  await expect(open(reader, buildable_id)).rejects.toThrow('NOT_FOUND')
+  await expect(openIdea(reader, buildable_id)).rejects.toThrow('NOT_FOUND')
   expect(await titlesSeenBy(author)).toEqual([])
 
   const { user_craft } = await reader.request(GetPublicUserCraft, { craft_id, width, recreateAvatar: false })
@@ -75,30 +75,30 @@ test('who has sent in an idea takes it back with its photo; what others have mad
   expect((await fetch(user_craft!.buildable.media.main_image!.url!)).status).toBe(200)
 })
 
-test('who reports an idea never sees it again, who blocks its author none of theirs', async () => {
+test('a reported idea is hidden from the user, and blocking its author hides all their ideas', async () => {
   const [boat, raft] = [await submit('Boat'), await submit('Raft')]
   const report = (client: TestClient, buildable_id: string, report_reason: string) =>
     client.request(ReportIdea, { buildable_id, report_reason })
   await report(reader, boat, 'advertising')
   await report(reader, boat, 'advertising')
-  await expect(open(reader, boat)).rejects.toThrow('NOT_FOUND')
+  await expect(openIdea(reader, boat)).rejects.toThrow('NOT_FOUND')
   expect(await titlesSeenBy(reader)).toEqual(['Raft'])
   expect((await titlesSeenBy(friend)).toSorted()).toEqual(['Boat', 'Raft'])
 
   await report(reader, boat, 'block_user')
-  await expect(open(reader, raft)).rejects.toThrow('NOT_FOUND')
+  await expect(openIdea(reader, raft)).rejects.toThrow('NOT_FOUND')
   await expect(report(author, raft, 'advertising')).rejects.toThrow('NOT_FOUND')
   await expect(report(friend, raft, 'no reason')).rejects.toThrow('BAD_USER_INPUT')
   expect((await titlesSeenBy(author)).toSorted()).toEqual(['Boat', 'Raft'])
 })
 
-test('who takes the name of somebody from the brick world does not get their ideas with it', async () => {
+test('users who take the username of a built-in author do not get the ideas of that author', async () => {
   const { db } = server.services
   const idea = [...world().ideas.values()].find((idea) => idea.author && !idea.secret)!
-  const before = await open(friend, idea.id)
+  const before = await openIdea(friend, idea.id)
   expect(before).toMatchObject({ user: { username: idea.author } })
   db.run('delete from users where username = ?', idea.author)
   db.run('update users set username = ? where id = ?', idea.author, userOf(author))
-  expect(await open(friend, idea.id)).toMatchObject({ name: idea.title, user: null })
+  expect(await openIdea(friend, idea.id)).toMatchObject({ name: idea.title, user: null })
   expect(await titlesSeenBy(friend)).not.toContain(idea.title)
 })

@@ -19,12 +19,12 @@ const width = 327
 const ideas = [...world().ideas.values()].filter(({ secret }) => !secret)
 
 let server: TestServer
-let later = 0
+let clockOffsetMs = 0
 let pile: string[] = []
 beforeAll(async () => {
   server = await startTestServer({
     recogniser: { ...fakeRecogniser([]), recognise: (picture) => fakeRecogniser(pile).recognise(picture) },
-    now: () => new Date(Date.now() + (later += 1000)),
+    now: () => new Date(Date.now() + (clockOffsetMs += 1000)),
   })
 })
 afterAll(() => server.close())
@@ -37,20 +37,20 @@ async function scan(client: TestClient, ...bricks: string[]) {
 
 async function feed(client: TestClient, topic_id: string, match_threshold: number, more: object = {}) {
   const variables = { page_size: 100, cursor: '', width, recreateAvatar: false, match_threshold, topic_id }
-  const answer = await client.request(RbrStavlinSnB, { ...variables, data_source: 'CURRENT', ...more })
-  const { edges, ...page } = answer.rbr_stavlin_snb!
+  const response = await client.request(RbrStavlinSnB, { ...variables, data_source: 'CURRENT', ...more })
+  const { edges, ...page } = response.rbr_stavlin_snb!
   return { ...page, nodes: edges.map((edge) => edge!.node), ids: edges.map((edge) => edge!.node.id!) }
 }
 
-test('saved and half-built ideas are all there, the newest first, whatever the filters say', async () => {
+test('all saved and half-built ideas are listed, newest first, whatever the filters are', async () => {
   const client = await server.signIn()
   const chosen = ideas.slice(0, 5).map(({ id }) => id)
   for (const id of chosen) await client.request(TogglePomFavorite, { id })
   for (const id of chosen) await client.request(UpdatePomInstructionProgress, { id, pageNumber: 0 })
   const newestFirst = chosen.toReversed()
-  const strict = { buildable_size: 'LARGE' as const }
+  const strictFilter = { buildable_size: 'LARGE' as const }
   for (const group of ['saved', 'recent']) {
-    expect(await feed(client, group, 1, strict)).toMatchObject({ totalCount: 5, ids: newestFirst })
+    expect(await feed(client, group, 1, strictFilter)).toMatchObject({ totalCount: 5, ids: newestFirst })
 
     // What the user takes off or goes on with moves nothing between two pages.
     const first = await feed(client, group, 1, { page_size: 2 })
@@ -64,7 +64,7 @@ test('saved and half-built ideas are all there, the newest first, whatever the f
   expect(filters.rbr_stavlin_feed_filters!.map((group) => group!.id)).toEqual(['saved', 'recent'])
 })
 
-test('a pile that suffices for nothing leads to what lacks the least', async () => {
+test('if the pile is not enough for any idea, those with the fewest missing parts come first', async () => {
   const client = await server.signIn()
   await scan(client, '3001', '3001', '3003')
   expect((await feed(client, '', 0.8)).totalCount).toBe(0)
@@ -74,7 +74,7 @@ test('a pile that suffices for nothing leads to what lacks the least', async () 
   expect(shares).toEqual(shares.toSorted((a, b) => b - a))
 })
 
-test('a handful leads to what it suffices for, each genre in turn; a large pile to large ideas', async () => {
+test('a few bricks first lead to ideas that can be finished, of all genres, and many bricks to large ideas', async () => {
   const client = await server.signIn()
   const turtle = ideas.find(({ slug }) => slug === 'turtle')!
   const handful = [
@@ -111,7 +111,7 @@ test('a handful leads to what it suffices for, each genre in turn; a large pile 
   expect(Math.min(...sizes)).toBeGreaterThan(6)
 })
 
-test('plain ideas come first only for those who have little else', async () => {
+test('plain ideas only come first if there is little else to build', async () => {
   const client = await server.signIn()
   const find = (name: string) => ideas.find(({ slug }) => slug === name)!
   const bricksOf = (idea: Idea) =>

@@ -35,37 +35,37 @@ const minBuildableShare = 0.8
 const minPartKinds = 4
 
 /** Fewer bricks than this make small ideas only. */
-const largePile = 100
+const minLargePileBricks = 100
 
-const fits: Record<PocketsBuildableSize, (parts: number) => boolean> = {
+const sizeFilters: Record<PocketsBuildableSize, (parts: number) => boolean> = {
   SMALL: (parts) => parts < 75,
   MEDIUM: (parts) => parts >= 75 && parts <= 250,
   LARGE: (parts) => parts > 250,
 }
 
 /** What the user did with ideas. These groups hold all of them, whatever the filters say. */
-const ownGroups = { saved: favourites, recent: recentlyBuilt }
+const ownIdeaReaders = { saved: favourites, recent: recentlyBuilt }
 
-export async function readFeed(context: Context, choice: FeedFilter, page: PageArguments) {
-  const stock = await stockOf(context, choice.source)
-  const matches = findMatches(stock, choice)
-  const { edges, ...rest } = isOwnGroup(choice.group)
-    ? await pageOfOwn(context, choice.group, page, (idea) => match(idea, stock, choice.source))
-    : paginateArray(page, 'ideas', ofGroup(matches, choice.group))
+export async function readFeed(context: Context, filter: FeedFilter, page: PageArguments) {
+  const stock = await stockOf(context, filter.source)
+  const matches = findMatches(stock, filter)
+  const { edges, ...rest } = isOwnGroup(filter.group)
+    ? await readOwnPage(context, filter.group, page, (idea) => match(idea, stock, filter.source))
+    : paginateArray(page, 'ideas', filterByGroup(matches, filter.group))
   return {
     ...rest,
-    filtering: await findGroups(context, matches, choice.group),
+    filtering: await findGroups(context, matches, filter.group),
     edges: edges.map((found) => ({
       is_featured: isFeatured(found.idea),
-      rating: share(found),
+      rating: ownedShare(found),
       node: { idea: found.idea, match: found },
     })),
   }
 }
 
-export async function readGroups(context: Context, choice: FeedFilter): Promise<FeedGroup[]> {
-  const stock = await stockOf(context, choice.source)
-  return findGroups(context, findMatches(stock, choice), choice.group)
+export async function readGroups(context: Context, filter: FeedFilter): Promise<FeedGroup[]> {
+  const stock = await stockOf(context, filter.source)
+  return findGroups(context, findMatches(stock, filter), filter.group)
 }
 
 /**
@@ -76,49 +76,49 @@ function findMatches(stock: Stock, { source, threshold, size }: FeedFilter): Ide
   if (threshold < 0 || threshold > 1) throw badInput('The threshold is a share from 0 to 1')
   const matches: IdeaMatch[] = []
   for (const idea of world().ideas.values()) {
-    if (idea.secret || (size && !fits[size](idea.partCount))) continue
+    if (idea.secret || (size && !sizeFilters[size](idea.partCount))) continue
     const found = match(idea, stock, source)
-    if (share(found) >= threshold) matches.push(found)
+    if (ownedShare(found) >= threshold) matches.push(found)
   }
-  const valueOf = matches.some((found) => share(found) >= minBuildableShare) ? worth : share
+  const scoreOf = matches.some((found) => ownedShare(found) >= minBuildableShare) ? rankingScore : ownedShare
   matches.sort(
     (a, b) =>
-      valueOf(b) - valueOf(a) ||
+      scoreOf(b) - scoreOf(a) ||
       b.count - a.count ||
       countLikes(b.idea) - countLikes(a.idea) ||
-      byTitle(a.idea, b.idea),
+      compareTitles(a.idea, b.idea),
   )
   const bricks = [...stock.values()].reduce((sum, count) => sum + count, 0)
-  return bricks < largePile ? finishableFirst(matches) : matches
+  return bricks < minLargePileBricks ? finishableFirst(matches) : matches
 }
 
 /** What a handful suffices for comes first, each genre in turn, so that it isn't all ships. */
 function finishableFirst(matches: readonly IdeaMatch[]): IdeaMatch[] {
-  const turnOf = new Map<IdeaMatch, number>()
-  const nextTurn = new Map<Genre, number>()
-  for (const found of matches.filter((one) => share(one) === 1)) {
-    const turn = nextTurn.get(found.idea.genre) ?? 0
-    turnOf.set(found, turn)
-    nextTurn.set(found.idea.genre, turn + 1)
+  const roundOf = new Map<IdeaMatch, number>()
+  const nextRoundOfGenre = new Map<Genre, number>()
+  for (const found of matches.filter((one) => ownedShare(one) === 1)) {
+    const round = nextRoundOfGenre.get(found.idea.genre) ?? 0
+    roundOf.set(found, round)
+    nextRoundOfGenre.set(found.idea.genre, round + 1)
   }
   const last = matches.length
-  return matches.toSorted((a, b) => (turnOf.get(a) ?? last) - (turnOf.get(b) ?? last))
+  return matches.toSorted((a, b) => (roundOf.get(a) ?? last) - (roundOf.get(b) ?? last))
 }
 
 /**
  * An idea is worth the user's parts that it uses, and half as much for each tenth that is missing. A plain one counts half:
  * it comes first for those who have little else.
  */
-function worth(match: IdeaMatch): number {
+function rankingScore(match: IdeaMatch): number {
   const count = partsOf(match.idea).length < minPartKinds ? match.count / 2 : match.count
-  return count / 2 ** (10 * (1 - share(match)))
+  return count / 2 ** (10 * (1 - ownedShare(match)))
 }
 
-function share({ count, idea }: IdeaMatch): number {
+function ownedShare({ count, idea }: IdeaMatch): number {
   return count / idea.partCount
 }
 
-function byTitle(a: Idea, b: Idea): number {
+function compareTitles(a: Idea, b: Idea): number {
   return a.title < b.title ? -1 : 1
 }
 
@@ -134,7 +134,7 @@ async function findGroups(
     ['saved', 'Saved'],
     ['recent', 'Recent'],
   ] as const) {
-    const [newest] = await ownIdeas(context, id, 1)
+    const [newest] = await findOwnIdeas(context, id, 1)
     if (newest) own.push({ id, value, media: newest.idea.picture })
   }
   const ofGenre = world()
@@ -143,26 +143,29 @@ async function findGroups(
   return [...own, ...ofGenre].map((group) => ({ ...group, selected: group.id === selected }))
 }
 
-function ofGroup(matches: readonly IdeaMatch[], group: string | null | undefined): readonly IdeaMatch[] {
+function filterByGroup(
+  matches: readonly IdeaMatch[],
+  group: string | null | undefined,
+): readonly IdeaMatch[] {
   if (!group || group === 'all') return matches
   const genre = world().ideaGroups.find(({ id }) => id === group)?.genre
   return matches.filter(({ idea }) => idea.genre === genre)
 }
 
-function isOwnGroup(group: string | null | undefined): group is keyof typeof ownGroups {
-  return Object.hasOwn(ownGroups, group ?? '')
+function isOwnGroup(group: string | null | undefined): group is keyof typeof ownIdeaReaders {
+  return Object.hasOwn(ownIdeaReaders, group ?? '')
 }
 
 /** Looks each idea up in a time slice: there may be thousands that users have designed. */
-async function ownIdeas(
+async function findOwnIdeas(
   context: Context,
-  group: keyof typeof ownGroups,
+  group: keyof typeof ownIdeaReaders,
   limit = Infinity,
 ): Promise<{ idea: Idea; date: string }[]> {
-  const answer = responseTaskOf(context)
+  const task = responseTaskOf(context)
   const ideas = []
-  for (const { id, date } of ownGroups[group](context)) {
-    while (answer.isSliceOver) await answer.nextSlice()
+  for (const { id, date } of ownIdeaReaders[group](context)) {
+    while (task.isSliceOver) await task.nextSlice()
     const idea = tryFindIdea(context, id)
     if (idea && !idea.secret) ideas.push({ idea, date })
     if (ideas.length === limit) break
@@ -171,13 +174,13 @@ async function ownIdeas(
 }
 
 /** The cursor names the last idea, so that the next page misses none when the user takes one off. */
-async function pageOfOwn(
+async function readOwnPage(
   context: Context,
-  group: keyof typeof ownGroups,
+  group: keyof typeof ownIdeaReaders,
   args: PageArguments,
   toMatch: (idea: Idea) => IdeaMatch,
 ): Promise<Page<IdeaMatch>> {
-  const ideas = await ownIdeas(context, group)
+  const ideas = await findOwnIdeas(context, group)
   const page = readPage(args, {
     name: `ideas/${group}`,
     count: () => ideas.length,

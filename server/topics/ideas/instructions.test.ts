@@ -8,57 +8,57 @@ import { world } from '../../bricks/world'
 import { startTestServer, type TestServer } from '../../testing/test-server'
 
 const idea = [...world().ideas.values()].find(({ pages }) => pages.length > 9)!
-const inTwoColours = [...world().ideas.values()].find(({ pages }) =>
+const ideaInTwoColours = [...world().ideas.values()].find(({ pages }) =>
   pages.some(({ parts }) =>
     parts.some(({ part, colour }) => parts.some((other) => other.part === part && other.colour !== colour)),
   ),
 )!
 
 let server: TestServer
-let clock = 0
+let clockOffsetMs = 0
 beforeAll(async () => {
-  server = await startTestServer({ now: () => new Date(Date.now() + clock) })
+  server = await startTestServer({ now: () => new Date(Date.now() + clockOffsetMs) })
 })
 afterAll(() => server.close())
 
-test('a page tells all colours in which it needs a part', async () => {
+test('an instruction page lists all colours in which it needs a part', async () => {
   const user = await server.signIn()
-  const answer = await user.request(GetPocketInstructionPage, {
-    itemId: inTwoColours.id,
+  const response = await user.request(GetPocketInstructionPage, {
+    itemId: ideaInTwoColours.id,
     first: 99,
     width: 327,
   })
-  const parts = answer.pom_buildable_instruction!.pages!.edges.flatMap((edge) => edge!.node!.parts!)
+  const parts = response.pom_buildable_instruction!.pages!.edges.flatMap((edge) => edge!.node!.parts!)
   const { media, other_colors } = parts.find((each) => each!.other_colors?.length)!
   const { url } = other_colors![0]!.media!.main_image!
   expect(url).not.toBe(media!.main_image!.url)
   expect((await fetch(url!)).status).toBe(200)
 })
 
-test('of pages that were left while the server was away the newest is kept, whichever comes last', async () => {
+test('of pages that were left while the server was unreachable, the newest is saved, whichever arrives last', async () => {
   const user = await server.signIn()
-  const at = (minutes: number) => new Date(Date.now() + minutes * 60_000).toISOString()
+  const minutesFromNow = (minutes: number) => new Date(Date.now() + minutes * 60_000).toISOString()
   const catchUp = (pageNumber: number, leftAt: string) =>
     user.request(CatchUpInstructionProgress, { id: idea.id, pageNumber, leftAt })
-  const current = async () => {
-    const answer = await user.request(GetPocketInstructionPage, { itemId: idea.id, first: 1, width: 327 })
-    return answer.pom_buildable_instruction?.current_page
+  const readCurrentPage = async () => {
+    const response = await user.request(GetPocketInstructionPage, { itemId: idea.id, first: 1, width: 327 })
+    return response.pom_buildable_instruction?.current_page
   }
 
-  await catchUp(3, at(-20))
-  await catchUp(7, at(-40))
-  expect(await current()).toBe(3)
-  await catchUp(5, at(-10))
-  expect(await current()).toBe(5)
+  await catchUp(3, minutesFromNow(-20))
+  await catchUp(7, minutesFromNow(-40))
+  expect(await readCurrentPage()).toBe(3)
+  await catchUp(5, minutesFromNow(-10))
+  expect(await readCurrentPage()).toBe(5)
 
   // A clock that is ahead doesn't win over what comes after.
-  await catchUp(8, at(600))
+  await catchUp(8, minutesFromNow(600))
   await user.request(UpdatePomInstructionProgress, { id: idea.id, pageNumber: 2 })
-  expect(await current()).toBe(2)
-  clock = 1_800_000
-  await catchUp(4, at(30))
-  clock = 0
-  await catchUp(6, at(0))
-  expect(await current()).toBe(6)
+  expect(await readCurrentPage()).toBe(2)
+  clockOffsetMs = 1_800_000
+  await catchUp(4, minutesFromNow(30))
+  clockOffsetMs = 0
+  await catchUp(6, minutesFromNow(0))
+  expect(await readCurrentPage()).toBe(6)
   await expect(catchUp(1, 'yesterday')).rejects.toThrow('BAD_USER_INPUT')
 })

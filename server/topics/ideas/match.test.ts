@@ -7,7 +7,7 @@ import { photo, fakeRecogniser, startTestServer } from '../../testing/test-serve
 
 const width = 327
 
-test('of a part that an idea needs all pieces of the pile are shown, and of pockets enough in its colours', async () => {
+test('an idea shows all matching pieces of the pile, but only as many from pockets as it needs, in its colours', async () => {
   const idea = [...world().ideas.values()].find(({ parts }) => parts.length > 2)!
   const { part, colour } = idea.parts[0]!
   const needed = idea.parts.filter((other) => other.part === part)
@@ -22,22 +22,22 @@ test('of a part that an idea needs all pieces of the pile are shown, and of pock
     const scanId = (await user.request(UseScanDraft, { scan_type })).use_scan_draft!.scan_id!
     const { scan_bboxes } = await user.request(PomBBoxByScan, { scanId, width })
     // Only the last ones have the idea's colour.
-    const own = scan_bboxes!.slice(0, pieces.length).map((piece) => piece!.part_id!)
-    const parts = own.map((part_id, at) => ({
+    const pieceIds = scan_bboxes!.slice(0, pieces.length).map((piece) => piece!.part_id!)
+    const parts = pieceIds.map((part_id, at) => ({
       part_id,
       color_name: at < pieces.length - needed[0]!.quantity ? 'None of these' : family,
     }))
     await user.request(PomUpdateParts, { scanId, width, parts })
 
-    const answer = await user.request(GetUserPartsForIdea, {
+    const response = await user.request(GetUserPartsForIdea, {
       buildable_id: idea.id,
       data_source: scan_type,
       width,
     })
-    const shown = answer.user_buildable_parts!.parts!
-    expect(shown.length).toBe(scan_type === 'CURRENT' ? own.length : quantity + Math.min(quantity, 2))
-    const alike = shown.filter((piece) => piece!.color_name === family)
-    expect(alike.length, scan_type).toBe(needed[0]!.quantity)
+    const shown = response.user_buildable_parts!.parts!
+    expect(shown.length).toBe(scan_type === 'CURRENT' ? pieceIds.length : quantity + Math.min(quantity, 2))
+    const inNeededColour = shown.filter((piece) => piece!.color_name === family)
+    expect(inNeededColour.length, scan_type).toBe(needed[0]!.quantity)
   }
   await server.close()
 })

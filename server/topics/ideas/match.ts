@@ -16,7 +16,7 @@ export interface IdeaMatch {
 }
 
 /** So many pieces of a part are shown beyond those that an idea needs, at most as many again. */
-const spares = 2
+const maxSparePieces = 2
 
 const partsCache = new WeakMap<Idea, PartAmount[]>()
 
@@ -39,7 +39,7 @@ export function match(idea: Idea, stock: Stock, source: SnBDataSource | null | u
 }
 
 interface OwnedPiece {
-  readonly piece: number
+  readonly rowid: number
   readonly part_num: string
   readonly color_name: string
   readonly is_available: number
@@ -54,7 +54,7 @@ export async function matchingPieces(context: Context, { idea, source }: IdeaMat
   const owned: OwnedPiece[] = []
   for await (const ids of scanIdBatches(context, scansOfSource(context, source))) {
     const pieces = db.all<OwnedPiece>(
-      `select scan_parts.rowid piece, part_num, color_name, is_available
+      `select scan_parts.rowid rowid, part_num, color_name, is_available
        from scans join scan_parts on scan_id = scans.id
        where scan_id in (select value from json_each(?)) and part_num in (select value from json_each(?))
        order by number, scans.id, score desc, position`,
@@ -64,36 +64,36 @@ export async function matchingPieces(context: Context, { idea, source }: IdeaMat
     for (const piece of pieces) owned.push(piece)
   }
   // A pile lies in one photo, in which the user looks for the next brick: there all that fit are shown.
-  const shown = source === 'POM' ? enoughOf(owned, idea) : owned
-  const pieces = JSON.stringify(shown.map(({ piece }) => piece))
+  const shown = source === 'POM' ? limitPieces(owned, idea) : owned
+  const pieces = JSON.stringify(shown.map(({ rowid }) => rowid))
   return readPieces(db, 'scan_parts.rowid in (select value from json_each(?))', pieces)
 }
 
 /** Of a part that lies in every pocket, a few more than needed leave choice enough. The idea's colours come first, then what is surely it. */
-function enoughOf(owned: readonly OwnedPiece[], idea: Idea): OwnedPiece[] {
-  const needed = new Map(partsOf(idea).map(({ part, quantity = 0 }) => [part.number, quantity]))
-  const inColour = new Map<string, number>()
+function limitPieces(owned: readonly OwnedPiece[], idea: Idea): OwnedPiece[] {
+  const quantityByPart = new Map(partsOf(idea).map(({ part, quantity = 0 }) => [part.number, quantity]))
+  const quantityByColour = new Map<string, number>()
   for (const { part, colour, quantity } of idea.parts) {
     const kind = `${part} ${world().colours.get(colour)?.family}`
-    inColour.set(kind, (inColour.get(kind) ?? 0) + quantity)
+    quantityByColour.set(kind, (quantityByColour.get(kind) ?? 0) + quantity)
   }
-  const alike = firstOf(
+  const inNeededColours = takeFirstOfKind(
     owned,
     ({ part_num, color_name }) => `${part_num} ${color_name}`,
-    (kind) => inColour.get(kind) ?? 0,
+    (kind) => quantityByColour.get(kind) ?? 0,
   )
-  return firstOf(
-    [...new Set([...alike, ...owned])],
+  return takeFirstOfKind(
+    [...new Set([...inNeededColours, ...owned])],
     ({ part_num }) => part_num,
-    (part) => needed.get(part)! + Math.min(needed.get(part)!, spares),
+    (part) => quantityByPart.get(part)! + Math.min(quantityByPart.get(part)!, maxSparePieces),
   )
 }
 
 /** So many of each kind, and as many that were removed. */
-function firstOf(
+function takeFirstOfKind(
   pieces: readonly OwnedPiece[],
   kindOf: (piece: OwnedPiece) => string,
-  mostOf: (kind: string) => number,
+  maxOf: (kind: string) => number,
 ): OwnedPiece[] {
   const counts = new Map<string, number>()
   return pieces.filter((piece) => {
@@ -101,7 +101,7 @@ function firstOf(
     const key = `${kind} ${piece.is_available}`
     const count = (counts.get(key) ?? 0) + 1
     counts.set(key, count)
-    return count <= mostOf(kind)
+    return count <= maxOf(kind)
   })
 }
 
@@ -111,9 +111,9 @@ function piecesOfSets(context: Context, idea: Idea): Piece[] {
   const pieces: Piece[] = []
   for (const { idea: set, count } of ownedSets(context))
     for (const { part, colour, quantity } of set.parts) {
-      const open = needed.get(part) ?? 0
-      const taken = Math.min(open, quantity * count)
-      needed.set(part, open - taken)
+      const missing = needed.get(part) ?? 0
+      const taken = Math.min(missing, quantity * count)
+      needed.set(part, missing - taken)
       for (let piece = 0; piece < taken; piece++)
         pieces.push(pieceOfSet(`${set.set?.number}/${pieces.length}`, part, colour))
     }

@@ -16,19 +16,16 @@ beforeAll(async () => {
 })
 afterAll(() => server.close())
 
-test.each(Object.entries({ de, es, fr, ru, zh }))(
-  'every idea has a name of its own in %s',
-  (_code, names) => {
-    const ideas = [...world().ideas.values()]
-    expect(new Set(Object.keys(names.ideas))).toEqual(new Set(ideas.map(({ slug }) => slug)))
-    expect(new Set(Object.keys(names.kinds))).toEqual(new Set(ideas.map(({ kind }) => kind)))
-    const shown = ideas.filter(({ secret }) => !secret).map(({ slug }) => names.ideas[slug as 'duck'].trim())
-    expect(shown).not.toContain('')
-    expect(new Set(shown).size).toBe(shown.length)
-  },
-)
+test.each(Object.entries({ de, es, fr, ru, zh }))('every idea has a unique name in %s', (_code, names) => {
+  const ideas = [...world().ideas.values()]
+  expect(new Set(Object.keys(names.ideas))).toEqual(new Set(ideas.map(({ slug }) => slug)))
+  expect(new Set(Object.keys(names.kinds))).toEqual(new Set(ideas.map(({ kind }) => kind)))
+  const shown = ideas.filter(({ secret }) => !secret).map(({ slug }) => names.ideas[slug as 'duck'].trim())
+  expect(shown).not.toContain('')
+  expect(new Set(shown).size).toBe(shown.length)
+})
 
-test('English names have the apostrophes that a book has', () => {
+test('English names use typographic apostrophes', () => {
   expect([...world().ideas.values()].filter(({ title }) => title.includes("'"))).toEqual([])
 })
 
@@ -48,22 +45,22 @@ test.each<[LanguageCode, string, string]>([
   expect(searchIdeas(text, false, language).map((idea) => idea.slug)).toContain(slug)
 })
 
-test('what is called so comes before what only is so', () => {
+test('ideas with the word in their name come before others of that kind', () => {
   const found = searchIdeas('katze', false, 'de').map(({ slug }) => slug)
   expect(found.indexOf('cat-taxi')).toBeLessThan(found.indexOf('collar-says-tiger'))
   expect(searchIdeas('qwertz', false, 'de')).toEqual([])
 })
 
-test('an answer names ideas in the language that it was asked in', async () => {
+test('ideas are named in the language of the user', async () => {
   const { url, token } = await server.signIn()
   const variables = { query: 'fed duck', cursor: '', pageSize: 1, width: 300, setsOnly: false }
   const names = await Promise.all(
     ['en', 'ru', 'pt-BR'].map(async (language) => {
-      const answer = await new TestClient(url, token, language).request(
+      const response = await new TestClient(url, token, language).request(
         GetIdeasSearchCursorPockets,
         variables,
       )
-      return answer.pom_set_search_cursor!.edges[0]!.name
+      return response.pom_set_search_cursor!.edges[0]!.name
     }),
   )
   expect(names).toEqual(['Nobody Fed the Duck', 'Утку забыли покормить', 'Nobody Fed the Duck'])

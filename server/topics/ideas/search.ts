@@ -3,11 +3,11 @@ import { world, type Idea } from '../../bricks/world'
 import { translateName, type LanguageCode } from '../../language'
 import { matchesAllWords, toSearchWords } from '../search'
 
-interface Entry {
+interface SearchEntry {
   readonly idea: Idea
   /** Of its name. */
-  readonly name: readonly string[]
-  readonly all: readonly string[]
+  readonly nameWords: readonly string[]
+  readonly allWords: readonly string[]
 }
 
 /**
@@ -16,17 +16,17 @@ interface Entry {
  */
 export function searchIdeas(text: string, setsOnly: boolean, language: LanguageCode): Idea[] {
   const wanted = toSearchWords(text)
-  const found = entriesIn(language).filter(
-    ({ idea, all }) => (!setsOnly || idea.type === 'pom_set') && matchesAllWords(wanted, all),
+  const matches = entriesIn(language).filter(
+    ({ idea, allWords }) => (!setsOnly || idea.type === 'pom_set') && matchesAllWords(wanted, allWords),
   )
-  const named = new Set(found.filter(({ name }) => matchesAllWords(wanted, name)))
-  return [...named, ...found.filter((entry) => !named.has(entry))].map(({ idea }) => idea)
+  const nameMatches = new Set(matches.filter(({ nameWords }) => matchesAllWords(wanted, nameWords)))
+  return [...nameMatches, ...matches.filter((entry) => !nameMatches.has(entry))].map(({ idea }) => idea)
 }
 
-const entriesCache = new Map<LanguageCode, readonly Entry[]>()
+const entriesCache = new Map<LanguageCode, readonly SearchEntry[]>()
 
 /** In the order of their names. */
-function entriesIn(language: LanguageCode): readonly Entry[] {
+function entriesIn(language: LanguageCode): readonly SearchEntry[] {
   let entries = entriesCache.get(language)
   if (!entries) {
     const nameOf = (idea: Idea) => ideaName(idea, language)
@@ -36,10 +36,11 @@ function entriesIn(language: LanguageCode): readonly Entry[] {
       .map((idea) => {
         const { title, kind, genre, author, set } = idea
         const theme = set?.theme ?? ''
-        const name = toSearchWords(nameOf(idea))
+        const nameWords = toSearchWords(nameOf(idea))
         const groups = [genre, theme].flatMap((group) => [group, translateName(group, language)])
-        const others = [title, kind, ideaKind(idea, language), ...groups, author, set?.number]
-        return { idea, name, all: [...name, ...others.flatMap((words) => toSearchWords(words ?? ''))] }
+        const otherTexts = [title, kind, ideaKind(idea, language), ...groups, author, set?.number]
+        const otherWords = otherTexts.flatMap((text) => toSearchWords(text ?? ''))
+        return { idea, nameWords, allWords: [...nameWords, ...otherWords] }
       })
     entriesCache.set(language, entries)
   }

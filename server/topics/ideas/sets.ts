@@ -54,11 +54,11 @@ export function setsOfTheme(theme: Theme): Idea[] {
   return sets.sort((a, b) => b.set!.year - a.set!.year || a.title.localeCompare(b.title))
 }
 
-let byNumber: Map<string, Idea> | undefined
+let setsByNumber: Map<string, Idea> | undefined
 
 function findSet(number: string): Idea | undefined {
-  byNumber ??= new Map(
+  setsByNumber ??= new Map(
     [...world().ideas.values()].flatMap((idea) => (idea.set ? [[idea.set.number, idea]] : [])),
   )
-  return byNumber.get(number)
+  return setsByNumber.get(number)
 }

@@ -1,12 +1,12 @@
 import type { Topic } from '../topic'
 
 /** SQL that notes a photo of a user as soon as its row names it no more, whoever has changed that and with what program. */
-const noteLost = (table: string, column: string) => {
-  const isPhoto = `(old.${column} glob 'photos/*' or old.${column} glob 'scans/*')`
-  const note = `begin insert or ignore into lost_photos values (old.${column}); end;`
-  return `create trigger ${table}_lost_photo after delete on ${table} when ${isPhoto} ${note}
+const lostPhotoTriggers = (table: string, column: string) => {
+  const isUserPhoto = `(old.${column} glob 'photos/*' or old.${column} glob 'scans/*')`
+  const addToLostPhotos = `begin insert or ignore into lost_photos values (old.${column}); end;`
+  return `create trigger ${table}_lost_photo after delete on ${table} when ${isUserPhoto} ${addToLostPhotos}
   create trigger ${table}_changed_photo after update of ${column} on ${table}
-    when ${isPhoto} and old.${column} is not new.${column} ${note}`
+    when ${isUserPhoto} and old.${column} is not new.${column} ${addToLostPhotos}`
 }
 
 export const media: Topic = {
@@ -15,11 +15,11 @@ export const media: Topic = {
     {
       day: '2027-01-01',
       sql: `create table lost_photos (photo text primary key) strict, without rowid;
-  ${noteLost('scans', 'photo')}
-  ${noteLost('solutions', 'photo')}
-  ${noteLost('users', 'picture')}
-  ${noteLost('designs', 'picture')}
-  ${noteLost('posts', 'picture')}`,
+  ${lostPhotoTriggers('scans', 'photo')}
+  ${lostPhotoTriggers('solutions', 'photo')}
+  ${lostPhotoTriggers('users', 'picture')}
+  ${lostPhotoTriggers('designs', 'picture')}
+  ${lostPhotoTriggers('posts', 'picture')}`,
     },
   ],
   resolvers: {

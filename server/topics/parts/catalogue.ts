@@ -11,19 +11,19 @@ import type { Stock } from './stock'
  */
 export function searchParts(text: string | null | undefined, stock: Stock): PartAmount[] {
   const wanted = removeColourWords(toSearchWords(text ?? ''))
-  const found = [...world().parts.values()].filter((part) =>
+  const matches = [...world().parts.values()].filter((part) =>
     wanted.every(
-      (word) => matchesAllWords([word], wordsOf(part)) || matchesAllWords([turned(word)], wordsOf(part)),
+      (word) => matchesAllWords([word], wordsOf(part)) || matchesAllWords([swapSides(word)], wordsOf(part)),
     ),
   )
-  return found.map((part) => {
+  return matches.map((part) => {
     const owned = stock.get(part.number) ?? 0
     return { part, quantity: owned, userQuantity: owned }
   })
 }
 
 /** What people also look for, by a word of the parts' English names. */
-const otherWords: Readonly<Record<string, string>> = {
+const synonyms: Readonly<Record<string, string>> = {
   Brick: 'block Klotz bloque кубик',
   Flower: 'цветок',
   Gear: 'cog',
@@ -43,14 +43,14 @@ function wordsOf(part: Part): string[] {
     const names = [name, category, group].flatMap((name) =>
       supportedLanguageCodes.map((language) => translateName(name, language)),
     )
-    const others = name.split(' ').map((word) => otherWords[word] ?? '')
-    words = [...new Set([number, size, ...names, ...others].flatMap(toSearchWords))]
+    const synonymsOfPart = name.split(' ').map((word) => synonyms[word] ?? '')
+    words = [...new Set([number, size, ...names, ...synonymsOfPart].flatMap(toSearchWords))]
     wordsCache.set(part, words)
   }
   return words
 }
 
 /** A size read from its other side: "4×2" for "2×4". */
-function turned(word: string): string {
+function swapSides(word: string): string {
   return word.replace(/^(\d+)×(\d+)/, '$2×$1')
 }

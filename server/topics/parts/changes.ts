@@ -1,15 +1,15 @@
 import type { Context } from '../../context'
 import type { SnBDataSource } from '../../schema.generated'
 
-const sources: Readonly<Record<string, SnBDataSource>> = {
+const dataSources: Readonly<Record<string, SnBDataSource>> = {
   current: 'CURRENT',
   pocket: 'POM',
   set: 'COLLECTION',
 }
 
 /** A scan is written anew whenever its parts are: `recountParts` does so. */
-function afterEach(change: 'insert' | 'update' | 'delete', table: 'scans' | 'owned_sets'): string {
-  const rows = { insert: ['new'], update: ['old', 'new'], delete: ['old'] }[change]
+function createChangeTrigger(event: 'insert' | 'update' | 'delete', table: 'scans' | 'owned_sets'): string {
+  const rows = { insert: ['new'], update: ['old', 'new'], delete: ['old'] }[event]
   const source = (row: string) => (table === 'scans' ? `${row}.kind` : "'set'")
   // Not "or replace": who fires a trigger with "or ignore" would have that hold in here too.
   const steps = rows.map(
@@ -17,7 +17,7 @@ function afterEach(change: 'insert' | 'update' | 'delete', table: 'scans' | 'own
       delete from parts_changes where user_id = ${row}.user_id and source = ${source(row)};
       insert into parts_changes (user_id, source) select id, ${source(row)} from users where id = ${row}.user_id;`,
   )
-  return `create trigger ${table}_${change} after ${change} on ${table} begin ${steps.join('')} end;`
+  return `create trigger ${table}_${event} after ${event} on ${table} begin ${steps.join('')} end;`
 }
 
 export const partsChangesMigration = {
@@ -28,11 +28,11 @@ export const partsChangesMigration = {
       source text not null,
       unique (user_id, source)
     ) strict;
-    ${afterEach('update', 'scans')}
-    ${afterEach('delete', 'scans')}
-    ${afterEach('insert', 'owned_sets')}
-    ${afterEach('update', 'owned_sets')}
-    ${afterEach('delete', 'owned_sets')}`,
+    ${createChangeTrigger('update', 'scans')}
+    ${createChangeTrigger('delete', 'scans')}
+    ${createChangeTrigger('insert', 'owned_sets')}
+    ${createChangeTrigger('update', 'owned_sets')}
+    ${createChangeTrigger('delete', 'owned_sets')}`,
 }
 
 /** When the user's bricks have last changed, by where they lie: numbers that only rise, and that no other user has. */
@@ -41,5 +41,5 @@ export function readPartsVersions({ db, userId }: Context): Partial<Record<SnBDa
     "select source, number from parts_changes where user_id = ? and source <> 'draft'",
     userId,
   )
-  return Object.fromEntries(changes.map(({ source, number }) => [sources[source], number]))
+  return Object.fromEntries(changes.map(({ source, number }) => [dataSources[source], number]))
 }

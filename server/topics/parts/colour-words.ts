@@ -1,5 +1,5 @@
 /** As `toSearchWords` leaves them: small, without accents. */
-const colours = {
+const colourPatterns = {
   en: /^(?:reds?|oranges?|yellows?|blues?|greens?|turquoises?|browns?|tan|purples?|violet|pinks?|blacks?|gr[ae]ys?|whites?|clear|transparent|light|dark)$/,
   de: /^(?:hell|dunkel)?(?:rot|orange|gelb|blau|grue?n|tue?rkis|braun|beige|lila|violett|pink|rosa|schwarz|grau|wei(?:ß|ss)|durchsichtig|transparent)(?:e[mnrs]?)?$|^(?:hell|dunkel)(?:e[mnrs]?)?$/,
   es: /^(?:roj[oa]|naranja|amarill[oa]|azul|verde|turquesa|marron|morad[oa]|violeta|rosa|negr[oa]|gris|blanc[oa]|clar[oa]|oscur[oa]|transparente)(?:e?s)?$/,
@@ -7,11 +7,11 @@ const colours = {
   ru: /^(?:(?:светл|темн)о)?(?:красн|оранжев|желт|син|голуб|зелен|бирюзов|коричнев|бежев|фиолетов|розов|черн|сер|бел|прозрачн|светл|темн)(?:о|[аеиоуыюягмх]{2,3})$/,
 }
 
-const chinese = /[浅深]?(?:粉红|透明|[红橙黄蓝绿青棕紫粉黑灰白])色?|的/g
+const chineseColours = /[浅深]?(?:粉红|透明|[红橙黄蓝绿青棕紫粉黑灰白])色?|的/g
 
 /** What is left of a search for "a red 2×4": shapes are found by anything but their colour. */
 export function removeColourWords(words: readonly string[]): string[] {
   return words
-    .map((word) => word.replace(chinese, ''))
-    .filter((word) => word && !Object.values(colours).some((colour) => colour.test(word)))
+    .map((word) => word.replace(chineseColours, ''))
+    .filter((word) => word && !Object.values(colourPatterns).some((colour) => colour.test(word)))
 }

@@ -57,11 +57,13 @@ export const parts: Topic = {
       multiscan: (_data, _args, context) => {
         // Those that are being handed over are still looked after here.
         const pockets = scansOf(context, 'pocket')
-        const own = scansOfSource(context, 'POM')
+        const availablePockets = scansOfSource(context, 'POM')
         return {
-          total_brick_count: sum(own.map((scan) => scan.total_parts)),
+          total_brick_count: sum(availablePockets.map((scan) => scan.total_parts)),
           total_scan_count: pockets.length,
-          verified_part_count: sum(own.map((scan) => Math.min(scan.verified_parts, scan.total_parts))),
+          verified_part_count: sum(
+            availablePockets.map((scan) => Math.min(scan.verified_parts, scan.total_parts)),
+          ),
           last_change: readPartsVersions(context).POM,
           items: pockets.map(({ total_parts, number, photo }) => ({
             brick_count: total_parts,

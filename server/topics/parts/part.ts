@@ -29,12 +29,12 @@ export function sumByPartNumber(parts: readonly PartCount[]): PartAmount[] {
   return [...amounts].flatMap(([number, colours]) => {
     const part = world().parts.get(number)
     if (!part) return []
-    const commonestFirst = [...colours].toSorted(([, one], [, other]) => other - one)
-    const [first, ...otherColours] = commonestFirst.map(([colour]) => ({
+    const mostFrequentFirst = [...colours].toSorted(([, one], [, other]) => other - one)
+    const [first, ...otherColours] = mostFrequentFirst.map(([colour]) => ({
       picture: colouredPicture(part, colour),
       colourFamily: world().colours.get(colour)?.family,
     }))
-    const quantity = commonestFirst.reduce((sum, [, count]) => sum + count, 0)
+    const quantity = mostFrequentFirst.reduce((sum, [, count]) => sum + count, 0)
     return [{ part, quantity, ...first, otherColours }]
   })
 }

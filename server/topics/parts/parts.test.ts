@@ -59,17 +59,14 @@ test.each([
   ['кирпичик тёмно-серый 4 на 2', ['3001']],
   ['红色2x4的砖块', ['3001']],
   ['深蓝板2乘4', ['3020']],
-])(
-  'whoever looks for "%s" finds it, whatever its colour and whichever side comes first',
-  async (words, expected) => {
-    const { part_search } = await client.request(PomSearchParts, { searchQuery: words, first: 200, width })
-    const found = part_search!.edges!.map((part) => part!.part_num)
-    expect(found).toEqual(expect.arrayContaining(expected))
-    expect(found.length).toBeLessThan(15)
-  },
-)
+])('a search for "%s" ignores colours and the order of the sides', async (words, expected) => {
+  const { part_search } = await client.request(PomSearchParts, { searchQuery: words, first: 200, width })
+  const found = part_search!.edges!.map((part) => part!.part_num)
+  expect(found).toEqual(expect.arrayContaining(expected))
+  expect(found.length).toBeLessThan(15)
+})
 
-test('a search for a mere mark finds nothing, an empty one everything', async () => {
+test('a search for "?" finds nothing, an empty search finds everything', async () => {
   const sizes = await Promise.all(
     ['?', ' '].map(async (searchQuery) => {
       const { pom_part_catalog } = await client.request(GetPomPartCatalog, { searchQuery })
@@ -80,7 +77,7 @@ test('a search for a mere mark finds nothing, an empty one everything', async ()
   expect(sizes[1]).toBeGreaterThan(10)
 })
 
-test('the own parts are shown in the colour that there is most of, with a picture that exists', async () => {
+test("the user's parts are shown in their most frequent colour, with an existing picture", async () => {
   await client.request(SaveScanDraft, { image: await photo(), width, is_demo: false })
   const scanId = (await client.request(UseScanDraft, { scan_type: 'POM' })).use_scan_draft!.scan_id!
   const { scan_bboxes } = await client.request(PomBBoxByScan, { scanId, width })
@@ -100,12 +97,12 @@ test('the own parts are shown in the colour that there is most of, with a pictur
   }
 })
 
-test('each answer tells when the bricks have changed, on whichever phone, and what they had no part in', async () => {
+test("each response says when the user's parts were last changed, on any phone", async () => {
   const phone = await server.signIn()
-  const other = new TestClient(phone.url, phone.token)
-  let known: Partial<Record<string, number>> = {}
+  const otherPhone = new TestClient(phone.url, phone.token)
+  let lastVersions: Partial<Record<string, number>> = {}
   /** Where the bricks are others than at the last question. Numbers only rise: so the phone sees which answer is older. */
-  const changed = async () => {
+  const findChangedSources = async () => {
     const { data, extensions } = await phone.sendQuery(`{
       user_parts_data {
         current_scan { last_change }
@@ -122,52 +119,52 @@ test('each answer tells when the bricks have changed, on whichever phone, and wh
         user_sets: { last_change: COLLECTION },
       },
     })
-    const sources = Object.keys(parts).filter((source) => parts[source] !== known[source])
-    for (const source of sources) expect(parts[source]).toBeGreaterThan(known[source] ?? 0)
-    known = parts
+    const sources = Object.keys(parts).filter((source) => parts[source] !== lastVersions[source])
+    for (const source of sources) expect(parts[source]).toBeGreaterThan(lastVersions[source] ?? 0)
+    lastVersions = parts
     return sources
   }
   const scan = async (scan_type: 'CURRENT' | 'POM') => {
-    await other.request(SaveScanDraft, { image: await photo(), width, is_demo: false })
-    expect(await changed()).toEqual([])
-    return (await other.request(UseScanDraft, { scan_type })).use_scan_draft!.scan_id!
+    await otherPhone.request(SaveScanDraft, { image: await photo(), width, is_demo: false })
+    expect(await findChangedSources()).toEqual([])
+    return (await otherPhone.request(UseScanDraft, { scan_type })).use_scan_draft!.scan_id!
   }
 
   const scanId = await scan('CURRENT')
-  expect(await changed()).toEqual(['CURRENT'])
-  const { scan_bboxes } = await other.request(PomBBoxByScan, { scanId, width })
-  expect(await changed()).toEqual([])
+  expect(await findChangedSources()).toEqual(['CURRENT'])
+  const { scan_bboxes } = await otherPhone.request(PomBBoxByScan, { scanId, width })
+  expect(await findChangedSources()).toEqual([])
   const parts = [{ part_id: scan_bboxes![0]!.part_id!, part_num: '3002' }]
-  await other.request(PomUpdateParts, { scanId, width, parts })
-  expect(await changed()).toEqual(['CURRENT'])
+  await otherPhone.request(PomUpdateParts, { scanId, width, parts })
+  expect(await findChangedSources()).toEqual(['CURRENT'])
   await scan('POM')
-  expect(await changed()).toEqual(['POM'])
+  expect(await findChangedSources()).toEqual(['POM'])
   const set = [...world().ideas.values()].find((idea) => idea.set && !idea.secret)!
   for (const set_count of [2, 1, 0]) {
-    await other.request(UpdatePoMUserSetCount, { set_num: set.set!.number, set_count })
-    expect(await changed()).toEqual(['COLLECTION'])
+    await otherPhone.request(UpdatePoMUserSetCount, { set_num: set.set!.number, set_count })
+    expect(await findChangedSources()).toEqual(['COLLECTION'])
   }
-  await other.request(TogglePomFavorite, { id: set.id })
-  expect(await changed()).toEqual([])
+  await otherPhone.request(TogglePomFavorite, { id: set.id })
+  expect(await findChangedSources()).toEqual([])
 
   // Who signs in where there are bricks already brings theirs along.
   const account = await server.signIn()
   await account.request(SaveScanDraft, { image: await photo(), width, is_demo: false })
   await account.request(UseScanDraft, { scan_type: 'CURRENT' })
   await account.request(MergeProfiles, { sourceToken: account.token, targetToken: phone.token })
-  expect(await changed()).toContain('CURRENT')
+  expect(await findChangedSources()).toContain('CURRENT')
 })
 
-test('a long answer knows nothing of bricks that came while it was made', async () => {
+test('a long response does not claim to know parts that were added while it was created', async () => {
   const phone = await server.signIn()
   const numbers = Array.from({ length: 40 }, (_, i) => `a${i}: part_num`).join(' ')
-  const answer = phone.sendQuery(`{
+  const response = phone.sendQuery(`{
     user_parts_data { user_sets { total_set_count } }
     rbr_stavlin_snb(first: 1000, match_threshold: 0) { edges { node { parts { ${numbers} } } } }
   }`)
   const { number } = [...world().ideas.values()].find((idea) => idea.set && !idea.secret)!.set!
   await phone.request(UpdatePoMUserSetCount, { set_num: number, set_count: 1 })
-  const { data, extensions } = await answer
+  const { data, extensions } = await response
   const { user_sets } = (data as { user_parts_data: { user_sets: { total_set_count: number } } })
     .user_parts_data
   expect(extensions!.parts).toEqual(user_sets.total_set_count ? { COLLECTION: expect.any(Number) } : {})

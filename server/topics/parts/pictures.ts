@@ -1,17 +1,17 @@
 import { type Part, world } from '../../bricks/world'
 
 /** The studio renders a part in every colour that some model uses it in. */
-let rendered: ReadonlyMap<string, ReadonlySet<string>> | undefined
+let renderedColoursByPart: ReadonlyMap<string, ReadonlySet<string>> | undefined
 
 function renderedColours(part: string): ReadonlySet<string> {
-  if (!rendered) {
+  if (!renderedColoursByPart) {
     const colours = new Map<string, Set<string>>()
     for (const idea of world().ideas.values())
       for (const { part: number, colour } of idea.parts)
         colours.set(number, (colours.get(number) ?? new Set()).add(colour))
-    rendered = colours
+    renderedColoursByPart = colours
   }
-  return rendered.get(part) ?? new Set()
+  return renderedColoursByPart.get(part) ?? new Set()
 }
 
 /** In which a part is shown where its colour doesn't matter. */
@@ -27,10 +27,10 @@ export function closestColourPicture(part: Part, family: string, rgb: readonly n
   const shades = [...renderedColours(part.number)].flatMap((name) => world().colours.get(name) ?? [])
   const [closest] = shades
     .filter((shade) => shade.family === family)
-    .sort((one, other) => distance(one.rgb, rgb) - distance(other.rgb, rgb))
+    .sort((one, other) => squaredDistance(one.rgb, rgb) - squaredDistance(other.rgb, rgb))
   return closest ? colouredPicture(part, closest.name) : part.picture
 }
 
-function distance(one: readonly number[], other: readonly number[]): number {
+function squaredDistance(one: readonly number[], other: readonly number[]): number {
   return one.reduce((sum, value, channel) => sum + (value - (other[channel] ?? 0)) ** 2, 0)
 }

@@ -23,7 +23,7 @@ interface ColourRow {
 export async function partsOfPockets(context: Context): Promise<{ known: PartAmount[]; unknown: Piece[] }> {
   const { db } = context
   const pockets = scansOfSource(context, 'POM')
-  const amounts = new Map<string, Map<string, ColourRow>>()
+  const coloursByPart = new Map<string, Map<string, ColourRow>>()
   for await (const ids of scanIdBatches(context, pockets)) {
     const rows = db.all<ColourRow>(
       `select part_num, color_name, color, count(*) as quantity, sum(is_available) as available
@@ -31,34 +31,38 @@ export async function partsOfPockets(context: Context): Promise<{ known: PartAmo
          and +part_num in (select value from json_each(?))
        group by part_num, color_name`,
       ids,
-      knownNumbers(),
+      cataloguePartNumbers(),
     )
     for (const row of rows) {
-      const colours = amounts.get(row.part_num) ?? new Map<string, ColourRow>()
+      const colours = coloursByPart.get(row.part_num) ?? new Map<string, ColourRow>()
       const { quantity = 0, available = 0, color = row.color } = colours.get(row.color_name) ?? {}
       const total = { quantity: quantity + row.quantity, available: available + row.available }
-      amounts.set(row.part_num, colours.set(row.color_name, { ...row, ...total, color }))
+      coloursByPart.set(row.part_num, colours.set(row.color_name, { ...row, ...total, color }))
     }
   }
   const known = [...world().parts.values()].flatMap((part) => {
-    const colours = [...(amounts.get(part.number)?.values() ?? [])]
+    const colours = [...(coloursByPart.get(part.number)?.values() ?? [])]
     const userQuantity = sum(colours.map(({ available }) => available))
     if (!userQuantity) return []
-    const most = colours.reduce((one, other) => (other.available > one.available ? other : one))
-    const picture = closestColourPicture(part, most.color_name, JSON.parse(most.color) as number[])
+    const mostFrequent = colours.reduce((one, other) => (other.available > one.available ? other : one))
+    const picture = closestColourPicture(
+      part,
+      mostFrequent.color_name,
+      JSON.parse(mostFrequent.color) as number[],
+    )
     return { part, quantity: sum(colours.map(({ quantity }) => quantity)), userQuantity, picture }
   })
-  return { known, unknown: await unknownPieces(context, pockets) }
+  return { known, unknown: await readUnknownPieces(context, pockets) }
 }
 
 /** The pieces that the catalogue doesn't know, the most frequent name first. */
-async function unknownPieces(context: Context, pockets: readonly ScanRow[]): Promise<Piece[]> {
+async function readUnknownPieces(context: Context, pockets: readonly ScanRow[]): Promise<Piece[]> {
   const pieces = await readAllPieces(
     context,
     pockets,
     // The plus makes SQLite check each piece once, instead of searching the index for each number.
     'is_available = 1 and +part_num not in (select value from json_each(?))',
-    knownNumbers(),
+    cataloguePartNumbers(),
   )
   const groups = new Map<string, Piece[]>()
   for (const piece of pieces) {
@@ -70,7 +74,7 @@ async function unknownPieces(context: Context, pockets: readonly ScanRow[]): Pro
 }
 
 /** For SQL, where `part_num in (select value from json_each(?))`. */
-function knownNumbers(): string {
+function cataloguePartNumbers(): string {
   return JSON.stringify([...world().parts.keys()])
 }
 

@@ -20,13 +20,13 @@ export function replacePile({ db, account, language }: Context, pile: ScanRow): 
  * the demo photo is deleted instead. Returns the number of the new pocket, or null if there is none.
  */
 export function mergePiles(db: Database, userId: string, language: LanguageCode): number | null {
-  const [, olderPile] = db.all<ScanRow>(
+  const [, extraPile] = db.all<ScanRow>(
     "select * from scans where user_id = ? and kind = 'current' order by is_demo, rowid desc",
     userId,
   )
-  if (!olderPile) return null
-  if (!olderPile.is_demo) return moveToPocket(db, olderPile, language)
-  db.run('delete from scans where id = ?', olderPile.id)
+  if (!extraPile) return null
+  if (!extraPile.is_demo) return moveToPocket(db, extraPile, language)
+  db.run('delete from scans where id = ?', extraPile.id)
   return null
 }
 
