@@ -12,7 +12,7 @@ import { scans } from './scans'
 import type { Topic } from './topic'
 import { transfers } from './transfers'
 
-/** In the order in which their tables are made: a topic refers only to those above it. */
+/** In the order in which their tables are created: a topic may only refer to tables of those above it. */
 export const topics: readonly Topic[] = [
   accountsTopic,
   media,

@@ -36,13 +36,13 @@ beforeAll(async () => {
     )
   }
   copy('scans', { id: 'id || n', number: 'n' }, 'id = ?')
-  // Two pieces of each pocket have names that the catalogue doesn't know.
+  // The part numbers of two pieces in each pocket are not in the catalogue.
   const part_num = "iif(position < 2, 'unknown' || n || position, part_num)"
   copy('scan_parts', { scan_id: 'scan_id || n', part_num }, 'scan_id = ?')
 })
 afterAll(() => server.close())
 
-/** Returns how often other work came between the queries that contain the word. */
+/** Returns how often the server could do other work between the queries that contain `sqlPart`. */
 async function countPauses(sqlPart: string, request: () => Promise<unknown>): Promise<number> {
   const { db } = server.services
   const readAll = db.all.bind(db)

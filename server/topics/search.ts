@@ -1,7 +1,7 @@
-/** What stands between the numbers of a size: "2x4", "2 by 4", "2 на 4". The second "х" is Russian. */
+/** Separates the numbers of a size, as in "2x4", "2 by 4" or "2 на 4". The second "х" is Cyrillic. */
 const sizeSeparator = /(?<=\d)\s*(?:[x×х*]|by|mal|por|par|на|乘以?)\s*(?=\d|$)/g
 
-/** Small letters without accents; sizes such as "2 x 4" become one word, "2×4". */
+/** Splits a text into lower-case words without accents. A size such as "2 x 4" becomes one word: "2×4". */
 export function toSearchWords(text: string): string[] {
   const words = text
     .slice(0, 200)
@@ -9,26 +9,26 @@ export function toSearchWords(text: string): string[] {
     .replace(/\p{M}/gu, '')
     .toLowerCase()
     .replace(sizeSeparator, '×')
-    // Chinese sets no blanks.
+    // In Chinese texts, numbers follow words without a space.
     .replace(/(?<=\p{Script=Han})(?=\d)|(?<=\d)(?=\p{Script=Han})/gu, ' ')
     .split(/[^\p{L}\p{N}×]+/u)
     .filter(Boolean)
-  // "?" asks for something that nothing is called, not for everything.
+  // A search for "?" must find nothing. Without any words it would find everything.
   return words.length || !text.trim() ? words : [text.trim()]
 }
 
-/** Of nouns in German, English, French and Spanish: "Häuser", "boxes", "bateaux". */
+/** Plural endings in German, English, French and Spanish, as in "Häuser", "boxes" and "bateaux". */
 const pluralEnding = /^(?:e[nrs]?|[nsx])$/
-/** Russian ones change with number and case: "утки", "утку". */
+/** Endings of Russian nouns, which change with number and case, as in "утки" and "утку". */
 const russianEnding = /(?<=\p{Script=Cyrillic}{3})[аеиоуыэюяь]+$/u
 
-/** Whether each wanted word begins one of the others, or is its plural. */
+/** Whether each wanted word is the beginning of one of the words, or its plural. */
 export function matchesAllWords(wanted: readonly string[], words: readonly string[]): boolean {
   return wanted.every((wantedWord) => words.some(createWordMatcher(wantedWord)))
 }
 
 function createWordMatcher(wanted: string): (word: string) => boolean {
-  // Chinese sets no blanks between words.
+  // Chinese texts have no spaces between words.
   if (/\p{Script=Han}/u.test(wanted)) return (word) => word.includes(wanted)
   const stem = wanted.replace(russianEnding, '')
   return (word) =>

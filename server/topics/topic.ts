@@ -2,22 +2,28 @@ import type { Database } from '../store/database'
 import type { Route } from '../http/router'
 import type { Resolvers } from '../schema.generated'
 
-/** SQL, and the day on which it was written: "2027-01-31". The first ones, in which tables are made, have none. */
+/**
+ * SQL that changes the tables, and the day it was written: "2027-01-31". The first migrations have no day.
+ */
 export type Migration = string | { readonly day: string; readonly sql: string }
 
-/** One subject of the server: its tables, its resolvers and its SQL stand in one folder. */
+/** A subject of the server, such as scans or posts. Its folder contains its tables, resolvers and routes. */
 export interface Topic {
   readonly name: string
   readonly resolvers?: Resolvers
   /**
-   * Run once each, over all topics by their day. Later changes are added at the end, with theirs. What belongs to a
-   * user refers to `users on delete cascade`: so it goes with the account, and moves when two accounts become one.
+   * Each migration runs once, in the order of their days across all topics. New ones are added at the end,
+   * with their day. Tables with data of users must refer to `users on delete cascade`: their rows are then
+   * deleted with an account, and moved when two users are merged.
    */
   readonly migrations?: readonly Migration[]
-  /** Adds what the brick world brings and is not there yet. */
+  /** Adds built-in data that is missing in the database. */
   readonly seed?: (db: Database, now: Date) => void
-  /** SQL that lists each `photo` that the topic still needs. Where a row of it may go, a trigger notes the photo. */
+  /**
+   * SQL that selects each `photo` to which the tables of the topic refer. These tables also need the triggers
+   * of the media topic, which find photos that are no longer used.
+   */
   readonly photosSql?: string
-  /** What is asked without GraphQL. */
+  /** HTTP routes besides the GraphQL endpoint. */
   readonly routes?: readonly Route[]
 }

@@ -17,10 +17,13 @@ export interface NewDesign {
   readonly picture: string
 }
 
-/** Who looks; nobody when it is somebody who has not signed in. */
+/** The user who wants to see something. Without `userId`, nobody is signed in. */
 export type Viewer = Pick<Context, 'db'> & { readonly userId?: string }
 
-/** `?1` is the one who looks: they don't see what they have reported, nor anything of who is hidden from them. */
+/**
+ * SQL for the designs that the user `?1` may see: not those that they have reported, nor those by users who
+ * are hidden from them.
+ */
 const selectVisibleDesigns = `
   select designs.id, title, genre, username author, notes, part_count partCount, designs.picture
   from designs join users on users.id = author_id
@@ -32,10 +35,10 @@ export function findDesign({ db, userId = '' }: Viewer, id: string): Idea | unde
   return row && ideaFromDesign(row)
 }
 
-/** They are read as a whole, also to be counted. */
+/** The whole list is read even to count it or to return a single page. */
 const maxDesigns = 1000
 
-/** What a user designed, the newest first. */
+/** Returns the designs that a user has submitted, newest first, followed by their built-in ideas. */
 export function designsOf({ db, userId = '' }: Viewer, user: string): Idea[] {
   const submitted = db.all<Design>(
     `${selectVisibleDesigns} and author_id = ?2 order by submitted_at desc, designs.id limit ${maxDesigns}`,
@@ -47,7 +50,10 @@ export function designsOf({ db, userId = '' }: Viewer, user: string): Idea[] {
   return [...submitted.map(ideaFromDesign), ...builtIn]
 }
 
-/** `sentHash`: of all that was sent. undefined: the same is there already, because its answer was lost on the way. */
+/**
+ * `sentHash`: hash of everything that the user has sent. Returns undefined if the same design exists already,
+ * because the response was lost and the user has sent it again.
+ */
 export function addDesign(
   db: Database,
   design: NewDesign,
@@ -71,7 +77,7 @@ export function addDesign(
   return isNew ? id : undefined
 }
 
-/** Only one's own. Its photo goes along. */
+/** Deletes a design of the signed-in user, together with its photo. */
 export async function deleteDesign({ db, userId, pictures }: Context, id: string): Promise<void> {
   const design = db.get<{ picture: string }>(
     'select picture from designs where id = ? and author_id = ?',
@@ -83,7 +89,7 @@ export async function deleteDesign({ db, userId, pictures }: Context, id: string
   await pictures.removePhoto(design.picture)
 }
 
-/** Also what one has reported already, and so doesn't see any more. */
+/** Users can report a design again, for example to block its author, although it is already hidden. */
 export function reportDesign(context: Context, id: string, reason: string): void {
   const { db, userId } = context
   const design = db.get<{ author: string }>('select author_id author from designs where id = ?', id)
@@ -93,7 +99,7 @@ export function reportDesign(context: Context, id: string, reason: string): void
   addReport(context, { kind: 'idea', id, author: design.author }, reason)
 }
 
-/** Submitted with a photo alone, so there are no parts to match and no pages to follow. */
+/** Users submit designs with a photo only, so there are neither parts nor instructions. */
 export function ideaFromDesign(design: Design): Idea {
   return {
     ...design,

@@ -2,7 +2,7 @@ import { paginateArray } from '../../graphql/paging'
 import type { Topic } from '../topic'
 import { deleteDesign, designsOf, reportDesign } from './design'
 
-/** What users designed themselves and submitted. */
+/** Ideas that users have designed and submitted. */
 export const designs: Topic = {
   name: 'designs',
   migrations: [
@@ -21,7 +21,7 @@ export const designs: Topic = {
       delete from posts where idea_id = old.id;
       delete from favourites where idea_id = old.id;
     end;`,
-    // Photos that others took of a design are theirs.
+    // Posts by other users stay when a design is deleted.
     `drop trigger forget_design;
     create trigger forget_design after delete on designs begin
       delete from favourites where idea_id = old.id;

@@ -1,9 +1,9 @@
 import type { Idea } from '../../bricks/world'
 import type { IdeaMatch } from './match'
 
-/** An idea as an answer shows it. */
+/** An idea, for the GraphQL type `POMBuildable`. */
 export interface Buildable {
   readonly idea: Idea
-  /** In the feed, which matches ideas with what the user has. */
+  /** Only set in the ideas feed, which compares ideas with the user's parts. */
   readonly match?: IdeaMatch
 }

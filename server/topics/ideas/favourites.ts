@@ -3,7 +3,7 @@ import { findIdea } from './find'
 
 export interface DatedIdea {
   readonly id: string
-  /** When the user last had to do with it. */
+  /** When the user has saved or last built the idea. */
   readonly date: string
 }
 
@@ -11,7 +11,7 @@ export function isFavourite({ db, userId }: Context, ideaId: string): boolean {
   return !!db.get('select 1 from favourites where user_id = ? and idea_id = ?', userId, ideaId)
 }
 
-/** The newest first. */
+/** Returns the ideas that the user has saved, newest first. */
 export function favourites({ db, userId }: Context): DatedIdea[] {
   return db.all<DatedIdea>(
     'select idea_id id, added_at date from favourites where user_id = ? order by added_at desc, idea_id desc',
@@ -19,7 +19,7 @@ export function favourites({ db, userId }: Context): DatedIdea[] {
   )
 }
 
-/** Answers whether the idea is a favourite now. */
+/** Returns whether the idea is a favourite now. */
 export function toggleFavourite(context: Context, ideaId: string): boolean {
   const { db, userId, limits, now } = context
   const { id } = findIdea(context, ideaId)

@@ -52,7 +52,7 @@ test('all saved and half-built ideas are listed, newest first, whatever the filt
   for (const group of ['saved', 'recent']) {
     expect(await feed(client, group, 1, strictFilter)).toMatchObject({ totalCount: 5, ids: newestFirst })
 
-    // What the user takes off or goes on with moves nothing between two pages.
+    // If the user removes an idea or continues to build it, the next page must not skip or repeat others.
     const first = await feed(client, group, 1, { page_size: 2 })
     if (group === 'saved') await client.request(TogglePomFavorite, { id: first.ids[1]! })
     else await client.request(UpdatePomInstructionProgress, { id: first.ids[1]!, pageNumber: 0 })
@@ -99,7 +99,7 @@ test('a few bricks first lead to ideas that can be finished, of all genres, and 
     await scan(client, ...bricks)
     return (await feed(client, '', 0.8)).ids.map((id) => ideas.find((idea) => idea.id === id)!)
   }
-  // Of the turtle a brick is missing.
+  // The handful lacks one brick of the turtle.
   const small = await read(handful)
   const finishable = small.slice(0, small.indexOf(turtle))
   const genres = new Set(finishable.map(({ genre }) => genre))

@@ -11,13 +11,13 @@ import { recentlyBuilt } from './instructions'
 import { isFeatured, countLikes } from './likes'
 import { match, partsOf, type IdeaMatch } from './match'
 
-/** What the feed shows. */
+/** The ideas that the user wants to see in the feed. */
 export interface FeedFilter {
   readonly source?: SnBDataSource | null
-  /** The share of an idea's parts that the user must have, 0 to 1. */
+  /** Minimum share of an idea's parts that the user must have, from 0 to 1. */
   readonly threshold: number
   readonly size?: PocketsBuildableSize | null
-  /** The id of a group; null and "" mean all ideas. */
+  /** Id of a group; null and "" mean all ideas. */
   readonly group?: string | null
 }
 
@@ -28,13 +28,13 @@ export interface FeedGroup {
   readonly media: string
 }
 
-/** With this share of its parts an idea can be built with little missing. */
+/** An idea counts as buildable if the user has at least this share of its parts. */
 const minBuildableShare = 0.8
 
-/** An idea of fewer kinds of bricks than this is plain. */
+/** Ideas with fewer kinds of parts count as plain. */
 const minPartKinds = 4
 
-/** Fewer bricks than this make small ideas only. */
+/** Fewer bricks are only enough for small ideas, so those that can be finished come first. */
 const minLargePileBricks = 100
 
 const sizeFilters: Record<PocketsBuildableSize, (parts: number) => boolean> = {
@@ -43,7 +43,7 @@ const sizeFilters: Record<PocketsBuildableSize, (parts: number) => boolean> = {
   LARGE: (parts) => parts > 250,
 }
 
-/** What the user did with ideas. These groups hold all of them, whatever the filters say. */
+/** The ideas that the user has saved or built. Both groups ignore all other filters. */
 const ownIdeaReaders = { saved: favourites, recent: recentlyBuilt }
 
 export async function readFeed(context: Context, filter: FeedFilter, page: PageArguments) {
@@ -69,8 +69,8 @@ export async function readGroups(context: Context, filter: FeedFilter): Promise<
 }
 
 /**
- * What gives the most joy first: much to build, with little missing. Where too much is missing from all of them, the
- * nearest come first.
+ * Returns the ideas that match the filter. Large ones with few missing parts come first. If no idea is
+ * buildable, those with the largest share of available parts come first.
  */
 function findMatches(stock: Stock, { source, threshold, size }: FeedFilter): IdeaMatch[] {
   if (threshold < 0 || threshold > 1) throw badInput('The threshold is a share from 0 to 1')
@@ -92,7 +92,7 @@ function findMatches(stock: Stock, { source, threshold, size }: FeedFilter): Ide
   return bricks < minLargePileBricks ? finishableFirst(matches) : matches
 }
 
-/** What a handful suffices for comes first, each genre in turn, so that it isn't all ships. */
+/** Moves the ideas that the user can finish to the front, alternating between genres. */
 function finishableFirst(matches: readonly IdeaMatch[]): IdeaMatch[] {
   const roundOf = new Map<IdeaMatch, number>()
   const nextRoundOfGenre = new Map<Genre, number>()
@@ -106,8 +106,8 @@ function finishableFirst(matches: readonly IdeaMatch[]): IdeaMatch[] {
 }
 
 /**
- * An idea is worth the user's parts that it uses, and half as much for each tenth that is missing. A plain one counts half:
- * it comes first for those who have little else.
+ * Number of the user's parts that the idea uses, halved for each tenth of the parts that is missing. Plain
+ * ideas count half, so that they only come first if there is little else to build.
  */
 function rankingScore(match: IdeaMatch): number {
   const count = partsOf(match.idea).length < minPartKinds ? match.count / 2 : match.count
@@ -122,7 +122,7 @@ function compareTitles(a: Idea, b: Idea): number {
   return a.title < b.title ? -1 : 1
 }
 
-/** Only groups with something to show; the chosen one stays, so that it can be left again. */
+/** Returns the groups that contain ideas, and always the selected one, so that users can deselect it. */
 async function findGroups(
   context: Context,
   matches: readonly IdeaMatch[],
@@ -156,7 +156,7 @@ function isOwnGroup(group: string | null | undefined): group is keyof typeof own
   return Object.hasOwn(ownIdeaReaders, group ?? '')
 }
 
-/** Looks each idea up in a time slice: there may be thousands that users have designed. */
+/** Uses time slices: there may be thousands of designs by users, and each needs its own query. */
 async function findOwnIdeas(
   context: Context,
   group: keyof typeof ownIdeaReaders,
@@ -173,7 +173,10 @@ async function findOwnIdeas(
   return ideas
 }
 
-/** The cursor names the last idea, so that the next page misses none when the user takes one off. */
+/**
+ * The cursor refers to the last idea instead of its index. Otherwise the next page would skip an idea if the
+ * user has removed another one.
+ */
 async function readOwnPage(
   context: Context,
   group: keyof typeof ownIdeaReaders,

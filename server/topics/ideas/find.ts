@@ -3,7 +3,7 @@ import type { Context } from '../../context'
 import { notFound } from '../../graphql/errors'
 import { findDesign, type Viewer } from '../designs/design'
 
-/** An idea of the brick world or one that a user submitted. undefined: it is gone, or never was. */
+/** Returns a built-in idea or one that a user has submitted; undefined if there is none with this id. */
 export function tryFindIdea(viewer: Viewer, id: string): Idea | undefined {
   return world().ideas.get(id) ?? findDesign(viewer, id)
 }
@@ -14,7 +14,7 @@ export function findIdea(context: Context, id: string): Idea {
   return idea
 }
 
-/** Puzzles are built like ideas, but known by an id of their own. */
+/** Also accepts the id of a puzzle, which differs from the id of the idea that solves it. */
 export function findIdeaOrPuzzle(context: Context, id: string): Idea {
   const puzzle = world()
     .decks.flatMap((deck) => deck.puzzles)

@@ -17,7 +17,7 @@ import { findTheme, countOwnedCopies, ownedSets, saveOwnedCopies, setsOfTheme } 
 
 const typeNames = { pom_set: 'POMSet', pom_moc: 'POMMoc', pom_item: 'POMItem' } as const
 
-/** What all three kinds of ideas answer alike. */
+/** Resolvers for the fields that all types of ideas share. */
 const common = {
   id: ({ idea }: Buildable) => idea.id || null,
   name: ({ idea }: Buildable, _args: object, { language }: Context) => ideaName(idea, language),
@@ -123,7 +123,7 @@ export const ideas: Topic = {
     POMMoc: {
       ...common,
       user: ({ idea }, _args, context) => {
-        // Somebody else may have the name of a person of the brick world.
+        // Built-in authors are found by id, because a user may have taken their username.
         const id = idea.author && idea.notes === undefined ? personId(idea.author) : null
         return findVisibleUser(context, id, idea.author)
       },

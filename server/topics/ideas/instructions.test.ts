@@ -51,7 +51,7 @@ test('of pages that were left while the server was unreachable, the newest is sa
   await catchUp(5, minutesFromNow(-10))
   expect(await readCurrentPage()).toBe(5)
 
-  // A clock that is ahead doesn't win over what comes after.
+  // A page from a clock that is ahead must not win over later pages.
   await catchUp(8, minutesFromNow(600))
   await user.request(UpdatePomInstructionProgress, { id: idea.id, pageNumber: 2 })
   expect(await readCurrentPage()).toBe(2)

@@ -6,7 +6,7 @@ import { sumByPartNumber } from '../parts/part'
 import type { DatedIdea } from './favourites'
 import { findIdea } from './find'
 
-/** Where the user left the instructions, counted from 0. */
+/** Returns the page at which the user has left the instructions, counted from 0. */
 export function currentPage({ db, userId }: Context, idea: Idea): number {
   const row = db.get<{ page: number }>(
     'select page from building_progress where user_id = ? and idea_id = ?',
@@ -16,7 +16,10 @@ export function currentPage({ db, userId }: Context, idea: Idea): number {
   return Math.min(row?.page ?? 0, Math.max(0, idea.pages.length - 1))
 }
 
-/** Of two phones the one that left the instructions last is right, whichever reaches the server first. */
+/**
+ * `leftAt`: when the user has left the page, if it is saved later. Keeps the page that was left last, even if
+ * another phone reports an older one afterwards.
+ */
 export function saveCurrentPage(context: Context, ideaId: string, page: number, leftAt?: string): void {
   const idea = findIdea(context, ideaId)
   if (page < 0 || page >= idea.pages.length) throw badInput('These instructions have no such page')
@@ -33,13 +36,14 @@ export function saveCurrentPage(context: Context, ideaId: string, page: number, 
     userId,
     idea.id,
     page,
-    // A clock that is ahead would win for ever: that of a phone, or ours before it was set back.
+    // Times in the future would win over all later pages. They come from phones whose clock is ahead, or from
+    // before the server's clock was set back.
     new Date(Math.min(time, now)).toISOString(),
     new Date(now).toISOString(),
   )
 }
 
-/** The last built first. */
+/** Returns the ideas that the user has built, the latest first. */
 export function recentlyBuilt({ db, userId }: Context): DatedIdea[] {
   return db.all<DatedIdea>(
     'select idea_id id, saved_at date from building_progress where user_id = ? order by saved_at desc, idea_id desc',

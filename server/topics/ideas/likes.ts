@@ -4,18 +4,18 @@ const featuredCount = 12
 
 let likesByIdea: Map<string, number> | undefined
 
-/** How much people liked the photos of this idea that came with the brick world. */
+/** Returns the number of likes for the built-in posts of an idea. */
 export function countLikes(idea: Idea): number {
   return countAllLikes().get(idea.id) ?? 0
 }
 
-/** The best liked ideas serve as inspiration. */
+/** Whether the idea is one of the most liked. */
 export function isFeatured(idea: Idea): boolean {
   const rank = [...countAllLikes().keys()].indexOf(idea.id)
   return rank >= 0 && rank < featuredCount
 }
 
-/** The best liked first. */
+/** Returns the number of likes by idea id, the most liked idea first. */
 function countAllLikes(): Map<string, number> {
   if (likesByIdea) return likesByIdea
   const sums = new Map<string, number>()

@@ -21,7 +21,7 @@ test('an idea shows all matching pieces of the pile, but only as many from pocke
     await user.request(SaveScanDraft, { image: await photo(), width, is_demo: false })
     const scanId = (await user.request(UseScanDraft, { scan_type })).use_scan_draft!.scan_id!
     const { scan_bboxes } = await user.request(PomBBoxByScan, { scanId, width })
-    // Only the last ones have the idea's colour.
+    // Only the last pieces have the colour that the idea needs.
     const pieceIds = scan_bboxes!.slice(0, pieces.length).map((piece) => piece!.part_id!)
     const parts = pieceIds.map((part_id, at) => ({
       part_id,

@@ -7,20 +7,20 @@ import { readPieces, type Piece } from '../scans/pieces'
 import { scanIdBatches } from '../scans/scan'
 import { ownedSets } from './sets'
 
-/** The user's pieces that an idea needs. */
+/** Result of comparing an idea with the user's parts. */
 export interface IdeaMatch {
   readonly idea: Idea
   readonly source: SnBDataSource | null | undefined
-  /** At most the idea's own number of parts. */
+  /** Number of needed pieces that the user has; at most the idea's `partCount`. */
   readonly count: number
 }
 
-/** So many pieces of a part are shown beyond those that an idea needs, at most as many again. */
+/** Maximum number of pieces per part that are shown beyond the needed ones, as a choice for the user. */
 const maxSparePieces = 2
 
 const partsCache = new WeakMap<Idea, PartAmount[]>()
 
-/** One entry a part number; their quantities add up to the idea's number of parts. */
+/** Returns the parts of an idea with one entry per part number, whatever its colours. */
 export function partsOf(idea: Idea): PartAmount[] {
   let parts = partsCache.get(idea)
   if (!parts) {
@@ -45,7 +45,7 @@ interface OwnedPiece {
   readonly is_available: number
 }
 
-/** One entry a piece. The app also shows those that the user removed. */
+/** Returns the user's pieces that the idea needs, including removed ones, which the app shows as well. */
 export async function matchingPieces(context: Context, { idea, source }: IdeaMatch): Promise<Piece[]> {
   if (!source) return []
   if (source === 'COLLECTION') return piecesOfSets(context, idea)
@@ -63,13 +63,13 @@ export async function matchingPieces(context: Context, { idea, source }: IdeaMat
     )
     for (const piece of pieces) owned.push(piece)
   }
-  // A pile lies in one photo, in which the user looks for the next brick: there all that fit are shown.
+  // The user looks for the next brick in the photo of the pile, so all matching pieces are shown there.
   const shown = source === 'POM' ? limitPieces(owned, idea) : owned
   const pieces = JSON.stringify(shown.map(({ rowid }) => rowid))
   return readPieces(db, 'scan_parts.rowid in (select value from json_each(?))', pieces)
 }
 
-/** Of a part that lies in every pocket, a few more than needed leave choice enough. The idea's colours come first, then what is surely it. */
+/** Limits the pieces per part, which may be in every pocket. Pieces in the idea's colours come first. */
 function limitPieces(owned: readonly OwnedPiece[], idea: Idea): OwnedPiece[] {
   const quantityByPart = new Map(partsOf(idea).map(({ part, quantity = 0 }) => [part.number, quantity]))
   const quantityByColour = new Map<string, number>()
@@ -89,7 +89,7 @@ function limitPieces(owned: readonly OwnedPiece[], idea: Idea): OwnedPiece[] {
   )
 }
 
-/** So many of each kind, and as many that were removed. */
+/** Returns the first pieces of each kind, up to `maxOf(kind)`, and the same number of removed pieces. */
 function takeFirstOfKind(
   pieces: readonly OwnedPiece[],
   kindOf: (piece: OwnedPiece) => string,
@@ -105,7 +105,7 @@ function takeFirstOfKind(
   })
 }
 
-/** Sets were never photographed, so their pieces have no box. More than the idea needs are of no use. */
+/** Returns the needed pieces from the user's sets. Sets aren't photographed, so the pieces have no box. */
 function piecesOfSets(context: Context, idea: Idea): Piece[] {
   const needed = new Map(partsOf(idea).map(({ part, quantity = 0 }) => [part.number, quantity]))
   const pieces: Piece[] = []

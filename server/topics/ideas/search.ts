@@ -5,14 +5,13 @@ import { matchesAllWords, toSearchWords } from '../search'
 
 interface SearchEntry {
   readonly idea: Idea
-  /** Of its name. */
   readonly nameWords: readonly string[]
   readonly allWords: readonly string[]
 }
 
 /**
- * Every word must begin a word of the idea's name, kind, group, author, theme or set number, in English or in the
- * user's language. What is called so comes first.
+ * Finds ideas by a search text. Each word must be the beginning of a word in the idea's name, kind, genre,
+ * author, theme or set number, in English or in the user's language. Ideas that match by name come first.
  */
 export function searchIdeas(text: string, setsOnly: boolean, language: LanguageCode): Idea[] {
   const wanted = toSearchWords(text)
@@ -25,7 +24,7 @@ export function searchIdeas(text: string, setsOnly: boolean, language: LanguageC
 
 const entriesCache = new Map<LanguageCode, readonly SearchEntry[]>()
 
-/** In the order of their names. */
+/** Returns the searchable ideas, sorted by name. */
 function entriesIn(language: LanguageCode): readonly SearchEntry[] {
   let entries = entriesCache.get(language)
   if (!entries) {

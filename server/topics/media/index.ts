@@ -1,6 +1,9 @@
 import type { Topic } from '../topic'
 
-/** SQL that notes a photo of a user as soon as its row names it no more, whoever has changed that and with what program. */
+/**
+ * SQL for triggers that add a user's photo to `lost_photos` as soon as its row is deleted or refers to
+ * another photo, even if another program has changed the row.
+ */
 const lostPhotoTriggers = (table: string, column: string) => {
   const isUserPhoto = `(old.${column} glob 'photos/*' or old.${column} glob 'scans/*')`
   const addToLostPhotos = `begin insert or ignore into lost_photos values (old.${column}); end;`
@@ -24,7 +27,7 @@ export const media: Topic = {
   ],
   resolvers: {
     POMMedia: {
-      // Boxes and crops are in the pixels of a scan's photo, so the app needs it as it is.
+      // The app needs photos of scans in their original size, because crops are in their pixels.
       main_image: (path, { width }, { pictures, origin }) =>
         pictures.getSizedPicture(origin, path, path.startsWith('scans/') ? null : width),
       image_preview: (path, { width }, { pictures, origin }) => pictures.getSizedPicture(origin, path, width),

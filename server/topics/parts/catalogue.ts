@@ -6,8 +6,8 @@ import type { PartAmount } from './part'
 import type { Stock } from './stock'
 
 /**
- * Every word must begin a word of the part's number or size, or of its name, category or group in any language. Colours
- * don't matter.
+ * Finds parts by a search text. Each word must be the beginning of a word in the part's number, size, name,
+ * category or group, in any language. Colours are ignored.
  */
 export function searchParts(text: string | null | undefined, stock: Stock): PartAmount[] {
   const wanted = removeColourWords(toSearchWords(text ?? ''))
@@ -22,7 +22,7 @@ export function searchParts(text: string | null | undefined, stock: Stock): Part
   })
 }
 
-/** What people also look for, by a word of the parts' English names. */
+/** Synonyms that users search for, by the word in the English name of the part. */
 const synonyms: Readonly<Record<string, string>> = {
   Brick: 'block Klotz bloque кубик',
   Flower: 'цветок',
@@ -50,7 +50,7 @@ function wordsOf(part: Part): string[] {
   return words
 }
 
-/** A size read from its other side: "4×2" for "2×4". */
+/** Reverses a size: "2×4" becomes "4×2". */
 function swapSides(word: string): string {
   return word.replace(/^(\d+)×(\d+)/, '$2×$1')
 }

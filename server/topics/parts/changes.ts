@@ -7,11 +7,15 @@ const dataSources: Readonly<Record<string, SnBDataSource>> = {
   set: 'COLLECTION',
 }
 
-/** A scan is written anew whenever its parts are: `recountParts` does so. */
+/**
+ * Creates a trigger that gives the user's parts a new version. Changes to single pieces count as well,
+ * because `recountParts` then updates their scan.
+ */
 function createChangeTrigger(event: 'insert' | 'update' | 'delete', table: 'scans' | 'owned_sets'): string {
   const rows = { insert: ['new'], update: ['old', 'new'], delete: ['old'] }[event]
   const source = (row: string) => (table === 'scans' ? `${row}.kind` : "'set'")
-  // Not "or replace": who fires a trigger with "or ignore" would have that hold in here too.
+  // Deletes the row first, because "insert or replace" is not reliable in a trigger: SQLite applies the
+  // conflict clause of the statement that has fired it, such as "or ignore".
   const steps = rows.map(
     (row) => `
       delete from parts_changes where user_id = ${row}.user_id and source = ${source(row)};
@@ -35,7 +39,10 @@ export const partsChangesMigration = {
     ${createChangeTrigger('delete', 'owned_sets')}`,
 }
 
-/** When the user's bricks have last changed, by where they lie: numbers that only rise, and that no other user has. */
+/**
+ * Returns the version of the user's parts in each source, so that clients can detect stale responses. A
+ * version is a number that only increases and is unique across all users.
+ */
 export function readPartsVersions({ db, userId }: Context): Partial<Record<SnBDataSource, number>> {
   const changes = db.all<{ source: string; number: number }>(
     "select source, number from parts_changes where user_id = ? and source <> 'draft'",

@@ -1,4 +1,4 @@
-/** As `toSearchWords` leaves them: small, without accents. */
+/** Colour words in the form that `toSearchWords` returns: in lower case and without accents. */
 const colourPatterns = {
   en: /^(?:reds?|oranges?|yellows?|blues?|greens?|turquoises?|browns?|tan|purples?|violet|pinks?|blacks?|gr[ae]ys?|whites?|clear|transparent|light|dark)$/,
   de: /^(?:hell|dunkel)?(?:rot|orange|gelb|blau|grue?n|tue?rkis|braun|beige|lila|violett|pink|rosa|schwarz|grau|wei(?:ß|ss)|durchsichtig|transparent)(?:e[mnrs]?)?$|^(?:hell|dunkel)(?:e[mnrs]?)?$/,
@@ -9,7 +9,7 @@ const colourPatterns = {
 
 const chineseColours = /[浅深]?(?:粉红|透明|[红橙黄蓝绿青棕紫粉黑灰白])色?|的/g
 
-/** What is left of a search for "a red 2×4": shapes are found by anything but their colour. */
+/** Removes the colours from a search such as "a red 2×4", because the catalogue lists each part only once. */
 export function removeColourWords(words: readonly string[]): string[] {
   return words
     .map((word) => word.replace(chineseColours, ''))

@@ -10,7 +10,7 @@ export function categoryId(category: string): string {
   return category.toLowerCase().replaceAll(' ', '-')
 }
 
-/** By category, in the order of the catalogue. */
+/** Groups parts by category, in the order of the catalogue. */
 export function groupByCategory(amounts: readonly PartAmount[]) {
   const categories = new Map<string, PartAmount[]>()
   for (const { category } of world().parts.values()) categories.set(category, [])
@@ -21,7 +21,7 @@ export function groupByCategory(amounts: readonly PartAmount[]) {
   })
 }
 
-/** Those that some part is in, shown by its picture. */
+/** Returns the groups that contain any of these parts. The first part serves as the picture of its group. */
 export function groupsOf(amounts: readonly PartAmount[]): GroupPicture[] {
   const parts = new Map<string, Part>()
   for (const { part } of amounts) if (!parts.has(part.group)) parts.set(part.group, part)

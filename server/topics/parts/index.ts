@@ -55,7 +55,7 @@ export const parts: Topic = {
         }
       },
       multiscan: (_data, _args, context) => {
-        // Those that are being handed over are still looked after here.
+        // Pockets that are offered to another user are still listed, but their bricks don't count.
         const pockets = scansOf(context, 'pocket')
         const availablePockets = scansOfSource(context, 'POM')
         return {

@@ -8,18 +8,18 @@ export interface ColouredPart {
   readonly colourFamily?: string
 }
 
-/** A part as an answer shows it: in a colour, when it is to be shown in one. */
+/** A part with its quantities, for the GraphQL type `POMPart`. Only has a colour where it matters. */
 export interface PartAmount extends ColouredPart {
   readonly part: Part
-  /** How many the idea, page or set around it needs. */
+  /** How many pieces the idea, instruction page or set contains. */
   readonly quantity?: number
-  /** How many the user has. */
+  /** How many pieces the user has. */
   readonly userQuantity?: number
-  /** Those that are needed in another colour than the first, the commonest one. */
+  /** Other colours in which the part is needed. The most frequent one is `colourFamily`. */
   readonly otherColours?: readonly ColouredPart[]
 }
 
-/** Adds up what differs in colour only: people build with the colours that they have. */
+/** Adds up parts that only differ in colour, because users build with the colours that they have. */
 export function sumByPartNumber(parts: readonly PartCount[]): PartAmount[] {
   const amounts = new Map<string, Map<string, number>>()
   for (const { part, colour, quantity } of parts) {

@@ -101,7 +101,10 @@ test("each response says when the user's parts were last changed, on any phone",
   const phone = await server.signIn()
   const otherPhone = new TestClient(phone.url, phone.token)
   let lastVersions: Partial<Record<string, number>> = {}
-  /** Where the bricks are others than at the last question. Numbers only rise: so the phone sees which answer is older. */
+  /**
+   * Returns the sources whose parts have changed since the last call. Versions only increase, which tells the
+   * phone which of two responses is newer.
+   */
   const findChangedSources = async () => {
     const { data, extensions } = await phone.sendQuery(`{
       user_parts_data {
@@ -147,7 +150,7 @@ test("each response says when the user's parts were last changed, on any phone",
   await otherPhone.request(TogglePomFavorite, { id: set.id })
   expect(await findChangedSources()).toEqual([])
 
-  // Who signs in where there are bricks already brings theirs along.
+  // Merging another user into this one adds that user's parts.
   const account = await server.signIn()
   await account.request(SaveScanDraft, { image: await photo(), width, is_demo: false })
   await account.request(UseScanDraft, { scan_type: 'CURRENT' })

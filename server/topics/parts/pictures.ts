@@ -1,6 +1,6 @@
 import { type Part, world } from '../../bricks/world'
 
-/** The studio renders a part in every colour that some model uses it in. */
+/** Names of the colours in which there is a picture of a part: those in which a built-in idea uses it. */
 let renderedColoursByPart: ReadonlyMap<string, ReadonlySet<string>> | undefined
 
 function renderedColours(part: string): ReadonlySet<string> {
@@ -14,7 +14,7 @@ function renderedColours(part: string): ReadonlySet<string> {
   return renderedColoursByPart.get(part) ?? new Set()
 }
 
-/** In which a part is shown where its colour doesn't matter. */
+/** Colour in which parts are shown if their colour doesn't matter. */
 export const catalogueColour = 'Light Bluish Gray'
 
 export function colouredPicture({ number, picture }: Part, colour: string): string {
@@ -22,7 +22,7 @@ export function colouredPicture({ number, picture }: Part, colour: string): stri
   return `parts/${number}/${colour.toLowerCase().replace(/[^a-z]+/g, '-')}.webp`
 }
 
-/** The part as the user has it: in the shade of a colour family that is closest to what was seen. */
+/** Returns a picture of the part in the shade of its colour family that is closest to the photo. */
 export function closestColourPicture(part: Part, family: string, rgb: readonly number[]): string {
   const shades = [...renderedColours(part.number)].flatMap((name) => world().colours.get(name) ?? [])
   const [closest] = shades

@@ -3,10 +3,10 @@ import type { SnBDataSource } from '../../schema.generated'
 import { ownedSets } from '../ideas/sets'
 import { findLatestDraft, scanIdBatches, scansOf, type ScanRow } from '../scans/scan'
 
-/** How many pieces there are of each part number. */
+/** Number of pieces by part number. */
 export type Stock = ReadonlyMap<string, number>
 
-/** The scans that a source is made of. What is being handed over is nothing to build with any more. */
+/** Returns the scans of a source, without pockets that are offered to another user. */
 export function scansOfSource(context: Context, source: SnBDataSource): readonly ScanRow[] {
   if (source === 'COLLECTION') return []
   if (source === 'CURRENT') return scansOf(context, 'current')
@@ -15,7 +15,7 @@ export function scansOfSource(context: Context, source: SnBDataSource): readonly
   return draft ? [draft] : []
 }
 
-/** What the user can build with. Without a source that is nothing. */
+/** Counts the pieces that the user can build with. Without a source there are none. */
 export async function stockOf(context: Context, source: SnBDataSource | null | undefined): Promise<Stock> {
   if (!source) return new Map()
   if (source === 'COLLECTION') return stockOfSets(context)
@@ -31,7 +31,7 @@ export async function stockOf(context: Context, source: SnBDataSource | null | u
   return stock
 }
 
-/** When the newest photo of a source was taken; before all times if there is none. */
+/** Returns the time of the latest scan in a source, or "" if there is none. */
 export function lastScanAt(context: Context, source: SnBDataSource): string {
   return scansOfSource(context, source).reduce((last, { created_at: at }) => (at > last ? at : last), '')
 }

@@ -17,8 +17,8 @@ interface ColourRow {
 }
 
 /**
- * What the user's pockets hold, in the colour that there is most of. Removed pieces count in `quantity` alone; the app
- * can take them back.
+ * Returns the parts in the user's pockets, with pictures in their most frequent colour. Only `quantity`
+ * includes pieces that the user has removed, which the app can restore.
  */
 export async function partsOfPockets(context: Context): Promise<{ known: PartAmount[]; unknown: Piece[] }> {
   const { db } = context
@@ -55,7 +55,7 @@ export async function partsOfPockets(context: Context): Promise<{ known: PartAmo
   return { known, unknown: await readUnknownPieces(context, pockets) }
 }
 
-/** The pieces that the catalogue doesn't know, the most frequent name first. */
+/** Returns the pieces whose part number isn't in the catalogue, beginning with the most frequent number. */
 async function readUnknownPieces(context: Context, pockets: readonly ScanRow[]): Promise<Piece[]> {
   const pieces = await readAllPieces(
     context,
@@ -73,12 +73,12 @@ async function readUnknownPieces(context: Context, pockets: readonly ScanRow[]):
   return [...groups.values()].sort((one, other) => other.length - one.length).flat()
 }
 
-/** For SQL, where `part_num in (select value from json_each(?))`. */
+/** Returns the part numbers as JSON for `part_num in (select value from json_each(?))`. */
 function cataloguePartNumbers(): string {
   return JSON.stringify([...world().parts.keys()])
 }
 
-/** What the user's sets hold, sorted as in the catalogue: by category. */
+/** Returns the parts of the user's sets, sorted by category like the catalogue. */
 export function partsOfSets(context: Context): PartAmount[] {
   const all = ownedSets(context).flatMap(({ idea, count }) =>
     idea.parts.map((entry) => ({ ...entry, quantity: entry.quantity * count })),

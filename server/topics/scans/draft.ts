@@ -8,10 +8,7 @@ import { addPiece } from './pieces'
 import { nextPocketNumber, replacePile } from './pile'
 import { findOwnScan, recountParts, scansOf, type ScanRow } from './scan'
 
-/**
- * Recognises the parts in a photo and saves both as a draft. Each phone has only one draft, of its latest
- * photo.
- */
+/** Recognises the parts in a photo and saves both as the phone's only draft. */
 export async function saveDraft(context: Context, image: string, isDemo: boolean): Promise<ScanRow> {
   const { pictures, recogniser, limits, now } = context
   const sentAt = now().toISOString()
@@ -100,9 +97,7 @@ interface CommittedScan {
   readonly pocket?: number
 }
 
-/**
- * Turns a draft into a quick-play scan or a pocket. If that has already happened, returns the existing scan.
- */
+/** Turns a draft into a quick-play scan or a pocket. If that has happened already, returns that scan. */
 export async function commitDraft(context: Context, options: CommitOptions): Promise<CommittedScan> {
   const { db, userId, pictures, now } = context
   const draft = options.id ? findOwnScan(context, options.id) : findLatestScan(context)

@@ -33,10 +33,7 @@ export async function deleteScan(context: Context, id: string): Promise<void> {
   await context.pictures.removePhoto(scan.photo)
 }
 
-/**
- * Changes either all given pieces or, if one change is invalid, none. Skips pieces that another phone has
- * deleted.
- */
+/** Changes all given pieces or, if a change is invalid, none. Skips those that another phone has deleted. */
 export function updatePieces(
   context: Context,
   scanId: string,
