@@ -2,7 +2,7 @@ import { pbkdf2Sync } from 'node:crypto'
 import { expect, it } from 'vitest'
 import { verifyDeveloperAccessCode } from './access-code'
 
-it('opens to the code of the build alone, and to nobody without one', async () => {
+it('accepts only the access code of the build, and none if the build has no code', async () => {
   const salt = 'a1B2c3D4e5F6g7H8'
   const settings = {
     VITE_ACCESS_SALT: salt,

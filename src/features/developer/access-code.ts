@@ -8,17 +8,18 @@ export async function verifyDeveloperAccessCode(
   code: string,
   {
     VITE_ACCESS_SALT: salt = '',
-    VITE_ACCESS_DIGEST: expected = '',
+    VITE_ACCESS_DIGEST: expectedDigest = '',
   }: Partial<Record<string, string>> = import.meta.env,
 ): Promise<boolean> {
-  if (!salt || expected.length !== 128) return false
-  const bytes = new TextEncoder()
-  const key = await crypto.subtle.importKey('raw', bytes.encode(code), 'PBKDF2', false, ['deriveBits'])
-  const algorithm = { name: 'PBKDF2', hash: 'SHA-256', salt: bytes.encode(salt), iterations }
+  if (!salt || expectedDigest.length !== 128) return false
+  const encoder = new TextEncoder()
+  const key = await crypto.subtle.importKey('raw', encoder.encode(code), 'PBKDF2', false, ['deriveBits'])
+  const algorithm = { name: 'PBKDF2', hash: 'SHA-256', salt: encoder.encode(salt), iterations }
   const derived = new Uint8Array(await crypto.subtle.deriveBits(algorithm, key, 512))
   const digest = Array.from(derived, (byte) => byte.toString(16).padStart(2, '0')).join('')
   // All of it is compared, so that the time tells nothing.
   let difference = 0
-  for (let at = 0; at < 128; at++) difference |= digest.charCodeAt(at) ^ expected.charCodeAt(at)
+  for (let index = 0; index < 128; index++)
+    difference |= digest.charCodeAt(index) ^ expectedDigest.charCodeAt(index)
   return difference === 0
 }

@@ -18,24 +18,27 @@ export const experimentNames = Object.keys(experiments) as Experiment[]
 /** Which way each experiment goes on this phone. */
 export class DevConfigBloc extends StateHolder<DevConfigState> {
   constructor(private readonly services: PickServices<'preferences' | 'remoteConfig'>) {
-    super(read(services))
+    super(readState(services))
   }
 
   async modeSwitched(): Promise<void> {
     const { preferences, remoteConfig } = this.services
     preferences.set(devConfigPreference, !this.state.isEnabled)
-    this.emit(read(this.services))
+    this.emit(readState(this.services))
     await remoteConfig.initRemoteConfig()
-    this.emit(read(this.services))
+    this.emit(readState(this.services))
   }
 
   valueChosen(experiment: Experiment, value: string): void {
     this.services.preferences.set(overridePreference(experiment), value)
-    this.emit(read(this.services))
+    this.emit(readState(this.services))
   }
 }
 
-function read({ preferences, remoteConfig }: PickServices<'preferences' | 'remoteConfig'>): DevConfigState {
+function readState({
+  preferences,
+  remoteConfig,
+}: PickServices<'preferences' | 'remoteConfig'>): DevConfigState {
   const values = experimentNames.map((name) => [name, remoteConfig.readExperimentVariation(name)])
   return {
     isEnabled: preferences.get(devConfigPreference),

@@ -25,10 +25,10 @@ function DevConfigPage({ config }: { config: DevConfigBloc }) {
   const navigator = useNavigator()
   const { isEnabled, values } = useStateOf(config)
 
-  const chosen = async (experiment: Experiment, choice: string) => {
+  const saveChoice = async (experiment: Experiment, choice: string) => {
     if (choice !== customValue) return config.valueChosen(experiment, choice)
-    const typed = await openTextEntry({ prompt: `please enter custom value for ${experiment}` })
-    if (typed) config.valueChosen(experiment, typed)
+    const customText = await openTextEntry({ prompt: `please enter custom value for ${experiment}` })
+    if (customText) config.valueChosen(experiment, customText)
   }
 
   return (
@@ -45,7 +45,7 @@ function DevConfigPage({ config }: { config: DevConfigBloc }) {
             disabled={!isEnabled}
             value={values[name]}
             options={[...new Set([...experiments[name], values[name], customValue])]}
-            onChange={(choice) => void chosen(name, choice)}
+            onChange={(choice) => void saveChoice(name, choice)}
           />
         ))}
       </div>

@@ -8,14 +8,14 @@ import styles from './language-menu.module.css'
 /** Floats above everything, so that testers see any page in any language. It can be drawn to another place. */
 export default function LanguageMenu({ settings }: { settings: SettingsBloc }) {
   const locale = useStateOf(settings, (state) => state.locale)
-  const [{ x, y }, setPlace] = useState({ x: 16, y: 120 })
+  const [{ x, y }, setPosition] = useState({ x: 16, y: 120 })
   return (
     <div
       className={styles.menu}
       style={{ translate: `${x}px ${y}px` }}
       data-testid="floatingLanguageMenu"
       onPointerMove={({ buttons, movementX, movementY }) => {
-        if (buttons) setPlace({ x: x + movementX, y: y + movementY })
+        if (buttons) setPosition({ x: x + movementX, y: y + movementY })
       }}
     >
       <p className={styles.head}>

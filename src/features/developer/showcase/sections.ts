@@ -25,7 +25,7 @@ import { webPages } from './sections/samples/web-pages'
 import { type } from './sections/type'
 
 /** What the designers asked to see of single components. */
-export const samples: readonly Section[] = [
+export const componentSamples: readonly Section[] = [
   cells,
   messageBlocks,
   bottomMenus,
@@ -38,7 +38,7 @@ export const samples: readonly Section[] = [
 ]
 
 /** All the others, and how they go together. */
-export const families: readonly Section[] = [
+export const componentFamilies: readonly Section[] = [
   type,
   colours,
   icons,

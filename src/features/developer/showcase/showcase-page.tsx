@@ -2,7 +2,7 @@ import { useNavigator } from '../../../core/navigation/navigator'
 import { route } from '../../../core/navigation/route'
 import { Cell, TopBar } from '../../../design-system'
 import type { ShowcaseArguments } from '..'
-import { families, samples } from './sections'
+import { componentFamilies, componentSamples } from './sections'
 import { Showcase } from './showcase'
 import styles from './showcase.module.css'
 
@@ -21,7 +21,7 @@ function ShowcasePage({ args: { section } }: { args: ShowcaseArguments }) {
           <div className={styles.contents}>
             <h1 className="medium-27">UI Kit Preview</h1>
           </div>
-          {[samples, families].map((sections, index) => (
+          {[componentSamples, componentFamilies].map((sections, index) => (
             <div key={index} className={styles.group}>
               {sections.map(({ title }) => (
                 <Cell

@@ -33,13 +33,13 @@ export const buttons: Section = {
         <PrimaryButton wide icon="bulb-m-slim">
           {t('To get more ideas try scanning more bricks or spread them to make more visible')}
         </PrimaryButton>
-        <div className={styles.equal}>
+        <div className={styles.equalColumns}>
           <PrimaryButton size="m">{t('Get started')}</PrimaryButton>
           <PrimaryButton size="m" tone="grey">
             {t('Later')}
           </PrimaryButton>
         </div>
-        <div className={styles.equal}>
+        <div className={styles.equalColumns}>
           <PrimaryButton size="m" data-pressed="">
             Pressed
           </PrimaryButton>

@@ -11,7 +11,7 @@ export const fields: Section = {
     const t = useText()
     const [text, setText] = useState('')
     const [part, setPart] = useState('2×4')
-    const [way, setWay] = useState<'quick' | 'sets' | 'pockets'>('quick')
+    const [mode, setMode] = useState<'quick' | 'sets' | 'pockets'>('quick')
     const [group, setGroup] = useState('guesses')
     const [list, setList] = useState<'here' | 'missing'>('here')
     const [variant, setVariant] = useState('medium')
@@ -29,8 +29,8 @@ export const fields: Section = {
         <Tabs
           variant="pill"
           label={t('Workshop')}
-          chosen={way}
-          onChoose={setWay}
+          chosen={mode}
+          onChoose={setMode}
           tabs={[
             { name: 'quick', title: t('Quick Play') },
             { name: 'sets', title: t('Sets') },
@@ -75,13 +75,13 @@ export const fields: Section = {
               ['#f0a000', t('Yellows'), 11],
               ['#c91a09', t('Reds'), 9],
             ] as const
-          ).map(([ground, name, count]) => (
+          ).map(([hexColour, name, count]) => (
             <Chip
-              key={ground}
-              colour={ground}
+              key={hexColour}
+              colour={hexColour}
               count={count}
-              isChosen={colour === ground}
-              onClick={() => setColour(colour === ground ? '' : ground)}
+              isChosen={colour === hexColour}
+              onClick={() => setColour(colour === hexColour ? '' : hexColour)}
             >
               {name}
             </Chip>

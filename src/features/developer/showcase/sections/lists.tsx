@@ -17,31 +17,31 @@ import type { Section } from '../section'
 import styles from '../showcase.module.css'
 
 const pageSize = 100
-const total = 3000
+const totalRows = 3000
 
 /** Every third further page fails at the first try. */
-function longList() {
-  const failed = new Set<string>()
+function createLongList() {
+  const failedPages = new Set<string>()
   return new PagedListBloc<number>({
     idOf: String,
     load: async (key) => {
       await wait(600)
       const start = Number(key)
-      if (start % (3 * pageSize) === 2 * pageSize && !failed.has(key)) {
-        failed.add(key)
+      if (start % (3 * pageSize) === 2 * pageSize && !failedPages.has(key)) {
+        failedPages.add(key)
         throw new ApiError('Away', 'offline')
       }
       return {
         items: Array.from({ length: pageSize }, (_, index) => start + index),
-        totalCount: total,
-        hasNextPage: start + pageSize < total,
+        totalCount: totalRows,
+        hasNextPage: start + pageSize < totalRows,
         nextPageKey: String(start + pageSize),
       }
     },
   })
 }
 
-const drawRow = (row: number) => (
+const renderRow = (row: number) => (
   <Cell icon={<AppImage src="/pictures/parts/3001/red.webp" alt="" width={24} height={24} />} value={row}>
     2 × 4
   </Cell>
@@ -51,7 +51,7 @@ export const lists: Section = {
   title: 'Lists',
   view: function Lists() {
     const t = useText()
-    const [list] = useState(longList)
+    const [list] = useState(createLongList)
     return (
       <div className={styles.stack}>
         <div className={styles.window} data-testid="longList">
@@ -61,7 +61,7 @@ export const lists: Section = {
               itemHeight={52}
               empty={<EmptyState icon="bulb-m-slim" text={t('Nothing here yet')} />}
             >
-              {drawRow}
+              {renderRow}
             </PagedList>
           </PullToRefresh>
         </div>

@@ -23,7 +23,7 @@ export const loading: Section = {
     const t = useText()
     const [count, setCount] = useState(52)
     const [isOn, setIsOn] = useState(true)
-    const left = useCountdown(30, () => {})
+    const secondsLeft = useCountdown(30, () => {})
     const step = count % 6
     return (
       <div className={styles.stack}>
@@ -45,7 +45,7 @@ export const loading: Section = {
           <PrimaryButton size="s" tone="grey" onClick={() => setCount(0)}>
             0
           </PrimaryButton>
-          <span className="label-14">{left} s</span>
+          <span className="label-14">{secondsLeft} s</span>
         </div>
         <div className={styles.row}>
           <label className={styles.setting}>
@@ -63,13 +63,13 @@ export const loading: Section = {
           <ProgressMark count={5} target={5} />
           <span className={styles.tab}>
             <Icon name="face-tab" />
-            <DotBadge visible={isOn} className={styles.news} />
+            <DotBadge visible={isOn} className={styles.dot} />
           </span>
           <CountBadge count={3} />
           <CountBadge count={count} />
           <CountBadge count={4200} />
         </div>
-        <div className={styles.place}>
+        <div className={styles.placeholder}>
           <Skeleton height={72} columns={2} gap={8} />
         </div>
       </div>

@@ -20,11 +20,15 @@ export const motion: Section = {
     const t = useText()
     const [isShown, setIsShown] = useState(true)
     const [shakes, setShakes] = useState(0)
-    const shaken = useReplay<HTMLButtonElement>('shake', shakes)
-    const wiggling = useReplay<HTMLDivElement>('wiggle', isShown)
+    const shakeButton = useReplay<HTMLButtonElement>('shake', shakes)
+    const wiggleBox = useReplay<HTMLDivElement>('wiggle', isShown)
     return (
       <div className={styles.stack}>
-        <button type="button" className={styles.race} onClick={({ currentTarget }) => race(currentTarget)}>
+        <button
+          type="button"
+          className={styles.tokens}
+          onClick={({ currentTarget }) => animateTokens(currentTarget)}
+        >
           {Object.keys(MotionToken).map((name) => (
             <span key={name}>{name}</span>
           ))}
@@ -36,7 +40,7 @@ export const motion: Section = {
           <PrimaryButton size="s" tone="grey" onClick={() => setIsShown(!isShown)}>
             {isShown ? 'Hide and turn' : 'Show and turn'}
           </PrimaryButton>
-          <PrimaryButton ref={shaken} size="s" tone="grey" onClick={() => setShakes(shakes + 1)}>
+          <PrimaryButton ref={shakeButton} size="s" tone="grey" onClick={() => setShakes(shakes + 1)}>
             Shake
           </PrimaryButton>
         </div>
@@ -45,15 +49,15 @@ export const motion: Section = {
             {line}
           </Appear>
         ))}
-        <div className={styles.equal}>
-          <div ref={wiggling}>
+        <div className={styles.equalColumns}>
+          <div ref={wiggleBox}>
             <Flip
               isFlipped={!isShown}
               front={<img className={styles.face} src="/pictures/ideas/duck.webp" alt="" />}
               back={<img className={styles.face} src="/pictures/ideas/van.webp" alt="" />}
             />
           </div>
-          <TileReveal src="/pictures/ideas/duck.webp" tiles={isShown ? [0, 5, 6, 9, 10] : all} />
+          <TileReveal src="/pictures/ideas/duck.webp" tiles={isShown ? [0, 5, 6, 9, 10] : allTiles} />
           <PinchZoom>
             <img className={styles.face} src="/pictures/ideas/house.webp" alt="" />
           </PinchZoom>
@@ -67,15 +71,15 @@ export const motion: Section = {
   },
 }
 
-const all = Array.from({ length: 16 }, (_, tile) => tile)
+const allTiles = Array.from({ length: 16 }, (_, tile) => tile)
 const roof = { left: 130, top: 90, width: 120, height: 80 }
 const wall = { left: 60, top: 200, width: 160, height: 90 }
 
 /** Each token runs across in its own time and manner. */
-function race(track: HTMLElement): void {
+function animateTokens(track: HTMLElement): void {
   const tokens = Object.values(MotionToken)
-  for (const [index, runner] of [...track.children].entries())
-    runner.animate([{ translate: '0' }, { translate: `${track.clientWidth / 2}px` }], {
+  for (const [index, element] of [...track.children].entries())
+    element.animate([{ translate: '0' }, { translate: `${track.clientWidth / 2}px` }], {
       ...tokens[index],
       fill: 'none',
     })

@@ -22,41 +22,41 @@ export const overlays: Section = {
   view: function Overlays() {
     const t = useText()
     const [answer, setAnswer] = useState('–')
-    const tell = (result: string | boolean | undefined) => setAnswer(String(result))
+    const showResult = (result: string | boolean | undefined) => setAnswer(String(result))
     return (
       <div className={styles.stack}>
         <div className={styles.list}>
-          <Cell hasArrow onClick={async () => tell(await openSizes(t))}>
+          <Cell hasArrow onClick={async () => showResult(await openSizes(t))}>
             Sheet
           </Cell>
-          <Cell hasArrow onClick={async () => tell(await openParts(t))}>
+          <Cell hasArrow onClick={async () => showResult(await openParts(t))}>
             Tall sheet with a list
           </Cell>
-          <Cell hasArrow onClick={async () => tell(await openShare(t))}>
+          <Cell hasArrow onClick={async () => showResult(await openShare(t))}>
             Action menu
           </Cell>
-          <Cell hasArrow onClick={async () => tell(await openSignOut(t, true))}>
+          <Cell hasArrow onClick={async () => showResult(await openSignOut(t, true))}>
             Action menu with a message, dark
           </Cell>
-          <Cell hasArrow onClick={async () => tell(await openConfirmDialog(deletePocket(t)))}>
+          <Cell hasArrow onClick={async () => showResult(await openConfirmDialog(deletePocket(t)))}>
             Dialog
           </Cell>
-          <Cell hasArrow onClick={async () => tell(await openConfirmDialog(discardResults(t)))}>
+          <Cell hasArrow onClick={async () => showResult(await openConfirmDialog(discardResults(t)))}>
             Dialog, dark
           </Cell>
-          <Cell hasArrow onClick={async () => tell(await openMoods())}>
+          <Cell hasArrow onClick={async () => showResult(await openDirections())}>
             Dialog with three answers
           </Cell>
         </div>
         <p className="label-12" data-testid="answer">
           → {answer}
         </p>
-        <div className={`${styles.under} ${styles.onPhoto}`} inert aria-hidden>
+        <div className={`${styles.backdrop} ${styles.onPhoto}`} inert aria-hidden>
           <ActionMenu onClose={() => {}}>
             <ShareActions t={t} onChosen={() => {}} />
           </ActionMenu>
         </div>
-        <div className={styles.under} inert aria-hidden>
+        <div className={styles.backdrop} inert aria-hidden>
           <ConfirmDialog {...deletePocket(t)} onResult={() => {}} />
           <ConfirmDialog {...discardResults(t)} onResult={() => {}} />
           <Dialog
@@ -180,12 +180,12 @@ function openSignOut(t: Translate, isDark: boolean) {
   )
 }
 
-function openMoods() {
+function openDirections() {
   return openDialog<string>((close) => (
     <Dialog title="Where are you going next?" text="Here are the options">
-      {['Left', 'Right', 'Forward'].map((way) => (
-        <Cell key={way} isCentred onClick={() => close(way)}>
-          {way}
+      {['Left', 'Right', 'Forward'].map((direction) => (
+        <Cell key={direction} isCentred onClick={() => close(direction)}>
+          {direction}
         </Cell>
       ))}
     </Dialog>

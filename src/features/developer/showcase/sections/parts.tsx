@@ -16,9 +16,9 @@ import type { Section } from '../section'
 import styles from '../showcase.module.css'
 
 const picture = (part: string, colour: string) => `/pictures/parts/${part}/${colour}.webp`
-const looks = ['map', 'scan', 'edit', 'outline'] as const
+const highlightVariants = ['map', 'scan', 'edit', 'outline'] as const
 
-const inHand = pile.boxes.slice(7, 10).map((box, index) => ({
+const fanParts = pile.boxes.slice(7, 10).map((box, index) => ({
   partId: String(index),
   crop: squareCrop(box, pile.width, pile.height, 10),
 }))
@@ -27,9 +27,12 @@ export const parts: Section = {
   title: 'Parts and scans',
   view: function Parts() {
     const [chosen, setChosen] = useState(1)
-    const [lit, setLit] = useState(9)
+    const [highlightedIndex, setHighlightedIndex] = useState(9)
     const [zoom, setZoom] = useState(1)
-    const chosenBoxes = useMemo(() => pile.boxes.slice(lit, lit + 1), [lit])
+    const chosenBoxes = useMemo(
+      () => pile.boxes.slice(highlightedIndex, highlightedIndex + 1),
+      [highlightedIndex],
+    )
     const tile = (index: number) => ({ chosen: chosen === index, onTap: () => setChosen(index) })
     return (
       <div className={styles.stack}>
@@ -73,18 +76,23 @@ export const parts: Section = {
           ))}
         </Grid>
         <div className={styles.row}>
-          <CropFan photo={pile.photo} parts={inHand} />
-          <PickMark isPicked={lit === 9} isOnLight />
-          <PickMark isPicked={lit !== 9} tone="green" isOnLight />
+          <CropFan photo={pile.photo} parts={fanParts} />
+          <PickMark isPicked={highlightedIndex === 9} isOnLight />
+          <PickMark isPicked={highlightedIndex !== 9} tone="green" isOnLight />
         </div>
         <Grid columns={2} gap={8}>
-          {looks.map((look) => (
-            <button key={look} type="button" className={styles.scan} onClick={() => setLit((lit + 7) % 45)}>
-              <img src={pile.photo} alt={look} />
+          {highlightVariants.map((variant) => (
+            <button
+              key={variant}
+              type="button"
+              className={styles.scan}
+              onClick={() => setHighlightedIndex((highlightedIndex + 7) % 45)}
+            >
+              <img src={pile.photo} alt={variant} />
               <PartHighlight
-                variant={look}
+                variant={variant}
                 boxes={pile.boxes}
-                chosen={look === 'map' ? undefined : chosenBoxes}
+                chosen={variant === 'map' ? undefined : chosenBoxes}
               />
             </button>
           ))}

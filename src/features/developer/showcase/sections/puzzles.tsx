@@ -12,7 +12,7 @@ import type { Section } from '../section'
 import styles from '../showcase.module.css'
 
 const backs = ['duck', 'van', 'house', 'toast-robot'].map((name) => `/pictures/ideas/${name}.webp`)
-const looksDown = { loop: [2000, 'look_down'] } as const
+const lookDown = { loop: [2000, 'look_down'] } as const
 
 /** Cards, shapes, and how a great moment is shown. */
 export const puzzles: Section = {
@@ -20,9 +20,9 @@ export const puzzles: Section = {
   background: 'grey',
   view: function Puzzles() {
     const t = useText()
-    const [bursts, setBursts] = useState(0)
-    const [isTurned, setIsTurned] = useState(false)
-    const [front = '', back = ''] = isTurned ? backs : backs.toReversed()
+    const [burstCount, setBurstCount] = useState(0)
+    const [isFlipped, setIsFlipped] = useState(false)
+    const [front = '', back = ''] = isFlipped ? backs : backs.toReversed()
     return (
       <div className={styles.stack}>
         <div className={styles.stage}>
@@ -35,15 +35,15 @@ export const puzzles: Section = {
             label="Turn"
             shape="square"
             className={styles.corner}
-            onTap={() => setIsTurned(!isTurned)}
+            onTap={() => setIsFlipped(!isFlipped)}
           >
             <img src={back} alt="" />
           </Thumbnail>
         </div>
-        <MascotHead title={t('Choose your way of building')} text={t('Choose color')} mascot={looksDown} />
-        <div className={styles.party}>
-          {bursts > 0 && <BrickBurst key={bursts} />}
-          <PrimaryButton wide onClick={() => setBursts(bursts + 1)}>
+        <MascotHead title={t('Choose your way of building')} text={t('Choose color')} mascot={lookDown} />
+        <div className={styles.celebration}>
+          {burstCount > 0 && <BrickBurst key={burstCount} />}
+          <PrimaryButton wide onClick={() => setBurstCount(burstCount + 1)}>
             {t('Done')}
           </PrimaryButton>
         </div>

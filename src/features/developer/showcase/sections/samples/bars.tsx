@@ -13,7 +13,7 @@ export const bars: Section = {
     const camera = <IconButton icon="camera-m-maxi" label={t('Take photo')} />
     const check = <IconButton icon="checkmark-m" label={t('Done')} />
     return (
-      <div className={styles.parted}>
+      <div className={styles.separated}>
         <TopBar title="Superhero Dog" onBack={back}>
           {save}
         </TopBar>

@@ -17,7 +17,7 @@ interface Menu {
   readonly actions: readonly { label: string; icon?: IconName; isLoading?: boolean; isRed?: boolean }[]
 }
 
-const face = (side: number) => (
+const duckPicture = (side: number) => (
   <AppImage
     src="/pictures/ideas/duck.webp"
     alt=""
@@ -27,7 +27,7 @@ const face = (side: number) => (
     className={side > 100 ? styles.soft : styles.round}
   />
 )
-const access = (
+const accessMessage = (
   <MessageBlock
     title="Acces to your scans of bricks"
     text={
@@ -36,7 +36,7 @@ const access = (
   />
 )
 const accessActions = [{ label: 'Sure, give access' }, { label: 'Not this time' }]
-const signOut = (
+const signOutMessage = (
   <MessageBlock
     picture={<Mascot size={56} />}
     title="Sign out of your account?"
@@ -74,17 +74,17 @@ const menus: readonly Menu[] = [
     name: 'example 3',
     header: (
       <MessageBlock
-        picture={face(128)}
+        picture={duckPicture(128)}
         title="Who is this guy?"
         text="You should know him by his works. Choose the right option in the list below. Good luck! "
       />
     ),
     actions: [{ label: 'Paul Klee' }, { label: 'Joan Miró' }, { label: 'Alexander Calder' }],
   },
-  { name: 'example 4', header: access, actions: accessActions },
+  { name: 'example 4', header: accessMessage, actions: accessActions },
   {
     name: 'example 5',
-    header: <MessageBlock picture={face(56)} title="Sign out of your account?" />,
+    header: <MessageBlock picture={duckPicture(56)} title="Sign out of your account?" />,
     actions: [{ label: 'Sign out' }],
   },
   {
@@ -92,12 +92,12 @@ const menus: readonly Menu[] = [
     header: <MessageBlock text="Are you sure? Photo will be deleted permanently" />,
     actions: [{ label: 'Delete photo', isRed: true }],
   },
-  { name: 'dark theme', isDark: true, header: access, actions: accessActions },
-  { name: 'actions + message block', header: signOut, actions: signOutActions },
+  { name: 'dark theme', isDark: true, header: accessMessage, actions: accessActions },
+  { name: 'actions + message block', header: signOutMessage, actions: signOutActions },
   {
     name: 'actions + message block, colorscheme dark',
     isDark: true,
-    header: signOut,
+    header: signOutMessage,
     actions: signOutActions,
   },
 ]
@@ -105,7 +105,7 @@ const menus: readonly Menu[] = [
 export const bottomMenus: Section = {
   title: 'StavlinBottomMenu',
   view: () => (
-    <div className={styles.parted}>
+    <div className={styles.separated}>
       {menus.map((menu) => (
         <Cell key={menu.name} onClick={() => void openMenu(menu)}>
           {menu.name}

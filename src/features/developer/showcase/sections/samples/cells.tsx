@@ -10,7 +10,7 @@ export const cells: Section = {
     const t = useText()
     return (
       <>
-        <div className={styles.apart}>
+        <div className={styles.spaced}>
           <Cell icon="download-m" value="Value" hasArrow>
             Label
           </Cell>

@@ -21,7 +21,7 @@ const sounds: SoundEffect[] = [
 export const haptics: Section = {
   title: 'Stavlin Sound and Haptic',
   view: () => (
-    <div className={styles.parted}>
+    <div className={styles.separated}>
       {kinds.map((kind) => (
         <Cell key={kind} onClick={() => soundFeedback.playHapticFeedback(kind)}>
           {kind}

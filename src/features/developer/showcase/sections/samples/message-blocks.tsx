@@ -19,7 +19,7 @@ export const messageBlocks: Section = {
   title: 'StavlinMessageBlock',
   background: 'grey',
   view: () => (
-    <div className={styles.apart}>
+    <div className={styles.spaced}>
       {[false, true].flatMap((isSmall) =>
         blocks.map((block, index) => (
           <div key={`${isSmall} ${index}`} className={styles.white}>

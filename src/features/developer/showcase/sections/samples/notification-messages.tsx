@@ -12,7 +12,7 @@ const hidden = {
 export const notificationMessages: Section = {
   title: 'StavlinNotificationMessage',
   view: () => (
-    <div className={styles.apart}>
+    <div className={styles.spaced}>
       <MessageCard {...header}>
         <Buttons action="Action" refusal="Close" />
       </MessageCard>

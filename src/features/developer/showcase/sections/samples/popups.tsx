@@ -14,7 +14,7 @@ interface Popup {
   readonly answers: readonly { readonly label: string; readonly colour?: 'red' | 'blue' }[]
 }
 
-const way = { title: 'Where are you going next?', text: 'Here are the options' }
+const directions = { title: 'Where are you going next?', text: 'Here are the options' }
 const [left, right, forward] = [{ label: 'Left' }, { label: 'Right' }, { label: 'Forward' }]
 const discard = {
   title: 'Discard current scanning?',
@@ -53,10 +53,10 @@ const popupSamples: readonly Popup[] = [
     isInRow: true,
     answers: [{ label: 'Cancel' }, { label: 'Yes, delete it', colour: 'red' }],
   },
-  { name: 'options / vertical 1', ...way, answers: [forward] },
-  { name: 'options / vertical 2', ...way, answers: [left, right] },
-  { name: 'options / vertical 3', ...way, answers: [left, right, forward] },
-  { name: 'options / horizontal', ...way, isInRow: true, answers: [left, right] },
+  { name: 'options / vertical 1', ...directions, answers: [forward] },
+  { name: 'options / vertical 2', ...directions, answers: [left, right] },
+  { name: 'options / vertical 3', ...directions, answers: [left, right, forward] },
+  { name: 'options / horizontal', ...directions, isInRow: true, answers: [left, right] },
   { name: 'color scheme / light', ...discard },
   { name: 'color scheme / dark', ...discard, isDark: true },
 ]
@@ -64,7 +64,7 @@ const popupSamples: readonly Popup[] = [
 export const popups: Section = {
   title: 'StavlinPopUp',
   view: () => (
-    <div className={styles.parted}>
+    <div className={styles.separated}>
       {popupSamples.map((popup) => (
         <Cell
           key={popup.name}

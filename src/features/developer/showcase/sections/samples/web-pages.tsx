@@ -18,7 +18,7 @@ export const webPages: Section = {
       Agreement: { title: t('License agreement'), url: '/eula' },
     }
     return (
-      <div className={styles.parted}>
+      <div className={styles.separated}>
         {Object.entries(pages).map(([name, page]) => (
           <Cell key={name} onClick={() => void navigator.push('/webViewScreen', page)}>
             {name}
