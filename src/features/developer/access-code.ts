@@ -1,8 +1,8 @@
 const iterations = 100
 
 /**
- * Whether this is the testers' code. Salt and digest are settings of the build, `VITE_ACCESS_SALT` and
- * `VITE_ACCESS_DIGEST` (`node tools/access-code.js CODE` makes them); without them no code is right.
+ * Checks the code that opens the pages for testers. `node tools/access-code.js CODE` prints the build
+ * settings for it, `VITE_ACCESS_SALT` and `VITE_ACCESS_DIGEST`. Without them every code is rejected.
  */
 export async function verifyDeveloperAccessCode(
   code: string,
@@ -17,7 +17,7 @@ export async function verifyDeveloperAccessCode(
   const algorithm = { name: 'PBKDF2', hash: 'SHA-256', salt: encoder.encode(salt), iterations }
   const derived = new Uint8Array(await crypto.subtle.deriveBits(algorithm, key, 512))
   const digest = Array.from(derived, (byte) => byte.toString(16).padStart(2, '0')).join('')
-  // All of it is compared, so that the time tells nothing.
+  // Compares all characters, so that the time taken doesn't reveal how many of them match.
   let difference = 0
   for (let index = 0; index < 128; index++)
     difference |= digest.charCodeAt(index) ^ expectedDigest.charCodeAt(index)

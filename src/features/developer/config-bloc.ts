@@ -8,14 +8,14 @@ import {
 import { StateHolder } from '../../core/state-holder'
 
 interface DevConfigState {
-  /** The tester's own choices win over the server's. */
+  /** Whether the tester's own values override those from the server. */
   readonly isEnabled: boolean
   readonly values: Readonly<Record<Experiment, string>>
 }
 
 export const experimentNames = Object.keys(experiments) as Experiment[]
 
-/** Which way each experiment goes on this phone. */
+/** Lets testers choose the variant of each experiment on this phone. */
 export class DevConfigBloc extends StateHolder<DevConfigState> {
   constructor(private readonly services: PickServices<'preferences' | 'remoteConfig'>) {
     super(readState(services))

@@ -8,7 +8,7 @@ import { soundFeedback } from '../../platform/sound-feedback'
 const title = 'Switch between production/development API and enabling/disabling sandbox user'
 const subtitle = 'Application must be restarted right after selection to take effect'
 
-/** What testers may change. All but the language menu takes effect at the next start. */
+/** Opens a menu with settings for testers. All of them except for the language menu restart the app. */
 export async function openDeveloperMenu(
   services: PickServices<'config' | 'preferences' | 'settings'>,
 ): Promise<void> {
@@ -24,7 +24,7 @@ export async function openDeveloperMenu(
       `Sandbox user is:   ${config.sandbox ? 'Enabled' : 'Disabled'}`,
       () => preferences.set(sandboxPreference, !config.sandbox),
     ],
-    // Who the user is stays: without it all that they have would be lost.
+    // Keeps the session: without it, the user would lose access to their data on the server.
     ['Clear cache', () => preferences.clear([sessionPreference, userIdPreference])],
   ]
   const change = await openActionMenu<() => void>(

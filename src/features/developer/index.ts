@@ -8,6 +8,6 @@ declare module '../../core/navigation/route' {
 }
 
 export interface ShowcaseArguments {
-  /** Only the section with this title. */
+  /** Title of the only section to show; all sections by default. */
   section?: string
 }

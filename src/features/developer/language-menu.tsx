@@ -5,7 +5,7 @@ import { Icon } from '../../design-system'
 import { languageNames, supportedLanguageCodes } from '../../l10n'
 import styles from './language-menu.module.css'
 
-/** Floats above everything, so that testers see any page in any language. It can be drawn to another place. */
+/** A menu above all pages, so that testers can see each page in any language. It can be dragged. */
 export default function LanguageMenu({ settings }: { settings: SettingsBloc }) {
   const locale = useStateOf(settings, (state) => state.locale)
   const [{ x, y }, setPosition] = useState({ x: 16, y: 120 })

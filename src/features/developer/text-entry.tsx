@@ -4,11 +4,11 @@ import styles from './text-entry.module.css'
 
 interface TextEntry {
   readonly prompt: string
-  /** Hides what is typed. */
+  /** Hides the typed text, as for a password. */
   readonly isMasked?: boolean
 }
 
-/** Asks a tester for a text; undefined when the sheet was closed without one. */
+/** Asks a tester for a text. Returns undefined if the sheet was closed without one. */
 export function openTextEntry(entry: TextEntry): Promise<string | undefined> {
   return openSheet<string>((close) => <TextEntryPanel {...entry} onDone={close} />, {
     label: entry.prompt,
@@ -32,7 +32,7 @@ function TextEntryPanel({ prompt, isMasked, onDone }: TextEntry & { onDone: (tex
           type={isMasked ? 'password' : 'text'}
           autoComplete="off"
           autoCapitalize="off"
-          // The sheet is there to be typed into.
+          // The user opens this sheet only to type.
           // oxlint-disable-next-line jsx-a11y/no-autofocus
           autoFocus
           value={text}

@@ -1,7 +1,7 @@
 import type { Box } from '../../../core/models/pile-part'
 import photo from './pile.webp'
 
-/** A small scan with the parts that were found in it. */
+/** Photo of a small pile, with the boxes of its parts. */
 export const pile = {
   photo,
   width: 900,

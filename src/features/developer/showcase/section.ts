@@ -1,7 +1,7 @@
 import type { ComponentType } from 'react'
 
 export interface Section {
-  /** The component families it shows. */
+  /** Names the components that the section shows. */
   readonly title: string
   readonly background?: 'white' | 'grey'
   readonly view: ComponentType

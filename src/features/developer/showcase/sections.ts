@@ -24,7 +24,7 @@ import { pullToRefresh } from './sections/samples/pull-to-refresh'
 import { webPages } from './sections/samples/web-pages'
 import { type } from './sections/type'
 
-/** What the designers asked to see of single components. */
+/** Samples of single components, as requested by the designers. */
 export const componentSamples: readonly Section[] = [
   cells,
   messageBlocks,
@@ -37,7 +37,7 @@ export const componentSamples: readonly Section[] = [
   haptics,
 ]
 
-/** All the others, and how they go together. */
+/** All other components, grouped by purpose. */
 export const componentFamilies: readonly Section[] = [
   type,
   colours,

@@ -8,7 +8,7 @@ import styles from './showcase.module.css'
 
 export const showcaseRoute = route('/dev/showcase', { open: () => ({}), page: ShowcasePage })
 
-/** What the design system has, in all its looks: the list of its families, and a page for each. */
+/** Shows all components of the design system, or only one section of them. */
 function ShowcasePage({ args: { section } }: { args: ShowcaseArguments }) {
   const navigator = useNavigator()
   return (

@@ -1,7 +1,10 @@
 import { componentFamilies, componentSamples } from './sections'
 import styles from './showcase.module.css'
 
-/** Every component of the design system in all its looks. `only`: the section with this title. */
+/**
+ * Renders every component of the design system in all its variants. `only`: title of a single section to
+ * render.
+ */
 export function Showcase({ only }: { only?: string }) {
   return [...componentSamples, ...componentFamilies]
     .filter(({ title }) => !only || title === only)

@@ -11,7 +11,7 @@ import { showHowPocketsScanSheet, showHowToScanSheet } from '../../../scanner'
 import type { Section } from '../section'
 import styles from '../showcase.module.css'
 
-/** How to photograph bricks, and the pockets that they go into. */
+/** Scanning tips, and the sheets and labels of pockets. */
 export const guides: Section = {
   title: 'Guides and pockets',
   view: function Guides() {

@@ -19,7 +19,7 @@ import styles from '../showcase.module.css'
 const pageSize = 100
 const totalRows = 3000
 
-/** Every third further page fails at the first try. */
+/** Creates a list in which every third page fails to load at the first attempt. */
 function createLongList() {
   const failedPages = new Set<string>()
   return new PagedListBloc<number>({

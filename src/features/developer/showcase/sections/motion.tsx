@@ -75,7 +75,7 @@ const allTiles = Array.from({ length: 16 }, (_, tile) => tile)
 const roof = { left: 130, top: 90, width: 120, height: 80 }
 const wall = { left: 60, top: 200, width: 160, height: 90 }
 
-/** Each token runs across in its own time and manner. */
+/** Moves one label for each motion token, with the token's duration and easing. */
 function animateTokens(track: HTMLElement): void {
   const tokens = Object.values(MotionToken)
   for (const [index, element] of [...track.children].entries())

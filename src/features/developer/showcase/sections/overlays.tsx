@@ -16,7 +16,7 @@ import { useText, type Translate } from '../../../../l10n'
 import type { Section } from '../section'
 import styles from '../showcase.module.css'
 
-/** Opened by hand, for their motion; below them the same as they look once they stand. */
+/** The upper part opens the overlays with their animations. Below it, some of them are always visible. */
 export const overlays: Section = {
   title: 'Sheets, menus, dialogs',
   view: function Overlays() {

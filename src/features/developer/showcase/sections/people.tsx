@@ -19,7 +19,7 @@ const mira: UserProfile = {
   avatarUrl: '',
 }
 
-/** Builders, and what they show of their builds. */
+/** Users and their posts. */
 export const people: Section = {
   title: 'People and posts',
   view: function People() {

@@ -14,7 +14,7 @@ import styles from '../showcase.module.css'
 const backs = ['duck', 'van', 'house', 'toast-robot'].map((name) => `/pictures/ideas/${name}.webp`)
 const lookDown = { loop: [2000, 'look_down'] } as const
 
-/** Cards, shapes, and how a great moment is shown. */
+/** Cards, silhouettes, and the animation for a success. */
 export const puzzles: Section = {
   title: 'Puzzles and great moments',
   background: 'grey',
