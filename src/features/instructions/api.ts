@@ -23,7 +23,7 @@ export interface OfflineInstructions {
 }
 
 /** In pixels: a page fills the screen. */
-const width = 1125
+const pageWidthPx = 1125
 /** All at once. */
 const maxPages = 999
 
@@ -31,7 +31,7 @@ export async function fetchInstructions(api: Api, ideaId: string): Promise<Instr
   const { pom_buildable_instruction: instructions } = await api.request(GetPocketInstructionPage, {
     itemId: ideaId,
     first: maxPages,
-    width,
+    width: pageWidthPx,
   })
   const pages = (instructions?.pages?.edges ?? []).flatMap((edge) => {
     if (!edge?.node) return []

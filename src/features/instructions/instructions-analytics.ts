@@ -5,12 +5,12 @@ import { numberPreference, type Preferences } from '../../core/storage/preferenc
 import { ideaEventProperties } from '../ideas'
 import type { InstructionsState } from './instructions-bloc'
 
-const openedPages = numberPreference('instructionsOpenedPagesTotalKey')
+const openedPageCount = numberPreference('instructionsOpenedPagesTotalKey')
 /** In milliseconds. */
-const pagesTime = numberPreference('instructionOpenedPagesTimeTotalKey')
+const totalPageTimeMs = numberPreference('instructionOpenedPagesTimeTotalKey')
 
 /** From here on an idea counts as built. */
-const nearlyDone = 0.9
+const assembledShare = 0.9
 
 interface AnalyticsOptions {
   readonly analytics: AnalyticsService
@@ -22,13 +22,13 @@ interface AnalyticsOptions {
 
 /** How far users get with an idea, and how long a page takes them. */
 export class InstructionsAnalytics {
-  #pageStart = 0
+  #pageOpenedAt = 0
   #isAssembled = false
 
   constructor(private readonly options: AnalyticsOptions) {}
 
   shown(state: InstructionsState): void {
-    this.#pageStart = performance.now()
+    this.#pageOpenedAt = performance.now()
     incrementCounter(this.options.preferences, 'instructions_opened_from_scan_and_build_count')
     this.#log('instruction_shown', state, { instruction_view_percent: percentOf(state) })
   }
@@ -36,12 +36,12 @@ export class InstructionsAnalytics {
   pageTurned(state: InstructionsState): void {
     const { preferences } = this.options
     const now = performance.now()
-    const time = Math.trunc(now - this.#pageStart)
-    this.#pageStart = now
-    preferences.set(openedPages, preferences.get(openedPages) + 1)
-    preferences.set(pagesTime, preferences.get(pagesTime) + time)
+    const timeMs = Math.trunc(now - this.#pageOpenedAt)
+    this.#pageOpenedAt = now
+    preferences.set(openedPageCount, preferences.get(openedPageCount) + 1)
+    preferences.set(totalPageTimeMs, preferences.get(totalPageTimeMs) + timeMs)
 
-    if ((state.currentPageIndex + 1) / state.pages.length < nearlyDone) return
+    if ((state.currentPageIndex + 1) / state.pages.length < assembledShare) return
     incrementCounter(preferences, 'almost_assembled_entities_count_from_scan_and_build')
     if (this.#isAssembled) return
     this.#isAssembled = true
@@ -78,8 +78,8 @@ export class InstructionsAnalytics {
   }
 
   #log(event: string, state: InstructionsState, properties: Record<string, number> = {}): void {
-    const known = this.#describe(state)
-    if (known) this.options.analytics.logAnalyticsEvent(event, { ...known, ...properties })
+    const ideaProperties = this.#describe(state)
+    if (ideaProperties) this.options.analytics.logAnalyticsEvent(event, { ...ideaProperties, ...properties })
   }
 
   #describe({ idea, pages }: InstructionsState): AnalyticsProperties | undefined {

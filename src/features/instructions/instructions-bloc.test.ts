@@ -15,8 +15,8 @@ afterAll(() => vi.unstubAllGlobals())
 
 const idea = { id: 'duck', parts: [] as unknown, partCount: 9 } as IdeaSummary
 const part = (part_num: string, quantity: number) => ({ part_num, quantity, color_name: 'Reds' })
-const inBlueToo = { other_colors: [{ color_name: 'Blues' }] }
-const pages = [[part('3001', 5), part('3002', 1)], [part('3003', 1)], [{ ...part('3001', 2), ...inBlueToo }]]
+const alsoInBlue = { other_colors: [{ color_name: 'Blues' }] }
+const pages = [[part('3001', 5), part('3002', 1)], [part('3003', 1)], [{ ...part('3001', 2), ...alsoInBlue }]]
 const piece = (part_num: string, left: number) => ({
   part_id: `${part_num}/${left}`,
   part_num,
@@ -25,36 +25,38 @@ const piece = (part_num: string, left: number) => ({
   bbox: { left, top: 0, right: 1, bottom: 1 },
 })
 
-function open(args: Partial<InstructionsArguments> = {}, store?: InMemoryStore, answers = {}) {
+function open(args: Partial<InstructionsArguments> = {}, store?: InMemoryStore, responses = {}) {
   const pieces = [0.1, 0.2, 0.3].map((left) => piece('3001', left))
-  const world = { currentPage: 1, givePieces: async () => pieces }
-  const phone = createTestClient(
+  const serverData = { currentPage: 1, fetchPieces: async () => pieces }
+  const client = createTestClient(
     {
       GetPocketInstructionPage: () => ({
         pom_buildable_instruction: {
-          current_page: world.currentPage,
+          current_page: serverData.currentPage,
           pages: {
-            edges: pages.map((parts, at) => ({ node: { parts, media: { main_image: { url: `/${at}` } } } })),
+            edges: pages.map((parts, index) => ({
+              node: { parts, media: { main_image: { url: `/${index}` } } },
+            })),
           },
         },
       }),
-      GetUserPartsForIdea: async () => ({ user_buildable_parts: { parts: await world.givePieces() } }),
+      GetUserPartsForIdea: async () => ({ user_buildable_parts: { parts: await serverData.fetchPieces() } }),
       UserPartsData: () => ({
         user_parts_data: { current_scan: { media: { main_image: { url: '/scan' } } } },
       }),
       UpdatePomInstructionProgress: ({ pageNumber }) => {
-        world.currentPage = pageNumber as number
+        serverData.currentPage = pageNumber as number
         return { update_pom_instruction_progress: { success: true } }
       },
       CatchUpInstructionProgress: ({ pageNumber }) => {
-        world.currentPage = pageNumber as number
+        serverData.currentPage = pageNumber as number
         return { catch_up_instruction_progress: { success: true } }
       },
-      ...answers,
+      ...responses,
     },
     store,
   )
-  const report = {
+  const analytics = {
     shown: vi.fn(),
     pageTurned: vi.fn(),
     closeTapped: vi.fn(),
@@ -65,29 +67,29 @@ function open(args: Partial<InstructionsArguments> = {}, store?: InMemoryStore, 
     pocketsShown: vi.fn(),
   }
   const start = () => {
-    const made = new InstructionsBloc(phone, report, {
+    const instructions = new InstructionsBloc(client, analytics, {
       ideaId: 'duck',
       source: 'idea',
       partsSource: 'single',
       idea,
       ...args,
     })
-    made.instructionsStarted()
-    return made
+    instructions.instructionsStarted()
+    return instructions
   }
-  return { ...phone, world, report, start }
+  return { ...client, serverData, analytics, start }
 }
 
-const settled = (instructions: InstructionsBloc) =>
+const waitUntilLoaded = (instructions: InstructionsBloc) =>
   vi.waitFor(() => {
     const { status, partsStatus } = instructions.state
     if (status === 'loading' || partsStatus === 'loading') throw new Error('Still loading')
   })
 
-it('opens at the page where the user left, with what the page takes', async () => {
+it('opens on the last viewed page, with the parts that it needs', async () => {
   const { start } = open()
   const instructions = start()
-  await settled(instructions)
+  await waitUntilLoaded(instructions)
   expect(instructions.state).toMatchObject({ status: 'success', currentPageIndex: 1 })
 
   instructions.instructionPageSelected(0)
@@ -106,28 +108,28 @@ it('opens at the page where the user left, with what the page takes', async () =
   expect(pieceBoxesOfPage(instructions.state).sameColour).toHaveLength(3)
 })
 
-it('calls nothing missing where the bricks come from nowhere, as from the page of a set', async () => {
+it('marks no part as missing without a parts source, such as from the page of a set', async () => {
   const { start } = open({ partsSource: undefined, userParts: [] })
   const instructions = start()
-  await settled(instructions)
+  await waitUntilLoaded(instructions)
   expect(partsOfPage(instructions.state)).toMatchObject({ found: [{ partNumber: '3003' }], missing: [] })
   expect(partsOfIdea(instructions.state).missing).toEqual([])
 })
 
-it('never leaves the pages that there are', async () => {
-  const { start, report } = open()
+it('ignores pages that do not exist', async () => {
+  const { start, analytics } = open()
   const instructions = start()
   instructions.instructionPageSelected(2)
-  await settled(instructions)
+  await waitUntilLoaded(instructions)
   for (const page of [3, -1, 1]) instructions.instructionPageSelected(page)
   expect(instructions.state.currentPageIndex).toBe(1)
-  expect(report.pageTurned).not.toHaveBeenCalled()
+  expect(analytics.pageTurned).not.toHaveBeenCalled()
 })
 
-it('shows where a part lies, and leads back to the page', async () => {
+it('shows where a part is in the photo, and returns to the page', async () => {
   const { start } = open()
   const instructions = start()
-  await settled(instructions)
+  await waitUntilLoaded(instructions)
   instructions.instructionPartSelected('3001')
   expect(instructions.state).toMatchObject({ viewMode: 'singleScanMap', selectedPartNumber: '3001' })
   instructions.instructionPageSelected(2)
@@ -141,13 +143,13 @@ it('shows where a part lies, and leads back to the page', async () => {
   expect(instructions.state.viewMode).toBe('instructionList')
 })
 
-it('credits a brick to the page for which it was taken, also when that is taken back on another', async () => {
+it('records a brick on the page it was taken for, and removes it there even from another page', async () => {
   const parts: unknown = [{ partNumber: '3003', quantity: 1 }]
-  const { start, world } = open({ partsSource: 'multiscan', idea: { ...idea, parts } as IdeaSummary })
+  const { start, serverData } = open({ partsSource: 'multiscan', idea: { ...idea, parts } as IdeaSummary })
   // The server tells of no more bricks that were taken out of their pocket.
-  world.givePieces = async () => []
+  serverData.fetchPieces = async () => []
   const instructions = start()
-  await settled(instructions)
+  await waitUntilLoaded(instructions)
   const brick = { partId: 'a', partNum: '3003' }
   await instructions.instructionPartToggled('3003', brick, true)
   expect(partsOfIdea(instructions.state)).toMatchObject({ found: [{ partNumber: '3003' }], missing: [] })
@@ -157,12 +159,12 @@ it('credits a brick to the page for which it was taken, also when that is taken 
   expect(instructions.state.progress?.pages[2]).toEqual({ parts: {} })
 })
 
-it('forgets what was taken once it lies in its pocket again, and builds from there anew', async () => {
+it('removes pieces from the progress once they are back in their pocket', async () => {
   const { start, store, events, ideaProgress } = open({ partsSource: 'multiscan' }, undefined, {
     TakenParts: () => ({ taken_parts: ['a'] }),
   })
   const first = start()
-  await settled(first)
+  await waitUntilLoaded(first)
   await first.instructionPartToggled('3003', { partId: 'a', partNum: '3003' }, true)
   await first.instructionPartToggled('3003', { partId: 'b', partNum: '3003' }, true)
   await first.instructionPartToggled('3001', { partId: 'c', partNum: '3002' }, true)
@@ -170,54 +172,54 @@ it('forgets what was taken once it lies in its pocket again, and builds from the
   const { progress } = first.state
   expect(await ideaProgress.findReturnedPieces(progress!), 'the server may not know yet').toEqual(new Set())
   events.send('PartsChanged', {})
-  const again = start()
+  const reopened = start()
   await vi.waitFor(() =>
-    expect(again.state.progress?.pages[1]).toEqual({ parts: { 3003: { picked: ['a'], replaced: [] } } }),
+    expect(reopened.state.progress?.pages[1]).toEqual({ parts: { 3003: { picked: ['a'], replaced: [] } } }),
   )
-  expect(store.progress.get('ann')?.ideas.duck).toEqual(again.state.progress)
+  expect(store.progress.get('ann')?.ideas.duck).toEqual(reopened.state.progress)
 })
 
-it('tells the server and all lists where the user left, but not before that is known', async () => {
-  const { start, events, askedFor, world } = open()
-  const left = vi.fn()
-  events.on('InstructionPageChanged', left)
+it('reports the last viewed page to the server and all lists, but not before the pages have loaded', async () => {
+  const { start, events, requestsOf, serverData } = open()
+  const onPageChanged = vi.fn()
+  events.on('InstructionPageChanged', onPageChanged)
   start().close()
   const instructions = start()
-  await settled(instructions)
+  await waitUntilLoaded(instructions)
   instructions.instructionPageSelected(2)
   instructions.close()
-  await vi.waitFor(() => expect(left).toHaveBeenCalledWith({ ideaId: 'duck', page: 2 }))
-  expect(left).toHaveBeenCalledOnce()
-  expect(askedFor('UpdatePomInstructionProgress')).toEqual([{ id: 'duck', pageNumber: 2 }])
-  expect(world.currentPage).toBe(2)
+  await vi.waitFor(() => expect(onPageChanged).toHaveBeenCalledWith({ ideaId: 'duck', page: 2 }))
+  expect(onPageChanged).toHaveBeenCalledOnce()
+  expect(requestsOf('UpdatePomInstructionProgress')).toEqual([{ id: 'duck', pageNumber: 2 }])
+  expect(serverData.currentPage).toBe(2)
 })
 
-it('goes on without the server, and comes back to the page when the phone was off meanwhile', async () => {
+it('continues offline, and opens the last viewed page after a restart', async () => {
   const first = open()
   const instructions = first.start()
-  await settled(instructions)
-  first.server.isAway = true
+  await waitUntilLoaded(instructions)
+  first.server.isOffline = true
   instructions.instructionPageSelected(2)
 
   // The app was ended without a word. First the server is still away, then it is back.
   const second = open({ idea: undefined }, first.store)
-  second.server.isAway = true
+  second.server.isOffline = true
   const reopened = second.start()
-  await settled(reopened)
+  await waitUntilLoaded(reopened)
   expect(reopened.state).toMatchObject({ status: 'success', currentPageIndex: 2, idea: { id: 'duck' } })
   expect(partsOfPage(reopened.state).found).toMatchObject([{ partNumber: '3001', quantity: 2 }])
 
   const third = open({}, first.store)
   const online = third.start()
-  await settled(online)
+  await waitUntilLoaded(online)
   expect(online.state.currentPageIndex).toBe(2)
-  expect(third.world.currentPage).toBe(2)
+  expect(third.serverData.currentPage).toBe(2)
 })
 
-it('keeps the pictures of all pages on the phone, but loads none ahead of its time over a slow network', async () => {
+it('caches the pictures of all pages, but preloads none on a slow network', async () => {
   loadPicture.mockClear()
   const instructions = open().start()
-  await settled(instructions)
+  await waitUntilLoaded(instructions)
   await vi.waitFor(() =>
     expect(loadPicture.mock.calls.map(([address]) => address).toSorted()).toEqual([
       '/0',
@@ -228,61 +230,61 @@ it('keeps the pictures of all pages on the phone, but loads none ahead of its ti
   )
   loadPicture.mockClear()
   network.effectiveType = '3g'
-  const onTheWay = open().start()
-  await settled(onTheWay)
+  const reopened = open().start()
+  await waitUntilLoaded(reopened)
   expect(loadPicture).not.toHaveBeenCalled()
 
   // At home again.
   network.effectiveType = '4g'
   loadPicture.mockRejectedValueOnce(new TypeError('Failed to fetch'))
-  onTheWay.instructionPageSelected(2)
+  reopened.instructionPageSelected(2)
   await vi.waitFor(() => expect(loadPicture).toHaveBeenCalledOnce())
-  onTheWay.instructionPageSelected(0)
+  reopened.instructionPageSelected(0)
   await vi.waitFor(() => expect(loadPicture).toHaveBeenCalledTimes(5))
 })
 
-it('says that it failed, and tries again by itself once the server is back', async () => {
+it('shows an error, and retries when the server is back', async () => {
   const { start, server, events } = open()
-  server.isAway = true
+  server.isOffline = true
   const instructions = start()
-  await settled(instructions)
+  await waitUntilLoaded(instructions)
   expect(instructions.state).toMatchObject({ status: 'error', partsStatus: 'error' })
   // What nobody knows is not missing.
   expect(partsOfPage(instructions.state).missing).toEqual([])
 
-  server.isAway = false
+  server.isOffline = false
   events.send('ConnectionRestored', {})
   await vi.waitFor(() =>
     expect(instructions.state).toMatchObject({ status: 'success', partsStatus: 'success' }),
   )
 })
 
-it('drops what it hears late of the pile before', async () => {
-  const { start, events, world } = open()
+it('ignores a late response for the previous parts', async () => {
+  const { start, events, serverData } = open()
   const instructions = start()
-  await settled(instructions)
-  const late: (() => void)[] = []
-  const old = [piece('3003', 0.5)]
-  world.givePieces = () => new Promise((resolve) => late.push(() => resolve(old)))
+  await waitUntilLoaded(instructions)
+  const pendingResponses: (() => void)[] = []
+  const oldPieces = [piece('3003', 0.5)]
+  serverData.fetchPieces = () => new Promise((resolve) => pendingResponses.push(() => resolve(oldPieces)))
   events.send('PartsChanged', {})
-  world.givePieces = async () => [piece('3003', 0.6)]
+  serverData.fetchPieces = async () => [piece('3003', 0.6)]
   events.send('PartsChanged', {})
-  await settled(instructions)
-  late[0]!()
+  await waitUntilLoaded(instructions)
+  pendingResponses[0]!()
   await new Promise((resolve) => setTimeout(resolve))
   expect(pieceBoxesOfPage(instructions.state).boxes).toMatchObject([{ left: 0.6 }])
 })
 
-it('keeps nothing of the user before but the page that is open', async () => {
-  const { start, events, auth, world, store } = open()
+it('keeps only the open page when the user changes', async () => {
+  const { start, events, auth, serverData, store } = open()
   const instructions = start()
-  await settled(instructions)
+  await waitUntilLoaded(instructions)
   await instructions.instructionPartToggled('3003', { partId: 'a', partNum: '3003' }, true)
-  world.givePieces = async () => [piece('3003', 0.5)]
+  serverData.fetchPieces = async () => [piece('3003', 0.5)]
   auth.state.userId = 'bob'
   events.send('UserChanged', {})
   expect(instructions.state).toMatchObject({ userParts: null, progress: null, scanPhoto: null })
-  await settled(instructions)
+  await waitUntilLoaded(instructions)
   await vi.waitFor(() => expect(instructions.state.progress?.pages[1]).toEqual({ parts: {} }))
   expect(instructions.state).toMatchObject({ currentPageIndex: 1, userParts: [{ partNum: '3003' }] })
   expect(store.progress.get('ann')?.ideas.duck?.pages[1]).not.toEqual({ parts: {} })

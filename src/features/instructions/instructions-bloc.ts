@@ -70,11 +70,11 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
   readonly #loader: InstructionsLoader
   readonly instructionPagesRequested = this.createLoader({
     request: () => this.#loader.loadPages(this.state.idea),
-    onSuccess: (build) => {
-      this.emit({ status: 'success', ...build })
+    onSuccess: (loaded) => {
+      this.emit({ status: 'success', ...loaded })
       this.analytics.shown(this.state)
-      this.#loadPicturesAhead()
-      void this.#keepPictures()
+      this.#preloadNextPages()
+      void this.#cachePictures()
       void this.#loadProgress()
     },
     onStatus: (status) => this.emit(status === 'gone' ? { status, idea: null } : { status }),
@@ -85,13 +85,13 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
       this.emit({ partsStatus: 'success', userParts, scanPhoto })
       if (!scanPhoto && this.state.viewMode === 'singleScanMap')
         this.instructionsViewModeSet('instructionList')
-      void this.#keepPictures()
+      void this.#cachePictures()
     },
     onStatus: (status) => this.emit({ partsStatus: status === 'gone' ? 'error' : status }),
   })
-  readonly #newestProgress = this.createLatestGuard()
-  readonly #newestPictures = this.createLatestGuard()
-  readonly #keptPictures = new Set<string>()
+  readonly #latestProgress = this.createLatestGuard()
+  readonly #latestPictures = this.createLatestGuard()
+  readonly #cachedPictureUrls = new Set<string>()
 
   constructor(
     private readonly services: InstructionsServices,
@@ -118,12 +118,12 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
     const { events } = services
     this.onClose(
       events.on('PartsChanged', ({ pile }) => {
-        if (pile && this.state.partsSource === 'single') this.#forgetParts()
+        if (pile && this.state.partsSource === 'single') this.#resetParts()
         void this.userPartsRequested()
       }),
     )
     this.onClose(events.on('UserChanged', () => this.#userChanged()))
-    this.onClose(() => void this.#leave())
+    this.onClose(() => void this.#reportLastPage())
   }
 
   instructionsStarted(): void {
@@ -139,20 +139,20 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
   instructionPageSelected(page: number): void {
     const { pages, currentPageIndex, viewMode } = this.state
     if (!pages[page] || page === currentPageIndex) return
-    const turned = { ...this.state, currentPageIndex: page }
-    const next = partsOfPage(turned).found[0]
+    const nextState = { ...this.state, currentPageIndex: page }
+    const firstPart = partsOfPage(nextState).found[0]
     const isMap = viewMode === 'singleScanMap'
     this.emit({
       currentPageIndex: page,
-      isFinished: this.state.isFinished || isAtEnd(turned),
-      selectedPartNumber: isMap && next ? next.partNumber : '',
+      isFinished: this.state.isFinished || isAtEnd(nextState),
+      selectedPartNumber: isMap && firstPart ? firstPart.partNumber : '',
       // Where nothing is to be looked for, the photo would hide the build.
-      ...(isMap && !next && { viewMode: 'instructionList' }),
+      ...(isMap && !firstPart && { viewMode: 'instructionList' }),
     })
     void this.services.ideaProgress.pageTurned(this.#ideaId, page)
     this.analytics.pageTurned(this.state)
-    this.#loadPicturesAhead()
-    void this.#keepPictures()
+    this.#preloadNextPages()
+    void this.#cachePictures()
   }
 
   /** Shows where a part lies in the user's photo; the second time it leads back to the page. */
@@ -179,17 +179,17 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
     add: boolean,
     pageIndex = this.state.currentPageIndex,
   ): Promise<void> {
-    const place = { ideaId: this.#ideaId, pageIndex, partKey }
-    await this.#changeProgress((progress) =>
+    const location = { ideaId: this.#ideaId, pageIndex, partKey }
+    await this.#updateProgress((ideaProgress) =>
       piece.partNum === partKey
-        ? progress.togglePickedPart(place, piece.partId, add)
-        : progress.toggleReplacedPart(place, piece.partId, piece.partNum, add),
+        ? ideaProgress.togglePickedPart(location, piece.partId, add)
+        : ideaProgress.toggleReplacedPart(location, piece.partId, piece.partNum, add),
     )
   }
 
   async instructionPartCleared(partKey: string): Promise<void> {
-    const place = { ideaId: this.#ideaId, pageIndex: this.state.currentPageIndex, partKey }
-    await this.#changeProgress((progress) => progress.clearPartOnPage(place))
+    const location = { ideaId: this.#ideaId, pageIndex: this.state.currentPageIndex, partKey }
+    await this.#updateProgress((ideaProgress) => ideaProgress.clearPartOnPage(location))
   }
 
   /** To be called when the user leaves, even if only for a while: the app may be closed for good then. */
@@ -199,7 +199,7 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
     await this.services.ideaProgress.sendInstructionProgress(this.#ideaId, this.state.currentPageIndex)
   }
 
-  async #leave(): Promise<void> {
+  async #reportLastPage(): Promise<void> {
     const { status, currentPageIndex } = this.state
     if (status !== 'success') return
     await this.instructionProgressSyncRequested()
@@ -207,7 +207,7 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
   }
 
   /** They are another pile's, or another user's. */
-  #forgetParts(): void {
+  #resetParts(): void {
     this.emit({ userParts: null, scanPhoto: null })
     if (this.state.viewMode === 'singleScanMap') this.instructionsViewModeSet('instructionList')
   }
@@ -215,32 +215,32 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
   /** Whoever it is goes on at the page that is open, with parts and notes of their own. */
   #userChanged(): void {
     this.emit({ progress: null })
-    this.#forgetParts()
+    this.#resetParts()
     void this.userPartsRequested()
     if (this.state.status === 'success') void this.#loadProgress()
     else void this.instructionPagesRequested()
   }
 
   /** The build can be gone on with to its end, wherever the user takes it. */
-  async #keepPictures(): Promise<void> {
+  async #cachePictures(): Promise<void> {
     const { pages, currentPageIndex, scanPhoto } = this.state
-    const isNewest = this.#newestPictures()
+    const isNewest = this.#latestPictures()
     // Those before it are on their way already.
-    const next = currentPageIndex + 1 + preloadedPageCount
+    const preloadedUntil = currentPageIndex + 1 + preloadedPageCount
     const parts = pages.flatMap((page) => page.parts)
     const pictures = [
-      ...pages.slice(next),
-      ...pages.slice(0, next),
+      ...pages.slice(preloadedUntil),
+      ...pages.slice(0, preloadedUntil),
       ...parts,
       ...parts.flatMap(({ otherColours = [] }) => otherColours),
       ...(scanPhoto ? [scanPhoto] : []),
     ]
     for (const { imageUrl } of pictures) {
       if (!isNewest() || isNetworkSlow()) return
-      if (!imageUrl || this.#keptPictures.has(imageUrl)) continue
+      if (!imageUrl || this.#cachedPictureUrls.has(imageUrl)) continue
       try {
         await loadCachedFile(imageUrl, 'low')
-        this.#keptPictures.add(imageUrl)
+        this.#cachedPictureUrls.add(imageUrl)
       } catch (error) {
         // Without a network the next page tries again; one that is missing keeps no other back.
         if (error instanceof TypeError) return
@@ -249,24 +249,27 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
   }
 
   async #loadProgress(): Promise<void> {
-    await this.#changeProgress((kept) => kept.getOrCreateIdeaProgress(this.#ideaId, this.state.pages.length))
+    await this.#updateProgress((ideaProgress) =>
+      ideaProgress.getOrCreateIdeaProgress(this.#ideaId, this.state.pages.length),
+    )
     const { progress } = this.state
-    const putBack = progress && (await this.services.ideaProgress.findReturnedPieces(progress))
-    if (putBack?.size) await this.#changeProgress((kept) => kept.removePieces(this.#ideaId, putBack))
+    const returnedPieceIds = progress && (await this.services.ideaProgress.findReturnedPieces(progress))
+    if (returnedPieceIds?.size)
+      await this.#updateProgress((ideaProgress) => ideaProgress.removePieces(this.#ideaId, returnedPieceIds))
   }
 
   /** A phone that can't keep what was picked opens the instructions all the same. */
-  async #changeProgress(change: (progress: IdeaProgressService) => Promise<IdeaProgress>): Promise<void> {
-    const isNewest = this.#newestProgress()
+  async #updateProgress(change: (ideaProgress: IdeaProgressService) => Promise<IdeaProgress>): Promise<void> {
+    const isNewest = this.#latestProgress()
     try {
       const progress = await change(this.services.ideaProgress)
       if (isNewest()) this.emit({ progress })
     } catch (error) {
-      console.warn('The progress could not be kept:', error)
+      console.warn('The building progress could not be saved:', error)
     }
   }
 
-  #loadPicturesAhead(): void {
+  #preloadNextPages(): void {
     const next = this.state.currentPageIndex + 1
     preloadImages(this.state.pages.slice(next, next + preloadedPageCount).map(({ imageUrl }) => imageUrl))
   }

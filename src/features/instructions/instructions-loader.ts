@@ -28,12 +28,15 @@ export class InstructionsLoader {
   ) {}
 
   /** The pages, and the one on which the user left. */
-  async loadPages(known: IdeaSummary | null): Promise<Pages & { readonly currentPageIndex: number }> {
+  async loadPages(initialIdea: IdeaSummary | null): Promise<Pages & { readonly currentPageIndex: number }> {
     const { ideaProgress } = this.services
-    const fetched = this.#fetchPages(known)
+    const fetched = this.#fetchPages(initialIdea)
     // Nobody waits for what lies at hand.
-    const kept = wait(offlineFallbackDelayMs).then(() => this.#findCached())
-    const { idea, pages, currentPage } = await Promise.race([fetched, kept.then((build) => build ?? fetched)])
+    const cached = wait(offlineFallbackDelayMs).then(() => this.#findCached())
+    const { idea, pages, currentPage } = await Promise.race([
+      fetched,
+      cached.then((instructions) => instructions ?? fetched),
+    ])
     void ideaProgress.cacheInstructions({ idea, pages })
     const lastViewed = await ideaProgress.lastViewedPage(this.ideaId)
     const page =
@@ -51,13 +54,13 @@ export class InstructionsLoader {
     return { userParts, scanPhoto }
   }
 
-  async #fetchPages(known: IdeaSummary | null): Promise<Pages & { readonly currentPage?: number }> {
+  async #fetchPages(initialIdea: IdeaSummary | null): Promise<Pages & { readonly currentPage?: number }> {
     const { api, ideaProgress } = this.services
     try {
       // The server names the newest page only when it knows where the user left without it.
       await ideaProgress.syncLastViewedPages()
       const [idea, instructions] = await Promise.all([
-        known ?? fetchIdea(api, this.ideaId),
+        initialIdea ?? fetchIdea(api, this.ideaId),
         fetchInstructions(api, this.ideaId),
       ])
       return { idea, ...instructions }
@@ -68,14 +71,14 @@ export class InstructionsLoader {
 
   /** Throws the error again when it is another than that the server is away, and when nothing is kept. */
   async #cachedOrThrow(error: unknown): Promise<OfflineInstructions> {
-    const isAway = error instanceof ApiError && error.kind !== 'refused'
-    const kept = isAway && (await this.#findCached())
-    if (!kept) throw error
-    return kept
+    const isUnreachable = error instanceof ApiError && error.kind !== 'refused'
+    const cached = isUnreachable && (await this.#findCached())
+    if (!cached) throw error
+    return cached
   }
 
   async #findCached(): Promise<(OfflineInstructions & { readonly currentPage?: undefined }) | undefined> {
-    const builds = await this.services.ideaProgress.cachedInstructions()
-    return builds.find(({ idea }) => idea.id === this.ideaId)
+    const allInstructions = await this.services.ideaProgress.cachedInstructions()
+    return allInstructions.find(({ idea }) => idea.id === this.ideaId)
   }
 }

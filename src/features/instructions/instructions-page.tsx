@@ -40,15 +40,15 @@ export function InstructionsPage({ instructions, ownPhoto, userParts, picks }: I
   const status = useStateOf(instructions, (state) => state.status)
   const viewMode = useStateOf(instructions, (state) => state.viewMode)
   const isChromeHidden = useStateOf(instructions, (state) => state.isChromeHidden)
-  const hasParts = useStateOf(instructions, hasStrip)
+  const hasParts = useStateOf(instructions, hasPartsStrip)
   const hasIdea = useStateOf(instructions, ({ idea }) => idea !== null)
   const isFromPile = useStateOf(instructions, ({ partsSource }) => partsSource === 'single')
   // The demo pile is ours: nobody has built with it.
   const isDemo = useStateOf(userParts, ({ data }) => data.isDemo) && isFromPile
-  const isPhotoDue = useStateOf(instructions, isNearlyBuilt) && !isDemo
+  const isPhotoOffered = useStateOf(instructions, isNearlyBuilt) && !isDemo
   const photo = useBuildPhoto(instructions, ownPhoto)
   const isFinished = useStateOf(instructions, (state) => state.isFinished)
-  const isPhotoNext = useStateOf(instructions, isAtEnd) && isPhotoDue && !photo.imageUrl
+  const isPhotoNextStep = useStateOf(instructions, isAtEnd) && isPhotoOffered && !photo.imageUrl
   const View = views[viewMode]
 
   const close = () => {
@@ -60,7 +60,7 @@ export function InstructionsPage({ instructions, ownPhoto, userParts, picks }: I
   }
 
   useEffect(() => keepAwake(), [])
-  const barColour = isPhotoNext ? '#ff5700' : isPhotoDue ? '#000' : '#ccc4bc'
+  const barColour = isPhotoNextStep ? '#ff5700' : isPhotoOffered ? '#000' : '#ccc4bc'
   useEffect(() => setStatusBar(barColour), [barColour])
   useBackHandler(viewMode !== 'instructionList' && viewMode, () =>
     instructions.instructionsViewModeSet('instructionList'),
@@ -71,14 +71,14 @@ export function InstructionsPage({ instructions, ownPhoto, userParts, picks }: I
     <div
       className={styles.builder}
       data-testid="instructionsScreen"
-      data-bare={isChromeHidden || undefined}
+      data-chrome-hidden={isChromeHidden || undefined}
       data-parts={hasParts || undefined}
-      data-finished={isPhotoDue || undefined}
+      data-photo-offered={isPhotoOffered || undefined}
     >
       {status === 'success' ? (
         <View key={viewMode} instructions={instructions} />
       ) : (
-        <div className={styles.waiting}>
+        <div className={styles.pending}>
           {status === 'error' && <ErrorState onRetry={() => void instructions.instructionPagesRequested()} />}
           {status === 'gone' && <GoneState text={t('This idea is no longer here')} />}
           {(status === 'initial' || status === 'loading') && <Loader />}
@@ -93,7 +93,7 @@ export function InstructionsPage({ instructions, ownPhoto, userParts, picks }: I
       )}
       {status === 'success' && <BottomPanel instructions={instructions} picks={picks} />}
       <div className={styles.top}>
-        <PhotoBanner isShown={isPhotoDue} isNext={isPhotoNext} photo={photo} />
+        <PhotoBanner isShown={isPhotoOffered} isNextStep={isPhotoNextStep} photo={photo} />
         <InstructionsTopBar instructions={instructions} onClose={close}>
           {!isDemo && hasIdea && <PhotoButton photo={photo} />}
         </InstructionsTopBar>
@@ -103,20 +103,20 @@ export function InstructionsPage({ instructions, ownPhoto, userParts, picks }: I
 }
 
 /** On all pages or on none, so that the arrows stay where they are while pages are turned. */
-function hasStrip(state: InstructionsState): boolean {
+function hasPartsStrip(state: InstructionsState): boolean {
   return state.pages.some(({ parts }) => parts.length > 0) || isPickedManually(state)
 }
 
 /** Turns pages on a keyboard, while nothing lies over them. */
-function useArrowKeys(turn: (step: number) => void): void {
-  const turnNow = useEffectEvent(turn)
+function useArrowKeys(turnPage: (step: number) => void): void {
+  const onTurn = useEffectEvent(turnPage)
   useEffect(() => {
-    const press = ({ key }: KeyboardEvent) => {
+    const handleKeyDown = ({ key }: KeyboardEvent) => {
       if (backHandlers.count) return
-      if (key === 'ArrowRight') turnNow(1)
-      if (key === 'ArrowLeft') turnNow(-1)
+      if (key === 'ArrowRight') onTurn(1)
+      if (key === 'ArrowLeft') onTurn(-1)
     }
-    addEventListener('keydown', press)
-    return () => removeEventListener('keydown', press)
+    addEventListener('keydown', handleKeyDown)
+    return () => removeEventListener('keydown', handleKeyDown)
   }, [])
 }

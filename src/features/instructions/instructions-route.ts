@@ -20,14 +20,14 @@ declare module '../../core/navigation/route' {
 export const instructionsRoute = route('/builder', {
   open: (services, args) => {
     const { analytics, preferences, sounds, status, userParts } = services
-    const report = new InstructionsAnalytics({
+    const instructionsAnalytics = new InstructionsAnalytics({
       analytics,
       preferences,
       source: args.source,
       sourceName: (partCount) =>
         workshopSourceName({ ...userParts.state, selectedSource: args.partsSource ?? null }, partCount),
     })
-    const instructions = new InstructionsBloc(services, report, args)
+    const instructions = new InstructionsBloc(services, instructionsAnalytics, args)
     playInstructionSounds(sounds, instructions)
 
     instructions.onClose(status.onBackground(() => void instructions.instructionProgressSyncRequested()))

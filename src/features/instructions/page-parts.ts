@@ -51,19 +51,19 @@ export function partsOfIdea({
   if (!userParts) return { found: idea.parts, missing: [] }
   const pages = partsSource === 'multiscan' ? (progress?.pages ?? []) : []
   // The server tells of few that were taken, whatever for.
-  const taken = pages.flatMap(({ parts }) =>
+  const takenPieces = pages.flatMap(({ parts }) =>
     Object.entries(parts).flatMap(([partNum, { picked }]) => picked.map((partId) => ({ partId, partNum }))),
   )
-  const ids = new Set(taken.map(({ partId }) => partId))
-  const others = userParts.filter(({ partId, isAvailable }) => isAvailable && !ids.has(partId))
-  return splitByAvailability(idea.parts, [...taken, ...others])
+  const takenIds = new Set(takenPieces.map(({ partId }) => partId))
+  const availablePieces = userParts.filter(({ partId, isAvailable }) => isAvailable && !takenIds.has(partId))
+  return splitByAvailability(idea.parts, [...takenPieces, ...availablePieces])
 }
 
-const nothing: Readonly<Record<string, PagePartProgress>> = {}
+const noPartsTaken: Readonly<Record<string, PagePartProgress>> = {}
 
 /** The user's pieces that were taken for the page, by the number of the part. */
 export function takenOnPage({ progress, currentPageIndex }: InstructionsState) {
-  return progress?.pages[currentPageIndex]?.parts ?? nothing
+  return progress?.pages[currentPageIndex]?.parts ?? noPartsTaken
 }
 
 /** The pages don't tell what they take; the user picks it out of the pockets. */

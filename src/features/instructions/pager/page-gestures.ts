@@ -28,48 +28,54 @@ interface PageGesturesOptions {
 const doubleTapMs = 280
 /** In pixels; a finger is never still. */
 const maxTapMovementPx = 8
-/** The share of its width that a page must be moved, or the speed in pixels a millisecond, to be turned. */
+/** The share of its width that a page must be movement, or the speed in pixels a millisecond, to be turned. */
 const minSwipeShare = 0.25
 const minSwipeSpeed = 0.35
 
 /**
- * Swiping, pinching and tapping on pages that lie side by side. An enlarged page is moved first; at its edge the next
+ * Swiping, pinching and tapping on pages that lie side by side. An enlarged page is movement first; at its edge the next
  * one comes in. All of it happens on the elements themselves, so that nothing is drawn anew while a finger moves.
  */
 export class PageGestures {
   readonly #options: PageGesturesOptions
   readonly #fingers = new Map<number, Point>()
-  readonly #ended = new AbortController()
+  readonly #abortController = new AbortController()
   #page: number
-  #view = identity
-  /** How far the pages are moved aside. */
+  #transform = identity
+  /** How far the pages are movement aside. */
   #offset = 0
-  #start = { view: identity, offset: 0, centre: { x: 0, y: 0 }, middle: { x: 0, y: 0 }, distance: 1 }
-  #downAt = 0
+  #gestureStart = {
+    transform: identity,
+    offset: 0,
+    centre: { x: 0, y: 0 },
+    middle: { x: 0, y: 0 },
+    distance: 1,
+  }
+  #tapStartedAt = 0
   #isTap = false
   #lastTap = 0
   #tapTimer: ReturnType<typeof setTimeout> | undefined
   /** The last moves, to know the speed. */
   #moves: { x: number; time: number }[] = []
 
-  constructor(parts: PageGesturesOptions, page: number) {
-    this.#options = parts
+  constructor(options: PageGesturesOptions, page: number) {
+    this.#options = options
     this.#page = page
     this.#applyTransform(identity, false)
-    this.#placePages(false)
-    const { frame } = parts
-    const { signal } = this.#ended
-    frame.addEventListener('pointerdown', this.#down, { signal })
-    frame.addEventListener('pointermove', this.#move, { signal })
-    frame.addEventListener('pointerup', this.#up, { signal })
-    frame.addEventListener('pointercancel', this.#up, { signal })
-    frame.addEventListener('wheel', this.#wheel, { signal, passive: false })
+    this.#positionPages(false)
+    const { frame } = options
+    const { signal } = this.#abortController
+    frame.addEventListener('pointerdown', this.#onPointerDown, { signal })
+    frame.addEventListener('pointermove', this.#onPointerMove, { signal })
+    frame.addEventListener('pointerup', this.#onPointerUp, { signal })
+    frame.addEventListener('pointercancel', this.#onPointerUp, { signal })
+    frame.addEventListener('wheel', this.#onWheel, { signal, passive: false })
     // Else the browser takes a quick swipe for a throw, and the next tap for the hand that stops it.
     frame.addEventListener('touchmove', (event) => event.preventDefault(), { signal, passive: false })
   }
 
   stop(): void {
-    this.#ended.abort()
+    this.#abortController.abort()
     clearTimeout(this.#tapTimer)
   }
 
@@ -79,111 +85,115 @@ export class PageGestures {
     this.#applyTransform(identity, true)
     this.#page = page
     this.#offset = 0
-    this.#placePages(true)
+    this.#positionPages(true)
   }
 
-  readonly #down = (event: PointerEvent) => {
+  readonly #onPointerDown = (event: PointerEvent) => {
     if (event.button !== 0) return
     const { frame } = this.#options
     frame.setPointerCapture(event.pointerId)
     this.#fingers.set(event.pointerId, { x: event.clientX, y: event.clientY })
     this.#isTap = this.#fingers.size === 1
     if (this.#isTap) {
-      this.#downAt = event.timeStamp
+      this.#tapStartedAt = event.timeStamp
       this.#moves = []
       this.#stopTransition()
     }
-    this.#begin()
+    this.#startGesture()
   }
 
-  readonly #move = (event: PointerEvent) => {
+  readonly #onPointerMove = (event: PointerEvent) => {
     if (!this.#fingers.has(event.pointerId)) return
     this.#fingers.set(event.pointerId, { x: event.clientX, y: event.clientY })
     const { middle, distance } = pinchOf([...this.#fingers.values()])
-    const { view, offset, centre, middle: from, distance: fromDistance } = this.#start
-    const moved = { x: middle.x - from.x, y: middle.y - from.y }
-    if (this.#isTap && Math.hypot(moved.x, moved.y) < maxTapMovementPx) return
+    const { transform, offset, centre, middle: from, distance: fromDistance } = this.#gestureStart
+    const movement = { x: middle.x - from.x, y: middle.y - from.y }
+    if (this.#isTap && Math.hypot(movement.x, movement.y) < maxTapMovementPx) return
     this.#isTap = false
 
     // What lies between the fingers stays between them.
-    const between = { x: from.x - centre.x, y: from.y - centre.y }
-    const { scale, x, y } = zoomAround(view, (view.scale * distance) / fromDistance, between)
-    const wanted = { x: x + moved.x, y: y + moved.y }
-    this.#applyTransform({ ...this.#clampPan(wanted, scale), scale }, false)
+    const focus = { x: from.x - centre.x, y: from.y - centre.y }
+    const { scale, x, y } = zoomAround(transform, (transform.scale * distance) / fromDistance, focus)
+    const targetPan = { x: x + movement.x, y: y + movement.y }
+    this.#applyTransform({ ...this.#clampPan(targetPan, scale), scale }, false)
 
-    const rest = offset + wanted.x - this.#view.x
+    const remainingOffset = offset + targetPan.x - this.#transform.x
     const isPinch = this.#fingers.size > 1
     if (isPinch || (this.#options.isLockedByZoom && scale > 1)) this.#offset = 0
-    else this.#offset = this.#isEnd(rest) ? rest / 3 : rest
-    this.#placePages(false)
+    else this.#offset = this.#isPastEnd(remainingOffset) ? remainingOffset / 3 : remainingOffset
+    this.#positionPages(false)
     this.#moves = [...this.#moves.slice(-4), { x: middle.x, time: event.timeStamp }]
   }
 
-  readonly #up = (event: PointerEvent) => {
+  readonly #onPointerUp = (event: PointerEvent) => {
     if (!this.#fingers.delete(event.pointerId)) return
     // The finger that stays goes on from here.
-    if (this.#fingers.size) return this.#begin()
-    if (this.#isTap && event.type === 'pointerup') this.#tapped(event)
-    this.#settle(event.timeStamp)
-    this.#options.onZoom(this.#view.scale)
+    if (this.#fingers.size) return this.#startGesture()
+    if (this.#isTap && event.type === 'pointerup') this.#handleTap(event)
+    this.#finishSwipe(event.timeStamp)
+    this.#options.onZoom(this.#transform.scale)
   }
 
-  readonly #wheel = (event: WheelEvent) => {
+  readonly #onWheel = (event: WheelEvent) => {
     event.preventDefault()
-    this.#zoomAt({ x: event.clientX, y: event.clientY }, this.#view.scale * wheelZoomFactor(event), false)
+    this.#zoomAt(
+      { x: event.clientX, y: event.clientY },
+      this.#transform.scale * wheelZoomFactor(event),
+      false,
+    )
   }
 
-  #begin(): void {
-    this.#start = {
-      view: this.#view,
+  #startGesture(): void {
+    this.#gestureStart = {
+      transform: this.#transform,
       offset: this.#offset,
       centre: this.#centre(),
       ...pinchOf([...this.#fingers.values()]),
     }
   }
 
-  #tapped({ clientX: x, clientY: y, timeStamp }: PointerEvent): void {
-    if (timeStamp - this.#downAt > doubleTapMs) return
+  #handleTap({ clientX: x, clientY: y, timeStamp }: PointerEvent): void {
+    if (timeStamp - this.#tapStartedAt > doubleTapMs) return
     clearTimeout(this.#tapTimer)
     if (timeStamp - this.#lastTap < doubleTapMs) {
       this.#lastTap = 0
-      this.#zoomAt({ x, y }, this.#view.scale > 1 ? 1 : doubleTapScale, true)
+      this.#zoomAt({ x, y }, this.#transform.scale > 1 ? 1 : doubleTapScale, true)
       return
     }
     this.#lastTap = timeStamp
     this.#tapTimer = setTimeout(() => this.#options.onTap(), doubleTapMs)
   }
 
-  #zoomAt(point: Point, wanted: number, isGlide: boolean): void {
+  #zoomAt(point: Point, targetScale: number, isAnimated: boolean): void {
     const centre = this.#centre()
-    const at = { x: point.x - centre.x, y: point.y - centre.y }
-    const { scale, ...place } = zoomAround(this.#view, wanted, at)
-    this.#applyTransform({ ...this.#clampPan(place, scale), scale }, isGlide)
+    const focus = { x: point.x - centre.x, y: point.y - centre.y }
+    const { scale, ...pan } = zoomAround(this.#transform, targetScale, focus)
+    this.#applyTransform({ ...this.#clampPan(pan, scale), scale }, isAnimated)
     this.#options.onZoom(scale)
   }
 
   /** The finger has left: the page is turned, or comes back. */
-  #settle(time: number): void {
+  #finishSwipe(time: number): void {
     const [first, last] = [this.#moves[0], this.#moves.at(-1)]
     const isMoving = first && last && last.time > first.time && time - last.time < 50
     const speed = isMoving ? (last.x - first.x) / (last.time - first.time) : 0
     const isFast = Math.abs(speed) > minSwipeSpeed
     // Only this finger's own way counts, not what was left to glide when it came down. Who moves back again stays.
-    const moved = this.#offset - this.#start.offset
-    const isFar = Math.abs(moved) > this.#options.frame.clientWidth * minSwipeShare
-    const isMeant = isFast ? moved * speed > 0 : isFar
-    const way = isMeant ? moved : 0
-    const page = this.#page - Math.sign(way)
+    const movement = this.#offset - this.#gestureStart.offset
+    const isFar = Math.abs(movement) > this.#options.frame.clientWidth * minSwipeShare
+    const isSwipe = isFast ? movement * speed > 0 : isFar
+    const distance = isSwipe ? movement : 0
+    const page = this.#page - Math.sign(distance)
     if (page !== this.#page && page >= 0 && page < this.#options.count) {
       this.show(page)
       this.#options.onPageChange(page)
     } else if (this.#offset) {
       this.#offset = 0
-      this.#placePages(true)
+      this.#positionPages(true)
     }
   }
 
-  #isEnd(offset: number): boolean {
+  #isPastEnd(offset: number): boolean {
     return offset > 0 ? this.#page === 0 : this.#page === this.#options.count - 1
   }
 
@@ -214,19 +224,19 @@ export class PageGestures {
     return { x, y }
   }
 
-  #applyTransform(view: Transform, isGlide: boolean): void {
-    this.#view = view
+  #applyTransform(transform: Transform, isAnimated: boolean): void {
+    this.#transform = transform
     const content = this.#options.contentOf(this.#page)
     if (!content) return
-    const { x, y, scale } = view
-    this.#options.frame.toggleAttribute('data-beneath', scale > 1)
-    content.style.transition = isGlide ? glide() : 'none'
+    const { x, y, scale } = transform
+    this.#options.frame.toggleAttribute('data-under-panel', scale > 1)
+    content.style.transition = isAnimated ? transformTransition() : 'none'
     content.style.transform = scale === 1 ? '' : `translate(${x}px, ${y}px) scale(${scale})`
   }
 
-  #placePages(isGlide: boolean): void {
+  #positionPages(isAnimated: boolean): void {
     const { track } = this.#options
-    track.style.transition = isGlide ? glide() : 'none'
+    track.style.transition = isAnimated ? transformTransition() : 'none'
     track.style.transform = `translateX(calc(${-100 * this.#page}% + ${this.#offset}px))`
   }
 
@@ -236,11 +246,11 @@ export class PageGestures {
     const x = new DOMMatrix(getComputedStyle(track).transform).m41
     this.#offset = x + frame.clientWidth * this.#page
     if (Math.abs(this.#offset) < 1) this.#offset = 0
-    this.#placePages(false)
+    this.#positionPages(false)
   }
 }
 
-function glide(): string {
+function transformTransition(): string {
   const { duration, easing } = MotionToken.medium
   return prefersReducedMotion() ? 'none' : `transform ${duration}ms ${easing}`
 }

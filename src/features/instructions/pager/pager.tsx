@@ -31,27 +31,28 @@ export function Pager({
   const frame = useRef<HTMLDivElement>(null)
   const track = useRef<HTMLDivElement>(null)
   const gestures = useRef<PageGestures>(null)
-  const turn = useEffectEvent(onPageChange)
-  const tap = useEffectEvent(onTap)
-  const zoom = useEffectEvent((scale: number) => onZoom?.(scale))
+  const handlePageChange = useEffectEvent(onPageChange)
+  const handleTap = useEffectEvent(onTap)
+  const handleZoom = useEffectEvent((scale: number) => onZoom?.(scale))
   const startPage = useEffectEvent(() => page)
 
   useLayoutEffect(() => {
-    const made = new PageGestures(
+    const pageGestures = new PageGestures(
       {
         frame: frame.current!,
         track: track.current!,
         count,
-        contentOf: (at) => track.current?.querySelector(`[data-page="${at}"] [data-zoom]`) ?? null,
+        contentOf: (pageIndex) =>
+          track.current?.querySelector(`[data-page="${pageIndex}"] [data-zoom]`) ?? null,
         isLockedByZoom,
-        onPageChange: (to) => turn(to),
-        onTap: () => tap(),
-        onZoom: (scale) => zoom(scale),
+        onPageChange: (newPage) => handlePageChange(newPage),
+        onTap: () => handleTap(),
+        onZoom: (scale) => handleZoom(scale),
       },
       startPage(),
     )
-    gestures.current = made
-    return () => made.stop()
+    gestures.current = pageGestures
+    return () => pageGestures.stop()
   }, [count, isLockedByZoom])
 
   useLayoutEffect(() => gestures.current?.show(page), [page])
@@ -62,16 +63,16 @@ export function Pager({
     <div ref={frame} className={styles.frame}>
       <div ref={track} className={styles.track}>
         {Array.from({ length: last - first + 1 }, (_, index) => {
-          const at = first + index
+          const pageIndex = first + index
           return (
             <div
-              key={at}
+              key={pageIndex}
               className={styles.page}
-              data-page={at}
-              style={{ left: `${at * 100}%` }}
-              inert={at !== page}
+              data-page={pageIndex}
+              style={{ left: `${pageIndex * 100}%` }}
+              inert={pageIndex !== page}
             >
-              {children(at)}
+              {children(pageIndex)}
             </div>
           )
         })}

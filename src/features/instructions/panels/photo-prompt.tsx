@@ -3,24 +3,24 @@ import { useText } from '../../../l10n'
 import type { BuildPhoto } from '../use-build-photo'
 import styles from './photo-prompt.module.css'
 
-interface PhotoCallProps {
+interface PhotoPromptProps {
   photo: BuildPhoto
 }
 
-interface PhotoBannerProps extends PhotoCallProps {
+interface PhotoBannerProps extends PhotoPromptProps {
   isShown: boolean
   /** The build is done: this is the next step. */
-  isNext: boolean
+  isNextStep: boolean
 }
 
 /** Comes in above the bar when the build is nearly done. */
-export function PhotoBanner({ isShown, isNext, photo }: PhotoBannerProps) {
+export function PhotoBanner({ isShown, isNextStep, photo }: PhotoBannerProps) {
   const t = useText()
   return (
-    <div className={styles.banner} data-shown={isShown || undefined} data-next={isNext || undefined}>
+    <div className={styles.banner} data-shown={isShown || undefined} data-next-step={isNextStep || undefined}>
       {isShown && (
-        <Pressable className={styles.call} onClick={photo.onTap}>
-          <Mascot key={String(isNext)} size={36} idleClip="joy" />
+        <Pressable className={styles.callToAction} onClick={photo.onTap}>
+          <Mascot key={String(isNextStep)} size={36} idleClip="joy" />
           {t(photo.imageUrl ? 'Show friends what you’ve built!' : 'Done? Take a photo of it!')}
         </Pressable>
       )}
@@ -29,7 +29,7 @@ export function PhotoBanner({ isShown, isNext, photo }: PhotoBannerProps) {
 }
 
 /** In the bar, at any time. */
-export function PhotoButton({ photo }: PhotoCallProps) {
+export function PhotoButton({ photo }: PhotoPromptProps) {
   const t = useText()
   if (!photo.imageUrl)
     return (

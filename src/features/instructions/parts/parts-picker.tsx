@@ -31,7 +31,7 @@ function InstructionsPartsPicker({ instructions, picks, onClose }: InstructionsP
   const isFromPockets = useStateOf(instructions, ({ partsSource }) => partsSource === 'multiscan')
   const pick = (part: CatalogPart) =>
     void picks.pickPart(part, countTaken(progress, part.partNumber, 'picked'))
-  const isDone = (kind: Taken) => (part: CatalogPart) =>
+  const isDone = (kind: TakenKind) => (part: CatalogPart) =>
     countTaken(progress, part.partNumber, kind) >= part.quantity
 
   return (
@@ -65,10 +65,10 @@ function InstructionsPartsPicker({ instructions, picks, onClose }: InstructionsP
 const amountOf = ({ quantity }: CatalogPart) => `×${quantity}`
 
 /** What counts for a part: the piece itself, or one in its place. */
-type Taken = 'picked' | 'replaced'
+type TakenKind = 'picked' | 'replaced'
 
 /** On all pages together. */
-function countTaken(progress: InstructionsState['progress'], partNumber: string, kind: Taken): number {
+function countTaken(progress: InstructionsState['progress'], partNumber: string, kind: TakenKind): number {
   const counts = progress?.pages.map(({ parts }) => parts[partNumber]?.[kind].length ?? 0) ?? []
   return counts.reduce((sum, count) => sum + count, 0)
 }

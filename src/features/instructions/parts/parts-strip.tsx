@@ -21,10 +21,10 @@ export function InstructionPartsStrip({ instructions, picks }: InstructionPartsP
   const selected = useStateOf(instructions, ({ selectedPartNumber }) => selectedPartNumber)
   const hasPhoto = useStateOf(instructions, ({ scanPhoto }) => scanPhoto !== null)
   const isFromPockets = useStateOf(instructions, ({ partsSource }) => partsSource === 'multiscan')
-  const isPicked = useStateOf(instructions, isPickedManually)
+  const isManual = useStateOf(instructions, isPickedManually)
   const hasFailed = useStateOf(instructions, ({ partsStatus }) => partsStatus === 'error')
 
-  if (isPicked) return <PickedParts instructions={instructions} picks={picks} />
+  if (isManual) return <PickedParts instructions={instructions} picks={picks} />
   return (
     <div className={styles.strip}>
       {hasFailed && <ErrorState compact onRetry={() => void instructions.userPartsRequested()} />}

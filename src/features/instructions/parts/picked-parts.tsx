@@ -36,7 +36,7 @@ export function PickedParts({ instructions, picks }: InstructionPartsProps) {
       {Object.keys(taken)
         .sort()
         .map((partNumber) => {
-          const part = parts.find((known) => known.partNumber === partNumber)
+          const part = parts.find((ideaPart) => ideaPart.partNumber === partNumber)
           const count = taken[partNumber]!.picked.length
           return (
             part && (

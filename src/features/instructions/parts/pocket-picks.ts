@@ -13,26 +13,26 @@ export class PocketPicks extends StateHolder<object> {
   }
 
   /** Shows where a part lies. `taken`: how many pieces there are for it by now. */
-  async pickPart(part: CatalogPart, taken: number): Promise<void> {
+  async pickPart(part: CatalogPart, takenCount: number): Promise<void> {
     this.instructions.analytics.pocketsShown(this.instructions.state)
     await openPartSheet({
       services: this.services,
-      part: { ...part, userQuantity: taken },
-      onTaken: this.#creditTo(part),
+      part: { ...part, userQuantity: takenCount },
+      onTaken: this.#createOnTaken(part),
     })
   }
 
   /** Nobody has the part; something else of the user's may do. */
-  async pickReplacement(part: CatalogPart, taken: number): Promise<void> {
+  async pickReplacement(part: CatalogPart, takenCount: number): Promise<void> {
     await openMissingPartSheet({
       services: this.services,
-      part: { ...part, userQuantity: taken },
-      onTaken: this.#creditTo(part),
+      part: { ...part, userQuantity: takenCount },
+      onTaken: this.#createOnTaken(part),
     })
   }
 
   /** To the page that is open now: what could not be saved is taken back later, from whatever page. */
-  #creditTo({ partNumber }: CatalogPart): OnTaken {
+  #createOnTaken({ partNumber }: CatalogPart): OnTaken {
     const { currentPageIndex } = this.instructions.state
     return (piece, isTaken) =>
       void this.instructions.instructionPartToggled(partNumber, piece, isTaken, currentPageIndex)

@@ -2,96 +2,103 @@ import { expect, it, vi } from 'vitest'
 import { ApiError } from '../../../core/api/api'
 import { createTestClient, InMemoryStore } from './testing'
 
-const taken = { UpdatePomInstructionProgress: () => ({ update_pom_instruction_progress: { success: true } }) }
-const caughtUp = { CatchUpInstructionProgress: () => ({ catch_up_instruction_progress: { success: true } }) }
-const place = { ideaId: 'duck', pageIndex: 1, partKey: '3001' }
+const savedResponse = {
+  UpdatePomInstructionProgress: () => ({ update_pom_instruction_progress: { success: true } }),
+}
+const caughtUpResponse = {
+  CatchUpInstructionProgress: () => ({ catch_up_instruction_progress: { success: true } }),
+}
+const location = { ideaId: 'duck', pageIndex: 1, partKey: '3001' }
 
-it('notes the pieces taken for a part, each once and on its own page', async () => {
+it('records each piece once, on the page that it was taken for', async () => {
   const { ideaProgress, store } = createTestClient({})
   await ideaProgress.getOrCreateIdeaProgress('duck', 3)
-  await ideaProgress.togglePickedPart(place, 'a', true)
-  await ideaProgress.togglePickedPart(place, 'b', true)
-  await ideaProgress.togglePickedPart(place, 'a', true)
-  await ideaProgress.togglePickedPart(place, 'c', false)
-  await ideaProgress.toggleReplacedPart(place, 'd', '3002', true)
-  await ideaProgress.toggleReplacedPart(place, 'e', '3003', true)
-  const progress = await ideaProgress.toggleReplacedPart(place, 'd', '3004', true)
+  await ideaProgress.togglePickedPart(location, 'a', true)
+  await ideaProgress.togglePickedPart(location, 'b', true)
+  await ideaProgress.togglePickedPart(location, 'a', true)
+  await ideaProgress.togglePickedPart(location, 'c', false)
+  await ideaProgress.toggleReplacedPart(location, 'd', '3002', true)
+  await ideaProgress.toggleReplacedPart(location, 'e', '3003', true)
+  const progress = await ideaProgress.toggleReplacedPart(location, 'd', '3004', true)
 
   const part = { picked: ['b'], replaced: [{ id: 'e', partNum: '3003' }] }
   expect(progress.pages).toEqual([{ parts: {} }, { parts: { 3001: part } }, { parts: {} }])
   expect(store.progress.get('ann')?.ideas.duck).toEqual(progress)
-  expect((await ideaProgress.clearPartOnPage(place)).pages[1]).toEqual({ parts: {} })
+  expect((await ideaProgress.clearPartOnPage(location)).pages[1]).toEqual({ parts: {} })
 })
 
-it('has each piece in one place: taken for another part or build, it is there no more', async () => {
+it('moves a piece when it is taken for another page or build', async () => {
   const { ideaProgress, store } = createTestClient({})
   for (const id of ['duck', 'boat']) await ideaProgress.getOrCreateIdeaProgress(id, 3)
-  const places = [place, { ...place, pageIndex: 2 }, { ...place, ideaId: 'boat' }]
-  const holders = () =>
+  const locations = [location, { ...location, pageIndex: 2 }, { ...location, ideaId: 'boat' }]
+  const locationsOfPiece = () =>
     Object.values(store.progress.get('ann')!.ideas).flatMap(({ ideaId, pages }) =>
       pages.flatMap(({ parts }, pageIndex) =>
         parts[3001]?.picked.includes('a') ? { ideaId, pageIndex } : [],
       ),
     )
-  for (const { partKey, ...next } of places) {
+  for (const { partKey, ...next } of locations) {
     await ideaProgress.togglePickedPart({ partKey, ...next }, 'a', true)
-    expect(holders()).toEqual([next])
+    expect(locationsOfPiece()).toEqual([next])
   }
   // Put back on the page of another build.
-  await ideaProgress.togglePickedPart(place, 'a', false)
-  expect(holders()).toEqual([])
+  await ideaProgress.togglePickedPart(location, 'a', false)
+  expect(locationsOfPiece()).toEqual([])
 })
 
-it('goes on in a longer or shorter edition of the instructions with what was picked before', async () => {
+it('keeps the progress when the instructions get longer or shorter', async () => {
   const { ideaProgress } = createTestClient({})
   await ideaProgress.getOrCreateIdeaProgress('duck', 3)
-  const before = await ideaProgress.togglePickedPart(place, 'a', true)
+  const before = await ideaProgress.togglePickedPart(location, 'a', true)
   expect(await ideaProgress.getOrCreateIdeaProgress('duck', 2)).toEqual(before)
   const { pages } = await ideaProgress.getOrCreateIdeaProgress('duck', 4)
   expect(pages).toEqual([...before.pages, { parts: {} }])
-  const { pages: picked } = await ideaProgress.togglePickedPart({ ...place, pageIndex: 3 }, 'b', true)
+  const { pages: picked } = await ideaProgress.togglePickedPart({ ...location, pageIndex: 3 }, 'b', true)
   expect(picked[3]).toEqual({ parts: { 3001: { picked: ['b'], replaced: [] } } })
 })
 
-it.each([-1, 3])('changes nothing for page %i of three', async (pageIndex) => {
+it.each([-1, 3])('rejects changes to page %i of three', async (pageIndex) => {
   const { ideaProgress, store } = createTestClient({})
-  await expect(ideaProgress.clearPartOnPage(place)).rejects.toThrow('duck')
+  await expect(ideaProgress.clearPartOnPage(location)).rejects.toThrow('duck')
   const before = await ideaProgress.getOrCreateIdeaProgress('duck', 3)
-  await expect(ideaProgress.togglePickedPart({ ...place, pageIndex }, 'a', true)).rejects.toThrow(
+  await expect(ideaProgress.togglePickedPart({ ...location, pageIndex }, 'a', true)).rejects.toThrow(
     `Page index ${pageIndex} out of range [0, 3)`,
   )
   expect(store.progress.get('ann')?.ideas.duck).toEqual(before)
 })
 
-it('tells the server later what it could not learn at once, and only once', async () => {
-  const { ideaProgress, server, events, askedFor } = createTestClient({ ...taken, ...caughtUp })
+it('sends the last viewed page when the server is back, and only once', async () => {
+  const { ideaProgress, server, events, requestsOf } = createTestClient({
+    ...savedResponse,
+    ...caughtUpResponse,
+  })
   await ideaProgress.pageTurned('duck', 4)
-  server.isAway = true
+  server.isOffline = true
   expect(await ideaProgress.sendInstructionProgress('duck', 5)).toBe(false)
   expect(await ideaProgress.lastViewedPage('duck')).toMatchObject({ page: 5, isSent: false })
 
-  server.isAway = false
+  server.isOffline = false
   events.send('ConnectionRestored', {})
   await expect.poll(async () => (await ideaProgress.lastViewedPage('duck'))?.isSent).toBe(true)
   await ideaProgress.syncLastViewedPages()
-  expect(askedFor('CatchUpInstructionProgress')).toEqual([
+  expect(requestsOf('CatchUpInstructionProgress')).toEqual([
     { id: 'duck', pageNumber: 5, leftAt: (await ideaProgress.lastViewedPage('duck'))?.at },
   ])
 })
 
-it('keeps a page that is turned while the one before is on its way', async () => {
-  const phone = createTestClient({
+it('keeps a page that is turned while the previous one is being sent', async () => {
+  const client = createTestClient({
     UpdatePomInstructionProgress: async () => {
       await new Promise((resolve) => setTimeout(resolve, 5))
-      await phone.ideaProgress.pageTurned('duck', 7)
-      return taken.UpdatePomInstructionProgress()
+      await client.ideaProgress.pageTurned('duck', 7)
+      return savedResponse.UpdatePomInstructionProgress()
     },
   })
-  await phone.ideaProgress.sendInstructionProgress('duck', 6)
-  expect(await phone.ideaProgress.lastViewedPage('duck')).toMatchObject({ page: 7, isSent: false })
+  await client.ideaProgress.sendInstructionProgress('duck', 6)
+  expect(await client.ideaProgress.lastViewedPage('duck')).toMatchObject({ page: 7, isSent: false })
 })
 
-it('goes on at the page that was turned to right before the app was closed', async () => {
+it('continues on the page that was opened right before the app was closed', async () => {
   const store = new InMemoryStore()
   const { ideaProgress, preferences } = createTestClient({}, store)
   await ideaProgress.pageTurned('duck', 6)
@@ -99,17 +106,17 @@ it('goes on at the page that was turned to right before the app was closed', asy
   vi.spyOn(store, 'updateProgress').mockReturnValueOnce(new Promise(() => {}))
   void ideaProgress.pageTurned('duck', 7)
 
-  const again = createTestClient(caughtUp, store, preferences)
-  await again.ideaProgress.syncLastViewedPages()
-  expect(await again.ideaProgress.lastViewedPage('duck')).toMatchObject({ page: 7, isSent: true })
-  expect(again.askedFor('CatchUpInstructionProgress')).toMatchObject([{ id: 'duck', pageNumber: 7 }])
+  const restarted = createTestClient(caughtUpResponse, store, preferences)
+  await restarted.ideaProgress.syncLastViewedPages()
+  expect(await restarted.ideaProgress.lastViewedPage('duck')).toMatchObject({ page: 7, isSent: true })
+  expect(restarted.requestsOf('CatchUpInstructionProgress')).toMatchObject([{ id: 'duck', pageNumber: 7 }])
 })
 
-it('lets no idea that is gone keep the others back, and tells of it once', async () => {
-  const { ideaProgress, askedFor } = createTestClient({
+it('skips deleted ideas when sending last viewed pages, and sends each only once', async () => {
+  const { ideaProgress, requestsOf } = createTestClient({
     CatchUpInstructionProgress: ({ id }) => {
       if (id === 'gone') throw new ApiError('This idea does not exist', 'refused', 'NOT_FOUND')
-      return caughtUp.CatchUpInstructionProgress()
+      return caughtUpResponse.CatchUpInstructionProgress()
     },
   })
   await ideaProgress.pageTurned('gone', 1)
@@ -117,5 +124,5 @@ it('lets no idea that is gone keep the others back, and tells of it once', async
   await ideaProgress.syncLastViewedPages()
   await ideaProgress.syncLastViewedPages()
   expect(await ideaProgress.lastViewedPage('duck')).toMatchObject({ isSent: true })
-  expect(askedFor('CatchUpInstructionProgress')).toHaveLength(2)
+  expect(requestsOf('CatchUpInstructionProgress')).toHaveLength(2)
 })

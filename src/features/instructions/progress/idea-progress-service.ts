@@ -34,16 +34,17 @@ const permanentErrorCodes: ReadonlySet<string | undefined> = new Set(['NOT_FOUND
 /** Nobody waits longer than this for what the server has to learn. */
 const timeoutMs = 5_000
 
-interface Turned extends Omit<LastViewedPage, 'isSent'> {
+interface TurnedPage extends Omit<LastViewedPage, 'isSent'> {
   readonly userId: string
   readonly ideaId: string
 }
 
 /** Saved synchronously, because a browser may abort a pending write to `store` when the page is closed. */
-const turnedPreference: Preference<Turned | null> = {
+const turnedPagePreference: Preference<TurnedPage | null> = {
   key: 'turnedPage',
   fallback: null,
-  accepts: (stored): stored is Turned => typeof stored === 'object' && stored !== null && 'ideaId' in stored,
+  accepts: (stored): stored is TurnedPage =>
+    typeof stored === 'object' && stored !== null && 'ideaId' in stored,
 }
 
 /**
@@ -60,7 +61,7 @@ export class IdeaProgressService {
   ) {
     services.events.on('ConnectionRestored', () => void this.syncLastViewedPages())
     services.events.on('PartsChanged', ({ isElsewhere }) => isElsewhere || this.#pendingPieceIds.clear())
-    services.events.on('ProfilesMerged', ({ from, to }) => void this.#takeOver(from, to))
+    services.events.on('ProfilesMerged', ({ from, to }) => void this.#copyToUser(from, to))
   }
 
   /** The page on which the user was last, as far as this phone knows. */
@@ -71,7 +72,7 @@ export class IdeaProgressService {
 
   /** With at least as many pages as the instructions have now. */
   getOrCreateIdeaProgress(ideaId: string, pageCount: number): Promise<IdeaProgress> {
-    return this.#changeIdea(ideaId, (progress = { ideaId, pages: [] }) => withPages(progress, pageCount))
+    return this.#updateIdea(ideaId, (progress = { ideaId, pages: [] }) => withPages(progress, pageCount))
   }
 
   togglePickedPart(location: PartLocation, pieceId: string, add: boolean): Promise<IdeaProgress> {
@@ -95,35 +96,35 @@ export class IdeaProgressService {
   }
 
   clearPartOnPage(location: PartLocation): Promise<IdeaProgress> {
-    return this.#changePart(location, () => undefined)
+    return this.#updatePart(location, () => undefined)
   }
 
   /** Of the pieces that were taken for an idea, those that are no longer out of a pocket: it may have been taken apart. */
   async findReturnedPieces(progress: IdeaProgress): Promise<ReadonlySet<string>> {
     const ids = takenPieceIds(progress).filter((id) => !this.#pendingPieceIds.has(id))
     if (!ids.length) return new Set()
-    const answer = await this.services.api.request(TakenParts, { ids }).catch(() => undefined)
-    const taken = new Set(answer?.taken_parts ?? ids)
+    const response = await this.services.api.request(TakenParts, { ids }).catch(() => undefined)
+    const taken = new Set(response?.taken_parts ?? ids)
     return new Set(ids.filter((id) => !taken.has(id)))
   }
 
   removePieces(ideaId: string, ids: ReadonlySet<string>): Promise<IdeaProgress> {
-    return this.#changeIdea(ideaId, (progress = { ideaId, pages: [] }) => withoutPieces(progress, ids))
+    return this.#updateIdea(ideaId, (progress = { ideaId, pages: [] }) => withoutPieces(progress, ids))
   }
 
   /** The user looks at this page now. */
   async pageTurned(ideaId: string, page: number): Promise<void> {
-    const turned = { userId: this.#userId, ideaId, page, at: now() }
-    this.services.preferences.set(turnedPreference, turned)
-    await this.#keepTurned(turned)
+    const turnedPage = { userId: this.#userId, ideaId, page, at: now() }
+    this.services.preferences.set(turnedPagePreference, turnedPage)
+    await this.#saveTurnedPage(turnedPage)
   }
 
-  async #keepTurned({ userId, ideaId, page, at }: Turned): Promise<void> {
+  async #saveTurnedPage({ userId, ideaId, page, at }: TurnedPage): Promise<void> {
     const { preferences } = this.services
-    await this.#updateLastViewedPage(userId, ideaId, (left) =>
-      left && left.at > at ? left : { page, at, isSent: false },
+    await this.#updateLastViewedPage(userId, ideaId, (lastViewed) =>
+      lastViewed && lastViewed.at > at ? lastViewed : { page, at, isSent: false },
     )
-    if (preferences.get(turnedPreference)?.at === at) preferences.remove(turnedPreference)
+    if (preferences.get(turnedPagePreference)?.at === at) preferences.remove(turnedPagePreference)
   }
 
   /** Gives whether the server has learnt it; otherwise it will as soon as it is back. */
@@ -132,11 +133,11 @@ export class IdeaProgressService {
     const at = now()
     const isSent = await this.services.api
       .request(UpdatePomInstructionProgress, { id: ideaId, pageNumber }, { timeoutMs })
-      .then((answer) => answer.update_pom_instruction_progress?.success ?? false)
+      .then((response) => response.update_pom_instruction_progress?.success ?? false)
       .catch(() => false)
     // Pages that were turned while it was on its way are still to be told.
-    await this.#updateLastViewedPage(userId, ideaId, (left) =>
-      left && left.at > at ? left : { page: pageNumber, at, isSent },
+    await this.#updateLastViewedPage(userId, ideaId, (lastViewed) =>
+      lastViewed && lastViewed.at > at ? lastViewed : { page: pageNumber, at, isSent },
     )
     return isSent
   }
@@ -144,12 +145,12 @@ export class IdeaProgressService {
   /** Tells the server where the user left while it was away. It never fails its caller. */
   async syncLastViewedPages(): Promise<void> {
     const userId = this.#userId
-    const turned = this.services.preferences.get(turnedPreference)
-    if (turned) await this.#keepTurned(turned)
+    const turnedPage = this.services.preferences.get(turnedPagePreference)
+    if (turnedPage) await this.#saveTurnedPage(turnedPage)
     const stored = await this.store.readProgress(userId).catch(() => undefined)
-    for (const [ideaId, left] of Object.entries(stored?.leftPages ?? {})) {
-      if (left.isSent) continue
-      const variables = { id: ideaId, pageNumber: left.page, leftAt: left.at }
+    for (const [ideaId, lastViewed] of Object.entries(stored?.leftPages ?? {})) {
+      if (lastViewed.isSent) continue
+      const variables = { id: ideaId, pageNumber: lastViewed.page, leftAt: lastViewed.at }
       try {
         await this.services.api.request(CatchUpInstructionProgress, variables, { timeoutMs })
       } catch (error) {
@@ -158,46 +159,47 @@ export class IdeaProgressService {
         if (!permanentErrorCodes.has(error.code)) continue
       }
       await this.#updateLastViewedPage(userId, ideaId, (newest) =>
-        newest?.at === left.at ? { ...left, isSent: true } : newest,
+        newest?.at === lastViewed.at ? { ...lastViewed, isSent: true } : newest,
       )
     }
   }
 
   /** What can be built without the server, the newest first. */
   async cachedInstructions(): Promise<readonly OfflineInstructions[]> {
-    const builds = await this.store.readInstructions(this.#userId).catch(() => [])
-    return builds.filter(({ language }) => language === currentLanguage())
+    const allInstructions = await this.store.readInstructions(this.#userId).catch(() => [])
+    return allInstructions.filter(({ language }) => language === currentLanguage())
   }
 
   /** Of these, what was not left on its last page. */
   async unfinishedInstructions(): Promise<readonly OfflineInstructions[]> {
-    const builds = await this.cachedInstructions()
-    const left = await Promise.all(builds.map(({ idea }) => this.lastViewedPage(idea.id)))
-    return builds.filter(({ pages }, index) => (left[index]?.page ?? 0) < pages.length - 1)
+    const allInstructions = await this.cachedInstructions()
+    const lastViewed = await Promise.all(allInstructions.map(({ idea }) => this.lastViewedPage(idea.id)))
+    return allInstructions.filter(({ pages }, index) => (lastViewed[index]?.page ?? 0) < pages.length - 1)
   }
 
-  async cacheInstructions(build: Omit<OfflineInstructions, 'language'>): Promise<void> {
+  async cacheInstructions(instructions: Omit<OfflineInstructions, 'language'>): Promise<void> {
     await this.store
-      .saveInstructions(this.#userId, { ...build, language: currentLanguage() })
-      .catch((error: unknown) => console.warn('The instructions could not be kept on this phone:', error))
+      .saveInstructions(this.#userId, { ...instructions, language: currentLanguage() })
+      .catch((error: unknown) => console.warn('The instructions could not be cached on this phone:', error))
   }
 
   /** What has been built as one user goes on as another. */
-  async #takeOver(from: string, to: string): Promise<void> {
+  async #copyToUser(from: string, to: string): Promise<void> {
     try {
-      const [old, builds] = await Promise.all([
+      const [oldProgress, allInstructions] = await Promise.all([
         this.store.readProgress(from),
         this.store.readInstructions(from),
       ])
-      if (old)
-        await this.#change(to, (stored) => ({
+      if (oldProgress)
+        await this.#updateProgress(to, (stored) => ({
           ...stored,
-          ideas: { ...stored.ideas, ...old.ideas },
-          leftPages: { ...stored.leftPages, ...old.leftPages },
+          ideas: { ...stored.ideas, ...oldProgress.ideas },
+          leftPages: { ...stored.leftPages, ...oldProgress.leftPages },
         }))
-      for (const build of builds.toReversed()) await this.store.saveInstructions(to, build)
+      for (const instructions of allInstructions.toReversed())
+        await this.store.saveInstructions(to, instructions)
     } catch (error) {
-      console.warn('The steps could not be taken over on this phone:', error)
+      console.warn('The building progress could not be copied to the new user:', error)
     }
   }
 
@@ -212,50 +214,52 @@ export class IdeaProgressService {
   ): Promise<IdeaProgress> {
     this.#pendingPieceIds.add(pieceId)
     // It lies in one place: whatever else it was taken for has it no more.
-    const without = (idea: IdeaProgress) => withoutPieces(idea, new Set([pieceId]), location)
-    await this.#change(this.#userId, (stored) => {
-      const ideas = Object.entries(stored.ideas).map(([id, idea]) => [id, without(idea)])
+    const withoutPiece = (idea: IdeaProgress) => withoutPieces(idea, new Set([pieceId]), location)
+    await this.#updateProgress(this.#userId, (stored) => {
+      const ideas = Object.entries(stored.ideas).map(([id, idea]) => [id, withoutPiece(idea)])
       return { ...stored, ideas: Object.fromEntries(ideas) }
     })
-    return this.#changePart(location, change)
+    return this.#updatePart(location, change)
   }
 
-  #changePart(
+  #updatePart(
     { ideaId, pageIndex, partKey }: PartLocation,
     change: (part: PagePartProgress) => PagePartProgress | undefined,
   ): Promise<IdeaProgress> {
-    return this.#changeIdea(ideaId, (progress) => {
-      if (!progress) throw new Error(`Nothing is known yet of building ${ideaId}`)
+    return this.#updateIdea(ideaId, (progress) => {
+      if (!progress) throw new Error(`No progress is stored for idea ${ideaId}`)
       return withPart(progress, pageIndex, partKey, change)
     })
   }
 
-  async #changeIdea(
+  async #updateIdea(
     ideaId: string,
     change: (progress: IdeaProgress | undefined) => IdeaProgress,
   ): Promise<IdeaProgress> {
-    let changed!: IdeaProgress
-    await this.#change(this.#userId, (stored) => {
-      changed = change(stored.ideas[ideaId])
-      return { ...stored, ideas: { ...stored.ideas, [ideaId]: changed } }
+    let updated!: IdeaProgress
+    await this.#updateProgress(this.#userId, (stored) => {
+      updated = change(stored.ideas[ideaId])
+      return { ...stored, ideas: { ...stored.ideas, [ideaId]: updated } }
     })
-    return changed
+    return updated
   }
 
   /** A phone that can't keep it still tells the server. */
   async #updateLastViewedPage(
     userId: string,
     ideaId: string,
-    change: (left: LastViewedPage | undefined) => LastViewedPage | undefined,
+    change: (lastViewed: LastViewedPage | undefined) => LastViewedPage | undefined,
   ): Promise<void> {
-    const write = this.#change(userId, (stored) => {
-      const left = change(stored.leftPages[ideaId])
-      return left ? { ...stored, leftPages: { ...stored.leftPages, [ideaId]: left } } : stored
+    const write = this.#updateProgress(userId, (stored) => {
+      const lastViewed = change(stored.leftPages[ideaId])
+      return lastViewed ? { ...stored, leftPages: { ...stored.leftPages, [ideaId]: lastViewed } } : stored
     })
-    await write.catch((error: unknown) => console.warn('The page could not be kept on this phone:', error))
+    await write.catch((error: unknown) =>
+      console.warn('The last viewed page could not be saved on this phone:', error),
+    )
   }
 
-  #change(userId: string, change: (stored: UserIdeasProgress) => UserIdeasProgress): Promise<void> {
+  #updateProgress(userId: string, change: (stored: UserIdeasProgress) => UserIdeasProgress): Promise<void> {
     return this.store.updateProgress(userId, (stored) =>
       change(stored ?? { userId, ideas: {}, leftPages: {} }),
     )

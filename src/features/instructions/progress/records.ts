@@ -49,8 +49,8 @@ export interface UserIdeasProgress {
 
 /** A longer edition of the instructions keeps what was noted for the shorter one. */
 export function withPages({ ideaId, pages }: IdeaProgress, pageCount: number): IdeaProgress {
-  const more = Array.from({ length: Math.max(0, pageCount - pages.length) }, () => ({ parts: {} }))
-  return { ideaId, pages: [...pages, ...more] }
+  const newPages = Array.from({ length: Math.max(0, pageCount - pages.length) }, () => ({ parts: {} }))
+  return { ideaId, pages: [...pages, ...newPages] }
 }
 
 /** The user's pieces that were taken for any of the pages. */
@@ -82,7 +82,7 @@ export function withoutPieces(
   return { ...progress, pages }
 }
 
-const nothingTaken: PagePartProgress = { picked: [], replaced: [] }
+const noPieces: PagePartProgress = { picked: [], replaced: [] }
 
 /** Changes what is noted for one part of one page. */
 export function withPart(
@@ -93,7 +93,7 @@ export function withPart(
 ): IdeaProgress {
   const page = progress.pages[pageIndex]
   if (!page) throw new RangeError(`Page index ${pageIndex} out of range [0, ${progress.pages.length})`)
-  const { [partKey]: before = nothingTaken, ...others } = page.parts
+  const { [partKey]: before = noPieces, ...others } = page.parts
   const part = change(before)
   const parts = part ? { ...others, [partKey]: part } : others
   return { ...progress, pages: progress.pages.with(pageIndex, { parts }) }

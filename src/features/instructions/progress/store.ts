@@ -12,7 +12,7 @@ export interface BuildingStore {
   ): Promise<void>
   /** The instructions that were opened last, the newest first, to go on with them without the server. */
   readInstructions(userId: string): Promise<readonly OfflineInstructions[]>
-  saveInstructions(userId: string, build: OfflineInstructions): Promise<void>
+  saveInstructions(userId: string, instructions: OfflineInstructions): Promise<void>
 }
 
 interface BuildingData extends DBSchema {
@@ -24,16 +24,19 @@ const maxCachedInstructions = 5
 
 /** Puts a build before the others. */
 export function prependInstructions(
-  builds: readonly OfflineInstructions[],
-  build: OfflineInstructions,
+  allInstructions: readonly OfflineInstructions[],
+  instructions: OfflineInstructions,
 ): readonly OfflineInstructions[] {
-  return [build, ...builds.filter(({ idea }) => idea.id !== build.idea.id)].slice(0, maxCachedInstructions)
+  return [instructions, ...allInstructions.filter(({ idea }) => idea.id !== instructions.idea.id)].slice(
+    0,
+    maxCachedInstructions,
+  )
 }
 
 const keyOf = (userId: string) => `user_${userId}`
 
 export class IndexedDbBuildingStore implements BuildingStore {
-  #opening: Promise<IDBPDatabase<BuildingData>> | undefined
+  #database: Promise<IDBPDatabase<BuildingData>> | undefined
 
   async readProgress(userId: string): Promise<UserIdeasProgress | undefined> {
     return (await this.#open()).get('idea_progress_box', keyOf(userId))
@@ -43,45 +46,45 @@ export class IndexedDbBuildingStore implements BuildingStore {
     userId: string,
     change: (stored: UserIdeasProgress | undefined) => UserIdeasProgress,
   ): Promise<void> {
-    const step = (await this.#open()).transaction('idea_progress_box', 'readwrite')
+    const transaction = (await this.#open()).transaction('idea_progress_box', 'readwrite')
     try {
-      await step.store.put(change(await step.store.get(keyOf(userId))), keyOf(userId))
+      await transaction.store.put(change(await transaction.store.get(keyOf(userId))), keyOf(userId))
     } catch (error) {
-      step.abort()
-      await step.done.catch(() => {})
+      transaction.abort()
+      await transaction.done.catch(() => {})
       throw error
     }
-    await step.done
+    await transaction.done
   }
 
   async readInstructions(userId: string): Promise<readonly OfflineInstructions[]> {
     return (await (await this.#open()).get('last_build', keyOf(userId))) ?? []
   }
 
-  async saveInstructions(userId: string, build: OfflineInstructions): Promise<void> {
-    const builds = prependInstructions(await this.readInstructions(userId), build)
-    await (await this.#open()).put('last_build', builds, keyOf(userId))
+  async saveInstructions(userId: string, instructions: OfflineInstructions): Promise<void> {
+    const allInstructions = prependInstructions(await this.readInstructions(userId), instructions)
+    await (await this.#open()).put('last_build', allInstructions, keyOf(userId))
   }
 
   /** Opened when it is first needed; after a failure the next call tries again. */
   #open(): Promise<IDBPDatabase<BuildingData>> {
-    const forget = () => {
-      this.#opening = undefined
+    const reset = () => {
+      this.#database = undefined
     }
-    this.#opening ??= import('idb')
+    this.#database ??= import('idb')
       .then(({ openDB }) =>
         openDB<BuildingData>('building', 1, {
-          upgrade: (data) => {
-            data.createObjectStore('idea_progress_box')
-            data.createObjectStore('last_build')
+          upgrade: (database) => {
+            database.createObjectStore('idea_progress_box')
+            database.createObjectStore('last_build')
           },
-          terminated: forget,
+          terminated: reset,
         }),
       )
       .catch((error: unknown) => {
-        forget()
+        reset()
         throw error
       })
-    return this.#opening
+    return this.#database
   }
 }

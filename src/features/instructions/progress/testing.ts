@@ -26,36 +26,36 @@ export class InMemoryStore implements BuildingStore {
     return structuredClone(this.instructions.get(userId) ?? [])
   }
 
-  async saveInstructions(userId: string, build: OfflineInstructions): Promise<void> {
+  async saveInstructions(userId: string, instructions: OfflineInstructions): Promise<void> {
     this.instructions.set(
       userId,
-      structuredClone(prependInstructions(await this.readInstructions(userId), build)),
+      structuredClone(prependInstructions(await this.readInstructions(userId), instructions)),
     )
   }
 }
 
-type Answers = Record<string, (variables: Record<string, unknown>) => unknown>
+type Responses = Record<string, (variables: Record<string, unknown>) => unknown>
 
 /** A phone and a server that can be away. Each operation is answered by its name. */
 export function createTestClient(
-  answers: Answers,
+  responses: Responses,
   store = new InMemoryStore(),
   preferences = new Preferences(memoryStorage()),
 ) {
-  const server = { isAway: false, asked: [] as [name: string, variables: object][] }
+  const server = { isOffline: false, requests: [] as [name: string, variables: object][] }
   const api = {
     async request({ name }: { name: string }, variables: Record<string, unknown>) {
-      if (server.isAway) throw new ApiError('Away', 'offline')
-      server.asked.push([name, variables])
-      const answer = answers[name]
-      if (!answer) throw new ApiError(`Nobody answers ${name}`, 'refused')
-      return answer(variables)
+      if (server.isOffline) throw new ApiError('Offline', 'offline')
+      server.requests.push([name, variables])
+      const respond = responses[name]
+      if (!respond) throw new ApiError(`The test has no response for ${name}`, 'refused')
+      return respond(variables)
     },
   }
   const events = new AppEventBus()
   const auth = { state: { userId: 'ann' } }
   const ideaProgress = new IdeaProgressService({ api: api as never, events, preferences, auth }, store)
-  const askedFor = (name: string) =>
-    server.asked.filter(([asked]) => asked === name).map(([, given]) => given)
-  return { server, store, preferences, api: api as never, events, auth, ideaProgress, askedFor }
+  const requestsOf = (name: string) =>
+    server.requests.filter(([requestName]) => requestName === name).map(([, variables]) => variables)
+  return { server, store, preferences, api: api as never, events, auth, ideaProgress, requestsOf }
 }

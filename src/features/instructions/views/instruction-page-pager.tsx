@@ -11,28 +11,28 @@ export function InstructionPagePager({ instructions }: { instructions: Instructi
   const t = useText()
   const page = useStateOf(instructions, ({ currentPageIndex }) => currentPageIndex)
   const pages = useStateOf(instructions, (state) => state.pages)
-  const isLast = (at: number) => at > 0 && at === pages.length - 1
+  const isLast = (pageIndex: number) => pageIndex > 0 && pageIndex === pages.length - 1
 
   return (
     <>
       <Pager
         count={pages.length}
         page={page}
-        onPageChange={(to) => instructions.instructionPageSelected(to)}
+        onPageChange={(newPage) => instructions.instructionPageSelected(newPage)}
         onTap={() => instructions.instructionsChromeToggled()}
       >
-        {(at) => (
-          <div className={styles.sheet} data-last={isLast(at) || undefined} data-zoom>
+        {(pageIndex) => (
+          <div className={styles.sheet} data-last={isLast(pageIndex) || undefined} data-zoom>
             <AppImage
-              src={pages[at]!.imageUrl}
-              alt={`${t('Page')} ${at + 1}`}
+              src={pages[pageIndex]!.imageUrl}
+              alt={`${t('Page')} ${pageIndex + 1}`}
               placeholder
               draggable={false}
               className={styles.picture}
             />
-            <b aria-hidden>{at + 1}</b>
-            {at === page && isLast(at) && (
-              <Appear as="p" delayMs={300} className={styles.done}>
+            <b aria-hidden>{pageIndex + 1}</b>
+            {pageIndex === page && isLast(pageIndex) && (
+              <Appear as="p" delayMs={300} className={styles.finished}>
                 {t('Ta-da!')}
               </Appear>
             )}

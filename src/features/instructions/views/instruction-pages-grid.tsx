@@ -14,26 +14,26 @@ export function InstructionPagesGrid({ instructions }: { instructions: Instructi
 
   useEffect(() => void current.current?.scrollIntoView({ block: 'center' }), [])
 
-  const open = (at: number) => {
-    instructions.instructionPageSelected(at)
+  const open = (pageIndex: number) => {
+    instructions.instructionPageSelected(pageIndex)
     instructions.instructionsViewModeSet('instructionList')
   }
 
   return (
-    <div className={styles.overview} data-beneath>
+    <div className={styles.overview} data-under-panel>
       <Grid columns={2} wideColumns={3} gap={10}>
-        {pages.map(({ imageUrl, width, height }, at) => (
+        {pages.map(({ imageUrl, width, height }, pageIndex) => (
           <Pressable
-            key={at}
-            ref={at === page ? current : undefined}
+            key={pageIndex}
+            ref={pageIndex === page ? current : undefined}
             className={styles.cell}
             style={{ aspectRatio: width / height }}
-            aria-label={`${t('Page')} ${at + 1}`}
-            aria-current={at === page ? 'page' : undefined}
-            onClick={() => open(at)}
+            aria-label={`${t('Page')} ${pageIndex + 1}`}
+            aria-current={pageIndex === page ? 'page' : undefined}
+            onClick={() => open(pageIndex)}
           >
             <AppImage src={imageUrl} alt="" loading="lazy" className={styles.picture} />
-            <b aria-hidden>{at + 1}</b>
+            <b aria-hidden>{pageIndex + 1}</b>
           </Pressable>
         ))}
       </Grid>

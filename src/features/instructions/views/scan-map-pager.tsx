@@ -22,12 +22,12 @@ export function ScanMapPager({ instructions }: { instructions: InstructionsBloc 
         count={pages.length}
         page={page}
         isLockedByZoom
-        onPageChange={(to) => instructions.instructionPageSelected(to)}
+        onPageChange={(newPage) => instructions.instructionPageSelected(newPage)}
         onTap={() => instructions.instructionsChromeToggled()}
         onZoom={setZoom}
       >
-        {(at) => (
-          <div className={styles.place}>
+        {(pageIndex) => (
+          <div className={styles.photoArea}>
             <div
               className={styles.photo}
               style={{ '--ratio': photo.width / photo.height } as CSSProperties}
@@ -40,7 +40,11 @@ export function ScanMapPager({ instructions }: { instructions: InstructionsBloc 
                 draggable={false}
                 className={styles.picture}
               />
-              <PartsOnPhoto instructions={instructions} page={at} zoom={at === page ? zoom : 1} />
+              <PartsOnPhoto
+                instructions={instructions}
+                page={pageIndex}
+                zoom={pageIndex === page ? zoom : 1}
+              />
             </div>
           </div>
         )}
