@@ -9,22 +9,25 @@ export interface InstructionPage extends Picture {
 }
 
 interface Instructions {
-  /** Where the user left, counted from 0. */
+  /** Index of the last viewed page. */
   readonly currentPage: number
   readonly pages: readonly InstructionPage[]
 }
 
-/** Enough to build an idea without the server. The bricks for it may be others by then. */
+/**
+ * Everything that is needed to build an idea offline, except the user's parts, which may have changed by
+ * then.
+ */
 export interface OfflineInstructions {
   readonly idea: IdeaSummary
   readonly pages: readonly InstructionPage[]
-  /** In which names are told. */
+  /** Language of the names in `idea` and `pages`. */
   readonly language: string
 }
 
-/** In pixels: a page fills the screen. */
+/** Wide enough for a page that fills the screen. */
 const pageWidthPx = 1125
-/** All at once. */
+/** Enough to load all pages with one request. */
 const maxPages = 999
 
 export async function fetchInstructions(api: Api, ideaId: string): Promise<Instructions> {

@@ -6,21 +6,20 @@ import { ideaEventProperties } from '../ideas'
 import type { InstructionsState } from './instructions-bloc'
 
 const openedPageCount = numberPreference('instructionsOpenedPagesTotalKey')
-/** In milliseconds. */
 const totalPageTimeMs = numberPreference('instructionOpenedPagesTimeTotalKey')
 
-/** From here on an idea counts as built. */
+/** Share of the pages after which an idea counts as assembled. */
 const assembledShare = 0.9
 
 interface AnalyticsOptions {
   readonly analytics: AnalyticsService
   readonly preferences: Preferences
   readonly source: AnalyticsSource
-  /** What the user builds with, for an idea of so many parts. */
+  /** Returns the analytics name of the parts source, for an idea with this number of parts. */
   readonly sourceName: (partCount: number) => string
 }
 
-/** How far users get with an idea, and how long a page takes them. */
+/** Logs how far users get with an idea, and how long they look at each page. */
 export class InstructionsAnalytics {
   #pageOpenedAt = 0
   #isAssembled = false
@@ -49,12 +48,12 @@ export class InstructionsAnalytics {
     incrementCounter(preferences, 'assembled_entities_count_from_scan_and_build')
   }
 
-  /** To take a part out of them. */
+  /** Called when the user opens the list of pockets that contain a part. */
   pocketsShown(state: InstructionsState): void {
     this.#log('pick_from_pockets_shown', state)
   }
 
-  /** To add to what was picked for a page. */
+  /** Called when the user opens the list of all parts to pick some for the page. */
   partsPickerShown(state: InstructionsState): void {
     this.#log('parts_picker_shown', state)
   }
@@ -71,7 +70,7 @@ export class InstructionsAnalytics {
     this.#log('share_building_result_tapped', state, { instruction_view_percent: percentOf(state) })
   }
 
-  /** To be told with the photo, once it is posted. */
+  /** Returns properties for the event that is logged when the user posts a photo of the build. */
   photoProperties(state: InstructionsState): AnalyticsProperties {
     const { idea_id, ...properties } = this.#describe(state) ?? {}
     return { item_id: idea_id ?? '', ...properties, instruction_view_percent: percentOf(state) }

@@ -94,7 +94,7 @@ it('opens on the last viewed page, with the parts that it needs', async () => {
 
   instructions.instructionPageSelected(0)
   const { found, missing } = partsOfPage(instructions.state)
-  // Also a piece that was taken out of the pile still lies on the table.
+  // Pieces that were taken out of the pile still lie on the table, so they count as found.
   expect(found).toMatchObject([{ partNumber: '3001', quantity: 3 }])
   expect(missing).toMatchObject([
     { partNumber: '3001', quantity: 2 },
@@ -102,7 +102,7 @@ it('opens on the last viewed page, with the parts that it needs', async () => {
   ])
   const { boxes, sameColour } = pieceBoxesOfPage(instructions.state)
   expect(boxes.map(({ left }) => left)).toEqual([0.1, 0.2, 0.3])
-  // Any colour will do, but the page shows a red one.
+  // Pieces of any colour fit, but the page shows a red one.
   expect(sameColour.map(({ left }) => left)).toEqual([0.2])
   instructions.instructionPageSelected(2)
   expect(pieceBoxesOfPage(instructions.state).sameColour).toHaveLength(3)
@@ -137,7 +137,7 @@ it('shows where a part is in the photo, and returns to the page', async () => {
   instructions.instructionPartSelected('3001')
   expect(instructions.state).toMatchObject({ viewMode: 'instructionList', selectedPartNumber: '' })
 
-  // On a page for which there is nothing to look for, the photo would hide the build.
+  // This page needs no parts from the photo, which would only hide the page.
   instructions.instructionsViewModeSet('singleScanMap')
   instructions.instructionPageSelected(1)
   expect(instructions.state.viewMode).toBe('instructionList')
@@ -146,7 +146,7 @@ it('shows where a part is in the photo, and returns to the page', async () => {
 it('records a brick on the page it was taken for, and removes it there even from another page', async () => {
   const parts: unknown = [{ partNumber: '3003', quantity: 1 }]
   const { start, serverData } = open({ partsSource: 'multiscan', idea: { ...idea, parts } as IdeaSummary })
-  // The server tells of no more bricks that were taken out of their pocket.
+  // The server doesn't return the bricks that were taken out of their pocket.
   serverData.fetchPieces = async () => []
   const instructions = start()
   await waitUntilLoaded(instructions)
@@ -201,7 +201,8 @@ it('continues offline, and opens the last viewed page after a restart', async ()
   first.server.isOffline = true
   instructions.instructionPageSelected(2)
 
-  // The app was ended without a word. First the server is still away, then it is back.
+  // The app was closed without a chance to send anything. The server is unreachable after the first restart,
+  // and back after the second one.
   const second = open({ idea: undefined }, first.store)
   second.server.isOffline = true
   const reopened = second.start()
@@ -234,7 +235,7 @@ it('caches the pictures of all pages, but preloads none on a slow network', asyn
   await waitUntilLoaded(reopened)
   expect(loadPicture).not.toHaveBeenCalled()
 
-  // At home again.
+  // The network is fast again.
   network.effectiveType = '4g'
   loadPicture.mockRejectedValueOnce(new TypeError('Failed to fetch'))
   reopened.instructionPageSelected(2)
@@ -249,7 +250,7 @@ it('shows an error, and retries when the server is back', async () => {
   const instructions = start()
   await waitUntilLoaded(instructions)
   expect(instructions.state).toMatchObject({ status: 'error', partsStatus: 'error' })
-  // What nobody knows is not missing.
+  // Unknown parts don't count as missing.
   expect(partsOfPage(instructions.state).missing).toEqual([])
 
   server.isOffline = false

@@ -17,7 +17,7 @@ import type { IdeaProgress } from './progress/records'
 
 declare module '../../core/events' {
   interface AppEvents {
-    /** The user has left an idea's instructions on this page, counted from 0. */
+    /** Sent when the user leaves the instructions of an idea. `page`: index of the page that was open. */
     InstructionPageChanged: { ideaId: string; page: number }
   }
 }
@@ -25,15 +25,15 @@ declare module '../../core/events' {
 export interface InstructionsArguments {
   ideaId: string
   source: AnalyticsSource
-  /** Where the bricks come from; without it no part is marked as found or missing. */
+  /** Source of the user's bricks. If omitted, no part is marked as found or missing. */
   partsSource?: ScanMode
-  /** What the page that opens the instructions knows already; fetched when absent. */
+  /** Data from the previous page. If omitted, the idea is fetched. */
   idea?: IdeaSummary
-  /** The user's pieces for this idea, from `partsSource`. */
+  /** The user's pieces from `partsSource` that the idea needs. */
   userParts?: readonly PilePart[]
 }
 
-/** One page at a time, all of them small, or the user's own photo with the parts of the page. */
+/** One page, an overview of all pages, or the user's photo with the parts of the page. */
 type InstructionsViewMode = 'instructionList' | 'instructionGrid' | 'singleScanMap'
 
 export interface InstructionsState {
@@ -43,28 +43,28 @@ export interface InstructionsState {
   /** Counted from 0. */
   readonly currentPageIndex: number
   readonly partsSource: ScanMode | null
-  /** Of `userParts`. */
+  /** Loading status of `userParts`. */
   readonly partsStatus: LoadStatus
-  /** The user's pieces that the idea needs; null while nobody knows them. */
+  /** The user's pieces that the idea needs; null until they have loaded. */
   readonly userParts: readonly PilePart[] | null
-  /** The photo in which `userParts` lie; null when they come from elsewhere. */
+  /** Photo that shows `userParts`; null if they don't come from a scan. */
   readonly scanPhoto: Picture | null
-  /** The part whose place is shown; empty when it is all those of the page. */
+  /** Part that is highlighted in the photo; empty to highlight all parts of the page. */
   readonly selectedPartNumber: string
   readonly viewMode: InstructionsViewMode
-  /** Nothing is to be seen but the page. */
+  /** Whether the bars are hidden, so that only the page is visible. */
   readonly isChromeHidden: boolean
   readonly progress: IdeaProgress | null
-  /** The user has come to the last page, on this visit. */
+  /** Whether the user has reached the last page since opening the instructions. */
   readonly isFinished: boolean
 }
 
 type InstructionsServices = PickServices<'api' | 'events' | 'ideaProgress'>
 
-/** Pictures that are loaded ahead. */
+/** Number of next pages whose images are preloaded. */
 const preloadedPageCount = 4
 
-/** Leads through an idea page by page. */
+/** State of an idea's instructions, which the user follows page by page. */
 export class InstructionsBloc extends LoadingHolder<InstructionsState> {
   readonly #ideaId: string
   readonly #loader: InstructionsLoader
@@ -131,7 +131,7 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
     void this.userPartsRequested()
   }
 
-  /** What the user has of the idea's parts, and where it lies. */
+  /** Loads the user's parts for the idea, and the photo that shows them. */
   async userPartsRequested(): Promise<void> {
     if (this.state.partsSource) await this.#loadParts()
   }
@@ -146,7 +146,7 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
       currentPageIndex: page,
       isFinished: this.state.isFinished || isAtEnd(nextState),
       selectedPartNumber: isMap && firstPart ? firstPart.partNumber : '',
-      // Where nothing is to be looked for, the photo would hide the build.
+      // Without parts to look for, the photo would only hide the page.
       ...(isMap && !firstPart && { viewMode: 'instructionList' }),
     })
     void this.services.ideaProgress.pageTurned(this.#ideaId, page)
@@ -155,7 +155,7 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
     void this.#cachePictures()
   }
 
-  /** Shows where a part lies in the user's photo; the second time it leads back to the page. */
+  /** Shows where a part is in the user's photo. Selecting the part again returns to the page. */
   instructionPartSelected(partNumber: string): void {
     const isSelected = partNumber === this.state.selectedPartNumber
     this.emit({
@@ -172,7 +172,10 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
     this.emit({ isChromeHidden: !this.state.isChromeHidden })
   }
 
-  /** Takes a piece for a part of a page, or puts it back. One with another number takes the part's place. */
+  /**
+   * Records that the user has taken a piece for a part of the page, or put it back. A piece with another part
+   * number is a replacement.
+   */
   async instructionPartToggled(
     partKey: string,
     piece: Pick<PilePart, 'partId' | 'partNum'>,
@@ -192,9 +195,12 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
     await this.#updateProgress((ideaProgress) => ideaProgress.clearPartOnPage(location))
   }
 
-  /** To be called when the user leaves, even if only for a while: the app may be closed for good then. */
+  /**
+   * Sends the current page to the server. Called when the user leaves the page or the app, which may then be
+   * closed for good.
+   */
   async instructionProgressSyncRequested(): Promise<void> {
-    // Before the pages are there nobody knows which one it is.
+    // Until the pages have loaded, the last viewed page is unknown.
     if (this.state.status !== 'success') return
     await this.services.ideaProgress.sendInstructionProgress(this.#ideaId, this.state.currentPageIndex)
   }
@@ -206,13 +212,13 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
     this.services.events.send('InstructionPageChanged', { ideaId: this.#ideaId, page: currentPageIndex })
   }
 
-  /** They are another pile's, or another user's. */
+  /** Called when the parts belong to a previous pile or user. */
   #resetParts(): void {
     this.emit({ userParts: null, scanPhoto: null })
     if (this.state.viewMode === 'singleScanMap') this.instructionsViewModeSet('instructionList')
   }
 
-  /** Whoever it is goes on at the page that is open, with parts and notes of their own. */
+  /** The new user continues on the open page, with their own parts and progress. */
   #userChanged(): void {
     this.emit({ progress: null })
     this.#resetParts()
@@ -221,11 +227,11 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
     else void this.instructionPagesRequested()
   }
 
-  /** The build can be gone on with to its end, wherever the user takes it. */
+  /** Caches the images of all pages, so that the user can finish the build offline. */
   async #cachePictures(): Promise<void> {
     const { pages, currentPageIndex, scanPhoto } = this.state
     const isNewest = this.#latestPictures()
-    // Those before it are on their way already.
+    // The images before this index are being preloaded already.
     const preloadedUntil = currentPageIndex + 1 + preloadedPageCount
     const parts = pages.flatMap((page) => page.parts)
     const pictures = [
@@ -242,7 +248,8 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
         await loadCachedFile(imageUrl, 'low')
         this.#cachedPictureUrls.add(imageUrl)
       } catch (error) {
-        // Without a network the next page tries again; one that is missing keeps no other back.
+        // A `TypeError` means that the phone is offline. Caching continues when the page is turned. After
+        // other errors, such as a missing image, the next image is loaded.
         if (error instanceof TypeError) return
       }
     }
@@ -258,7 +265,7 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
       await this.#updateProgress((ideaProgress) => ideaProgress.removePieces(this.#ideaId, returnedPieceIds))
   }
 
-  /** A phone that can't keep what was picked opens the instructions all the same. */
+  /** Errors are only logged, because the instructions also work without saved progress. */
   async #updateProgress(change: (ideaProgress: IdeaProgressService) => Promise<IdeaProgress>): Promise<void> {
     const isNewest = this.#latestProgress()
     try {
@@ -275,12 +282,12 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
   }
 }
 
-/** So much of it is built that a photo is worth offering. */
+/** Whether so much is built that the app suggests taking a photo. */
 export function isNearlyBuilt({ pages, currentPageIndex }: InstructionsState): boolean {
   return pages.length > 0 && (currentPageIndex + 1) / pages.length > 0.6
 }
 
-/** The last page shows the finished build. */
+/** Whether the last page is open, which shows the finished build. */
 export function isAtEnd({ pages, currentPageIndex }: InstructionsState): boolean {
   return pages.length > 1 && currentPageIndex === pages.length - 1
 }

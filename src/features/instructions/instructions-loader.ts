@@ -9,29 +9,32 @@ import { fetchIdea, fetchUserPartsForIdea } from '../ideas'
 import { fetchScanPhoto } from '../parts-source'
 import { type OfflineInstructions, fetchInstructions } from './api'
 
-/** In milliseconds. */
+/** Time to wait for the server before cached instructions are used. */
 const offlineFallbackDelayMs = 3000
 
 type Pages = Pick<OfflineInstructions, 'idea' | 'pages'>
 
 interface Parts {
   readonly userParts: readonly PilePart[]
-  /** The photo in which they lie, if there is one. */
+  /** Photo that shows the parts; null if they don't come from a scan. */
   readonly scanPhoto: Picture | null
 }
 
-/** Brings all that it takes to build an idea. While the server is away, what was opened lately can be gone on with. */
+/**
+ * Loads the instructions of an idea and the user's parts for it. Uses cached instructions while the server is
+ * unreachable.
+ */
 export class InstructionsLoader {
   constructor(
     private readonly services: PickServices<'api' | 'ideaProgress'>,
     private readonly ideaId: string,
   ) {}
 
-  /** The pages, and the one on which the user left. */
+  /** Returns the pages and the index of the last viewed one. */
   async loadPages(initialIdea: IdeaSummary | null): Promise<Pages & { readonly currentPageIndex: number }> {
     const { ideaProgress } = this.services
     const fetched = this.#fetchPages(initialIdea)
-    // Nobody waits for what lies at hand.
+    // If the server is slow, the user continues with cached instructions.
     const cached = wait(offlineFallbackDelayMs).then(() => this.#findCached())
     const { idea, pages, currentPage } = await Promise.race([
       fetched,
@@ -44,7 +47,7 @@ export class InstructionsLoader {
     return { idea, pages, currentPageIndex: Math.min(page, pages.length - 1) }
   }
 
-  /** What the user has of the idea's parts, and the photo in which it lies. */
+  /** Returns the user's parts for the idea, and the photo that shows them. */
   async loadParts(partsSource: ScanMode, onStale: OnStale): Promise<Parts> {
     const { api } = this.services
     const [userParts, scanPhoto] = await Promise.all([
@@ -57,7 +60,7 @@ export class InstructionsLoader {
   async #fetchPages(initialIdea: IdeaSummary | null): Promise<Pages & { readonly currentPage?: number }> {
     const { api, ideaProgress } = this.services
     try {
-      // The server names the newest page only when it knows where the user left without it.
+      // Pages that were viewed offline must reach the server first, or it returns an outdated `currentPage`.
       await ideaProgress.syncLastViewedPages()
       const [idea, instructions] = await Promise.all([
         initialIdea ?? fetchIdea(api, this.ideaId),
@@ -69,7 +72,10 @@ export class InstructionsLoader {
     }
   }
 
-  /** Throws the error again when it is another than that the server is away, and when nothing is kept. */
+  /**
+   * Returns cached instructions if the server is unreachable. Otherwise, or if there are none, rethrows the
+   * error.
+   */
   async #cachedOrThrow(error: unknown): Promise<OfflineInstructions> {
     const isUnreachable = error instanceof ApiError && error.kind !== 'refused'
     const cached = isUnreachable && (await this.#findCached())

@@ -28,7 +28,7 @@ const views = {
 
 interface InstructionsPageProps {
   instructions: InstructionsBloc
-  /** The user's own, of the finished build. */
+  /** Photo that the user has taken of the finished build. */
   ownPhoto: OwnPhotoBloc
   userParts: UserPartsDataBloc
   picks: PocketPicks
@@ -43,7 +43,7 @@ export function InstructionsPage({ instructions, ownPhoto, userParts, picks }: I
   const hasParts = useStateOf(instructions, hasPartsStrip)
   const hasIdea = useStateOf(instructions, ({ idea }) => idea !== null)
   const isFromPile = useStateOf(instructions, ({ partsSource }) => partsSource === 'single')
-  // The demo pile is ours: nobody has built with it.
+  // The demo scan doesn't show the user's own bricks, so there is no build to take a photo of.
   const isDemo = useStateOf(userParts, ({ data }) => data.isDemo) && isFromPile
   const isPhotoOffered = useStateOf(instructions, isNearlyBuilt) && !isDemo
   const photo = useBuildPhoto(instructions, ownPhoto)
@@ -102,12 +102,15 @@ export function InstructionsPage({ instructions, ownPhoto, userParts, picks }: I
   )
 }
 
-/** On all pages or on none, so that the arrows stay where they are while pages are turned. */
+/**
+ * The parts strip is on all pages or on none, so that the arrow buttons stay in place when the page is
+ * turned.
+ */
 function hasPartsStrip(state: InstructionsState): boolean {
   return state.pages.some(({ parts }) => parts.length > 0) || isPickedManually(state)
 }
 
-/** Turns pages on a keyboard, while nothing lies over them. */
+/** Lets the arrow keys turn the page, unless something such as a sheet covers it. */
 function useArrowKeys(turnPage: (step: number) => void): void {
   const onTurn = useEffectEvent(turnPage)
   useEffect(() => {

@@ -12,7 +12,10 @@ declare module '../../core/navigation/route' {
     '/builder': InstructionsArguments
   }
   interface PageResults {
-    /** The page on which the user left, counted from 0. Whoever presses Back tells it by `InstructionPageChanged` only. */
+    /**
+     * Index of the page that was open when the user tapped the back button of the app. The browser's Back
+     * returns no result, so listen to `InstructionPageChanged` too.
+     */
     '/builder': number
   }
 }

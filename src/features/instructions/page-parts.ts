@@ -6,8 +6,8 @@ import type { PagePartProgress } from './progress/records'
 const noParts: PartsAvailability = { found: [], missing: [] }
 
 /**
- * The parts that a page needs. Pieces count here that were taken out of their pile too: they still lie on the table.
- * While nobody knows what the user has, nothing is missing.
+ * Returns the parts that the page needs. Pieces that were taken out of the pile count as found, because they
+ * still lie on the table. Until the user's parts are known, no part is missing.
  */
 export function partsOfPage({ pages, currentPageIndex, userParts }: InstructionsState): PartsAvailability {
   const page = pages[currentPageIndex]
@@ -17,11 +17,11 @@ export function partsOfPage({ pages, currentPageIndex, userParts }: Instructions
 
 interface PieceBoxes {
   readonly boxes: readonly Box[]
-  /** Of these, the pieces in the colours that the page shows: they are taken first. */
+  /** Boxes of the pieces in the colours that the page shows. The user should take these first. */
   readonly sameColour: readonly Box[]
 }
 
-/** Where the pieces lie in the user's photo: those for one part, or for the whole page. */
+/** Returns where the pieces are in the user's photo, for one part or for the whole page. */
 export function pieceBoxesOfPage(state: InstructionsState, partNumber?: string): PieceBoxes {
   const { scanPhoto, userParts } = state
   if (!scanPhoto || !userParts) return { boxes: [], sameColour: [] }
@@ -40,7 +40,10 @@ export function pieceBoxesOfPage(state: InstructionsState, partNumber?: string):
   }
 }
 
-/** All parts of the idea. Of the pieces that were taken out of the pockets, those are there that were taken for it. */
+/**
+ * Returns all parts of the idea. A piece that was taken out of a pocket counts as found only if it was taken
+ * for this idea.
+ */
 export function partsOfIdea({
   idea,
   userParts,
@@ -50,7 +53,8 @@ export function partsOfIdea({
   if (!idea) return noParts
   if (!userParts) return { found: idea.parts, missing: [] }
   const pages = partsSource === 'multiscan' ? (progress?.pages ?? []) : []
-  // The server tells of few that were taken, whatever for.
+  // These pieces come from the saved progress, because the server returns only some of those that were taken
+  // out of pockets, and not what they were taken for.
   const takenPieces = pages.flatMap(({ parts }) =>
     Object.entries(parts).flatMap(([partNum, { picked }]) => picked.map((partId) => ({ partId, partNum }))),
   )
@@ -61,12 +65,15 @@ export function partsOfIdea({
 
 const noPartsTaken: Readonly<Record<string, PagePartProgress>> = {}
 
-/** The user's pieces that were taken for the page, by the number of the part. */
+/** Returns the pieces that the user has taken for the current page, by part number. */
 export function takenOnPage({ progress, currentPageIndex }: InstructionsState) {
   return progress?.pages[currentPageIndex]?.parts ?? noPartsTaken
 }
 
-/** The pages don't tell what they take; the user picks it out of the pockets. */
+/**
+ * Whether the user picks the parts for each page from their pockets, because the instructions don't list
+ * them.
+ */
 export function isPickedManually({ partsSource, idea }: InstructionsState): boolean {
   return partsSource === 'multiscan' && idea?.hasPartMarkup === false
 }

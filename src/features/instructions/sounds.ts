@@ -2,7 +2,7 @@ import { onChange } from '../../core/state-holder'
 import type { SoundFeedbackService } from '../../platform/sound-feedback'
 import type { InstructionsBloc } from './instructions-bloc'
 
-/** A page that turns can be felt; the last one is heard too, once a visit. */
+/** Vibrates when a page is turned. The last page also plays a sound, once per visit. */
 export function playInstructionSounds(sounds: SoundFeedbackService, instructions: InstructionsBloc): void {
   instructions.onClose(
     onChange(

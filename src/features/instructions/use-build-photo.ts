@@ -5,13 +5,13 @@ import { fetchPostPhoto, openPictureShareSheet } from '../share'
 import type { InstructionsBloc } from './instructions-bloc'
 
 export interface BuildPhoto {
-  /** Empty until the user has posted one. */
+  /** Empty until the user has posted a photo. */
   readonly imageUrl: string
-  /** Takes one; once there is one, it is shared. */
+  /** Takes a photo, or shares the one that was posted. */
   readonly onTap: () => void
 }
 
-/** What the user has made of the instructions. */
+/** Returns the user's photo of the finished build. */
 export function useBuildPhoto(instructions: InstructionsBloc, ownPhoto: OwnPhotoBloc): BuildPhoto {
   const navigator = useNavigator()
   const posted = useStateOf(ownPhoto, ({ data }) => data)

@@ -10,31 +10,35 @@ import {
 } from '../../../design-system/pinch-zoom/transform'
 
 interface PageGesturesOptions {
-  /** Takes the touches. */
+  /** Element that receives the touches. */
   readonly frame: HTMLElement
-  /** Holds the pages side by side, each as wide as the frame. */
+  /** Contains the pages side by side, each as wide as the frame. */
   readonly track: HTMLElement
   readonly count: number
-  /** What is enlarged of a page. */
+  /** Returns the element of a page that can be enlarged. */
   readonly contentOf: (page: number) => HTMLElement | null
-  /** An enlarged page stays until it is small again. */
+  /** Whether the user can't swipe to another page while this one is enlarged. */
   readonly isLockedByZoom: boolean
   readonly onPageChange: (page: number) => void
   readonly onTap: () => void
   readonly onZoom: (scale: number) => void
 }
 
-/** In milliseconds, between the two taps of a double tap. */
+/** Maximum time between the two taps of a double tap. */
 const doubleTapMs = 280
-/** In pixels; a finger is never still. */
+/** A finger always moves a little during a tap. */
 const maxTapMovementPx = 8
-/** The share of its width that a page must be movement, or the speed in pixels a millisecond, to be turned. */
+/**
+ * To turn a page, a swipe must move it by this share of its width, or be faster than this speed in pixels per
+ * millisecond.
+ */
 const minSwipeShare = 0.25
 const minSwipeSpeed = 0.35
 
 /**
- * Swiping, pinching and tapping on pages that lie side by side. An enlarged page is movement first; at its edge the next
- * one comes in. All of it happens on the elements themselves, so that nothing is drawn anew while a finger moves.
+ * Handles swiping, pinching and tapping on pages that are side by side. A swipe on an enlarged page pans it
+ * first, and shows the next page only at its edge. The styles are set directly on the elements, so that React
+ * doesn't render while a finger moves.
  */
 export class PageGestures {
   readonly #options: PageGesturesOptions
@@ -42,7 +46,7 @@ export class PageGestures {
   readonly #abortController = new AbortController()
   #page: number
   #transform = identity
-  /** How far the pages are movement aside. */
+  /** Horizontal displacement of the pages in pixels. */
   #offset = 0
   #gestureStart = {
     transform: identity,
@@ -55,7 +59,7 @@ export class PageGestures {
   #isTap = false
   #lastTap = 0
   #tapTimer: ReturnType<typeof setTimeout> | undefined
-  /** The last moves, to know the speed. */
+  /** The last few movements, for calculating the speed. */
   #moves: { x: number; time: number }[] = []
 
   constructor(options: PageGesturesOptions, page: number) {
@@ -70,7 +74,7 @@ export class PageGestures {
     frame.addEventListener('pointerup', this.#onPointerUp, { signal })
     frame.addEventListener('pointercancel', this.#onPointerUp, { signal })
     frame.addEventListener('wheel', this.#onWheel, { signal, passive: false })
-    // Else the browser takes a quick swipe for a throw, and the next tap for the hand that stops it.
+    // Otherwise the browser treats a quick swipe as scrolling with momentum, and the next tap only stops it.
     frame.addEventListener('touchmove', (event) => event.preventDefault(), { signal, passive: false })
   }
 
@@ -79,7 +83,7 @@ export class PageGestures {
     clearTimeout(this.#tapTimer)
   }
 
-  /** The new page glides in; the one before is whole again when it is next seen. */
+  /** Slides to another page and resets the zoom of the previous one. */
   show(page: number): void {
     if (page === this.#page) return
     this.#applyTransform(identity, true)
@@ -111,7 +115,7 @@ export class PageGestures {
     if (this.#isTap && Math.hypot(movement.x, movement.y) < maxTapMovementPx) return
     this.#isTap = false
 
-    // What lies between the fingers stays between them.
+    // The point between the fingers stays in place while zooming.
     const focus = { x: from.x - centre.x, y: from.y - centre.y }
     const { scale, x, y } = zoomAround(transform, (transform.scale * distance) / fromDistance, focus)
     const targetPan = { x: x + movement.x, y: y + movement.y }
@@ -127,7 +131,7 @@ export class PageGestures {
 
   readonly #onPointerUp = (event: PointerEvent) => {
     if (!this.#fingers.delete(event.pointerId)) return
-    // The finger that stays goes on from here.
+    // The remaining finger continues the gesture from here.
     if (this.#fingers.size) return this.#startGesture()
     if (this.#isTap && event.type === 'pointerup') this.#handleTap(event)
     this.#finishSwipe(event.timeStamp)
@@ -172,13 +176,14 @@ export class PageGestures {
     this.#options.onZoom(scale)
   }
 
-  /** The finger has left: the page is turned, or comes back. */
+  /** Called when the last finger is lifted. Turns the page, or slides it back. */
   #finishSwipe(time: number): void {
     const [first, last] = [this.#moves[0], this.#moves.at(-1)]
     const isMoving = first && last && last.time > first.time && time - last.time < 50
     const speed = isMoving ? (last.x - first.x) / (last.time - first.time) : 0
     const isFast = Math.abs(speed) > minSwipeSpeed
-    // Only this finger's own way counts, not what was left to glide when it came down. Who moves back again stays.
+    // Only the movement of this finger counts, not the rest of an animation that it has interrupted. The page
+    // stays if the finger moves back at the end.
     const movement = this.#offset - this.#gestureStart.offset
     const isFar = Math.abs(movement) > this.#options.frame.clientWidth * minSwipeShare
     const isSwipe = isFast ? movement * speed > 0 : isFar
@@ -197,7 +202,7 @@ export class PageGestures {
     return offset > 0 ? this.#page === 0 : this.#page === this.#options.count - 1
   }
 
-  /** An enlarged page covers at least the place that it has when it is whole. */
+  /** An enlarged page must always cover the area that it has at its normal size. */
   #clampPan({ x, y }: Point, scale: number): Point {
     const content = this.#options.contentOf(this.#page)
     const maxX = ((content?.offsetWidth ?? 0) * (scale - 1)) / 2
@@ -205,7 +210,7 @@ export class PageGestures {
     return { x: Math.min(Math.max(x, -maxX), maxX), y: Math.min(Math.max(y, -maxY), maxY) }
   }
 
-  /** Of the page's content, where it is when it is whole. */
+  /** Centre of the page's content at its normal size. */
   #centre(): Point {
     const { frame, contentOf } = this.#options
     const content = contentOf(this.#page)
@@ -240,7 +245,7 @@ export class PageGestures {
     track.style.transform = `translateX(calc(${-100 * this.#page}% + ${this.#offset}px))`
   }
 
-  /** A finger that comes down while the pages still glide takes hold of them where they are. */
+  /** A touch during an animation stops the pages where they are. */
   #stopTransition(): void {
     const { track, frame } = this.#options
     const x = new DOMMatrix(getComputedStyle(track).transform).m41

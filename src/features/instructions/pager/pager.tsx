@@ -4,21 +4,21 @@ import styles from './pager.module.css'
 
 interface PagerProps {
   count: number
-  /** The page that is shown, from 0. */
+  /** Index of the visible page. */
   page: number
   onPageChange: (page: number) => void
   onTap: () => void
-  /** From 1 to 5, when the fingers have left. */
+  /** Called when the fingers are lifted. `scale`: from 1 to 5. */
   onZoom?: (scale: number) => void
   isLockedByZoom?: boolean
-  /** Draws a page. What can be enlarged of it carries `data-zoom`. */
+  /** Renders a page. The element with `data-zoom` can be enlarged. */
   children: (page: number) => ReactNode
 }
 
-/** Pages that are drawn to each side of the shown one, so that quick fingers find them there. */
+/** Number of pages rendered on each side of the visible one, so that quick swipes don't show empty pages. */
 const overscan = 2
 
-/** Pages side by side, to be swiped through and looked at closely. It fills its place. */
+/** Pages side by side, which the user can swipe through and enlarge. Fills its parent element. */
 export function Pager({
   count,
   page,

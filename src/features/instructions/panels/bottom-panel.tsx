@@ -5,7 +5,7 @@ import { openPartsPicker } from '../parts/parts-picker'
 import { type InstructionPartsProps, InstructionPartsStrip } from '../parts/parts-strip'
 import styles from './bottom-panel.module.css'
 
-/** The parts that the page takes, and the way to the next one. */
+/** Shows the parts of the page, and buttons to turn it. */
 export function BottomPanel({ instructions, picks }: InstructionPartsProps) {
   const t = useText()
   const page = useStateOf(instructions, ({ currentPageIndex }) => currentPageIndex)

@@ -8,11 +8,11 @@ import styles from './instructions-top-bar.module.css'
 interface InstructionsTopBarProps {
   instructions: InstructionsBloc
   onClose: () => void
-  /** At its end. */
+  /** Shown at the end of the bar. */
   children?: ReactNode
 }
 
-/** The way out, and the page's number, which opens all pages. */
+/** Top bar with a back button and the page number, which opens an overview of all pages. */
 export function InstructionsTopBar({ instructions, onClose, children }: InstructionsTopBarProps) {
   const t = useText()
   const isGrid = useStateOf(instructions, ({ viewMode }) => viewMode === 'instructionGrid')

@@ -9,11 +9,11 @@ interface PhotoPromptProps {
 
 interface PhotoBannerProps extends PhotoPromptProps {
   isShown: boolean
-  /** The build is done: this is the next step. */
+  /** Whether the build is finished, so that taking a photo is the next step. */
   isNextStep: boolean
 }
 
-/** Comes in above the bar when the build is nearly done. */
+/** Appears above the top bar when the build is nearly finished. */
 export function PhotoBanner({ isShown, isNextStep, photo }: PhotoBannerProps) {
   const t = useText()
   return (
@@ -28,7 +28,7 @@ export function PhotoBanner({ isShown, isNextStep, photo }: PhotoBannerProps) {
   )
 }
 
-/** In the bar, at any time. */
+/** Button in the top bar to take a photo of the build, or to share the one that was posted. */
 export function PhotoButton({ photo }: PhotoPromptProps) {
   const t = useText()
   if (!photo.imageUrl)

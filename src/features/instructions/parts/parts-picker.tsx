@@ -11,7 +11,7 @@ import styles from './parts.module.css'
 const missingHint =
   'Sometimes missing parts is not a big deal: they can be skipped or creatively replaced with something else!'
 
-/** All parts of the idea, whatever page they are for. */
+/** Opens a sheet with the parts of all pages. */
 export function openPartsPicker(parts: InstructionPartsProps): Promise<void> {
   return openSheet((close) => <InstructionsPartsPicker {...parts} onClose={close} />, {
     label: getText()('Parts of a build'),
@@ -64,10 +64,10 @@ function InstructionsPartsPicker({ instructions, picks, onClose }: InstructionsP
 
 const amountOf = ({ quantity }: CatalogPart) => `×${quantity}`
 
-/** What counts for a part: the piece itself, or one in its place. */
+/** Whether the user has taken the part itself, or another one that replaces it. */
 type TakenKind = 'picked' | 'replaced'
 
-/** On all pages together. */
+/** Returns the number of pieces taken on all pages together. */
 function countTaken(progress: InstructionsState['progress'], partNumber: string, kind: TakenKind): number {
   const counts = progress?.pages.map(({ parts }) => parts[partNumber]?.[kind].length ?? 0) ?? []
   return counts.reduce((sum, count) => sum + count, 0)

@@ -13,7 +13,7 @@ export interface InstructionPartsProps {
   picks: PocketPicks
 }
 
-/** The parts that the page takes: what the user has first, then what is missing. */
+/** Parts that the page needs. Those that the user has come first, then the missing ones. */
 export function InstructionPartsStrip({ instructions, picks }: InstructionPartsProps) {
   const t = useText()
   const { found, missing } = useStateOf(instructions, partsOfPage)

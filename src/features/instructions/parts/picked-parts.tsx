@@ -16,7 +16,10 @@ import { openPartsPicker } from './parts-picker'
 import type { InstructionPartsProps } from './parts-strip'
 import styles from './parts.module.css'
 
-/** For instructions that don't tell what a page takes: what the user has picked for it out of the pockets. */
+/**
+ * Parts that the user has picked from their pockets for this page. Shown if the instructions don't list the
+ * parts of each page.
+ */
 export function PickedParts({ instructions, picks }: InstructionPartsProps) {
   const t = useText()
   const taken = useStateOf(instructions, takenOnPage)
@@ -58,7 +61,7 @@ export function PickedParts({ instructions, picks }: InstructionPartsProps) {
   )
 }
 
-/** Gives whether the part is to be taken off the page. */
+/** Resolves to true if the user wants to remove the part from the page. */
 function openPickedPartMenu(part: CatalogPart, count: number): Promise<boolean | undefined> {
   const t = getText()
   return openActionMenu<boolean>(

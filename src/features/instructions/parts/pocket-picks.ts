@@ -3,7 +3,7 @@ import { StateHolder } from '../../../core/state-holder'
 import { type OnTaken, openMissingPartSheet, openPartSheet, type PartPickerServices } from '../../pile'
 import type { InstructionsBloc } from '../instructions-bloc'
 
-/** Takes pieces out of the user's pockets for the page that is being built. */
+/** Lets the user take pieces out of their pockets for the current page. */
 export class PocketPicks extends StateHolder<object> {
   constructor(
     private readonly services: PartPickerServices,
@@ -12,7 +12,7 @@ export class PocketPicks extends StateHolder<object> {
     super({})
   }
 
-  /** Shows where a part lies. `taken`: how many pieces there are for it by now. */
+  /** Shows which pockets contain a part. `takenCount`: number of pieces already taken for it. */
   async pickPart(part: CatalogPart, takenCount: number): Promise<void> {
     this.instructions.analytics.pocketsShown(this.instructions.state)
     await openPartSheet({
@@ -22,7 +22,7 @@ export class PocketPicks extends StateHolder<object> {
     })
   }
 
-  /** Nobody has the part; something else of the user's may do. */
+  /** Lets the user take another piece in place of a missing part. */
   async pickReplacement(part: CatalogPart, takenCount: number): Promise<void> {
     await openMissingPartSheet({
       services: this.services,
@@ -31,7 +31,10 @@ export class PocketPicks extends StateHolder<object> {
     })
   }
 
-  /** To the page that is open now: what could not be saved is taken back later, from whatever page. */
+  /**
+   * Returns a callback that records taken pieces on the page that is open now. If a change can't be saved,
+   * the callback reverts it there, even if the user has turned the page.
+   */
   #createOnTaken({ partNumber }: CatalogPart): OnTaken {
     const { currentPageIndex } = this.instructions.state
     return (piece, isTaken) =>

@@ -41,7 +41,7 @@ it('moves a piece when it is taken for another page or build', async () => {
     await ideaProgress.togglePickedPart({ partKey, ...next }, 'a', true)
     expect(locationsOfPiece()).toEqual([next])
   }
-  // Put back on the page of another build.
+  // The piece is put back on the page of another build.
   await ideaProgress.togglePickedPart(location, 'a', false)
   expect(locationsOfPiece()).toEqual([])
 })
@@ -102,7 +102,7 @@ it('continues on the page that was opened right before the app was closed', asyn
   const store = new InMemoryStore()
   const { ideaProgress, preferences } = createTestClient({}, store)
   await ideaProgress.pageTurned('duck', 6)
-  // The browser breaks off what is not written yet.
+  // The browser aborts a write that is pending when the app is closed.
   vi.spyOn(store, 'updateProgress').mockReturnValueOnce(new Promise(() => {}))
   void ideaProgress.pageTurned('duck', 7)
 

@@ -28,10 +28,10 @@ type Services = PickServices<'api' | 'events' | 'preferences'> & {
   readonly auth: { readonly state: { readonly userId: string } }
 }
 
-/** The codes of refusals that would come again. */
+/** Error codes that would be the same after a retry. */
 const permanentErrorCodes: ReadonlySet<string | undefined> = new Set(['NOT_FOUND', 'BAD_USER_INPUT'])
 
-/** Nobody waits longer than this for what the server has to learn. */
+/** Short, because opening the instructions waits until pending pages have been sent. */
 const timeoutMs = 5_000
 
 interface TurnedPage extends Omit<LastViewedPage, 'isSent'> {
@@ -48,11 +48,11 @@ const turnedPagePreference: Preference<TurnedPage | null> = {
 }
 
 /**
- * How far each idea is built, kept on the phone with every step. The server learns the page on which the user leaves;
- * when it is away, it learns it later.
+ * Stores the progress of each build on the phone, and sends the last viewed page to the server. If the server
+ * is unreachable, the page is sent later.
  */
 export class IdeaProgressService {
-  /** Pieces that were just taken or put back. The server may not know it yet. */
+  /** Pieces that were taken or put back recently. The server may not know about this yet. */
   readonly #pendingPieceIds = new Set<string>()
 
   constructor(
@@ -64,13 +64,16 @@ export class IdeaProgressService {
     services.events.on('ProfilesMerged', ({ from, to }) => void this.#copyToUser(from, to))
   }
 
-  /** The page on which the user was last, as far as this phone knows. */
+  /** Returns the page that the user has viewed last on this phone. */
   async lastViewedPage(ideaId: string): Promise<LastViewedPage | undefined> {
     const stored = await this.store.readProgress(this.#userId).catch(() => undefined)
     return stored?.leftPages[ideaId]
   }
 
-  /** With at least as many pages as the instructions have now. */
+  /**
+   * Returns a progress with at least `pageCount` pages. The instructions may have become longer since it was
+   * saved.
+   */
   getOrCreateIdeaProgress(ideaId: string, pageCount: number): Promise<IdeaProgress> {
     return this.#updateIdea(ideaId, (progress = { ideaId, pages: [] }) => withPages(progress, pageCount))
   }
@@ -82,7 +85,7 @@ export class IdeaProgressService {
     }))
   }
 
-  /** A piece with another number takes the part's place. */
+  /** Records a piece with another part number, which replaces the part. */
   toggleReplacedPart(
     location: PartLocation,
     pieceId: string,
@@ -99,7 +102,10 @@ export class IdeaProgressService {
     return this.#updatePart(location, () => undefined)
   }
 
-  /** Of the pieces that were taken for an idea, those that are no longer out of a pocket: it may have been taken apart. */
+  /**
+   * Returns the pieces that were taken for an idea, but are back in a pocket. The build may have been taken
+   * apart.
+   */
   async findReturnedPieces(progress: IdeaProgress): Promise<ReadonlySet<string>> {
     const ids = takenPieceIds(progress).filter((id) => !this.#pendingPieceIds.has(id))
     if (!ids.length) return new Set()
@@ -112,7 +118,7 @@ export class IdeaProgressService {
     return this.#updateIdea(ideaId, (progress = { ideaId, pages: [] }) => withoutPieces(progress, ids))
   }
 
-  /** The user looks at this page now. */
+  /** Called when the user opens a page. */
   async pageTurned(ideaId: string, page: number): Promise<void> {
     const turnedPage = { userId: this.#userId, ideaId, page, at: now() }
     this.services.preferences.set(turnedPagePreference, turnedPage)
@@ -127,7 +133,7 @@ export class IdeaProgressService {
     if (preferences.get(turnedPagePreference)?.at === at) preferences.remove(turnedPagePreference)
   }
 
-  /** Gives whether the server has learnt it; otherwise it will as soon as it is back. */
+  /** Returns whether the server has saved the page. If not, it is sent again when the server is back. */
   async sendInstructionProgress(ideaId: string, pageNumber: number): Promise<boolean> {
     const userId = this.#userId
     const at = now()
@@ -135,14 +141,14 @@ export class IdeaProgressService {
       .request(UpdatePomInstructionProgress, { id: ideaId, pageNumber }, { timeoutMs })
       .then((response) => response.update_pom_instruction_progress?.success ?? false)
       .catch(() => false)
-    // Pages that were turned while it was on its way are still to be told.
+    // Pages that were turned during the request still have to be sent.
     await this.#updateLastViewedPage(userId, ideaId, (lastViewed) =>
       lastViewed && lastViewed.at > at ? lastViewed : { page: pageNumber, at, isSent },
     )
     return isSent
   }
 
-  /** Tells the server where the user left while it was away. It never fails its caller. */
+  /** Sends the pages that the user has viewed while the server was unreachable. Never rejects. */
   async syncLastViewedPages(): Promise<void> {
     const userId = this.#userId
     const turnedPage = this.services.preferences.get(turnedPagePreference)
@@ -155,7 +161,7 @@ export class IdeaProgressService {
         await this.services.api.request(CatchUpInstructionProgress, variables, { timeoutMs })
       } catch (error) {
         if (!(error instanceof ApiError) || error.kind !== 'refused') return
-        // Of an idea or a page that is no more there is nothing to be learnt later either.
+        // If the idea or page no longer exists, retrying is pointless, so the page is marked as sent.
         if (!permanentErrorCodes.has(error.code)) continue
       }
       await this.#updateLastViewedPage(userId, ideaId, (newest) =>
@@ -164,13 +170,13 @@ export class IdeaProgressService {
     }
   }
 
-  /** What can be built without the server, the newest first. */
+  /** Returns the instructions that the user can follow offline, the newest first. */
   async cachedInstructions(): Promise<readonly OfflineInstructions[]> {
     const allInstructions = await this.store.readInstructions(this.#userId).catch(() => [])
     return allInstructions.filter(({ language }) => language === currentLanguage())
   }
 
-  /** Of these, what was not left on its last page. */
+  /** Returns the cached instructions that the user hasn't followed to the last page. */
   async unfinishedInstructions(): Promise<readonly OfflineInstructions[]> {
     const allInstructions = await this.cachedInstructions()
     const lastViewed = await Promise.all(allInstructions.map(({ idea }) => this.lastViewedPage(idea.id)))
@@ -183,7 +189,7 @@ export class IdeaProgressService {
       .catch((error: unknown) => console.warn('The instructions could not be cached on this phone:', error))
   }
 
-  /** What has been built as one user goes on as another. */
+  /** Called when a user's profile is merged into another one. */
   async #copyToUser(from: string, to: string): Promise<void> {
     try {
       const [oldProgress, allInstructions] = await Promise.all([
@@ -213,7 +219,7 @@ export class IdeaProgressService {
     change: (part: PagePartProgress) => PagePartProgress,
   ): Promise<IdeaProgress> {
     this.#pendingPieceIds.add(pieceId)
-    // It lies in one place: whatever else it was taken for has it no more.
+    // A piece can be used only once, so it is removed from all other parts and builds.
     const withoutPiece = (idea: IdeaProgress) => withoutPieces(idea, new Set([pieceId]), location)
     await this.#updateProgress(this.#userId, (stored) => {
       const ideas = Object.entries(stored.ideas).map(([id, idea]) => [id, withoutPiece(idea)])
@@ -244,7 +250,7 @@ export class IdeaProgressService {
     return updated
   }
 
-  /** A phone that can't keep it still tells the server. */
+  /** Errors are only logged: even if the phone can't save the page, the server receives it. */
   async #updateLastViewedPage(
     userId: string,
     ideaId: string,

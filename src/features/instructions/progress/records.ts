@@ -1,36 +1,36 @@
 import { isEqual } from '../../../core/is-equal'
 
-/** A place in one user's instructions. */
+/** Identifies a part on a page of an idea. */
 export interface PartLocation {
   readonly ideaId: string
   readonly pageIndex: number
-  /** The number of the part that is collected. */
+  /** Number of the part that the page needs. */
   readonly partKey: string
 }
 
-/** A piece of the user's that takes the place of a part which is missing. */
+/** A piece that the user has taken in place of a missing part. */
 interface ReplacedPart {
-  /** Of the piece in its pile. */
+  /** Id of the piece in its pile. */
   readonly id: string
   readonly partNum: string
 }
 
 export interface PagePartProgress {
-  /** The user's pieces that were taken for the part, by their ids. */
+  /** Ids of the pieces that the user has taken for this part. */
   readonly picked: readonly string[]
   readonly replaced: readonly ReplacedPart[]
 }
 
 interface PageProgress {
-  /** By the number of the part that is collected. */
+  /** By the number of the part that the page needs. */
   readonly parts: Readonly<Record<string, PagePartProgress>>
 }
 
-/** The page on which the user was last. */
+/** The page that the user has viewed last. */
 export interface LastViewedPage {
   readonly page: number
   readonly at: string
-  /** The server knows it too. */
+  /** Whether the server has saved this page too. */
   readonly isSent: boolean
 }
 
@@ -39,28 +39,28 @@ export interface IdeaProgress {
   readonly pages: readonly PageProgress[]
 }
 
-/** All that one user has built on this phone; stored as one record. */
+/** Everything that one user has built on this phone, stored as one record. */
 export interface UserIdeasProgress {
   readonly userId: string
   readonly ideas: Readonly<Record<string, IdeaProgress>>
-  /** By the id of the idea. */
+  /** Last viewed pages by idea id. */
   readonly leftPages: Readonly<Record<string, LastViewedPage>>
 }
 
-/** A longer edition of the instructions keeps what was noted for the shorter one. */
+/** Adds empty pages if the instructions have become longer. */
 export function withPages({ ideaId, pages }: IdeaProgress, pageCount: number): IdeaProgress {
   const newPages = Array.from({ length: Math.max(0, pageCount - pages.length) }, () => ({ parts: {} }))
   return { ideaId, pages: [...pages, ...newPages] }
 }
 
-/** The user's pieces that were taken for any of the pages. */
+/** Returns the ids of all pieces that were taken for an idea. */
 export function takenPieceIds({ pages }: IdeaProgress): string[] {
   return pages.flatMap(({ parts }) =>
     Object.values(parts).flatMap(({ picked, replaced }) => [...picked, ...replaced.map(({ id }) => id)]),
   )
 }
 
-/** Forgets some of them, with the parts for which there is none left. What is noted for one place may stay. */
+/** Removes pieces, and parts for which no piece is left. `except`: a part that keeps its pieces. */
 export function withoutPieces(
   progress: IdeaProgress,
   ids: ReadonlySet<string>,
@@ -84,7 +84,7 @@ export function withoutPieces(
 
 const noPieces: PagePartProgress = { picked: [], replaced: [] }
 
-/** Changes what is noted for one part of one page. */
+/** Changes the progress of one part on one page. If `change` returns undefined, the part is removed. */
 export function withPart(
   progress: IdeaProgress,
   pageIndex: number,
@@ -99,7 +99,7 @@ export function withPart(
   return { ...progress, pages: progress.pages.with(pageIndex, { parts }) }
 }
 
-/** Takes an entry off the list, or adds it when it may. */
+/** Removes the entry if the list contains it. Otherwise adds it, but only if `add` is true. */
 export function toggleEntry<Entry>(
   list: readonly Entry[],
   entry: Entry,

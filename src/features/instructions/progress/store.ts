@@ -2,15 +2,15 @@ import type { DBSchema, IDBPDatabase } from 'idb'
 import type { OfflineInstructions } from '../api'
 import type { UserIdeasProgress } from './records'
 
-/** What the phone remembers of building, whether the server is there or not. */
+/** Stores building progress and instructions on the phone. */
 export interface BuildingStore {
   readProgress(userId: string): Promise<UserIdeasProgress | undefined>
-  /** Reads, changes and writes in one step, so that two windows never undo each other's changes. */
+  /** Reads and writes in one transaction, so that two open windows don't overwrite each other's changes. */
   updateProgress(
     userId: string,
     change: (stored: UserIdeasProgress | undefined) => UserIdeasProgress,
   ): Promise<void>
-  /** The instructions that were opened last, the newest first, to go on with them without the server. */
+  /** Returns the instructions that were opened last, the newest first, for use offline. */
   readInstructions(userId: string): Promise<readonly OfflineInstructions[]>
   saveInstructions(userId: string, instructions: OfflineInstructions): Promise<void>
 }
@@ -22,7 +22,7 @@ interface BuildingData extends DBSchema {
 
 const maxCachedInstructions = 5
 
-/** Puts a build before the others. */
+/** Puts instructions at the start of the list. If it gets too long, the oldest ones are removed. */
 export function prependInstructions(
   allInstructions: readonly OfflineInstructions[],
   instructions: OfflineInstructions,
@@ -66,7 +66,7 @@ export class IndexedDbBuildingStore implements BuildingStore {
     await (await this.#open()).put('last_build', allInstructions, keyOf(userId))
   }
 
-  /** Opened when it is first needed; after a failure the next call tries again. */
+  /** Opens the database on first use. If that fails, the next call tries again. */
   #open(): Promise<IDBPDatabase<BuildingData>> {
     const reset = () => {
       this.#database = undefined

@@ -6,7 +6,7 @@ import { IdeaProgressService } from './idea-progress-service'
 import type { UserIdeasProgress } from './records'
 import { type BuildingStore, prependInstructions } from './store'
 
-/** A phone whose memory works as that of a browser does: what is kept shares nothing with what was given. */
+/** In-memory store that copies all values, as a browser's database does. */
 export class InMemoryStore implements BuildingStore {
   readonly progress = new Map<string, UserIdeasProgress>()
   readonly instructions = new Map<string, readonly OfflineInstructions[]>()
@@ -36,7 +36,10 @@ export class InMemoryStore implements BuildingStore {
 
 type Responses = Record<string, (variables: Record<string, unknown>) => unknown>
 
-/** A phone and a server that can be away. Each operation is answered by its name. */
+/**
+ * Creates a client with a fake server. `responses`: a function for each operation name. If `server.isOffline`
+ * is true, all requests fail.
+ */
 export function createTestClient(
   responses: Responses,
   store = new InMemoryStore(),

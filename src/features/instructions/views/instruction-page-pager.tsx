@@ -6,7 +6,7 @@ import { pieceBoxesOfPage } from '../page-parts'
 import { Pager } from '../pager/pager'
 import styles from './views.module.css'
 
-/** One page at a time. The user's own photo lies at its corner, with the parts of the page marked. */
+/** Shows one page at a time. A thumbnail of the user's photo in the corner marks the parts of the page. */
 export function InstructionPagePager({ instructions }: { instructions: InstructionsBloc }) {
   const t = useText()
   const page = useStateOf(instructions, ({ currentPageIndex }) => currentPageIndex)

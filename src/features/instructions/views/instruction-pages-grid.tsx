@@ -5,7 +5,7 @@ import { useText } from '../../../l10n'
 import type { InstructionsBloc } from '../instructions-bloc'
 import styles from './views.module.css'
 
-/** All pages at a glance. */
+/** Overview of all pages. */
 export function InstructionPagesGrid({ instructions }: { instructions: InstructionsBloc }) {
   const t = useText()
   const current = useRef<HTMLButtonElement>(null)

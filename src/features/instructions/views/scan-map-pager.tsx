@@ -7,7 +7,7 @@ import { pieceBoxesOfPage } from '../page-parts'
 import { Pager } from '../pager/pager'
 import styles from './views.module.css'
 
-/** The user's own photo of the pile: where the parts of the page lie. */
+/** Shows where the parts of the page are in the user's photo of the pile. */
 export function ScanMapPager({ instructions }: { instructions: InstructionsBloc }) {
   const t = useText()
   const page = useStateOf(instructions, ({ currentPageIndex }) => currentPageIndex)
