@@ -32,7 +32,7 @@ export async function fetchPile(api: Api, scanId = ''): Promise<Pile> {
 
 async function fetchPocket(api: Api, scanId: string): Promise<ScanSummary> {
   const scan = (await fetchScansSummary(api, null)).find(({ id }) => id === scanId)
-  if (!scan) throw new ApiError('This pocket is no more', 'refused', 'NOT_FOUND')
+  if (!scan) throw new ApiError('Pocket not found', 'refused', 'NOT_FOUND')
   return scan
 }
 
@@ -81,8 +81,8 @@ export async function updatePileParts(
     parts: parts.map(({ partId }) => ({ part_id: partId, ...change })),
     width,
   }
-  const answer = await api.request(PomUpdateParts, variables, { isIdempotent: true })
-  return toPileParts(answer.update_pom_part?.parts)
+  const response = await api.request(PomUpdateParts, variables, { isIdempotent: true })
+  return toPileParts(response.update_pom_part?.parts)
 }
 
 /** Has the server name the brick in a box. One that has the id already gives way to it. */
@@ -92,21 +92,21 @@ export async function addPilePartBox(
 ): Promise<PilePart> {
   const variables = { scan_id: scanId, bbox: { left, right, top, bottom }, bbox_id: partId, width }
   // Others may be scanning: it waits for its turn as long as a photo does.
-  const { add_scan_part: answer } = await api.request(PomAddPart, variables, {
+  const { add_scan_part: response } = await api.request(PomAddPart, variables, {
     isIdempotent: true,
     timeoutMs: 120_000,
   })
-  if (!answer?.part) throw new ApiError('The box was not saved', 'refused')
-  return toPilePart(answer.part)
+  if (!response?.part) throw new ApiError('The box was not saved', 'refused')
+  return toPilePart(response.part)
 }
 
 export async function deletePilePart(api: Api, { partId, scanId }: PilePart): Promise<void> {
-  const { delete_pom_part: answer } = await api.request(
+  const { delete_pom_part: response } = await api.request(
     PomDeletePart,
     { partId, scanId },
     { isIdempotent: true },
   )
-  if (!answer?.success) throw new ApiError('The part was not deleted', 'refused')
+  if (!response?.success) throw new ApiError('The part was not deleted', 'refused')
 }
 
 interface ScanChange {
@@ -118,10 +118,10 @@ interface ScanChange {
 export async function updatePomScan(api: Api, scanId: string, change: ScanChange): Promise<void> {
   // The count is sent right after changed parts. As a repeatable mutation it would cancel their retry.
   const isIdempotent = change.verifiedPartCount === undefined
-  const { update_pom_scan: answer } = await api.request(
+  const { update_pom_scan: response } = await api.request(
     PomUpdateScan,
     { scanId, ...change },
     { isIdempotent },
   )
-  if (!answer?.success) throw new ApiError('The pocket was not changed', 'refused')
+  if (!response?.success) throw new ApiError('The pocket was not changed', 'refused')
 }

@@ -11,13 +11,13 @@ export async function deleteScan(
   title: 'Delete pocket?' | 'Delete scan?',
 ): Promise<void> {
   const t = getText()
-  const isWanted = await openConfirmMenu({
+  const isConfirmed = await openConfirmMenu({
     title: t(title),
     text: t('All the parts will be lost'),
     confirmLabel: t('Delete'),
     actionTestId: 'pmScanDeleteAcceptBtn',
   })
-  if (!isWanted) return
+  if (!isConfirmed) return
   navigator.pop()
   await tryWithToast(scans.scanDeleteRequested(scanId))
 }

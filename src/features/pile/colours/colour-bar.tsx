@@ -18,7 +18,7 @@ export function ColourBar({ page, className }: ColourBarProps) {
   const row = useRef<HTMLDivElement>(null)
   const scheme = useStateOf(page.services.scans.colours, ({ data }) => data ?? [])
   const parts = useStateOf(page.pile, (state) => state.parts)
-  const { colour: chosen, transparency } = useStateOf(page, (state) => state.filter)
+  const { colour: chosenColour, transparency } = useStateOf(page, (state) => state.filter)
   const colours = useMemo(
     () => countColours(filterParts(parts, { colour: '', transparency }), scheme),
     [parts, transparency, scheme],
@@ -37,7 +37,7 @@ export function ColourBar({ page, className }: ColourBarProps) {
       className={className ? `${styles.bar} ${className}` : styles.bar}
       data-testid={isLoading ? 'colors_list_is_loading' : 'colors_list_is_loaded'}
     >
-      {isLoading && [0, 1, 2, 3].map((index) => <span key={index} className={styles.coming} />)}
+      {isLoading && [0, 1, 2, 3].map((index) => <span key={index} className={styles.placeholder} />)}
       {parts.length > 0 && (
         <TransparencyButton filter={transparency} onTap={() => void chooseTransparency()} />
       )}
@@ -46,9 +46,9 @@ export function ColourBar({ page, className }: ColourBarProps) {
           key={name}
           count={count}
           countTestId={`pmScanEditColorFilterItemCount_${index}`}
-          colour={!chosen || chosen === name ? color : 'var(--grey-3)'}
-          isChosen={chosen === name}
-          className={transparency === 'transparent' ? styles.clear : undefined}
+          colour={!chosenColour || chosenColour === name ? color : 'var(--grey-3)'}
+          isChosen={chosenColour === name}
+          className={transparency === 'transparent' ? styles.transparent : undefined}
           data-testid={`pmScanEditColorFilterItemName_${index}`}
           onClick={() => page.colorTapped(name)}
         >

@@ -33,9 +33,9 @@ export function openColourMenu(
 function ColourMenu({ photo, parts, colours, onChoose }: ColourMenuProps) {
   const t = useText()
   const [first] = parts
-  const isOne = parts.length === 1
-  const [kind, setKind] = useState<'opaque' | 'transparent'>(
-    isOne && first?.isTransparent ? 'transparent' : 'opaque',
+  const isSingle = parts.length === 1
+  const [transparency, setTransparency] = useState<'opaque' | 'transparent'>(
+    isSingle && first?.isTransparent ? 'transparent' : 'opaque',
   )
   return (
     <div className={styles.menu}>
@@ -43,10 +43,10 @@ function ColourMenu({ photo, parts, colours, onChoose }: ColourMenuProps) {
         <CropFan photo={photo} parts={parts} />
         <div>
           <p className={styles.number}>
-            {isOne && first ? !isUnknown(first) && first.partNum : t('Selected')}
+            {isSingle && first ? !isUnknown(first) && first.partNum : t('Selected')}
           </p>
           <h2 className={styles.name}>
-            {isOne && first ? partTitle(first, t) : t('bricksCount', { count: parts.length })}
+            {isSingle && first ? partTitle(first, t) : t('bricksCount', { count: parts.length })}
           </h2>
         </div>
       </header>
@@ -57,19 +57,21 @@ function ColourMenu({ photo, parts, colours, onChoose }: ColourMenuProps) {
           { name: 'opaque', title: t('Opaque') },
           { name: 'transparent', title: t('Transparent') },
         ]}
-        chosen={kind}
-        onChoose={setKind}
+        chosen={transparency}
+        onChoose={setTransparency}
       />
       <div className={styles.colours}>
         <Loaded of={colours} placeholder={<Loader />}>
-          {(known) =>
-            known.map(({ name, color }, index) => (
+          {(entries) =>
+            entries.map(({ name, color }, index) => (
               <Chip
                 key={name}
                 colour={color}
-                className={kind === 'transparent' ? `${styles.colour} ${styles.clear}` : styles.colour}
+                className={
+                  transparency === 'transparent' ? `${styles.colour} ${styles.transparent}` : styles.colour
+                }
                 data-testid={`pmColorMenuItem_${index}`}
-                onClick={() => onChoose({ name, isTransparent: kind === 'transparent' })}
+                onClick={() => onChoose({ name, isTransparent: transparency === 'transparent' })}
               >
                 {catalogueName(t, name)}
               </Chip>

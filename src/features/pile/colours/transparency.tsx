@@ -3,7 +3,7 @@ import { getText, useText } from '../../../l10n'
 import type { TransparencyFilter } from '../parts/part-filter'
 import styles from './transparency.module.css'
 
-const names = { any: 'Any', opaque: 'Opaque', transparent: 'Transparent' } as const
+const filterNames = { any: 'Any', opaque: 'Opaque', transparent: 'Transparent' } as const
 
 export function TransparencyIcon({ filter }: { filter: TransparencyFilter }) {
   return <span className={styles.icon} data-filter={filter} aria-hidden />
@@ -15,7 +15,7 @@ export function TransparencyButton({ filter, onTap }: { filter: TransparencyFilt
   return (
     <Pressable
       className={styles.button}
-      aria-label={`${t('Transparency')}: ${t(names[filter])}`}
+      aria-label={`${t('Transparency')}: ${t(filterNames[filter])}`}
       onClick={onTap}
     >
       <TransparencyIcon filter={filter} />
@@ -42,7 +42,7 @@ export function openTransparencySheet(
               disabled={!available.includes(filter)}
               onClick={() => close(filter)}
             >
-              {t(names[filter])}
+              {t(filterNames[filter])}
             </Cell>
           ))}
         </div>

@@ -6,7 +6,7 @@ import { PomScansSummary } from '../../pockets/operations.generated'
 import { partResponse, mockPartUpdates, partServices } from '../parts/testing'
 import { MyPartsBloc } from './my-parts-bloc'
 
-it('counts again what a search has found once bricks were taken out', async () => {
+it('updates the counts in search results after bricks were removed', async () => {
   const services = testServices()
   services.mockOperation(PomPartsSummary, failOffline)
   services.mockOperation(PomScansSummary, failOffline)
@@ -22,13 +22,13 @@ it('counts again what a search has found once bricks were taken out', async () =
   await vi.waitFor(() => expect(parts.browser.state.results).toMatchObject([{ userQuantity: 2 }]))
 })
 
-it('the last unknown brick stays in sight after a tap, so that it can come back or get a name', async () => {
+it('the last unknown brick stays visible after its removal, so that it can be restored or named', async () => {
   const services = testServices()
-  const riddle = partResponse('riddle', { part_num: 'Unknown' })
-  const kept = mockPartUpdates(services, [riddle])
+  const unknownBrick = partResponse('brick', { part_num: 'Unknown' })
+  const savedParts = mockPartUpdates(services, [unknownBrick])
   services.mockOperation(PomScansSummary, () => ({ user_scans_summary: [{ scan_id: 'pocket' }] }))
   services.mockOperation(PomPartsSummary, () => {
-    const brick = kept.get('riddle')!
+    const brick = savedParts.get('brick')!
     const isUnknown = brick.part_num === 'Unknown'
     const parts = [{ part_num: '3001', user_quantity: 1 }]
     return {
@@ -41,12 +41,12 @@ it('the last unknown brick stays in sight after a tap, so that it can come back 
   const parts = new MyPartsBloc(partServices(services) as MyPartsBloc['services'])
   const { browser, unknown } = parts
   browser.groupSelected('Unknown')
-  await vi.waitFor(() => expect(unknown.state.shown).toHaveLength(1))
+  await vi.waitFor(() => expect(unknown.state.shownParts).toHaveLength(1))
 
-  await unknown.partAvailabilityToggled(unknown.state.shown[0]!)
+  await unknown.partAvailabilityToggled(unknown.state.shownParts[0]!)
   await vi.waitFor(() => expect(parts.state.data?.unknown).toEqual([]), 3000)
-  expect([browser.state.group, unknown.state.shown.length]).toEqual(['Unknown', 1])
+  expect([browser.state.group, unknown.state.shownParts.length]).toEqual(['Unknown', 1])
 
-  await unknown.partReplaced(unknown.state.shown[0]!, { ...unknownShape, partNum: '3001' })
+  await unknown.partReplaced(unknown.state.shownParts[0]!, { ...unknownShape, partNum: '3001' })
   await vi.waitFor(() => expect(browser.state.group).toBe('All'), 3000)
 })

@@ -5,7 +5,7 @@ import type { ExportServices } from '../../pockets'
 import type { PartServices, PartsPageBloc } from '../parts/parts-page-bloc'
 import { PocketPartsBloc } from '../parts/pocket-parts-bloc'
 
-interface Place {
+interface BrowserLocation {
   readonly group: string
   readonly category?: string
 }
@@ -18,11 +18,11 @@ export class MyPartsBloc extends LoadedBloc<OwnParts> {
 
   constructor(
     readonly services: PartServices & ExportServices,
-    place: Place = { group: 'All' },
+    initialLocation: BrowserLocation = { group: 'All' },
   ) {
     const { api, events } = services
     super(events, () => fetchOwnParts(api))
-    this.browser = new PartBrowserBloc((query) => searchCatalogParts(api, query), place, events)
+    this.browser = new PartBrowserBloc((query) => searchCatalogParts(api, query), initialLocation, events)
     this.unknown = new PocketPartsBloc(services, async () => (await fetchOwnParts(api)).unknown, isUnknown)
     this.onClose(
       () => this.browser.close(),
@@ -33,19 +33,19 @@ export class MyPartsBloc extends LoadedBloc<OwnParts> {
         if (this.browser.state.results) void this.browser.searchRequested()
       }),
       this.browser.on('group', (group) => group === 'Unknown' && void this.unknown.load()),
-      this.on('data', () => this.#turnToWhatThereIs()),
+      this.on('data', () => this.#leaveEmptyGroup()),
     )
   }
 
   /** Of the group that was asked for the user may have nothing. A brick that was just taken out can still come back. */
-  #turnToWhatThereIs(): void {
+  #leaveEmptyGroup(): void {
     const { group } = this.browser.state
     const { categories = [], unknown = [] } = this.state.data ?? {}
-    const isThere =
+    const hasParts =
       group === 'All' ||
       (group === 'Unknown'
         ? unknown.length + this.unknown.pile.state.parts.length > 0
         : categories.some((category) => category.group === group))
-    if (!isThere) this.browser.groupSelected('All')
+    if (!hasParts) this.browser.groupSelected('All')
   }
 }

@@ -58,7 +58,7 @@ function PartCard({ photo, part, colour }: { photo: string; part: PilePart; colo
           <AppImage src={part.partImage} alt="" className={styles.picture} />
         )}
       </span>
-      <span className={styles.words}>
+      <span className={styles.texts}>
         {!isUnknown(part) && <span className={styles.number}>{part.partNum}</span>}
         <span className={styles.name}>{partTitle(part, t)}</span>
         <span className={styles.colour} style={{ '--ground': colour } as CSSProperties}>

@@ -9,7 +9,7 @@ import styles from './part-page.module.css'
 interface PartHeaderProps {
   page: PartPageBloc
   /** While parts for a build are gathered: how many it needs, and how many are there by now. */
-  pickProgress?: { readonly needed: number; readonly found: number }
+  pickProgress?: { readonly needed: number; readonly taken: number }
   onBack?: () => void
   /** Buttons at the end of the bar. */
   children?: ReactNode
@@ -20,27 +20,27 @@ export function PartHeader({ page, pickProgress, onBack, children }: PartHeaderP
   const t = useText()
   const { part } = page
   const bar = useRef<HTMLDivElement>(null)
-  const words = useRef<HTMLDivElement>(null)
-  const isUnder = useScrolledUnder(bar, words, part.partNumber)
+  const heading = useRef<HTMLDivElement>(null)
+  const isHeadingHidden = useScrolledUnder(bar, heading, part.partNumber)
   // Whoever comes by an address knows the number only; the bricks tell the rest.
   const brick = useStateOf(page.pile, ({ parts }) => parts[0])
-  const available = useStateOf(page.pile, ({ parts }) => parts.filter((one) => one.isAvailable).length)
+  const availableCount = useStateOf(page.pile, ({ parts }) => parts.filter((part) => part.isAvailable).length)
   const isLoaded = useStateOf(page, ({ status, scans }) => status === 'success' || scans.length > 0)
-  const count = isLoaded ? available : page.knownCount
-  const kind = {
+  const count = isLoaded ? availableCount : page.knownCount
+  const category = {
     partGroup: part.categoryGroup ?? brick?.partGroup ?? '',
     partCategory: part.categoryName ?? brick?.partCategory ?? '',
     partSize: part.size ?? brick?.partSize ?? '',
   }
-  const name = categoryLabelWithSize(kind, t)
+  const name = categoryLabelWithSize(category, t)
   const progress =
     pickProgress &&
-    (pickProgress.found > 0
-      ? t('pickedOfTotal', { done: pickProgress.found, total: pickProgress.needed })
+    (pickProgress.taken > 0
+      ? t('pickedOfTotal', { done: pickProgress.taken, total: pickProgress.needed })
       : t('pickPieces', { count: pickProgress.needed }))
   const title = (
     <>
-      {pickProgress && pickProgress.found >= pickProgress.needed && (
+      {pickProgress && pickProgress.taken >= pickProgress.needed && (
         <Icon name="checkmark-m" colour="var(--green)" />
       )}{' '}
       {progress ?? name}
@@ -49,16 +49,16 @@ export function PartHeader({ page, pickProgress, onBack, children }: PartHeaderP
   return (
     <>
       <div ref={bar} className={styles.bar}>
-        <TopBar title={isUnder && title} onBack={onBack}>
+        <TopBar title={isHeadingHidden && title} onBack={onBack}>
           {children}
         </TopBar>
       </div>
       <header className={styles.header}>
         <span className={styles.picture}>
           <AppImage src={part.imageUrl ?? brick?.partImage} alt="" width={80} height={80} />
-          {pickProgress && <ProgressMark count={pickProgress.found} target={pickProgress.needed} />}
+          {pickProgress && <ProgressMark count={pickProgress.taken} target={pickProgress.needed} />}
         </span>
-        <div ref={words}>
+        <div ref={heading}>
           <p className={styles.number}>{part.partNumber}</p>
           <h1 className={styles.name}>{name}</h1>
           <p className={styles.count}>

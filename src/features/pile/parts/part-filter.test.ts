@@ -19,7 +19,7 @@ test.each<[PartFilter, ids: string[], colours: string[]]>([
   ],
   [{ colour: 'Reds', transparency: 'opaque' }, ['red', 'gone red'], ['Reds 1']],
   [{ colour: 'Blacks', transparency: 'any' }, ['no colour'], ['Blacks 1']],
-])('%j shows the bricks that it counts', (filter, ids, colours) => {
+])('the filter %j shows the same bricks that it counts', (filter, ids, colours) => {
   const shown = filterParts(parts, filter)
   expect(shown.map(({ partId }) => partId)).toEqual(ids)
   expect(countColours(shown, []).map(({ name, count }) => `${name} ${count}`)).toEqual(colours)
@@ -27,25 +27,25 @@ test.each<[PartFilter, ids: string[], colours: string[]]>([
 
 test.each<[string, PartFilter, string[], PartFilter]>([
   [
-    'stays while something fits it',
+    'stays while some bricks match it',
     { colour: 'Reds', transparency: 'transparent' },
     ['red', 'clear red'],
     { colour: 'Reds', transparency: 'transparent' },
   ],
   [
-    'drops a colour that has run out',
+    'drops a colour that no brick has any more',
     { colour: 'Blues', transparency: 'opaque' },
     ['red', 'clear blue'],
     { colour: '', transparency: 'opaque' },
   ],
   [
-    'turns to what there is',
+    'switches to the only kind of bricks that is left',
     { colour: 'Reds', transparency: 'transparent' },
     ['red'],
     { colour: 'Reds', transparency: 'opaque' },
   ],
   [
-    'is none without bricks',
+    'is reset if there are no bricks',
     { colour: 'Reds', transparency: 'opaque' },
     [],
     { colour: '', transparency: 'any' },

@@ -42,7 +42,7 @@ export function countColours(
     if (part.isAvailable) colour.available++
   }
   return [...counts]
-    .sort(([, one], [, other]) => other.all - one.all)
+    .sort(([, a], [, b]) => b.all - a.all)
     .map(([name, { available, rgb }]) => ({
       name,
       color: scheme.find((entry) => entry.name === name)?.color ?? `rgb(${rgb.join(' ') || '27 29 32'})`,
@@ -64,8 +64,10 @@ export function applicableFilter(
   parts: readonly PilePart[],
   { colour, transparency }: PartFilter,
 ): PartFilter {
-  const offered = transparencyFiltersFor(parts)
-  const possible = offered.includes(transparency) ? transparency : (offered[0] ?? 'any')
-  const hasColour = filterParts(parts, { colour, transparency: possible }).length > 0
-  return { colour: hasColour ? colour : '', transparency: possible }
+  const availableFilters = transparencyFiltersFor(parts)
+  const applicableTransparency = availableFilters.includes(transparency)
+    ? transparency
+    : (availableFilters[0] ?? 'any')
+  const hasColour = filterParts(parts, { colour, transparency: applicableTransparency }).length > 0
+  return { colour: hasColour ? colour : '', transparency: applicableTransparency }
 }

@@ -31,10 +31,10 @@ interface PartsPageState {
    * What passes the filter, in its order, as it was when the page was last sorted. A brick that is tapped keeps its place
    * until then: nothing moves below a quick finger, and nothing else is drawn anew. `PileParts.partNow` gives it as it is.
    */
-  readonly shown: readonly PilePart[]
+  readonly shownParts: readonly PilePart[]
 }
 
-interface Found {
+interface LoadedParts {
   readonly scans: readonly ScanSummary[]
   readonly parts: readonly PilePart[]
 }
@@ -42,35 +42,35 @@ interface Found {
 /** Shows bricks of one or several piles, filtered, and lets the user put them right. `load` brings them. */
 export class PartsPageBloc extends LoadingHolder<PartsPageState> {
   readonly pile: PileParts
-  readonly #newest = this.createLatestGuard()
+  readonly #latestLoad = this.createLatestGuard()
   readonly load = this.createLoader({
-    latest: this.#newest,
+    latest: this.#latestLoad,
     request: () => this.fetch(),
-    onSuccess: (found) => this.#loaded(found),
-    onStatus: (status) => this.#tell(status),
+    onSuccess: (loaded) => this.#applyLoaded(loaded),
+    onStatus: (status) => this.#applyStatus(status),
   })
   /** The bricks as another phone has left them. Whatever the user does here meanwhile is not undone by it. */
   readonly #revalidate: Load = this.createLoader({
-    latest: this.#newest,
+    latest: this.#latestLoad,
     request: async () => {
-      const known = await this.pile.whenSaved()
-      return { known, found: await this.fetch(), now: await this.pile.whenSaved() }
+      const savedBefore = await this.pile.whenSaved()
+      return { savedBefore, loaded: await this.fetch(), savedAfter: await this.pile.whenSaved() }
     },
-    onSuccess: ({ known, found, now }) => {
-      if (now !== known) void this.#revalidate({ isUserInitiated: false })
-      else if (isEqual(found.parts, known)) this.emit({ scans: found.scans })
-      else this.#loaded(found)
+    onSuccess: ({ savedBefore, loaded, savedAfter }) => {
+      if (savedAfter !== savedBefore) void this.#revalidate({ isUserInitiated: false })
+      else if (isEqual(loaded.parts, savedBefore)) this.emit({ scans: loaded.scans })
+      else this.#applyLoaded(loaded)
     },
-    onStatus: (status) => this.#tell(status),
+    onStatus: (status) => this.#applyStatus(status),
   })
 
   constructor(
     readonly services: PartServices,
-    private readonly fetch: () => Promise<Found>,
-    belongs: (part: PilePart) => boolean,
+    private readonly fetch: () => Promise<LoadedParts>,
+    isIncluded: (part: PilePart) => boolean,
   ) {
-    super(services.events, { status: 'initial', scans: [], filter: noFilter, shown: [] })
-    this.pile = new PileParts(services, belongs)
+    super(services.events, { status: 'initial', scans: [], filter: noFilter, shownParts: [] })
+    this.pile = new PileParts(services, isIncluded)
     this.onClose(
       () => this.pile.close(),
       services.events.on('UserChanged', () => {
@@ -86,19 +86,19 @@ export class PartsPageBloc extends LoadingHolder<PartsPageState> {
     this.onClose(services.events.on('PilePartsSaved', ({ by }) => by !== this.pile && this.sortParts()))
   }
 
-  #loaded({ scans, parts }: Found): void {
+  #applyLoaded({ scans, parts }: LoadedParts): void {
     this.emit({ status: 'success', scans })
     this.pile.partsLoaded(parts)
     this.sortParts()
   }
 
-  #tell(status: LoadStatus): void {
+  #applyStatus(status: LoadStatus): void {
     if (status === 'gone') this.#clear()
     this.emit({ status })
   }
 
   #clear(): void {
-    this.emit({ scans: [], shown: [] })
+    this.emit({ scans: [], shownParts: [] })
     this.pile.partsLoaded([])
   }
 
@@ -120,22 +120,22 @@ export class PartsPageBloc extends LoadingHolder<PartsPageState> {
   /** Takes a brick out of the pile, or puts it back. Like the others below, it throws when that could not be saved. */
   async partAvailabilityToggled(part: PilePart): Promise<void> {
     await this.pile.partsChanged([part], { isAvailable: !part.isAvailable })
-    this.#deletedHidden()
+    this.#hideDeletedParts()
   }
 
   partReplaced(part: PilePart, shape: PartShape): Promise<void> {
-    return this.#changed(this.pile.partsChanged([part], shape))
+    return this.#sortWhileSaving(this.pile.partsChanged([part], shape))
   }
 
   partColorChanged(part: PilePart, { name, isTransparent }: ColourChoice): Promise<void> {
-    return this.#changed(this.pile.partsChanged([part], { colorName: name, isTransparent }))
+    return this.#sortWhileSaving(this.pile.partsChanged([part], { colorName: name, isTransparent }))
   }
 
-  async #changed(saving: Promise<void>): Promise<void> {
+  async #sortWhileSaving(saving: Promise<void>): Promise<void> {
     this.sortParts()
     try {
       await saving
-      this.#deletedHidden()
+      this.#hideDeletedParts()
     } catch (error) {
       this.sortParts()
       throw error
@@ -143,13 +143,13 @@ export class PartsPageBloc extends LoadingHolder<PartsPageState> {
   }
 
   /** Another phone may have deleted a brick, which is known once it is changed here. All others keep their places. */
-  #deletedHidden(): void {
-    this.emit({ shown: this.state.shown.filter((part) => this.pile.currentPart(part)) })
+  #hideDeletedParts(): void {
+    this.emit({ shownParts: this.state.shownParts.filter((part) => this.pile.currentPart(part)) })
   }
 
-  #sort(wanted: PartFilter): void {
+  #sort(requestedFilter: PartFilter): void {
     const { parts } = this.pile.state
-    const filter = applicableFilter(parts, wanted)
-    this.emit({ filter, shown: filterParts(parts, filter) })
+    const filter = applicableFilter(parts, requestedFilter)
+    this.emit({ filter, shownParts: filterParts(parts, filter) })
   }
 }

@@ -5,9 +5,9 @@ import { PomAddPart, PomDeletePart, PomUpdateParts } from '../operations.generat
 import { PileParts } from './pile-parts'
 import { brick, partResponse, mockPartUpdates } from './testing'
 
-function open(ids = ['a', 'b', 'c']) {
+function createPile(ids = ['a', 'b', 'c']) {
   const services = testServices()
-  const kept = mockPartUpdates(
+  const savedParts = mockPartUpdates(
     services,
     ids.map((id) => partResponse(id)),
   )
@@ -15,11 +15,11 @@ function open(ids = ['a', 'b', 'c']) {
   pile.partsLoaded(ids.map((id) => brick(id)))
   const shown = () => pile.state.parts.map(({ partId, isAvailable }) => (isAvailable ? partId : `-${partId}`))
   const part = (id: string) => pile.state.parts.find(({ partId }) => partId === id)!
-  return { services, kept, pile, shown, part }
+  return { services, savedParts, pile, shown, part }
 }
 
-test('quick taps all show at once and are saved in their order, also when one of them fails', async () => {
-  const { services, pile, shown, part } = open()
+test('quick taps are shown immediately and saved in order, even if one fails', async () => {
+  const { services, pile, shown, part } = createPile()
   const order: string[] = []
   services.mockOperation(PomUpdateParts, async ({ parts }) => {
     const [change] = [parts].flat()
@@ -40,8 +40,8 @@ test('quick taps all show at once and are saved in their order, also when one of
   expect(shown()).toEqual(['-a', 'b', '-c'])
 })
 
-test('what waits for its turn is sent when the user leaves, as the app may be closed for good', async () => {
-  const { services, pile, part } = open()
+test('queued changes are sent immediately when the user leaves the app', async () => {
+  const { services, pile, part } = createPile()
   services.mockOperation(PomUpdateParts, () => new Promise<never>(() => {}))
   for (const id of ['a', 'b', 'c']) void pile.partsChanged([part(id)], { isAvailable: false })
   await vi.waitFor(() => expect(services.requestsOf(PomUpdateParts)).toHaveLength(1))
@@ -49,8 +49,8 @@ test('what waits for its turn is sent when the user leaves, as the app may be cl
   await vi.waitFor(() => expect(services.requestsOf(PomUpdateParts)).toHaveLength(3))
 })
 
-test('a change of many touches nothing else about them, nor what was changed meanwhile', async () => {
-  const { services, kept, pile, part } = open()
+test('changing several bricks keeps their other properties and the changes made meanwhile', async () => {
+  const { services, savedParts, pile, part } = createPile()
   const many = pile.partsChanged(pile.state.parts, { colorName: 'Blues', isTransparent: false })
   const single = pile.partsChanged([part('b')], { partNum: '3003' })
   await Promise.all([many, single])
@@ -65,23 +65,25 @@ test('a change of many touches nothing else about them, nor what was changed mea
     'Blues 3003',
     'Blues 3001',
   ])
-  expect(kept.get('b')).toMatchObject({ color_name: 'Blues', part_num: '3003' })
+  expect(savedParts.get('b')).toMatchObject({ color_name: 'Blues', part_num: '3003' })
 })
 
-test('a brick that another phone has deleted goes with its next change, and leaves the others to theirs', async () => {
-  const { services, pile, shown } = open()
+test('a brick deleted on another phone disappears when it is changed, and the other bricks are saved', async () => {
+  const { services, pile, shown } = createPile()
   services.mockOperation(PomUpdateParts, ({ parts }) => {
-    const there = [parts].flat().filter((part) => part?.part_id !== 'b')
+    const existing = [parts].flat().filter((part) => part?.part_id !== 'b')
     return {
-      update_pom_part: { parts: there.map((part) => partResponse(part!.part_id, { is_available: false })) },
+      update_pom_part: {
+        parts: existing.map((part) => partResponse(part!.part_id, { is_available: false })),
+      },
     }
   })
   await pile.partsChanged(pile.state.parts.slice(0, 2), { isAvailable: false })
   expect(shown()).toEqual(['-a', 'c'])
 })
 
-test('a box that can not be saved leaves the pile as it was, and can be drawn again', async () => {
-  const { services, pile, shown, part } = open()
+test('a box that cannot be saved is reverted, and can be drawn again', async () => {
+  const { services, pile, shown, part } = createPile()
   services.mockOperation(PomAddPart, failOffline)
   const moved = { ...part('a'), boundingBox: { left: 0.5, top: 0.5, right: 0.6, bottom: 0.6 } }
   const savings = [pile.saveBox(moved), pile.saveBox(brick('new'))]
@@ -101,22 +103,22 @@ test('a box that can not be saved leaves the pile as it was, and can be drawn ag
   expect(part('a').partNum).toBe('3622')
 })
 
-test('what was tapped last is saved although the page has closed, and others hear of it once', async () => {
+test('changes are saved after the page has closed, and announced once', async () => {
   vi.useFakeTimers()
-  const { services, kept, pile, part } = open()
-  const below = new PileParts(services, () => true)
-  below.partsLoaded([part('a'), part('b')])
-  const told = vi.fn<() => void>()
-  services.events.on('PartsChanged', told)
+  const { services, savedParts, pile, part } = createPile()
+  const otherPage = new PileParts(services, () => true)
+  otherPage.partsLoaded([part('a'), part('b')])
+  const onPartsChanged = vi.fn<() => void>()
+  services.events.on('PartsChanged', onPartsChanged)
   services.mockOperation(PomDeletePart, () => ({ delete_pom_part: { success: true } }))
 
   void pile.partsChanged([part('a')], { isAvailable: false })
   const last = pile.partDeleted(part('b'))
   pile.close()
   await last
-  expect(kept.get('a')).toMatchObject({ is_available: false })
-  expect(below.state.parts).toMatchObject([{ partId: 'a', isAvailable: false }])
+  expect(savedParts.get('a')).toMatchObject({ is_available: false })
+  expect(otherPage.state.parts).toMatchObject([{ partId: 'a', isAvailable: false }])
   await vi.runAllTimersAsync()
-  expect(told).toHaveBeenCalledTimes(1)
+  expect(onPartsChanged).toHaveBeenCalledTimes(1)
   vi.useRealTimers()
 })

@@ -25,12 +25,12 @@ declare module '../../../core/events' {
  * One that can't be saved is taken back, whatever was changed since.
  */
 export class PileParts extends StateHolder<PilePartsState> {
-  #saved: readonly PilePart[] = []
+  #savedParts: readonly PilePart[] = []
   #pendingChanges: readonly Change[] = []
   readonly #enqueue = createSerialQueue()
   #resolveFlush = () => {}
-  #flushed = this.#nextFlush()
-  #byId: { readonly parts: readonly PilePart[]; readonly map: ReadonlyMap<string, PilePart> } | undefined
+  #flushed = this.#createFlushPromise()
+  #partsById: { readonly parts: readonly PilePart[]; readonly map: ReadonlyMap<string, PilePart> } | undefined
   #announceTimer: ReturnType<typeof setTimeout> | undefined
 
   /**
@@ -39,14 +39,14 @@ export class PileParts extends StateHolder<PilePartsState> {
    */
   constructor(
     private readonly services: PickServices<'api' | 'events'>,
-    private readonly belongs: (part: PilePart) => boolean,
+    private readonly isIncluded: (part: PilePart) => boolean,
     private readonly announceDelayMs = 1000,
   ) {
     super({ parts: [], recognising: new Set() })
     this.onClose(() => this.#announceTimer && this.#announce())
     this.onClose(
       services.events.on('PilePartsSaved', ({ by, change }) => {
-        if (by !== this) this.partsLoaded(change(this.#saved))
+        if (by !== this) this.partsLoaded(change(this.#savedParts))
       }),
     )
   }
@@ -54,20 +54,20 @@ export class PileParts extends StateHolder<PilePartsState> {
   /** A brick as it is by now; undefined once it has left. */
   currentPart({ partId }: PilePart): PilePart | undefined {
     const { parts } = this.state
-    if (this.#byId?.parts !== parts)
-      this.#byId = { parts, map: new Map(parts.map((part) => [part.partId, part])) }
-    return this.#byId.map.get(partId)
+    if (this.#partsById?.parts !== parts)
+      this.#partsById = { parts, map: new Map(parts.map((part) => [part.partId, part])) }
+    return this.#partsById.map.get(partId)
   }
 
   /** What the server has; changes that are still on their way to it stay. */
   partsLoaded(parts: readonly PilePart[]): void {
-    this.#saved = parts
-    this.#show()
+    this.#savedParts = parts
+    this.#emitParts()
   }
 
   /** Others are gone, with the pocket that they lay in. */
   retainParts(isPresent: (part: PilePart) => boolean): void {
-    this.partsLoaded(this.#saved.filter(isPresent))
+    this.partsLoaded(this.#savedParts.filter(isPresent))
   }
 
   /** Changes some bricks of one scan. Like the others below, it throws when that could not be saved. */
@@ -76,20 +76,20 @@ export class PileParts extends StateHolder<PilePartsState> {
     return this.#applyOptimistically(
       (all) => all.map((part) => (ids.has(part.partId) ? { ...part, ...change } : part)),
       async () => {
-        const changed = await updatePileParts(this.services.api, parts, change)
+        const updatedParts = await updatePileParts(this.services.api, parts, change)
         // Another phone may have deleted some.
-        const isThere = ({ partId }: PilePart) =>
-          !ids.has(partId) || changed.some((part) => part.partId === partId)
-        return (all) => upsertParts(changed)(all.filter(isThere))
+        const isNotDeleted = ({ partId }: PilePart) =>
+          !ids.has(partId) || updatedParts.some((part) => part.partId === partId)
+        return (all) => upsertParts(updatedParts)(all.filter(isNotDeleted))
       },
     )
   }
 
   partDeleted(part: PilePart): Promise<void> {
-    const without: Change = (all) => all.filter(({ partId }) => partId !== part.partId)
-    return this.#applyOptimistically(without, async () => {
+    const removePart: Change = (all) => all.filter(({ partId }) => partId !== part.partId)
+    return this.#applyOptimistically(removePart, async () => {
       await deletePilePart(this.services.api, part)
-      return without
+      return removePart
     })
   }
 
@@ -109,39 +109,39 @@ export class PileParts extends StateHolder<PilePartsState> {
   /** To be called when the user leaves, even if only for a while: the app may be closed for good then. */
   flush(): void {
     this.#resolveFlush()
-    this.#flushed = this.#nextFlush()
+    this.#flushed = this.#createFlushPromise()
   }
 
   /** Gives the bricks once everything has been saved or taken back. */
   async whenSaved(): Promise<readonly PilePart[]> {
     while (this.#pendingChanges.length > 0) await this.#enqueue(async () => {})
-    return this.#saved
+    return this.#savedParts
   }
 
   async #applyOptimistically(change: Change, save: () => Promise<Change>): Promise<void> {
     this.#pendingChanges = [...this.#pendingChanges, change]
-    this.#show()
+    this.#emitParts()
     try {
-      const saved = await this.#enqueue(save, this.#flushed)
-      this.#saved = saved(this.#saved)
-      this.services.events.send('PilePartsSaved', { by: this, change: saved })
+      const savedChange = await this.#enqueue(save, this.#flushed)
+      this.#savedParts = savedChange(this.#savedParts)
+      this.services.events.send('PilePartsSaved', { by: this, change: savedChange })
     } finally {
       this.#pendingChanges = this.#pendingChanges.filter((other) => other !== change)
-      this.#show()
-      this.#announceSoon()
+      this.#emitParts()
+      this.#scheduleAnnouncement()
     }
   }
 
-  #nextFlush(): Promise<void> {
+  #createFlushPromise(): Promise<void> {
     return new Promise((resolve) => (this.#resolveFlush = resolve))
   }
 
-  #show(): void {
-    const parts = this.#pendingChanges.reduce((shown, change) => change(shown), this.#saved)
-    this.emit({ parts: parts.filter(this.belongs) })
+  #emitParts(): void {
+    const parts = this.#pendingChanges.reduce((shown, change) => change(shown), this.#savedParts)
+    this.emit({ parts: parts.filter(this.isIncluded) })
   }
 
-  #announceSoon(): void {
+  #scheduleAnnouncement(): void {
     clearTimeout(this.#announceTimer)
     if (this.#pendingChanges.length > 0) return
     if (this.isClosed) this.#announce()
@@ -159,10 +159,10 @@ export class PileParts extends StateHolder<PilePartsState> {
 function upsertParts(parts: readonly PilePart[]): Change {
   const byId = new Map(parts.map((part) => [part.partId, part]))
   return (all) => {
-    const known = new Set(all.map(({ partId }) => partId))
+    const existingIds = new Set(all.map(({ partId }) => partId))
     return [
       ...all.map((part) => byId.get(part.partId) ?? part),
-      ...parts.filter(({ partId }) => !known.has(partId)),
+      ...parts.filter(({ partId }) => !existingIds.has(partId)),
     ]
   }
 }

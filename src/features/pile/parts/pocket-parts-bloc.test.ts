@@ -4,7 +4,7 @@ import { PomScansSummary } from '../../pockets/operations.generated'
 import { PocketPartsBloc } from './pocket-parts-bloc'
 import { brick, partServices } from './testing'
 
-it('follows its pockets: one that was deleted takes its bricks along, another goes by its new number', async () => {
+it('hides the bricks of deleted pockets, and sorts pockets by their new numbers', async () => {
   const services = testServices()
   const pocket = (scan_id: string, scan_number: number) => ({ scan_id, scan_number, total_parts: 1 })
   let pockets = [pocket('red', 1), pocket('blue', 2), pocket('other', 3)]
@@ -18,7 +18,7 @@ it('follows its pockets: one that was deleted takes its bricks along, another go
   await page.load()
   const shown = () => [
     page.state.scans.map(({ id, scanNumber }) => `${id} ${scanNumber}`),
-    page.state.shown.map(({ partId }) => partId),
+    page.state.shownParts.map(({ partId }) => partId),
   ]
   expect(shown()).toEqual([
     ['red 1', 'blue 2'],

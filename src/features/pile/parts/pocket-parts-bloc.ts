@@ -9,43 +9,46 @@ export class PocketPartsBloc extends PartsPageBloc {
   constructor(
     services: PartServices,
     fetch: () => Promise<readonly PilePart[]>,
-    belongs: (part: PilePart) => boolean,
+    isIncluded: (part: PilePart) => boolean,
   ) {
     const { scans } = services
     super(
       services,
       async () => {
         const parts = await fetch()
-        const pockets = await loadedPockets(scans)
-        const known = new Set(pockets.map(({ id }) => id))
-        return { scans: pocketsOf(parts, pockets), parts: parts.filter(({ scanId }) => known.has(scanId)) }
+        const pockets = await loadPockets(scans)
+        const pocketIds = new Set(pockets.map(({ id }) => id))
+        return {
+          scans: pocketsOf(parts, pockets),
+          parts: parts.filter(({ scanId }) => pocketIds.has(scanId)),
+        }
       },
-      belongs,
+      isIncluded,
     )
-    this.onClose(scans.on('ownScans', (pockets) => this.#pocketsChanged(pockets)))
+    this.onClose(scans.on('ownScans', (pockets) => this.#updatePockets(pockets)))
   }
 
-  #pocketsChanged(pockets: readonly ScanSummary[]): void {
+  #updatePockets(pockets: readonly ScanSummary[]): void {
     const { scans } = this.state
-    const now = scans.flatMap(({ id }) => pockets.find((pocket) => pocket.id === id) ?? [])
-    this.emit({ scans: sortByNumber(now) })
-    if (now.length === scans.length) return
-    const known = new Set(now.map(({ id }) => id))
-    this.pile.retainParts(({ scanId }) => known.has(scanId))
+    const remainingScans = scans.flatMap(({ id }) => pockets.find((pocket) => pocket.id === id) ?? [])
+    this.emit({ scans: sortByNumber(remainingScans) })
+    if (remainingScans.length === scans.length) return
+    const remainingIds = new Set(remainingScans.map(({ id }) => id))
+    this.pile.retainParts(({ scanId }) => remainingIds.has(scanId))
     this.sortParts()
   }
 }
 
-async function loadedPockets(scans: ScansSummaryBloc): Promise<readonly ScanSummary[]> {
+async function loadPockets(scans: ScansSummaryBloc): Promise<readonly ScanSummary[]> {
   if (scans.state.status !== 'success') await scans.load()
-  if (scans.state.status !== 'success') throw new ApiError('The pockets are not known', 'offline')
+  if (scans.state.status !== 'success') throw new ApiError('The pockets could not be loaded', 'offline')
   return scans.state.ownScans
 }
 
 function pocketsOf(parts: readonly PilePart[], pockets: readonly ScanSummary[]): readonly ScanSummary[] {
-  const places = new Set(parts.map(({ scanId }) => scanId))
-  return sortByNumber(pockets.filter(({ id }) => places.has(id)))
+  const scanIds = new Set(parts.map(({ scanId }) => scanId))
+  return sortByNumber(pockets.filter(({ id }) => scanIds.has(id)))
 }
 
 const sortByNumber = (pockets: readonly ScanSummary[]) =>
-  pockets.toSorted((one, other) => one.scanNumber - other.scanNumber)
+  pockets.toSorted((a, b) => a.scanNumber - b.scanNumber)

@@ -32,17 +32,20 @@ export function mockPartUpdates(
   services: ReturnType<typeof testServices>,
   bricks: readonly PomPartFragment[],
 ) {
-  const kept = new Map(bricks.map((part) => [part.part_id!, part]))
+  const savedParts = new Map(bricks.map((part) => [part.part_id!, part]))
   services.mockOperation(PomUpdateParts, ({ parts }) => {
-    const changed = [parts].flat().flatMap((part) => {
+    const updatedParts = [parts].flat().flatMap((part) => {
       if (!part) return []
-      const now = { ...kept.get(part.part_id), ...JSON.parse(JSON.stringify(part)) } as PomPartFragment
-      kept.set(part.part_id, now)
-      return [now]
+      const updated = {
+        ...savedParts.get(part.part_id),
+        ...JSON.parse(JSON.stringify(part)),
+      } as PomPartFragment
+      savedParts.set(part.part_id, updated)
+      return [updated]
     })
-    return { update_pom_part: { parts: changed } }
+    return { update_pom_part: { parts: updatedParts } }
   })
-  return kept
+  return savedParts
 }
 
 /** All that pages with bricks get, on the same server. */

@@ -4,17 +4,17 @@ import { catalogueName, useText } from '../../../l10n'
 import styles from './pick.module.css'
 
 /** The part that is missing, always in sight while something else is looked for in its place. */
-export function MissingPartBadge({ part, found }: { part: CatalogPart; found: number }) {
+export function MissingPartBadge({ part, takenCount }: { part: CatalogPart; takenCount: number }) {
   const t = useText()
   return (
-    <FrostedBox className={styles.wanted}>
+    <FrostedBox className={styles.missingPart}>
       <AppImage
         src={part.imageUrl}
         alt={`${catalogueName(t, part.name)}, ${t('Missing')}`}
         width={88}
         height={88}
       />
-      <ProgressMark count={found} target={part.quantity} />
+      <ProgressMark count={takenCount} target={part.quantity} />
     </FrostedBox>
   )
 }

@@ -25,22 +25,22 @@ export function openMissingPartSheet(options: MissingPartOptions): Promise<void>
 
 function MissingPartSheet({ services, part, onTaken, close }: MissingPartOptions & { close: Close<void> }) {
   const t = useText()
-  const own = useHolder(
+  const myParts = useHolder(
     () => new MyPartsBloc(services, { group: part.categoryGroup, category: part.categoryName }),
   )
-  const [found, take] = useTakenCount(part, onTaken)
-  const open = async (other: CatalogPart) => {
+  const [takenCount, handleTaken] = useTakenCount(part, onTaken)
+  const openReplacement = async (other: CatalogPart) => {
     const isDone = await openPartSheet({
       services,
-      part: { ...other, quantity: part.quantity, userQuantity: found },
+      part: { ...other, quantity: part.quantity, userQuantity: takenCount },
       replacedPart: part,
-      onTaken: take,
+      onTaken: handleTaken,
     })
     if (isDone) close()
   }
   return (
     <div className={styles.sheet}>
-      <PartsCabinet parts={own} onPartTap={(other) => void open(other)}>
+      <PartsCabinet parts={myParts} onPartTap={(other) => void openReplacement(other)}>
         <TopBar
           title={
             <span className={styles.title}>
@@ -52,7 +52,7 @@ function MissingPartSheet({ services, part, onTaken, close }: MissingPartOptions
           <IconButton icon="close-m" label={t('Close')} onClick={() => close()} />
         </TopBar>
       </PartsCabinet>
-      <MissingPartBadge part={part} found={found} />
+      <MissingPartBadge part={part} takenCount={takenCount} />
     </div>
   )
 }

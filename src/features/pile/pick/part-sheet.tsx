@@ -44,16 +44,16 @@ function PartSheet({
   const t = useText()
   const page = useHolder(() => new PartPageBloc(services, part))
   useEffect(() => void page.load(), [page])
-  const [found, take] = useTakenCount(part, onTaken)
+  const [takenCount, handleTaken] = useTakenCount(part, onTaken)
   return (
     <div className={styles.sheet}>
-      <PartHeader page={page} pickProgress={{ needed: part.quantity, found }}>
-        <IconButton icon="close-m" label={t('Close')} onClick={() => close(found >= part.quantity)} />
+      <PartHeader page={page} pickProgress={{ needed: part.quantity, taken: takenCount }}>
+        <IconButton icon="close-m" label={t('Close')} onClick={() => close(takenCount >= part.quantity)} />
       </PartHeader>
       <ColourBar page={page} className={styles.colours} />
-      <PocketSections page={page} onTaken={take} />
-      {replacedPart && <MissingPartBadge part={replacedPart} found={found} />}
-      {!replacedPart && found >= part.quantity && (
+      <PocketSections page={page} onTaken={handleTaken} />
+      {replacedPart && <MissingPartBadge part={replacedPart} takenCount={takenCount} />}
+      {!replacedPart && takenCount >= part.quantity && (
         <div className={styles.done}>
           <PrimaryButton wide onClick={() => close(true)}>
             {t('Done')}
@@ -66,13 +66,13 @@ function PartSheet({
 
 /** How many bricks stand for a part by now, and what to call when one is taken or put back. */
 export function useTakenCount(part: CatalogPart, onTaken: OnTaken): readonly [found: number, take: OnTaken] {
-  const [found, setFound] = useState(part.userQuantity)
-  const take = useCallback<OnTaken>(
+  const [takenCount, setTakenCount] = useState(part.userQuantity)
+  const handleTaken = useCallback<OnTaken>(
     (brick, isTaken) => {
-      setFound((before) => Math.max(0, before + (isTaken ? 1 : -1)))
+      setTakenCount((before) => Math.max(0, before + (isTaken ? 1 : -1)))
       onTaken(brick, isTaken)
     },
     [onTaken],
   )
-  return [found, take]
+  return [takenCount, handleTaken]
 }

@@ -13,12 +13,12 @@ export function groupParts(parts: readonly PilePart[]): readonly Group[] {
     const name = part.isAvailable ? part.partGroup || part.partNum : 'Removed'
     let group = groups.get(name)
     if (!group) groups.set(name, (group = new Map()))
-    const alike = group.get(part.partNum)
-    if (alike) alike.push(part)
+    const sameParts = group.get(part.partNum)
+    if (sameParts) sameParts.push(part)
     else group.set(part.partNum, [part])
   }
-  const named = [...groups.keys()].filter((name) => !lastGroups.includes(name))
-  return [...sortGroups(named), ...lastGroups].flatMap((name): Group[] => {
+  const catalogueGroups = [...groups.keys()].filter((name) => !lastGroups.includes(name))
+  return [...sortGroups(catalogueGroups), ...lastGroups].flatMap((name): Group[] => {
     const group = groups.get(name)
     return group ? [[name, [...group.keys()].sort().flatMap((number) => group.get(number)!)]] : []
   })

@@ -20,29 +20,29 @@ const bricks = [
     part_num: '3001',
     part: { part_num: '3001', category: { group: 'Bricks' } } as never,
   }),
-  partResponse('riddle', { part_num: 'Unknown', color_name: 'Blues' }),
+  partResponse('unnamed', { part_num: 'Unknown', color_name: 'Blues' }),
 ]
 
-async function open() {
+async function openPilePage() {
   const services = testServices()
-  const kept = mockPartUpdates(services, bricks)
+  const savedParts = mockPartUpdates(services, bricks)
   services.mockOperation(PomScansSummary, () => ({
     user_scans_summary: [{ scan_id: 'pocket', scan_name: 'Rainy Sunday', scan_number: 3 }],
   }))
-  services.mockOperation(PomBBoxByScan, () => ({ scan_bboxes: [...kept.values()] }))
+  services.mockOperation(PomBBoxByScan, () => ({ scan_bboxes: [...savedParts.values()] }))
   const page = new PilePageBloc(partServices(services), 'pocket')
   await page.load()
   const groups = () =>
-    groupParts(page.state.shown).map(
+    groupParts(page.state.shownParts).map(
       ([name, parts]) => `${name}: ${parts.map(({ partId }) => partId).join(' ')}`,
     )
   const part = (id: string) => page.pile.state.parts.find(({ partId }) => partId === id)!
-  return { services, kept, page, groups, part }
+  return { services, savedParts, page, groups, part }
 }
 
-test('a tapped brick keeps its place until the pile is sorted anew', async () => {
-  const { page, groups, part } = await open()
-  const before = ['Bricks: brick slope', 'Plates: tile', 'Unknown: riddle']
+test('a removed brick keeps its position until the pile is sorted again', async () => {
+  const { page, groups, part } = await openPilePage()
+  const before = ['Bricks: brick slope', 'Plates: tile', 'Unknown: unnamed']
   expect(groups()).toEqual(before)
   await page.partAvailabilityToggled(part('brick'))
   expect(groups()).toEqual(before)
@@ -51,13 +51,13 @@ test('a tapped brick keeps its place until the pile is sorted anew', async () =>
   page.colorTapped('Reds')
   expect(groups()).toEqual(['Bricks: slope', 'Plates: tile', 'Removed: brick'])
   await page.partColorChanged(part('slope'), { name: 'Greens', isTransparent: false })
-  expect(groups(), 'its colour is no longer asked for').toEqual(['Plates: tile', 'Removed: brick'])
+  expect(groups(), 'a brick in another colour is filtered out').toEqual(['Plates: tile', 'Removed: brick'])
   page.colorTapped('Reds')
-  expect(groups()).toEqual(['Bricks: slope', 'Plates: tile', 'Unknown: riddle', 'Removed: brick'])
+  expect(groups()).toEqual(['Bricks: slope', 'Plates: tile', 'Unknown: unnamed', 'Removed: brick'])
 })
 
-test('a pocket that can not be renamed is called as before', async () => {
-  const { services, page } = await open()
+test('a pocket that cannot be renamed keeps its name', async () => {
+  const { services, page } = await openPilePage()
   const named = () => page.state.scans.map(({ scanNumber, scanName }) => `${scanNumber} ${scanName}`)
   services.mockOperation(PomUpdateScan, failOffline)
   const saving = page.scanNameChanged({ number: 4, name: 'Grays' })
@@ -66,8 +66,8 @@ test('a pocket that can not be renamed is called as before', async () => {
   expect(named()).toEqual(['3 Rainy Sunday'])
 })
 
-test('the pile for quick play knows how much of it was reviewed', async () => {
-  const { services } = await open()
+test('a quick-play pile shows how many of its bricks were reviewed', async () => {
+  const { services } = await openPilePage()
   services.mockOperation(QuickPlayScan, () => ({
     user_parts_data: { current_scan: { brick_count: 4, verified_part_count: 3 } },
   }))
@@ -76,53 +76,53 @@ test('the pile for quick play knows how much of it was reviewed', async () => {
   expect(page.state.scans).toMatchObject([{ id: 'pocket', verifiedParts: 3 }])
 })
 
-test('a pocket that another phone has deleted is gone here too, once the phone hears of it', async () => {
-  const { services, page } = await open()
+test('a pocket deleted on another phone disappears when the pockets are reloaded', async () => {
+  const { services, page } = await openPilePage()
   await page.services.scans.load()
   services.mockOperation(PomScansSummary, () => ({ user_scans_summary: [] }))
   services.events.send('PartsChanged', {})
-  await vi.waitFor(() => expect(page.state).toMatchObject({ status: 'gone', shown: [], scans: [] }))
+  await vi.waitFor(() => expect(page.state).toMatchObject({ status: 'gone', shownParts: [], scans: [] }))
 })
 
-test('a brick that another phone has deleted is gone here too, once it is tapped', async () => {
-  const { services, page, groups, part } = await open()
+test('a brick deleted on another phone disappears when it is tapped', async () => {
+  const { services, page, groups, part } = await openPilePage()
   services.mockOperation(PomUpdateParts, () => ({ update_pom_part: { parts: [] } }))
   await page.partAvailabilityToggled(part('brick'))
-  expect(groups()).toEqual(['Bricks: slope', 'Plates: tile', 'Unknown: riddle'])
+  expect(groups()).toEqual(['Bricks: slope', 'Plates: tile', 'Unknown: unnamed'])
 })
 
-test('bricks that another phone has taken out are out here too, and what is done meanwhile stays done', async () => {
-  const { services, kept, page, part } = await open()
-  const takenElsewhere = (id: string) => {
-    kept.set(id, { ...kept.get(id)!, is_available: false })
+test('shows changes from another phone, and keeps the changes made meanwhile', async () => {
+  const { services, savedParts, page, part } = await openPilePage()
+  const removeOnOtherPhone = (id: string) => {
+    savedParts.set(id, { ...savedParts.get(id)!, is_available: false })
     services.events.send('PartsChanged', { isElsewhere: true })
   }
-  takenElsewhere('tile')
+  removeOnOtherPhone('tile')
   await vi.waitFor(() => expect(part('tile').isAvailable).toBe(false))
 
-  let arrive = () => {}
-  const late = [...kept.values()]
+  let respond = () => {}
+  const outdatedBricks = [...savedParts.values()]
   services.mockOperation(PomBBoxByScan, () => {
-    services.mockOperation(PomBBoxByScan, () => ({ scan_bboxes: [...kept.values()] }))
-    return new Promise((resolve) => (arrive = () => resolve({ scan_bboxes: late })))
+    services.mockOperation(PomBBoxByScan, () => ({ scan_bboxes: [...savedParts.values()] }))
+    return new Promise((resolve) => (respond = () => resolve({ scan_bboxes: outdatedBricks })))
   })
-  takenElsewhere('slope')
+  removeOnOtherPhone('slope')
   await vi.waitFor(() => expect(services.requestsOf(PomBBoxByScan)).toHaveLength(3))
   await page.partAvailabilityToggled(part('brick'))
-  arrive()
+  respond()
   await vi.waitFor(() => expect(part('slope').isAvailable).toBe(false))
   expect(part('brick').isAvailable).toBe(false)
 
   services.mockOperation(PomBBoxByScan, failOffline)
-  takenElsewhere('riddle')
+  removeOnOtherPhone('unnamed')
   await vi.waitFor(() => expect(services.requestsOf(PomBBoxByScan)).toHaveLength(5))
   expect(page.state.status).toBe('success')
 })
 
-test('another user finds nothing of the pile', async () => {
-  const { services, page } = await open()
+test('the pile disappears when the user changes', async () => {
+  const { services, page } = await openPilePage()
   services.mockOperation(PomBBoxByScan, failOffline)
   services.events.send('UserChanged', {})
   await vi.waitFor(() => expect(page.state.status).toBe('error'))
-  expect([page.state.shown, page.state.scans, page.pile.state.parts]).toEqual([[], [], []])
+  expect([page.state.shownParts, page.state.scans, page.pile.state.parts]).toEqual([[], [], []])
 })

@@ -35,13 +35,13 @@ export class PilePageBloc extends PartsPageBloc {
 
   /** When it throws, the pocket is called as before. */
   async scanNameChanged({ number, name }: PocketLabel): Promise<void> {
-    const [before] = this.state.scans
-    if (!before) return
+    const [previousScan] = this.state.scans
+    if (!previousScan) return
     this.#changeScan({ scanNumber: number, scanName: name })
     try {
-      await updatePomScan(this.services.api, before.id, { scanNumber: number, scanName: name })
+      await updatePomScan(this.services.api, previousScan.id, { scanNumber: number, scanName: name })
     } catch (error) {
-      this.#changeScan({ scanNumber: before.scanNumber, scanName: before.scanName })
+      this.#changeScan({ scanNumber: previousScan.scanNumber, scanName: previousScan.scanName })
       throw error
     }
     this.services.events.send('PartsChanged', {})

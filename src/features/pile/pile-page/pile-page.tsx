@@ -35,13 +35,13 @@ export function PilePage({ page }: { page: PilePageBloc }) {
   const isEmpty = useStateOf(page.pile, ({ parts }) => parts.length === 0)
   useEffect(() => setStatusBar('#525252'), [])
 
-  const review = () => void navigator.push('/scanEdit', { scanId: page.scanId })
-  const edit = async () => {
+  const openReview = () => void navigator.push('/scanEdit', { scanId: page.scanId })
+  const editLabel = async () => {
     if (!scan) return
     const label = await openPocketEditor({ number: scan.scanNumber, name: scan.scanName })
     if (label) await trySaveWithToast(page.scanNameChanged(label))
   }
-  const remove = async () => {
+  const deletePile = async () => {
     if (!scan) return
     await deleteScan(navigator, page.services, scan.id, page.scanId ? 'Delete pocket?' : 'Delete scan?')
   }
@@ -49,11 +49,11 @@ export function PilePage({ page }: { page: PilePageBloc }) {
     const choice = await openActionMenu<() => void>(
       (close) => (
         <>
-          <Cell icon="review-parts" onClick={() => close(review)}>
+          <Cell icon="review-parts" onClick={() => close(openReview)}>
             {t('Review bricks')}
           </Cell>
           {page.scanId && (
-            <Cell icon="edit-m" onClick={() => close(() => void edit())}>
+            <Cell icon="edit-m" onClick={() => close(() => void editLabel())}>
               {t('Edit number and label')}
             </Cell>
           )}
@@ -61,7 +61,7 @@ export function PilePage({ page }: { page: PilePageBloc }) {
             icon="delete-m"
             tone="red"
             data-testid="pmScanDeleteAcceptBtn"
-            onClick={() => close(() => void remove())}
+            onClick={() => close(() => void deletePile())}
           >
             {page.scanId ? t('Delete pocket') : t('Delete scan')}
           </Cell>
@@ -80,7 +80,7 @@ export function PilePage({ page }: { page: PilePageBloc }) {
       targetSelector="[aria-pressed][data-testid]"
     >
       <div className={styles.page}>
-        <header className={styles.top}>
+        <header className={styles.topBar}>
           <IconButton
             icon="back-m"
             size={32}
@@ -101,17 +101,17 @@ export function PilePage({ page }: { page: PilePageBloc }) {
         <div className={styles.bag}>
           <div className={styles.seals} />
           {scan && (
-            <section className={styles.head}>
+            <section className={styles.header}>
               {page.scanId && (
-                <Pressable aria-label={t('Edit number and label')} onClick={() => void edit()}>
+                <Pressable aria-label={t('Edit number and label')} onClick={() => void editLabel()}>
                   <PocketNumberLabel value={scan.scanNumber} />
                 </Pressable>
               )}
-              <div className={styles.words}>
+              <div className={styles.texts}>
                 <h1 className={styles.name}>
                   {scan.scanName || (page.scanId ? t('Pocket') : t('Quick Play'))}
                 </h1>
-                {!isEmpty && <Reviewed page={page} onTap={review} />}
+                {!isEmpty && <ReviewProgress page={page} onTap={openReview} />}
               </div>
             </section>
           )}
@@ -121,17 +121,17 @@ export function PilePage({ page }: { page: PilePageBloc }) {
           {status === 'success' && isEmpty && (
             <EmptyState icon="empty_search_ic" text={t('Nothing here yet')} />
           )}
-          {scan && <Groups page={page} photo={scan.imageUrl} />}
+          {scan && <PartGroups page={page} photo={scan.imageUrl} />}
         </div>
       </div>
-      <div className={styles.foot}>
+      <div className={styles.footer}>
         <ColourBar page={page} />
       </div>
     </PartEditTip>
   )
 }
 
-function Reviewed({ page, onTap }: { page: PilePageBloc; onTap: () => void }) {
+function ReviewProgress({ page, onTap }: { page: PilePageBloc; onTap: () => void }) {
   const t = useText()
   const total = useStateOf(page.pile, ({ parts }) => parts.filter((part) => part.isAvailable).length)
   const verified = useStateOf(page, ({ scans }) => scans[0]?.verifiedParts ?? 0)
@@ -144,47 +144,47 @@ function Reviewed({ page, onTap }: { page: PilePageBloc; onTap: () => void }) {
   )
 }
 
-function Groups({ page, photo }: { page: PilePageBloc; photo: string }) {
+function PartGroups({ page, photo }: { page: PilePageBloc; photo: string }) {
   const t = useText()
   const { pile } = page
-  const shown = useStateOf(page, (state) => state.shown)
+  const shownParts = useStateOf(page, (state) => state.shownParts)
   const sections = useMemo(
     () =>
-      groupParts(shown).map(([name, some], index) => ({
+      groupParts(shownParts).map(([name, parts], index) => ({
         key: name,
         heading: (
           <h2 className={styles.heading} data-testid={`pmScanPartGroupName_${index}`}>
-            {catalogueName(t, name)} <span data-testid={`pmScanPartGroupCount_${index}`}>{some.length}</span>
+            {catalogueName(t, name)} <span data-testid={`pmScanPartGroupCount_${index}`}>{parts.length}</span>
           </h2>
         ),
-        parts: some,
+        parts,
       })),
-    [shown, t],
+    [shownParts, t],
   )
-  const toggle = useCallback(
+  const toggleAvailability = useCallback(
     (part: PilePart) => void trySaveWithToast(page.partAvailabilityToggled(part)),
     [page],
   )
-  const change = useCallback(
-    (part: PilePart) => void editPart(page, part, photo, toggle),
-    [page, photo, toggle],
+  const openPartEditor = useCallback(
+    (part: PilePart) => void editPart(page, part, photo, toggleAvailability),
+    [page, photo, toggleAvailability],
   )
-  const draw = useCallback(
+  const renderPart = useCallback(
     (part: PilePart) => (
       <PileTile
         pile={pile}
         photo={photo}
         part={part}
-        onTap={toggle}
-        onLongPress={change}
+        onTap={toggleAvailability}
+        onLongPress={openPartEditor}
         testId="recognition_scan_is_loaded"
       />
     ),
-    [pile, photo, toggle, change],
+    [pile, photo, toggleAvailability, openPartEditor],
   )
   return (
     <PartSections sections={sections} testId="parts_grid_is_loaded">
-      {draw}
+      {renderPart}
     </PartSections>
   )
 }

@@ -12,15 +12,15 @@ export class ReviewAnalytics {
   ) {}
 
   stepShown(review: ReviewBloc): void {
-    this.#shown(review, stepNames[review.state.step])
+    this.#logShown(review, stepNames[review.state.step])
   }
 
   /** The page that praises a new pocket. */
   successShown(review: ReviewBloc): void {
-    this.#shown(review, 'success')
+    this.#logShown(review, 'success')
   }
 
-  #shown({ state: { scan }, totalParts, verifiedParts }: ReviewBloc, state: string): void {
+  #logShown({ state: { scan }, totalParts, verifiedParts }: ReviewBloc, state: string): void {
     this.analytics.logAnalyticsEvent('pocket_validation_shown', {
       source: this.isNew ? 'new_pocket' : 'review_pocket',
       state,

@@ -14,12 +14,12 @@ const tenBricks = Array.from({ length: 10 }, (_, index) =>
   partResponse(String(index), { color_name: index < 6 ? 'Reds' : 'Blues' }),
 )
 
-function openReview(services: ReturnType<typeof testServices>, scanId = 'pocket'): ReviewBloc {
-  const report = new ReviewAnalytics(services.analytics, true)
-  return new ReviewBloc({ ...services, ...partServices(services) }, report, scanId)
+function createReviewBloc(services: ReturnType<typeof testServices>, scanId = 'pocket'): ReviewBloc {
+  const analytics = new ReviewAnalytics(services.analytics, true)
+  return new ReviewBloc({ ...services, ...partServices(services) }, analytics, scanId)
 }
 
-async function open(verified_part_count = 0, bricks: readonly PomPartFragment[] = tenBricks) {
+async function createReview(verified_part_count = 0, bricks: readonly PomPartFragment[] = tenBricks) {
   const services = testServices()
   mockPartUpdates(services, bricks)
   services.mockOperation(PomScansSummary, () => ({
@@ -27,19 +27,19 @@ async function open(verified_part_count = 0, bricks: readonly PomPartFragment[] 
   }))
   services.mockOperation(PomBBoxByScan, () => ({ scan_bboxes: bricks }))
   services.mockOperation(PomUpdateScan, () => ({ update_pom_scan: { success: true } }))
-  const review = openReview(services)
+  const review = createReviewBloc(services)
   await vi.waitFor(() => expect(review.state.status).toBe('success'))
   const saved = () => services.requestsOf(PomUpdateScan).map((change) => change.verifiedPartCount)
   return { services, review, saved, part: (index: number) => review.pile.state.parts[index]! }
 }
 
 test.each<[string, before: number, viewed: readonly number[], unknown: number, expected: number]>([
-  ['grows with what was looked at', 2, [35, 59], 0, 5],
+  ['grows while the user scrolls through the list', 2, [35, 59], 0, 5],
   ['never falls', 4, [10], 0, 4],
-  ['is all that has a name at the end of the list', 0, [100, 20], 3, 7],
-  ['is not changed by bricks that lost their names', 6, [], 5, 6],
+  ['includes all recognised bricks at the end of the list', 0, [100, 20], 3, 7],
+  ['stays the same when bricks are marked as unknown', 6, [], 5, 6],
 ])('the reviewed count %s', async (_, before, viewed, unknown, expected) => {
-  const { review, saved } = await open(before)
+  const { review, saved } = await createReview(before)
   for (const percent of viewed) review.viewedPercentReported(percent)
   if (unknown) await review.partsReplaced(review.pile.state.parts.slice(0, unknown), unknownShape)
   expect(review.verifiedParts).toBe(expected)
@@ -47,8 +47,8 @@ test.each<[string, before: number, viewed: readonly number[], unknown: number, e
   await vi.waitFor(() => expect(saved()).toEqual(expected === before ? [] : [expected]))
 })
 
-test('a brick that was put right is reviewed, and counts once', async () => {
-  const { review, part } = await open()
+test('a corrected brick counts as reviewed, but only once', async () => {
+  const { review, part } = await createReview()
   review.viewedPercentReported(30)
   const shape = { ...unknownShape, partNum: '3003' }
   for (const index of [1, 7, 7, 9]) await review.partsReplaced([part(index)], shape)
@@ -57,29 +57,29 @@ test('a brick that was put right is reviewed, and counts once', async () => {
   expect(review.verifiedParts).toBe(9)
 })
 
-test('whoever leaves in the middle finds all of it saved, and others hear of it after that', async () => {
-  const { services, review, saved, part } = await open()
-  const heard: string[] = []
-  services.events.on('PilePartsChanged', ({ verifiedParts }) => heard.push(`reviewed ${verifiedParts}`))
-  services.events.on('PartsChanged', () => heard.push(`saved ${saved().join()}`))
+test('leaving in the middle saves everything, then notifies other pages', async () => {
+  const { services, review, saved, part } = await createReview()
+  const eventLog: string[] = []
+  services.events.on('PilePartsChanged', ({ verifiedParts }) => eventLog.push(`reviewed ${verifiedParts}`))
+  services.events.on('PartsChanged', () => eventLog.push(`saved ${saved().join()}`))
   review.stepChanged('classification')
   review.viewedPercentReported(50)
   const change = review.partsReplaced([part(0)], unknownShape)
   review.close()
   await change
-  await vi.waitFor(() => expect(heard).toContain('saved 5'))
-  expect(heard[0]).toBe('reviewed 5')
+  await vi.waitFor(() => expect(eventLog).toContain('saved 5'))
+  expect(eventLog[0]).toBe('reviewed 5')
 })
 
-test('how far the user has looked is saved without leaving: the phone may end the app', async () => {
-  const { review, saved } = await open()
+test('progress is saved while the user scrolls, because the phone may close the app', async () => {
+  const { review, saved } = await createReview()
   review.viewedPercentReported(30)
   review.viewedPercentReported(50)
   await vi.waitFor(() => expect(saved()).toEqual([5]), 3000)
 })
 
-test('a colour keeps its place while it is looked at, even when its last brick has got another', async () => {
-  const { review } = await open()
+test('the selected colour stays in the list when its last brick has changed colour', async () => {
+  const { review } = await createReview()
   review.stepChanged('colorize')
   expect([review.colours, review.state.selectedColor]).toEqual([['Reds', 'Blues'], 'Reds'])
   for (const part of review.pile.state.parts.slice(0, 6)) review.selectionToggled(part)
@@ -91,22 +91,22 @@ test('a colour keeps its place while it is looked at, even when its last brick h
   expect([review.stepBack(), review.stepBack(), review.stepBack()]).toEqual([true, true, false])
 })
 
-test('a review that the phone has cut off goes on at its step; one that was left begins anew', async () => {
-  const { services, review } = await open()
+test('a review resumes at its step after the app was closed, but starts over if the user has left it', async () => {
+  const { services, review } = await createReview()
   review.stepChanged('colorize')
-  expect(openReview(services, 'other').state.step).toBe('detection')
-  const again = openReview(services)
-  await vi.waitFor(() => expect(again.state).toMatchObject({ step: 'colorize', selectedColor: 'Reds' }))
-  again.close()
-  expect(openReview(services).state.step).toBe('detection')
+  expect(createReviewBloc(services, 'other').state.step).toBe('detection')
+  const restarted = createReviewBloc(services)
+  await vi.waitFor(() => expect(restarted.state).toMatchObject({ step: 'colorize', selectedColor: 'Reds' }))
+  restarted.close()
+  expect(createReviewBloc(services).state.step).toBe('detection')
 })
 
-test('the review of a quick-play pile does not begin where that of another pile was cut off', async () => {
-  const { services, review } = await open()
+test('the review of a quick-play pile does not resume at the step of another pile', async () => {
+  const { services, review } = await createReview()
   services.mockOperation(QuickPlayScan, () => ({ user_parts_data: { current_scan: { brick_count: 10 } } }))
   const openPile = async (scan_id: string) => {
     services.mockOperation(PomBBoxByScan, () => ({ scan_bboxes: [partResponse('0', { scan_id })] }))
-    const pile = openReview(services, '')
+    const pile = createReviewBloc(services, '')
     await vi.waitFor(() => expect(pile.state.status).toBe('success'))
     return pile
   }
@@ -117,8 +117,8 @@ test('the review of a quick-play pile does not begin where that of another pile 
   expect((await openPile('before')).state.step).toBe('colorize')
 })
 
-test('what is reported of a finished pocket is what the user has just done', async () => {
-  const { services, review } = await open()
+test('analytics of a finished pocket include the latest progress', async () => {
+  const { services, review } = await createReview()
   review.stepChanged('classification')
   review.viewedPercentReported(100)
   review.analytics.successShown(review)
@@ -128,28 +128,28 @@ test('what is reported of a finished pocket is what the user has just done', asy
   ])
 })
 
-test('one doubtful brick after the other is asked for, each once', async () => {
-  const { review, part } = await open(
+test('offers one doubtful brick after the other, each once', async () => {
+  const { review, part } = await createReview(
     0,
     tenBricks.map((found, index) => ({ ...found, score: [2, 5, 8].includes(index) ? 0.3 : 0.9 })),
   )
-  expect(review.nextDoubtful([part(4)]), 'the server was sure of it').toEqual([])
-  const asked: string[] = []
+  expect(review.nextDoubtful([part(4)]), 'the named brick was not doubtful').toEqual([])
+  const offered: string[] = []
   let bricks: readonly PilePart[] = [part(5)]
   while (bricks[0]) {
-    asked.push(bricks[0].partId)
+    offered.push(bricks[0].partId)
     void review.partsReplaced(bricks, unknownShape)
     bricks = review.nextDoubtful(bricks)
   }
-  expect(asked).toEqual(['5', '8', '2'])
+  expect(offered).toEqual(['5', '8', '2'])
 })
 
-test('a pocket that was just scanned is there without asking the server for it', () => {
+test('a pocket that was just scanned opens without a request', () => {
   const services = testServices()
   const scan = { id: 'pocket', scanNumber: 3, verifiedParts: 0, imageUrl: 'photo' }
-  const report = new ReviewAnalytics(services.analytics, true)
-  const known = { scan, parts: toPileParts(tenBricks) }
-  const review = new ReviewBloc({ ...services, ...partServices(services) }, report, 'pocket', known)
+  const analytics = new ReviewAnalytics(services.analytics, true)
+  const loadedPile = { scan, parts: toPileParts(tenBricks) }
+  const review = new ReviewBloc({ ...services, ...partServices(services) }, analytics, 'pocket', loadedPile)
   expect(review.state).toMatchObject({ status: 'success', scan, selectedColor: 'Reds' })
   expect(review.pile.state.parts).toHaveLength(10)
 
@@ -158,11 +158,11 @@ test('a pocket that was just scanned is there without asking the server for it',
   expect([isOpen(), isOpen()]).toEqual([[true], [false]])
 })
 
-test('a pile that can not be loaded is no empty one, and comes when the server is back', async () => {
+test('a pile that cannot be loaded shows an error, and loads when the server is back', async () => {
   const services = testServices()
   services.mockOperation(PomScansSummary, () => ({ user_scans_summary: [{ scan_id: 'pocket' }] }))
   services.mockOperation(PomBBoxByScan, failOffline)
-  const review = openReview(services)
+  const review = createReviewBloc(services)
   await vi.waitFor(() => expect(review.state.status).toBe('error'))
   services.mockOperation(PomBBoxByScan, () => ({ scan_bboxes: tenBricks }))
   services.events.send('ConnectionRestored', {})

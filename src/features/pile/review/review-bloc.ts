@@ -67,19 +67,19 @@ export class ReviewBloc extends LoadingHolder<ReviewState> {
   readonly pile: PileParts
   readonly load = this.createLoader({
     request: () => fetchPile(this.services.api, this.scanId),
-    onSuccess: (pile) => this.#loaded(pile),
+    onSuccess: (pile) => this.#applyLoaded(pile),
     onStatus: (status) => this.emit({ status }),
   })
   /** Bricks that the user has put right, by id: they count, however far down the list they are. */
   readonly #corrected = new Set<string>()
   #savedVerifiedParts = 0
-  #saving: ReturnType<typeof setTimeout> | undefined
+  #saveTimer: ReturnType<typeof setTimeout> | undefined
 
   constructor(
     readonly services: PartServices & PickServices<'preferences'>,
     readonly analytics: Pick<ReviewAnalytics, keyof ReviewAnalytics>,
     private readonly scanId = '',
-    known?: ReviewedPile,
+    loadedPile?: ReviewedPile,
   ) {
     super(services.events, {
       status: 'initial',
@@ -93,18 +93,18 @@ export class ReviewBloc extends LoadingHolder<ReviewState> {
     })
     // No other screen can be seen meanwhile, and each would ask the server after every brick.
     this.pile = new PileParts(services, (part) => part.scanId === this.state.scan?.id, 60_000)
-    this.onClose(() => void this.#leave())
-    if (known) this.#loaded(known)
+    this.onClose(() => void this.#finish())
+    if (loadedPile) this.#applyLoaded(loadedPile)
     else void this.load()
   }
 
-  #loaded({ scan, parts }: ReviewedPile): void {
+  #applyLoaded({ scan, parts }: ReviewedPile): void {
     this.#savedVerifiedParts = scan.verifiedParts
     this.emit({ scan, viewedParts: scan.verifiedParts, viewedPercent: 0 })
     this.pile.partsLoaded(parts)
-    const left = this.services.preferences.get(reviewPositionPreference)
-    const step = left?.scanId === scan.id ? left.step : this.state.step
-    this.emit({ status: 'success', step, ...this.#coloursNow() })
+    const savedPosition = this.services.preferences.get(reviewPositionPreference)
+    const step = savedPosition?.scanId === scan.id ? savedPosition.step : this.state.step
+    this.emit({ status: 'success', step, ...this.#resetColours() })
     this.analytics.stepShown(this)
     // So that it is there at the first tap on a brick.
     this.services.catalogue.loadIfStale()
@@ -113,8 +113,10 @@ export class ReviewBloc extends LoadingHolder<ReviewState> {
   /** Those of the bricks. The chosen one stays, even when it has run out. */
   get colours(): readonly string[] {
     const { colours, selectedColor } = this.state
-    const now = new Set(this.pile.state.parts.map(colourOf))
-    return [...new Set([...colours, ...now])].filter((name) => now.has(name) || name === selectedColor)
+    const currentColours = new Set(this.pile.state.parts.map(colourOf))
+    return [...new Set([...colours, ...currentColours])].filter(
+      (name) => currentColours.has(name) || name === selectedColor,
+    )
   }
 
   /** Bricks that are still there. */
@@ -124,23 +126,23 @@ export class ReviewBloc extends LoadingHolder<ReviewState> {
 
   stepChanged(step: ScanEditStep): void {
     if (step === this.state.step) return
-    this.emit({ step, picked: null, ...this.#coloursNow() })
+    this.emit({ step, picked: null, ...this.#resetColours() })
     const { scan } = this.state
     if (scan) this.services.preferences.set(reviewPositionPreference, { scanId: scan.id, step })
     this.analytics.stepShown(this)
     void this.#saveVerifiedParts()
   }
 
-  #coloursNow(): Pick<ReviewState, 'colours' | 'selectedColor'> {
+  #resetColours(): Pick<ReviewState, 'colours' | 'selectedColor'> {
     const colours = [...new Set(this.pile.state.parts.map(colourOf))]
     return { colours, selectedColor: colours[0] ?? '' }
   }
 
   /** Gives whether there was a step before. */
   stepBack(): boolean {
-    const before = scanEditSteps[scanEditSteps.indexOf(this.state.step) - 1]
-    if (before) this.stepChanged(before)
-    return before !== undefined
+    const previousStep = scanEditSteps[scanEditSteps.indexOf(this.state.step) - 1]
+    if (previousStep) this.stepChanged(previousStep)
+    return previousStep !== undefined
   }
 
   /** Looking through the shapes is what counts as a review. */
@@ -154,8 +156,8 @@ export class ReviewBloc extends LoadingHolder<ReviewState> {
       viewedParts: viewedPercent === 100 ? recognised : Math.max(viewed, this.state.viewedParts),
     })
     // A phone may end the app at any time, without a word.
-    clearTimeout(this.#saving)
-    this.#saving = setTimeout(() => void this.#saveVerifiedParts(), saveDelayMs)
+    clearTimeout(this.#saveTimer)
+    this.#saveTimer = setTimeout(() => void this.#saveVerifiedParts(), saveDelayMs)
   }
 
   colorSelected(selectedColor: string): void {
@@ -188,12 +190,12 @@ export class ReviewBloc extends LoadingHolder<ReviewState> {
    * Whoever has named a brick that the server wasn't sure of is asked for the next such one at once: one tap for each,
    * until the user turns away.
    */
-  nextDoubtful(named: readonly PilePart[]): readonly PilePart[] {
-    const [last] = named
-    if (!last || named.length > 1 || !isDoubtful(last)) return []
+  nextDoubtful(namedParts: readonly PilePart[]): readonly PilePart[] {
+    const [last] = namedParts
+    if (!last || namedParts.length > 1 || !isDoubtful(last)) return []
     const { parts } = this.pile.state
-    const at = parts.findIndex(({ partId }) => partId === last.partId)
-    const next = [...parts.slice(at + 1), ...parts.slice(0, at)].find(
+    const index = parts.findIndex(({ partId }) => partId === last.partId)
+    const next = [...parts.slice(index + 1), ...parts.slice(0, index)].find(
       (part) => part.isAvailable && isDoubtful(part),
     )
     return next ? [next] : []
@@ -206,21 +208,21 @@ export class ReviewBloc extends LoadingHolder<ReviewState> {
 
   /** How many bricks count as reviewed: all that have a name once the user has looked through the list. */
   get verifiedParts(): number {
-    return this.#verifiedOf(this.pile.state.parts)
+    return this.#countVerifiedParts(this.pile.state.parts)
   }
 
-  #verifiedOf(parts: readonly PilePart[]): number {
+  #countVerifiedParts(parts: readonly PilePart[]): number {
     const recognised = countRecognisedParts(parts)
     const { viewedPercent, viewedParts } = this.state
     if (viewedPercent === 100) return recognised
-    const correctedBelow = parts.slice(viewedParts).filter(({ partId }) => this.#corrected.has(partId))
-    const verified = viewedParts + countRecognisedParts(correctedBelow)
+    const correctedLater = parts.slice(viewedParts).filter(({ partId }) => this.#corrected.has(partId))
+    const verified = viewedParts + countRecognisedParts(correctedLater)
     return Math.max(Math.min(recognised, verified), this.#savedVerifiedParts)
   }
 
   async #saveVerifiedParts(): Promise<void> {
     const { scan } = this.state
-    const verifiedPartCount = this.#verifiedOf(await this.pile.whenSaved())
+    const verifiedPartCount = this.#countVerifiedParts(await this.pile.whenSaved())
     if (!scan || verifiedPartCount === this.#savedVerifiedParts) return
     // The next step saves it again, and so does the end of the review.
     await updatePomScan(this.services.api, scan.id, { verifiedPartCount }).then(
@@ -229,8 +231,8 @@ export class ReviewBloc extends LoadingHolder<ReviewState> {
     )
   }
 
-  async #leave(): Promise<void> {
-    clearTimeout(this.#saving)
+  async #finish(): Promise<void> {
+    clearTimeout(this.#saveTimer)
     const { scan } = this.state
     const { events, preferences } = this.services
     preferences.remove(reviewPositionPreference)

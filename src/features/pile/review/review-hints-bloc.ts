@@ -3,7 +3,7 @@ import { onChange, StateHolder } from '../../../core/state-holder'
 import { flagPreference } from '../../../core/storage/preferences'
 import type { ReviewBloc, ReviewState, ScanEditStep } from './review-bloc'
 
-const seen = {
+const seenPreferences = {
   detection: flagPreference('pomScanEditStepHintAutoShownKey'),
   classification: flagPreference('pomScanEditClassificationStepHintAutoShownKey'),
 }
@@ -16,13 +16,13 @@ export class ReviewHintsBloc extends StateHolder<{ readonly isOpen: boolean }> {
     super({ isOpen: false })
     this.#preferences = preferences
     const stepOf = ({ status, step }: ReviewState) => (status === 'success' ? step : undefined)
-    const shown = (step?: ScanEditStep) => {
+    const openFirstTime = (step?: ScanEditStep) => {
       this.emit({ isOpen: false })
-      if (step && step !== 'colorize') this.#shownOnce(seen[step])
+      if (step && step !== 'colorize') this.#openOnce(seenPreferences[step])
     }
     // A pocket that was just scanned is known from the start.
-    shown(stepOf(review.state))
-    this.onClose(onChange(review, stepOf, shown))
+    openFirstTime(stepOf(review.state))
+    this.onClose(onChange(review, stepOf, openFirstTime))
   }
 
   hintRequested(): void {
@@ -33,7 +33,7 @@ export class ReviewHintsBloc extends StateHolder<{ readonly isOpen: boolean }> {
     this.emit({ isOpen: false })
   }
 
-  #shownOnce(preference: (typeof seen)['detection']): void {
+  #openOnce(preference: (typeof seenPreferences)['detection']): void {
     if (this.#preferences.get(preference)) return
     this.#preferences.set(preference, true)
     this.emit({ isOpen: true })

@@ -30,7 +30,7 @@ export interface ReviewStepProps extends ReviewProps {
   onDone: () => void
 }
 
-const steps = { detection: BoxStepPage, classification: ClassStepPage, colorize: ColourStepPage }
+const stepPages = { detection: BoxStepPage, classification: ClassStepPage, colorize: ColourStepPage }
 
 /** Leads through a pocket: boxes, shapes, colours. */
 export function ReviewPage({
@@ -39,11 +39,11 @@ export function ReviewPage({
 }: ReviewProps & { args: { scanId?: string; isNew?: boolean } }) {
   const navigator = useNavigator()
   const { status, step } = useStateOf(review.review, ({ status, step }) => ({ status, step }))
-  const Step = steps[step]
+  const Step = stepPages[step]
   useEffect(() => setStatusBar(step === 'detection' ? '#ccc4bc' : '#f3f1f0'), [step])
   useReviewBack(review)
 
-  if (status !== 'success') return <Waiting {...review} />
+  if (status !== 'success') return <LoadingPage {...review} />
   return (
     <>
       <Step
@@ -68,20 +68,20 @@ function useReviewBack({ review, boxes }: ReviewProps): void {
   const isDrawing = useStateOf(boxes, ({ editedPart }) => editedPart !== null)
   const isPicking = useStateOf(review, ({ picked }) => picked !== null)
   const step = useStateOf(review, (state) => state.step)
-  const isInHand = isDrawing || isPicking
+  const isEditing = isDrawing || isPicking
   useBackHandler(
-    (isInHand || step !== 'detection') && `${step} ${isInHand}`,
+    (isEditing || step !== 'detection') && `${step} ${isEditing}`,
     () => {
       if (isDrawing) boxes.boxCancelled()
       else if (isPicking) review.selectionSet([])
       else review.stepBack()
     },
-    scanEditSteps.indexOf(step) + Number(isInHand),
+    scanEditSteps.indexOf(step) + Number(isEditing),
   )
 }
 
 /** The photo's frame, until the photo is in it. */
-function Waiting({ review }: ReviewProps) {
+function LoadingPage({ review }: ReviewProps) {
   const t = useText()
   const navigator = useNavigator()
   const status = useStateOf(review, (state) => state.status)
@@ -105,7 +105,7 @@ function Waiting({ review }: ReviewProps) {
           </PrimaryButton>
         )}
       </div>
-      {status === 'loading' && <p className={styles.wait}>{t('One moment…')}</p>}
+      {status === 'loading' && <p className={styles.loadingText}>{t('One moment…')}</p>}
     </div>
   )
 }

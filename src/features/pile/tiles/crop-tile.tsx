@@ -45,7 +45,7 @@ export const PartCropTile = memo(function PartCropTile({
       <PhotoCrop photo={photo} crop={part.crop} className={styles.crop} />
       {!part.isAvailable && !isPicking && (
         <>
-          <Icon name="return-m" className={styles.back} />
+          <Icon name="return-m" className={styles.restoreIcon} />
           <span className={styles.stamp}>{t('Removed')}</span>
         </>
       )}

@@ -22,22 +22,22 @@ interface Row {
   readonly key: string
   readonly section: PartSection
   /** Counted from 0 within the section; without one the row is the heading. */
-  readonly from?: number
+  readonly startIndex?: number
   readonly parts?: readonly PilePart[]
 }
 
 /** Bricks in sections, each with its heading, three in a row. */
 export function PartSections({ sections, testId, children }: PartSectionsProps) {
-  const place = useRef<HTMLDivElement>(null)
-  const columns = useIsWide(place) ? 5 : 3
+  const container = useRef<HTMLDivElement>(null)
+  const columns = useIsWide(container) ? 5 : 3
   const rows = useMemo(() => sections.flatMap((section) => rowsOf(section, columns)), [sections, columns])
-  const draw = useCallback(
-    ({ section, from = 0, parts }: Row) => (
+  const renderRow = useCallback(
+    ({ section, startIndex = 0, parts }: Row) => (
       <div className={styles.row} data-dimmed={section.isDimmed || undefined}>
         {parts ? (
           <div className={styles.tiles} style={{ gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))` }}>
             {parts.map((part, index) => (
-              <div key={part.partId}>{children(part, from + index, section)}</div>
+              <div key={part.partId}>{children(part, startIndex + index, section)}</div>
             ))}
           </div>
         ) : (
@@ -48,9 +48,9 @@ export function PartSections({ sections, testId, children }: PartSectionsProps) 
     [children, columns],
   )
   return (
-    <div ref={place} data-testid={testId}>
+    <div ref={container} data-testid={testId}>
       <VirtualList rows={rows} keyOf={({ key }) => key} heightOf={({ parts }) => (parts ? 121 : 72)}>
-        {draw}
+        {renderRow}
       </VirtualList>
     </div>
   )
@@ -59,7 +59,12 @@ export function PartSections({ sections, testId, children }: PartSectionsProps) 
 function rowsOf(section: PartSection, columns: number): readonly Row[] {
   const { key, parts } = section
   const rows: Row[] = [{ key, section }]
-  for (let from = 0; from < parts.length; from += columns)
-    rows.push({ key: `${key} ${from}`, section, from, parts: parts.slice(from, from + columns) })
+  for (let startIndex = 0; startIndex < parts.length; startIndex += columns)
+    rows.push({
+      key: `${key} ${startIndex}`,
+      section,
+      startIndex,
+      parts: parts.slice(startIndex, startIndex + columns),
+    })
   return rows
 }

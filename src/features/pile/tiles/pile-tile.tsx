@@ -7,8 +7,8 @@ import type { PileParts } from '../parts/pile-parts'
 export const PileTile = memo(function PileTile({
   pile,
   part,
-  ...tile
+  ...tileProps
 }: ComponentProps<typeof PartCropTile> & { pile: PileParts }) {
-  const now = useStateOf(pile, () => pile.currentPart(part))
-  return <PartCropTile {...tile} part={now ?? part} />
+  const currentPart = useStateOf(pile, () => pile.currentPart(part))
+  return <PartCropTile {...tileProps} part={currentPart ?? part} />
 })

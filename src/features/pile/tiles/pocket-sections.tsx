@@ -24,28 +24,40 @@ export function PocketSections({ page, onPocketTap, onTaken }: PocketSectionsPro
   const t = useText()
   const { pile } = page
   const status = useStateOf(page, (state) => state.status)
-  const places = useStateOf(page, (state) => state.scans)
-  const shown = useStateOf(page, (state) => state.shown)
+  const scans = useStateOf(page, (state) => state.scans)
+  const shownParts = useStateOf(page, (state) => state.shownParts)
   const isEmpty = useStateOf(page.pile, ({ parts }) => parts.length === 0)
 
   const sections = useMemo(() => {
-    const sectionsOf = (isDimmed: boolean) =>
-      places.flatMap((scan): PartSection[] => {
-        const some = shown.filter((part) => part.scanId === scan.id && part.isAvailable !== isDimmed)
-        if (some.length === 0) return []
+    const createSections = (isDimmed: boolean) =>
+      scans.flatMap((scan): PartSection[] => {
+        const sectionParts = shownParts.filter(
+          (part) => part.scanId === scan.id && part.isAvailable !== isDimmed,
+        )
+        if (sectionParts.length === 0) return []
         const heading = <PocketName scan={scan} isDimmed={isDimmed} onTap={onPocketTap} />
-        return [{ key: `${isDimmed ? 'removed' : 'available'}-${scan.id}`, heading, parts: some, isDimmed }]
+        return [
+          { key: `${isDimmed ? 'removed' : 'available'}-${scan.id}`, heading, parts: sectionParts, isDimmed },
+        ]
       })
-    const out = sectionsOf(true)
-    const title = { key: 'removed', heading: <h2 className={styles.out}>{t('Removed')}</h2>, parts: [] }
-    return [...sectionsOf(false), ...(out.length > 0 ? [{ ...title, isDimmed: true }] : []), ...out]
-  }, [shown, places, onPocketTap, t])
+    const removedSections = createSections(true)
+    const removedHeading = {
+      key: 'removed',
+      heading: <h2 className={styles.removedHeading}>{t('Removed')}</h2>,
+      parts: [],
+    }
+    return [
+      ...createSections(false),
+      ...(removedSections.length > 0 ? [{ ...removedHeading, isDimmed: true }] : []),
+      ...removedSections,
+    ]
+  }, [shownParts, scans, onPocketTap, t])
 
   const photoOf = useCallback(
-    (part: PilePart) => places.find(({ id }) => id === part.scanId)?.imageUrl ?? '',
-    [places],
+    (part: PilePart) => scans.find(({ id }) => id === part.scanId)?.imageUrl ?? '',
+    [scans],
   )
-  const toggle = useCallback(
+  const toggleAvailability = useCallback(
     async (part: PilePart) => {
       const saving = trySaveWithToast(page.partAvailabilityToggled(part))
       onTaken?.(part, part.isAvailable)
@@ -53,22 +65,22 @@ export function PocketSections({ page, onPocketTap, onTaken }: PocketSectionsPro
     },
     [page, onTaken],
   )
-  const change = useCallback(
-    (part: PilePart) => void editPart(page, part, photoOf(part), (one) => void toggle(one)),
-    [page, photoOf, toggle],
+  const openPartEditor = useCallback(
+    (part: PilePart) => void editPart(page, part, photoOf(part), (tapped) => void toggleAvailability(tapped)),
+    [page, photoOf, toggleAvailability],
   )
-  const draw = useCallback(
+  const renderPart = useCallback(
     (part: PilePart) => (
       <PileTile
         pile={pile}
         photo={photoOf(part)}
         part={part}
-        onTap={(one) => void toggle(one)}
-        onLongPress={change}
+        onTap={(tapped) => void toggleAvailability(tapped)}
+        onLongPress={openPartEditor}
         testId="recognition_scan_is_loaded"
       />
     ),
-    [pile, photoOf, toggle, change],
+    [pile, photoOf, toggleAvailability, openPartEditor],
   )
 
   return (
@@ -76,7 +88,7 @@ export function PocketSections({ page, onPocketTap, onTaken }: PocketSectionsPro
       {status === 'error' && <ErrorState onRetry={() => void page.load()} compact={!isEmpty} />}
       {status === 'loading' && isEmpty && <Loader placement="page" />}
       {status === 'success' && isEmpty && <EmptyState icon="empty_search_ic" text={t('Nothing here yet')} />}
-      <PartSections sections={sections}>{draw}</PartSections>
+      <PartSections sections={sections}>{renderPart}</PartSections>
     </>
   )
 }
@@ -95,10 +107,10 @@ function PocketName({ scan, isDimmed, onTap }: PocketNameProps) {
       {scan.scanName && <span>{scan.scanName}</span>}
     </>
   )
-  const looks = { className: styles.pocket, 'data-dimmed': isDimmed || undefined }
-  if (!onTap) return <h2 {...looks}>{name}</h2>
+  const headingProps = { className: styles.pocket, 'data-dimmed': isDimmed || undefined }
+  if (!onTap) return <h2 {...headingProps}>{name}</h2>
   return (
-    <Pressable {...looks} onClick={() => onTap(scan.id)}>
+    <Pressable {...headingProps} onClick={() => onTap(scan.id)}>
       {name}
       <Icon name="arrow-right-m" colour="var(--icon)" />
     </Pressable>

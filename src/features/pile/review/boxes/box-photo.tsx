@@ -29,11 +29,11 @@ export function BoxPhoto({ photo, review, boxes, size, onAdd }: BoxPhotoProps) {
   const [zoom, setZoom] = useState(1)
   const imageUrl = useStateOf(review, (state) => state.scan!.imageUrl)
   const parts = useStateOf(review.pile, (state) => state.parts)
-  const drawn = useStateOf(boxes, (state) => state.editedPart)
-  const drawnId = drawn?.partId
-  const others = useMemo(
-    () => parts.filter(({ partId }) => partId !== drawnId).map(({ boundingBox }) => boundingBox),
-    [parts, drawnId],
+  const editedPart = useStateOf(boxes, (state) => state.editedPart)
+  const editedPartId = editedPart?.partId
+  const otherBoxes = useMemo(
+    () => parts.filter(({ partId }) => partId !== editedPartId).map(({ boundingBox }) => boundingBox),
+    [parts, editedPartId],
   )
   const gestures = useBoxGestures(photo, {
     onTap: ({ x, y }) => void trySaveWithToast(boxes.photoTapped(x, y, size)),
@@ -43,17 +43,17 @@ export function BoxPhoto({ photo, review, boxes, size, onAdd }: BoxPhotoProps) {
     onEnd: () => boxes.boxReleased(),
   })
 
-  const moveByKey = (event: KeyboardEvent) => {
-    const way = arrows[event.key]
-    if (!way) return
+  const handleKeyDown = (event: KeyboardEvent) => {
+    const offset = arrowOffsets[event.key]
+    if (!offset) return
     event.preventDefault()
-    if (!event.shiftKey) return boxes.boxMoved(...way)
-    boxes.boxCornerMoved(['right', 'bottom'], ...way)
+    if (!event.shiftKey) return boxes.boxMoved(...offset)
+    boxes.boxCornerMoved(['right', 'bottom'], ...offset)
     boxes.boxReleased()
   }
 
   return (
-    <Zoomable onZoom={setZoom} isPanDisabled={drawn !== null}>
+    <Zoomable onZoom={setZoom} isPanDisabled={editedPart !== null}>
       <div ref={photo} className={styles.photo} data-testid="boxStepPhoto" {...gestures}>
         <AppImage
           src={imageUrl}
@@ -63,11 +63,11 @@ export function BoxPhoto({ photo, review, boxes, size, onAdd }: BoxPhotoProps) {
         />
         <PartHighlight
           variant="edit"
-          boxes={others}
-          chosen={drawn ? [drawn.boundingBox] : undefined}
+          boxes={otherBoxes}
+          chosen={editedPart ? [editedPart.boundingBox] : undefined}
           zoom={zoom}
         />
-        {!drawn &&
+        {!editedPart &&
           parts.map((part) => (
             <button
               key={part.partId}
@@ -78,18 +78,18 @@ export function BoxPhoto({ photo, review, boxes, size, onAdd }: BoxPhotoProps) {
               onClick={() => boxes.boxChosen(part)}
             />
           ))}
-        {drawn && (
+        {editedPart && (
           <>
             <button
               ref={focusBox}
               type="button"
               aria-label={t('Arrow keys move the box, with Shift they change its size')}
               className={styles.box}
-              style={boxStyle(drawn.boundingBox, zoom)}
-              onKeyDown={moveByKey}
+              style={boxStyle(editedPart.boundingBox, zoom)}
+              onKeyDown={handleKeyDown}
               onClick={() => void trySaveWithToast(boxes.boxConfirmed(size))}
             />
-            <span className={styles.handles} style={boxStyle(drawn.boundingBox, zoom)}>
+            <span className={styles.handles} style={boxStyle(editedPart.boundingBox, zoom)}>
               {corners.map((corner) => (
                 <i key={corner.join()} data-corner={corner.join()} />
               ))}
@@ -102,7 +102,7 @@ export function BoxPhoto({ photo, review, boxes, size, onAdd }: BoxPhotoProps) {
 }
 
 /** In shares of the photo. */
-const arrows: Readonly<Record<string, readonly [dx: number, dy: number]>> = {
+const arrowOffsets: Readonly<Record<string, readonly [dx: number, dy: number]>> = {
   ArrowLeft: [-0.01, 0],
   ArrowRight: [0.01, 0],
   ArrowUp: [0, -0.01],
@@ -114,12 +114,12 @@ function focusBox(box: HTMLElement | null): void {
 }
 
 function boxStyle({ left, top, right, bottom }: Box, zoom: number): CSSProperties {
-  const place = {
+  const style = {
     '--zoom': zoom,
     left: `${left * 100}%`,
     top: `${top * 100}%`,
     width: `${(right - left) * 100}%`,
     height: `${(bottom - top) * 100}%`,
   }
-  return place as CSSProperties
+  return style as CSSProperties
 }

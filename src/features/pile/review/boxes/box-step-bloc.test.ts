@@ -9,7 +9,7 @@ import { BoxStepBloc } from './box-step-bloc'
 const photo = { width: 1000, height: 1000 }
 const box = (left: number, top: number, right: number, bottom: number): Box => ({ left, top, right, bottom })
 
-function open() {
+function createBoxStep() {
   const services = testServices()
   services.mockOperation(PomAddPart, ({ bbox_id, bbox }) => ({
     add_scan_part: { part: partResponse(bbox_id!, { bbox: bbox as never }) },
@@ -21,25 +21,25 @@ function open() {
     brick('small', { boundingBox: box(0.2, 0.2, 0.4, 0.4) }),
   ])
   const boxes = new BoxStepBloc(pile)
-  return { services, pile, boxes, drawn: () => boxes.state.editedPart }
+  return { services, pile, boxes, getEditedPart: () => boxes.state.editedPart }
 }
 
-test('a tap takes the smallest box below it; one beside it confirms and takes no other', async () => {
-  const { services, boxes, drawn } = open()
+test('a tap selects the smallest box below it, and a tap outside the selected box confirms it', async () => {
+  const { services, boxes, getEditedPart } = createBoxStep()
   void boxes.photoTapped(0.2, 0.3, photo)
-  expect(drawn()?.partId, 'on the edge').toBe('large')
+  expect(getEditedPart()?.partId, 'on the edge').toBe('large')
   boxes.boxCancelled()
   void boxes.photoTapped(0.3, 0.3, photo)
-  expect(drawn()?.partId).toBe('small')
+  expect(getEditedPart()?.partId).toBe('small')
   void boxes.photoTapped(0.35, 0.35, photo)
-  expect(drawn()?.partId, 'inside').toBe('small')
-  // Nothing was drawn anew, so what is known of the brick stays.
+  expect(getEditedPart()?.partId, 'inside').toBe('small')
+  // Nothing was getEditedPart anew, so what is known of the brick stays.
   await boxes.photoTapped(0.7, 0.7, photo)
-  expect([drawn(), services.requestsOf(PomAddPart)]).toEqual([null, []])
+  expect([getEditedPart(), services.requestsOf(PomAddPart)]).toEqual([null, []])
 })
 
-test('a cancelled box leaves the photo as it was, be it new or moved', async () => {
-  const { services, pile, boxes } = open()
+test('cancelling removes a new box and restores a moved one', async () => {
+  const { services, pile, boxes } = createBoxStep()
   const before = pile.state.parts
   boxes.boxAdded(0.5, 0.5, 'pocket', photo)
   boxes.boxMoved(0.1, 0.1)
@@ -54,21 +54,21 @@ test('a cancelled box leaves the photo as it was, be it new or moved', async () 
   expect([...services.requestsOf(PomAddPart), ...services.requestsOf(PomDeletePart)]).toEqual([])
 })
 
-test('a new box lies within the photo, wherever it was drawn to, and has its brick named', async () => {
-  const { services, pile, boxes, drawn } = open()
-  const place = () => {
-    const { left, top, right, bottom } = drawn()!.boundingBox
+test('a new box stays within the photo, and its brick is recognised', async () => {
+  const { services, pile, boxes, getEditedPart } = createBoxStep()
+  const edges = () => {
+    const { left, top, right, bottom } = getEditedPart()!.boundingBox
     return [left, top, right, bottom].map((edge) => Number(edge.toFixed(3)))
   }
   boxes.boxAdded(0.05, 0.5, 'pocket', photo)
-  expect(place()).toEqual([0, 0.4, 0.15, 0.6])
-  // The left edge is drawn over the right one, and out of the photo below.
+  expect(edges()).toEqual([0, 0.4, 0.15, 0.6])
+  // The left edge is getEditedPart over the right one, and out of the photo below.
   boxes.boxCornerMoved(['left', 'bottom'], 0.35, 0.9)
   boxes.boxReleased()
-  expect(place()).toEqual([0.15, 0.4, 0.35, 1])
+  expect(edges()).toEqual([0.15, 0.4, 0.35, 1])
   boxes.boxMoved(2, -2)
-  expect(place()).toEqual([0.8, 0, 1, 0.6])
-  const id = drawn()!.partId
+  expect(edges()).toEqual([0.8, 0, 1, 0.6])
+  const id = getEditedPart()!.partId
   await boxes.boxConfirmed(photo)
   expect(services.requestsOf(PomAddPart)).toMatchObject([{ bbox_id: id, scan_id: 'pocket' }])
   expect(pile.state.parts.map(({ partId }) => partId)).toEqual(['large', 'small', id])

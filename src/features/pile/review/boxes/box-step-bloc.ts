@@ -13,10 +13,10 @@ export interface PhotoSize {
   readonly height: number
 }
 
-export type Corner = readonly [side: 'left' | 'right', end: 'top' | 'bottom']
+export type Corner = readonly [horizontal: 'left' | 'right', vertical: 'top' | 'bottom']
 
 /** A new box is a square: so many pixels of the photo, but never less of its width than a finger can hold. */
-const newBoxSide = 200
+const newBoxSidePx = 200
 const minNewBoxShare = 0.12
 
 /** Draws boxes on the photo of a pile: one at a time, saved once it is confirmed. */
@@ -37,7 +37,7 @@ export class BoxStepBloc extends StateHolder<BoxStepState> {
         ({ boundingBox, partId }) =>
           containsPoint(boundingBox, x, y) && !this.pile.state.recognising.has(partId),
       )
-      .toSorted((one, other) => areaOf(one.boundingBox) - areaOf(other.boundingBox))
+      .toSorted((a, b) => areaOf(a.boundingBox) - areaOf(b.boundingBox))
     this.emit({ editedPart: smallest ?? null })
   }
 
@@ -48,10 +48,15 @@ export class BoxStepBloc extends StateHolder<BoxStepState> {
 
   boxAdded(x: number, y: number, scanId: string, photo: PhotoSize): void {
     if (this.state.editedPart) return
-    const side = Math.max(newBoxSide, photo.width * minNewBoxShare)
-    const across = side / photo.width / 2
-    const down = side / photo.height / 2
-    const boundingBox = normaliseBox({ left: x - across, right: x + across, top: y - down, bottom: y + down })
+    const sidePx = Math.max(newBoxSidePx, photo.width * minNewBoxShare)
+    const halfWidth = sidePx / photo.width / 2
+    const halfHeight = sidePx / photo.height / 2
+    const boundingBox = normaliseBox({
+      left: x - halfWidth,
+      right: x + halfWidth,
+      top: y - halfHeight,
+      bottom: y + halfHeight,
+    })
     this.emit({
       editedPart: {
         partId: crypto.randomUUID(),
@@ -76,20 +81,25 @@ export class BoxStepBloc extends StateHolder<BoxStepState> {
 
   /** In fractions of the photo, like the one below. */
   boxMoved(dx: number, dy: number): void {
-    this.#reshape(({ left, top, right, bottom }) => {
-      const across = Math.min(Math.max(dx, -left), 1 - right)
-      const down = Math.min(Math.max(dy, -top), 1 - bottom)
-      return { left: left + across, right: right + across, top: top + down, bottom: bottom + down }
+    this.#changeBox(({ left, top, right, bottom }) => {
+      const limitedX = Math.min(Math.max(dx, -left), 1 - right)
+      const limitedY = Math.min(Math.max(dy, -top), 1 - bottom)
+      return {
+        left: left + limitedX,
+        right: right + limitedX,
+        top: top + limitedY,
+        bottom: bottom + limitedY,
+      }
     })
   }
 
-  boxCornerMoved([side, end]: Corner, dx: number, dy: number): void {
-    this.#reshape((box) => ({ ...box, [side]: box[side] + dx, [end]: box[end] + dy }))
+  boxCornerMoved([horizontal, vertical]: Corner, dx: number, dy: number): void {
+    this.#changeBox((box) => ({ ...box, [horizontal]: box[horizontal] + dx, [vertical]: box[vertical] + dy }))
   }
 
   /** A corner that was drawn over the other leaves a proper box all the same. */
   boxReleased(): void {
-    this.#reshape(normaliseBox)
+    this.#changeBox(normaliseBox)
   }
 
   /** The photo is as it was before. */
@@ -101,23 +111,23 @@ export class BoxStepBloc extends StateHolder<BoxStepState> {
   async boxConfirmed({ width, height }: PhotoSize): Promise<void> {
     const { editedPart } = this.state
     this.emit({ editedPart: null })
-    if (!editedPart || this.#before(editedPart)?.boundingBox === editedPart.boundingBox) return
+    if (!editedPart || this.#findSavedPart(editedPart)?.boundingBox === editedPart.boundingBox) return
     const boundingBox = normaliseBox(editedPart.boundingBox)
     await this.pile.saveBox({ ...editedPart, boundingBox, crop: squareCrop(boundingBox, width, height) })
   }
 
   async boxDeleted(): Promise<void> {
     const { editedPart } = this.state
-    const before = editedPart && this.#before(editedPart)
+    const savedPart = editedPart && this.#findSavedPart(editedPart)
     this.emit({ editedPart: null })
-    if (before) await this.pile.partDeleted(before)
+    if (savedPart) await this.pile.partDeleted(savedPart)
   }
 
-  #before({ partId }: PilePart): PilePart | undefined {
+  #findSavedPart({ partId }: PilePart): PilePart | undefined {
     return this.pile.state.parts.find((part) => part.partId === partId)
   }
 
-  #reshape(change: (box: Box) => Box): void {
+  #changeBox(change: (box: Box) => Box): void {
     const { editedPart } = this.state
     if (editedPart) this.emit({ editedPart: { ...editedPart, boundingBox: change(editedPart.boundingBox) } })
   }
@@ -132,11 +142,11 @@ function areaOf({ left, top, right, bottom }: Box): number {
 }
 
 function normaliseBox({ left, top, right, bottom }: Box): Box {
-  const within = (value: number) => Math.min(Math.max(value, 0), 1)
+  const clamp = (value: number) => Math.min(Math.max(value, 0), 1)
   return {
-    left: within(Math.min(left, right)),
-    right: within(Math.max(left, right)),
-    top: within(Math.min(top, bottom)),
-    bottom: within(Math.max(top, bottom)),
+    left: clamp(Math.min(left, right)),
+    right: clamp(Math.max(left, right)),
+    top: clamp(Math.min(top, bottom)),
+    bottom: clamp(Math.max(top, bottom)),
   }
 }

@@ -19,21 +19,21 @@ export function BoxStepPage({ review, boxes, hints, onBack, onClose }: ReviewSte
   const { id: scanId, imageUrl } = useStateOf(review, (state) => state.scan)!
   const size = usePhotoSize(imageUrl)
   const parts = useStateOf(review.pile, (state) => state.parts)
-  const drawn = useStateOf(boxes, (state) => state.editedPart)
+  const editedPart = useStateOf(boxes, (state) => state.editedPart)
   const isHelping = useStateOf(hints, ({ isOpen }) => isOpen)
 
-  const add = ({ x, y }: PhotoPoint) => {
+  const addBox = ({ x, y }: PhotoPoint) => {
     soundFeedback.playHapticFeedback('mediumImpact')
     boxes.boxAdded(x, y, scanId, size)
   }
 
   /** In the middle of what can be seen of the photo. */
-  const addInMiddle = () => {
-    const seen = view.current!.getBoundingClientRect()
-    const whole = photo.current!.getBoundingClientRect()
-    add({
-      x: (seen.left + seen.width / 2 - whole.left) / whole.width,
-      y: (seen.top + seen.height / 2 - whole.top) / whole.height,
+  const addBoxInCentre = () => {
+    const viewRect = view.current!.getBoundingClientRect()
+    const photoRect = photo.current!.getBoundingClientRect()
+    addBox({
+      x: (viewRect.left + viewRect.width / 2 - photoRect.left) / photoRect.width,
+      y: (viewRect.top + viewRect.height / 2 - photoRect.top) / photoRect.height,
     })
   }
 
@@ -46,26 +46,26 @@ export function BoxStepPage({ review, boxes, hints, onBack, onClose }: ReviewSte
         <p>{t('Every brick should have a surrounding box')}</p>
       </HintPanel>
 
-      <div className={styles.place}>
+      <div className={styles.photoArea}>
         <div
           ref={view}
           className={styles.view}
           style={{ '--ratio': size.width / size.height } as CSSProperties}
         >
-          <BoxPhoto photo={photo} review={review} boxes={boxes} size={size} onAdd={add} />
+          <BoxPhoto photo={photo} review={review} boxes={boxes} size={size} onAdd={addBox} />
         </div>
       </div>
 
       <FrostedButton
-        key={drawn ? 'delete' : 'add'}
-        icon={drawn ? 'delete-m' : 'add-bbox-m'}
-        label={drawn ? t('Remove') : t('Add')}
-        data-testid={drawn ? 'pmScanEditBBoxDelete' : 'pmScanEditBBoxAdd'}
-        className={drawn ? `${styles.tool} ${styles.delete}` : styles.tool}
-        onClick={() => (drawn ? void trySaveWithToast(boxes.boxDeleted()) : addInMiddle())}
+        key={editedPart ? 'delete' : 'add'}
+        icon={editedPart ? 'delete-m' : 'add-bbox-m'}
+        label={editedPart ? t('Remove') : t('Add')}
+        data-testid={editedPart ? 'pmScanEditBBoxDelete' : 'pmScanEditBBoxAdd'}
+        className={editedPart ? `${styles.tool} ${styles.delete}` : styles.tool}
+        onClick={() => (editedPart ? void trySaveWithToast(boxes.boxDeleted()) : addBoxInCentre())}
       />
       <FloatingFooter background="transparent">
-        {drawn ? (
+        {editedPart ? (
           <>
             <PrimaryButton tone="grey" onClick={() => boxes.boxCancelled()}>
               {t('Cancel')}

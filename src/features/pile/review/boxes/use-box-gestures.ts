@@ -27,14 +27,14 @@ interface Press {
   readonly corner: Corner | undefined
   isMoving: boolean
   /** It has become a long press, or a second finger has come. */
-  isOver: boolean
+  isHandled: boolean
 }
 
 /** Tells taps, long presses and drags on a photo apart. Two fingers are left to its zoom. */
 export function useBoxGestures(photo: RefObject<HTMLElement | null>, gestures: BoxGestures) {
   const press = useRef<Press>(undefined)
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
-  const longPressed = useEffectEvent((point: PhotoPoint) => gestures.onLongPress(point))
+  const handleLongPress = useEffectEvent((point: PhotoPoint) => gestures.onLongPress(point))
   useEffect(() => () => clearTimeout(timer.current), [])
 
   const pointAt = ({ clientX, clientY }: { clientX: number; clientY: number }): PhotoPoint => {
@@ -46,34 +46,34 @@ export function useBoxGestures(photo: RefObject<HTMLElement | null>, gestures: B
     onPointerDown: (event: PointerEvent<HTMLElement>) => {
       clearTimeout(timer.current)
       if (!event.isPrimary || event.button !== 0) {
-        if (press.current) press.current.isOver = true
+        if (press.current) press.current.isHandled = true
         return
       }
       const corner = (event.target as HTMLElement).dataset.corner?.split(',') as unknown as Corner | undefined
       const { clientX: x, clientY: y } = event
-      const started: Press = { x, y, corner, isMoving: false, isOver: false }
+      const started: Press = { x, y, corner, isMoving: false, isHandled: false }
       press.current = started
       event.currentTarget.setPointerCapture(event.pointerId)
       const point = pointAt(event)
       timer.current = setTimeout(() => {
-        if (started.isMoving || started.isOver || corner) return
-        started.isOver = true
-        longPressed(point)
+        if (started.isMoving || started.isHandled || corner) return
+        started.isHandled = true
+        handleLongPress(point)
       }, longPressMs)
     },
     onPointerMove: (event: PointerEvent<HTMLElement>) => {
-      const now = press.current
-      if (!now || now.isOver || !event.isPrimary) return
+      const current = press.current
+      if (!current || current.isHandled || !event.isPrimary) return
       const { clientX: x, clientY: y } = event
-      if (!now.isMoving && Math.hypot(x - now.x, y - now.y) < dragThresholdPx) return
+      if (!current.isMoving && Math.hypot(x - current.x, y - current.y) < dragThresholdPx) return
       clearTimeout(timer.current)
-      now.isMoving = true
+      current.isMoving = true
       const { width, height } = photo.current!.getBoundingClientRect()
-      const dx = (x - now.x) / width
-      const dy = (y - now.y) / height
-      if (now.corner) gestures.onCorner(now.corner, dx, dy)
+      const dx = (x - current.x) / width
+      const dy = (y - current.y) / height
+      if (current.corner) gestures.onCorner(current.corner, dx, dy)
       else gestures.onMove?.(dx * dragFactor, dy * dragFactor)
-      Object.assign(now, { x, y })
+      Object.assign(current, { x, y })
     },
     onPointerUp: (event: PointerEvent<HTMLElement>) => {
       const ended = press.current
@@ -81,7 +81,7 @@ export function useBoxGestures(photo: RefObject<HTMLElement | null>, gestures: B
       clearTimeout(timer.current)
       press.current = undefined
       if (ended.isMoving) gestures.onEnd()
-      else if (!ended.isOver && !ended.corner) gestures.onTap(pointAt(event))
+      else if (!ended.isHandled && !ended.corner) gestures.onTap(pointAt(event))
     },
     onPointerCancel: () => {
       clearTimeout(timer.current)

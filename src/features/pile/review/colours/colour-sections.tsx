@@ -12,9 +12,9 @@ import type { ReviewBloc } from '../review-bloc'
 import styles from './colour-step.module.css'
 
 /** Asks which colour some bricks have. */
-export async function colourParts(review: ReviewBloc, some: readonly PilePart[]): Promise<void> {
-  const choice = await openColourMenu(review.state.scan!.imageUrl, some, review.services.scans.colours)
-  if (choice) await trySaveWithToast(review.partsColored(some, choice))
+export async function changeColour(review: ReviewBloc, parts: readonly PilePart[]): Promise<void> {
+  const choice = await openColourMenu(review.state.scan!.imageUrl, parts, review.services.scans.colours)
+  if (choice) await trySaveWithToast(review.partsColored(parts, choice))
 }
 
 /** The bricks of the chosen colour, clear ones apart. */
@@ -22,13 +22,15 @@ export function ColourSections({ review }: { review: ReviewBloc }) {
   const t = useText()
   const photo = useStateOf(review, ({ scan }) => scan!.imageUrl)
   const parts = useStateOf(review.pile, (state) => state.parts)
-  const chosen = useStateOf(review, ({ selectedColor }) => selectedColor)
+  const chosenColour = useStateOf(review, ({ selectedColor }) => selectedColor)
   const picked = useStateOf(review, (state) => state.picked)
 
   const sections = useMemo(
     () =>
       [false, true].flatMap((isTransparent): PartSection[] => {
-        const some = parts.filter((part) => colourOf(part) === chosen && part.isTransparent === isTransparent)
+        const sectionParts = parts.filter(
+          (part) => colourOf(part) === chosenColour && part.isTransparent === isTransparent,
+        )
         const heading = (
           <h2 className={styles.heading}>
             <TransparencyIcon filter={isTransparent ? 'transparent' : 'opaque'} />
@@ -36,27 +38,27 @@ export function ColourSections({ review }: { review: ReviewBloc }) {
           </h2>
         )
         const key = isTransparent ? 'Transparent' : 'Opaque'
-        return some.length > 0 ? [{ key, heading, parts: some }] : []
+        return sectionParts.length > 0 ? [{ key, heading, parts: sectionParts }] : []
       }),
-    [parts, chosen, t],
+    [parts, chosenColour, t],
   )
-  const pick = useCallback((part: PilePart) => review.selectionToggled(part), [review])
-  const tap = useCallback(
-    (part: PilePart) => (review.state.picked ? pick(part) : void colourParts(review, [part])),
-    [review, pick],
+  const togglePicked = useCallback((part: PilePart) => review.selectionToggled(part), [review])
+  const handleTap = useCallback(
+    (part: PilePart) => (review.state.picked ? togglePicked(part) : void changeColour(review, [part])),
+    [review, togglePicked],
   )
-  const draw = useCallback(
+  const renderPart = useCallback(
     (part: PilePart, index: number, { key }: PartSection) => (
       <PartCropTile
         photo={photo}
         part={part}
         isPicked={picked ? picked.has(part.partId) : undefined}
-        onTap={tap}
-        onLongPress={pick}
+        onTap={handleTap}
+        onLongPress={togglePicked}
         testId={`pmScanEditColor${key}Item_${index}`}
       />
     ),
-    [photo, picked, tap, pick],
+    [photo, picked, handleTap, togglePicked],
   )
-  return <PartSections sections={sections}>{draw}</PartSections>
+  return <PartSections sections={sections}>{renderPart}</PartSections>
 }

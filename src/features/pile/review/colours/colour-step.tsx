@@ -4,7 +4,7 @@ import { FloatingFooter, Pressable, PrimaryButton, useCentredSelection } from '.
 import { catalogueName, useText } from '../../../../l10n'
 import { PartEditTip } from '../../../part-tips'
 import { countColours } from '../../parts/part-filter'
-import { ColourSections, colourParts } from './colour-sections'
+import { ColourSections, changeColour } from './colour-sections'
 import styles from './colour-step.module.css'
 import { PickedButtons } from '../picked-buttons'
 import { ReviewBar } from '../review-bar'
@@ -15,25 +15,25 @@ export function ColourStepPage({ review, onBack, onDone }: ReviewStepProps) {
   const t = useText()
   const { scans, tips } = review.services
   const parts = useStateOf(review.pile, (state) => state.parts)
-  const chosen = useStateOf(review, ({ selectedColor }) => selectedColor)
+  const chosenColour = useStateOf(review, ({ selectedColor }) => selectedColor)
   const picked = useStateOf(review, (state) => state.picked)
   const scheme = useStateOf(scans.colours, ({ data }) => data ?? [])
   const tabs = useRef<HTMLDivElement>(null)
   const page = useRef<HTMLDivElement>(null)
-  useCentredSelection(tabs, chosen)
+  useCentredSelection(tabs, chosenColour)
 
   const counts = useMemo(() => countColours(parts, scheme), [parts, scheme])
   const groups = review.colours.map((name) => {
-    const known = counts.find((group) => group.name === name)
-    return known ?? { name, count: 0, color: scheme.find((entry) => entry.name === name)?.color }
+    const counted = counts.find((group) => group.name === name)
+    return counted ?? { name, count: 0, color: scheme.find((entry) => entry.name === name)?.color }
   })
-  const next = groups[groups.findIndex(({ name }) => name === chosen) + 1]
+  const nextGroup = groups[groups.findIndex(({ name }) => name === chosenColour) + 1]
 
-  const choose = (name: string) => {
+  const chooseColour = (name: string) => {
     review.colorSelected(name)
     page.current?.scrollTo(0, 0)
   }
-  const later = () => {
+  const finishLater = () => {
     review.analytics.laterTapped(review)
     onDone()
   }
@@ -53,9 +53,9 @@ export function ColourStepPage({ review, onBack, onDone }: ReviewStepProps) {
               <Pressable
                 key={name}
                 role="tab"
-                aria-selected={name === chosen}
+                aria-selected={name === chosenColour}
                 className={styles.tab}
-                onClick={() => choose(name)}
+                onClick={() => chooseColour(name)}
               >
                 <i style={{ background: color }} />
                 {catalogueName(t, name)}
@@ -71,17 +71,19 @@ export function ColourStepPage({ review, onBack, onDone }: ReviewStepProps) {
             <PickedButtons
               review={review}
               action="Change color"
-              onAction={() => void colourParts(review, review.pickedParts)}
+              onAction={() => void changeColour(review, review.pickedParts)}
               className={styles.change}
             />
           ) : (
             <>
-              <PrimaryButton tone="grey" onClick={later}>
+              <PrimaryButton tone="grey" onClick={finishLater}>
                 {t('Later')}
               </PrimaryButton>
-              <PrimaryButton onClick={() => (next ? choose(next.name) : onDone())}>
-                {next ? t('Next') : t('Done!')}
-                {next && <i className={styles.next} style={{ '--colour': next.color } as CSSProperties} />}
+              <PrimaryButton onClick={() => (nextGroup ? chooseColour(nextGroup.name) : onDone())}>
+                {nextGroup ? t('Next') : t('Done!')}
+                {nextGroup && (
+                  <i className={styles.next} style={{ '--colour': nextGroup.color } as CSSProperties} />
+                )}
               </PrimaryButton>
             </>
           )}

@@ -80,11 +80,11 @@ export function ClassStepRow({
             <AppImage src={part.partImage} alt="" className={styles.picture} />
           )}
           {!hasNoName && !isRecognising && !isPicking && isDoubtful(part) && (
-            <span className={styles.doubt}>?</span>
+            <span className={styles.doubtMark}>?</span>
           )}
           {isPicking && <PickMark isPicked={isPicked} isOnLight className={styles.mark} />}
         </span>
-        <span className={styles.words} data-testid={`pmScanEditClassStepPartNum_${index}`}>
+        <span className={styles.texts} data-testid={`pmScanEditClassStepPartNum_${index}`}>
           {isRecognising && <span className={styles.number}>{t('One moment…')}</span>}
           {hasNoName && (
             <>

@@ -25,26 +25,26 @@ export function ClassStepPage({ review, hints, onBack, onClose }: ReviewStepProp
   const picked = useStateOf(review, (state) => state.picked)
   const isHelping = useStateOf(hints, ({ isOpen }) => isOpen)
 
-  const ask = useCallback(
-    (some: readonly PilePart[]) =>
+  const openFinder = useCallback(
+    (selectedParts: readonly PilePart[]) =>
       openPartFinder({
         catalogue,
         photo,
-        parts: some,
-        isWholeScan: some.length === pile.state.parts.length,
-        onPick: (shape, named) => {
-          void trySaveWithToast(review.partsReplaced(named, shape))
-          return review.nextDoubtful(named)
+        parts: selectedParts,
+        isWholeScan: selectedParts.length === pile.state.parts.length,
+        onPick: (shape, namedParts) => {
+          void trySaveWithToast(review.partsReplaced(namedParts, shape))
+          return review.nextDoubtful(namedParts)
         },
       }),
     [catalogue, photo, review, pile],
   )
-  const tap = useCallback(
-    (part: PilePart) => (review.state.picked ? review.selectionToggled(part) : void ask([part])),
-    [review, ask],
+  const handleTap = useCallback(
+    (part: PilePart) => (review.state.picked ? review.selectionToggled(part) : void openFinder([part])),
+    [review, openFinder],
   )
-  const pick = useCallback((part: PilePart) => review.selectionToggled(part), [review])
-  const remove = useCallback((part: PilePart) => void trySaveWithToast(pile.partDeleted(part)), [pile])
+  const togglePicked = useCallback((part: PilePart) => review.selectionToggled(part), [review])
+  const deletePart = useCallback((part: PilePart) => void trySaveWithToast(pile.partDeleted(part)), [pile])
 
   const rows = useMemo(
     () =>
@@ -55,11 +55,17 @@ export function ClassStepPage({ review, hints, onBack, onClose }: ReviewStepProp
       })),
     [parts, picked, recognising],
   )
-  const draw = useCallback(
+  const renderRow = useCallback(
     (row: (typeof rows)[number], index: number) => (
-      <ClassStepRow {...row} {...{ index, photo }} onTap={tap} onLongPress={pick} onDelete={remove} />
+      <ClassStepRow
+        {...row}
+        {...{ index, photo }}
+        onTap={handleTap}
+        onLongPress={togglePicked}
+        onDelete={deletePart}
+      />
     ),
-    [photo, tap, pick, remove],
+    [photo, handleTap, togglePicked, deletePart],
   )
 
   return (
@@ -72,7 +78,7 @@ export function ClassStepPage({ review, hints, onBack, onClose }: ReviewStepProp
       <div className={styles.page}>
         <ReviewBar title={t('Shapes')} onBack={onBack}>
           {picked ? (
-            <TextButton className={styles.all} onClick={() => review.selectionSet(parts)}>
+            <TextButton className={styles.selectAll} onClick={() => review.selectionSet(parts)}>
               {t('All')}
             </TextButton>
           ) : (
@@ -95,7 +101,7 @@ export function ClassStepPage({ review, hints, onBack, onClose }: ReviewStepProp
               review.viewedPercentReported(Math.floor(((index + 1) * 100) / rows.length))
             }
           >
-            {draw}
+            {renderRow}
           </VirtualList>
         </div>
 
@@ -104,7 +110,7 @@ export function ClassStepPage({ review, hints, onBack, onClose }: ReviewStepProp
             <PickedButtons
               review={review}
               action="Change shape"
-              onAction={() => void ask(review.pickedParts)}
+              onAction={() => void openFinder(review.pickedParts)}
             />
           ) : (
             <NextButton review={review} onClose={onClose} />
@@ -115,36 +121,40 @@ export function ClassStepPage({ review, hints, onBack, onClose }: ReviewStepProp
   )
 }
 
-type Review = Pick<ReviewStepProps, 'review'>
+type ReviewProps = Pick<ReviewStepProps, 'review'>
 
 /** It changes with the bricks as well as with how far the user has looked. */
-function useVerified({ review }: Review) {
+function useReviewProgress({ review }: ReviewProps) {
   const read = () => ({ done: Math.min(review.totalParts, review.verifiedParts), total: review.totalParts })
   useStateOf(review.pile, read)
   return useStateOf(review, read)
 }
 
-function Progress({ review, onTap }: Review & { onTap: () => void }) {
-  return <ProgressPill {...useVerified({ review })} onTap={onTap} />
+function Progress({ review, onTap }: ReviewProps & { onTap: () => void }) {
+  return <ProgressPill {...useReviewProgress({ review })} onTap={onTap} />
 }
 
-function VerifiedBar({ review }: Review) {
-  return <PocketVerificationBar {...useVerified({ review })} />
+function VerifiedBar({ review }: ReviewProps) {
+  return <PocketVerificationBar {...useReviewProgress({ review })} />
 }
 
 function NextButton({ review, onClose }: Pick<ReviewStepProps, 'review' | 'onClose'>) {
   const t = useText()
-  const { done, total } = useVerified({ review })
+  const { done, total } = useReviewProgress({ review })
   const isDone = done === total
   const isEmpty = useStateOf(review.pile, ({ parts }) => parts.length === 0)
   if (isEmpty) return <PrimaryButton onClick={onClose}>{t('Close')}</PrimaryButton>
-  const goOn = () => {
+  const continueReview = () => {
     if (isDone) review.analytics.shapesConfirmed(review)
     else review.analytics.laterTapped(review)
     review.stepChanged('colorize')
   }
   return (
-    <PrimaryButton tone={isDone ? 'orange' : 'grey'} data-testid="pmScanEditChangeStepToColor" onClick={goOn}>
+    <PrimaryButton
+      tone={isDone ? 'orange' : 'grey'}
+      data-testid="pmScanEditChangeStepToColor"
+      onClick={continueReview}
+    >
       {isDone ? t('Next') : t('Later')}
     </PrimaryButton>
   )

@@ -17,60 +17,60 @@ const deleteShare = 0.35
 /** A row that is thrown out to the left. */
 export function SwipeToDelete({ label, isDisabled, onDelete, children }: SwipeToDeleteProps) {
   const row = useRef<HTMLDivElement>(null)
-  const away = useEffectEvent(onDelete)
+  const handleDelete = useEffectEvent(onDelete)
 
   useEffect(() => {
     const element = row.current!
     if (isDisabled) return
     let start: { x: number; y: number } | undefined
-    let gone = 0
-    const show = (x: number) => {
-      gone = Math.min(0, x)
-      element.style.translate = gone ? `${gone}px` : ''
-      element.parentElement!.toggleAttribute('data-swiped', gone < 0)
+    let offsetPx = 0
+    const setOffset = (x: number) => {
+      offsetPx = Math.min(0, x)
+      element.style.translate = offsetPx ? `${offsetPx}px` : ''
+      element.parentElement!.toggleAttribute('data-swiped', offsetPx < 0)
     }
-    const down = ({ touches }: TouchEvent) => {
+    const handleTouchStart = ({ touches }: TouchEvent) => {
       const [touch] = touches
       start = touches.length === 1 && touch ? { x: touch.clientX, y: touch.clientY } : undefined
       element.style.transition = 'none'
     }
-    const move = (event: TouchEvent) => {
+    const handleTouchMove = (event: TouchEvent) => {
       const [touch] = event.touches
       if (!start || !touch) return
       const dx = touch.clientX - start.x
       const dy = touch.clientY - start.y
-      if (gone === 0 && Math.abs(dy) > Math.max(swipeThresholdPx, -dx)) start = undefined
-      else if (gone < 0 || dx < -swipeThresholdPx) {
+      if (offsetPx === 0 && Math.abs(dy) > Math.max(swipeThresholdPx, -dx)) start = undefined
+      else if (offsetPx < 0 || dx < -swipeThresholdPx) {
         event.preventDefault()
-        show(dx + swipeThresholdPx)
+        setOffset(dx + swipeThresholdPx)
       }
     }
-    const up = () => {
+    const handleTouchEnd = () => {
       start = undefined
       element.style.transition = ''
-      if (-gone < element.clientWidth * deleteShare) return show(0)
-      show(-element.clientWidth)
+      if (-offsetPx < element.clientWidth * deleteShare) return setOffset(0)
+      setOffset(-element.clientWidth)
       setTimeout(() => {
-        away()
+        handleDelete()
         // Should it come back because it couldn't be deleted, it stands in its place.
-        show(0)
+        setOffset(0)
       }, 200)
     }
-    element.addEventListener('touchstart', down, { passive: true })
-    element.addEventListener('touchmove', move, { passive: false })
-    element.addEventListener('touchend', up)
-    element.addEventListener('touchcancel', up)
+    element.addEventListener('touchstart', handleTouchStart, { passive: true })
+    element.addEventListener('touchmove', handleTouchMove, { passive: false })
+    element.addEventListener('touchend', handleTouchEnd)
+    element.addEventListener('touchcancel', handleTouchEnd)
     return () => {
-      element.removeEventListener('touchstart', down)
-      element.removeEventListener('touchmove', move)
-      element.removeEventListener('touchend', up)
-      element.removeEventListener('touchcancel', up)
+      element.removeEventListener('touchstart', handleTouchStart)
+      element.removeEventListener('touchmove', handleTouchMove)
+      element.removeEventListener('touchend', handleTouchEnd)
+      element.removeEventListener('touchcancel', handleTouchEnd)
     }
   }, [isDisabled])
 
   return (
-    <div className={styles.place}>
-      <span className={styles.below} aria-hidden>
+    <div className={styles.container}>
+      <span className={styles.deleteLabel} aria-hidden>
         <Icon name="delete-m" size={24} />
         {label}
       </span>
